@@ -1,0 +1,405 @@
+/* The platform layer: device contexts, drawing objects, bitmaps, fonts, metafiles and memory
+ * blocks that a host shares with the drawing library.
+ *
+ * Texts are bytes in the code page (1252 unless SetCodePage says otherwise), not UTF-8.
+ * The fourth byte of 32-bit pixels is always 0; it is not opacity.
+ * Calls answer 0 or null for failure; a null, stale or foreign handle fails and never crashes. */
+#ifndef QVXPLATFORM_H
+#define QVXPLATFORM_H
+
+#include <stddef.h>
+#include <stdint.h>
+
+/* The library itself binds to labels of its own, so that a host function that happens to be
+ * called Polygon or Escape can't take over its calls. Hosts use the plain names. */
+#ifdef QVX_INTERNAL_NAMES
+#define QVX_NAME(name) __asm__("qvx_" #name)
+#else
+#define QVX_NAME(name)
+#endif
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+#pragma GCC visibility push(default)
+
+/* ---- handles: 32-bit values in pointer types that are never followed ---- */
+typedef void* HANDLE;
+typedef void* HGDIOBJ;
+typedef struct QVX_HGLOBAL* HGLOBAL;
+typedef struct QVX_HDC* HDC;
+typedef struct QVX_HPEN* HPEN;
+typedef struct QVX_HBRUSH* HBRUSH;
+typedef struct QVX_HFONT* HFONT;
+typedef struct QVX_HBITMAP* HBITMAP;
+typedef struct QVX_HPALETTE* HPALETTE;
+typedef struct QVX_HRGN* HRGN;
+typedef struct QVX_HMETAFILE* HMETAFILE;
+
+typedef uint32_t COLORREF; /* 0x00BBGGRR; high byte 1: palette index, 2: nearest in the palette */
+typedef intptr_t LPARAM;
+
+#define RGB(r, g, b)                                                                              \
+    ((COLORREF)(((uint32_t)(uint8_t)(r)) | ((uint32_t)(uint8_t)(g) << 8) |                        \
+                ((uint32_t)(uint8_t)(b) << 16)))
+#define CLR_INVALID 0xFFFFFFFFu
+
+/* ---- records ---- */
+typedef struct POINT {
+    int32_t x, y;
+} POINT;
+typedef struct SIZE {
+    int32_t cx, cy;
+} SIZE;
+typedef struct RECT {
+    int32_t left, top, right, bottom;
+} RECT;
+
+typedef struct LOGPEN {
+    uint32_t lopnStyle;
+    POINT lopnWidth; /* x is the width; y is not used */
+    COLORREF lopnColor;
+} LOGPEN;
+typedef struct LOGBRUSH {
+    uint32_t lbStyle;
+    COLORREF lbColor;
+    uint32_t lbHatch; /* a hatch number, or HandleValue of the pattern */
+} LOGBRUSH;
+typedef struct LOGFONTA {
+    int32_t lfHeight, lfWidth, lfEscapement, lfOrientation, lfWeight;
+    uint8_t lfItalic, lfUnderline, lfStrikeOut, lfCharSet;
+    uint8_t lfOutPrecision, lfClipPrecision, lfQuality, lfPitchAndFamily;
+    char lfFaceName[32];
+} LOGFONTA;
+
+typedef struct BITMAPINFOHEADER {
+    uint32_t biSize;
+    int32_t biWidth, biHeight;
+    uint16_t biPlanes, biBitCount;
+    uint32_t biCompression, biSizeImage;
+    int32_t biXPelsPerMeter, biYPelsPerMeter;
+    uint32_t biClrUsed, biClrImportant;
+} BITMAPINFOHEADER;
+typedef struct RGBQUAD {
+    uint8_t rgbBlue, rgbGreen, rgbRed, rgbReserved;
+} RGBQUAD;
+typedef struct BITMAPINFO {
+    BITMAPINFOHEADER bmiHeader;
+    RGBQUAD bmiColors[1];
+} BITMAPINFO;
+typedef struct BITMAP {
+    int32_t bmType, bmWidth, bmHeight, bmWidthBytes;
+    uint16_t bmPlanes, bmBitsPixel;
+    void* bmBits; /* only for bitmaps of CreateDIBSection */
+} BITMAP;
+
+typedef struct PALETTEENTRY {
+    uint8_t peRed, peGreen, peBlue, peFlags;
+} PALETTEENTRY;
+typedef struct LOGPALETTE {
+    uint16_t palVersion, palNumEntries;
+    PALETTEENTRY palPalEntry[1];
+} LOGPALETTE;
+
+typedef struct TEXTMETRICA {
+    int32_t tmHeight, tmAscent, tmDescent, tmInternalLeading, tmExternalLeading;
+    int32_t tmAveCharWidth, tmMaxCharWidth, tmWeight, tmOverhang;
+    int32_t tmDigitizedAspectX, tmDigitizedAspectY;
+    uint8_t tmFirstChar, tmLastChar, tmDefaultChar, tmBreakChar;
+    uint8_t tmItalic, tmUnderlined, tmStruckOut, tmPitchAndFamily, tmCharSet;
+} TEXTMETRICA;
+
+#pragma pack(push, 2)
+typedef struct METAHEADER {
+    uint16_t mtType, mtHeaderSize, mtVersion;
+    uint32_t mtSize;
+    uint16_t mtNoObjects;
+    uint32_t mtMaxRecord;
+    uint16_t mtNoParameters;
+} METAHEADER;
+typedef struct METARECORD {
+    uint32_t rdSize; /* in words, with these six bytes */
+    uint16_t rdFunction;
+    uint16_t rdParm[1];
+} METARECORD;
+#pragma pack(pop)
+typedef struct METAFILEPICT {
+    int32_t mm, xExt, yExt;
+    HMETAFILE hMF;
+} METAFILEPICT;
+typedef struct HANDLETABLE {
+    HGDIOBJ objectHandle[1];
+} HANDLETABLE;
+
+/* A device made to order, for hosts without a printer driver and for tests. */
+typedef struct DEVICEDESCRIPTION {
+    int32_t technology, width, height, dpiX, dpiY, planes, bitsPerPixel;
+    int32_t paletteSize, reservedColors, deviceFonts; /* paletteSize > 0 adds the palette bit */
+    uint32_t curveCaps, lineCaps, polygonalCaps, rasterCaps;
+    int32_t pageWidth, pageHeight, offsetX, offsetY; /* physical page, printing offset, pixels */
+    const char* technologyText;                      /* "PostScript", "WPS", null */
+    const int32_t* escapes;
+    int32_t escapeCount;
+    uint32_t pathCaps;
+} DEVICEDESCRIPTION;
+typedef struct ESCAPELOGENTRY {
+    int32_t code, size;
+    uint8_t input[64]; /* the first bytes of the input, the rest 0 */
+} ESCAPELOGENTRY;
+
+/* ---- constants ---- */
+enum { /* GlobalAlloc */
+    GMEM_FIXED = 0,
+    GMEM_MOVEABLE = 0x2,
+    GMEM_ZEROINIT = 0x40,
+    GMEM_SHARE = 0x2000
+};
+enum { /* GetDeviceCaps */
+    TECHNOLOGY = 2,
+    HORZSIZE = 4,
+    VERTSIZE = 6,
+    HORZRES = 8,
+    VERTRES = 10,
+    BITSPIXEL = 12,
+    PLANES = 14,
+    NUMFONTS = 22,
+    NUMCOLORS = 24,
+    CURVECAPS = 28,
+    LINECAPS = 30,
+    POLYGONALCAPS = 32,
+    RASTERCAPS = 38,
+    ASPECTX = 40,
+    ASPECTY = 42,
+    LOGPIXELSX = 88,
+    LOGPIXELSY = 90,
+    SIZEPALETTE = 104,
+    NUMRESERVED = 106,
+    COLORRES = 108
+};
+enum { DT_PLOTTER = 0, DT_RASDISPLAY = 1, DT_RASPRINTER = 2, DT_METAFILE = 5 }; /* TECHNOLOGY */
+enum { CC_CHORD = 4, CC_ELLIPSES = 8, CC_ROUNDRECT = 0x100 };                  /* CURVECAPS */
+enum { LC_POLYLINE = 2 };                                                       /* LINECAPS */
+enum { PC_RECTANGLE = 2 };                                                      /* POLYGONALCAPS */
+enum { RC_BITBLT = 1, RC_PALETTE = 0x100 };                                     /* RASTERCAPS */
+enum { TRANSPARENT = 1, OPAQUE = 2 };                                           /* SetBkMode */
+enum { ALTERNATE = 1, WINDING = 2 };                                            /* SetPolyFillMode */
+enum { R2_NOT = 6, R2_XORPEN = 7, R2_NOP = 11, R2_COPYPEN = 13 };               /* SetROP2 */
+enum { COLORONCOLOR = 3 };                                                      /* SetStretchBltMode */
+enum { /* SetTextAlign */
+    TA_NOUPDATECP = 0,
+    TA_UPDATECP = 1,
+    TA_LEFT = 0,
+    TA_RIGHT = 2,
+    TA_CENTER = 6,
+    TA_TOP = 0,
+    TA_BOTTOM = 8,
+    TA_BASELINE = 24
+};
+enum { /* SetMapMode */
+    MM_TEXT = 1,
+    MM_LOMETRIC,
+    MM_HIMETRIC,
+    MM_LOENGLISH,
+    MM_HIENGLISH,
+    MM_TWIPS,
+    MM_ISOTROPIC,
+    MM_ANISOTROPIC
+};
+enum { /* LOGPEN styles */
+    PS_SOLID = 0,
+    PS_DASH,
+    PS_DOT,
+    PS_DASHDOT,
+    PS_DASHDOTDOT,
+    PS_NULL,
+    PS_INSIDEFRAME
+};
+enum { BS_SOLID = 0, BS_NULL = 1, BS_HATCHED = 2, BS_PATTERN = 3, BS_DIBPATTERN = 5 };
+enum { /* GetStockObject */
+    WHITE_BRUSH = 0,
+    LTGRAY_BRUSH,
+    GRAY_BRUSH,
+    DKGRAY_BRUSH,
+    BLACK_BRUSH,
+    NULL_BRUSH,
+    WHITE_PEN,
+    BLACK_PEN,
+    NULL_PEN,
+    OEM_FIXED_FONT = 10,
+    ANSI_FIXED_FONT = 11,
+    ANSI_VAR_FONT = 12,
+    SYSTEM_FONT = 13,
+    DEVICE_DEFAULT_FONT = 14,
+    DEFAULT_PALETTE = 15,
+    SYSTEM_FIXED_FONT = 16
+};
+enum { RGN_ERROR = 0, NULLREGION = 1, SIMPLEREGION = 2, COMPLEXREGION = 3 };
+enum { RGN_AND = 1, RGN_OR = 2, RGN_DIFF = 4, RGN_COPY = 5 };
+enum { DIB_RGB_COLORS = 0, DIB_PAL_COLORS = 1 };
+enum { BI_RGB = 0, BI_RLE8 = 1, BI_RLE4 = 2, BI_BITFIELDS = 3 };
+enum { ETO_OPAQUE = 2, ETO_CLIPPED = 4 };
+enum { FW_NORMAL = 400, FW_BOLD = 700 };
+enum { ANSI_CHARSET = 0, DEFAULT_CHARSET = 1, SYMBOL_CHARSET = 2, SHIFTJIS_CHARSET = 128 };
+enum { DEFAULT_PITCH = 0, FIXED_PITCH = 1, VARIABLE_PITCH = 2 };
+enum { FF_DONTCARE = 0, FF_ROMAN = 0x10, FF_SWISS = 0x20, FF_MODERN = 0x30 };
+#define SRCCOPY 0x00CC0020u
+#define SRCPAINT 0x00EE0086u
+#define SRCAND 0x008800C6u
+#define SRCINVERT 0x00660046u
+#define PATCOPY 0x00F00021u
+#define PATINVERT 0x005A0049u
+#define DSTINVERT 0x00550009u
+#define BLACKNESS 0x00000042u
+#define WHITENESS 0x00FF0062u
+
+/* ---- handles ---- */
+uint32_t HandleValue(HANDLE handle) QVX_NAME(HandleValue);
+HANDLE HandleFromValue(uint32_t value) QVX_NAME(HandleFromValue);
+int32_t HandleCount(void) QVX_NAME(HandleCount); /* live handles, for leak tests */
+
+/* ---- global memory: movable blocks, counted locks ---- */
+HGLOBAL GlobalAlloc(uint32_t flags, size_t size) QVX_NAME(GlobalAlloc);
+void* GlobalLock(HGLOBAL block) QVX_NAME(GlobalLock);
+int GlobalUnlock(HGLOBAL block) QVX_NAME(GlobalUnlock); /* nonzero while still locked */
+HGLOBAL GlobalReAlloc(HGLOBAL block, size_t size, uint32_t flags) QVX_NAME(GlobalReAlloc);
+HGLOBAL GlobalFree(HGLOBAL block) QVX_NAME(GlobalFree); /* null on success */
+size_t GlobalSize(HGLOBAL block) QVX_NAME(GlobalSize);
+HGLOBAL GlobalHandle(const void* address) QVX_NAME(GlobalHandle);
+
+/* ---- device contexts ---- */
+HDC CreateDCA(const char* driver, const char* device, const char* port, const void* mode)
+    QVX_NAME(CreateDCA); /* "display" */
+HDC CreateICA(const char* driver, const char* device, const char* port, const void* mode)
+    QVX_NAME(CreateICA); /* measures, draws nothing */
+HDC CreateCompatibleDC(HDC like) QVX_NAME(CreateCompatibleDC);
+int DeleteDC(HDC dc) QVX_NAME(DeleteDC);
+int SaveDC(HDC dc) QVX_NAME(SaveDC);
+int RestoreDC(HDC dc, int level) QVX_NAME(RestoreDC);
+int GetDeviceCaps(HDC dc, int index) QVX_NAME(GetDeviceCaps);
+HDC CreateDescribedDC(const DEVICEDESCRIPTION* description) QVX_NAME(CreateDescribedDC);
+int SetScreenDescription(const DEVICEDESCRIPTION* description) QVX_NAME(SetScreenDescription);
+int32_t ReadEscapeLog(HDC dc, ESCAPELOGENTRY* entries, int32_t capacity) QVX_NAME(ReadEscapeLog);
+
+/* ---- drawing state: setters answer the old value ---- */
+int SetBkMode(HDC dc, int mode) QVX_NAME(SetBkMode);
+int GetBkMode(HDC dc) QVX_NAME(GetBkMode);
+int SetPolyFillMode(HDC dc, int mode) QVX_NAME(SetPolyFillMode);
+int GetPolyFillMode(HDC dc) QVX_NAME(GetPolyFillMode);
+int SetROP2(HDC dc, int operation) QVX_NAME(SetROP2);
+int GetROP2(HDC dc) QVX_NAME(GetROP2);
+int SetStretchBltMode(HDC dc, int mode) QVX_NAME(SetStretchBltMode);
+int GetStretchBltMode(HDC dc) QVX_NAME(GetStretchBltMode);
+int SetTextCharacterExtra(HDC dc, int extra) QVX_NAME(SetTextCharacterExtra);
+int GetTextCharacterExtra(HDC dc) QVX_NAME(GetTextCharacterExtra);
+int SetTextAlign(HDC dc, int alignment) QVX_NAME(SetTextAlign);
+int GetTextAlign(HDC dc) QVX_NAME(GetTextAlign);
+COLORREF SetBkColor(HDC dc, COLORREF color) QVX_NAME(SetBkColor);
+COLORREF GetBkColor(HDC dc) QVX_NAME(GetBkColor);
+COLORREF SetTextColor(HDC dc, COLORREF color) QVX_NAME(SetTextColor);
+COLORREF GetTextColor(HDC dc) QVX_NAME(GetTextColor);
+int SetMapMode(HDC dc, int mode) QVX_NAME(SetMapMode);
+int SetWindowOrgEx(HDC dc, int x, int y, POINT* old) QVX_NAME(SetWindowOrgEx);
+int SetViewportOrgEx(HDC dc, int x, int y, POINT* old) QVX_NAME(SetViewportOrgEx);
+int SetWindowExtEx(HDC dc, int x, int y, SIZE* old) QVX_NAME(SetWindowExtEx);
+int SetViewportExtEx(HDC dc, int x, int y, SIZE* old) QVX_NAME(SetViewportExtEx);
+
+/* ---- drawing objects ---- */
+HGDIOBJ SelectObject(HDC dc, HGDIOBJ object) QVX_NAME(SelectObject);
+int DeleteObject(HGDIOBJ object) QVX_NAME(DeleteObject); /* 0 while selected anywhere */
+HGDIOBJ GetStockObject(int index) QVX_NAME(GetStockObject);
+int GetObjectA(HGDIOBJ object, int size, void* record) QVX_NAME(GetObjectA);
+HPEN CreatePenIndirect(const LOGPEN* pen) QVX_NAME(CreatePenIndirect);
+HBRUSH CreateBrushIndirect(const LOGBRUSH* brush) QVX_NAME(CreateBrushIndirect);
+HBRUSH CreateSolidBrush(COLORREF color) QVX_NAME(CreateSolidBrush);
+HPALETTE CreatePalette(const LOGPALETTE* palette) QVX_NAME(CreatePalette);
+uint32_t GetPaletteEntries(HPALETTE palette, uint32_t first, uint32_t count, PALETTEENTRY* entries)
+    QVX_NAME(GetPaletteEntries);
+uint32_t SetPaletteEntries(HPALETTE palette, uint32_t first, uint32_t count,
+                           const PALETTEENTRY* entries) QVX_NAME(SetPaletteEntries);
+uint32_t AnimatePalette(HPALETTE palette, uint32_t first, uint32_t count,
+                        const PALETTEENTRY* entries) QVX_NAME(AnimatePalette);
+HPALETTE SelectPalette(HDC dc, HPALETTE palette, int background) QVX_NAME(SelectPalette);
+uint32_t RealizePalette(HDC dc) QVX_NAME(RealizePalette);
+
+/* ---- regions and the clip, in device pixels; right and bottom lie outside ---- */
+HRGN CreateRectRgn(int left, int top, int right, int bottom) QVX_NAME(CreateRectRgn);
+HRGN CreatePolygonRgn(const POINT* points, int count, int mode) QVX_NAME(CreatePolygonRgn);
+int CombineRgn(HRGN out, HRGN a, HRGN b, int how) QVX_NAME(CombineRgn);
+int GetRgnBox(HRGN region, RECT* box) QVX_NAME(GetRgnBox);
+int GetClipBox(HDC dc, RECT* box) QVX_NAME(GetClipBox);
+int SelectClipRgn(HDC dc, HRGN region) QVX_NAME(SelectClipRgn); /* null: no clip */
+
+/* ---- shapes ---- */
+int Polygon(HDC dc, const POINT* points, int count) QVX_NAME(Polygon);
+int Polyline(HDC dc, const POINT* points, int count) QVX_NAME(Polyline);
+int PolyPolygon(HDC dc, const POINT* points, const int* counts, int figures) QVX_NAME(PolyPolygon);
+int PolyBezier(HDC dc, const POINT* points, uint32_t count) QVX_NAME(PolyBezier);
+int Rectangle(HDC dc, int left, int top, int right, int bottom) QVX_NAME(Rectangle);
+int Ellipse(HDC dc, int left, int top, int right, int bottom) QVX_NAME(Ellipse);
+int RoundRect(HDC dc, int left, int top, int right, int bottom, int width, int height)
+    QVX_NAME(RoundRect);
+int Arc(HDC dc, int left, int top, int right, int bottom, int xStart, int yStart, int xEnd,
+        int yEnd) QVX_NAME(Arc);
+int Chord(HDC dc, int left, int top, int right, int bottom, int xStart, int yStart, int xEnd,
+          int yEnd) QVX_NAME(Chord);
+int Pie(HDC dc, int left, int top, int right, int bottom, int xStart, int yStart, int xEnd,
+        int yEnd) QVX_NAME(Pie);
+
+/* ---- bitmaps and device-independent bitmaps ---- */
+HBITMAP CreateBitmap(int width, int height, uint32_t planes, uint32_t bits, const void* data)
+    QVX_NAME(CreateBitmap);
+HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height) QVX_NAME(CreateCompatibleBitmap);
+HBITMAP CreateDIBSection(HDC dc, const BITMAPINFO* info, uint32_t usage, void** bits,
+                         HANDLE section, uint32_t offset) QVX_NAME(CreateDIBSection);
+int32_t GetBitmapBits(HBITMAP bitmap, int32_t size, void* bits) QVX_NAME(GetBitmapBits);
+int32_t SetBitmapBits(HBITMAP bitmap, uint32_t size, const void* bits) QVX_NAME(SetBitmapBits);
+int StretchDIBits(HDC dc, int x, int y, int width, int height, int sourceX, int sourceY,
+                  int sourceWidth, int sourceHeight, const void* bits, const BITMAPINFO* info,
+                  uint32_t usage, uint32_t operation) QVX_NAME(StretchDIBits);
+int GetDIBits(HDC dc, HBITMAP bitmap, uint32_t first, uint32_t rows, void* bits, BITMAPINFO* info,
+              uint32_t usage) QVX_NAME(GetDIBits);
+int GdiFlush(void) QVX_NAME(GdiFlush);
+
+/* ---- blits and pixels ---- */
+int BitBlt(HDC dc, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
+           uint32_t operation) QVX_NAME(BitBlt);
+int StretchBlt(HDC dc, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
+               int sourceWidth, int sourceHeight, uint32_t operation) QVX_NAME(StretchBlt);
+int PatBlt(HDC dc, int x, int y, int width, int height, uint32_t operation) QVX_NAME(PatBlt);
+COLORREF GetPixel(HDC dc, int x, int y) QVX_NAME(GetPixel);
+COLORREF SetPixel(HDC dc, int x, int y, COLORREF color) QVX_NAME(SetPixel);
+int FillRect(HDC dc, const RECT* box, HBRUSH brush) QVX_NAME(FillRect);
+int InvertRect(HDC dc, const RECT* box) QVX_NAME(InvertRect);
+
+/* ---- fonts and text: bytes in the code page ---- */
+HFONT CreateFontIndirectA(const LOGFONTA* font) QVX_NAME(CreateFontIndirectA);
+HFONT CreateFontA(int height, int width, int escapement, int orientation, int weight,
+                  uint32_t italic, uint32_t underline, uint32_t strikeout, uint32_t charset,
+                  uint32_t outPrecision, uint32_t clipPrecision, uint32_t quality, uint32_t pitch,
+                  const char* face) QVX_NAME(CreateFontA);
+int GetTextMetricsA(HDC dc, TEXTMETRICA* metrics) QVX_NAME(GetTextMetricsA);
+int GetTextFaceA(HDC dc, int size, char* face) QVX_NAME(GetTextFaceA);
+int GetTextExtentPointA(HDC dc, const char* text, int count, SIZE* size)
+    QVX_NAME(GetTextExtentPointA);
+int ExtTextOutA(HDC dc, int x, int y, uint32_t options, const RECT* box, const char* text,
+                uint32_t count, const int32_t* advances) QVX_NAME(ExtTextOutA);
+void SetCodePage(int codePage) QVX_NAME(SetCodePage); /* 1252 or 932 */
+
+/* ---- metafiles ---- */
+typedef int (*MFENUMPROC)(HDC dc, HANDLETABLE* table, METARECORD* record, int objects,
+                          LPARAM value);
+HDC CreateMetaFileA(const char* path) QVX_NAME(CreateMetaFileA); /* null: in memory */
+HMETAFILE CloseMetaFile(HDC dc) QVX_NAME(CloseMetaFile);
+int DeleteMetaFile(HMETAFILE metafile) QVX_NAME(DeleteMetaFile);
+uint32_t GetMetaFileBitsEx(HMETAFILE metafile, uint32_t size, void* bits)
+    QVX_NAME(GetMetaFileBitsEx);
+HMETAFILE SetMetaFileBitsEx(uint32_t size, const uint8_t* bits) QVX_NAME(SetMetaFileBitsEx);
+int PlayMetaFile(HDC dc, HMETAFILE metafile) QVX_NAME(PlayMetaFile);
+int EnumMetaFile(HDC dc, HMETAFILE metafile, MFENUMPROC callback, LPARAM value)
+    QVX_NAME(EnumMetaFile);
+
+#pragma GCC visibility pop
+#ifdef __cplusplus
+}
+#endif
+#endif
