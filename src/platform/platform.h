@@ -49,8 +49,7 @@ uint32_t GetLastError(void) QVX_NAME(GetLastError);
 void SetLastError(uint32_t error) QVX_NAME(SetLastError);
 HMODULE GetModuleHandleA(const char* name) QVX_NAME(GetModuleHandleA);
 HMODULE ModuleOfAddress(const void* address) QVX_NAME(ModuleOfAddress);
-uint32_t GetModuleFileNameA(HMODULE module, char* path, uint32_t size)
-    QVX_NAME(GetModuleFileNameA);
+uint32_t GetModuleFileNameA(HMODULE module, char* path, uint32_t size) QVX_NAME(GetModuleFileNameA);
 HMODULE LoadLibraryA(const char* path) QVX_NAME(LoadLibraryA);
 int FreeLibrary(HMODULE module) QVX_NAME(FreeLibrary);
 void* GetProcAddress(HMODULE module, const char* name) QVX_NAME(GetProcAddress);
@@ -144,10 +143,10 @@ enum : uint32_t {
     MMIOERR_CHUNKNOTFOUND = 265
 };
 struct MMIOINFO {
-    FOURCC fccIOProc;     // FOURCC_MEM: a memory file over the buffer below
-    uint8_t* pchBuffer;   // a locked global block when the file may grow
+    FOURCC fccIOProc;   // FOURCC_MEM: a memory file over the buffer below
+    uint8_t* pchBuffer; // a locked global block when the file may grow
     int64_t cchBuffer;
-    uint32_t adwInfo[3];  // [0]: growth step, 0 = fixed
+    uint32_t adwInfo[3]; // [0]: growth step, 0 = fixed
 };
 struct MMCKINFO {
     FOURCC ckid;
@@ -205,8 +204,8 @@ int FillRgn(HDC dc, HRGN region, HBRUSH brush) QVX_NAME(FillRgn);
 int BeginPath(HDC dc) QVX_NAME(BeginPath);
 int EndPath(HDC dc) QVX_NAME(EndPath);
 int StrokeAndFillPath(HDC dc) QVX_NAME(StrokeAndFillPath);
-int ScrollDC(HDC dc, int dx, int dy, const RECT* scroll, const RECT* clip, HRGN bare,
-             RECT* bareBox) QVX_NAME(ScrollDC);
+int ScrollDC(HDC dc, int dx, int dy, const RECT* scroll, const RECT* clip, HRGN bare, RECT* bareBox)
+    QVX_NAME(ScrollDC);
 
 // ---- more of fonts ----
 struct ENUMLOGFONTA {
@@ -263,7 +262,13 @@ struct PAINTSTRUCT {
     int fErase;
     RECT rcPaint;
 };
-enum : int { SM_CXSCREEN = 0, SM_CYSCREEN = 1, SM_CXBORDER = 5, SM_CYBORDER = 6, SM_DBCSENABLED = 42 };
+enum : int {
+    SM_CXSCREEN = 0,
+    SM_CYSCREEN = 1,
+    SM_CXBORDER = 5,
+    SM_CYBORDER = 6,
+    SM_DBCSENABLED = 42
+};
 HWND GetDesktopWindow(void) QVX_NAME(GetDesktopWindow);
 int GetClientRect(HWND window, RECT* box) QVX_NAME(GetClientRect);
 int GetWindowRect(HWND window, RECT* box) QVX_NAME(GetWindowRect);
@@ -307,7 +312,8 @@ enum : uint32_t {
     STGM_TRANSACTED = 0x10000
 };
 
-class IStream {
+class IStream
+{
 public:
     virtual int32_t Read(void* data, uint32_t size, uint32_t* done) = 0;
     virtual int32_t Write(const void* data, uint32_t size, uint32_t* done) = 0;
@@ -321,7 +327,8 @@ protected:
     virtual ~IStream() = default;
 };
 
-class IStorage {
+class IStorage
+{
 public:
     virtual int32_t CreateStream(const char* name, uint32_t mode, IStream** stream) = 0;
     virtual int32_t OpenStream(const char* name, uint32_t mode, IStream** stream) = 0;

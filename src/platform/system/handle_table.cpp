@@ -7,7 +7,8 @@
 #include <deque>
 #include <mutex>
 
-namespace {
+namespace
+{
 
 constexpr uint32_t kIndexBits = 20;
 constexpr uint32_t kFirstIndex = 16;

@@ -26,7 +26,8 @@ enum class HandleKind : uint8_t {
 };
 
 // What stands behind a handle. Each class names its kind in a constant `kKind`.
-class HandleObject {
+class HandleObject
+{
 public:
     explicit HandleObject(HandleKind kind) : kind(kind) {}
     HandleObject(const HandleObject&) = delete;

@@ -1,0 +1,98 @@
+// The one stream through which every persistent class reads and writes itself. CRecordStream and
+// CChunkStream implement it; an operation that a stream does not have answers failure.
+#pragma once
+
+#include "storage/stream/document_status.h"
+#include "storage/stream/ref_object.h"
+#include "storage/stream/shared_objects.h"
+
+#include <cstdint>
+#include <type_traits>
+
+class CDrawingDoc;
+
+// What a reader or writer hands to its stream, for the content objects that ask.
+struct STREAMOPTIONS {
+    CDrawingDoc* document = nullptr;
+    const uint32_t* thumbnailStart = nullptr; // first page whose thumbnail is wanted; null: all
+    uint32_t thumbnailCount = 0;
+};
+
+class CDocStream
+{
+public:
+    explicit CDocStream(const STREAMOPTIONS& options); // fetches the three hooks
+    CDocStream(const CDocStream&) = delete;
+    CDocStream& operator=(const CDocStream&) = delete;
+    virtual ~CDocStream();
+
+    virtual bool Read(void* data, uint32_t size) = 0; // all of it, or failure
+    virtual bool Write(const void* data, uint32_t size) = 0;
+
+    // Record streams only. Lengths and numbers are most significant byte first; `size` answers
+    // how many bytes the number takes.
+    virtual bool ReadVarUInt(uint32_t& /*value*/, uint32_t* /*size*/ = nullptr) { return false; }
+    virtual bool WriteVarUInt(uint32_t /*value*/, uint32_t* /*size*/ = nullptr) { return false; }
+    virtual bool BeginWriteRecord(uint32_t& /*record*/, uint32_t /*framing*/) { return false; }
+    virtual bool EndWriteRecord(uint32_t /*record*/) { return false; }
+    virtual bool BeginReadRecord(uint32_t& /*record*/, uint32_t /*framing*/,
+                                 uint32_t* /*length*/ = nullptr)
+    {
+        return false;
+    }
+    virtual bool EndReadRecord(uint32_t /*record*/) { return false; }
+    virtual bool GetPosition(uint32_t* /*position*/ = nullptr) { return false; }
+    virtual bool Skip(uint32_t /*size*/) { return false; }
+
+    // Chunk streams only: the next bytes, left in the stream or taken from it.
+    virtual const uint8_t* Peek(uint32_t /*size*/) { return nullptr; }
+    virtual const uint8_t* ReadInPlace(uint32_t /*size*/) { return nullptr; }
+
+    // Fixed-size numbers and plain records, little-endian as in memory.
+    template <class T> bool ReadValue(T& value)
+    {
+        static_assert(std::is_trivially_copyable_v<T>);
+        return Read(&value, sizeof value);
+    }
+    template <class T> bool WriteValue(const T& value)
+    {
+        static_assert(std::is_trivially_copyable_v<T>);
+        return Write(&value, sizeof value);
+    }
+
+    // Shared objects are written once under a positive id and then named by the negative one.
+    int32_t AddObject(int32_t id, CRefObject* object, bool raw = false);
+    int32_t FindOrAddObject(CRefObject* object, bool raw = false);
+    CRefObject* GetObject(int32_t id) const;
+    // Null also when the object is of another class: an id from a file proves nothing.
+    template <class T> T* GetObjectAs(int32_t id) const { return dynamic_cast<T*>(GetObject(id)); }
+    void RemoveObject(const CRefObject* object); // an object that could not be read after all
+    void ClearObjects();
+
+    void SetStatus(uint32_t status); // keeps and reports only a rise in severity
+    uint32_t GetStatus() const { return status & 0xFFFF0000; }
+    uint32_t GetStatusCode() const { return status; }
+
+    uint16_t GetFormatVersion() const { return formatVersion; }
+    CDrawingDoc* GetDocument() const { return options.document; }
+    const uint32_t* GetThumbnailStart() const { return options.thumbnailStart; }
+    uint32_t GetThumbnailCount() const { return options.thumbnailCount; }
+
+protected:
+    bool AskCancelled();                // asks the host; once true, always true
+    void ReportProgress(uint32_t size); // bytes just read
+
+    uint16_t formatVersion = 0;
+
+private:
+    using CancelHook = uint16_t (*)();
+    using NumberHook = void (*)(uint32_t);
+
+    STREAMOPTIONS options;
+    uint32_t status = 0;
+    uint16_t cancelled = 0;
+    CancelHook cancelHook;
+    NumberHook errorHook;
+    NumberHook progressHook;
+    CSharedObjects objects;
+};

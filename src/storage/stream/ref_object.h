@@ -1,0 +1,86 @@
+// The counted root of everything that several holders may share: symbols, their geometries,
+// texts, pictures. Holders keep it through a CRefHandle and make it unique before they change it.
+#pragma once
+
+#include <cstdint>
+#include <utility>
+
+class CRefObject
+{
+public:
+    CRefObject() = default;
+    CRefObject(const CRefObject&) {} // the count is never copied
+    CRefObject& operator=(const CRefObject&) { return *this; }
+    virtual ~CRefObject() = default;
+
+    // A new object that equals this one and that nobody holds yet; or this object itself, where
+    // every holder must go on seeing its changes. Null when no copy can be made.
+    virtual CRefObject* Clone() = 0;
+
+    uint32_t GetRefCount() const { return refCount; }
+
+    static void AddRef(CRefObject* object)
+    {
+        if (object) ++object->refCount;
+    }
+    // Deletes the object when this was the last reference, or when nobody holds it.
+    static void Release(CRefObject* object)
+    {
+        if (!object) return;
+        if (object->refCount > 1) {
+            --object->refCount;
+            return;
+        }
+        object->refCount = 0;
+        delete object;
+    }
+
+private:
+    uint32_t refCount = 0;
+};
+
+template <class T> class CRefHandle
+{
+public:
+    CRefHandle() = default;
+    CRefHandle(T* object) : object(object) { CRefObject::AddRef(object); }
+    CRefHandle(const CRefHandle& other) : CRefHandle(other.object) {}
+    CRefHandle(CRefHandle&& other) noexcept : object(std::exchange(other.object, nullptr)) {}
+    ~CRefHandle() { CRefObject::Release(object); }
+
+    CRefHandle& operator=(const CRefHandle& other)
+    {
+        Assign(other.object);
+        return *this;
+    }
+    CRefHandle& operator=(CRefHandle&& other) noexcept
+    {
+        std::swap(object, other.object);
+        return *this;
+    }
+
+    T* Get() const { return object; }
+    T* operator->() const { return object; }
+    T& operator*() const { return *object; }
+    explicit operator bool() const { return object != nullptr; }
+
+    void Assign(T* other)
+    {
+        if (other == object) return;
+        CRefObject::AddRef(other); // first: the old object may be all that holds the new one
+        CRefObject::Release(std::exchange(object, other));
+    }
+    void Release() { CRefObject::Release(std::exchange(object, nullptr)); }
+
+    // Replaces an object that others hold too by an own copy; the caller may change the result.
+    T* MakeUnique()
+    {
+        if (object && object->GetRefCount() > 1) {
+            if (CRefObject* clone = object->Clone()) Assign(static_cast<T*>(clone));
+        }
+        return object;
+    }
+
+private:
+    T* object = nullptr;
+};
