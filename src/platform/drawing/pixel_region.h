@@ -1,0 +1,44 @@
+// A set of pixels as boxes, sorted by row and then by column; right and bottom lie outside.
+#pragma once
+
+#include "platform/platform.h"
+
+#include <pixman.h>
+#include <span>
+
+class PixelRegion
+{
+public:
+    PixelRegion() { pixman_region32_init(&region); }
+    explicit PixelRegion(const RECT& box)
+    {
+        if (box.right > box.left && box.bottom > box.top) {
+            pixman_region32_init_rect(&region, box.left, box.top, unsigned(box.right - box.left),
+                                      unsigned(box.bottom - box.top));
+        } else {
+            pixman_region32_init(&region);
+        }
+    }
+    PixelRegion(const PixelRegion& other) : PixelRegion()
+    {
+        pixman_region32_copy(&region, &other.region);
+    }
+    PixelRegion& operator=(const PixelRegion& other)
+    {
+        pixman_region32_copy(&region, &other.region);
+        return *this;
+    }
+    ~PixelRegion() { pixman_region32_fini(&region); }
+
+    std::span<const pixman_box32_t> Boxes() const
+    {
+        int count = 0;
+        const pixman_box32_t* boxes =
+            pixman_region32_rectangles(const_cast<pixman_region32_t*>(&region), &count);
+        return {boxes, size_t(count)};
+    }
+    const pixman_box32_t& Bounds() const { return region.extents; }
+    bool IsEmpty() const { return Boxes().empty(); }
+
+    pixman_region32_t region;
+};

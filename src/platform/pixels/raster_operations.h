@@ -1,0 +1,71 @@
+// Spans painted through the clip with a solid colour, a hatch or a pattern, combined with what is
+// there by the ROP2; and the ternary operations of blits. All painting of figures and text ends
+// here.
+#pragma once
+
+#include "platform/drawing/pixel_region.h"
+#include "platform/pixels/surface.h"
+
+#include <algorithm>
+#include <optional>
+
+class Brush;
+class DeviceContext;
+
+// What figures are painted with, in pixels of the target surface.
+struct Ink {
+    uint32_t pixel = 0;
+    std::shared_ptr<const Surface> pattern; // in the target's format, laid like tiles; null: solid
+    std::shared_ptr<const Surface> mask;    // one bit: pattern pixels with 0 stay unpainted
+    POINT origin{0, 0};                     // where the tiles begin
+};
+Ink SolidInk(const DeviceContext& context, const Surface& target, COLORREF color);
+// Nothing for a hollow brush. Hatches and one-bit patterns take the context's colours.
+std::optional<Ink> BrushInk(const DeviceContext& context, const Surface& target,
+                            const Brush& brush);
+
+// Paints rows of pixels. One figure must not paint a pixel twice, since some operations invert.
+class SpanPainter
+{
+public:
+    // Surface, region and ink must outlive the painter.
+    SpanPainter(Surface& surface, const PixelRegion& clip, const Ink& ink, int rop2 = R2_COPYPEN);
+
+    // Nothing outside these rows and columns can be seen: callers skip it.
+    const pixman_box32_t& Bounds() const { return bounds; }
+
+    // The pixels from left to right - 1 of row y.
+    void Span(int y, int left, int right)
+    {
+        if (!isPlain) return PaintSpan(y, left, right);
+        if (y < bounds.y1 || y >= bounds.y2) return;
+        left = std::max(left, bounds.x1);
+        right = std::min(right, bounds.x2);
+        if (left >= right) return;
+        uint32_t* row = reinterpret_cast<uint32_t*>(surface.Row(y));
+        std::fill(row + left, row + right, ink.pixel);
+    }
+    void Pixel(int x, int y) { Span(y, x, x + 1); }
+
+private:
+    void PaintSpan(int y, int left, int right);
+    void PaintVisible(int y, int left, int right);
+
+    Surface& surface;
+    const PixelRegion& clip;
+    const Ink& ink;
+    const int rop2;
+    const pixman_box32_t bounds;
+    const bool isPlain; // 32 bits, one clip box, solid, plain copy: nearly all drawing
+};
+
+// The result for pattern, source and target bits, by bits 16 to 23 of the operation's code.
+uint32_t CombineTernary(uint32_t operation, uint32_t pattern, uint32_t source, uint32_t target);
+constexpr bool UsesSource(uint32_t operation)
+{
+    return ((operation >> 18 ^ operation >> 16) & 0x33) != 0;
+}
+constexpr bool UsesPattern(uint32_t operation)
+{
+    return ((operation >> 20 ^ operation >> 16) & 0x0F) != 0;
+}
