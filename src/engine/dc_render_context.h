@@ -1,0 +1,39 @@
+// Render contexts bound to a device context, and to a bitmap in memory.
+#pragma once
+
+#include "engine/render_context.h"
+
+class CDCRenderContext : public CRenderContext
+{
+public:
+    explicit CDCRenderContext(HDC dc); // the caller's; it must outlive the context
+    CDCRenderContext(const char* driver, const char* device, const char* output, const void* mode);
+    CDCRenderContext(const CDCRenderContext& other); // borrows the same device context
+    virtual ~CDCRenderContext();
+
+    virtual bool IsPaintContext() const { return false; }
+    bool AttachDC(HDC other);
+    HDC GetDC() const { return dc; }
+
+protected:
+    CDCRenderContext() : CRenderContext(RC_DC) {}
+
+    HDC dc = nullptr;
+    bool ownsDC = false;
+};
+
+class CMemoryRenderContext final : public CDCRenderContext
+{
+public:
+    CMemoryRenderContext(const CRenderContext& like, uint32_t width, uint32_t height);
+    CMemoryRenderContext(const CMemoryRenderContext&) = delete;
+    ~CMemoryRenderContext() override;
+
+    // Hands the bitmap to the caller; with `replace` a new one of the same size takes its place.
+    HBITMAP DetachBitmap(bool replace);
+
+private:
+    HBITMAP bitmap = nullptr;
+    HBITMAP previous = nullptr;
+    uint32_t width, height;
+};

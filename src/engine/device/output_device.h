@@ -1,0 +1,116 @@
+// The target of a render context: primitives in device pixels come in, pixels, drawing calls or
+// escapes go out. Every operation has a default, so that a device that only implements SetPixel
+// can show everything.
+#pragma once
+
+#include "engine/colour/colour_value.h"
+#include "engine/device/device_info.h"
+#include "engine/text/font_record.h"
+#include "geometry/geometry_types.h"
+
+#include <cstdint>
+
+class CFillStyle;
+class CImageHolder;
+class CLineStyle;
+class CRenderContext;
+struct GREPATH;
+
+enum : uint32_t { NATIVE_FILL = 0x1, NATIVE_LINE = 0x2 }; // answers of CanDrawNatively
+
+class COutputDevice
+{
+public:
+    COutputDevice() = default;
+    virtual ~COutputDevice() = default;
+
+    virtual COutputDevice* Clone() const; // held by nobody yet; null when it can't be made
+    virtual bool IsValid() const { return true; }
+    virtual void SetObjectTag(uint32_t) {}
+    virtual void SetObjectSubTag(uint32_t) {}
+    virtual void BeginTaggedGroup() {}
+    virtual void EndTaggedGroup() {}
+    virtual uint32_t CanDrawNatively(const CFillStyle* /*fill*/, const CLineStyle* /*line*/,
+                                     bool /*combined*/)
+    {
+        return 0;
+    }
+    virtual uint32_t RealizePalette() { return 0; }
+    virtual bool DrawShapes(const SHAPELIST& shapes);
+    virtual bool DrawPolyline(std::span<const POINT> points, bool closed);
+    virtual void PlayMetafile(HMETAFILE, const RECT& /*box*/, const RECT* /*frame*/) {}
+    virtual bool DrawPath(GREPATH& path);
+    virtual void FillRect(const RECT& box); // inclusive
+    virtual bool TextOut(POINT, std::span<const char> /*text*/, const int32_t* /*advances*/,
+                         const CFillStyle* /*background*/)
+    {
+        return false;
+    }
+    virtual bool BeginClipPath(GREPATH&) { return false; } // false: clip in software
+    virtual bool EndClipPath() { return false; }
+    virtual HBITMAP CreateBitmap(COutputDevice* /*like*/, int32_t /*width*/, int32_t /*height*/)
+    {
+        return nullptr;
+    }
+    virtual bool PatBlt(const RECT& /*inclusive*/, uint32_t /*rop*/) { return false; }
+    virtual COLORVALUE GetPixel(POINT) { return GreWhite; }
+    virtual void SetPixel(POINT, const COLORVALUE&) {}
+    // 1:1 copies: right and bottom lie outside.
+    virtual bool BitBlt(const RECT&, uint32_t /*rop*/, COutputDevice* /*source*/,
+                        const POINT* /*origin*/)
+    {
+        return true;
+    }
+    virtual bool DrawRaster(const RECT&, uint32_t /*rop*/, const CImageHolder&, POINT /*origin*/)
+    {
+        return true;
+    }
+    // Stretched images: right and bottom belong to both rectangles.
+    virtual bool StretchBlt(const RECT&, uint32_t /*rop*/, COutputDevice* /*source*/,
+                            const RECT& /*part*/)
+    {
+        return true;
+    }
+    virtual bool StretchRaster(const RECT&, uint32_t /*rop*/, const CImageHolder&,
+                               const RECT& /*part*/)
+    {
+        return true;
+    }
+    virtual RECT GetClipBox() { return kInfiniteRect; }
+    virtual SIZE GetTextExtent(std::span<const char>) { return {0, 0}; }
+    virtual int GetTextFace(int /*size*/, char* /*face*/) { return 0; }
+    virtual bool GetTextMetrics(GRETEXTMETRIC&) { return false; }
+    virtual int EnumFonts(const char* /*face*/, FONTENUMPROCA, LPARAM) { return 0; }
+    virtual bool StartDoc(const char* /*document*/, const char* /*output*/) { return true; }
+    virtual bool StartPage() { return true; }
+    virtual bool EndPage() { return true; }
+    virtual bool EndDoc() { return true; }
+    virtual bool AbortDoc() { return true; }
+
+    const COLORVALUE& GetFillColor() const; // white without a fill
+    const COLORVALUE& GetLineColor() const;
+
+    // Contexts hold the device; the last one that lets go deletes it.
+    void AddHolder() { ++holders; }
+    void ReleaseHolder()
+    {
+        if (--holders == 0) delete this;
+    }
+
+    DEVICEINFO info;
+    // What the next primitive is drawn with, set by the drawing core and borrowed.
+    CFillStyle* fill = nullptr;
+    CLineStyle* line = nullptr;
+    const FONTREC* font = nullptr;
+    uint32_t rop2 = R2_COPYPEN;
+    uint32_t fillMode = ALTERNATE;
+    CRenderContext* context = nullptr; // the one that is drawing; null in a clone
+    bool silhouette = false;           // draws shapes without their own colours
+    uint32_t parameter = 0;
+
+protected:
+    COutputDevice(const COutputDevice& other); // capabilities and modes, no borrowed pointers
+
+private:
+    int holders = 0;
+};

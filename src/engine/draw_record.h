@@ -1,0 +1,15 @@
+// One fill-and-stroke pass over a list of shapes.
+#pragma once
+
+#include "styles/basic/fill_style.h"
+#include "styles/basic/line_style.h"
+
+#include <memory>
+
+struct DRAWREC {
+    SHAPELIST* shapes = nullptr; // in device pixels once prepared; null for text
+    CFillStyle* fill = nullptr;
+    CLineStyle* line = nullptr;             // the context's, or the one below
+    std::unique_ptr<CLineStyle> fittedLine; // made for the device
+    uint32_t native = 0;                    // answer of CanDrawNatively
+};

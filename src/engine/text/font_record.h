@@ -1,0 +1,62 @@
+// The engine's font description and text metrics, copied by value.
+#pragma once
+
+#include "platform/platform.h"
+
+#include <cstdint>
+#include <cstring>
+
+enum FONTFLAG : uint16_t {
+    FONT_ITALIC = 0x1,
+    FONT_UNDERLINE = 0x2,
+    FONT_STRIKEOUT = 0x4,
+    FONT_VERTICAL = 0x8 // the vertical form of a double-byte face
+};
+enum FONTTECH : uint32_t {
+    FONTTECH_UNKNOWN = 0,
+    FONTTECH_TRUETYPE = 1,
+    FONTTECH_MANAGED = 2,
+    FONTTECH_VECTOR = 3,
+    FONTTECH_RASTER = 4
+};
+
+struct FONTREC {
+    static constexpr size_t kFaceSize = 32; // with the NUL that is always there
+
+    int32_t width = 0;  // average character width; 0: natural
+    int32_t height = 0; // of the em; 0: nothing can be drawn
+    uint16_t weight = 400;
+    uint16_t escapement = 0; // tenths of a degree, counter-clockwise
+    uint8_t charSet = 0;
+    uint16_t flags = 0;        // FONTFLAG
+    char face[kFaceSize] = {}; // every byte after the NUL is 0
+    uint32_t technology = FONTTECH_UNKNOWN;
+
+    bool operator==(const FONTREC& other) const
+    {
+        return width == other.width && height == other.height && weight == other.weight &&
+               escapement == other.escapement && charSet == other.charSet && flags == other.flags &&
+               technology == other.technology && std::memcmp(face, other.face, kFaceSize) == 0;
+    }
+};
+
+enum TEXTMETRICFLAG : uint32_t {
+    METRIC_ITALIC = 0x1,
+    METRIC_UNDERLINED = 0x2,
+    METRIC_STRUCK_OUT = 0x4,
+    METRIC_PITCH_BIT = 0x8,
+    METRIC_VECTOR = 0x10,
+    METRIC_TRUETYPE = 0x20,
+    METRIC_DEVICE = 0x40,
+    METRIC_MANAGED = 0x80
+};
+struct GRETEXTMETRIC {
+    int32_t height = 0, ascent = 0, descent = 0, internalLeading = 0, externalLeading = 0;
+    int32_t averageWidth = 0, maximumWidth = 0, weight = 0;
+    uint32_t flags = 0; // TEXTMETRICFLAG
+    uint8_t family = 0;
+    uint8_t firstCharacter = 0, lastCharacter = 0, defaultCharacter = 0, breakCharacter = 0;
+    uint8_t charSet = 0;
+    int32_t overhang = 0, digitizedAspectX = 0, digitizedAspectY = 0;
+    uint32_t trueTypeFlags = 0, emSize = 0, cellHeight = 0, fontAverageWidth = 0;
+};
