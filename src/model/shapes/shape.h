@@ -1,0 +1,70 @@
+// The geometry of a shape symbol, shared between copies and made unique before it changes.
+#pragma once
+
+#include "geometry/geometry_types.h"
+#include "storage/stream/ref_object.h"
+
+class CChunkStream;
+class CCompoundShape;
+class CDocStream;
+class CLineShape;
+class CPolyCurveShape;
+class CRenderContext;
+
+enum GEOMKIND : uint32_t {
+    GEOM_EXTENSION = 0, // of a kind the reader doesn't know, kept as it came
+    GEOM_RECT = 1,
+    GEOM_ELLIPSE = 2,
+    GEOM_POLYGON = 3,
+    GEOM_LINE = 4,
+    GEOM_POLYCURVE = 5,
+    GEOM_COMPOUND = 6,
+    GEOM_POINTLIST = 7
+};
+
+class CShape : public CRefObject
+{
+public:
+    explicit CShape(uint32_t kind) : kind(kind) {}
+
+    CRefObject* Clone() final { return CloneShape(); }
+    virtual CShape* CloneShape() const = 0; // a new geometry that nobody holds yet
+
+    bool IsEqual(const CShape& other) const; // by kind and counts; coordinates are not compared
+    virtual CPolyCurveShape* ToPolyCurve() const { return nullptr; } // new, or null
+    virtual void GetBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawFlags);
+    virtual uint32_t GetNodeCount() const = 0;
+    virtual uint32_t GetKeyPointCount() const = 0;
+    virtual uint32_t GetKeyPoints(std::span<POINT> points) const = 0; // 0 without the room
+    virtual bool AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_t tolerance) const = 0;
+    virtual uint32_t GetContentFlags() const { return 0; }
+    virtual uint32_t GetElementCount() const { return 0; }
+    virtual bool HasCurves() const { return false; }
+    virtual void Offset(POINT delta) = 0;
+    virtual bool Render(CRenderContext& context, uint32_t drawFlags) = 0;
+    virtual void Transform(const AFFINEMATRIX& matrix) = 0;
+
+    virtual bool ReadChunk(CChunkStream& stream) = 0;
+    virtual bool WriteChunk(CChunkStream& stream) = 0;
+    // The payload; `remaining` counts the unread bytes of the record, 0 where it has no length.
+    virtual bool ReadRecord(CDocStream& stream, uint32_t remaining) = 0;
+    virtual bool WriteRecord(CDocStream& stream) = 0; // the whole record
+
+    bool IsClosed() const;
+    uint32_t GetKind() const { return kind; }
+    CLineShape* AsLine();
+    CCompoundShape* AsCompound();
+    CPolyCurveShape* AsPolyCurve();
+
+protected:
+    CShape(const CShape&) = default;
+
+    const uint32_t kind; // GEOMKIND
+};
+
+using CShapeRef = CRefHandle<CShape>;
+
+// Reads one geometry of any kind; null with success never happens.
+bool SymCreateShapeFromRecord(CDocStream& stream, CShapeRef& shape);
+// After the begin tag 0xC0000070. Success with null when an id names nothing.
+bool SymReadShapeChunk(CChunkStream& stream, CShapeRef& shape);

@@ -1,0 +1,97 @@
+// What is drawn with five styles: symbols, layers and pages. And the way their styles get onto a
+// render context and off again, where the caller's wishes meet the object's own.
+#pragma once
+
+#include "engine/text/font_record.h"
+#include "storage/document/property_set.h"
+#include "styles/basic/effect_style.h"
+#include "styles/basic/fill_style.h"
+#include "styles/basic/line_end_style.h"
+#include "styles/basic/line_style.h"
+#include "styles/basic/style_slot.h"
+
+#include <memory>
+
+class CRenderContext;
+
+enum DRAWFLAGS : uint32_t {
+    DRAW_LINE_CONTEXT_COLOR = 0x01, // the object's line in the colours of the context's line
+    DRAW_LINE_SIMPLE = 0x02,        // a wide line as a hairline
+    DRAW_NO_LINE = 0x03,
+    DRAW_NO_LINE_END = 0x04,
+    DRAW_NO_EFFECT = 0x08,
+    DRAW_FILL_CONTEXT_COLOR = 0x10,
+    DRAW_FILL_SIMPLE = 0x20, // any fill as a solid one of its first colour
+    DRAW_NO_FILL = 0x30,
+    DRAW_NO_FONT = 0x40,
+    DRAW_TEXT_OUTLINE = 0x80, // texts show their frame only
+    DRAW_SKIP_MARKED = 0x800, // layers whose property 13 is 65535 are left out
+    DRAW_PICTURE_PLACEHOLDER = 0x1000,
+    DRAW_OUTLINE_ONLY = 0x2000, // embedded objects
+    DRAW_HIDDEN = 0x4000,       // invisible objects too
+    DRAW_REVERSE = 0x8000,      // last to first
+    DRAW_SOLID_PATTERN = 0x10000,
+    DRAW_SOLID_GRADIENT = 0x20000,
+    DRAW_SOLID_HATCH = 0x40000,
+    DRAW_SOLID_TILED = 0x80000
+};
+
+// The bits of each style in a style mask word: overrides shifted by 16, what is passed on to the
+// things inside shifted by 24.
+enum STYLEMASK : uint32_t {
+    STYLEMASK_LINE = 0x03030000,
+    STYLEMASK_LINE_END = 0x04040000,
+    STYLEMASK_FILL = 0x30300000,
+    STYLEMASK_EFFECT = 0x08080000,
+    STYLEMASK_FONT = 0x40400000
+};
+
+// What a render context had before an object's styles were applied.
+struct STYLESTATE {
+    StyleSlot<CLineStyle> line;
+    StyleSlot<CLineEndStyle> lineEnd;
+    StyleSlot<CFillStyle> fill;
+    StyleSlot<CEffectStyle> effect;
+    FONTREC font;
+    bool hasFont = false;
+    std::unique_ptr<CLineStyle> temporaryLine; // made for this application
+    std::unique_ptr<CFillStyle> temporaryFill;
+};
+
+class CStyledObject
+{
+public:
+    virtual ~CStyledObject() = default;
+
+    virtual bool Draw(CRenderContext& /*context*/, uint32_t /*drawFlags*/) { return true; }
+
+    // The object goes on owning what the getters answer; the setters store copies, and null clears.
+    // `mask` brings the style's bits of the style mask word.
+    virtual CLineStyle* GetStyle1() const { return nullptr; }
+    virtual CLineEndStyle* GetStyle2() const { return nullptr; }
+    virtual CFillStyle* GetStyle3() const { return nullptr; }
+    virtual CEffectStyle* GetStyle4() const { return nullptr; }
+    virtual FONTREC* GetStyle5() const { return nullptr; }
+    virtual void SetStyle1(const CLineStyle* /*line*/, uint32_t /*mask*/) {}
+    virtual void SetStyle2(const CLineEndStyle* /*lineEnd*/, uint32_t /*mask*/) {}
+    virtual void SetStyle3(const CFillStyle* /*fill*/, uint32_t /*mask*/) {}
+    virtual void SetStyle4(const CEffectStyle* /*effect*/, uint32_t /*mask*/) {}
+    virtual void SetStyle5(const FONTREC* /*font*/, uint32_t /*mask*/) {}
+
+    // Answers the draw mask for what lies inside; every call is followed by SymRestoreStyles.
+    uint32_t ApplyStyles(CRenderContext& context, uint32_t drawFlags, uint32_t maskWord,
+                         uint32_t& restoreSet, STYLESTATE& state) const;
+
+    CPropertySet properties;
+};
+
+uint32_t SymApplyStyles(CRenderContext& context, uint32_t drawFlags, uint32_t maskWord,
+                        uint32_t& restoreSet, STYLESTATE& state, CLineStyle* line,
+                        CLineEndStyle* lineEnd, CFillStyle* fill, CEffectStyle* effect,
+                        const FONTREC* font);
+void SymRestoreStyles(CRenderContext& context, uint32_t restoreSet, STYLESTATE& state);
+
+constexpr uint32_t SymMergeStyleMask(uint32_t word, uint32_t mask, uint32_t group)
+{
+    return (word & ~group) | (mask & group);
+}

@@ -1,0 +1,114 @@
+// The base of every drawing object: its transform, properties, cached bounds and attached symbols,
+// and the operations through which everything is drawn, measured, moved, copied and stored without
+// knowing its kind.
+#pragma once
+
+#include "geometry/geometry_types.h"
+#include "model/symbols/styled_object.h"
+#include "storage/stream/ref_object.h"
+
+#include <memory>
+
+class CChunkStream;
+class CDocStream;
+class CShape;
+class CSymbolList;
+class CTextObject;
+
+enum SYMTYPE : uint32_t {
+    SYMTYPE_OTHER = 0,
+    SYMTYPE_SHAPE = 1,
+    SYMTYPE_TEXT = 2,
+    SYMTYPE_PICTURE = 3,
+    SYMTYPE_OBJECT = 4,
+    SYMTYPE_GROUP = 5,
+    SYMTYPE_SCENE3D = 6,
+    SYMTYPE_ANNOTATION = 7,
+    SYMTYPE_BLEND = 8,
+    SYMTYPE_DATA = 109
+};
+
+enum BOUNDSMODE { BOUNDS_GEOMETRY = 0, BOUNDS_DRAWING = 1 };
+
+enum : uint32_t { // answers of GetContentFlags
+    CONTENT_LINE_COLOR_LOCKED = 0x100,
+    CONTENT_FILL_LOCKED = 0x400
+};
+
+class CSymbol : public CRefObject, public CStyledObject
+{
+public:
+    explicit CSymbol(uint32_t type);
+    CSymbol(const CSymbol& other); // shares the attached symbols
+    CSymbol& operator=(const CSymbol&) = delete;
+    ~CSymbol() override;
+
+    // Copy on write: a symbol with attached symbols answers itself and is never copied.
+    CRefObject* Clone() final;
+    virtual CSymbol* CloneSymbol() const = 0; // a new symbol that nobody holds yet
+
+    // In page coordinates of the context, with the transform and styles that are current there.
+    virtual void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) = 0;
+    virtual void CalcStyledBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawFlags);
+    bool Draw(CRenderContext& context, uint32_t drawFlags) override;
+    virtual bool DrawGeometry(CRenderContext&, uint32_t /*drawMask*/) { return true; }
+    virtual bool IsEqual(const CSymbol& other) const;
+    virtual void SetVisible(bool visible);
+    virtual bool IsShapeList() const { return false; }
+    virtual uint32_t GetDrawCost() const;
+    virtual uint32_t GetContentFlags() const { return 0; }
+    virtual uint32_t GetElementCount() const { return 1; }
+
+    virtual bool ReadChunk(CChunkStream& stream);
+    virtual bool WriteChunk(CChunkStream& stream);
+    virtual bool ReadRecord(CDocStream& stream, uint32_t remaining);
+    virtual bool WriteRecord(CDocStream& stream);
+
+    virtual const XFORMENTRY& GetTransform() const { return transform; }
+    virtual bool HasIdentityTransform() const;
+    virtual void Transform(const XFORMENTRY& after);
+    virtual void ClearTransform();
+    virtual void ClearTransformKeepBounds();
+    virtual void Rotate(DPOINT centre, ANGLE10 angle);
+    virtual void Scale(DPOINT centre, double sx, double sy);
+    virtual void SetTransform(const XFORMENTRY& other);
+    virtual void MoveToExact(DPOINT position);
+    virtual void MoveTo(POINT position);
+    virtual void Shear(DPOINT centre, ANGLE10 angle, bool horizontal);
+    virtual void MoveByExact(DPOINT offset);
+    virtual void MoveBy(POINT offset);
+
+    uint32_t GetType() const { return type; }
+    uint32_t GetStyleMask() const { return styleMask; }
+    const RECT& GetBounds(uint32_t drawFlags); // as drawn
+    const RECT& GetGeometryBounds(uint32_t drawFlags);
+    void ComputeBounds(CRenderContext& context, RECT& out, uint32_t drawFlags);
+    virtual void Changed(); // after each change of geometry or styles
+    void InvalidateBounds();
+
+    void AddAttached(CSymbol* symbol);
+    uint32_t GetAttachedCount() const;
+    const CSymbolList* GetAttached() const { return attached.get(); }
+    void UpdateAttachedFlag();
+
+    virtual CShape* GetShape() const { return nullptr; }           // of SYMTYPE_SHAPE
+    virtual CTextObject* GetTextObject() const { return nullptr; } // of SYMTYPE_TEXT
+
+protected:
+    enum : uint32_t { STATE_GEOMETRY_STALE = 1, STATE_DRAWING_STALE = 2, STATE_ATTACHED = 4 };
+
+    const uint32_t type; // SYMTYPE
+    uint32_t stateFlags = 0;
+    uint32_t styleMask = 0;
+    POINT origin{0, 0};                                           // carried along
+    RECT geometryBounds = kEmptyRect, drawingBounds = kEmptyRect; // page coordinates
+    XFORMENTRY transform;
+    std::unique_ptr<CSymbolList> attached;
+
+private:
+    const RECT& RefreshBounds(RECT& cache, uint32_t staleBit, int mode, uint32_t drawFlags);
+    void MapBounds(const XFORMENTRY& after);
+    void OffsetBounds(int32_t dx, int32_t dy);
+};
+
+using CSymbolRef = CRefHandle<CSymbol>;

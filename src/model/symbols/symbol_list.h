@@ -1,0 +1,57 @@
+// Symbols in drawing order: the content of layers and groups. Positions stay valid while other
+// symbols come, go or change their place.
+#pragma once
+
+#include "model/symbols/symbol.h"
+
+class CSymbolList
+{
+public:
+    struct Node {
+        CSymbolRef symbol;
+        Node* previous = nullptr;
+        Node* next = nullptr;
+    };
+    using Position = Node*; // null: none
+
+    CSymbolList() = default;
+    CSymbolList(const CSymbolList& other); // shares the symbols
+    CSymbolList& operator=(const CSymbolList&) = delete;
+    ~CSymbolList() { RemoveAll(); }
+
+    uint32_t GetCount() const { return count; }
+    Position GetHead() const { return head; }
+    Position GetTail() const { return tail; }
+    Position Find(const CSymbol* symbol) const;
+
+    Position InsertBefore(Position position, CSymbol* symbol); // null position: at the head
+    Position InsertAfter(Position position, CSymbol* symbol);  // null position: at the tail
+    Position AddTail(CSymbol* symbol) { return InsertAfter(nullptr, symbol); }
+    void Remove(Position position);
+    void RemoveAll();
+    void MoveBefore(Position moved, Position position); // null position: to the head
+    void MoveAfter(Position moved, Position position);  // null position: to the tail
+
+    // Rises with every insertion, removal and change of place: a walk that calls the host looks
+    // whether the list is still the one it started on.
+    uint32_t GetChangeCount() const { return changes; }
+
+    bool Draw(CRenderContext& context, uint32_t drawFlags);
+    void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawFlags);
+    uint32_t GetContentFlags() const;
+    uint32_t GetElementCount() const;
+
+    bool ReadChunk(CChunkStream& stream); // after the begin tag
+    bool WriteChunk(CChunkStream& stream);
+    bool ReadRecord(CDocStream& stream);
+    bool WriteRecord(CDocStream& stream);
+
+private:
+    void Link(Node* node, Node* previous, Node* next);
+    void Unlink(Node* node);
+
+    Node* head = nullptr;
+    Node* tail = nullptr;
+    uint32_t count = 0;
+    uint32_t changes = 0;
+};
