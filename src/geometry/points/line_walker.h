@@ -1,0 +1,22 @@
+// Walks lines pixel by pixel and reports whole runs, so that hit tests and dashes that need only
+// runs do not pay for pixels. Callbacks answer true to go on; a walk answers the last answer.
+#pragma once
+
+#include "geometry/geometry_types.h"
+#include "geometry/points/function_ref.h"
+
+// Pixels from first to last, both included and in either direction: along y in the column `fixed`
+// when vertical, else along x in the row `fixed`.
+using RunCallback = FunctionRef<bool(int32_t first, int32_t last, int32_t fixed, bool vertical)>;
+using PixelCallback = FunctionRef<bool(int32_t x, int32_t y)>;
+
+// True during the first run that is reported of each segment: dashes start anew there.
+inline constinit thread_local bool GeoLineWalkFirstRun = false;
+
+bool GeoWalkLine(POINT from, POINT to, RunCallback callback);
+
+// Consecutive points only: nothing closes the polygon, and a shared vertex is reported twice.
+bool GeoPointListWalkRuns(std::span<const POINT> points, RunCallback callback);
+bool GeoPointListWalkPixels(std::span<const POINT> points, PixelCallback callback);
+bool GeoPolyListWalkRuns(POLYVIEW polygons, RunCallback callback);
+bool GeoPolyListWalkPixels(POLYVIEW polygons, PixelCallback callback);

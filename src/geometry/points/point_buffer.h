@@ -1,0 +1,17 @@
+// Points that outline builders append to, and the stored form of a point list: a 16-bit count,
+// then x and y of each point in 32 bits.
+#pragma once
+
+#include "geometry/geometry_types.h"
+
+class CDocStream;
+
+void GeoPointBufAppend(POINTBUF& buffer, std::span<const POINT> points); // may be its own points
+void GeoPointBufAppend(POINTBUF& buffer, POINT point);
+void GeoPointBufAppendMerged(POINTBUF& buffer, std::span<const POINT> points);
+void GeoPointBufAppendMerged(POINTBUF& buffer, POINT point);
+
+uint32_t GeoPointListStreamSize(const POINTLIST& list);
+bool GeoPointListRead(POINTLIST& list, CDocStream& stream);
+// False, with nothing written, for more than 65535 points.
+bool GeoPointListWrite(const POINTLIST& list, CDocStream& stream);

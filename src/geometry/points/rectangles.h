@@ -1,0 +1,23 @@
+// Rectangles whose right and bottom edges belong to them, and the bounds of point arrays.
+#pragma once
+
+#include "geometry/geometry_types.h"
+
+constexpr bool GeoRectIsEmpty(const RECT& box)
+{
+    return box.right < box.left || box.bottom < box.top;
+}
+
+// False, with an empty rectangle, when the two do not even touch.
+bool GeoIntersectRect(const RECT& a, const RECT& b, RECT& out);
+bool GeoIntersectDRect(const DRECT& a, const DRECT& b, DRECT& out);
+// Whether the union holds anything.
+bool GeoUnionRect(const RECT& a, const RECT& b, RECT& out);
+bool GeoUnionDRect(const DRECT& a, const DRECT& b, DRECT& out);
+
+// High digit of the alignment: 0 left, 2 right, else centre; low digit: 0 top, 2 bottom, else
+// middle.
+POINT GeoRectAnchorPoint(const RECT& box, uint32_t alignment);
+
+RECT GeoPointsBounds(std::span<const POINT> points); // kEmptyRect without points
+void GeoBoundsAddPoints(RECT& box, std::span<const POINT> points);

@@ -1,0 +1,34 @@
+// An envelope: a grid of points over a rectangle, whose displaced points carry along whatever lies
+// inside. Positions within a cell are whole 1024ths.
+#pragma once
+
+#include "geometry/geometry_types.h"
+
+class CDocStream;
+
+// Without cells only the rectangle is set; true when the mesh has a grid.
+bool MeshInit(MESHWARP& mesh, const RECT& box, uint32_t cellsX, uint32_t cellsY, bool curved);
+void MeshResetGrid(MESHWARP& mesh); // every grid point back to its place in the lattice
+void MeshSetRect(MESHWARP& mesh, const RECT& box);
+void MeshMirror(MESHWARP& mesh, bool flipX, bool flipY);
+bool MeshIsEqual(const MESHWARP& a, const MESHWARP& b);
+bool MeshIsLattice(const MESHWARP& mesh, int32_t tolerance);
+void MeshTransformGrid(MESHWARP& mesh, const AFFINEMATRIX& matrix);
+
+// The warp, then the matrix. A curved mesh with `refit` turns the shape into a fine polyline
+// first, so that straight parts can bend.
+void MeshWarpPoints(const MESHWARP& mesh, std::span<POINT> points, const AFFINEMATRIX& matrix);
+void MeshWarpShape(const MESHWARP& mesh, SHAPEREC& shape, const AFFINEMATRIX& matrix, bool refit);
+
+// Columns or rows of the grid for a number of cells.
+constexpr uint32_t MeshGridSize(uint32_t cells, bool curved)
+{
+    return cells == 0 ? 0 : (curved ? 3 * cells : cells) + 1;
+}
+// Reads columns x rows points, which must be set. The count comes from a file: the grid grows only
+// with the bytes that arrive.
+bool MeshReadGrid(MESHWARP& mesh, CDocStream& stream);
+
+uint32_t MeshStreamSize(const MESHWARP& mesh);
+bool MeshRead(MESHWARP& mesh, CDocStream& stream);
+bool MeshWrite(const MESHWARP& mesh, CDocStream& stream);
