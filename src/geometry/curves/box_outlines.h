@@ -1,0 +1,21 @@
+// Ellipses, rectangles and rounded rectangles, which shapes store as boxes, and polylines: as runs
+// of cubic Bezier segments (1 + 3k points) and as polylines. All but the polyline run
+// counter-clockwise on the page.
+#pragma once
+
+#include "geometry/geometry_types.h"
+
+void GeoEllipseBezier(POINTBUF& out, RECT box); // starts at the leftmost point
+void GeoRectBezier(POINTBUF& out, RECT box);
+// The corner sizes are those of the whole corner ellipse.
+void GeoRoundRectBezier(POINTBUF& out, RECT box, int32_t cornerWidth, int32_t cornerHeight);
+void GeoPolylineBezier(POINTBUF& out, std::span<const POINT> points);
+
+void GeoFlattenEllipse(POINTBUF& out, RECT box, bool uniform);
+void GeoFlattenRoundRect(POINTBUF& out, RECT box, POINT corner);
+void GeoRectPolyline(POINTBUF& out, const RECT& box); // five points, the box taken as it stands
+
+// The parts that outlines are put together from. A segment that follows another shares its joint.
+void GeoBezierAppendSegment(POINTBUF& out, const POINT segment[4]);
+void GeoBezierAppendLine(POINTBUF& out, POINT from, POINT to);
+void GeoBezierAppendQuarter(POINTBUF& out, POINT from, POINT to); // of an upright ellipse
