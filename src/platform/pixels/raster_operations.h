@@ -15,14 +15,17 @@ class DeviceContext;
 // What figures are painted with, in pixels of the target surface.
 struct Ink {
     uint32_t pixel = 0;
-    std::shared_ptr<const Surface> pattern; // in the target's format, laid like tiles; null: solid
-    std::shared_ptr<const Surface> mask;    // one bit: pattern pixels with 0 stay unpainted
-    POINT origin{0, 0};                     // where the tiles begin
+    std::shared_ptr<const Surface>
+        pattern{};                         // in the target's format, laid like tiles; null: solid
+    std::shared_ptr<const Surface> mask{}; // one bit: pattern pixels with 0 stay unpainted
+    POINT origin{0, 0};                    // where the tiles begin
 };
 Ink SolidInk(const DeviceContext& context, const Surface& target, COLORREF color);
 // Nothing for a hollow brush. Hatches and one-bit patterns take the context's colours.
 std::optional<Ink> BrushInk(const DeviceContext& context, const Surface& target,
                             const Brush& brush);
+// Pixels of the ink's pattern, or its solid pixel, as they lie on row y from x on.
+void ReadInk(const Ink& ink, int x, int y, int count, uint32_t* pixels);
 
 // Paints rows of pixels. One figure must not paint a pixel twice, since some operations invert.
 class SpanPainter
@@ -50,17 +53,28 @@ public:
 private:
     void PaintSpan(int y, int left, int right);
     void PaintVisible(int y, int left, int right);
+    void PaintTiles(int y, int left, int right);
 
     Surface& surface;
     const PixelRegion& clip;
     const Ink& ink;
     const int rop2;
     const pixman_box32_t bounds;
-    const bool isPlain; // 32 bits, one clip box, solid, plain copy: nearly all drawing
+    const bool isPlain;        // 32 bits, one clip box, solid, plain copy: nearly all drawing
+    const uint32_t keep, flip; // a solid colour makes each pixel (pixel & keep) ^ flip
 };
 
 // The result for pattern, source and target bits, by bits 16 to 23 of the operation's code.
 uint32_t CombineTernary(uint32_t operation, uint32_t pattern, uint32_t source, uint32_t target);
+// The same for whole rows; the result goes to the target's pixels.
+void CombineTernaryRow(uint32_t operation, const uint32_t* patterns, const uint32_t* sources,
+                       uint32_t* targets, int count);
+// The ROP2 that does the same as a ternary operation that uses no source.
+constexpr int Rop2OfTernary(uint32_t operation)
+{
+    const uint32_t table = operation >> 16;
+    return int((table & 3) | (table >> 2 & 0xC)) + 1;
+}
 constexpr bool UsesSource(uint32_t operation)
 {
     return ((operation >> 18 ^ operation >> 16) & 0x33) != 0;

@@ -4,6 +4,7 @@
 #include "platform/platform.h"
 
 #include <cstddef>
+#include <cstdlib>
 #include <cstring>
 #include <memory>
 #include <vector>
@@ -15,6 +16,8 @@ public:
     // 4 planes are kept as 4-bit pixels. Throws std::bad_alloc.
     Surface(int width, int height, int planes, int bits, bool bottomUp = false);
     Surface(const Surface& other);
+    // Pixels that someone else owns: device-independent bitmaps are read where they lie.
+    Surface(int width, int height, int bits, const uint8_t* top, ptrdiff_t stride);
     Surface(Surface&&) noexcept = default;
     Surface& operator=(Surface&&) noexcept = default;
 
@@ -34,10 +37,45 @@ public:
 
     uint32_t GetPixel(int x, int y) const; // (x, y) must lie inside
     void SetPixel(int x, int y, uint32_t pixel);
+    // Count pixels of row y from x on, all inside; colour bits only.
+    void ReadPixels(int x, int y, int count, uint32_t* pixels) const;
+    void WritePixels(int x, int y, int count, const uint32_t* pixels);
 
     uint32_t PixelOf(COLORREF color) const; // as drawing colours are shown
     COLORREF ColorOf(uint32_t pixel) const; // high byte 0
+    uint32_t ColorBits() const
+    {
+        return bits == 32 ? 0xFFFFFF : bits == 16 ? 0x7FFF : (1u << bits) - 1;
+    }
+    // A one-bit bitmap that is no DIB: its pixels take the colours of the context they go to.
+    bool IsMonochrome() const { return bits == 1 && colors.empty(); }
+    bool HasFormatOf(const Surface& other) const;
 
 private:
-    std::unique_ptr<uint8_t[]> memory;
+    struct FreeMemory {
+        void operator()(uint8_t* memory) const { std::free(memory); }
+    };
+    std::unique_ptr<uint8_t[], FreeMemory> memory; // calloc: large zeroed surfaces cost nothing yet
 };
+
+// Of bitmaps and devices: 1, 4, 8, 16, 24 or 32 bits in one plane, or four planes of one bit.
+constexpr bool IsSupportedDepth(int64_t planes, int64_t bits)
+{
+    if (planes == 4) return bits == 1;
+    return planes == 1 && (bits == 1 || bits == 4 || (bits % 8 == 0 && bits >= 8 && bits <= 32));
+}
+
+// Bytes of a row of pixels, padded to a multiple of `padding` bytes.
+constexpr int64_t RowBytes(int64_t width, int bits, int padding)
+{
+    return (width * bits + 8 * padding - 1) / (8 * padding) * padding;
+}
+
+// The sum of squares by which the nearest colour is chosen.
+constexpr int ColorDistance(COLORREF a, COLORREF b)
+{
+    const int red = int(a & 0xFF) - int(b & 0xFF);
+    const int green = int(a >> 8 & 0xFF) - int(b >> 8 & 0xFF);
+    const int blue = int(a >> 16 & 0xFF) - int(b >> 16 & 0xFF);
+    return red * red + green * green + blue * blue;
+}

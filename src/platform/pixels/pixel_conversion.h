@@ -1,0 +1,35 @@
+// Pixels of one surface made into those of another: by colour, unless the formats are equal.
+#pragma once
+
+#include "platform/pixels/surface.h"
+
+#include <array>
+#include <optional>
+#include <span>
+
+class PixelConversion
+{
+public:
+    // Pixels 0 and 1 of a one-bit bitmap become the text and the background colour. On a one-bit
+    // bitmap, pixels of the key colour become 1 and all others 0; without a key, light ones do.
+    PixelConversion(const Surface& from, const Surface& to, COLORREF text, COLORREF background,
+                    std::optional<COLORREF> key = {});
+
+    bool IsIdentity() const { return way == Way::Same; }
+    void Convert(std::span<uint32_t> pixels);
+
+private:
+    enum class Way { Same, Table, Widen, Narrow, Search };
+    uint32_t PixelOf(COLORREF color) const;
+    uint32_t Find(uint32_t pixel);
+
+    const Surface& from;
+    const Surface& to;
+    std::optional<COLORREF> key;
+    Way way;
+    std::vector<uint32_t> table; // of all pixel values up to 8 bits
+    struct Found {
+        uint32_t pixel = ~0u, result = 0;
+    };
+    std::vector<Found> found; // results of costly searches, by the pixel's low bits
+};

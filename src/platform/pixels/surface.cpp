@@ -1,0 +1,220 @@
+// Pixels of every depth as 32-bit values, and colours as pixels. Colours up to 8 bits go through
+// the surface's own table.
+#include "platform/pixels/surface.h"
+
+#include <algorithm>
+#include <climits>
+#include <new>
+
+namespace
+{
+
+constexpr RGBQUAD kSixteenColors[16] = {
+    {0, 0, 0, 0},       {0, 0, 128, 0},   {0, 128, 0, 0},   {0, 128, 128, 0},
+    {128, 0, 0, 0},     {128, 0, 128, 0}, {128, 128, 0, 0}, {192, 192, 192, 0},
+    {128, 128, 128, 0}, {0, 0, 255, 0},   {0, 255, 0, 0},   {0, 255, 255, 0},
+    {255, 0, 0, 0},     {255, 0, 255, 0}, {255, 255, 0, 0}, {255, 255, 255, 0}};
+
+// The sixteen colours at both ends, a cube of 6 x 6 x 6 colours and 24 greys between them.
+std::vector<RGBQUAD> MakeEightBitColors()
+{
+    std::vector<RGBQUAD> colors(kSixteenColors, kSixteenColors + 8);
+    for (int i = 0; i < 216; ++i) {
+        colors.push_back({uint8_t(i % 6 * 51), uint8_t(i / 6 % 6 * 51), uint8_t(i / 36 * 51), 0});
+    }
+    for (int i = 1; i <= 24; ++i) {
+        const auto grey = uint8_t(i * 255 / 25);
+        colors.push_back({grey, grey, grey, 0});
+    }
+    colors.insert(colors.end(), kSixteenColors + 8, kSixteenColors + 16);
+    return colors;
+}
+
+std::vector<RGBQUAD> InitialColors(int bits)
+{
+    if (bits == 4) return {std::begin(kSixteenColors), std::end(kSixteenColors)};
+    if (bits != 8) return {};
+    static const std::vector<RGBQUAD> colors = MakeEightBitColors();
+    return colors;
+}
+
+// Rows of borrowed pixels may begin at any address.
+template <class T> T Load(const uint8_t* address)
+{
+    T value;
+    std::memcpy(&value, address, sizeof value);
+    return value;
+}
+
+template <class T> void Store(uint8_t* address, uint32_t value)
+{
+    const T narrow = T(value);
+    std::memcpy(address, &narrow, sizeof narrow);
+}
+
+// One- and four-bit pixels begin at the high end of their byte.
+int ShiftOf(int x, int bits)
+{
+    const int perByte = 8 / bits;
+    return (perByte - 1 - x % perByte) * bits;
+}
+
+} // namespace
+
+Surface::Surface(int width, int height, int planes, int bits, bool bottomUp)
+    : width(width), height(height), planes(planes), bits(planes == 4 ? 4 : bits),
+      colors(InitialColors(this->bits))
+{
+    const int64_t rowBytes = RowBytes(width, this->bits, 4);
+    if (width < 0 || height < 0 || (height > 0 && rowBytes > INT_MAX / height)) {
+        throw std::bad_alloc();
+    }
+    memory.reset(static_cast<uint8_t*>(std::calloc(size_t(std::max(height, 1)), size_t(rowBytes))));
+    if (!memory) throw std::bad_alloc();
+    stride = bottomUp ? -rowBytes : rowBytes;
+    top = memory.get() + (bottomUp ? rowBytes * (height - 1) : 0);
+}
+
+Surface::Surface(const Surface& other)
+    : Surface(other.width, other.height, other.planes, other.bits, other.stride < 0)
+{
+    colors = other.colors;
+    const auto rowBytes = size_t(RowBytes(width, bits, 1));
+    for (int y = 0; y < height; ++y) {
+        std::memcpy(Row(y), other.Row(y), rowBytes);
+    }
+}
+
+Surface::Surface(int width, int height, int bits, const uint8_t* top, ptrdiff_t stride)
+    : width(width), height(height), bits(bits), top(const_cast<uint8_t*>(top)), stride(stride)
+{
+}
+
+uint32_t Surface::GetPixel(int x, int y) const
+{
+    uint32_t pixel;
+    ReadPixels(x, y, 1, &pixel);
+    return pixel;
+}
+
+void Surface::SetPixel(int x, int y, uint32_t pixel)
+{
+    WritePixels(x, y, 1, &pixel);
+}
+
+void Surface::ReadPixels(int x, int y, int count, uint32_t* pixels) const
+{
+    const uint8_t* row = Row(y);
+    switch (bits) {
+    case 32:
+        row += ptrdiff_t{x} * 4;
+        for (int i = 0; i < count; ++i) {
+            pixels[i] = Load<uint32_t>(row + ptrdiff_t{i} * 4) & 0xFFFFFF;
+        }
+        break;
+    case 24:
+        row += ptrdiff_t{x} * 3;
+        for (int i = 0; i < count; ++i, row += 3) {
+            pixels[i] = uint32_t(row[0] | row[1] << 8 | row[2] << 16);
+        }
+        break;
+    case 16:
+        row += ptrdiff_t{x} * 2;
+        for (int i = 0; i < count; ++i) {
+            pixels[i] = Load<uint16_t>(row + ptrdiff_t{i} * 2) & 0x7FFF;
+        }
+        break;
+    case 8:
+        std::copy_n(row + x, count, pixels);
+        break;
+    default:
+        for (int i = 0; i < count; ++i) {
+            pixels[i] = row[(x + i) * int64_t{bits} / 8] >> ShiftOf(x + i, bits) & ColorBits();
+        }
+    }
+}
+
+void Surface::WritePixels(int x, int y, int count, const uint32_t* pixels)
+{
+    uint8_t* row = Row(y);
+    switch (bits) {
+    case 32:
+        row += ptrdiff_t{x} * 4;
+        for (int i = 0; i < count; ++i) {
+            Store<uint32_t>(row + ptrdiff_t{i} * 4, pixels[i] & 0xFFFFFF);
+        }
+        break;
+    case 24:
+        row += ptrdiff_t{x} * 3;
+        for (int i = 0; i < count; ++i, row += 3) {
+            row[0] = uint8_t(pixels[i]);
+            row[1] = uint8_t(pixels[i] >> 8);
+            row[2] = uint8_t(pixels[i] >> 16);
+        }
+        break;
+    case 16:
+        row += ptrdiff_t{x} * 2;
+        for (int i = 0; i < count; ++i) {
+            Store<uint16_t>(row + ptrdiff_t{i} * 2, pixels[i] & 0x7FFF);
+        }
+        break;
+    case 8:
+        for (int i = 0; i < count; ++i) {
+            row[x + i] = uint8_t(pixels[i]);
+        }
+        break;
+    default:
+        for (int i = 0; i < count; ++i) {
+            uint8_t& byte = row[(x + i) * int64_t{bits} / 8];
+            const int shift = ShiftOf(x + i, bits);
+            byte = uint8_t((byte & ~(ColorBits() << shift)) | (pixels[i] & ColorBits()) << shift);
+        }
+    }
+}
+
+uint32_t Surface::PixelOf(COLORREF color) const
+{
+    const uint32_t red = color & 0xFF, green = color >> 8 & 0xFF, blue = color >> 16 & 0xFF;
+    if (!colors.empty()) {
+        uint32_t nearest = 0;
+        int least = INT_MAX;
+        for (size_t i = 0; i < colors.size() && least > 0; ++i) {
+            const RGBQUAD& entry = colors[i];
+            const int distance =
+                ColorDistance(color, RGB(entry.rgbRed, entry.rgbGreen, entry.rgbBlue));
+            if (distance < least) {
+                least = distance;
+                nearest = uint32_t(i);
+            }
+        }
+        return nearest;
+    }
+    if (bits == 1) return (30 * red + 59 * green + 11 * blue) / 100 >= 128;
+    if (bits == 16) return red >> 3 << 10 | green >> 3 << 5 | blue >> 3;
+    return red << 16 | green << 8 | blue;
+}
+
+COLORREF Surface::ColorOf(uint32_t pixel) const
+{
+    if (bits <= 8 && !colors.empty()) {
+        if (pixel >= colors.size()) return RGB(0, 0, 0);
+        const RGBQUAD& entry = colors[pixel];
+        return RGB(entry.rgbRed, entry.rgbGreen, entry.rgbBlue);
+    }
+    if (bits == 1) return pixel ? RGB(255, 255, 255) : RGB(0, 0, 0);
+    if (bits == 16) {
+        const auto widen = [](uint32_t value) { return (value & 31) << 3 | (value & 31) >> 2; };
+        return RGB(widen(pixel >> 10), widen(pixel >> 5), widen(pixel));
+    }
+    return RGB(pixel >> 16, pixel >> 8, pixel);
+}
+
+bool Surface::HasFormatOf(const Surface& other) const
+{
+    return bits == other.bits && colors.size() == other.colors.size() &&
+           std::equal(colors.begin(), colors.end(), other.colors.begin(),
+                      [](const RGBQUAD& a, const RGBQUAD& b) {
+                          return a.rgbRed == b.rgbRed && a.rgbGreen == b.rgbGreen &&
+                                 a.rgbBlue == b.rgbBlue;
+                      });
+}
