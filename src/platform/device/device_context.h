@@ -8,6 +8,7 @@
 
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 // Figures collected between BeginPath and EndPath, in device coordinates.
@@ -49,6 +50,15 @@ public:
     // The clip within the surface. Valid until the clip or the bitmap changes.
     const PixelRegion& VisibleRegion();
     void ClipChanged() { visible.reset(); }
+    void Reset(); // the state of a new context; saved states stay
+
+    // Puts an object into its place in the state and answers the one that was there.
+    template <class T> HGDIOBJ Select(T*& place, DrawingObject& object)
+    {
+        object.CountSelection(1);
+        place->CountSelection(-1);
+        return std::exchange(place, static_cast<T*>(&object))->handle;
+    }
 
     std::shared_ptr<DeviceDriver> driver;
     ContextState state;
@@ -63,6 +73,9 @@ inline DeviceContext* FindContext(HDC dc)
 {
     return HandleFindAs<DeviceContext>(dc);
 }
+
+// Every open metafile that knows the object records that it goes.
+void TellMetafilesOfDeletion(DrawingObject& object);
 
 // The colour that a context shows for a COLORREF: palette indices and nearest palette colours
 // become plain RGB.

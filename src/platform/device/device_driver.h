@@ -4,6 +4,7 @@
 
 #include "platform/platform.h"
 
+#include <memory>
 #include <span>
 
 class MetafileRecorder;
@@ -23,4 +24,11 @@ public:
         return 0;
     }
     virtual int Job(JobStep /*step*/, const DOCINFOA* /*document*/) { return -1; }
+    virtual int PolyMode() const { return 1; } // 2: Polygon takes Bezier points
+
+    // A memory device with the same answers; null for metafiles, which have none.
+    virtual std::shared_ptr<DeviceDriver> MakeMemoryDevice() const { return nullptr; }
+    // Memory devices paint on the bitmap selected last (null: on a pixel of their own); all others
+    // take no bitmap.
+    virtual bool SelectPixels(Surface* /*pixels*/) { return false; }
 };

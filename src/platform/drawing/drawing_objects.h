@@ -5,6 +5,7 @@
 #include "platform/pixels/surface.h"
 #include "platform/system/handle_table.h"
 
+#include <atomic>
 #include <memory>
 #include <vector>
 
@@ -16,7 +17,13 @@ class DrawingObject : public HandleObject
 public:
     using HandleObject::HandleObject;
 
-    int selections = 0; // by contexts and their saved states; above 0 it can't be deleted
+    // Stock objects are selected everywhere and never go: nobody counts them.
+    void CountSelection(int change)
+    {
+        if (!isStock) selections.fetch_add(change, std::memory_order_relaxed);
+    }
+
+    std::atomic<int> selections = 0; // by contexts and saved states; above 0 it can't be deleted
     bool isStock = false;
     bool inMetafile = false; // some open metafile context knows it
 };
@@ -37,8 +44,7 @@ public:
     explicit Brush(const LOGBRUSH& record) : DrawingObject(kKind), record(record) {}
 
     LOGBRUSH record;
-    std::unique_ptr<const Surface> pattern; // own copy, taken when the brush was made
-    bool isBitmapPattern = false; // one-bit patterns of this kind take text and background colour
+    std::shared_ptr<const Surface> pattern; // own copy, taken when the brush was made
 };
 
 class Font : public DrawingObject
@@ -81,3 +87,14 @@ public:
 
     PixelRegion pixels;
 };
+
+// Null for any handle that is no drawing object.
+DrawingObject* FindDrawingObject(HGDIOBJ object);
+
+// The object that GetStockObject names; index and kind must fit.
+template <class T> T* StockObject(int index)
+{
+    return static_cast<T*>(FindDrawingObject(GetStockObject(index)));
+}
+// What memory contexts hold until a bitmap is selected.
+Bitmap* StockBitmap();
