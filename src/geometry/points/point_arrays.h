@@ -4,10 +4,29 @@
 
 #include "geometry/geometry_types.h"
 
-// Appends a point unless it repeats the last one. A point that goes on exactly as the last step
-// did, or further along the same horizontal or vertical, replaces the last point. An outline side
-// that is built backward is a vector of its own, turned round when the sides are joined.
-void GeoAppendPointMerged(std::vector<POINT>& points, POINT point);
+// Whether the step from b to c goes on as the one from a to b did: exactly so, or in the same
+// direction along a horizontal or vertical.
+constexpr bool GeoStepContinues(POINT a, POINT b, POINT c)
+{
+    const int64_t dx1 = int64_t(b.x) - a.x, dy1 = int64_t(b.y) - a.y;
+    const int64_t dx2 = int64_t(c.x) - b.x, dy2 = int64_t(c.y) - b.y;
+    if (dx1 == dx2) return dy1 == dy2 || (dx1 == 0 && (dy1 == 0 || dy2 == 0 || (dy1 ^ dy2) >= 0));
+    return dy1 == 0 && dy2 == 0 && (dx1 == 0 || dx2 == 0 || (dx1 ^ dx2) >= 0);
+}
+
+// Appends a point unless it repeats the last one; a point that continues the last step replaces the
+// last one. An outline side that is built backward is a vector of its own, turned round when the
+// sides are joined.
+inline void GeoAppendPointMerged(std::vector<POINT>& points, POINT point)
+{
+    const size_t count = points.size();
+    if (count > 0 && points[count - 1] == point) return;
+    if (count > 1 && GeoStepContinues(points[count - 2], points[count - 1], point)) {
+        points[count - 1] = point;
+    } else {
+        points.push_back(point);
+    }
+}
 
 void GeoRemoveDuplicatePoints(std::vector<POINT>& points); // consecutive ones
 void GeoPointBufReverse(POINTLIST& list);

@@ -6,10 +6,16 @@
 
 class CDocStream;
 
-void GeoPointBufAppend(POINTBUF& buffer, std::span<const POINT> points); // may be its own points
+void GeoPointBufAppend(POINTBUF& buffer, std::span<const POINT> points);
 void GeoPointBufAppend(POINTBUF& buffer, POINT point);
 void GeoPointBufAppendMerged(POINTBUF& buffer, std::span<const POINT> points);
 void GeoPointBufAppendMerged(POINTBUF& buffer, POINT point);
+
+inline constexpr uint64_t kMostPoints = (uint64_t(1) << 28) - 1; // fewer than 2 GB of them
+
+// Reads as many points as a file says. The count may be anything: memory grows only with the points
+// that arrive. Without points after a failure.
+bool GeoReadPoints(std::vector<POINT>& points, uint64_t count, CDocStream& stream);
 
 uint32_t GeoPointListStreamSize(const POINTLIST& list);
 bool GeoPointListRead(POINTLIST& list, CDocStream& stream);

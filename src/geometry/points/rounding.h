@@ -11,15 +11,16 @@ constexpr int32_t GeoSaturate(int64_t value)
     return value > INT32_MAX ? INT32_MAX : value < INT32_MIN ? INT32_MIN : int32_t(value);
 }
 
-// Toward zero.
+// Toward zero. Two selections and no branch, so that loops over points stay fast.
 constexpr int32_t GeoTruncate(double value)
 {
-    if (value >= 2147483647.0) return INT32_MAX;
-    return value > -2147483648.0 ? int32_t(value) : INT32_MIN; // NaN fails the comparison
+    value = value > -2147483648.0 ? value : -2147483648.0; // NaN fails the comparison
+    value = value < 2147483647.0 ? value : 2147483647.0;
+    return int32_t(value);
 }
 
 // Half away from zero.
 constexpr int32_t GeoRound(double value)
 {
-    return GeoTruncate(value < 0 ? value - 0.5 : value + 0.5);
+    return GeoTruncate(value + (value < 0 ? -0.5 : 0.5));
 }

@@ -20,13 +20,7 @@ void MeshTransformGrid(MESHWARP& mesh, const AFFINEMATRIX& matrix);
 void MeshWarpPoints(const MESHWARP& mesh, std::span<POINT> points, const AFFINEMATRIX& matrix);
 void MeshWarpShape(const MESHWARP& mesh, SHAPEREC& shape, const AFFINEMATRIX& matrix, bool refit);
 
-// Columns or rows of the grid for a number of cells.
-constexpr uint32_t MeshGridSize(uint32_t cells, bool curved)
-{
-    return cells == 0 ? 0 : (curved ? 3 * cells : cells) + 1;
-}
-// Reads columns x rows points, which must be set. The count comes from a file: the grid grows only
-// with the bytes that arrive.
+// The grid alone, for the cells that the mesh has.
 bool MeshReadGrid(MESHWARP& mesh, CDocStream& stream);
 
 uint32_t MeshStreamSize(const MESHWARP& mesh);

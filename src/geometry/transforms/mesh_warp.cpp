@@ -1,0 +1,235 @@
+// Finds the cell of a point, its place in the cell, and interpolates the cell's grid points there.
+#include "geometry/transforms/mesh_warp.h"
+
+#include "geometry/curves/bezier_flattening.h"
+#include "geometry/points/point_arrays.h"
+#include "geometry/points/point_buffer.h"
+#include "geometry/points/rounding.h"
+#include "geometry/shapes/shape_conversion.h"
+#include "geometry/shapes/shape_record.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "storage/stream/document_stream.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace
+{
+
+constexpr uint32_t GridSize(uint32_t cells, bool curved)
+{
+    return cells == 0 ? 0 : (curved ? 3 * cells : cells) + 1;
+}
+
+// Where an undistorted grid line lies. A size below 0 comes from damaged files only.
+int64_t LatticePosition(int32_t origin, int32_t size, uint32_t index, uint32_t lines)
+{
+    return origin + std::max<int64_t>(size, 0) * index / (lines - 1);
+}
+
+POINT LatticePoint(const MESHWARP& mesh, uint32_t column, uint32_t row)
+{
+    return {GeoSaturate(LatticePosition(mesh.left, mesh.width, column, mesh.columns)),
+            GeoSaturate(LatticePosition(mesh.top, mesh.height, row, mesh.rows))};
+}
+
+// A place along one axis: the first grid line of its cell, and 1024ths of the cell from there.
+struct CellPosition {
+    uint32_t line;
+    uint32_t fraction;
+};
+
+CellPosition LocateInMesh(int32_t value, int32_t origin, int32_t size, uint32_t cells,
+                          uint32_t lines)
+{
+    const int64_t length = std::max<int64_t>(size, 0);
+    const int64_t offset = std::clamp<int64_t>(int64_t(value) - origin, 0, length);
+    const uint32_t linesPerCell = (lines - 1) / cells;
+    const uint32_t line = linesPerCell * uint32_t(offset * cells / (length + 1));
+
+    const int64_t cellLength = length / cells;
+    if (cellLength == 0) return {line, 0};
+    const int64_t inCell =
+        std::clamp<int64_t>(value - LatticePosition(origin, size, line, lines), 0, cellLength);
+    return {line, uint32_t((cellLength / 2 + inCell * 1024) / cellLength)};
+}
+
+int32_t Lerp(int32_t a, int32_t b, uint32_t t)
+{
+    return int32_t(a + ((int64_t(b) - a) * t + 512) / 1024);
+}
+
+POINT Lerp(POINT a, POINT b, uint32_t t)
+{
+    return {Lerp(a.x, b.x, t), Lerp(a.y, b.y, t)};
+}
+
+// `cell`: the cell's points, row by row.
+POINT WarpBilinear(const POINT cell[4], uint32_t fx, uint32_t fy)
+{
+    return Lerp(Lerp(cell[0], cell[2], fy), Lerp(cell[1], cell[3], fy), fx);
+}
+
+POINT WarpBicubic(const POINT cell[16], uint32_t fx, uint32_t fy)
+{
+    POINT across[4];
+    for (int i = 0; i < 4; ++i)
+        across[i] = GeoBezierPointAt(fy, cell[i], cell[4 + i], cell[8 + i], cell[12 + i]);
+    return GeoBezierPointAt(fx, across[0], across[1], across[2], across[3]);
+}
+
+struct MESHHEADER {
+    uint16_t cellsX, cellsY, curved, reserved;
+    int32_t width, height, left, top;
+};
+static_assert(sizeof(MESHHEADER) == 24);
+
+} // namespace
+
+bool MeshInit(MESHWARP& mesh, const RECT& box, uint32_t cellsX, uint32_t cellsY, bool curved)
+{
+    if (cellsX != 0 && cellsY != 0) {
+        mesh.curved = curved;
+        mesh.cellsX = cellsX;
+        mesh.cellsY = cellsY;
+        mesh.columns = GridSize(cellsX, curved);
+        mesh.rows = GridSize(cellsY, curved);
+        mesh.grid.resize(size_t(mesh.columns) * mesh.rows);
+    }
+    MeshSetRect(mesh, box);
+    return !mesh.grid.empty();
+}
+
+void MeshResetGrid(MESHWARP& mesh)
+{
+    for (size_t i = 0; i < mesh.grid.size(); ++i)
+        mesh.grid[i] = LatticePoint(mesh, uint32_t(i % mesh.columns), uint32_t(i / mesh.columns));
+}
+
+void MeshSetRect(MESHWARP& mesh, const RECT& box)
+{
+    mesh.left = box.left;
+    mesh.top = box.top;
+    mesh.width = GeoSaturate(int64_t(box.right) - box.left);
+    mesh.height = GeoSaturate(int64_t(box.bottom) - box.top);
+    MeshResetGrid(mesh);
+}
+
+void MeshMirror(MESHWARP& mesh, bool flipX, bool flipY)
+{
+    const int64_t sumX = 2 * (int64_t(mesh.left) + mesh.width / 2);
+    const int64_t sumY = 2 * (int64_t(mesh.top) + mesh.height / 2);
+    for (POINT& point : mesh.grid) {
+        if (flipX) point.x = GeoSaturate(sumX - point.x);
+        if (flipY) point.y = GeoSaturate(sumY - point.y);
+    }
+}
+
+bool MeshIsEqual(const MESHWARP& a, const MESHWARP& b)
+{
+    if (a.grid.empty() && b.grid.empty()) return true;
+    return a.curved == b.curved && a.cellsX == b.cellsX && a.cellsY == b.cellsY &&
+           a.width == b.width && a.height == b.height && a.left == b.left && a.top == b.top &&
+           a.grid == b.grid;
+}
+
+bool MeshIsLattice(const MESHWARP& mesh, int32_t tolerance)
+{
+    for (size_t i = 0; i < mesh.grid.size(); ++i) {
+        const POINT place =
+            LatticePoint(mesh, uint32_t(i % mesh.columns), uint32_t(i / mesh.columns));
+        if (std::abs(int64_t(mesh.grid[i].x) - place.x) > tolerance) return false;
+        if (std::abs(int64_t(mesh.grid[i].y) - place.y) > tolerance) return false;
+    }
+    return true;
+}
+
+void MeshTransformGrid(MESHWARP& mesh, const AFFINEMATRIX& matrix)
+{
+    XformTransformPoints(matrix, mesh.grid);
+}
+
+void MeshWarpPoints(const MESHWARP& mesh, std::span<POINT> points, const AFFINEMATRIX& matrix)
+{
+    if (mesh.grid.empty()) {
+        XformTransformPoints(matrix, points);
+        return;
+    }
+    const bool mapped = !XformIsIdentity(matrix);
+    const uint32_t side = mesh.curved ? 4 : 2;
+    POINT cell[16];
+    for (POINT& point : points) {
+        const auto [column, fx] =
+            LocateInMesh(point.x, mesh.left, mesh.width, mesh.cellsX, mesh.columns);
+        const auto [row, fy] = LocateInMesh(point.y, mesh.top, mesh.height, mesh.cellsY, mesh.rows);
+        for (uint32_t y = 0; y < side; ++y) {
+            const POINT* from = &mesh.grid[size_t(row + y) * mesh.columns + column];
+            std::copy_n(from, side, cell + y * side);
+        }
+        if (mapped) XformTransformPoints(matrix, {cell, side * side});
+        point = mesh.curved ? WarpBicubic(cell, fx, fy) : WarpBilinear(cell, fx, fy);
+    }
+}
+
+void MeshWarpShape(const MESHWARP& mesh, SHAPEREC& shape, const AFFINEMATRIX& matrix, bool refit)
+{
+    if (mesh.grid.empty()) {
+        ShapeTransform(shape, matrix);
+        return;
+    }
+    if (!mesh.curved) {
+        ShapeNormalize(shape);
+    } else if (refit) {
+        SHAPEREC fine = shape;
+        if (ShapeToBezier(fine) && ShapeFlatten(fine, true, true)) {
+            GeoRemoveDuplicatePoints(fine.points);
+            shape = std::move(fine);
+        } else {
+            ShapeNormalize(shape);
+        }
+    }
+    MeshWarpPoints(mesh, shape.points, matrix);
+}
+
+bool MeshReadGrid(MESHWARP& mesh, CDocStream& stream)
+{
+    mesh.columns = GridSize(mesh.cellsX, mesh.curved);
+    mesh.rows = GridSize(mesh.cellsY, mesh.curved);
+    return GeoReadPoints(mesh.grid, uint64_t(mesh.columns) * mesh.rows, stream);
+}
+
+uint32_t MeshStreamSize(const MESHWARP& mesh)
+{
+    return uint32_t(sizeof(MESHHEADER) + mesh.grid.size() * sizeof(POINT));
+}
+
+bool MeshRead(MESHWARP& mesh, CDocStream& stream)
+{
+    MESHHEADER header;
+    mesh.grid.clear();
+    if (!stream.ReadValue(header)) return false;
+    mesh.cellsX = header.cellsX;
+    mesh.cellsY = header.cellsY;
+    mesh.curved = header.curved != 0;
+    mesh.width = header.width;
+    mesh.height = header.height;
+    mesh.left = header.left;
+    mesh.top = header.top;
+    return MeshReadGrid(mesh, stream);
+}
+
+bool MeshWrite(const MESHWARP& mesh, CDocStream& stream)
+{
+    if (mesh.cellsX > UINT16_MAX || mesh.cellsY > UINT16_MAX) return false;
+    const MESHHEADER header{uint16_t(mesh.cellsX),
+                            uint16_t(mesh.cellsY),
+                            mesh.curved,
+                            uint16_t(mesh.reserved),
+                            mesh.width,
+                            mesh.height,
+                            mesh.left,
+                            mesh.top};
+    if (!stream.WriteValue(header)) return false;
+    return mesh.grid.empty() ||
+           stream.Write(mesh.grid.data(), uint32_t(mesh.grid.size() * sizeof(POINT)));
+}
