@@ -1,0 +1,134 @@
+// Tracing the edges of polygons into the map of crossings.
+#include "platform/drawing/polygon_spans.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+namespace
+{
+
+// What the map holds at once; larger figures are traced in several bands of rows.
+constexpr int kMapWords = 1 << 14;
+
+thread_local std::vector<uint64_t> markMemory;
+thread_local std::vector<int> turnMemory;
+
+template <class T> T* Reserve(std::vector<T>& memory, size_t size)
+{
+    if (memory.size() < size) memory.resize(size);
+    return memory.data();
+}
+
+pixman_box32_t Meet(const pixman_box32_t& a, const pixman_box32_t& b)
+{
+    return {std::max(a.x1, b.x1), std::max(a.y1, b.y1), std::min(a.x2, b.x2), std::min(a.y2, b.y2)};
+}
+
+} // namespace
+
+pixman_box32_t BoundsOf(std::span<const POINT> points)
+{
+    if (points.empty()) return {0, 0, 0, 0};
+    int left = points[0].x, top = points[0].y, right = left, bottom = top;
+    for (const POINT& point : points) {
+        left = std::min(left, point.x);
+        top = std::min(top, point.y);
+        right = std::max(right, point.x);
+        bottom = std::max(bottom, point.y);
+    }
+    return {left, top, right, bottom};
+}
+
+PolygonScan::PolygonScan(std::span<const POINT> points, std::span<const int> counts, int fillMode,
+                         const pixman_box32_t& visible)
+    : points(points), counts(counts), fillMode(fillMode), box(Meet(BoundsOf(points), visible))
+{
+    if (box.x1 >= box.x2 || box.y1 >= box.y2) {
+        box = {0, 0, 0, 0};
+        return;
+    }
+    rowWords = (box.x2 - box.x1) / 64 + 1;
+    rowsAtOnce = std::clamp(kMapWords / rowWords, 1, box.y2 - box.y1);
+    rowsBottom = box.y1;
+    const size_t words = size_t(rowWords) * size_t(rowsAtOnce);
+    marks = Reserve(markMemory, words);
+    if (fillMode == WINDING) turns = Reserve(turnMemory, words * 64);
+}
+
+bool PolygonScan::TraceNextRows()
+{
+    if (rowsBottom >= box.y2) return false;
+    rowsTop = rowsBottom;
+    rowsBottom = std::min(box.y2, rowsTop + rowsAtOnce);
+    std::fill_n(marks, size_t(rowWords) * size_t(rowsBottom - rowsTop), 0);
+    if (fillMode == WINDING) {
+        TraceFigures<true>();
+    } else {
+        TraceFigures<false>();
+    }
+    return true;
+}
+
+template <bool isWinding> void PolygonScan::TraceFigures()
+{
+    const POINT* figure = points.data();
+    for (const int count : counts) {
+        if (count <= 0) continue;
+        POINT from = figure[count - 1];
+        for (int i = 0; i < count; ++i) {
+            TraceEdge<isWinding>(from, figure[i]);
+            from = figure[i];
+        }
+        figure += count;
+    }
+}
+
+// An edge meets the rows from its upper end to before its lower one. The mark stands at the
+// crossing rounded up; `surplus` is what the rounding added, in parts of the edge's height, so that
+// no row is off however long the edge.
+template <bool isWinding> inline void PolygonScan::TraceEdge(POINT from, POINT to)
+{
+    int direction = 1;
+    if (from.y > to.y) {
+        std::swap(from, to);
+        direction = -1;
+    }
+    const int first = std::max(from.y, rowsTop), end = std::min(to.y, rowsBottom);
+    if (first >= end) return;
+
+    const int64_t width = int64_t{to.x} - from.x;
+    const uint32_t height = uint32_t(to.y) - uint32_t(from.y);
+    const uint32_t distance = uint32_t(width < 0 ? -width : width);
+    int64_t step = distance / height, rest = distance % height; // x moves by step + rest / height
+    if (width < 0) {
+        step = rest == 0 ? -step : -step - 1;
+        rest = rest == 0 ? 0 : height - rest;
+    }
+    int64_t x = int64_t{from.x} - box.x1, surplus = 0;
+    if (first > from.y) {
+        const int64_t rows = int64_t{first} - from.y;
+        const int64_t carried = (rows * rest + height - 1) / height;
+        x += rows * step + carried;
+        surplus = carried * height - rows * rest;
+    }
+
+    const int64_t lastColumn = box.x2 - box.x1;
+    uint64_t* row = marks + size_t(first - rowsTop) * size_t(rowWords);
+    for (int y = first; y < end; ++y, row += rowWords) {
+        const int64_t column = std::clamp<int64_t>(x, 0, lastColumn);
+        uint64_t& word = row[column >> 6];
+        const uint64_t mark = uint64_t{1} << (column & 63);
+        if constexpr (isWinding) {
+            int& turn = turns[(row - marks) * 64 + column];
+            turn = (word & mark ? turn : 0) + direction;
+            word |= mark;
+        } else {
+            word ^= mark;
+        }
+        surplus -= rest;
+        const int64_t borrow = surplus >> 63; // -1 when the crossing has passed a pixel
+        surplus += height & borrow;
+        x += step - borrow;
+    }
+}
