@@ -1,0 +1,157 @@
+// Regions and the clip, in device pixels whatever the mapping.
+#include "platform/device/device_context.h"
+#include "platform/drawing/polygon_spans.h"
+#include "platform/metafile/metafile_recorder.h"
+#include "platform/pixels/raster_operations.h"
+
+#include <algorithm>
+#include <new>
+
+namespace
+{
+
+// Regions of polygons have boxes for each of their rows: those that no surface reaches are left
+// out, and so are polygons of more boxes than memory should hold.
+constexpr int kFarthestRow = 1 << 16;
+constexpr size_t kMostBoxes = 1 << 24;
+
+int KindOf(const PixelRegion& region)
+{
+    const size_t boxes = region.Boxes().size();
+    return boxes == 0 ? NULLREGION : boxes == 1 ? SIMPLEREGION : COMPLEXREGION;
+}
+
+int PressToDevice(int value)
+{
+    return std::clamp(value, -kDeviceLimit, kDeviceLimit);
+}
+
+RECT BoxOf(const PixelRegion& region)
+{
+    if (region.IsEmpty()) return {0, 0, 0, 0};
+    const pixman_box32_t& bounds = region.Bounds();
+    return {bounds.x1, bounds.y1, bounds.x2, bounds.y2};
+}
+
+HRGN MakeRegion(const PixelRegion& pixels)
+{
+    return HandleMakeAs<HRGN>(std::make_unique<Region>(pixels));
+}
+
+Region* FindRegion(HRGN region)
+{
+    return HandleFindAs<Region>(region);
+}
+
+} // namespace
+
+HRGN CreateRectRgn(int left, int top, int right, int bottom)
+try {
+    const auto [x1, x2] = std::minmax({PressToDevice(left), PressToDevice(right)});
+    const auto [y1, y2] = std::minmax({PressToDevice(top), PressToDevice(bottom)});
+    return MakeRegion(PixelRegion(RECT{x1, y1, x2, y2}));
+} catch (const std::bad_alloc&) {
+    return nullptr;
+}
+
+HRGN CreatePolygonRgn(const POINT* points, int count, int mode)
+try {
+    if (!points || count < 2 || mode < ALTERNATE || mode > WINDING) return nullptr;
+    std::vector<POINT> figure(points, points + count);
+    for (POINT& point : figure) {
+        point = {PressToDevice(point.x), PressToDevice(point.y)};
+    }
+    std::vector<pixman_box32_t> boxes;
+    const pixman_box32_t reach{-kFarthestRow, -kFarthestRow, kFarthestRow, kFarthestRow};
+    PolygonScan scan(figure, {&count, 1}, mode, reach);
+    scan.ForEachSpan([&boxes](int y, int left, int right) {
+        if (boxes.size() <= kMostBoxes) boxes.push_back({left, y, right, y + 1});
+    });
+    if (boxes.size() > kMostBoxes) return nullptr;
+    PixelRegion region;
+    pixman_region32_fini(&region.region);
+    const bool isMade = pixman_region32_init_rects(&region.region, boxes.data(), int(boxes.size()));
+    return isMade ? MakeRegion(region) : nullptr;
+} catch (const std::bad_alloc&) {
+    return nullptr;
+}
+
+int CombineRgn(HRGN out, HRGN a, HRGN b, int how)
+{
+    Region *target = FindRegion(out), *first = FindRegion(a), *second = FindRegion(b);
+    if (!target || !first || (!second && how != RGN_COPY)) return RGN_ERROR;
+    pixman_region32_t* const result = &target->pixels.region;
+    int isDone = 0;
+    switch (how) {
+    case RGN_AND:
+        isDone = pixman_region32_intersect(result, &first->pixels.region, &second->pixels.region);
+        break;
+    case RGN_OR:
+        isDone = pixman_region32_union(result, &first->pixels.region, &second->pixels.region);
+        break;
+    case RGN_DIFF:
+        isDone = pixman_region32_subtract(result, &first->pixels.region, &second->pixels.region);
+        break;
+    case RGN_COPY:
+        isDone = pixman_region32_copy(result, &first->pixels.region);
+        break;
+    }
+    return isDone ? KindOf(target->pixels) : RGN_ERROR;
+}
+
+int GetRgnBox(HRGN region, RECT* box)
+{
+    const Region* found = FindRegion(region);
+    if (!found || !box) return RGN_ERROR;
+    *box = BoxOf(found->pixels);
+    return KindOf(found->pixels);
+}
+
+int GetClipBox(HDC dc, RECT* box)
+{
+    DeviceContext* context = FindContext(dc);
+    if (!context || !box) return RGN_ERROR;
+    const PixelRegion& visible = context->VisibleRegion();
+    const RECT device = BoxOf(visible);
+    const CoordinateMapping& mapping = context->state.mapping;
+    const POINT start = mapping.ToLogical({device.left, device.top});
+    const POINT end = mapping.ToLogical({device.right, device.bottom});
+    *box = {start.x, start.y, end.x, end.y};
+    return KindOf(visible);
+}
+
+int SelectClipRgn(HDC dc, HRGN region)
+{
+    DeviceContext* context = FindContext(dc);
+    const Region* clip = FindRegion(region);
+    if (!context || context->Recorder() || (region && !clip)) return RGN_ERROR;
+    if (clip) {
+        context->state.clip = clip->pixels;
+    } else {
+        context->state.clip.reset();
+    }
+    context->ClipChanged();
+    return clip ? KindOf(clip->pixels) : SIMPLEREGION;
+}
+
+int FillRgn(HDC dc, HRGN region, HBRUSH brush)
+try {
+    DeviceContext* context = FindContext(dc);
+    const Region* area = FindRegion(region);
+    const Brush* filling = HandleFindAs<Brush>(brush);
+    if (!context || context->Recorder() || !area || !filling) return 0;
+    Surface* surface = context->Pixels();
+    if (!surface) return 1;
+    const std::optional<Ink> ink = BrushInk(*context, *surface, *filling);
+    if (!ink) return 1;
+    SpanPainter painter(*surface, context->VisibleRegion(), *ink, context->state.rop2);
+    for (const pixman_box32_t& box : area->pixels.Boxes()) {
+        const int end = std::min(box.y2, painter.Bounds().y2);
+        for (int y = std::max(box.y1, painter.Bounds().y1); y < end; ++y) {
+            painter.Span(y, box.x1, box.x2);
+        }
+    }
+    return 1;
+} catch (const std::bad_alloc&) {
+    return 0;
+}
