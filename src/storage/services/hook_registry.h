@@ -1,0 +1,46 @@
+// Functions found by their code instead of by the linker, and the render context that measures
+// where no other is at hand. There is one such table in the process, from library start to end.
+#pragma once
+
+#include "storage/services/hook_codes.h"
+
+#include <unordered_map>
+
+class CRenderContext;
+
+using HOOKFUNCTION = void (*)(); // cast back to its real type before it is called
+
+struct HOOKCONTEXT {
+    CRenderContext* renderContext = nullptr; // borrowed
+    std::unordered_map<HOOKCODE, HOOKFUNCTION> functions;
+    std::unordered_map<const void*, uint16_t> taskNumbers; // last number each task drew
+};
+
+// Whoever starts the library registers the creators in the context that this answers.
+HOOKCONTEXT* HookCreateContext();
+void HookDestroyContext();
+HOOKCONTEXT* HookGetContext(); // null before the one and after the other
+void HookSetRenderContext(CRenderContext* context);
+
+// Null takes the code out again. Without a context nothing is registered and nothing found.
+void HookRegister(HOOKCODE code, HOOKFUNCTION function);
+void HookRegisterInContext(HOOKCONTEXT& context, HOOKCODE code, HOOKFUNCTION function);
+HOOKFUNCTION HookLookup(HOOKCODE code);
+HOOKFUNCTION HookLookupInContext(const HOOKCONTEXT& context, HOOKCODE code);
+
+// The same with a function's real type: HookRegister<CancelHook>(HOOK_LOAD_CANCEL, AskHost).
+template <class F> void HookRegister(HOOKCODE code, F* function)
+{
+    HookRegister(code, reinterpret_cast<HOOKFUNCTION>(function));
+}
+template <class F> void HookRegisterInContext(HOOKCONTEXT& context, HOOKCODE code, F* function)
+{
+    HookRegisterInContext(context, code, reinterpret_cast<HOOKFUNCTION>(function));
+}
+template <class F> F* HookLookup(HOOKCODE code)
+{
+    return reinterpret_cast<F*>(HookLookup(code));
+}
+
+// The background task that runs now; null in the caller's own flow, in which everything runs.
+const void* TaskGetCurrent();
