@@ -1,0 +1,276 @@
+// Text helpers that go by the code page alone, whatever locale the host has set. Texts are bytes;
+// only code page 932 has characters of two bytes, whose second one may look like a backslash.
+#include "platform/system/characters.h"
+
+#include "platform/platform.h"
+
+#include <algorithm>
+#include <atomic>
+#include <charconv>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <iconv.h>
+#include <iterator>
+#include <string_view>
+#include <vector>
+
+namespace
+{
+
+std::atomic<int> codePage{1252};
+
+// 0x80 to 0x9F; all other bytes of code page 1252 are their own Unicode values.
+constexpr uint16_t kWestern[32] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
+                                   0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x8D,   0x017D, 0x8F,
+                                   0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
+                                   0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
+
+// All 65,536 values of one byte or lead x 256 + trail.
+std::vector<uint16_t> MakeJapaneseTable()
+{
+    std::vector<uint16_t> table(0x10000);
+    const iconv_t converter = iconv_open("UTF-16LE", "CP932");
+    if (converter == iconv_t(-1)) return table;
+    for (uint32_t character = 0; character < table.size(); ++character) {
+        char bytes[2] = {char(character >> 8), char(character)};
+        size_t inLeft = character < 0x100 ? 1 : 2;
+        char* in = bytes + 2 - inLeft;
+        uint16_t unicode = 0;
+        char* out = reinterpret_cast<char*>(&unicode);
+        size_t outLeft = sizeof unicode;
+        if (iconv(converter, &in, &inLeft, &out, &outLeft) == 0) table[character] = unicode;
+        iconv(converter, nullptr, nullptr, nullptr, nullptr);
+    }
+    iconv_close(converter);
+    return table;
+}
+
+constexpr char Lower(char letter)
+{
+    return letter >= 'A' && letter <= 'Z' ? char(letter + ('a' - 'A')) : letter;
+}
+
+// The value's first significant digits, correctly rounded (ties to even), and the power of ten of
+// the first one.
+int SignificantDigits(double value, int count, char* digits)
+{
+    char text[800];
+    const auto end =
+        std::to_chars(text, std::end(text), value, std::chars_format::scientific, count - 1).ptr;
+    *end = 0;
+    digits[0] = text[0];
+    if (count == 1) return std::atoi(text + 2);
+    std::copy_n(text + 2, count - 1, digits + 1);
+    return std::atoi(text + 2 + count);
+}
+
+// True when the value lies exactly between two neighbours of so many digits.
+bool IsTie(double value, int count)
+{
+    constexpr int kAllDigits = 767; // no double has more
+    char digits[kAllDigits];
+    SignificantDigits(value, count + 1, digits);
+    if (digits[count] != '5') return false;
+    SignificantDigits(value, kAllDigits, digits);
+    return digits[count] == '5' && std::all_of(digits + count + 1, std::end(digits),
+                                               [](char digit) { return digit == '0'; });
+}
+
+// One field of wsprintfA, from behind its percent sign.
+struct FieldFormat {
+    bool isLeft = false, isZeroed = false;
+    int width = 0, precision = -1;
+    char conversion = 0;
+};
+
+int ReadNumber(const char*& at)
+{
+    int number = 0;
+    for (; *at >= '0' && *at <= '9'; ++at) {
+        number = std::min(number * 10 + (*at - '0'), 1024);
+    }
+    return number;
+}
+
+FieldFormat ReadField(const char*& at)
+{
+    FieldFormat field;
+    for (; *at == '-' || *at == '0'; ++at) {
+        (*at == '-' ? field.isLeft : field.isZeroed) = true;
+    }
+    field.width = ReadNumber(at);
+    if (*at == '.') field.precision = ReadNumber(++at);
+    if (*at == 'l') ++at; // long and int have 32 bits alike
+    field.conversion = *at;
+    if (*at) ++at;
+    return field;
+}
+
+// Answers the length that the field has or, without enough space, would have.
+template <class T> int PrintField(char* out, size_t space, const FieldFormat& field, T value)
+{
+    char plain[] = "%*.*d", zeroed[] = "%0*.*d";
+    plain[4] = zeroed[5] = field.conversion;
+    return std::snprintf(out, space, field.isZeroed ? zeroed : plain,
+                         field.isLeft ? -field.width : field.width, field.precision, value);
+}
+
+} // namespace
+
+int CodePage()
+{
+    return codePage.load(std::memory_order_relaxed);
+}
+
+void SetCodePage(int page)
+{
+    codePage = page;
+}
+
+uint32_t UnicodeOfCharacter(uint32_t character)
+{
+    if (CodePage() == 932) {
+        static const std::vector<uint16_t> table = MakeJapaneseTable();
+        return character < table.size() ? table[character] : 0;
+    }
+    if (character >= 0x80 && character < 0xA0) return kWestern[character - 0x80];
+    return character < 0x100 ? character : 0;
+}
+
+int IsDBCSLeadByte(uint8_t byte)
+{
+    return CodePage() == 932 && ((byte >= 0x81 && byte <= 0x9F) || (byte >= 0xE0 && byte <= 0xFC));
+}
+
+char* CharNextA(const char* text)
+{
+    if (!text) return nullptr;
+    const int size = !text[0] ? 0 : text[1] && IsDBCSLeadByte(uint8_t(text[0])) ? 2 : 1;
+    return const_cast<char*>(text + size);
+}
+
+char* lstrcpynA(char* out, const char* text, int size)
+{
+    if (!out || !text) return nullptr;
+    if (size <= 0) return out;
+    const size_t length = strnlen(text, size_t(size) - 1);
+    std::memmove(out, text, length);
+    out[length] = 0;
+    return out;
+}
+
+int wsprintfA(char* out, const char* format, ...)
+{
+    if (!out || !format) return 0;
+    constexpr int kMostCharacters = 1024; // with the NUL
+    va_list values;
+    va_start(values, format);
+    int length = 0;
+    while (*format && length < kMostCharacters - 1) {
+        if (*format != '%') {
+            out[length++] = *format++;
+            continue;
+        }
+        const FieldFormat field = ReadField(++format);
+        char* const at = out + length;
+        const size_t space = size_t(kMostCharacters - length);
+        switch (field.conversion) {
+        case 'd':
+        case 'i':
+        case 'u':
+        case 'x':
+        case 'X':
+        case 'c':
+            length += PrintField(at, space, field, va_arg(values, int));
+            break;
+        case 's':
+            length += PrintField(at, space, field, va_arg(values, const char*));
+            break;
+        case 0:
+            break;
+        default:
+            *at = field.conversion; // "%%", too
+            ++length;
+        }
+    }
+    va_end(values);
+    length = std::min(length, kMostCharacters - 1);
+    out[length] = 0;
+    return length;
+}
+
+int _stricmp(const char* a, const char* b)
+{
+    if (!a || !b) return int(a != nullptr) - int(b != nullptr);
+    while (*a && Lower(*a) == Lower(*b)) {
+        ++a;
+        ++b;
+    }
+    return int(uint8_t(Lower(*a))) - int(uint8_t(Lower(*b)));
+}
+
+int lstrcmpA(const char* a, const char* b)
+{
+    if (!a || !b) return int(a != nullptr) - int(b != nullptr);
+    return std::strcmp(a, b);
+}
+
+void _splitpath(const char* path, char* drive, char* folder, char* name, char* extension)
+{
+    if (!path) path = "";
+    const auto copy = [](char* out, const char* from, const char* to) {
+        if (out) *std::copy(from, to, out) = 0;
+    };
+    const bool hasDrive = Lower(path[0]) >= 'a' && Lower(path[0]) <= 'z' && path[1] == ':';
+    const char* const afterDrive = hasDrive ? path + 2 : path;
+    const char* afterFolder = afterDrive;
+    const char* dot = nullptr;
+    const char* end = afterDrive;
+    for (; *end; end = CharNextA(end)) {
+        if (*end == '\\' || *end == '/') {
+            afterFolder = end + 1;
+            dot = nullptr;
+        } else if (*end == '.') {
+            dot = end;
+        }
+    }
+    if (!dot) dot = end;
+    copy(drive, path, afterDrive);
+    copy(folder, afterDrive, afterFolder);
+    copy(name, afterFolder, dot);
+    copy(extension, dot, end);
+}
+
+char* _ecvt(double value, int digits, int* point, int* sign)
+{
+    constexpr int kMostDigits = 18;
+    thread_local char text[kMostDigits + 1];
+    digits = std::clamp(digits, 1, kMostDigits);
+    std::fill_n(text, digits, '0');
+    text[digits] = 0;
+    if (sign) *sign = value < 0;
+    if (point) *point = 0;
+    if (value == 0 || !std::isfinite(value)) return text;
+
+    value = std::fabs(value);
+    int exponent = SignificantDigits(value, digits, text);
+    if (IsTie(value, digits)) {
+        // Up, where the digits may have gone down to an even one.
+        char longer[kMostDigits + 1];
+        exponent = SignificantDigits(value, digits + 1, longer);
+        std::copy_n(longer, digits, text);
+        int last = digits - 1;
+        while (last >= 0 && text[last] == '9')
+            text[last--] = '0';
+        if (last >= 0) {
+            ++text[last];
+        } else {
+            text[0] = '1';
+            ++exponent;
+        }
+    }
+    if (point) *point = exponent + 1;
+    return text;
+}
