@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <memory>
 
+class CChunkStream;
 class CContentObject;
 class CDocStream;
 class CDrawingDoc;
@@ -29,7 +30,7 @@ enum HOOKOPERATION : uint32_t {
     HOOKOP_CREATE_SHAPE = 10, // the rest in record form
     HOOKOP_CREATE_SYMBOL = 11,
     HOOKOP_CREATE_PICTURE = 12,
-    HOOKOP_PER_TASK = 0x8000 // each registration gets a number of its own for the running task
+    HOOKOP_PER_TASK = 0x8000 // a callback that each background task sets for itself
 };
 
 constexpr HOOKCODE MakeHookCode(uint32_t subject, HOOKOPERATION operation)
@@ -70,8 +71,8 @@ enum : HOOKCODE {
 // Creators answer null for what they can't make; the caller then has a way of its own.
 using ContentCreator = std::unique_ptr<CContentObject>(CDocStream& stream, uint32_t tag);
 using ObjectCreator = CRefObject*(CDocStream& stream); // an object that nobody holds yet
-using FillCreator = std::unique_ptr<CFillStyle>(CDocStream& stream);
-using LineEndCreator = std::unique_ptr<CLineEndStyle>(CDocStream& stream);
+using FillCreator = std::unique_ptr<CFillStyle>(CChunkStream& stream);
+using LineEndCreator = std::unique_ptr<CLineEndStyle>(CChunkStream& stream);
 
 using ImportFilterHook = bool(CDrawingDoc& document, const char* path, uint32_t, uint32_t,
                               uint32_t); // the last three are 0

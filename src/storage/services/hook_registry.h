@@ -4,7 +4,9 @@
 
 #include "storage/services/hook_codes.h"
 
+#include <map>
 #include <unordered_map>
+#include <utility>
 
 class CRenderContext;
 
@@ -13,7 +15,8 @@ using HOOKFUNCTION = void (*)(); // cast back to its real type before it is call
 struct HOOKCONTEXT {
     CRenderContext* renderContext = nullptr; // borrowed
     std::unordered_map<HOOKCODE, HOOKFUNCTION> functions;
-    std::unordered_map<const void*, uint16_t> taskNumbers; // last number each task drew
+    // Codes of HOOKOP_PER_TASK: each background task has its own function.
+    std::map<std::pair<const void*, HOOKCODE>, HOOKFUNCTION> taskFunctions;
 };
 
 // Whoever starts the library registers the creators in the context that this answers.

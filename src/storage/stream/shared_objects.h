@@ -3,6 +3,7 @@
 
 #include "storage/stream/ref_object.h"
 
+#include <cstdint>
 #include <unordered_map>
 
 class CSharedObjects
@@ -22,8 +23,11 @@ private:
     struct Entry {
         CRefHandle<CRefObject> held;  // empty for a raw entry
         CRefObject* object = nullptr; // a raw entry's object may not be counted at all
+        int32_t olderId = 0;          // another id of the same object; 0: none
     };
+    void Unlink(int32_t id, const Entry& entry);
+
     std::unordered_map<int32_t, Entry> entries;
-    std::unordered_map<const CRefObject*, int32_t> ids; // the highest id of each object
+    std::unordered_map<const CRefObject*, int32_t> ids; // the newest id of each object
     int32_t lastId = 1;                                 // a fresh stream gives 2 first
 };
