@@ -1,0 +1,299 @@
+// Families come from fontconfig, measures from the tables of the font files:
+//   head 18 unitsPerEm | hhea 4 ascender, 6 descender, 8 lineGap, 10 advanceWidthMax
+//   post 8 underline position, 10 thickness | OS/2 2 xAvgCharWidth, 26 strikeout size,
+//   28 position, 30 family class, 32 panose, 74 winAscent, 76 winDescent
+#include "platform/text/font_faces.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <fontconfig/fontconfig.h>
+#include <map>
+#include <span>
+
+namespace
+{
+
+// The three families that drawings and hosts take for granted, and what stands in for them.
+struct BaseFamily {
+    const char* name;
+    std::array<const char*, 2> standIns;
+};
+constexpr BaseFamily kArial{"Arial", {"Liberation Sans", "DejaVu Sans"}};
+constexpr BaseFamily kTimes{"Times New Roman", {"Liberation Serif", "DejaVu Serif"}};
+constexpr BaseFamily kCourier{"Courier New", {"Liberation Mono", "DejaVu Sans Mono"}};
+
+constexpr size_t kLongestName = sizeof(LOGFONTA::lfFaceName) - 1;
+
+template <auto Free> struct FreeWith {
+    template <class T> void operator()(T* object) const { Free(object); }
+};
+using ConfigurationOwner = std::unique_ptr<FcConfig, FreeWith<FcConfigDestroy>>;
+using PatternOwner = std::unique_ptr<FcPattern, FreeWith<FcPatternDestroy>>;
+using ObjectSetOwner = std::unique_ptr<FcObjectSet, FreeWith<FcObjectSetDestroy>>;
+using FontSetOwner = std::unique_ptr<FcFontSet, FreeWith<FcFontSetDestroy>>;
+using FileOwner = std::unique_ptr<std::FILE, FreeWith<std::fclose>>;
+
+const FontFamily* FindByName(const std::vector<FontFamily>& families, const char* name)
+{
+    const auto found = std::find_if(families.begin(), families.end(), [&](const auto& family) {
+        return _stricmp(family.name.c_str(), name) == 0;
+    });
+    return found != families.end() ? &*found : nullptr;
+}
+
+int IntegerOf(FcPattern* font, const char* property, int otherwise)
+{
+    int value = 0;
+    return FcPatternGetInteger(font, property, 0, &value) == FcResultMatch ? value : otherwise;
+}
+
+bool FlagOf(FcPattern* font, const char* property)
+{
+    FcBool value = FcFalse;
+    return FcPatternGetBool(font, property, 0, &value) == FcResultMatch && value;
+}
+
+// Fontconfig lists the name that gathers all widths and weights first, and last the one whose
+// styles are only bold and italic: callers can ask for no others.
+std::string FamilyNameOf(FcPattern* font)
+{
+    FcChar8* name = nullptr;
+    FcChar8* language = nullptr;
+    std::string found;
+    for (int i = 0; FcPatternGetString(font, FC_FAMILY, i, &name) == FcResultMatch; ++i) {
+        const bool isEnglish =
+            FcPatternGetString(font, FC_FAMILYLANG, i, &language) == FcResultMatch &&
+            std::strcmp(reinterpret_cast<const char*>(language), "en") == 0;
+        if (found.empty() || isEnglish) found = reinterpret_cast<const char*>(name);
+    }
+    if (found.size() > kLongestName) found.resize(kLongestName);
+    return found;
+}
+
+std::shared_ptr<FontFace> FaceOf(FcPattern* font)
+{
+    FcChar8* path = nullptr;
+    if (FcPatternGetString(font, FC_FILE, 0, &path) != FcResultMatch) return nullptr;
+    auto face = std::make_shared<FontFace>();
+    face->path = reinterpret_cast<const char*>(path);
+    face->index = IntegerOf(font, FC_INDEX, 0);
+    face->weight = FcWeightToOpenType(IntegerOf(font, FC_WEIGHT, FC_WEIGHT_REGULAR));
+    face->stretch = IntegerOf(font, FC_WIDTH, FC_WIDTH_NORMAL);
+    face->isItalic = IntegerOf(font, FC_SLANT, FC_SLANT_ROMAN) != FC_SLANT_ROMAN;
+    face->isFixed = IntegerOf(font, FC_SPACING, FC_PROPORTIONAL) >= FC_MONO;
+    face->isSymbol = FlagOf(font, FC_SYMBOL);
+    return face;
+}
+
+void AddBaseFamily(std::vector<FontFamily>& families, const BaseFamily& base)
+{
+    if (families.empty() || FindByName(families, base.name)) return;
+    const FontFamily* standIn = FindByName(families, base.standIns[0]);
+    if (!standIn) standIn = FindByName(families, base.standIns[1]);
+    if (!standIn) standIn = &families.front();
+    families.push_back({base.name, std::vector(standIn->faces)});
+}
+
+std::vector<FontFamily> ReadFamilies()
+{
+    const ConfigurationOwner configuration(FcInitLoadConfigAndFonts());
+    const PatternOwner wanted(
+        FcPatternBuild(nullptr, FC_OUTLINE, FcTypeBool, FcTrue, static_cast<char*>(nullptr)));
+    const ObjectSetOwner properties(
+        FcObjectSetBuild(FC_FAMILY, FC_FAMILYLANG, FC_FILE, FC_INDEX, FC_WEIGHT, FC_WIDTH, FC_SLANT,
+                         FC_SPACING, FC_SYMBOL, FC_VARIABLE, static_cast<char*>(nullptr)));
+    const FontSetOwner fonts(FcFontList(configuration.get(), wanted.get(), properties.get()));
+
+    std::map<std::string, FontFamily> byName;
+    for (FcPattern* font : std::span(fonts ? fonts->fonts : nullptr, fonts ? fonts->nfont : 0)) {
+        if (FlagOf(font, FC_VARIABLE)) continue; // its named styles are listed beside it
+        const std::string name = FamilyNameOf(font);
+        const std::shared_ptr<FontFace> face = FaceOf(font);
+        if (name.empty() || !face) continue;
+        FontFamily& family = byName[name];
+        family.name = name;
+        family.faces.push_back(face);
+    }
+    std::vector<FontFamily> families;
+    for (auto& [name, family] : byName) {
+        families.push_back(std::move(family));
+    }
+    for (const BaseFamily& base : {kArial, kTimes, kCourier}) {
+        AddBaseFamily(families, base);
+    }
+    std::sort(families.begin(), families.end(),
+              [](const FontFamily& a, const FontFamily& b) { return a.name < b.name; });
+    return families;
+}
+
+// The first bytes of a table, or of the list of tables; reading past the end gives 0.
+class FontTable
+{
+public:
+    FontTable(std::FILE* file, uint32_t offset, size_t length)
+    {
+        if (std::fseek(file, long(offset), SEEK_SET) != 0) return;
+        size = std::fread(bytes.data(), 1, std::min(length, bytes.size()), file);
+    }
+    explicit operator bool() const { return size > 0; }
+    int Byte(size_t at) const { return at < size ? bytes[at] : 0; }
+    int Unsigned(size_t at) const { return Byte(at) << 8 | Byte(at + 1); }
+    int Signed(size_t at) const { return int16_t(Unsigned(at)); }
+    uint32_t Long(size_t at) const
+    {
+        return uint32_t(Unsigned(at)) << 16 | uint32_t(Unsigned(at + 2));
+    }
+
+private:
+    size_t size = 0;
+    std::array<uint8_t, 1024> bytes;
+};
+
+constexpr uint32_t Tag(const char (&text)[5])
+{
+    return uint32_t(text[0]) << 24 | uint32_t(text[1]) << 16 | uint32_t(text[2]) << 8 |
+           uint32_t(text[3]);
+}
+
+uint8_t LetterFamily(const FontTable& os2)
+{
+    enum { kLatinText = 2, kSerifs = 2, kSansSerif = 11 }; // panose
+    if (os2.Byte(32) == kLatinText && os2.Byte(33) >= kSerifs) {
+        return os2.Byte(33) < kSansSerif ? FF_ROMAN : FF_SWISS;
+    }
+    const int familyClass = os2.Byte(30);
+    return familyClass >= 1 && familyClass <= 7 ? FF_ROMAN : FF_SWISS;
+}
+
+// Answers false for files that are no plain OpenType fonts.
+bool ReadTables(const FontFace& face, FaceMeasures& measures)
+{
+    const FileOwner file(std::fopen(face.path.c_str(), "rb"));
+    if (!file) return false;
+    std::setvbuf(file.get(), nullptr, _IONBF, 0); // a few small pieces are wanted, no more
+    uint32_t start = 0;
+    if (FontTable(file.get(), 0, 4).Long(0) == Tag("ttcf")) {
+        const uint32_t member = uint32_t(face.index) & 0xFFFF; // above: number of the named style
+        start = FontTable(file.get(), 12 + 4 * member, 4).Long(0);
+    }
+    const FontTable list(file.get(), start, 1024);
+    const uint32_t version = list.Long(0);
+    if (version != 0x00010000 && version != Tag("OTTO") && version != Tag("true")) return false;
+
+    const auto open = [&](uint32_t tag, size_t length) {
+        size_t entry = 12;
+        const size_t end = entry + 16 * size_t(list.Unsigned(4));
+        while (entry < end && list.Long(entry) != tag) {
+            entry += 16;
+        }
+        return FontTable(file.get(), list.Long(entry + 8),
+                         entry < end ? std::min<size_t>(length, list.Long(entry + 12)) : 0);
+    };
+    const FontTable head = open(Tag("head"), 54), hhea = open(Tag("hhea"), 36);
+    const FontTable os2 = open(Tag("OS/2"), 96), post = open(Tag("post"), 32);
+    if (!hhea || head.Unsigned(18) == 0) return false;
+
+    measures.unitsPerEm = head.Unsigned(18);
+    measures.ascent = os2.Unsigned(74);
+    measures.descent = os2.Unsigned(76);
+    const int lineHeight = hhea.Signed(4) - hhea.Signed(6);
+    if (measures.ascent + measures.descent == 0) {
+        measures.ascent = std::max(hhea.Signed(4), 1);
+        measures.descent = std::max(-hhea.Signed(6), 0);
+    }
+    measures.externalLeading =
+        std::max(0, hhea.Signed(8) - (measures.ascent + measures.descent - lineHeight));
+    measures.maximumWidth = hhea.Unsigned(10);
+    measures.averageWidth = os2 ? std::max(0, os2.Signed(2)) : measures.unitsPerEm / 2;
+    measures.underlineTop = post.Signed(8);
+    measures.underlineSize = post.Signed(10);
+    measures.strikeoutTop = os2 ? os2.Signed(28) : measures.unitsPerEm / 4;
+    measures.strikeoutSize = os2.Signed(26);
+    measures.family = face.isFixed ? uint8_t(FF_MODERN) : LetterFamily(os2);
+    return true;
+}
+
+FaceMeasures MeasuresOf(FT_Face open, const FontFace& face)
+{
+    FaceMeasures measures;
+    if (!open || open->units_per_EM == 0) return measures;
+    measures.unitsPerEm = open->units_per_EM;
+    measures.ascent = std::max<int>(open->ascender, 1);
+    measures.descent = std::max<int>(-open->descender, 0);
+    measures.maximumWidth = std::max<int>(open->max_advance_width, 0);
+    measures.averageWidth = measures.unitsPerEm / 2;
+    measures.underlineTop = open->underline_position + open->underline_thickness / 2;
+    measures.underlineSize = measures.strikeoutSize = open->underline_thickness;
+    measures.strikeoutTop = measures.unitsPerEm / 4;
+    measures.family = uint8_t(face.isFixed ? FF_MODERN : FF_SWISS);
+    return measures;
+}
+
+} // namespace
+
+const FaceMeasures& FontFace::Measures()
+{
+    if (!measures) {
+        FaceMeasures read;
+        measures = ReadTables(*this, read) ? read : MeasuresOf(Open(), *this);
+    }
+    return *measures;
+}
+
+FT_Face FontFace::Open()
+{
+    if (open) return *open;
+    static const FT_Library library = [] {
+        FT_Library made = nullptr;
+        return FT_Init_FreeType(&made) == 0 ? made : nullptr;
+    }();
+    FT_Face face = nullptr;
+    if (!library || FT_New_Face(library, path.c_str(), index, &face) != 0) face = nullptr;
+    if (face && isSymbol) FT_Select_Charmap(face, FT_ENCODING_MS_SYMBOL);
+    open = face;
+    return face;
+}
+
+FontFace& FontFamily::Face(int weight, bool italic) const
+{
+    const auto distance = [&](const FontFace& face) {
+        int steps = 0;
+        if (face.isItalic && !italic) steps += 8;
+        if (IsBold(face.weight) && !IsBold(weight)) steps += 4;
+        if (!IsBold(face.weight) && IsBold(weight)) steps += 2;
+        if (!face.isItalic && italic) steps += 1;
+        return 10000 * steps + std::abs(face.weight - weight) + std::abs(face.stretch - 100);
+    };
+    return **std::min_element(faces.begin(), faces.end(), [&](const auto& a, const auto& b) {
+        return distance(*a) < distance(*b);
+    });
+}
+
+// Never destroyed: fonts behind handles may outlive this file's end.
+const std::vector<FontFamily>& FontFamilies()
+{
+    static const auto* const families = new std::vector<FontFamily>(ReadFamilies());
+    return *families;
+}
+
+const FontFamily* FindFontFamily(const char* name)
+{
+    return FindByName(FontFamilies(), *name == '@' ? name + 1 : name);
+}
+
+const FontFamily* MatchFontFamily(const char* name, uint8_t pitchAndFamily)
+{
+    if (const FontFamily* family = FindFontFamily(name)) return family;
+    const bool isFixed = (pitchAndFamily & 3) == FIXED_PITCH;
+    const bool isRoman = (pitchAndFamily & 0xF0) == FF_ROMAN;
+    return FindFontFamily((isFixed ? kCourier : isRoman ? kTimes : kArial).name);
+}
+
+std::mutex& FontLock()
+{
+    static auto* const lock = new std::mutex;
+    return *lock;
+}

@@ -1,0 +1,72 @@
+// Installed fonts: the families under the names that find them, and their faces. A face's
+// measures are read straight from its file; FreeType opens the file when a letter is first needed.
+#pragma once
+
+#include "platform/platform.h"
+
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+
+// In font units. Ascent and descent are those of the cell (winAscent, winDescent).
+struct FaceMeasures {
+    int unitsPerEm = 1000;
+    int ascent = 800, descent = 200;
+    int externalLeading = 0;
+    int averageWidth = 500, maximumWidth = 1000;
+    int underlineTop = -100, underlineSize = 50; // top edges, above the baseline
+    int strikeoutTop = 250, strikeoutSize = 50;
+    uint8_t family = FF_SWISS; // FF_ROMAN, FF_SWISS or FF_MODERN
+};
+
+// One style of a family.
+class FontFace
+{
+public:
+    std::string path;
+    int index = 0; // within the file
+    int weight = FW_NORMAL;
+    int stretch = 100; // percent of the normal width
+    bool isItalic = false;
+    bool isFixed = false;
+    bool isSymbol = false; // letters lie at 0xF000 + byte
+
+    // Callers hold FontLock, also while they use the open face: FreeType serves one thread at a
+    // time.
+    const FaceMeasures& Measures();
+    FT_Face Open(); // null when the file is gone
+
+private:
+    std::optional<FaceMeasures> measures;
+    std::optional<FT_Face> open;
+};
+
+struct FontFamily {
+    std::string name; // at most 31 bytes, as a LOGFONTA holds it
+    std::vector<std::shared_ptr<FontFace>> faces;
+
+    // The nearest style: what is asked for and missing can be made, what is there can't be undone.
+    FontFace& Face(int weight, bool italic) const;
+};
+
+// Sorted by name. Read once: fonts installed later are not seen.
+const std::vector<FontFamily>& FontFamilies();
+
+// The family of that name, without case and leading "@"; null when there is none.
+const FontFamily* FindFontFamily(const char* name);
+
+// The same, or else Courier New for a fixed pitch, Times New Roman for the roman family, Arial for
+// all others; null only where no font is installed.
+const FontFamily* MatchFontFamily(const char* name, uint8_t pitchAndFamily);
+
+std::mutex& FontLock();
+
+constexpr bool IsBold(int weight)
+{
+    return weight > 550;
+}

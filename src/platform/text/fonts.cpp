@@ -1,0 +1,372 @@
+// Realised fonts, shared by equal records, and the calls that make, measure and list fonts.
+#include "platform/text/fonts.h"
+
+#include "platform/system/characters.h"
+
+#include <algorithm>
+#include <climits>
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+
+#include FT_ADVANCES_H
+
+namespace
+{
+
+constexpr int kDefaultCell = 16;    // height of a font that asks for none
+constexpr int kLargestEm = 1 << 20; // pixels
+constexpr size_t kRecentFonts = 32; // kept for records that come again
+constexpr double kTenthsPerRadian = 572.957795130823;
+
+int Scaled(double units, double scale)
+{
+    return RoundToPixel(units * scale);
+}
+
+// Records are compared byte for byte: nothing may follow the face's NUL.
+LOGFONTA CleanRecord(const LOGFONTA& font)
+{
+    LOGFONTA record = font;
+    const size_t length = strnlen(record.lfFaceName, sizeof record.lfFaceName - 1);
+    std::memset(record.lfFaceName + length, 0, sizeof record.lfFaceName - length);
+    return record;
+}
+
+GlyphStyle StyleOf(const LOGFONTA& record, FontFace& face, const FontSizes& sizes)
+{
+    const int tenths = record.lfEscapement % 3600;
+    return {.face = &face,
+            .em = sizes.em,
+            .widthScale = sizes.widthScale,
+            .turn = tenths / kTenthsPerRadian,
+            .isThickened = IsBold(record.lfWeight) && !IsBold(face.weight),
+            .isSheared = record.lfItalic != 0 && !face.isItalic};
+}
+
+int WeightOf(const LOGFONTA& record)
+{
+    return record.lfWeight == 0 ? FW_NORMAL : record.lfWeight;
+}
+
+// The record in device pixels.
+LOGFONTA ScaleRecord(const LOGFONTA& record, const CoordinateMapping& mapping)
+{
+    LOGFONTA scaled = record;
+    if (mapping.mode == MM_TEXT) return scaled;
+    const int height = std::max(1, std::abs(mapping.HeightToDevice(record.lfHeight)));
+    if (record.lfHeight != 0) scaled.lfHeight = record.lfHeight < 0 ? -height : height;
+    if (record.lfWidth != 0) {
+        scaled.lfWidth = std::max(1, std::abs(mapping.WidthToDevice(record.lfWidth)));
+    }
+    return scaled;
+}
+
+bool Fits(const RealizedFont& font, const LOGFONTA& record, int codePage)
+{
+    return font.codePage == codePage && std::memcmp(&font.record, &record, sizeof record) == 0;
+}
+
+// The latest fonts first. Never destroyed: fonts behind handles may outlive this file's end.
+std::vector<std::shared_ptr<RealizedFont>>& RecentFonts()
+{
+    static auto* const fonts = new std::vector<std::shared_ptr<RealizedFont>>;
+    return *fonts;
+}
+
+std::shared_ptr<RealizedFont> FindOrMakeFont(const LOGFONTA& record, int codePage)
+{
+    std::vector<std::shared_ptr<RealizedFont>>& recent = RecentFonts();
+    auto found = std::find_if(recent.begin(), recent.end(),
+                              [&](const auto& font) { return Fits(*font, record, codePage); });
+    if (found == recent.end()) {
+        const FontFamily* family = MatchFontFamily(record.lfFaceName, record.lfPitchAndFamily);
+        if (!family) return nullptr;
+        if (recent.size() == kRecentFonts) recent.pop_back();
+        recent.push_back(std::make_shared<RealizedFont>(record, codePage, *family));
+        found = recent.end() - 1;
+    }
+    std::rotate(recent.begin(), found, found + 1);
+    return recent.front();
+}
+
+TEXTMETRICA MetricsOf(const LOGFONTA& record, const FontFace& face, const FaceMeasures& measures,
+                      const FontSizes& sizes)
+{
+    TEXTMETRICA metrics{};
+    metrics.tmHeight = sizes.Height();
+    metrics.tmAscent = sizes.ascent;
+    metrics.tmDescent = sizes.descent;
+    metrics.tmInternalLeading = sizes.Height() - sizes.em;
+    metrics.tmExternalLeading =
+        Scaled(measures.externalLeading, double(sizes.em) / measures.unitsPerEm);
+    metrics.tmAveCharWidth = sizes.averageWidth;
+    metrics.tmMaxCharWidth = sizes.maximumWidth;
+    metrics.tmWeight = WeightOf(record);
+    metrics.tmFirstChar = 32;
+    metrics.tmLastChar = 255;
+    metrics.tmDefaultChar = 31;
+    metrics.tmBreakChar = 32;
+    metrics.tmItalic = record.lfItalic;
+    metrics.tmUnderlined = record.lfUnderline;
+    metrics.tmStruckOut = record.lfStrikeOut;
+    metrics.tmPitchAndFamily = uint8_t((face.isFixed ? 0 : TMPF_VARIABLE_PITCH) | TMPF_VECTOR |
+                                       TMPF_TRUETYPE | measures.family);
+    metrics.tmCharSet =
+        record.lfCharSet == DEFAULT_CHARSET ? uint8_t(ANSI_CHARSET) : record.lfCharSet;
+    if (face.isSymbol) metrics.tmCharSet = SYMBOL_CHARSET;
+    return metrics;
+}
+
+// The resolution of the device; metafiles are measured like the screen.
+POINT ResolutionOf(HDC dc)
+{
+    if (GetDeviceCaps(dc, TECHNOLOGY) != DT_METAFILE) {
+        return {GetDeviceCaps(dc, LOGPIXELSX), GetDeviceCaps(dc, LOGPIXELSY)};
+    }
+    const HDC screen = GetDC(nullptr);
+    const POINT resolution = ResolutionOf(screen);
+    ReleaseDC(nullptr, screen);
+    return resolution;
+}
+
+// Widths and heights in pixels as the context's mapping counts them.
+SIZE ToLogicalSize(const CoordinateMapping& mapping, int width, int height)
+{
+    if (mapping.mode == MM_TEXT) return {width, height};
+    const POINT corner =
+        mapping.ToLogical({mapping.viewportOrigin.x + width, mapping.viewportOrigin.y + height});
+    return {std::abs(corner.x - mapping.windowOrigin.x),
+            std::abs(corner.y - mapping.windowOrigin.y)};
+}
+
+struct ListedFamily {
+    ENUMLOGFONTA font{};
+    NEWTEXTMETRICA metrics{};
+};
+
+ListedFamily Describe(const FontFamily& family)
+{
+    FontFace& face = family.Face(FW_NORMAL, false);
+    const FaceMeasures& measures = face.Measures();
+    ListedFamily listed;
+    LOGFONTA& record = listed.font.elfLogFont;
+    record.lfHeight = kDefaultCell;
+    record.lfWeight = FW_NORMAL;
+    record.lfCharSet = face.isSymbol ? SYMBOL_CHARSET : ANSI_CHARSET;
+    record.lfPitchAndFamily =
+        uint8_t((face.isFixed ? FIXED_PITCH : VARIABLE_PITCH) | measures.family);
+    family.name.copy(record.lfFaceName, sizeof record.lfFaceName - 1);
+    family.name.copy(listed.font.elfFullName, sizeof listed.font.elfFullName - 1);
+    std::strcpy(listed.font.elfStyle, "Regular");
+
+    listed.metrics.tm = MetricsOf(record, face, measures, FontSizes(record, measures));
+    listed.metrics.ntmSizeEM = uint32_t(measures.unitsPerEm);
+    listed.metrics.ntmCellHeight = uint32_t(measures.ascent + measures.descent);
+    listed.metrics.ntmAvgWidth = uint32_t(measures.averageWidth);
+    return listed;
+}
+
+const std::vector<ListedFamily>& ListedFamilies()
+{
+    static const auto* const list = [] {
+        auto* const made = new std::vector<ListedFamily>;
+        const std::vector<FontFamily>& families = FontFamilies();
+        std::lock_guard guard(FontLock());
+        std::transform(families.begin(), families.end(), std::back_inserter(*made), Describe);
+        return made;
+    }();
+    return *list;
+}
+
+} // namespace
+
+FontSizes::FontSizes(const LOGFONTA& record, const FaceMeasures& measures)
+{
+    const double cell = record.lfHeight == 0 ? kDefaultCell : record.lfHeight;
+    const double wanted =
+        cell < 0 ? -cell : cell * measures.unitsPerEm / (measures.ascent + measures.descent);
+    em = std::clamp(RoundToPixel(wanted), 1, kLargestEm);
+    const double scale = double(em) / measures.unitsPerEm;
+    ascent = Scaled(measures.ascent, scale);
+    descent = Scaled(measures.descent, scale);
+    averageWidth = Scaled(measures.averageWidth, scale);
+    widthScale = 1;
+    if (record.lfWidth != 0) {
+        const double width = std::min(std::abs(double(record.lfWidth)), double(kLargestEm));
+        widthScale = width / std::max(averageWidth, 1);
+        averageWidth = int(width);
+    }
+    maximumWidth = Scaled(measures.maximumWidth, scale * widthScale);
+}
+
+RealizedFont::RealizedFont(const LOGFONTA& record, int codePage, const FontFamily& family)
+    : record(record), codePage(codePage), family(family),
+      face(family.Face(WeightOf(record), record.lfItalic != 0)), measures(face.Measures()),
+      sizes(record, measures), style(StyleOf(record, face, sizes))
+{
+    for (uint32_t byte = 0; byte < letters.size(); ++byte) {
+        FindGlyph(letters[byte], byte);
+    }
+}
+
+void RealizedFont::FindGlyph(FontLetter& letter, uint32_t character)
+{
+    const FT_Face open = face.Open();
+    if (!open) return;
+    const uint32_t code = face.isSymbol ? 0xF000 + character : UnicodeOfCharacter(character);
+    letter.glyph = FT_Get_Char_Index(open, code);
+    FT_Fixed advance = 0;
+    FT_Get_Advance(open, letter.glyph, FT_LOAD_NO_SCALE, &advance);
+    letter.advance =
+        Scaled(double(advance), double(sizes.em) / measures.unitsPerEm * sizes.widthScale);
+}
+
+FontLetter& RealizedFont::PairLetter(uint32_t character)
+{
+    std::lock_guard guard(FontLock());
+    const auto [pair, isNew] = pairs.try_emplace(character);
+    if (isNew) FindGlyph(pair->second, character);
+    return pair->second;
+}
+
+const GlyphImage& RealizedFont::MakeImage(FontLetter& letter)
+{
+    std::lock_guard guard(FontLock());
+    if (const GlyphImage* image = letter.image.load()) return *image;
+    images.push_back(std::make_unique<const GlyphImage>(MakeGlyphImage(style, letter.glyph)));
+    letter.image.store(images.back().get(), std::memory_order_release);
+    return *images.back();
+}
+
+std::shared_ptr<RealizedFont> RealizeFont(const DeviceContext& context)
+{
+    Font* font = context.state.font;
+    if (!font) return nullptr;
+    const LOGFONTA record = ScaleRecord(font->record, context.state.mapping);
+    const int codePage = CodePage();
+    std::lock_guard guard(FontLock());
+    if (!font->realized || !Fits(*font->realized, record, codePage)) {
+        font->realized = FindOrMakeFont(record, codePage);
+    }
+    return font->realized;
+}
+
+int WidthInPixels(const DeviceContext& context, int width)
+{
+    const CoordinateMapping& mapping = context.state.mapping;
+    if (mapping.mode == MM_TEXT) return width;
+    const int pixels = std::abs(mapping.WidthToDevice(width)); // text is never mirrored
+    return width < 0 ? -pixels : pixels;
+}
+
+HFONT CreateFontIndirectA(const LOGFONTA* font)
+{
+    return font ? HandleMakeAs<HFONT>(std::make_unique<Font>(CleanRecord(*font))) : nullptr;
+}
+
+HFONT CreateFontA(int height, int width, int escapement, int orientation, int weight,
+                  uint32_t italic, uint32_t underline, uint32_t strikeout, uint32_t charset,
+                  uint32_t outPrecision, uint32_t clipPrecision, uint32_t quality, uint32_t pitch,
+                  const char* face)
+{
+    LOGFONTA record{height,
+                    width,
+                    escapement,
+                    orientation,
+                    weight,
+                    uint8_t(italic),
+                    uint8_t(underline),
+                    uint8_t(strikeout),
+                    uint8_t(charset),
+                    uint8_t(outPrecision),
+                    uint8_t(clipPrecision),
+                    uint8_t(quality),
+                    uint8_t(pitch),
+                    {}};
+    if (face) std::strncpy(record.lfFaceName, face, sizeof record.lfFaceName - 1);
+    return CreateFontIndirectA(&record);
+}
+
+int GetTextMetricsA(HDC dc, TEXTMETRICA* metrics)
+{
+    const DeviceContext* context = FindContext(dc);
+    if (!context || !metrics) return 0;
+    const std::shared_ptr<RealizedFont> font = RealizeFont(*context);
+    if (!font) return 0;
+    *metrics = MetricsOf(font->record, font->face, font->measures, font->sizes);
+    const POINT resolution = ResolutionOf(dc);
+    metrics->tmDigitizedAspectX = resolution.x;
+    metrics->tmDigitizedAspectY = resolution.y;
+
+    const CoordinateMapping& mapping = context->state.mapping;
+    for (int32_t* height : {&metrics->tmHeight, &metrics->tmAscent, &metrics->tmDescent,
+                            &metrics->tmInternalLeading, &metrics->tmExternalLeading}) {
+        *height = ToLogicalSize(mapping, 0, *height).cy;
+    }
+    for (int32_t* width : {&metrics->tmAveCharWidth, &metrics->tmMaxCharWidth}) {
+        *width = ToLogicalSize(mapping, *width, 0).cx;
+    }
+    return 1;
+}
+
+int GetTextFaceA(HDC dc, int size, char* face)
+{
+    const DeviceContext* context = FindContext(dc);
+    const std::shared_ptr<RealizedFont> font = context ? RealizeFont(*context) : nullptr;
+    if (!font || !face || size <= 0) return 0;
+    const size_t length = font->family.name.copy(face, size_t(size) - 1);
+    face[length] = 0;
+    return int(length) + 1;
+}
+
+int GetTextExtentPointA(HDC dc, const char* text, int count, SIZE* size)
+{
+    const DeviceContext* context = FindContext(dc);
+    if (!context || (!text && count != 0) || count < 0 || !size) return 0;
+    const std::shared_ptr<RealizedFont> font = RealizeFont(*context);
+    if (!font) return 0;
+    const CoordinateMapping& mapping = context->state.mapping;
+    const int extra = WidthInPixels(*context, context->state.characterExtra);
+    int64_t width = 0;
+    for (std::span rest(text, size_t(count)); !rest.empty();) {
+        width += font->Letter(TakeCharacter(rest)).advance + extra;
+    }
+    *size = ToLogicalSize(mapping, int(std::clamp<int64_t>(width, -kDeviceLimit, kDeviceLimit)),
+                          font->sizes.Height());
+    return 1;
+}
+
+int EnumFontFamiliesA(HDC dc, const char* face, FONTENUMPROCA callback, LPARAM value)
+{
+    if (!FindContext(dc) || !callback) return 0;
+    const FontFamily* only = face ? FindFontFamily(face) : nullptr;
+    const POINT resolution = ResolutionOf(dc);
+    int answer = 1;
+    for (const ListedFamily& family : ListedFamilies()) {
+        if (face && (!only || only->name != family.font.elfLogFont.lfFaceName)) continue;
+        NEWTEXTMETRICA metrics = family.metrics;
+        metrics.tm.tmDigitizedAspectX = resolution.x;
+        metrics.tm.tmDigitizedAspectY = resolution.y;
+        answer = callback(&family.font, &metrics, TRUETYPE_FONTTYPE, value);
+        if (answer == 0) break;
+    }
+    return answer;
+}
+
+uint32_t GetFontLanguageInfo(HDC dc)
+{
+    enum : uint8_t { kHangul = 129, kJohab = 130, kSimplified = 134, kTraditional = 136 };
+    const DeviceContext* context = FindContext(dc);
+    if (!context || !context->state.font) return 0;
+    switch (context->state.font->record.lfCharSet) {
+    case SHIFTJIS_CHARSET:
+    case kHangul:
+    case kJohab:
+    case kSimplified:
+    case kTraditional:
+        return 1;
+    default:
+        return 0;
+    }
+}

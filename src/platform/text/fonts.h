@@ -1,0 +1,86 @@
+// A font as a context shows it: its face, its sizes in pixels, and the letters met so far.
+#pragma once
+
+#include "platform/device/device_context.h"
+#include "platform/text/glyph_shapes.h"
+
+#include <array>
+#include <atomic>
+#include <memory>
+#include <span>
+#include <unordered_map>
+
+// What a record asks for of a face with these measures, in pixels.
+struct FontSizes {
+    FontSizes(const LOGFONTA& record, const FaceMeasures& measures);
+
+    int em, ascent, descent;
+    int averageWidth, maximumWidth;
+    double widthScale; // against the natural width
+
+    int Height() const { return ascent + descent; }
+};
+
+struct FontLetter {
+    uint32_t glyph = 0;
+    int advance = 0;
+    // Made when it is first drawn; from then on every thread reads it without a lock.
+    std::atomic<const GlyphImage*> image = nullptr;
+};
+
+class RealizedFont
+{
+public:
+    // Callers hold FontLock.
+    RealizedFont(const LOGFONTA& record, int codePage, const FontFamily& family);
+
+    // Letters are numbered by their byte, pairs by lead x 256 + trail.
+    FontLetter& Letter(uint32_t character)
+    {
+        return character < letters.size() ? letters[character] : PairLetter(character);
+    }
+    const GlyphImage& Image(FontLetter& letter)
+    {
+        const GlyphImage* image = letter.image.load(std::memory_order_acquire);
+        return image ? *image : MakeImage(letter);
+    }
+
+    // Of a height in font units.
+    int InPixels(int units) const
+    {
+        return RoundToPixel(double(units) * sizes.em / measures.unitsPerEm);
+    }
+
+    const LOGFONTA record; // its sizes are device pixels
+    const int codePage;
+    const FontFamily& family;
+    FontFace& face;
+    const FaceMeasures measures;
+    const FontSizes sizes;
+    const GlyphStyle style;
+
+private:
+    FontLetter& PairLetter(uint32_t character);
+    const GlyphImage& MakeImage(FontLetter& letter);
+    void FindGlyph(FontLetter& letter, uint32_t character);
+
+    std::array<FontLetter, 256> letters;
+    std::unordered_map<uint32_t, FontLetter> pairs;
+    std::vector<std::unique_ptr<const GlyphImage>> images;
+};
+
+// The selected font at the context's scale; null where no font is installed.
+std::shared_ptr<RealizedFont> RealizeFont(const DeviceContext& context);
+
+// A logical width, such as a letter's advance, as the context shows it.
+int WidthInPixels(const DeviceContext& context, int width);
+
+// Takes the next letter off the front of a text that isn't empty.
+inline uint32_t TakeCharacter(std::span<const char>& text)
+{
+    const uint8_t lead = uint8_t(text[0]);
+    const bool isPair = lead >= 0x80 && text.size() > 1 && text[1] != 0 && IsDBCSLeadByte(lead);
+    const uint32_t character = isPair ? uint32_t(lead) << 8 | uint8_t(text[1]) : lead;
+    text = text.subspan(isPair ? 2 : 1);
+    return character;
+}

@@ -1,0 +1,230 @@
+// Outlines and pixels of single glyphs, made by FreeType once for each font and letter.
+#include "platform/text/glyph_shapes.h"
+
+#include "platform/device/coordinate_mapping.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include FT_OUTLINE_H
+
+namespace
+{
+
+constexpr int kThickening = 24;   // bold adds this part of the em
+constexpr double kShearing = 0.2; // italic leans by this part of the height
+
+void ThickenOutline(FT_Outline& outline, int em)
+{
+    FT_Outline_Embolden(&outline, em / kThickening);
+}
+
+// Collects the contours that FT_Outline_Decompose walks along.
+class OutlineReader
+{
+public:
+    std::vector<GlyphContour> Read(const FT_Outline& outline)
+    {
+        FT_Outline_Funcs calls{};
+        calls.move_to = [](const FT_Vector* start, void* reader) {
+            static_cast<OutlineReader*>(reader)->Start(*start);
+            return 0;
+        };
+        calls.line_to = [](const FT_Vector* end, void* reader) {
+            static_cast<OutlineReader*>(reader)->Add({*end, *end, true});
+            return 0;
+        };
+        calls.conic_to = [](const FT_Vector* control, const FT_Vector* end, void* reader) {
+            static_cast<OutlineReader*>(reader)->Add({*control, *end, false});
+            return 0;
+        };
+        calls.cubic_to = [](const FT_Vector* first, const FT_Vector* second, const FT_Vector* end,
+                            void* reader) {
+            static_cast<OutlineReader*>(reader)->AddCubic(*first, *second, *end);
+            return 0;
+        };
+        const FT_Error error =
+            FT_Outline_Decompose(const_cast<FT_Outline*>(&outline), &calls, this);
+        FinishContour();
+        if (error != 0) contours.clear();
+        return std::move(contours);
+    }
+
+private:
+    void Start(FT_Vector start)
+    {
+        FinishContour();
+        contours.push_back({start, {}});
+    }
+
+    void Add(const GlyphSegment& segment) { contours.back().segments.push_back(segment); }
+
+    // Equal steps of the parameter, each replaced by the quadratic curve through its ends whose
+    // middle it shares. That one strays by sqrt(3)/36 of the third difference at most, which falls
+    // with the cube of the number of steps.
+    void AddCubic(FT_Vector b, FT_Vector c, FT_Vector d)
+    {
+        constexpr double kTolerance = kOutlineUnits / 4 - 1; // the last one is for rounding
+        const GlyphContour& contour = contours.back();
+        const FT_Vector a = contour.segments.empty() ? contour.start : contour.segments.back().end;
+        const double third = std::hypot(double(d.x - a.x) - 3.0 * double(c.x - b.x),
+                                        double(d.y - a.y) - 3.0 * double(c.y - b.y));
+        const int steps =
+            std::max(1, int(std::ceil(std::cbrt(third * std::sqrt(3.0) / 36 / kTolerance))));
+        const auto at = [&](double t, auto coordinate) {
+            const double s = 1 - t;
+            return s * s * s * double(a.*coordinate) + 3 * s * s * t * double(b.*coordinate) +
+                   3 * s * t * t * double(c.*coordinate) + t * t * t * double(d.*coordinate);
+        };
+        for (int i = 0; i < steps; ++i) {
+            const double from = double(i) / steps, to = double(i + 1) / steps;
+            const auto control = [&](auto coordinate) {
+                return FT_Pos(std::floor(2 * at((from + to) / 2, coordinate) -
+                                         (at(from, coordinate) + at(to, coordinate)) / 2 + 0.5));
+            };
+            const auto end = [&](auto coordinate) {
+                return FT_Pos(std::floor(at(to, coordinate) + 0.5));
+            };
+            Add({{control(&FT_Vector::x), control(&FT_Vector::y)},
+                 {end(&FT_Vector::x), end(&FT_Vector::y)},
+                 false});
+        }
+    }
+
+    void FinishContour()
+    {
+        if (contours.empty()) return;
+        const GlyphContour& contour = contours.back();
+        std::vector<GlyphSegment>& segments = contours.back().segments;
+        if (!segments.empty() && segments.back().isLine &&
+            segments.back().end.x == contour.start.x && segments.back().end.y == contour.start.y) {
+            segments.pop_back();
+        }
+        if (segments.empty()) contours.pop_back();
+    }
+
+    std::vector<GlyphContour> contours;
+};
+
+// Polygons of whole pixels, y downwards.
+void FlattenOutline(const GlyphStyle& style, uint32_t glyph, GlyphImage& image)
+{
+    const double scale = double(style.em) / style.face->Measures().unitsPerEm / kOutlineUnits;
+    const double cosine = std::cos(style.turn), sine = std::sin(style.turn);
+    struct Place {
+        double x, y;
+    };
+    const auto place = [&](FT_Vector point) {
+        const double x = double(point.x) * scale * style.widthScale, y = double(point.y) * scale;
+        return Place{x * cosine - y * sine, -(x * sine + y * cosine)};
+    };
+    const auto add = [&](Place at) {
+        image.points.push_back({RoundToPixel(at.x), RoundToPixel(at.y)});
+    };
+    for (const GlyphContour& contour : ReadGlyphOutline(style, glyph)) {
+        const size_t first = image.points.size();
+        Place from = place(contour.start);
+        add(from);
+        for (const GlyphSegment& segment : contour.segments) {
+            const Place control = place(segment.control), end = place(segment.end);
+            const double bend = std::max(std::abs(from.x - 2 * control.x + end.x),
+                                         std::abs(from.y - 2 * control.y + end.y));
+            const int steps =
+                segment.isLine ? 1 : int(std::clamp(std::ceil(std::sqrt(bend)), 1.0, 4096.0));
+            for (int i = 1; i < steps; ++i) {
+                const double t = double(i) / steps, s = 1 - t;
+                add({s * s * from.x + 2 * s * t * control.x + t * t * end.x,
+                     s * s * from.y + 2 * s * t * control.y + t * t * end.y});
+            }
+            add(end);
+            from = end;
+        }
+        image.counts.push_back(int(image.points.size() - first));
+    }
+    for (const POINT& point : image.points) {
+        image.box = {std::min(image.box.left, point.x), std::min(image.box.top, point.y),
+                     std::max(image.box.right, point.x), std::max(image.box.bottom, point.y)};
+    }
+}
+
+void CollectRuns(const FT_GlyphSlotRec& slot, GlyphImage& image)
+{
+    const FT_Bitmap& bitmap = slot.bitmap;
+    image.box = {slot.bitmap_left, -slot.bitmap_top, slot.bitmap_left + int(bitmap.width),
+                 int(bitmap.rows) - slot.bitmap_top};
+    for (int y = 0; y < int(bitmap.rows); ++y) {
+        const uint8_t* row = bitmap.buffer + ptrdiff_t(y) * bitmap.pitch;
+        const auto isSet = [&](int x) { return (row[x >> 3] << (x & 7) & 0x80) != 0; };
+        const int width = int(bitmap.width);
+        for (int x = 0; x < width; ++x) {
+            if (!isSet(x)) continue;
+            const int left = x;
+            while (x < width && isSet(x)) {
+                ++x;
+            }
+            image.runs.push_back(
+                {y - slot.bitmap_top, slot.bitmap_left + left, slot.bitmap_left + x});
+        }
+    }
+}
+
+FT_Fixed ToFixed(double value)
+{
+    return FT_Fixed(std::floor(value * 65536 + 0.5));
+}
+
+} // namespace
+
+std::vector<GlyphContour> ReadGlyphOutline(const GlyphStyle& style, uint32_t glyph)
+{
+    const FT_Face face = style.face->Open();
+    if (!face || FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE) != 0) return {};
+    if (face->glyph->format != FT_GLYPH_FORMAT_OUTLINE) return {};
+    FT_Outline& outline = face->glyph->outline;
+    const FT_Matrix fine{kOutlineUnits * 0x10000, 0, 0, kOutlineUnits * 0x10000};
+    FT_Outline_Transform(&outline, &fine);
+    if (style.isThickened) {
+        ThickenOutline(outline, style.face->Measures().unitsPerEm * kOutlineUnits);
+    }
+    if (style.isSheared) {
+        const FT_Matrix lean{0x10000, ToFixed(kShearing), 0, 0x10000};
+        FT_Outline_Transform(&outline, &lean);
+    }
+    return OutlineReader().Read(outline);
+}
+
+GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph)
+{
+    GlyphImage image;
+    if (style.em > kLargestImageEm) {
+        FlattenOutline(style, glyph, image);
+        return image;
+    }
+    const FT_Face face = style.face->Open();
+    if (!face) return image;
+    if (face->size->metrics.y_ppem != style.em && FT_Set_Pixel_Sizes(face, 0, FT_UInt(style.em))) {
+        return image;
+    }
+    const bool isPlain = style.turn == 0 && style.widthScale == 1;
+    const FT_Int32 flags =
+        FT_LOAD_TARGET_MONO | FT_LOAD_NO_BITMAP | (isPlain ? FT_LOAD_DEFAULT : FT_LOAD_NO_HINTING);
+    if (FT_Load_Glyph(face, glyph, flags) != 0) return image;
+    if (face->glyph->format != FT_GLYPH_FORMAT_OUTLINE) return image;
+
+    FT_Outline& outline = face->glyph->outline;
+    if (style.isThickened) ThickenOutline(outline, style.em * 64);
+    if (!isPlain || style.isSheared) {
+        const double cosine = std::cos(style.turn), sine = std::sin(style.turn);
+        const double lean = style.isSheared ? kShearing : 0, width = style.widthScale;
+        const FT_Matrix matrix{ToFixed(width * cosine), ToFixed(width * lean * cosine - sine),
+                               ToFixed(width * sine), ToFixed(width * lean * sine + cosine)};
+        FT_Outline_Transform(&outline, &matrix);
+    }
+    if (FT_Render_Glyph(face->glyph, FT_RENDER_MODE_MONO) == 0) CollectRuns(*face->glyph, image);
+    return image;
+}
+
+int RoundToPixel(double value)
+{
+    return int(std::clamp(std::floor(value + 0.5), double(-kDeviceLimit), double(kDeviceLimit)));
+}

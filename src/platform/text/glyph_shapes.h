@@ -1,0 +1,46 @@
+// A glyph's form as its font file gives it: the outline in lines and quadratic curves, or the runs
+// of pixels that it covers.
+#pragma once
+
+#include "platform/text/font_faces.h"
+
+// How a font draws the glyphs of its face.
+struct GlyphStyle {
+    FontFace* face = nullptr;
+    int em = 1;               // pixels
+    double widthScale = 1;    // against the natural width
+    double turn = 0;          // counter-clockwise, in radians
+    bool isThickened = false; // bold, where the face has no style of its own for it
+    bool isSheared = false;   // likewise italic
+};
+
+// Points in 1/64 font unit, y upwards, without size, width and turn.
+struct GlyphSegment {
+    FT_Vector control, end;
+    bool isLine; // to `end`; else a quadratic curve
+};
+struct GlyphContour {
+    FT_Vector start;
+    std::vector<GlyphSegment> segments; // the closing straight line is left out
+};
+inline constexpr int kOutlineUnits = 64;
+
+// Pixels about the glyph's origin on the baseline: row 0 is the first one below it.
+struct GlyphRun {
+    int y, left, right; // right lies outside
+};
+struct GlyphImage {
+    RECT box{0, 0, 0, 0}; // all pixels lie in it
+    std::vector<GlyphRun> runs;
+    // Large glyphs are kept as polygons instead, to be filled by winding.
+    std::vector<POINT> points;
+    std::vector<int> counts;
+};
+inline constexpr int kLargestImageEm = 256;
+
+// Callers hold FontLock. Blank and damaged glyphs have no contours and cover no pixels.
+std::vector<GlyphContour> ReadGlyphOutline(const GlyphStyle& style, uint32_t glyph);
+GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph);
+
+// A fraction of a pixel goes to the nearest one, halves up; never beyond the device's limits.
+int RoundToPixel(double value);

@@ -1,0 +1,205 @@
+// Lines of text as pixels: the background of the line's cell, its letters, and the lines under and
+// through them.
+#include "platform/drawing/polygon_spans.h"
+#include "platform/metafile/metafile_recorder.h"
+#include "platform/pixels/raster_operations.h"
+#include "platform/text/fonts.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+
+namespace
+{
+
+int Within(int64_t value)
+{
+    return int(std::clamp<int64_t>(value, -kDeviceLimit, kDeviceLimit));
+}
+
+POINT Sum(POINT a, POINT b)
+{
+    return {Within(int64_t{a.x} + b.x), Within(int64_t{a.y} + b.y)};
+}
+
+void FillPolygon(SpanPainter& painter, std::span<const POINT> points, std::span<const int> counts)
+{
+    PolygonScan(points, counts, WINDING, painter.Bounds())
+        .ForEachSpan([&](int y, int left, int right) { painter.Span(y, left, right); });
+}
+
+void FillBox(SpanPainter& painter, const RECT& box)
+{
+    const int end = std::min(box.bottom, painter.Bounds().y2);
+    for (int y = std::max(box.top, painter.Bounds().y1); y < end; ++y) {
+        painter.Span(y, box.left, box.right);
+    }
+}
+
+// Where the parts of a line of text lie: u counts pixels along the line, v downwards, both from the
+// top-left corner of the pixel that the line is drawn at. Turned lines turn about its middle.
+class TextFrame
+{
+public:
+    TextFrame(POINT at, double turn)
+        : at(at), isTurned(turn != 0), cosine(std::cos(turn)), sine(std::sin(turn))
+    {
+    }
+
+    POINT Corner(int u, int v) const
+    {
+        if (!isTurned) return Sum(at, {u, v});
+        const double x = u - 0.5, y = v - 0.5;
+        return {RoundToPixel(at.x + 0.5 + x * cosine + y * sine),
+                RoundToPixel(at.y + 0.5 - x * sine + y * cosine)};
+    }
+
+    // The pixel that lies this far along the line.
+    POINT PixelAlong(int u) const
+    {
+        return {RoundToPixel(at.x + u * cosine), RoundToPixel(at.y - u * sine)};
+    }
+
+    void Fill(SpanPainter& painter, int u, int v, int width, int height) const
+    {
+        if (width <= 0) return;
+        const POINT start = Corner(u, v), end = Corner(u + width, v);
+        // The same step down at both ends: a turned line of one pixel keeps its thickness.
+        const POINT down{RoundToPixel(height * sine), RoundToPixel(height * cosine)};
+        const std::array corners{start, end, Sum(end, down), Sum(start, down)};
+        if (!isTurned) return FillBox(painter, {start.x, start.y, corners[2].x, corners[2].y});
+        FillPolygon(painter, corners, std::array{int(corners.size())});
+    }
+
+private:
+    const POINT at;
+    const bool isTurned;
+    const double cosine, sine;
+};
+
+// The letters of a line and how far each one takes it.
+struct TextRun {
+    RealizedFont& font;
+    const DeviceContext& context;
+    std::span<const char> text;
+    const int32_t* advances; // one for each byte, or null for the font's own
+
+    // Calls visit(letter, start) with the pixels from the line's beginning; answers its width.
+    template <class Visit> int ForEachLetter(Visit&& visit) const
+    {
+        const int extra = WidthInPixels(context, context.state.characterExtra);
+        int start = 0;
+        int64_t given = 0;
+        for (std::span<const char> rest = text; !rest.empty();) {
+            size_t byte = text.size() - rest.size();
+            FontLetter& letter = font.Letter(TakeCharacter(rest));
+            visit(letter, start);
+            if (!advances) {
+                start = Within(int64_t{start} + letter.advance + extra);
+                continue;
+            }
+            for (; byte < text.size() - rest.size(); ++byte) {
+                given = Within(given + advances[byte]);
+            }
+            start = WidthInPixels(context, int(given));
+        }
+        return start;
+    }
+};
+
+void DrawGlyph(SpanPainter& painter, const GlyphImage& image, POINT origin)
+{
+    const pixman_box32_t& visible = painter.Bounds();
+    if (origin.x + image.box.left >= visible.x2 || origin.x + image.box.right <= visible.x1 ||
+        origin.y + image.box.top >= visible.y2 || origin.y + image.box.bottom <= visible.y1) {
+        return;
+    }
+    for (const GlyphRun& run : image.runs) {
+        painter.Span(origin.y + run.y, origin.x + run.left, origin.x + run.right);
+    }
+    if (image.points.empty()) return;
+    std::vector<POINT> points = image.points;
+    for (POINT& point : points) {
+        point = Sum(point, origin);
+    }
+    FillPolygon(painter, points, image.counts);
+}
+
+struct LineCell {
+    int left, top, width, height; // in the directions of the frame
+    int baseline;
+    int next; // where the current position goes
+};
+
+LineCell AlignCell(int align, int width, const FontSizes& sizes)
+{
+    const int across = align & TA_CENTER, down = align & TA_BASELINE;
+    const int left = across == TA_RIGHT ? -width : across == TA_CENTER ? -width / 2 : 0;
+    const int top = down == TA_BASELINE ? -sizes.ascent : down == TA_BOTTOM ? -sizes.Height() : 0;
+    const int next = across == TA_RIGHT ? -width : across == TA_CENTER ? 0 : width;
+    return {left, top, width, sizes.Height(), top + sizes.ascent, next};
+}
+
+void PaintLetters(SpanPainter& painter, const TextRun& run, const TextFrame& frame,
+                  const LineCell& cell)
+{
+    RealizedFont& font = run.font;
+    run.ForEachLetter([&](FontLetter& letter, int start) {
+        DrawGlyph(painter, font.Image(letter), frame.Corner(cell.left + start, cell.baseline));
+    });
+    const auto drawLine = [&](int top, int size) {
+        frame.Fill(painter, cell.left, cell.baseline - font.InPixels(top), cell.width,
+                   std::max(font.InPixels(size), 1));
+    };
+    const FaceMeasures& measures = font.measures;
+    if (font.record.lfUnderline) drawLine(measures.underlineTop, measures.underlineSize);
+    if (font.record.lfStrikeOut) drawLine(measures.strikeoutTop, measures.strikeoutSize);
+}
+
+} // namespace
+
+int ExtTextOutA(HDC dc, int x, int y, uint32_t options, const RECT* box, const char* text,
+                uint32_t count, const int32_t* advances)
+{
+    DeviceContext* context = FindContext(dc);
+    const bool isFilled = (options & ETO_OPAQUE) != 0, isClipped = (options & ETO_CLIPPED) != 0;
+    if (!context || (!text && count != 0) || ((isFilled || isClipped) && !box)) return 0;
+    ContextState& state = context->state;
+    if (state.path && state.path->open) return 0; // paths hold no text
+    const std::span letters(text, count);
+    MetafileRecorder* recorder = context->Recorder();
+    if (recorder && !recorder->RecordText(x, y, options, box, letters, advances)) return 0;
+    const std::shared_ptr<RealizedFont> font = RealizeFont(*context);
+    if (!font) return 0;
+
+    const TextRun run{*font, *context, letters, advances};
+    const int width = run.ForEachLetter([](FontLetter&, int) {});
+    const LineCell cell = AlignCell(state.textAlign, width, font->sizes);
+    const bool movesPosition = (state.textAlign & TA_UPDATECP) != 0;
+    const TextFrame frame(state.mapping.ToDevice(movesPosition ? state.position : POINT{x, y}),
+                          font->style.turn);
+    if (movesPosition) {
+        state.position = state.mapping.ToLogical(frame.PixelAlong(cell.next));
+    }
+    Surface* surface = context->Pixels();
+    if (!surface) return 1;
+
+    const RECT area = box ? state.mapping.ToDevice(*box) : RECT{};
+    PixelRegion clip = context->VisibleRegion();
+    if (isClipped) {
+        const PixelRegion inside(area);
+        pixman_region32_intersect(&clip.region, &clip.region, &inside.region);
+    }
+    if (clip.IsEmpty()) return 1;
+    const Ink background = SolidInk(*context, *surface, state.backgroundColor);
+    SpanPainter backgroundPainter(*surface, clip, background);
+    if (isFilled) FillBox(backgroundPainter, area);
+    if (state.backgroundMode == OPAQUE) {
+        frame.Fill(backgroundPainter, cell.left, cell.top, width, cell.height);
+    }
+    const Ink ink = SolidInk(*context, *surface, state.textColor);
+    SpanPainter painter(*surface, clip, ink);
+    PaintLetters(painter, run, frame, cell);
+    return 1;
+}

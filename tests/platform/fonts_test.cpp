@@ -1,0 +1,211 @@
+// Sizes, advances, matching and enumeration of fonts.
+#include "canvas.h"
+#include "selected_font.h"
+#include "test_fonts.h"
+
+#include <algorithm>
+#include <gtest/gtest.h>
+#include <tuple>
+#include <vector>
+
+namespace
+{
+
+constexpr int Bits(auto... flags)
+{
+    return (int(flags) | ...);
+}
+
+TEXTMETRICA MetricsOf(const LOGFONTA& record)
+{
+    const Canvas canvas(1, 1);
+    const SelectedFont font(canvas.dc, record);
+    TEXTMETRICA metrics{};
+    EXPECT_TRUE(GetTextMetricsA(canvas.dc, &metrics));
+    return metrics;
+}
+
+std::string FaceOf(const char* face, uint8_t pitchAndFamily = 0)
+{
+    const Canvas canvas(1, 1);
+    LOGFONTA record = FontRecord(face, -12);
+    record.lfPitchAndFamily = pitchAndFamily;
+    const SelectedFont font(canvas.dc, record);
+    char name[32] = "?";
+    const int length = GetTextFaceA(canvas.dc, sizeof name, name);
+    EXPECT_EQ(length, int(std::strlen(name)) + 1);
+    return name;
+}
+
+int WidthOf(HDC dc, const std::string& text)
+{
+    SIZE size{-1, -1};
+    EXPECT_TRUE(GetTextExtentPointA(dc, text.data(), int(text.size()), &size));
+    return size.cx;
+}
+
+struct Families {
+    std::vector<ENUMLOGFONTA> fonts;
+    std::vector<NEWTEXTMETRICA> metrics;
+    size_t limit = 1000;
+
+    static int Add(const ENUMLOGFONTA* font, const NEWTEXTMETRICA* metrics, uint32_t type,
+                   LPARAM families)
+    {
+        auto& all = *reinterpret_cast<Families*>(families);
+        EXPECT_EQ(type, TRUETYPE_FONTTYPE);
+        all.fonts.push_back(*font);
+        all.metrics.push_back(*metrics);
+        return all.fonts.size() < all.limit ? 7 : 0;
+    }
+    int Read(const char* face)
+    {
+        const Canvas canvas(1, 1);
+        return EnumFontFamiliesA(canvas.dc, face, Add, reinterpret_cast<LPARAM>(this));
+    }
+};
+
+} // namespace
+
+TEST(Fonts, SizesFollowTheFontsOwnMeasures)
+{
+    const struct {
+        const char* face;
+        int height, width;
+        int cell, ascent, internalLeading, average, maximum;
+    } kCases[] = {
+        {"DejaVu Sans", -1000, 0, 1164, 928, 164, 507, 1874},
+        {kBoxFont, -4, 0, 5, 4, 1, 2, 5},
+        {kBoxFont, -40, 0, 50, 40, 10, 20, 50},
+        {kBoxFont, 50, 0, 50, 40, 10, 20, 50}, // the cell's height
+        {kBoxFont, 0, 0, 16, 13, 3, 7, 16},
+        {kBoxFont, -40, 30, 50, 40, 10, 30, 75}, // widened by half
+    };
+    for (const auto& test : kCases) {
+        SCOPED_TRACE(std::string(test.face) + " " + std::to_string(test.height));
+        LOGFONTA record = FontRecord(test.face, test.height);
+        record.lfWidth = test.width;
+        const TEXTMETRICA metrics = MetricsOf(record);
+        EXPECT_EQ(
+            std::tie(metrics.tmHeight, metrics.tmAscent, metrics.tmInternalLeading,
+                     metrics.tmAveCharWidth, metrics.tmMaxCharWidth),
+            std::tie(test.cell, test.ascent, test.internalLeading, test.average, test.maximum));
+        EXPECT_EQ(metrics.tmDescent, test.cell - test.ascent);
+    }
+}
+
+TEST(Fonts, StyleAndPitchAreAnsweredAsAskedFor)
+{
+    LOGFONTA record = FontRecord("Courier New", -12);
+    record.lfCharSet = DEFAULT_CHARSET;
+    record.lfUnderline = 1;
+    const TEXTMETRICA fixed = MetricsOf(record);
+    EXPECT_EQ(fixed.tmPitchAndFamily, Bits(FF_MODERN, TMPF_VECTOR, TMPF_TRUETYPE));
+    EXPECT_EQ(fixed.tmWeight, 400);
+    EXPECT_EQ(fixed.tmCharSet, ANSI_CHARSET);
+    EXPECT_TRUE(fixed.tmUnderlined && !fixed.tmItalic && !fixed.tmStruckOut);
+    EXPECT_EQ(fixed.tmDigitizedAspectY, 96);
+
+    record = FontRecord("Times New Roman", -12);
+    record.lfWeight = 700;
+    record.lfItalic = 1;
+    record.lfCharSet = SHIFTJIS_CHARSET;
+    const TEXTMETRICA roman = MetricsOf(record);
+    EXPECT_EQ(roman.tmPitchAndFamily,
+              Bits(FF_ROMAN, TMPF_VARIABLE_PITCH, TMPF_VECTOR, TMPF_TRUETYPE));
+    EXPECT_EQ(roman.tmWeight, 700);
+    EXPECT_EQ(roman.tmCharSet, SHIFTJIS_CHARSET);
+    EXPECT_TRUE(roman.tmItalic);
+}
+
+TEST(Fonts, UnknownFacesBecomeOneOfThree)
+{
+    EXPECT_EQ(FaceOf("Nowhere Installed"), "Arial");
+    EXPECT_EQ(FaceOf(""), "Arial");
+    EXPECT_EQ(FaceOf("Nowhere Installed", Bits(VARIABLE_PITCH, FF_ROMAN)), "Times New Roman");
+    EXPECT_EQ(FaceOf("Nowhere Installed", Bits(FIXED_PITCH, FF_ROMAN)), "Courier New");
+    EXPECT_EQ(FaceOf("times NEW roman"), "Times New Roman");
+    EXPECT_EQ(FaceOf("@dejavu sans"), "DejaVu Sans");
+}
+
+TEST(Fonts, WidthsAreSumsOfRoundedAdvances)
+{
+    const Canvas canvas(1, 1);
+    const SelectedFont font(canvas.dc, FontRecord(kBoxFont, -10)); // A 7.5, g 5, space 2.5
+    EXPECT_EQ(WidthOf(canvas.dc, ""), 0);
+    EXPECT_EQ(WidthOf(canvas.dc, "AAg "), 8 + 8 + 5 + 3);
+    EXPECT_EQ(WidthOf(canvas.dc, "\x80"), 10); // the euro of code page 1252
+    EXPECT_EQ(WidthOf(canvas.dc, "?"), 5);     // missing in the font
+    SetTextCharacterExtra(canvas.dc, 2);
+    EXPECT_EQ(WidthOf(canvas.dc, "Ag"), 8 + 5 + 2 * 2);
+}
+
+TEST(Fonts, PairsAreOneLetterInDoubleByteCodePages)
+{
+    const Canvas canvas(1, 1);
+    const SelectedFont font(canvas.dc, FontRecord(kBoxFont, -4));
+    const std::string text = "A\x82\xA0"
+                             "A";
+    EXPECT_EQ(WidthOf(canvas.dc, text), 3 + 2 + 2 + 3);
+    SetCodePage(932);
+    EXPECT_EQ(WidthOf(canvas.dc, text), 3 + 5 + 3);
+    EXPECT_EQ(WidthOf(canvas.dc, "A\x82"), 3 + 2); // half a pair
+    SetCodePage(1252);
+    EXPECT_EQ(WidthOf(canvas.dc, text), 3 + 2 + 2 + 3);
+}
+
+TEST(Fonts, SymbolFontsTakeBytesAsTheyAre)
+{
+    const Canvas canvas(1, 1);
+    const SelectedFont font(canvas.dc, FontRecord(kSymbolFont, -4));
+    EXPECT_EQ(WidthOf(canvas.dc, "A"), 4);
+    EXPECT_EQ(WidthOf(canvas.dc, "B"), 2);
+    EXPECT_EQ(MetricsOf(FontRecord(kSymbolFont, -4)).tmCharSet, SYMBOL_CHARSET);
+}
+
+TEST(Fonts, FamiliesAreListedOnceAndSorted)
+{
+    Families all;
+    EXPECT_EQ(all.Read(nullptr), 7);
+    std::vector<std::string> names;
+    for (const ENUMLOGFONTA& font : all.fonts) {
+        names.push_back(font.elfLogFont.lfFaceName);
+    }
+    EXPECT_TRUE(std::is_sorted(names.begin(), names.end()));
+    EXPECT_EQ(std::adjacent_find(names.begin(), names.end()), names.end());
+    for (const char* name : {"Arial", "Courier New", "Times New Roman", kBoxFont, kCubicFont}) {
+        EXPECT_EQ(std::count(names.begin(), names.end(), name), 1) << name;
+    }
+
+    Families some;
+    some.limit = 2;
+    EXPECT_EQ(some.Read(nullptr), 0);
+    EXPECT_EQ(some.fonts.size(), 2u);
+    Families none;
+    EXPECT_EQ(none.Read("Nowhere Installed"), 1);
+    EXPECT_TRUE(none.fonts.empty());
+
+    Families one;
+    one.Read("test symbols");
+    ASSERT_EQ(one.fonts.size(), 1u);
+    EXPECT_EQ(one.fonts[0].elfLogFont.lfCharSet, SYMBOL_CHARSET);
+    EXPECT_EQ(one.fonts[0].elfLogFont.lfPitchAndFamily, Bits(FIXED_PITCH, FF_MODERN));
+    EXPECT_EQ(one.metrics[0].tm.tmHeight, 16);
+    EXPECT_EQ(one.metrics[0].ntmSizeEM, 1000u);
+    EXPECT_EQ(one.metrics[0].ntmCellHeight, 1250u);
+    EXPECT_EQ(one.metrics[0].ntmAvgWidth, 500u);
+}
+
+TEST(Fonts, MappedContextsMeasureInTheirOwnUnits)
+{
+    const Canvas canvas(1, 1);
+    SetMapMode(canvas.dc, MM_ANISOTROPIC);
+    SetWindowExtEx(canvas.dc, 100, 100, nullptr);
+    SetViewportExtEx(canvas.dc, 10, -10, nullptr);
+    const SelectedFont font(canvas.dc, FontRecord(kBoxFont, -40)); // 4 pixels
+    EXPECT_EQ(WidthOf(canvas.dc, "Ag"), 50);
+    TEXTMETRICA metrics{};
+    ASSERT_TRUE(GetTextMetricsA(canvas.dc, &metrics));
+    EXPECT_EQ(metrics.tmHeight, 50);
+    EXPECT_EQ(metrics.tmAscent, 40);
+}

@@ -1,0 +1,247 @@
+// Where the pixels of a line of text lie: its cell, letters, lines, alignment, clip and turn.
+#include "canvas.h"
+#include "selected_font.h"
+#include "test_fonts.h"
+
+#include <gtest/gtest.h>
+#include <vector>
+
+namespace
+{
+
+struct Line {
+    int x = 1, y = 1;
+    uint32_t options = 0;
+    RECT box{};
+    std::vector<int32_t> advances{};
+};
+
+// Black text on yellow.
+void Draw(HDC dc, const std::string& text, const Line& line = {})
+{
+    SetBkColor(dc, RGB(255, 255, 0));
+    EXPECT_TRUE(ExtTextOutA(dc, line.x, line.y, line.options, line.options ? &line.box : nullptr,
+                            text.data(), uint32_t(text.size()),
+                            line.advances.empty() ? nullptr : line.advances.data()));
+}
+
+// Letters rise 3 rows above the baseline or go 1 below it; see test_fonts.h.
+LOGFONTA Small()
+{
+    return FontRecord(kBoxFont, -4);
+}
+
+} // namespace
+
+TEST(TextOutput, LettersStandOnTheBaselineOfTheirCell)
+{
+    const Canvas canvas(8, 7);
+    const SelectedFont font(canvas.dc, Small());
+    Draw(canvas.dc, "Ag");
+    EXPECT_EQ(canvas.Picture(), "........\n"
+                                ".yyyyy..\n"
+                                ".##yyy..\n"
+                                ".##y#y..\n"
+                                ".##y#y..\n"
+                                ".yyy#y..\n"
+                                "........\n");
+}
+
+TEST(TextOutput, AlignmentMovesTheCell)
+{
+    const struct {
+        int align;
+        const char* picture;
+    } kCases[] = {
+        {TA_LEFT | TA_BASELINE, "........\n"
+                                "....##..\n"
+                                "....##..\n"
+                                "....##..\n"
+                                "........\n"
+                                "........\n"},
+        {TA_RIGHT | TA_BASELINE, "........\n"
+                                 ".##.....\n"
+                                 ".##.....\n"
+                                 ".##.....\n"
+                                 "........\n"
+                                 "........\n"},
+        {TA_CENTER | TA_BOTTOM, "...##...\n"
+                                "...##...\n"
+                                "...##...\n"
+                                "........\n"
+                                "........\n"
+                                "........\n"},
+    };
+    for (const auto& test : kCases) {
+        SCOPED_TRACE(test.align);
+        const Canvas canvas(8, 6);
+        const SelectedFont font(canvas.dc, Small());
+        SetBkMode(canvas.dc, TRANSPARENT);
+        SetTextAlign(canvas.dc, test.align);
+        Draw(canvas.dc, "A", {.x = 4, .y = 4});
+        EXPECT_EQ(canvas.Picture(), test.picture);
+    }
+}
+
+TEST(TextOutput, GivenAdvancesPlaceTheLetters)
+{
+    const Canvas canvas(10, 5);
+    const SelectedFont font(canvas.dc, Small());
+    Draw(canvas.dc, "gA", {.x = 0, .y = 0, .advances = {4, 5}});
+    EXPECT_EQ(canvas.Picture(), "yyyyyyyyy.\n"
+                                "yyyy##yyy.\n"
+                                "#yyy##yyy.\n"
+                                "#yyy##yyy.\n"
+                                "#yyyyyyyy.\n");
+}
+
+TEST(TextOutput, LinesRunOverTheWholeWidth)
+{
+    const Canvas canvas(7, 6);
+    LOGFONTA record = Small();
+    record.lfUnderline = record.lfStrikeOut = 1;
+    const SelectedFont font(canvas.dc, record);
+    SetBkMode(canvas.dc, TRANSPARENT);
+    Draw(canvas.dc, "A  ", {.x = 1, .y = 0});
+    EXPECT_EQ(canvas.Picture(), ".......\n"
+                                ".##....\n"
+                                ".#####.\n"
+                                ".##....\n"
+                                ".#####.\n"
+                                ".......\n");
+}
+
+TEST(TextOutput, TheBoxFillsAndClips)
+{
+    const Canvas canvas(8, 6);
+    const SelectedFont font(canvas.dc, Small());
+    SetBkMode(canvas.dc, TRANSPARENT);
+    Draw(canvas.dc, "AA", {.options = ETO_OPAQUE | ETO_CLIPPED, .box = {2, 3, 7, 6}});
+    const std::string clipped = "........\n"
+                                "........\n"
+                                "........\n"
+                                "..#y##y.\n"
+                                "..#y##y.\n"
+                                "..yyyyy.\n";
+    EXPECT_EQ(canvas.Picture(), clipped);
+
+    const HRGN clip = CreateRectRgn(0, 0, 2, 3);
+    SelectClipRgn(canvas.dc, clip);
+    Draw(canvas.dc, "A");
+    SelectClipRgn(canvas.dc, nullptr);
+    DeleteObject(clip);
+    EXPECT_EQ(canvas.Picture(), "........\n"
+                                "........\n"
+                                ".#......\n" +
+                                    clipped.substr(27));
+}
+
+TEST(TextOutput, TurnedTextTurnsAboutItsPoint)
+{
+    const struct {
+        int escapement, x, y;
+        const char* picture;
+    } kCases[] = {
+        {900, 1, 5,
+         ".......\n"
+         ".yyyyy.\n"
+         ".yy###.\n"
+         ".yyyyy.\n"
+         ".y###y.\n"
+         ".y###y.\n"
+         ".......\n"},
+        {1800, 5, 5,
+         ".......\n"
+         ".y#yyy.\n"
+         ".y#y##.\n"
+         ".y#y##.\n"
+         ".yyy##.\n"
+         ".yyyyy.\n"
+         ".......\n"},
+        {-900, 5, 1,
+         ".......\n"
+         ".y###y.\n"
+         ".y###y.\n"
+         ".yyyyy.\n"
+         ".###yy.\n"
+         ".yyyyy.\n"
+         ".......\n"},
+    };
+    for (const auto& test : kCases) {
+        SCOPED_TRACE(test.escapement);
+        const Canvas canvas(7, 7);
+        LOGFONTA record = Small();
+        record.lfEscapement = test.escapement;
+        const SelectedFont font(canvas.dc, record);
+        Draw(canvas.dc, "Ag", {.x = test.x, .y = test.y});
+        EXPECT_EQ(canvas.Picture(), test.picture);
+    }
+}
+
+TEST(TextOutput, TheCurrentPositionMovesOn)
+{
+    const Canvas canvas(12, 5);
+    const SelectedFont font(canvas.dc, Small());
+    SetBkMode(canvas.dc, TRANSPARENT);
+    SetTextAlign(canvas.dc, TA_UPDATECP);
+    Draw(canvas.dc, "A", {.x = 9, .y = 9});
+    Draw(canvas.dc, "gA", {.x = 9, .y = 9});
+    EXPECT_EQ(canvas.Picture(), "............\n"
+                                "##...##.....\n"
+                                "##.#.##.....\n"
+                                "##.#.##.....\n"
+                                "...#........\n");
+}
+
+TEST(TextOutput, MissingStylesAreMadeFromTheRegularOne)
+{
+    const auto count = [](LOGFONTA record, int left, int right, int top, int bottom) {
+        const Canvas canvas(120, 100);
+        const SelectedFont font(canvas.dc, record);
+        SetBkMode(canvas.dc, TRANSPARENT);
+        Draw(canvas.dc, "A", {.x = 10, .y = 0});
+        int pixels = 0;
+        for (int y = top; y < bottom; ++y) {
+            for (int x = left; x < right; ++x) {
+                pixels += GetPixel(canvas.dc, x, y) == 0;
+            }
+        }
+        return pixels;
+    };
+    LOGFONTA record = FontRecord(kBoxFont, -72); // the letter covers 36 x 54 pixels from (10, 18)
+    EXPECT_EQ(count(record, 0, 120, 0, 100), 36 * 54);
+    record.lfWeight = 700;
+    EXPECT_EQ(count(record, 0, 120, 0, 100), 39 * 57); // thicker by em / 24
+    record.lfWeight = 400;
+    record.lfItalic = 1;
+    EXPECT_NEAR(count(record, 0, 120, 0, 100), 36 * 54, 54);
+    EXPECT_EQ(count(record, 10 + 11, 10 + 11 + 36, 18, 19), 36); // 0.2 of the height to the right
+}
+
+TEST(TextOutput, LargeLettersMatchSmallOnes)
+{
+    // Above 256 pixels letters are filled as polygons; below they are FreeType's pixels.
+    const auto fill = [](int em) {
+        const Canvas canvas(400, 400);
+        const SelectedFont font(canvas.dc, FontRecord("DejaVu Sans", -em));
+        SetBkMode(canvas.dc, TRANSPARENT);
+        Draw(canvas.dc, "g", {.x = 40, .y = 0});
+        int pixels = 0;
+        for (int y = 0; y < 400; ++y) {
+            for (int x = 0; x < 400; ++x) {
+                pixels += GetPixel(canvas.dc, x, y) == 0;
+            }
+        }
+        return double(pixels) / em / em;
+    };
+    EXPECT_GT(fill(256), 0.1);
+    EXPECT_NEAR(fill(300), fill(256), 0.002);
+}
+
+TEST(TextOutput, RefusesMissingData)
+{
+    const Canvas canvas(2, 2);
+    EXPECT_EQ(ExtTextOutA(canvas.dc, 0, 0, 0, nullptr, nullptr, 3, nullptr), 0);
+    EXPECT_EQ(ExtTextOutA(canvas.dc, 0, 0, ETO_CLIPPED, nullptr, "A", 1, nullptr), 0);
+    EXPECT_EQ(ExtTextOutA(nullptr, 0, 0, 0, nullptr, "A", 1, nullptr), 0);
+}
