@@ -8,7 +8,9 @@
 using RectCallback = FunctionRef<bool(const RECT& box)>; // right and bottom included
 using OutlineCallback = FunctionRef<bool(std::span<const POINT> outline)>;
 
-// Winding and half-open are those of CSpanRenderer.
-bool GeoPolyListScanRects(POLYVIEW polygons, RectCallback callback, bool winding, bool halfOpen);
+// Winding and half-open are those of CSpanRenderer. Who wants to know about a few rows only says
+// so, and the others cost nothing.
+bool GeoPolyListScanRects(POLYVIEW polygons, RectCallback callback, bool winding, bool halfOpen,
+                          int32_t firstRow = INT32_MIN, int32_t lastRow = INT32_MAX);
 bool GeoPolyListScanOutlines(POLYVIEW polygons, OutlineCallback callback, bool winding,
                              bool halfOpen);

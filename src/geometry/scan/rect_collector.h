@@ -18,6 +18,8 @@ protected:
     virtual bool PaintRect(const RECT& box) = 0; // right and bottom included; true: go on
 
 private:
+    bool PaintAndRemove(uint32_t index);
+
     std::array<RECT, 10> pending; // from left to right
     uint32_t count = 0;
 };

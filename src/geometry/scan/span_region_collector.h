@@ -13,7 +13,8 @@ public:
     explicit CSpanRegionCollector(bool swapped) : swapped(swapped) {}
     virtual ~CSpanRegionCollector() = default;
 
-    // The rectangle includes its right and bottom; lastScanLine is the one the scan has reached.
+    // Right and bottom belong to the rectangle. No rectangle that comes later touches a region that
+    // ends above the last scan line. False when EmitOutline answered false.
     bool AddSpan(const RECT& box, int32_t lastScanLine);
     bool FlushAll();
 
@@ -21,16 +22,20 @@ protected:
     virtual bool EmitOutline(std::span<const POINT> outline) = 0; // closed; true: go on
 
 private:
+    // Two chains of corners, down the left and down the right side. The extent is that of the
+    // rectangle added last, right and bottom excluded.
     struct Region {
-        RECT last = kEmptyRect; // the rectangle added last; right and bottom excluded
-        POINTBUF leftSide, rightSide;
+        int32_t left = 0, right = 0, bottom = 0;
+        std::vector<POINT> leftSide, rightSide;
 
-        size_t GetPointCount() const { return leftSide.points.size() + rightSide.points.size(); }
+        size_t GetPointCount() const { return leftSide.size() + rightSide.size(); }
+        bool IsFree() const { return GetPointCount() == 0; }
     };
 
     bool Append(Region& region, const RECT& box);
     void Merge(Region& target, Region& other);
     bool Emit(Region& region);
+    bool EmitAlone(const RECT& box);
 
     const bool swapped;
     uint32_t count = 0; // regions in use, or free again

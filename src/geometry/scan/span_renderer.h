@@ -3,8 +3,8 @@
 
 #include "geometry/geometry_types.h"
 
-// The columns that an edge covers on a row. A shallow edge covers a run of pixels there, unless a
-// single pixel is asked for.
+// The columns that an edge covers on a row: one pixel, or, of an edge that is wider than high, the
+// run of pixels up to where it enters the next row. A horizontal edge covers all its columns.
 void GeoEdgeSpanOnRow(POINT from, POINT to, int32_t row, bool singlePixel, int32_t& first,
                       int32_t& last);
 
@@ -12,16 +12,21 @@ class CSpanRenderer
 {
 public:
     // Winding fills what the outlines go round more than zero times, else every second area.
-    // Half-open leaves out the last pixel of each span and the bottom row of each polygon set.
+    // Half-open leaves out the last pixel of each span and the bottom row of each area, so that
+    // polygons side by side do not overlap; else the outline belongs to the polygon.
     CSpanRenderer(bool winding, bool halfOpen) : winding(winding), halfOpen(halfOpen) {}
     virtual ~CSpanRenderer() = default;
 
-    bool ScanPolygons(POLYVIEW polygons); // false when EmitSpan answered false
+    // False when EmitSpan answered false. Rows outside the given ones cost nothing.
+    bool ScanPolygons(POLYVIEW polygons, int32_t firstRow = INT32_MIN, int32_t lastRow = INT32_MAX);
 
 protected:
     virtual bool EmitSpan(int32_t x1, int32_t x2, int32_t y) = 0; // x2 included; true: go on
 
 private:
+    struct Scratch;
+    bool EmitRow(const Scratch& scratch, int32_t row);
+
     const bool winding;
     const bool halfOpen;
 };
