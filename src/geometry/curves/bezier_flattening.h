@@ -12,6 +12,7 @@ void GeoFlattenBezier(POINTBUF& out, std::span<const POINT> points, int32_t degr
 
 // The point of a cubic at t/1024, truncated toward zero.
 POINT GeoBezierPointAt(uint32_t t, POINT p0, POINT p1, POINT p2, POINT p3);
+int32_t GeoBezierCoordAt(uint32_t t, int32_t p0, int32_t p1, int32_t p2, int32_t p3); // x or y
 
 // The point of one segment of any degree at t, not rounded.
 DPOINT GeoBezierPointAtD(double t, std::span<const POINT> segment);

@@ -15,7 +15,15 @@ void GeoFlattenEllipse(POINTBUF& out, RECT box, bool uniform);
 void GeoFlattenRoundRect(POINTBUF& out, RECT box, POINT corner);
 void GeoRectPolyline(POINTBUF& out, const RECT& box); // five points, the box taken as it stands
 
-// The parts that outlines are put together from. A segment that follows another shares its joint.
+// What outlines are put together from. A segment that follows another shares its joint.
 void GeoBezierAppendSegment(POINTBUF& out, const POINT segment[4]);
 void GeoBezierAppendLine(POINTBUF& out, POINT from, POINT to);
+void GeoStraightenSegment(POINT segment[4]); // moves the inner points to the thirds of the chord
 void GeoBezierAppendQuarter(POINTBUF& out, POINT from, POINT to); // of an upright ellipse
+
+// Curves in boxes wider or taller than this are stepped uniformly, whatever the caller wants.
+constexpr bool GeoStepsUniformly(const RECT& box)
+{
+    constexpr int64_t largest = 256;
+    return int64_t(box.right) - box.left > largest || int64_t(box.bottom) - box.top > largest;
+}

@@ -1,7 +1,8 @@
-// Curves stepped at even parameters: the step count follows from the length of the control polygon.
+// Cubics stepped at even parameters: the number of steps follows from the length of the control
+// polygon.
 #pragma once
 
 #include "geometry/geometry_types.h"
 
-// Appends the points of one quadratic (3 points) or cubic (4) segment, its end point last.
-void GeoFlattenUniform(POINTBUF& out, std::span<const POINT> segment, bool raw);
+// Appends the points of one segment, its end point last. `raw` keeps those that continue a line.
+void GeoFlattenUniform(POINTBUF& out, const POINT segment[4], bool raw);

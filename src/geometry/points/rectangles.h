@@ -3,9 +3,17 @@
 
 #include "geometry/geometry_types.h"
 
+#include <utility>
+
 constexpr bool GeoRectIsEmpty(const RECT& box)
 {
     return box.right < box.left || box.bottom < box.top;
+}
+
+constexpr void GeoNormalizeRect(RECT& box) // left to right and top to bottom
+{
+    if (box.right < box.left) std::swap(box.left, box.right);
+    if (box.bottom < box.top) std::swap(box.top, box.bottom);
 }
 
 // False, with an empty rectangle, when the two do not even touch.

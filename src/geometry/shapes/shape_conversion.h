@@ -10,7 +10,11 @@ bool ShapeFlattenBezier(SHAPEREC& shape, uint32_t tolerance, bool uniform,
                         bool raw);    // Beziers only
 bool ShapeNormalize(SHAPEREC& shape); // kinds that are boxes get points
 
-// The same into a caller's buffer. They differ from the conversions in place: Beziers of any degree
-// are appended as they are, and a spline's polyline reaches both ends whatever its mode.
+// The points that ShapeFlatten would leave in the shape.
+bool ShapeAppendPolyline(const SHAPEREC& shape, POINTBUF& out, bool uniform = false,
+                         bool raw = false);
+
+// For paths, into one buffer. These differ from the conversions in place: Beziers of any degree are
+// appended as they are, and the polylines of splines reach both ends whatever the spline mode.
 bool ShapeAppendBezier(const SHAPEREC& shape, POINTBUF& out);
 bool ShapeAppendFlattened(const SHAPEREC& shape, POINTBUF& out, uint32_t tolerance);

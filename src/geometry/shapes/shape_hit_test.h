@@ -2,7 +2,9 @@
 #pragma once
 
 #include "geometry/geometry_types.h"
-#include "geometry/points/function_ref.h"
+#include "geometry/points/line_walker.h"
+#include "geometry/points/rounding.h"
+#include "geometry/scan/polygon_scan.h"
 
 enum SHAPEHITMODE : uint32_t {
     SHAPEHIT_BOUNDS = 0,
@@ -14,14 +16,18 @@ enum SHAPEHITMODE : uint32_t {
 bool ShapeHitTest(SHAPEREC& shape, POINT point, uint32_t mode, bool winding, uint32_t tolerance);
 bool ShapeHitTestRect(SHAPEREC& shape, const RECT& rect, uint32_t mode, bool winding);
 
-// Callbacks as for polygons: each answers true to go on, and the scan answers false once one did
-// not. Outlines are walked without a closing edge unless the shape itself returns to its start.
-bool ShapeScanPixels(const SHAPEREC& shape, FunctionRef<bool(int32_t x, int32_t y)> callback);
-bool ShapeScanRuns(
-    const SHAPEREC& shape,
-    FunctionRef<bool(int32_t first, int32_t last, int32_t fixed, bool vertical)> callback);
-bool ShapeScanRects(const SHAPEREC& shape, FunctionRef<bool(const RECT& rect)> callback,
-                    bool winding, bool omitLast);
-bool ShapeScanOutlines(const SHAPEREC& shape,
-                       FunctionRef<bool(std::span<const POINT> outline)> callback, bool winding,
-                       bool omitLast);
+// What a hit test of any kind rests on: whether the polygons of an outline touch the rectangle.
+bool ShapePolygonsHitRect(POLYVIEW polygons, const RECT& rect, uint32_t mode, bool winding);
+constexpr RECT ShapeHitRect(POINT point, uint32_t tolerance)
+{
+    const int64_t reach = tolerance;
+    return {GeoSaturate(point.x - reach), GeoSaturate(point.y - reach),
+            GeoSaturate(point.x + reach), GeoSaturate(point.y + reach)};
+}
+
+// Outlines are walked, and areas scanned, as those of polygons are.
+bool ShapeScanPixels(const SHAPEREC& shape, PixelCallback callback);
+bool ShapeScanRuns(const SHAPEREC& shape, RunCallback callback);
+bool ShapeScanRects(const SHAPEREC& shape, RectCallback callback, bool winding, bool halfOpen);
+bool ShapeScanOutlines(const SHAPEREC& shape, OutlineCallback callback, bool winding,
+                       bool halfOpen);

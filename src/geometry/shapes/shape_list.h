@@ -3,7 +3,8 @@
 #pragma once
 
 #include "geometry/geometry_types.h"
-#include "geometry/points/function_ref.h"
+#include "geometry/points/line_walker.h"
+#include "geometry/scan/polygon_scan.h"
 
 class CDocStream;
 
@@ -34,16 +35,10 @@ bool ShapeListToPolygons(const SHAPELIST& list, POLYLIST& out);
 bool ShapeListHitTest(SHAPELIST& list, POINT point, uint32_t mode, bool winding,
                       uint32_t tolerance);
 bool ShapeListHitTestRect(SHAPELIST& list, const RECT& rect, uint32_t mode, bool winding);
-bool ShapeListScanPixels(const SHAPELIST& list, FunctionRef<bool(int32_t x, int32_t y)> callback);
-bool ShapeListScanA( // runs of pixels along the outlines
-    const SHAPELIST& list,
-    FunctionRef<bool(int32_t first, int32_t last, int32_t fixed, bool vertical)> callback);
-bool ShapeListScanB( // rectangles that cover the area
-    const SHAPELIST& list, FunctionRef<bool(const RECT& rect)> callback, bool winding,
-    bool omitLast);
-bool ShapeListScanC( // outlines of the area's regions
-    const SHAPELIST& list, FunctionRef<bool(std::span<const POINT> outline)> callback, bool winding,
-    bool omitLast);
+bool ShapeListScanPixels(const SHAPELIST& list, PixelCallback callback);
+bool ShapeListScanA(const SHAPELIST& list, RunCallback callback); // the outlines
+bool ShapeListScanB(const SHAPELIST& list, RectCallback callback, bool winding, bool halfOpen);
+bool ShapeListScanC(const SHAPELIST& list, OutlineCallback callback, bool winding, bool halfOpen);
 
 uint32_t ShapeListStreamSize(const SHAPELIST& list);
 bool ShapeListRead(SHAPELIST& list, CDocStream& stream); // into an empty list

@@ -1,0 +1,306 @@
+// Cubics are halved until they are flat: in 18.14 fixed point, or in whole units where coordinates
+// are too large for that. Higher degrees are halved evenly, to a depth that follows from their
+// length. All midpoints round down, so that results are the same everywhere.
+#include "geometry/curves/bezier_flattening.h"
+
+#include "geometry/curves/uniform_stepping.h"
+#include "geometry/points/point_buffer.h"
+#include "geometry/points/rounding.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace
+{
+constexpr int kFractionBits = 14;
+constexpr int32_t kLargestFixed = 32768; // the sum of two such coordinates still fits in 18.14
+constexpr int kLargeDepth = 16;          // of the halving in whole units
+constexpr int kHighestDegree = 10;
+
+struct CUBIC {
+    POINT p0, p1, p2, p3;
+};
+
+// Rounds down, and needs no wider sum.
+int32_t Halve(int32_t a, int32_t b)
+{
+    return (a & b) + ((a ^ b) >> 1);
+}
+POINT Halve(POINT a, POINT b)
+{
+    return {Halve(a.x, b.x), Halve(a.y, b.y)};
+}
+
+// Leaves the first half in `piece` and answers the second.
+CUBIC Split(CUBIC& piece)
+{
+    const POINT middle = Halve(piece.p1, piece.p2);
+    const POINT left1 = Halve(piece.p0, piece.p1), right2 = Halve(piece.p2, piece.p3);
+    const POINT left2 = Halve(left1, middle), right1 = Halve(middle, right2);
+    const POINT joint = Halve(left2, right1);
+    const POINT end = piece.p3;
+    piece = {piece.p0, left1, left2, joint};
+    return {joint, right1, right2, end};
+}
+
+// The longer side and just under half of the shorter.
+uint64_t OctagonalDistance(POINT a, POINT b)
+{
+    const uint64_t dx = std::abs(int64_t(a.x) - b.x), dy = std::abs(int64_t(a.y) - b.y);
+    return dy < dx ? dx + (dy >> 1) - (dy >> 4) : dy + (dx >> 1) - (dx >> 4);
+}
+
+bool IsFlat(const CUBIC& piece, uint64_t tolerance)
+{
+    return OctagonalDistance(Halve(piece.p0, piece.p3), Halve(piece.p1, piece.p2)) <= tolerance;
+}
+
+// Whether the control polygon turns both ways. Fraction bits are rounded away first. The products
+// may lose low bits, but then two different ones still never compare the wrong way round.
+bool HasInflection(const CUBIC& piece, int fractionBits)
+{
+    const auto leg = [&](int32_t from, int32_t to) -> double {
+        return ((int64_t(to) - from) + (int64_t(1) << fractionBits >> 1)) >> fractionBits;
+    };
+    const double ax = leg(piece.p0.x, piece.p1.x), ay = leg(piece.p0.y, piece.p1.y);
+    const double bx = leg(piece.p1.x, piece.p2.x), by = leg(piece.p1.y, piece.p2.y);
+    const double cx = leg(piece.p2.x, piece.p3.x), cy = leg(piece.p2.y, piece.p3.y);
+    const double first = ax * by - ay * bx, second = bx * cy - by * cx;
+    return (first > 0 && second < 0) || (first < 0 && second > 0);
+}
+
+POINT FromFixed(POINT point)
+{
+    constexpr int32_t half = 1 << (kFractionBits - 1);
+    return {(point.x + half) >> kFractionBits, (point.y + half) >> kFractionBits};
+}
+
+void FlattenFixedFlat(POINTBUF& out, CUBIC piece, uint64_t tolerance)
+{
+    while (!IsFlat(piece, tolerance)) {
+        const CUBIC second = Split(piece);
+        FlattenFixedFlat(out, piece, tolerance);
+        piece = second;
+    }
+    GeoPointBufAppendMerged(out, FromFixed(piece.p3));
+}
+
+void FlattenFixed(POINTBUF& out, CUBIC piece, uint64_t tolerance)
+{
+    while (HasInflection(piece, kFractionBits)) {
+        if (OctagonalDistance(piece.p0, piece.p1) < tolerance &&
+            OctagonalDistance(piece.p2, piece.p3) < tolerance) {
+            GeoPointBufAppendMerged(out, FromFixed(piece.p3));
+            return;
+        }
+        const CUBIC second = Split(piece);
+        FlattenFixed(out, piece, tolerance);
+        piece = second;
+    }
+    FlattenFixedFlat(out, piece, tolerance);
+}
+
+void FlattenLargeFlat(POINTBUF& out, CUBIC piece, uint64_t tolerance, int depth)
+{
+    for (; depth > 1 && !IsFlat(piece, tolerance); --depth) {
+        const CUBIC second = Split(piece);
+        FlattenLargeFlat(out, piece, tolerance, depth - 1);
+        piece = second;
+    }
+    GeoPointBufAppendMerged(out, piece.p3);
+}
+
+void FlattenLarge(POINTBUF& out, CUBIC piece, uint64_t tolerance, int depth)
+{
+    for (; depth > 1; --depth) {
+        if (!HasInflection(piece, 0)) {
+            FlattenLargeFlat(out, piece, tolerance, depth);
+            return;
+        }
+        const CUBIC second = Split(piece);
+        FlattenLarge(out, piece, tolerance, depth - 1);
+        piece = second;
+    }
+    GeoPointBufAppend(out, piece.p3);
+}
+
+bool IsLarge(std::span<const POINT> points)
+{
+    return std::any_of(points.begin(), points.end(), [](POINT p) {
+        return p.x > kLargestFixed || p.x < -kLargestFixed || p.y > kLargestFixed ||
+               p.y < -kLargestFixed;
+    });
+}
+
+// The end point stands twice: as the end of the last piece, and once more by itself.
+void FlattenCubic(POINTBUF& out, const POINT segment[4], uint32_t tolerance)
+{
+    GeoPointBufAppend(out, segment[0]);
+    if (IsLarge({segment, 4})) {
+        FlattenLarge(out, {segment[0], segment[1], segment[2], segment[3]}, tolerance, kLargeDepth);
+    } else {
+        const auto toFixed = [](POINT p) {
+            return POINT{p.x * (1 << kFractionBits), p.y * (1 << kFractionBits)};
+        };
+        FlattenFixed(
+            out,
+            {toFixed(segment[0]), toFixed(segment[1]), toFixed(segment[2]), toFixed(segment[3])},
+            uint64_t(tolerance) << kFractionBits);
+    }
+    GeoPointBufAppend(out, segment[3]);
+}
+
+// ---- segments of any degree, in 50.14 fixed point ----
+struct WIDEPOINT {
+    int64_t x, y;
+};
+
+POINT FromFixed(WIDEPOINT point)
+{
+    constexpr int64_t half = 1 << (kFractionBits - 1);
+    return {int32_t((point.x + half) >> kFractionBits), int32_t((point.y + half) >> kFractionBits)};
+}
+
+class CSegmentHalver
+{
+public:
+    CSegmentHalver(POINTBUF& out, size_t count, bool allPoints)
+        : out(out), count(count), allPoints(allPoints)
+    {
+    }
+
+    // Appends the end point of every piece, or all its points but the first.
+    void Subdivide(WIDEPOINT* piece, uint32_t depth)
+    {
+        if (depth == 0) {
+            for (size_t i = allPoints ? 1 : count - 1; i < count; ++i)
+                GeoPointBufAppend(out, FromFixed(piece[i]));
+            return;
+        }
+        WIDEPOINT first[kHighestDegree + 1];
+        first[0] = piece[0];
+        for (size_t level = 1; level < count;
+             ++level) { // what is left in `piece` is its second half
+            for (size_t i = 0; i < count - level; ++i)
+                piece[i] = {(piece[i].x + piece[i + 1].x) >> 1, (piece[i].y + piece[i + 1].y) >> 1};
+            first[level] = piece[0];
+        }
+        Subdivide(first, depth - 1);
+        Subdivide(piece, depth - 1);
+    }
+
+private:
+    POINTBUF& out;
+    const size_t count;
+    const bool allPoints;
+};
+
+void SubdivideSegment(POINTBUF& out, std::span<const POINT> segment, uint32_t depth, bool allPoints)
+{
+    WIDEPOINT piece[kHighestDegree + 1];
+    std::transform(segment.begin(), segment.end(), piece, [](POINT p) {
+        return WIDEPOINT{int64_t(p.x) * (1 << kFractionBits), int64_t(p.y) * (1 << kFractionBits)};
+    });
+    CSegmentHalver(out, segment.size(), allPoints).Subdivide(piece, depth);
+}
+
+void FlattenHighDegree(POINTBUF& out, std::span<const POINT> segment)
+{
+    uint64_t length = 0;
+    for (size_t i = 1; i < segment.size(); ++i)
+        length += OctagonalDistance(segment[i - 1], segment[i]);
+    uint32_t depth = 0;
+    for (; length != 0 && depth < 16; length >>= 2)
+        ++depth;
+    GeoPointBufAppend(out, segment[0]);
+    SubdivideSegment(out, segment, depth, false);
+}
+
+void FlattenSegment(POINTBUF& out, std::span<const POINT> segment, bool uniform, bool raw,
+                    uint32_t tolerance)
+{
+    if (segment.size() > 4) return FlattenHighDegree(out, segment);
+    if (segment.size() < 3)
+        return raw ? GeoPointBufAppend(out, segment) : GeoPointBufAppendMerged(out, segment);
+
+    POINT cubic[4];
+    std::copy(segment.begin(), segment.end(), cubic);
+    if (segment.size() == 3) GeoRaiseQuadratic(cubic);
+    if (uniform) return GeoFlattenUniform(out, cubic, raw);
+    FlattenCubic(out, cubic, tolerance);
+}
+} // namespace
+
+void GeoFlattenBezier(POINTBUF& out, std::span<const POINT> points, int32_t degree, bool uniform,
+                      bool raw, uint32_t tolerance)
+{
+    if (points.empty()) return;
+    const bool closed = points.back() == points.front();
+    const size_t step = degree < 1 || degree > kHighestDegree ? 3 : degree;
+    tolerance = std::max(tolerance, 1u);
+
+    size_t start = 0; // of the last segment
+    if (step == 1) {
+        raw ? GeoPointBufAppend(out, points) : GeoPointBufAppendMerged(out, points);
+    } else {
+        for (;; start += step) {
+            const size_t count = std::min(step + 1, points.size() - start);
+            FlattenSegment(out, points.subspan(start, count), uniform || raw, raw, tolerance);
+            if (start + count == points.size()) break;
+        }
+    }
+    while (closed && out.points.size() < 3) // a closed outline is a polygon, however small
+        GeoPointBufAppend(out, points[start]);
+}
+
+void GeoSubdivideBezierNPolygons(POINTBUF& out, std::span<const POINT> segment, uint32_t depth)
+{
+    SubdivideSegment(out, segment, depth, true);
+}
+
+void GeoRaiseQuadratic(POINT segment[4])
+{
+    const POINT middle = segment[1], end = segment[2];
+    const auto toward = [](int32_t from, int32_t to) {
+        return int32_t(from + (int64_t(to) - from) / 3);
+    };
+    segment[1] = {toward(middle.x, segment[0].x), toward(middle.y, segment[0].y)};
+    segment[2] = {toward(middle.x, end.x), toward(middle.y, end.y)};
+    segment[3] = end;
+}
+
+int32_t GeoBezierCoordAt(uint32_t t, int32_t p0, int32_t p1, int32_t p2, int32_t p3)
+{
+    const double s = t / 1024.0, u = 1 - s;
+    const double a = p0 * u + p1 * s, b = p1 * u + p2 * s, c = p2 * u + p3 * s;
+    return GeoTruncate((a * u + b * s) * u + (b * u + c * s) * s);
+}
+
+POINT GeoBezierPointAt(uint32_t t, POINT p0, POINT p1, POINT p2, POINT p3)
+{
+    return {GeoBezierCoordAt(t, p0.x, p1.x, p2.x, p3.x),
+            GeoBezierCoordAt(t, p0.y, p1.y, p2.y, p3.y)};
+}
+
+DPOINT GeoBezierPointAtD(double t, std::span<const POINT> segment)
+{
+    const size_t degree = segment.size() - 1;
+    const double s = 1 - t;
+    DPOINT sum{segment[0].x * s, segment[0].y * s};
+    double power = 1;
+    size_t binomial = 1;
+    for (size_t i = 1; i < degree; ++i) {
+        power *= t;
+        binomial = binomial * (segment.size() - i) / i;
+        const double weight = double(binomial) * power;
+        sum = {(sum.x + weight * segment[i].x) * s, (sum.y + weight * segment[i].y) * s};
+    }
+    power *= t;
+    return {sum.x + power * segment[degree].x, sum.y + power * segment[degree].y};
+}
+
+CUBICWEIGHTS GeoBernsteinCubic(double t)
+{
+    const double s = 1 - t;
+    return {s * s * s, s * s * t * 3, t * t * s * 3, t * t * t};
+}

@@ -1,0 +1,363 @@
+// Making, measuring, transforming and storing one shape. Boxes and arcs stay what they are as long
+// as the transform keeps their axes; otherwise they turn into points first.
+#include "geometry/shapes/shape_record.h"
+
+#include "geometry/curves/bezier_flattening.h"
+#include "geometry/points/point_buffer.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/shapes/curve_bounds.h"
+#include "geometry/shapes/line_ends.h"
+#include "geometry/shapes/radial_figures.h"
+#include "geometry/shapes/shape_conversion.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "geometry/transforms/mesh_list.h"
+#include "storage/stream/document_stream.h"
+
+#include <cstdlib>
+#include <utility>
+
+namespace
+{
+uint32_t RoundRectKind(POINT corner)
+{
+    return corner.x == 0 || corner.y == 0 ? SHAPE_RECT : SHAPE_ROUNDRECT;
+}
+
+// The points may be the shape's own: they are copied before the old ones go.
+void SetPoints(SHAPEREC& shape, uint32_t kind, std::span<const POINT> points, bool closed)
+{
+    shape.points = std::vector<POINT>(points.begin(), points.end());
+    shape.kind = kind;
+    shape.closed = closed;
+}
+
+void SetBox(SHAPEREC& shape, uint32_t kind, const RECT& box)
+{
+    shape.points.clear();
+    shape.kind = kind;
+    shape.closed = true;
+    shape.box = box;
+}
+} // namespace
+
+SHAPEREC ShapeInitArc(const RECT& box, POINT start, POINT end, bool closed, bool clockwise,
+                      bool pie)
+{
+    SHAPEREC shape;
+    ShapeSetArc(shape, box, start, end, closed, clockwise, pie);
+    return shape;
+}
+
+SHAPEREC ShapeInitPoints(SHAPEKIND kind, std::span<const POINT> points, bool closed,
+                         uint32_t degree, uint32_t splineMode)
+{
+    SHAPEREC shape;
+    SetPoints(shape, kind, points, closed);
+    shape.degree = degree;
+    shape.splineMode = splineMode;
+    return shape;
+}
+
+SHAPEREC ShapeInitBox(SHAPEKIND kind, const RECT& box)
+{
+    SHAPEREC shape;
+    SetBox(shape, kind, box);
+    return shape;
+}
+
+SHAPEREC ShapeInitSpline(SHAPEKIND kind, std::span<const POINT> points, bool closed,
+                         uint32_t splineParameter, uint32_t splineMode)
+{
+    SHAPEREC shape = ShapeInitPoints(kind, points, closed, 2, splineMode);
+    shape.splineParameter = splineParameter;
+    return shape;
+}
+
+SHAPEREC ShapeInitRoundRect(const RECT& box, POINT corner)
+{
+    SHAPEREC shape;
+    ShapeSetRoundRect(shape, box, corner);
+    return shape;
+}
+
+void ShapeSetArc(SHAPEREC& shape, const RECT& box, POINT start, POINT end, bool closed,
+                 bool clockwise, bool pie)
+{
+    SetBox(shape, SHAPE_ARC, box);
+    shape.arcStart = start;
+    shape.arcEnd = end;
+    shape.closed = closed;
+    shape.clockwise = clockwise;
+    shape.pie = pie;
+}
+
+void ShapeSetBezier(SHAPEREC& shape, std::span<const POINT> points, bool closed, uint32_t degree)
+{
+    SetPoints(shape, SHAPE_BEZIER, points, closed);
+    shape.degree = degree;
+}
+
+void ShapeSetCurve(SHAPEREC& shape, std::span<const POINT> points, bool closed, uint32_t splineMode)
+{
+    SetPoints(shape, SHAPE_CURVE, points, closed);
+    shape.splineMode = splineMode;
+}
+
+void ShapeSetEllipse(SHAPEREC& shape, const RECT& box)
+{
+    SetBox(shape, SHAPE_ELLIPSE, box);
+}
+
+void ShapeSetPolyline(SHAPEREC& shape, std::span<const POINT> points, bool closed)
+{
+    SetPoints(shape, SHAPE_POLYLINE, points, closed);
+}
+
+void ShapeSetSpline(SHAPEREC& shape, std::span<const POINT> points, bool closed,
+                    uint32_t splineParameter, uint32_t splineMode)
+{
+    POINTBUF merged;
+    GeoPointBufAppendMerged(merged, points);
+    shape.points = std::move(merged.points);
+    shape.kind = SHAPE_BSPLINE;
+    shape.closed = closed;
+    shape.degree = 2;
+    shape.splineParameter = splineParameter;
+    shape.splineMode = splineMode;
+}
+
+void ShapeSetRect(SHAPEREC& shape, const RECT& box)
+{
+    SetBox(shape, SHAPE_RECT, box);
+}
+
+void ShapeSetRoundRect(SHAPEREC& shape, const RECT& box, POINT corner)
+{
+    SetBox(shape, RoundRectKind(corner), box);
+    shape.corner = corner;
+}
+
+bool ShapeSetRotatedPoints(SHAPEREC& shape, std::span<const POINT> pattern, POINT centre,
+                           uint32_t copies, bool smooth)
+{
+    POINTBUF figure;
+    const bool hasPoints = GeoRotatedPoints(figure, pattern, centre, copies);
+    shape.points = std::move(figure.points);
+    shape.kind = smooth ? SHAPE_BSPLINE : SHAPE_POLYLINE;
+    shape.closed = true;
+    shape.splineMode = 0;
+    return hasPoints;
+}
+
+void ShapeSetRegularPolygon(SHAPEREC& shape, POINT centre, POINT corner, uint32_t corners,
+                            bool around)
+{
+    SetPoints(shape, SHAPE_POLYLINE, {}, true);
+    GeoRegularPolygon(shape, centre, corner, corners, around);
+}
+
+void ShapeSetStar(SHAPEREC& shape, POINT centre, POINT corner, uint32_t corners,
+                  int32_t innerRadius)
+{
+    SetPoints(shape, SHAPE_POLYLINE, {}, true);
+    GeoStarPoints(shape, centre, corner, corners, innerRadius);
+}
+
+void ShapeGetBounds(const SHAPEREC& shape, RECT& bounds)
+{
+    POINTBUF outline;
+    switch (shape.kind) {
+    case SHAPE_BEZIER:
+        if (shape.points.size() >= 4) {
+            GeoUnionRect(bounds, GeoBezierRunBounds(shape.points), bounds);
+            return;
+        }
+        GeoFlattenBezier(outline, shape.points, 3, false, false, 1);
+        break;
+    case SHAPE_BSPLINE:
+        GeoUnionRect(bounds, GeoBSplineBounds(shape.points), bounds);
+        return;
+    case SHAPE_ARC:
+    case SHAPE_CURVE:
+        ShapeAppendFlattened(shape, outline, 1);
+        break;
+    default:
+        ShapeGetCoarseBounds(shape, bounds);
+        return;
+    }
+    GeoBoundsAddPoints(bounds, outline.points);
+}
+
+void ShapeGetCoarseBounds(const SHAPEREC& shape, RECT& bounds)
+{
+    switch (shape.kind) {
+    case SHAPE_ARC:
+    case SHAPE_ELLIPSE:
+    case SHAPE_RECT:
+    case SHAPE_ROUNDRECT:
+        GeoUnionRect(bounds, shape.box, bounds);
+        break;
+    case SHAPE_BEZIER:
+    case SHAPE_CURVE:
+    case SHAPE_POLYLINE:
+    case SHAPE_BSPLINE:
+        GeoBoundsAddPoints(bounds, shape.points);
+        break;
+    }
+}
+
+LINEENDS ShapeGetLineEnds(const SHAPEREC& shape)
+{
+    if (shape.closed) return {};
+    switch (shape.kind) {
+    case SHAPE_ARC:
+        return GeoArcEnds(shape.box, shape.arcStart, shape.arcEnd, shape.clockwise);
+    case SHAPE_BEZIER:
+    case SHAPE_CURVE:
+        return GeoBezierEnds(shape.points);
+    case SHAPE_POLYLINE:
+        return GeoPolylineEnds(shape.points);
+    case SHAPE_BSPLINE:
+        return GeoBSplineEnds(shape.points);
+    case SHAPE_RECT:
+        return GeoRectEnds(shape.box);
+    case SHAPE_ROUNDRECT:
+        return GeoRoundRectEnds(shape.box, shape.corner.x, shape.corner.y);
+    default:
+        return {};
+    }
+}
+
+// ---- transforms ----
+namespace
+{
+// An arc that has shrunk to a unit or less is drawn as a line, or as nothing but a point.
+void CollapseArc(SHAPEREC& shape)
+{
+    const POINT start = shape.arcStart, end = shape.arcEnd;
+    if (start == end) {
+        shape.box = {start.x, end.y, start.x, end.y};
+        return;
+    }
+    shape.points.clear();
+    const POINT line[] = {start, end};
+    GeoPointBufAppendMerged(shape, line);
+    if (shape.pie) GeoPointBufAppendMerged(shape, GeoRectAnchorPoint(shape.box, 0x11));
+    if (shape.closed) GeoPointBufAppendMerged(shape, start);
+    shape.kind = SHAPE_POLYLINE;
+    shape.pie = false;
+}
+
+// The matrix scales and moves only.
+void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
+{
+    const bool wasWhole = shape.arcStart == shape.arcEnd;
+    POINT points[] = {shape.arcStart,
+                      shape.arcEnd,
+                      {shape.box.left, shape.box.top},
+                      {shape.box.right, shape.box.bottom}};
+    XformTransformPoints(matrix, points);
+    XformTransformRect(matrix, shape.box);
+    // Mirrored in one axis, it runs the other way; mirrored in both, it has merely turned.
+    const bool mirroredX = points[3].x < points[2].x, mirroredY = points[3].y < points[2].y;
+    shape.clockwise ^= mirroredX != mirroredY;
+    GeoSnapArcEnds(shape.box, points[0], points[1]);
+    shape.arcStart = points[0];
+    shape.arcEnd = points[1];
+
+    const int64_t dx = int64_t(points[1].x) - points[0].x, dy = int64_t(points[1].y) - points[0].y;
+    if (!wasWhole && std::abs(dx) <= 1 && std::abs(dy) <= 1) CollapseArc(shape);
+}
+} // namespace
+
+void ShapeTransform(SHAPEREC& shape, const AFFINEMATRIX& matrix)
+{
+    const bool hasBox = shape.kind == SHAPE_ARC || shape.kind == SHAPE_ELLIPSE ||
+                        shape.kind == SHAPE_RECT || shape.kind == SHAPE_ROUNDRECT;
+    if (hasBox && XformClassify(matrix) == XFORM_GENERAL) ShapeNormalize(shape);
+
+    switch (shape.kind) {
+    case SHAPE_BEZIER:
+    case SHAPE_CURVE:
+    case SHAPE_POLYLINE:
+    case SHAPE_BSPLINE:
+        XformTransformPoints(matrix, shape.points);
+        break;
+    case SHAPE_ELLIPSE:
+    case SHAPE_RECT:
+        XformTransformRect(matrix, shape.box);
+        break;
+    case SHAPE_ROUNDRECT:
+        XformTransformRect(matrix, shape.box);
+        XformTransformVectors(matrix, {&shape.corner, 1});
+        shape.corner = {GeoSaturate(std::abs(int64_t(shape.corner.x))),
+                        GeoSaturate(std::abs(int64_t(shape.corner.y)))};
+        shape.kind = RoundRectKind(shape.corner);
+        break;
+    case SHAPE_ARC:
+        TransformArc(shape, matrix);
+        break;
+    }
+}
+
+void ShapeTransformByEntry(SHAPEREC& shape, const XFORMENTRY& entry, bool refit)
+{
+    ShapeTransform(shape, entry);
+    if (!entry.meshes.meshes.empty())
+        MeshListApplyToShape(entry.meshes, shape, AFFINEMATRIX(), refit);
+}
+
+// ---- stored form ----
+//  0  six 16-bit numbers: kind, closed, spline mode, degree, spline parameter, pie
+// 12  box
+// 28  corner size
+// 36  arc start, arc end
+// 52  points: a 16-bit count, then x and y of each
+namespace
+{
+struct STOREDSHAPE {
+    uint16_t kind, closed, splineMode, degree, splineParameter, pie;
+    RECT box;
+    POINT corner, arcStart, arcEnd;
+};
+static_assert(sizeof(STOREDSHAPE) == 52);
+} // namespace
+
+uint32_t ShapeStreamSize(const SHAPEREC& shape)
+{
+    return uint32_t(sizeof(STOREDSHAPE)) + GeoPointListStreamSize(shape);
+}
+
+bool ShapeRead(SHAPEREC& shape, CDocStream& stream)
+{
+    STOREDSHAPE stored;
+    shape.points.clear();
+    if (!stream.ReadValue(stored) || !GeoPointListRead(shape, stream)) return false;
+    shape.kind = stored.kind;
+    shape.closed = stored.closed != 0;
+    shape.splineMode = stored.splineMode;
+    shape.degree = stored.degree;
+    shape.splineParameter = stored.splineParameter;
+    shape.pie = stored.pie != 0;
+    shape.box = stored.box;
+    shape.corner = stored.corner;
+    shape.arcStart = stored.arcStart;
+    shape.arcEnd = stored.arcEnd;
+    return true;
+}
+
+bool ShapeWrite(const SHAPEREC& shape, CDocStream& stream)
+{
+    const STOREDSHAPE stored{uint16_t(shape.kind),
+                             shape.closed,
+                             uint16_t(shape.splineMode),
+                             uint16_t(shape.degree),
+                             uint16_t(shape.splineParameter),
+                             shape.pie,
+                             shape.box,
+                             shape.corner,
+                             shape.arcStart,
+                             shape.arcEnd};
+    if (shape.points.size() > UINT16_MAX) return false; // before a byte is written
+    return stream.WriteValue(stored) && GeoPointListWrite(shape, stream);
+}
