@@ -5,6 +5,7 @@
 #include "geometry/curves/bezier_flattening.h"
 #include "geometry/points/point_buffer.h"
 #include "geometry/points/rectangles.h"
+#include "geometry/points/rounding.h"
 #include "geometry/shapes/curve_bounds.h"
 #include "geometry/shapes/line_ends.h"
 #include "geometry/shapes/radial_figures.h"
