@@ -192,9 +192,12 @@ void FillPolygons(DeviceContext& context, Surface& surface, std::span<const POIN
 {
     std::optional<Ink> ink = BrushInk(context, surface, *context.state.brush);
     if (!ink) return;
-    InkPainter brush(context, surface, std::move(*ink), painted);
-    PolygonScan scan(points, counts, context.state.fillMode, brush.Bounds());
-    scan.ForEachSpan(brush);
+    SpanPainter painter(surface, context.VisibleRegion(), *ink, context.state.rop2);
+    PolygonScan scan(points, counts, context.state.fillMode, painter.Bounds());
+    const auto paint = [&painter](int y, int left, int right) { painter.Span(y, left, right); };
+    if (!painted) return scan.ForEachSpan(paint);
+    scan.ForEachSpan(
+        [painted, &paint](int y, int left, int right) { painted->Add(y, left, right, paint); });
 }
 
 // Nothing when the figure is invisible.

@@ -42,13 +42,21 @@ private:
     template <class Paint> void PaintAlternateRow(int y, const uint64_t* row, Paint& paint) const
     {
         int start = 0;
-        bool inside = false;
-        for (int word = 0; word < rowWords; ++word) {
-            for (uint64_t bits = row[word]; bits != 0; bits &= bits - 1) {
-                const int x = box.x1 + word * 64 + std::countr_zero(bits);
-                if (inside) paint(y, start, x);
-                start = x;
-                inside = !inside;
+        bool isOpen = false; // a run goes on from the last word
+        for (int word = 0, x = box.x1; word < rowWords; ++word, x += 64) {
+            uint64_t bits = row[word];
+            if (isOpen && bits != 0) {
+                paint(y, start, x + std::countr_zero(bits));
+                bits &= bits - 1;
+                isOpen = false;
+            }
+            while (bits != 0) {
+                start = x + std::countr_zero(bits);
+                bits &= bits - 1;
+                isOpen = bits == 0;
+                if (isOpen) break;
+                paint(y, start, x + std::countr_zero(bits));
+                bits &= bits - 1;
             }
         }
     }

@@ -45,12 +45,25 @@ public:
         left = std::max(left, bounds.x1);
         right = std::min(right, bounds.x2);
         if (left >= right) return;
-        uint32_t* row = reinterpret_cast<uint32_t*>(surface.Row(y));
-        std::fill(row + left, row + right, ink.pixel);
+        FillRun(reinterpret_cast<uint32_t*>(surface.Row(y)) + left, right - left, ink.pixel);
     }
     void Pixel(int x, int y) { Span(y, x, x + 1); }
 
 private:
+    // Most runs are a few pixels long: stores that overlap spare them the branches of std::fill.
+    static void FillRun(uint32_t* run, int count, uint32_t pixel)
+    {
+        if (count < 4) {
+            run[0] = run[count / 2] = run[count - 1] = pixel;
+            return;
+        }
+        const uint32_t four[4] = {pixel, pixel, pixel, pixel};
+        std::memcpy(run, four, sizeof four);
+        std::memcpy(run + count - 4, four, sizeof four);
+        for (int i = 4; i < count - 4; i += 4) {
+            std::memcpy(run + i, four, sizeof four);
+        }
+    }
     void PaintSpan(int y, int left, int right);
     void PaintVisible(int y, int left, int right);
     void PaintTiles(int y, int left, int right);
