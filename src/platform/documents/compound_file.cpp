@@ -78,7 +78,8 @@ public:
     {
     }
 
-    // Through a window of 64 KB; fewer bytes than asked for where the chain is damaged.
+    // Small reads go through a window of 64 KB. Fewer bytes than asked for come where the chain
+    // is damaged.
     uint32_t Read(int64_t at, void* data, uint32_t count);
 
     const int64_t size;
@@ -160,7 +161,8 @@ private:
 uint32_t SectorChain::Read(int64_t at, void* data, uint32_t count)
 {
     auto* out = static_cast<uint8_t*>(data);
-    if (isMini || count >= BufferedFile::kWindowSize) return ReadSectors(at, out, count);
+    const bool isLarge = count >= std::min<int64_t>(BufferedFile::kWindowSize, size - at);
+    if (isMini || isLarge) return ReadSectors(at, out, count);
     uint32_t done = 0;
     while (done < count) {
         const int64_t place = at + done;
@@ -241,7 +243,7 @@ bool CompoundReader::ReadHeader()
 
     // The header fills the first sector; the last one may be cut short.
     sectorShift = header.sectorShift;
-    const int64_t sectors = ((fileSize - 1) >> sectorShift);
+    const int64_t sectors = (fileSize - 1) >> sectorShift;
     if (sectors > kLastSector) return false;
     sectorCount = uint32_t(sectors);
     fatPlaces.assign(std::begin(header.places), std::end(header.places));
@@ -307,7 +309,7 @@ bool CompoundReader::ReadEntry(uint32_t id, DirectoryEntry& entry)
     const int64_t at = int64_t{id} * int64_t{sizeof entry};
     if (directory->Read(at, &entry, sizeof entry) < sizeof entry) return false;
     if (sectorShift == kSectorShift) entry.size = uint32_t(entry.size); // the rest may be anything
-    return entry.size <= uint64_t(fileSize) && seen.insert(id).second;
+    return seen.insert(id).second;
 }
 
 bool CompoundReader::AddMember(StorageMember& storage, const DirectoryEntry& entry)
@@ -321,8 +323,8 @@ bool CompoundReader::AddMember(StorageMember& storage, const DirectoryEntry& ent
     member->stateBits = entry.stateBits;
     member->times = entry.times;
     if (entry.type == kStreamEntry) {
+        if (entry.size > uint64_t(fileSize - streamSizes)) return false;
         streamSizes += int64_t(entry.size);
-        if (streamSizes > fileSize) return false;
         member->bytes = std::make_shared<FileStreamBytes>(shared_from_this(), entry);
     }
     storage.members.push_back(std::move(member));
@@ -333,6 +335,7 @@ bool CompoundReader::ReadTree(StorageMember& root)
 {
     DirectoryEntry entry;
     if (!ReadEntry(0, entry) || entry.type != kRootEntry) return false;
+    if (entry.size > uint64_t(fileSize)) return false;
     miniStream.emplace(*this, entry.sector, int64_t(entry.size), false);
     root.classId = entry.classId;
     root.stateBits = entry.stateBits;

@@ -126,6 +126,26 @@ int32_t CopyBytes(StreamBytes& source, int64_t size, std::shared_ptr<StreamBytes
     return STG_OK;
 }
 
+// Null when there is none of that name.
+std::shared_ptr<StorageMember> FindMember(const StorageMember& storage, const std::u16string& name)
+{
+    for (const auto& member : storage.members)
+        if (CompareMemberNames(member->name, name) == 0) return member;
+    return nullptr;
+}
+
+// In the place of one with the same name, or where the order wants it. Members that came with a
+// file keep that file's order.
+void PutMember(StorageMember& storage, std::shared_ptr<StorageMember> member)
+{
+    std::erase(storage.members, FindMember(storage, member->name));
+    const auto next =
+        std::find_if(storage.members.begin(), storage.members.end(), [&](auto& other) {
+            return CompareMemberNames(other->name, member->name) > 0;
+        });
+    storage.members.insert(next, std::move(member));
+}
+
 // Another tree over the same bytes.
 StorageMember CopyTree(const StorageMember& member)
 {
@@ -193,9 +213,6 @@ public:
     int32_t CopyTo(IStorage* target) override;
 
 private:
-    using Place = std::vector<std::shared_ptr<StorageMember>>::iterator;
-    Place FindPlace(const std::u16string& name, bool& isThere);
-
     const std::string path;
     const uint32_t mode;
     std::shared_ptr<FileHandle> file; // keeps the file locked
@@ -239,7 +256,7 @@ int32_t CompoundStream::Read(void* data, uint32_t size, uint32_t* done)
 int32_t CompoundStream::Write(const void* data, uint32_t size, uint32_t* done)
 {
     if (done) *done = 0;
-    if (!data || position > kLargestStream - int64_t{size}) return STG_FAILED;
+    if ((!data && size > 0) || position > kLargestStream - int64_t{size}) return STG_FAILED;
     WrittenBytes* bytes;
     int32_t result = MakeWritable(Size(), bytes);
     if (result == STG_OK) result = bytes->Write(position, data, size);
@@ -278,16 +295,6 @@ int32_t CompoundStream::MakeWritable(int64_t kept, WrittenBytes*& bytes)
     return result;
 }
 
-// Where a member stands or would stand. Members that came with the file keep its order.
-CompoundStorage::Place CompoundStorage::FindPlace(const std::u16string& name, bool& isThere)
-{
-    const auto place = std::find_if(root.members.begin(), root.members.end(), [&](auto& member) {
-        return CompareMemberNames(member->name, name) >= 0;
-    });
-    isThere = place != root.members.end() && CompareMemberNames((*place)->name, name) == 0;
-    return place;
-}
-
 // Each byte is one letter. Empty for names that no member may have.
 std::u16string MemberName(const char* name)
 {
@@ -304,28 +311,27 @@ int32_t CompoundStorage::CreateStream(const char* name, uint32_t streamMode, ISt
 {
     const std::u16string memberName = MemberName(name);
     if (!stream || memberName.empty()) return STG_FAILED;
-    bool isThere;
-    Place place = FindPlace(memberName, isThere);
-    if (isThere && !(streamMode & STGM_CREATE)) return STG_EXISTS;
-    if (isThere && !(*place)->bytes) return STG_EXISTS; // a storage isn't lost to a stream
+    std::shared_ptr<StorageMember> member = FindMember(root, memberName);
+    const bool isReplaceable = member && member->bytes && (streamMode & STGM_CREATE);
+    if (member && !isReplaceable) return STG_EXISTS; // a storage is never lost to a stream
 
-    if (!isThere) {
-        auto member = std::make_shared<StorageMember>();
+    auto bytes = std::make_shared<WrittenBytes>();
+    if (!member) {
+        member = std::make_shared<StorageMember>();
         member->name = memberName;
-        place = root.members.insert(place, std::move(member));
+        PutMember(root, member);
     }
-    (*place)->bytes = std::make_shared<WrittenBytes>();
-    *stream = std::make_unique<CompoundStream>(*this, *place).release();
+    member->bytes = std::move(bytes);
+    *stream = std::make_unique<CompoundStream>(*this, member).release();
     return STG_OK;
 }
 
 int32_t CompoundStorage::OpenStream(const char* name, uint32_t, IStream** stream)
 {
     if (!stream) return STG_FAILED;
-    bool isThere;
-    const Place place = FindPlace(MemberName(name), isThere);
-    if (!isThere || !(*place)->bytes) return STG_MISSING;
-    *stream = std::make_unique<CompoundStream>(*this, *place).release();
+    const std::shared_ptr<StorageMember> member = FindMember(root, MemberName(name));
+    if (!member || !member->bytes) return STG_MISSING;
+    *stream = std::make_unique<CompoundStream>(*this, member).release();
     return STG_OK;
 }
 
@@ -402,15 +408,8 @@ int32_t CompoundStorage::CopyTo(IStorage* target)
     StorageMember copy = CopyTree(root);
     const int32_t result = DetachTree(copy);
     if (result != STG_OK) return result;
-    for (auto& member : copy.members) {
-        bool isThere;
-        const Place place = other->FindPlace(member->name, isThere);
-        if (isThere) {
-            *place = std::move(member);
-        } else {
-            other->root.members.insert(place, std::move(member));
-        }
-    }
+    for (auto& member : copy.members)
+        PutMember(other->root, std::move(member));
     other->root.classId = copy.classId;
     other->root.stateBits = copy.stateBits;
     return STG_OK;
