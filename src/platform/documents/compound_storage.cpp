@@ -1,6 +1,7 @@
 // Storages and streams as a tree in memory. Streams that came with a file stay there until they
 // are written to; the file itself changes only when a commit replaces it as a whole.
 #include "platform/documents/compound_file.h"
+#include "platform/system/files.h"
 
 #include <algorithm>
 #include <climits>
@@ -416,11 +417,11 @@ int32_t CompoundStorage::CopyTo(IStorage* target)
 }
 
 // The file behind all links, so that a commit replaces the file and not a link to it.
-std::string RealPath(std::string path)
+std::string RealPath(const char* path)
 {
-    std::replace(path.begin(), path.end(), '\\', '/');
+    const std::string native = NativePath(path);
     char real[PATH_MAX];
-    return realpath(path.c_str(), real) ? real : path;
+    return realpath(native.c_str(), real) ? real : native;
 }
 
 } // namespace
