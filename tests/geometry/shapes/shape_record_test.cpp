@@ -1,0 +1,235 @@
+// Shapes and lists of them: what becomes of them when they are transformed, converted, hit and
+// stored.
+#include "../memory_stream.h"
+#include "../point_text.h"
+#include "geometry/shapes/shape_conversion.h"
+#include "geometry/shapes/shape_hit_test.h"
+#include "geometry/shapes/shape_list.h"
+#include "geometry/shapes/shape_record.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+using Points = std::vector<POINT>;
+
+constexpr RECT kBox{0, 0, 1000, 600};
+
+// One of each kind, all within kBox.
+SHAPELIST MakeAllKinds()
+{
+    const Points points{{0, 0}, {0, 600}, {500, 600}, {1000, 0}};
+    return {{ShapeInitArc(kBox, {1000, 300}, {500, 0}, false, true, false),
+             ShapeInitPoints(SHAPE_BEZIER, points, false, 3),
+             ShapeInitPoints(SHAPE_CURVE, points, false), ShapeInitBox(SHAPE_ELLIPSE, kBox),
+             ShapeInitPoints(SHAPE_POLYLINE, points, false),
+             ShapeInitSpline(SHAPE_BSPLINE, points, false, 5, 0), ShapeInitBox(SHAPE_RECT, kBox),
+             ShapeInitRoundRect(kBox, {100, 50})}};
+}
+
+RECT GetBounds(const SHAPEREC& shape)
+{
+    RECT bounds = kEmptyRect;
+    ShapeGetBounds(shape, bounds);
+    return bounds;
+}
+
+int32_t LargestDifference(const RECT& a, const RECT& b)
+{
+    return std::max({std::abs(a.left - b.left), std::abs(a.top - b.top),
+                     std::abs(a.right - b.right), std::abs(a.bottom - b.bottom)});
+}
+
+AFFINEMATRIX Rotation(double degrees)
+{
+    const double c = std::cos(degrees * 0.0174532925199), s = std::sin(degrees * 0.0174532925199);
+    return {c, -s, s, c, 0, 0};
+}
+} // namespace
+
+// Whatever way a shape takes to its polyline, the same figure comes out.
+TEST(Shapes, KeepTheirFigureThroughConversions)
+{
+    for (const SHAPEREC& shape : MakeAllKinds().shapes) {
+        const RECT bounds = GetBounds(shape);
+        SHAPEREC bezier = shape, flat = shape, normal = shape, turned = shape;
+        ASSERT_TRUE(ShapeToBezier(bezier) && ShapeFlatten(flat) && ShapeNormalize(normal));
+        EXPECT_EQ(bezier.kind, SHAPE_BEZIER);
+        EXPECT_EQ(bezier.points.size() % 3, 1u);
+        EXPECT_EQ(flat.kind, SHAPE_POLYLINE);
+        EXPECT_FALSE(normal.points.empty());
+        ShapeTransform(turned, Rotation(30));
+        EXPECT_FALSE(turned.points.empty());
+        ShapeTransform(turned, Rotation(-30));
+        for (const SHAPEREC& other : {bezier, flat, normal, turned}) {
+            EXPECT_LE(LargestDifference(GetBounds(other), bounds), 12) << shape.kind;
+            EXPECT_EQ(other.closed, shape.closed) << shape.kind;
+        }
+    }
+
+    SHAPEREC straight = ShapeInitPoints(SHAPE_BEZIER, Points{{0, 0}, {0, 0}, {30, 30}, {30, 30}},
+                                        false, 2000); // a degree that only a file can hold
+    EXPECT_TRUE(ShapeToBezier(straight));
+    EXPECT_EQ(PointText(straight.points), "0,0 10,10 20,20 30,30");
+
+    SHAPEREC unknown = ShapeInitPoints(SHAPEKIND(9), Points{{1, 1}, {2, 2}}, false);
+    EXPECT_FALSE(ShapeToBezier(unknown) || ShapeFlatten(unknown) || ShapeNormalize(unknown));
+    ShapeTransform(unknown, Rotation(30));
+    EXPECT_EQ(PointText(unknown.points), "1,1 2,2");
+    EXPECT_EQ(GetBounds(unknown), kEmptyRect);
+}
+
+TEST(Shapes, StayBoxesAsLongAsTheirAxesDo)
+{
+    const AFFINEMATRIX mirror(-1, 0, 0, 1, 0, 0), halfTurn(-1, 0, 0, -1, 0, 0);
+    SHAPEREC rect = ShapeInitBox(SHAPE_RECT, {10, 10, 30, 20});
+    ShapeTransform(rect, mirror);
+    EXPECT_EQ(rect.kind, SHAPE_RECT);
+    EXPECT_EQ(RectText(rect.box), "-30,10 -10,20");
+
+    SHAPEREC rounded = ShapeInitRoundRect({0, 0, 100, 100}, {10, 20});
+    ShapeTransform(rounded, {-2, 0, 0, 0.01, 0, 0});
+    EXPECT_EQ(rounded.kind, SHAPE_RECT) << "corners without height";
+    EXPECT_EQ(ShapeInitRoundRect({0, 0, 9, 9}, {0, 20}).kind, SHAPE_RECT);
+
+    const SHAPEREC arc = ShapeInitArc({0, 0, 100, 100}, {900, 50}, {50, -900}, false, false, true);
+    SHAPEREC mirrored = arc, turned = arc, tiny = arc;
+    ShapeTransform(mirrored, mirror);
+    EXPECT_TRUE(mirrored.clockwise);
+    EXPECT_EQ(mirrored.arcStart, (POINT{-100, 50}));
+    EXPECT_EQ(mirrored.arcEnd, (POINT{-50, 0}));
+    ShapeTransform(turned, halfTurn);
+    EXPECT_FALSE(turned.clockwise);
+    ShapeTransform(tiny, {0.02, 0, 0, 0.02, 500, 0});
+    EXPECT_EQ(tiny.kind, SHAPE_POLYLINE);
+    EXPECT_EQ(PointText(tiny.points), "502,1 501,0 501,1");
+    EXPECT_FALSE(tiny.pie);
+}
+
+TEST(Shapes, TakeTheirOwnPoints)
+{
+    SHAPEREC shape = ShapeInitPoints(SHAPE_POLYLINE, Points{{1, 1}, {2, 5}, {2, 9}}, true);
+    shape.groupStart = 1;
+    ShapeSetSpline(shape, shape.points, false, 0, 0);
+    ShapeSetBezier(shape, std::span<const POINT>(shape.points).subspan(1), false, 3);
+    EXPECT_EQ(PointText(shape.points), "2,5 2,9");
+    EXPECT_EQ(shape.groupStart, 1u);
+    EXPECT_FALSE(ShapeSetRotatedPoints(shape, shape.points, {0, 0}, 2, true));
+    EXPECT_TRUE(shape.points.empty());
+}
+
+TEST(Shapes, AreHitInsideOrOnTheirOutline)
+{
+    const SHAPEREC ellipse = ShapeInitBox(SHAPE_ELLIPSE, {0, 0, 100, 100});
+    const struct {
+        POINT point;
+        uint32_t mode, tolerance;
+        bool hit;
+    } cases[] = {
+        {{103, 50}, SHAPEHIT_BOUNDS, 3, true},       {{103, 50}, SHAPEHIT_BOUNDS, 2, false},
+        {{3, 3}, SHAPEHIT_BOUNDS, 0, true},          {{3, 3}, SHAPEHIT_AREA, 0, false},
+        {{50, 50}, SHAPEHIT_AREA, 0, true},          {{50, 50}, SHAPEHIT_OUTLINE, 20, false},
+        {{50, 98}, SHAPEHIT_OUTLINE, 3, true},       {{50, 50}, 3, 20, false},
+        {{50, 50}, SHAPEHIT_AREA, 4000000000, true},
+    };
+    for (const auto& c : cases) {
+        SHAPEREC shape = ellipse;
+        SHAPELIST list = ShapeListInitSingle(ellipse);
+        EXPECT_EQ(ShapeHitTest(shape, c.point, c.mode, false, c.tolerance), c.hit)
+            << c.point.x << ',' << c.point.y << " mode " << c.mode;
+        EXPECT_EQ(ShapeListHitTest(list, c.point, c.mode, false, c.tolerance), c.hit)
+            << c.point.x << ',' << c.point.y << " mode " << c.mode;
+    }
+
+    // Two overlapping squares: the hole in the middle is filled only when outlines wind.
+    SHAPELIST squares{
+        {ShapeInitBox(SHAPE_RECT, {0, 0, 60, 60}), ShapeInitBox(SHAPE_RECT, {20, 20, 80, 80})}};
+    EXPECT_FALSE(ShapeListHitTest(squares, {40, 40}, SHAPEHIT_AREA, false, 0));
+    EXPECT_TRUE(ShapeListHitTest(squares, {40, 40}, SHAPEHIT_AREA, true, 0));
+}
+
+TEST(Shapes, ScanTheClosingEdgeOfCurvesOnly)
+{
+    const Points angle{{0, 0}, {20, 0}, {20, 20}};
+    const auto countDiagonal = [](const SHAPEREC& shape) {
+        int count = 0;
+        ShapeScanPixels(shape, [&](int32_t x, int32_t y) { return count += x == y, true; });
+        return count;
+    };
+    EXPECT_EQ(countDiagonal(ShapeInitPoints(SHAPE_POLYLINE, angle, true)), 2);
+    EXPECT_GT(countDiagonal(ShapeInitPoints(SHAPE_BEZIER, angle, true, 1)), 20);
+}
+
+TEST(ShapeLists, TellWhatTheyHold)
+{
+    const Points line{{0, 0}, {10, 0}};
+    const SHAPEREC open = ShapeInitPoints(SHAPE_POLYLINE, line, false);
+    const SHAPEREC ellipse = ShapeInitBox(SHAPE_ELLIPSE, kBox);
+    const SHAPELIST none, round{{ellipse}}, mixed{{ellipse, open}};
+    EXPECT_FALSE(ShapeListIsFillable(none) || ShapeListIsFillable(ShapeListInitSingle(open)));
+    EXPECT_TRUE(ShapeListIsFillable(round) && ShapeListIsFillable({{open, open}}));
+    EXPECT_TRUE(ShapeListHasNoStraight(none) && ShapeListHasNoStraight(round));
+    EXPECT_FALSE(ShapeListHasNoStraight(mixed));
+    EXPECT_EQ(ShapeListGetLineEnds(mixed).last, line[1]);
+    EXPECT_EQ(ShapeListGetLineEnds(round).startDirection, LINEENDS::kNone);
+
+    const SHAPEREC bezier = ShapeInitPoints(SHAPE_BEZIER, line, false, 3);
+    SHAPELIST list{{bezier, ellipse, bezier}};
+    EXPECT_FALSE(ShapeListFlattenBeziers(list, 1, false, false));
+    EXPECT_EQ(list.shapes[0].kind, SHAPE_POLYLINE);
+    EXPECT_EQ(list.shapes[2].kind, SHAPE_BEZIER);
+
+    POLYLIST polygons;
+    ASSERT_TRUE(ShapeListToPolygons(mixed, polygons));
+    ASSERT_EQ(polygons.polygons.size(), 2u);
+    EXPECT_EQ(PointText(polygons.polygons[1].points), "0,0 10,0");
+}
+
+TEST(ShapeLists, SurviveTheirStoredForm)
+{
+    SHAPELIST list = MakeAllKinds();
+    list.shapes[2].splineMode = 3;
+    MemoryStream stream;
+    ASSERT_TRUE(ShapeListWrite(list, stream));
+    EXPECT_EQ(stream.bytes.size(), ShapeListStreamSize(list));
+    EXPECT_EQ(ShapeStreamSize(list.shapes[3]), 54u);
+
+    SHAPELIST read;
+    ASSERT_TRUE(ShapeListRead(read, stream));
+    ASSERT_EQ(read.shapes.size(), list.shapes.size());
+    for (size_t i = 0; i < list.shapes.size(); ++i) {
+        const SHAPEREC &a = list.shapes[i], &b = read.shapes[i];
+        EXPECT_EQ(PointText(a.points), PointText(b.points));
+        EXPECT_TRUE(a.kind == b.kind && a.closed == b.closed && a.splineMode == b.splineMode &&
+                    a.degree == b.degree && a.splineParameter == b.splineParameter &&
+                    a.pie == b.pie && a.box == b.box && a.corner == b.corner &&
+                    a.arcStart == b.arcStart && a.arcEnd == b.arcEnd)
+            << i;
+    }
+
+    stream.position = 0;
+    stream.bytes.resize(stream.bytes.size() - 60); // ends in the middle of the last rectangles
+    read.shapes.clear();
+    EXPECT_FALSE(ShapeListRead(read, stream));
+
+    SHAPELIST large{{ShapeInitPoints(SHAPE_POLYLINE, Points(65536), false)}};
+    MemoryStream empty;
+    EXPECT_FALSE(ShapeWrite(large.shapes[0], empty));
+    EXPECT_TRUE(empty.bytes.empty()) << "more points than the stored count can name";
+}
+
+TEST(ShapeLists, BecomeSmoothAgainAfterAWarp)
+{
+    SHAPELIST list{{ShapeInitBox(SHAPE_ELLIPSE, {0, 0, 20000, 20000})}};
+    ASSERT_TRUE(ShapeListFlatten(list));
+    const size_t flatPoints = list.shapes[0].points.size();
+    list.shapes[0].groupStart = 1;
+    ShapeListRefit(list, 10, 100);
+    EXPECT_EQ(list.shapes[0].kind, SHAPE_BEZIER);
+    EXPECT_EQ(list.shapes[0].groupStart, 1u);
+    EXPECT_LT(list.shapes[0].points.size(), flatPoints / 2);
+    EXPECT_LE(LargestDifference(GetBounds(list.shapes[0]), {0, 0, 20000, 20000}), 100);
+}
