@@ -311,6 +311,58 @@ TEST(CompoundStorage, AFullDiskLeavesTheOldFileWhole)
     EXPECT_EQ(ReadStream(OpenStorage(path), "old"), "whole");
 }
 
+TEST(CompoundStorage, RefusesCraftedDirectories)
+{
+    TemporaryFolder folder;
+    const std::string path = folder.Path("crafted.cfb"), text = MakeBytes(5000, 1);
+    const Storage written = CreateStorage(path);
+    WriteStream(written, "text", text);
+    ASSERT_EQ(written->Commit(0), STG_OK);
+    const std::string sound = ReadWholeFile(path);
+
+    constexpr size_t kFat = 512, kEntry = 1024 + 128; // the stream has the sectors from 2 on
+    const struct {
+        const char* what;
+        size_t at;
+        uint32_t value;
+        int32_t opened;
+        uint32_t readable;
+    } cases[] = {
+        {"a member beside itself", kEntry + 68, 1, STG_FAILED, 0},
+        {"a member below the root", kEntry + 68, 0, STG_FAILED, 0},
+        {"a member outside the directory", kEntry + 72, 1000000, STG_FAILED, 0},
+        {"a stream larger than the file", kEntry + 120, uint32_t(sound.size()) + 1, STG_FAILED, 0},
+        {"a chain that ends early", kFat + 6 * 4, 0xFFFFFFFE, STG_OK, 5 * 512},
+        {"a chain that leaves the file", kFat + 3 * 4, 5000, STG_OK, 2 * 512},
+        {"a stream outside the file", kEntry + 116, 5000, STG_OK, 0},
+    };
+    for (const auto& crafted : cases) {
+        std::string bytes = sound;
+        memcpy(&bytes[crafted.at], &crafted.value, 4);
+        WriteWholeFile(folder.Path("changed.cfb"), bytes);
+        IStorage* opened = nullptr;
+        const int32_t result = StgOpenStorage(folder.Path("changed.cfb").c_str(), 0, &opened);
+        EXPECT_EQ(result, crafted.opened) << crafted.what;
+        if (!opened) continue;
+        const Storage storage(opened);
+        const Stream stream = OpenStream(storage, "text");
+        std::string part(5000, '\0');
+        uint32_t done = 1;
+        EXPECT_EQ(stream->Read(part.data(), 5000, &done), STG_FAILED) << crafted.what;
+        EXPECT_EQ(done, crafted.readable) << crafted.what;
+        EXPECT_EQ(part.substr(0, done), text.substr(0, done)) << crafted.what;
+        EXPECT_EQ(stream->Write("x", 1, &done), STG_FAILED) << "nothing is lost unnoticed";
+    }
+
+    std::string deep = "x";
+    for (int i = 0; i < 33; ++i)
+        deep += "/x";
+    RunCommand("cd " + folder.Path("") + " && mkdir -p " + deep + " && touch " + deep +
+               "/end && gsf createole deep.cfb x 2>&1");
+    IStorage* opened = nullptr;
+    EXPECT_EQ(StgOpenStorage(folder.Path("deep.cfb").c_str(), 0, &opened), STG_FAILED);
+}
+
 TEST(CompoundStorage, RefusesOrReadsDamagedFiles)
 {
     TemporaryFolder folder;

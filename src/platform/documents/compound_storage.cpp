@@ -102,6 +102,7 @@ int32_t WrittenBytes::MoveToFile()
     char folder[kPathSize];
     if (!GetTempPathA(sizeof folder, folder)) return StorageResultOfLastError();
     const TemporaryFile temporary(folder);
+    if (temporary.path.empty()) return StorageResultOfLastError();
     HANDLE handle = CreateFileA(temporary.path.c_str(), GENERIC_READ | GENERIC_WRITE, 0, nullptr,
                                 OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, nullptr);
     if (handle == INVALID_HANDLE_VALUE) return StorageResultOfLastError();
@@ -113,17 +114,16 @@ int32_t WrittenBytes::MoveToFile()
     return STG_OK;
 }
 
-int32_t CopyBytes(StreamBytes& source, int64_t size, std::shared_ptr<StreamBytes>& copy)
+int32_t CopyBytes(StreamBytes& source, int64_t size, std::shared_ptr<WrittenBytes>& copy)
 {
-    const auto written = std::make_shared<WrittenBytes>();
+    copy = std::make_shared<WrittenBytes>();
     std::vector<uint8_t> buffer(size_t(std::min<int64_t>(size, kCopySize)));
     for (int64_t at = 0; at < size; at += kCopySize) {
         const auto part = uint32_t(std::min<int64_t>(size - at, kCopySize));
         if (source.Read(at, buffer.data(), part) < part) return STG_FAILED;
-        const int32_t result = written->Write(at, buffer.data(), part);
+        const int32_t result = copy->Write(at, buffer.data(), part);
         if (result != STG_OK) return result;
     }
-    copy = written;
     return STG_OK;
 }
 
@@ -160,7 +160,11 @@ StorageMember CopyTree(const StorageMember& member)
 int32_t DetachTree(StorageMember& member)
 {
     int32_t result = STG_OK;
-    if (member.bytes) result = CopyBytes(*member.bytes, member.bytes->Size(), member.bytes);
+    if (member.bytes) {
+        std::shared_ptr<WrittenBytes> copy;
+        result = CopyBytes(*member.bytes, member.bytes->Size(), copy);
+        member.bytes = std::move(copy);
+    }
     for (size_t i = 0; i < member.members.size() && result == STG_OK; ++i)
         result = DetachTree(*member.members[i]);
     return result;
@@ -291,9 +295,12 @@ int32_t CompoundStream::MakeWritable(int64_t kept, WrittenBytes*& bytes)
 {
     bytes = dynamic_cast<WrittenBytes*>(member->bytes.get());
     if (bytes && member->bytes.use_count() == 1) return STG_OK;
-    const int32_t result = CopyBytes(*member->bytes, kept, member->bytes);
-    bytes = static_cast<WrittenBytes*>(member->bytes.get());
-    return result;
+    std::shared_ptr<WrittenBytes> copy;
+    const int32_t result = CopyBytes(*member->bytes, kept, copy);
+    if (result != STG_OK) return result;
+    bytes = copy.get();
+    member->bytes = std::move(copy);
+    return STG_OK;
 }
 
 // Each byte is one letter. Empty for names that no member may have.
