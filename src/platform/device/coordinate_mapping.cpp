@@ -99,6 +99,14 @@ RECT CoordinateMapping::ToDevice(const RECT& logical) const
     return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
 }
 
+RECT CoordinateMapping::BoxToDevice(int x, int y, int width, int height) const
+{
+    const POINT corner = ToDevice(POINT{x, y});
+    const POINT opposite =
+        ToDevice(POINT{ClampToInt(int64_t{x} + width), ClampToInt(int64_t{y} + height)});
+    return {corner.x, corner.y, opposite.x, opposite.y};
+}
+
 POINT CoordinateMapping::ToLogical(POINT device) const
 {
     int64_t x = int64_t{device.x} - viewportOrigin.x, y = int64_t{device.y} - viewportOrigin.y;

@@ -19,6 +19,8 @@ struct CoordinateMapping {
     }
     POINT ToDevice(POINT logical) const;      // rounded like MulDiv, within +-kDeviceLimit
     RECT ToDevice(const RECT& logical) const; // sides put in order after mapping
+    // From a corner and extents that may be negative; sides may stay swapped, which mirrors.
+    RECT BoxToDevice(int x, int y, int width, int height) const;
     POINT ToLogical(POINT device) const;
     int WidthToDevice(int width) const; // by the extents alone; keeps the sign
     int HeightToDevice(int height) const;

@@ -3,6 +3,7 @@
 #include "platform/drawing/drawing_objects.h"
 
 #include "platform/device/device_context.h"
+#include "platform/pixels/dib_format.h"
 
 #include <algorithm>
 #include <array>
@@ -102,6 +103,26 @@ BITMAP DescribeBitmap(const Bitmap& bitmap)
     return record;
 }
 
+// The pattern in a block of global memory; null when it is damaged.
+std::shared_ptr<const Surface> ReadDibPattern(const LOGBRUSH& record)
+{
+    const auto block = static_cast<HGLOBAL>(HandleFromValue(record.lbHatch));
+    const auto* bytes = static_cast<const uint8_t*>(GlobalLock(block));
+    if (!bytes) return nullptr;
+    // There is no context yet whose palette the indices could mean.
+    const Palette* palette =
+        record.lbColor == DIB_PAL_COLORS ? StockObject<Palette>(DEFAULT_PALETTE) : nullptr;
+    std::optional<Surface> pixels = DibReadPacked({bytes, GlobalSize(block)}, palette);
+    std::shared_ptr<const Surface> pattern;
+    if (pixels && pixels->Memory()) {
+        pattern = std::make_shared<Surface>(std::move(*pixels));
+    } else if (pixels) { // still in the block, which the caller may change or free at once
+        pattern = std::make_shared<Surface>(*pixels);
+    }
+    GlobalUnlock(block);
+    return pattern;
+}
+
 } // namespace
 
 DrawingObject* FindDrawingObject(HGDIOBJ object)
@@ -181,6 +202,10 @@ try {
         brush->pattern = std::make_shared<Surface>(bitmap->surface);
         break;
     }
+    case BS_DIBPATTERN:
+        brush->pattern = ReadDibPattern(*record);
+        if (!brush->pattern) return nullptr;
+        break;
     default:
         return nullptr;
     }

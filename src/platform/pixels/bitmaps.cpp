@@ -1,14 +1,13 @@
 // Bitmaps and their bytes. Callers see rows padded to 2 bytes, and each plane on its own; inside,
 // rows are padded to 4 bytes and the bits of all planes stand together.
 #include "platform/device/device_context.h"
+#include "platform/pixels/dib_format.h"
 
 #include <algorithm>
 #include <new>
 
 namespace
 {
-
-constexpr int64_t kMostBytes = int64_t{1} << 31;
 
 int64_t PlaneRowBytes(const Surface& surface)
 {
@@ -58,8 +57,7 @@ void ReadBits(Surface& surface, const uint8_t* bits)
 HBITMAP MakeBitmap(int width, int height, uint32_t planes, uint32_t bits, const void* data,
                    const std::vector<RGBQUAD>* colors = nullptr)
 try {
-    if (width <= 0 || height <= 0 || !IsSupportedDepth(planes, bits)) return nullptr;
-    if (RowBytes(width, int(planes * bits), 4) * height >= kMostBytes) return nullptr;
+    if (!IsSupportedDepth(planes, bits)) return nullptr;
     auto bitmap = std::make_unique<Bitmap>(Surface(width, height, int(planes), int(bits)));
     if (colors) bitmap->surface.colors = *colors;
     if (data) ReadBits(bitmap->surface, static_cast<const uint8_t*>(data));
@@ -86,6 +84,28 @@ HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height)
     }
     return MakeBitmap(width, height, uint32_t(context->driver->Capability(PLANES)),
                       uint32_t(context->driver->Capability(BITSPIXEL)), nullptr);
+}
+
+HBITMAP CreateDIBSection(HDC dc, const BITMAPINFO* info, uint32_t usage, void** bits,
+                         HANDLE section, uint32_t offset)
+try {
+    if (bits) *bits = nullptr;
+    const DeviceContext* context = FindContext(dc);
+    const bool usesPalette = usage == DIB_PAL_COLORS;
+    if (section || offset || (usesPalette && !context)) return nullptr;
+    const std::optional<DibFormat> format =
+        DibReadFormat(info, usesPalette ? context->state.palette : nullptr);
+    if (!format || !format->HasPlainPixels()) return nullptr;
+    auto bitmap = std::make_unique<Bitmap>(
+        Surface(format->width, format->height, 1, format->bits, !format->isTopDown));
+    bitmap->surface.colors = format->colors;
+    bitmap->isSection = true;
+    void* memory = bitmap->surface.Memory();
+    const HBITMAP handle = HandleMakeAs<HBITMAP>(std::move(bitmap));
+    if (bits && handle) *bits = memory;
+    return handle;
+} catch (const std::bad_alloc&) {
+    return nullptr;
 }
 
 int32_t GetBitmapBits(HBITMAP bitmap, int32_t size, void* bits)

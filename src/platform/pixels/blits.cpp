@@ -1,5 +1,12 @@
-// Single pixels.
+// Blits, filled boxes, scrolling and single pixels.
 #include "platform/device/device_context.h"
+#include "platform/metafile/metafile_recorder.h"
+#include "platform/pixels/dib_format.h"
+#include "platform/pixels/pixel_transfer.h"
+#include "platform/pixels/raster_operations.h"
+
+#include <algorithm>
+#include <new>
 
 namespace
 {
@@ -10,7 +17,135 @@ bool IsVisible(DeviceContext& context, POINT point)
                                           nullptr);
 }
 
+// Operations without a source do the same as figures painted with some ROP2.
+void PaintBox(DeviceContext& context, const RECT& box, const Brush& brush, uint32_t operation)
+{
+    Surface* pixels = context.Pixels();
+    if (!pixels) return;
+    const std::optional<Ink> ink =
+        UsesPattern(operation) ? BrushInk(context, *pixels, brush) : Ink{};
+    if (!ink) return;
+    SpanPainter painter(*pixels, context.VisibleRegion(), *ink, Rop2OfTernary(operation));
+    const RECT ordered = InOrder(box);
+    const int bottom = std::min(ordered.bottom, painter.Bounds().y2);
+    for (int y = std::max(ordered.top, painter.Bounds().y1); y < bottom; ++y) {
+        painter.Span(y, ordered.left, ordered.right);
+    }
+}
+
+// The part that is read travels as a device-independent bitmap, whose rows count from the bottom.
+int RecordBlit(DeviceContext& context, int x, int y, int width, int height, const Surface& source,
+               const RECT& box, uint32_t operation)
+{
+    const RECT part = Intersect(InOrder(box), {0, 0, source.width, source.height});
+    if (IsEmpty(part)) return 1;
+    const ContextState& state = context.state;
+    return context.Recorder()->RecordDib(
+        META_DIBSTRETCHBLT, operation,
+        {x, y, width, height, box.left - part.left, part.bottom - box.bottom, box.right - box.left,
+         box.bottom - box.top},
+        DibPack(source, part, state.textColor, state.backgroundColor));
+}
+
+int16_t LowWord(uint32_t value)
+{
+    return int16_t(value);
+}
+
 } // namespace
+
+int BitBlt(HDC dc, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
+           uint32_t operation)
+{
+    return StretchBlt(dc, x, y, width, height, source, sourceX, sourceY, width, height, operation);
+}
+
+int StretchBlt(HDC dc, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
+               int sourceWidth, int sourceHeight, uint32_t operation)
+try {
+    if (!UsesSource(operation)) return PatBlt(dc, x, y, width, height, operation);
+    DeviceContext* context = FindContext(dc);
+    DeviceContext* from = FindContext(source);
+    const Surface* pixels = from ? from->Pixels() : nullptr;
+    if (!context || !pixels) return 0;
+    const RECT sourceBox =
+        from->state.mapping.BoxToDevice(sourceX, sourceY, sourceWidth, sourceHeight);
+    if (context->Recorder()) {
+        return RecordBlit(*context, x, y, width, height, *pixels, sourceBox, operation);
+    }
+    if (!context->Pixels()) return 1;
+    TransferPixels(*context, context->VisibleRegion(),
+                   {.source = *pixels,
+                    .sourceBox = sourceBox,
+                    .box = context->state.mapping.BoxToDevice(x, y, width, height),
+                    .operation = operation,
+                    .key = ResolveColor(*from, from->state.backgroundColor)});
+    return 1;
+} catch (const std::bad_alloc&) {
+    return 0;
+}
+
+int PatBlt(HDC dc, int x, int y, int width, int height, uint32_t operation)
+{
+    DeviceContext* context = FindContext(dc);
+    if (!context || UsesSource(operation)) return 0;
+    if (MetafileRecorder* recorder = context->Recorder()) {
+        return recorder->Record(
+            META_PATBLT, {x, y, width, height, LowWord(operation >> 16), LowWord(operation)});
+    }
+    PaintBox(*context, context->state.mapping.BoxToDevice(x, y, width, height),
+             *context->state.brush, operation);
+    return 1;
+}
+
+int FillRect(HDC dc, const RECT* box, HBRUSH brush)
+{
+    DeviceContext* context = FindContext(dc);
+    const auto* chosen = HandleFindAs<Brush>(brush);
+    if (!context || !box || !chosen || context->Recorder()) return 0;
+    PaintBox(*context, context->state.mapping.ToDevice(*box), *chosen, PATCOPY);
+    return 1;
+}
+
+int InvertRect(HDC dc, const RECT* box)
+{
+    DeviceContext* context = FindContext(dc);
+    if (!context || !box || context->Recorder()) return 0;
+    PaintBox(*context, context->state.mapping.ToDevice(*box), *context->state.brush, DSTINVERT);
+    return 1;
+}
+
+int ScrollDC(HDC dc, int dx, int dy, const RECT* scroll, const RECT* clip, HRGN bare, RECT* bareBox)
+try {
+    DeviceContext* context = FindContext(dc);
+    auto* bareRegion = HandleFindAs<Region>(bare);
+    if (!context || context->Recorder() || (bare && !bareRegion)) return 0;
+    const CoordinateMapping& mapping = context->state.mapping;
+    dx = mapping.WidthToDevice(dx);
+    dy = mapping.HeightToDevice(dy);
+    PixelRegion scrolled = context->VisibleRegion();
+    for (const RECT* limit : {scroll, clip}) {
+        if (!limit) continue;
+        const PixelRegion box(mapping.ToDevice(*limit));
+        pixman_region32_intersect(&scrolled.region, &scrolled.region, &box.region);
+    }
+    // Pixels move only from and to places within the scrolled region.
+    PixelRegion reached = scrolled;
+    pixman_region32_translate(&reached.region, dx, dy);
+    pixman_region32_intersect(&reached.region, &reached.region, &scrolled.region);
+    if (Surface* pixels = context->Pixels()) {
+        const RECT all{0, 0, pixels->width, pixels->height};
+        const RECT moved{dx, dy, dx + all.right, dy + all.bottom};
+        TransferPixels(*context, reached, {.source = *pixels, .sourceBox = all, .box = moved});
+    }
+    pixman_region32_subtract(&scrolled.region, &scrolled.region, &reached.region);
+    const pixman_box32_t& bounds = scrolled.Bounds();
+    if (bareBox) *bareBox = {bounds.x1, bounds.y1, bounds.x2, bounds.y2};
+    if (bareRegion) bareRegion->pixels = scrolled;
+    return 1;
+} catch (const std::bad_alloc&) {
+    return 0;
+}
 
 COLORREF GetPixel(HDC dc, int x, int y)
 {
@@ -25,10 +160,15 @@ COLORREF GetPixel(HDC dc, int x, int y)
 COLORREF SetPixel(HDC dc, int x, int y, COLORREF color)
 {
     DeviceContext* context = FindContext(dc);
-    Surface* pixels = context ? context->Pixels() : nullptr;
-    if (!pixels) return CLR_INVALID;
+    if (!context) return CLR_INVALID;
+    if (MetafileRecorder* recorder = context->Recorder()) {
+        const int done =
+            recorder->Record(META_SETPIXEL, {x, y, LowWord(color >> 16), LowWord(color)});
+        return done ? color & 0xFFFFFF : CLR_INVALID;
+    }
+    Surface* pixels = context->Pixels();
     const POINT point = context->state.mapping.ToDevice(POINT{x, y});
-    if (!IsVisible(*context, point)) return CLR_INVALID;
+    if (!pixels || !IsVisible(*context, point)) return CLR_INVALID;
     const uint32_t pixel = pixels->PixelOf(ResolveColor(*context, color));
     pixels->SetPixel(point.x, point.y, pixel);
     return pixels->ColorOf(pixel);

@@ -53,10 +53,46 @@ template <class T> void Store(uint8_t* address, uint32_t value)
 }
 
 // One- and four-bit pixels begin at the high end of their byte.
-int ShiftOf(int x, int bits)
+int ShiftOf(ptrdiff_t x, int bits)
 {
     const int perByte = 8 / bits;
-    return (perByte - 1 - x % perByte) * bits;
+    return (perByte - 1 - int(x % perByte)) * bits;
+}
+
+// The pixels of row y whose columns the function names.
+template <class Column>
+void ReadRow(const Surface& surface, int y, int count, Column column, uint32_t* pixels)
+{
+    const uint8_t* row = surface.Row(y);
+    const int bits = surface.bits;
+    switch (bits) {
+    case 32:
+        for (int i = 0; i < count; ++i) {
+            pixels[i] = Load<uint32_t>(row + column(i) * 4) & 0xFFFFFF;
+        }
+        break;
+    case 24:
+        for (int i = 0; i < count; ++i) {
+            const uint8_t* pixel = row + column(i) * 3;
+            pixels[i] = uint32_t(pixel[0] | pixel[1] << 8 | pixel[2] << 16);
+        }
+        break;
+    case 16:
+        for (int i = 0; i < count; ++i) {
+            pixels[i] = Load<uint16_t>(row + column(i) * 2) & 0x7FFF;
+        }
+        break;
+    case 8:
+        for (int i = 0; i < count; ++i) {
+            pixels[i] = row[column(i)];
+        }
+        break;
+    default:
+        for (int i = 0; i < count; ++i) {
+            const ptrdiff_t x = column(i);
+            pixels[i] = row[x * bits / 8] >> ShiftOf(x, bits) & surface.ColorBits();
+        }
+    }
 }
 
 } // namespace
@@ -65,11 +101,9 @@ Surface::Surface(int width, int height, int planes, int bits, bool bottomUp)
     : width(width), height(height), planes(planes), bits(planes == 4 ? 4 : bits),
       colors(InitialColors(this->bits))
 {
+    if (!HasSoundSize(width, height, this->bits)) throw std::bad_alloc();
     const int64_t rowBytes = RowBytes(width, this->bits, 4);
-    if (width < 0 || height < 0 || (height > 0 && rowBytes > INT_MAX / height)) {
-        throw std::bad_alloc();
-    }
-    memory.reset(static_cast<uint8_t*>(std::calloc(size_t(std::max(height, 1)), size_t(rowBytes))));
+    memory.reset(static_cast<uint8_t*>(std::calloc(size_t(height), size_t(rowBytes))));
     if (!memory) throw std::bad_alloc();
     stride = bottomUp ? -rowBytes : rowBytes;
     top = memory.get() + (bottomUp ? rowBytes * (height - 1) : 0);
@@ -104,34 +138,15 @@ void Surface::SetPixel(int x, int y, uint32_t pixel)
 
 void Surface::ReadPixels(int x, int y, int count, uint32_t* pixels) const
 {
-    const uint8_t* row = Row(y);
-    switch (bits) {
-    case 32:
-        row += ptrdiff_t{x} * 4;
-        for (int i = 0; i < count; ++i) {
-            pixels[i] = Load<uint32_t>(row + ptrdiff_t{i} * 4) & 0xFFFFFF;
-        }
-        break;
-    case 24:
-        row += ptrdiff_t{x} * 3;
-        for (int i = 0; i < count; ++i, row += 3) {
-            pixels[i] = uint32_t(row[0] | row[1] << 8 | row[2] << 16);
-        }
-        break;
-    case 16:
-        row += ptrdiff_t{x} * 2;
-        for (int i = 0; i < count; ++i) {
-            pixels[i] = Load<uint16_t>(row + ptrdiff_t{i} * 2) & 0x7FFF;
-        }
-        break;
-    case 8:
-        std::copy_n(row + x, count, pixels);
-        break;
-    default:
-        for (int i = 0; i < count; ++i) {
-            pixels[i] = row[(x + i) * int64_t{bits} / 8] >> ShiftOf(x + i, bits) & ColorBits();
-        }
-    }
+    ReadRow(
+        *this, y, count, [x](int i) { return ptrdiff_t{x} + i; }, pixels);
+}
+
+void Surface::ReadPixels(std::span<const int> columns, int y, uint32_t* pixels) const
+{
+    ReadRow(
+        *this, y, int(columns.size()), [columns](int i) { return ptrdiff_t{columns[size_t(i)]}; },
+        pixels);
 }
 
 void Surface::WritePixels(int x, int y, int count, const uint32_t* pixels)

@@ -7,13 +7,14 @@
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <span>
 #include <vector>
 
 class Surface
 {
 public:
     // Zeroed; rows padded to 4 bytes. Bits: 1, 4, 8, 16 (5-5-5), 24 or 32 in one plane; bitmaps of
-    // 4 planes are kept as 4-bit pixels. Throws std::bad_alloc.
+    // 4 planes are kept as 4-bit pixels. Throws std::bad_alloc, also for unsound sizes.
     Surface(int width, int height, int planes, int bits, bool bottomUp = false);
     Surface(const Surface& other);
     // Pixels that someone else owns: device-independent bitmaps are read where they lie.
@@ -39,6 +40,7 @@ public:
     void SetPixel(int x, int y, uint32_t pixel);
     // Count pixels of row y from x on, all inside; colour bits only.
     void ReadPixels(int x, int y, int count, uint32_t* pixels) const;
+    void ReadPixels(std::span<const int> columns, int y, uint32_t* pixels) const;
     void WritePixels(int x, int y, int count, const uint32_t* pixels);
 
     uint32_t PixelOf(COLORREF color) const; // as drawing colours are shown
@@ -69,6 +71,12 @@ constexpr bool IsSupportedDepth(int64_t planes, int64_t bits)
 constexpr int64_t RowBytes(int64_t width, int bits, int padding)
 {
     return (width * bits + 8 * padding - 1) / (8 * padding) * padding;
+}
+
+// All rows together take less than 2 GB.
+constexpr bool HasSoundSize(int64_t width, int64_t height, int bits)
+{
+    return width > 0 && height > 0 && RowBytes(width, bits, 4) <= INT32_MAX / height;
 }
 
 // The sum of squares by which the nearest colour is chosen.

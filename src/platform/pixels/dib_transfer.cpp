@@ -1,0 +1,157 @@
+// Device-independent bitmaps painted on contexts, and bitmaps handed out as such.
+#include "platform/device/device_context.h"
+#include "platform/metafile/metafile_recorder.h"
+#include "platform/pixels/dib_format.h"
+#include "platform/pixels/pixel_conversion.h"
+#include "platform/pixels/pixel_transfer.h"
+#include "platform/pixels/raster_operations.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <new>
+#include <ranges>
+
+namespace
+{
+
+int32_t ClampToDevice(int64_t value)
+{
+    return int32_t(std::clamp<int64_t>(value, -kDeviceLimit, kDeviceLimit));
+}
+
+const Palette* PaletteFor(const DeviceContext& context, uint32_t usage)
+{
+    return usage == DIB_PAL_COLORS ? context.state.palette : nullptr;
+}
+
+int RecordStretch(MetafileRecorder& recorder, std::initializer_list<int> arguments,
+                  uint32_t operation, const BITMAPINFO* info, const DibFormat& format,
+                  const void* bits)
+{
+    const auto* header = reinterpret_cast<const uint8_t*>(info);
+    const auto* rows = static_cast<const uint8_t*>(bits);
+    std::vector<uint8_t> dib(header, header + format.headerBytes);
+    dib.insert(dib.end(), rows, rows + format.imageBytes);
+    return recorder.RecordDib(META_STRETCHDIB, operation, arguments, dib);
+}
+
+bool IsDibDepth(int bits)
+{
+    return bits != 16 && IsSupportedDepth(1, bits);
+}
+
+// The colours for pixel values of this depth: the source's own when they fit.
+std::vector<RGBQUAD> ChooseColors(const Surface& source, int bits, const Palette* palette)
+{
+    if (bits > 8) return {};
+    if (palette) {
+        std::vector<RGBQUAD> colors(std::min(size_t{1} << bits, palette->entries.size()));
+        std::ranges::transform(palette->entries | std::views::take(colors.size()), colors.begin(),
+                               [](const PALETTEENTRY& entry) {
+                                   return RGBQUAD{entry.peBlue, entry.peGreen, entry.peRed, 0};
+                               });
+        return colors;
+    }
+    if (source.bits == bits && !source.colors.empty()) return source.colors;
+    if (bits == 1) return {{0, 0, 0, 0}, {255, 255, 255, 0}};
+    return Surface(1, 1, 1, bits).colors;
+}
+
+void WriteColors(const std::vector<RGBQUAD>& colors, bool asIndices, RGBQUAD* table)
+{
+    if (!asIndices) {
+        std::ranges::copy(colors, table);
+        return;
+    }
+    for (size_t i = 0; i < colors.size(); ++i) {
+        const auto index = uint16_t(i);
+        std::memcpy(reinterpret_cast<uint8_t*>(table) + 2 * i, &index, sizeof index);
+    }
+}
+
+} // namespace
+
+int StretchDIBits(HDC dc, int x, int y, int width, int height, int sourceX, int sourceY,
+                  int sourceWidth, int sourceHeight, const void* bits, const BITMAPINFO* info,
+                  uint32_t usage, uint32_t operation)
+try {
+    DeviceContext* context = FindContext(dc);
+    if (!context) return 0;
+    if (!UsesSource(operation)) {
+        return PatBlt(dc, x, y, width, height, operation) ? std::abs(sourceHeight) : 0;
+    }
+    const std::optional<DibFormat> format = DibReadFormat(info, PaletteFor(*context, usage));
+    if (!format || !bits) return 0;
+    if (MetafileRecorder* recorder = context->Recorder()) {
+        const int done = RecordStretch(
+            *recorder,
+            {x, y, width, height, sourceX, sourceY, sourceWidth, sourceHeight, int(usage)},
+            operation, info, *format, bits);
+        return done ? std::abs(sourceHeight) : 0;
+    }
+    const std::optional<Surface> pixels =
+        DibReadPixels(*format, {static_cast<const uint8_t*>(bits), format->imageBytes});
+    if (!pixels) return 0;
+    RECT source{ClampToDevice(sourceX), ClampToDevice(sourceY),
+                ClampToDevice(int64_t{sourceX} + sourceWidth),
+                ClampToDevice(int64_t{sourceY} + sourceHeight)};
+    if (!format->isTopDown) { // rows count from the bottom
+        const int32_t top = source.top;
+        source.top = format->height - source.bottom;
+        source.bottom = format->height - top;
+    }
+    if (context->Pixels()) {
+        TransferPixels(*context, context->VisibleRegion(),
+                       {.source = *pixels,
+                        .sourceBox = source,
+                        .box = context->state.mapping.BoxToDevice(x, y, width, height),
+                        .operation = operation});
+    }
+    return std::abs(sourceHeight);
+} catch (const std::bad_alloc&) {
+    return 0;
+}
+
+int GetDIBits(HDC dc, HBITMAP bitmap, uint32_t first, uint32_t rows, void* bits, BITMAPINFO* info,
+              uint32_t usage)
+try {
+    const DeviceContext* context = FindContext(dc);
+    const auto* found = HandleFindAs<Bitmap>(bitmap);
+    if (!context || !found || !info || info->bmiHeader.biSize < sizeof(BITMAPINFOHEADER)) return 0;
+    const Surface& source = found->surface;
+    BITMAPINFOHEADER& header = info->bmiHeader;
+    if (!bits) {
+        header.biWidth = source.width;
+        header.biHeight = source.height;
+        if (!IsDibDepth(header.biBitCount)) {
+            header.biBitCount = uint16_t(source.bits == 16 ? 24 : source.bits);
+        }
+    }
+    const int64_t rowBytes = RowBytes(header.biWidth, header.biBitCount, 4);
+    if (header.biWidth < 1 || !IsDibDepth(header.biBitCount)) return 0;
+    header.biPlanes = 1;
+    header.biCompression = BI_RGB;
+    header.biSizeImage = uint32_t(rowBytes * source.height);
+    if (!bits) return source.height;
+    if (first >= uint32_t(source.height)) return 0;
+
+    rows = std::min(rows, uint32_t(source.height) - first);
+    auto* const out = static_cast<uint8_t*>(bits);
+    std::fill_n(out, rowBytes * rows, uint8_t{0});
+    Surface target(header.biWidth, int(rows), header.biBitCount, out, rowBytes);
+    const Palette* palette = PaletteFor(*context, usage);
+    target.colors = ChooseColors(source, target.bits, palette);
+    WriteColors(target.colors, palette != nullptr, info->bmiColors);
+    PixelConversion conversion(source, target, RGB(0, 0, 0), RGB(255, 255, 255));
+    std::vector<uint32_t> row(size_t(std::min(source.width, target.width)));
+    for (int y = 0; y < target.height; ++y) {
+        const int line = int(first) + y;
+        source.ReadPixels(0, header.biHeight < 0 ? line : source.height - 1 - line, int(row.size()),
+                          row.data());
+        conversion.Convert(row);
+        target.WritePixels(0, y, int(row.size()), row.data());
+    }
+    return int(rows);
+} catch (const std::bad_alloc&) {
+    return 0;
+}
