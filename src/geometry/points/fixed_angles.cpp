@@ -21,15 +21,14 @@ constexpr int32_t kSines[91] = {
 
 using Wide = __int128;
 
-// 2 sum / 16384 and then / (2 aspect), rounded each time: first by half a unit toward the sign,
-// then half away from zero.
+// sum / 16384 / aspect, in halves first and rounded each time, halves away from zero: a turn and
+// its reverse then move a point equally far.
 int32_t DivideTurned(Wide sum, int32_t aspect)
 {
-    const Wide halves = (2 * sum + (sum >= 0 ? 8192 : -8192)) >> 14;
-    const Wide divisor = 2 * Wide(aspect);
-    const bool negative = (halves < 0) != (divisor < 0);
-    const Wide magnitude = divisor < 0 ? -divisor : divisor;
-    const Wide quotient = ((halves < 0 ? -halves : halves) + magnitude / 2) / magnitude;
+    const bool negative = (sum < 0) != (aspect < 0);
+    const int64_t pixel = std::abs(int64_t(aspect));
+    const Wide halves = (2 * (sum < 0 ? -sum : sum) + kFixedOne / 2) / kFixedOne;
+    const Wide quotient = (halves + pixel) / (2 * pixel);
     if (quotient > INT32_MAX) return negative ? INT32_MIN : INT32_MAX;
     return int32_t(negative ? -quotient : quotient);
 }

@@ -275,12 +275,12 @@ bool CSpanRenderer::EmitRow(const Scratch& scratch, int32_t row)
         const int32_t left = active[i]->x1;
         int32_t right = left;
         do { // areas that touch make one span
-            const Chain& opener = *active[i++];
-            right = std::max(right, opener.x2);
-            for (int depth = 1; depth > 0 && i < active.size(); ++i) {
-                depth += winding && active[i]->rising == opener.rising ? 1 : -1;
-                if (depth == 0) right = std::max(right, active[i]->x2);
-            }
+            const bool rising = active[i]->rising;
+            int depth = 0;
+            do {
+                depth += depth == 0 || (winding && active[i]->rising == rising) ? 1 : -1;
+                right = std::max(right, active[i++]->x2);
+            } while (depth > 0 && i < active.size());
         } while (i < active.size() && active[i]->x1 <= right);
         if (halfOpen) --right;
         if (left <= right && !EmitSpan(left, right, row)) return false;

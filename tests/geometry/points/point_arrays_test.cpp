@@ -1,0 +1,154 @@
+// Rectangles, the merge rule, line intersection, runs of pixels and simplification.
+#include "geometry/points/line_walker.h"
+#include "geometry/points/point_arrays.h"
+#include "geometry/points/polyline_simplification.h"
+#include "geometry/points/rectangles.h"
+
+#include "geometry/point_text.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+TEST(Rectangles, TouchingOnesMeetAndTheEmptyOneIsNeutral)
+{
+    RECT out;
+    EXPECT_TRUE(GeoIntersectRect({0, 0, 10, 10}, {10, 10, 20, 20}, out));
+    EXPECT_EQ(out, (RECT{10, 10, 10, 10}));
+    EXPECT_FALSE(GeoIntersectRect({0, 0, 10, 10}, {11, 0, 20, 10}, out));
+    EXPECT_EQ(out, kEmptyRect);
+    EXPECT_TRUE(GeoUnionRect(out, {-5, -5, -1, -1}, out));
+    EXPECT_EQ(out, (RECT{-5, -5, -1, -1}));
+    EXPECT_FALSE(GeoUnionRect(kEmptyRect, kEmptyRect, out));
+
+    EXPECT_EQ(GeoRectAnchorPoint({0, 0, 11, 21}, 0x11), (POINT{5, 10}));
+    EXPECT_EQ(GeoRectAnchorPoint({0, 0, 11, 21}, 0x20), (POINT{11, 0}));
+    EXPECT_EQ(GeoRectAnchorPoint({-11, -21, 0, 0}, 0x12), (POINT{-5, 0}));
+}
+
+TEST(PointArrays, MergeRuleFoldsStraightSteps)
+{
+    struct {
+        std::vector<POINT> points;
+        const char* merged;
+    } const cases[] = {
+        {{{0, 0}, {10, 0}, {20, 0}, {20, 0}, {35, 0}}, "0,0 35,0"},
+        {{{0, 0}, {10, 0}, {10, 10}, {10, 20}}, "0,0 10,0 10,20"},
+        {{{0, 0}, {1, 1}, {2, 2}, {3, 3}}, "0,0 2,2 3,3"}, // only equal sloped steps
+        {{{0, 0}, {1, 1}, {3, 3}}, "0,0 1,1 3,3"},
+        {{{0, 0}, {10, 0}, {5, 0}}, "0,0 10,0 5,0"}, // turns back
+        {{{0, 0}, {0, -3}, {0, -4}}, "0,0 0,-4"},
+    };
+    for (const auto& c : cases) {
+        std::vector<POINT> merged;
+        for (const POINT& point : c.points)
+            GeoAppendPointMerged(merged, point);
+        EXPECT_EQ(PointText(merged), c.merged);
+    }
+}
+
+TEST(PointArrays, LinesMeetWhereTheirSlopesSay)
+{
+    struct {
+        POINT a0, a1, b0, b1;
+        const char* meeting; // empty: parallel
+    } const cases[] = {
+        {{0, 0}, {10, 10}, {0, 10}, {10, 0}, "5,5"}, {{0, 0}, {10, 10}, {0, 1}, {10, 11}, ""},
+        {{0, 0}, {0, 10}, {5, 3}, {9, 3}, "0,3"},    {{5, 3}, {9, 3}, {0, 0}, {0, 10}, "0,3"},
+        {{0, 0}, {4, 2}, {7, 0}, {7, 1}, "7,3"},     {{7, 0}, {7, 1}, {0, 0}, {4, 2}, "7,3"},
+        {{0, 0}, {4, 2}, {9, 5}, {0, 5}, "10,5"},    {{0, 1}, {9, 1}, {0, 2}, {9, 2}, ""},
+        {{0, 0}, {0, 0}, {1, 0}, {1, 1}, ""}, // a point counts as vertical
+    };
+    for (const auto& c : cases) {
+        POINT out;
+        const bool meet = GeoIntersectLines(c.a0, c.a1, c.b0, c.b1, out);
+        EXPECT_EQ(meet ? PointText({&out, 1}) : "", c.meeting);
+    }
+}
+
+TEST(LineWalker, ReportsRunsInOrder)
+{
+    struct {
+        POINT from, to;
+        const char* runs;
+    } const cases[] = {
+        {{0, 0}, {1, 4}, "|0..1@0* |2..4@1 "}, {{0, 0}, {3, 0}, "-0..3@0* "},
+        {{0, 0}, {0, -3}, "|0..-3@0* "},       {{2, 2}, {2, 2}, ""},
+        {{0, 0}, {1, 0}, "-0..1@0* "},         {{5, 1}, {0, 0}, "-5..3@1* -2..0@0 "},
+    };
+    for (const auto& c : cases) {
+        std::string runs;
+        EXPECT_TRUE(GeoWalkLine(c.from, c.to, [&](int first, int last, int fixed, bool vertical) {
+            runs += (vertical ? "|" : "-") + std::to_string(first) + ".." + std::to_string(last) +
+                    "@" + std::to_string(fixed) + (GeoLineWalkFirstRun ? "* " : " ");
+            return true;
+        }));
+        EXPECT_EQ(runs, c.runs);
+    }
+}
+
+TEST(LineWalker, PixelsLeadFromEndToEndWithoutGaps)
+{
+    std::mt19937 random(2);
+    for (int i = 0; i < 500; ++i) {
+        const POINT line[] = {{int(random() % 60), int(random() % 60)},
+                              {int(random() % 60), int(random() % 60)}};
+        if (line[0] == line[1]) continue;
+        std::vector<POINT> pixels;
+        GeoPointListWalkPixels(line, [&](int x, int y) {
+            pixels.push_back({x, y});
+            return true;
+        });
+        const int dx = std::abs(line[1].x - line[0].x), dy = std::abs(line[1].y - line[0].y);
+        ASSERT_EQ(pixels.size(), size_t(std::max(dx, dy)) + 1);
+        EXPECT_EQ(pixels.front(), line[0]);
+        EXPECT_EQ(pixels.back(), line[1]);
+        for (size_t k = 1; k < pixels.size(); ++k) {
+            EXPECT_LE(std::abs(pixels[k].x - pixels[k - 1].x), 1);
+            EXPECT_LE(std::abs(pixels[k].y - pixels[k - 1].y), 1);
+        }
+    }
+    int calls = 0;
+    const POINT line[] = {{0, 0}, {9, 0}, {9, 9}};
+    EXPECT_FALSE(GeoPointListWalkPixels(line, [&](int, int) { return ++calls < 3; }));
+    EXPECT_EQ(calls, 3);
+}
+
+TEST(PolylineSimplification, KeepsOnlyWhatLeavesTheCone)
+{
+    struct {
+        std::vector<POINT> points;
+        bool walkSteps;
+        const char* kept;
+    } const cases[] = {
+        {{{0, 0}, {1, 0}, {1, 1}, {2, 1}, {2, 2}, {3, 2}}, false, "0,0 1,0 2,2 3,2"},
+        {{{0, 0}, {5, 0}, {10, 0}, {15, 0}}, false, "0,0 15,0"},
+        {{{0, 0}, {0, 1}, {0, 1}, {0, 2}, {10, 2}, {10, 1}, {10, 1}, {10, 0}},
+         true,
+         "0,0 0,2 10,2 10,0"},
+        {{{4, 4}, {4, 4}, {4, 4}}, false, "4,4 4,4"},
+        {{{0, 0}, {10, 0}, {0, 0}}, false, "0,0 10,0 0,0"},
+        {{{1, 1}, {2, 2}}, false, "1,1 2,2"},
+    };
+    for (const auto& c : cases) {
+        POINTLIST list{c.points};
+        GeoSimplifyPolyline(list, c.walkSteps, 1);
+        EXPECT_EQ(PointText(list.points), c.kept);
+    }
+}
+
+// Steps between the points must never make the result longer than the array it stands in.
+TEST(PolylineSimplification, NeverGrowsNorLeavesTheLineByMuch)
+{
+    std::mt19937 random(3);
+    for (int i = 0; i < 2000; ++i) {
+        POINTLIST list;
+        for (int k = 0; k < 12; ++k)
+            list.points.push_back({int(random() % 20), int(random() % 20)});
+        const POINT first = list.points.front(), last = list.points.back();
+        GeoSimplifyPolyline(list, i % 2, uint32_t(i % 3));
+        ASSERT_LE(list.points.size(), 12u);
+        EXPECT_EQ(list.points.front(), first);
+        EXPECT_EQ(list.points.back(), last);
+    }
+}
