@@ -70,13 +70,12 @@ public:
 bool Describe(int folder, const std::string& path, const std::string& name, WIN32_FIND_DATAA& found)
 {
     struct stat info;
-    if (name.size() >= sizeof found.cFileName) return false;
     if (fstatat(folder, path.c_str(), &info, 0) != 0) return false;
     const bool isFolder = S_ISDIR(info.st_mode);
     found = {};
     found.dwFileAttributes = isFolder ? FILE_ATTRIBUTE_DIRECTORY : FILE_ATTRIBUTE_NORMAL;
     found.nFileSize = isFolder ? 0 : info.st_size;
-    name.copy(found.cFileName, name.size());
+    name.copy(found.cFileName, sizeof found.cFileName - 1);
     const std::string shortName = ShortName(name);
     shortName.copy(found.cAlternateFileName, sizeof found.cAlternateFileName - 1);
     return true;

@@ -54,6 +54,14 @@ bool Fail(uint32_t error)
     return false;
 }
 
+// Turns errno into the thread's last error.
+bool FailWithErrno()
+{
+    const auto pair = std::find_if(std::begin(kErrors), std::end(kErrors),
+                                   [](const ErrorPair& pair) { return pair.system == errno; });
+    return Fail(pair != std::end(kErrors) ? pair->error : ERROR_ACCESS_DENIED);
+}
+
 // An open file of the system.
 class Descriptor
 {
@@ -152,13 +160,6 @@ std::string NativePath(const char* path)
         if (*at == '\\') *at = '/';
     }
     return native;
-}
-
-bool FailWithErrno()
-{
-    const auto pair = std::find_if(std::begin(kErrors), std::end(kErrors),
-                                   [](const ErrorPair& pair) { return pair.system == errno; });
-    return Fail(pair != std::end(kErrors) ? pair->error : ERROR_ACCESS_DENIED);
 }
 
 bool FailWithErrno(const std::string& path)

@@ -7,6 +7,6 @@
 // Empty for null.
 std::string NativePath(const char* path);
 
-// These turn errno into the thread's last error and answer false, to be returned at once.
-bool FailWithErrno();
-bool FailWithErrno(const std::string& path); // tells a missing folder from a missing file
+// Turns errno into the thread's last error, telling a missing folder from a missing file. Answers
+// false, so that a failing call can return at once.
+bool FailWithErrno(const std::string& path);
