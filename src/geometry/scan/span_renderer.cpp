@@ -2,17 +2,15 @@
 // in the order of their columns open and close the spans.
 #include "geometry/scan/span_renderer.h"
 
-#include "geometry/points/fixed_angles.h"
 #include "geometry/points/rounding.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <utility>
 
 namespace
 {
-
-using Wide = __int128;
 
 constexpr int Sign(int64_t value)
 {
@@ -26,7 +24,7 @@ struct Chain {
     bool rising;     // the outline itself goes up here
     bool ended;      // there is no row after this one
 
-    // The column where the current edge enters the row, as x + rest / divisor, and its change
+    // The column x + rest / divisor at which the current edge enters the next row, and its change
     // from row to row.
     int64_t x, rest;
     int64_t step, stepRest, divisor;
@@ -36,154 +34,153 @@ struct Chain {
     uint32_t vertex; // where the current edge ends
     uint32_t edgesLeft;
 
-    POINT GetVertex() const { return points[vertex]; }
-    void GoToNextVertex()
-    {
-        --edgesLeft;
-        if (rising) {
-            vertex = (vertex == 0 ? count : vertex) - 1;
-        } else if (++vertex == count) {
-            vertex = 0;
-        }
-    }
+    void EnterRow(int32_t row, bool halfOpen);
+    void TakeColumns(bool halfOpen);
 
-    // Columns are rounded to the nearest, and halves to the right on the way up, to the left on
-    // the way down. A wide edge spreads its dx + 1 columns over dy + 1 rows.
-    void SetEdge(POINT top, POINT bottom, int32_t row, bool inRuns)
-    {
-        int64_t dx = int64_t(bottom.x) - top.x, dy = int64_t(bottom.y) - top.y;
-        if (inRuns && std::abs(dx) > dy) {
-            dx += Sign(dx);
-            ++dy;
-        }
-        edgeEnd = bottom.y;
-        divisor = 2 * dy;
-        step = 2 * dx / divisor;
-        stepRest = 2 * dx % divisor;
-        if (stepRest < 0) {
-            stepRest += divisor;
-            --step;
-        }
-        x = top.x;
-        rest = dy - (rising ? 0 : 1);
-        if (row > top.y) {
-            const int64_t rows = int64_t(row) - top.y;
-            const Wide sum = Wide(stepRest) * rows + rest;
-            x += step * rows + int64_t(sum / divisor);
-            rest = int64_t(sum % divisor);
-        }
-    }
-
-    void GoToNextRow()
-    {
-        rest += stepRest;
-        const bool carry = rest >= divisor;
-        x += step + carry;
-        rest -= carry ? divisor : 0;
-    }
+private:
+    void GoToNextVertex();
+    void SetEdge(POINT top, POINT bottom, int32_t row, bool inRuns);
 };
 
-struct Start {
-    int32_t row;
-    uint32_t chain;
-};
-
-} // namespace
-
-struct CSpanRenderer::Scratch {
-    std::vector<Chain> chains;
-    std::vector<Start> starts;  // by row
-    std::vector<Chain*> active; // on the current row, by their first column
-
-    void AddChain(const POINTLIST& polygon, uint32_t from, uint32_t to, bool rising);
-    void AddChains(const POINTLIST& polygon, bool halfOpen);
-    void StartChains(size_t& next, int32_t row, bool halfOpen);
-    void MoveToRow(int32_t row, bool halfOpen);
-};
-
-namespace
+// A row that holds a vertex, or the first row: finds the edge that goes on below it. A half-open
+// row belongs to that edge alone, else to all horizontal edges on the way as well.
+void Chain::EnterRow(int32_t row, bool halfOpen)
 {
-
-// Enters a row that holds a vertex, or the first row: finds the edge that goes on below it. A row
-// belongs to that edge alone when half-open, else to all horizontal edges on the way as well.
-void PassVertices(Chain& chain, int32_t row, bool halfOpen)
-{
-    chain.x1 = INT32_MAX;
-    chain.x2 = INT32_MIN;
-    chain.ended = true;
+    int32_t left = INT32_MAX, right = INT32_MIN;
+    ended = true;
     for (;;) {
-        const POINT from = chain.GetVertex();
+        const POINT from = points[vertex];
         if (from.y == row) {
-            chain.x1 = std::min(chain.x1, from.x);
-            chain.x2 = std::max(chain.x2, from.x);
+            left = std::min(left, from.x);
+            right = std::max(right, from.x);
         }
-        if (chain.edgesLeft == 0) return;
-        chain.GoToNextVertex();
-        if (chain.GetVertex().y <= row) continue;
-        chain.SetEdge(from, chain.GetVertex(), row, halfOpen);
-        chain.ended = false;
-        return;
+        if (edgesLeft == 0) break;
+        GoToNextVertex();
+        if (points[vertex].y <= row) continue;
+        SetEdge(from, points[vertex], row, halfOpen);
+        TakeColumns(halfOpen);
+        ended = false;
+        if (halfOpen) return;
+        left = std::min(left, x1);
+        right = std::max(right, x2);
+        break;
+    }
+    x1 = left;
+    x2 = right;
+}
+
+// An edge covers the pixel at which it enters the row, and when half-open also those on its way to
+// the next row.
+void Chain::TakeColumns(bool halfOpen)
+{
+    const int32_t here = int32_t(x);
+    rest += stepRest;
+    const bool carry = rest >= divisor;
+    x += step + carry;
+    rest -= carry ? divisor : 0;
+    x1 = halfOpen ? int32_t(std::min<int64_t>(here, x + 1)) : here;
+    x2 = halfOpen ? int32_t(std::max<int64_t>(here, x - 1)) : here;
+}
+
+void Chain::GoToNextVertex()
+{
+    --edgesLeft;
+    if (rising) {
+        vertex = (vertex == 0 ? count : vertex) - 1;
+    } else if (++vertex == count) {
+        vertex = 0;
     }
 }
 
-// The columns of the current edge; afterwards its position is that of the next row.
-void TakeColumns(Chain& chain, bool halfOpen)
+// Columns are rounded to the nearest, halves to the right on the way up and to the left on the way
+// down. In runs, an edge that is wider than high spreads dx + 1 columns over dy + 1 rows.
+void Chain::SetEdge(POINT top, POINT bottom, int32_t row, bool inRuns)
 {
-    const int32_t here = int32_t(chain.x);
-    chain.GoToNextRow();
-    chain.x1 = chain.x2 = here;
-    if (halfOpen) {
-        chain.x1 = int32_t(std::min<int64_t>(here, chain.x + 1));
-        chain.x2 = int32_t(std::max<int64_t>(here, chain.x - 1));
+    int64_t dx = int64_t(bottom.x) - top.x, dy = int64_t(bottom.y) - top.y;
+    if (inRuns && std::abs(dx) > dy) {
+        dx += Sign(dx);
+        ++dy;
+    }
+    edgeEnd = bottom.y;
+    divisor = 2 * dy;
+    step = 2 * dx / divisor;
+    stepRest = 2 * dx % divisor;
+    if (stepRest < 0) {
+        stepRest += divisor;
+        --step;
+    }
+    x = top.x;
+    rest = dy - (rising ? 0 : 1);
+    if (row > top.y) {
+        const int64_t rows = int64_t(row) - top.y;
+        const __int128 sum = __int128(stepRest) * rows + rest;
+        x += step * rows + int64_t(sum / divisor);
+        rest = int64_t(sum % divisor);
     }
 }
 
-// False when a half-open chain ends above the row.
-bool EnterRow(Chain& chain, int32_t row, bool halfOpen)
+class Sweep
 {
-    PassVertices(chain, row, halfOpen);
-    if (chain.ended) return !halfOpen;
-    const int32_t x1 = chain.x1, x2 = chain.x2;
-    TakeColumns(chain, halfOpen);
-    if (!halfOpen) {
-        chain.x1 = std::min(chain.x1, x1);
-        chain.x2 = std::max(chain.x2, x2);
+public:
+    struct Span {
+        int32_t x1, x2;
+    };
+
+    void Start(POLYVIEW polygons, bool isWinding, bool isHalfOpen);
+    int64_t FindRow(int64_t from) const; // beyond all rows when nothing is left
+    std::span<const Span> ScanRow(int32_t row);
+
+private:
+    struct Beginning {
+        POINT top;
+        uint32_t chain;
+    };
+
+    void AddPolygon(const std::vector<POINT>& points);
+    void AddChain(const std::vector<POINT>& points, uint32_t from, uint32_t to, bool rising);
+    void CollectChains(int32_t row);
+    void JoinSpans();
+
+    bool winding = false, halfOpen = false;
+    std::vector<Chain> chains;
+    std::vector<Beginning> waiting; // by row
+    size_t begun = 0;               // how many of them have begun
+    std::vector<Chain*> active;     // on the current row, by their first column
+    std::vector<Span> spans;
+};
+
+void Sweep::Start(POLYVIEW polygons, bool isWinding, bool isHalfOpen)
+{
+    winding = isWinding;
+    halfOpen = isHalfOpen;
+    chains.clear();
+    waiting.clear();
+    begun = 0;
+    active.clear();
+    for (const POINTLIST& polygon : polygons) {
+        if (!polygon.points.empty()) AddPolygon(polygon.points);
     }
-    return true;
+    std::sort(waiting.begin(), waiting.end(), [](const Beginning& a, const Beginning& b) {
+        return a.top.y != b.top.y ? a.top.y < b.top.y : a.top.x < b.top.x;
+    });
 }
 
-} // namespace
-
-// The outline runs from one turn to the other; the chain begins at the upper one.
-void CSpanRenderer::Scratch::AddChain(const POINTLIST& polygon, uint32_t from, uint32_t to,
-                                      bool rising)
+// Cuts the outline wherever it turns from up to down or back; horizontal edges are no turn.
+void Sweep::AddPolygon(const std::vector<POINT>& points)
 {
-    const uint32_t count = uint32_t(polygon.points.size());
-    Chain& chain = chains.emplace_back();
-    chain.points = polygon.points.data();
-    chain.count = count;
-    chain.rising = rising;
-    chain.vertex = rising ? to : from;
-    chain.edgesLeft = to > from ? to - from : to + count - from;
-    starts.push_back({chain.GetVertex().y, uint32_t(chains.size() - 1)});
-}
-
-void CSpanRenderer::Scratch::AddChains(const POINTLIST& polygon, bool halfOpen)
-{
-    const std::vector<POINT>& points = polygon.points;
     const uint32_t count = uint32_t(points.size());
     const auto next = [&](uint32_t i) { return i + 1 == count ? 0 : i + 1; };
     const auto direction = [&](uint32_t i) {
-        return (points[next(i)].y > points[i].y) - (points[next(i)].y < points[i].y);
+        return Sign(int64_t(points[next(i)].y) - points[i].y);
     };
 
     uint32_t first = 0;
     while (first < count && direction(first) == 0)
         ++first;
     if (first == count) { // all on one row: the outline goes there and comes back
-        if (halfOpen || count == 0) return;
-        AddChain(polygon, 0, 0, false);
-        AddChain(polygon, 0, 0, true);
+        if (halfOpen) return;
+        AddChain(points, 0, 0, false);
+        AddChain(points, 0, 0, true);
         return;
     }
 
@@ -196,81 +193,80 @@ void CSpanRenderer::Scratch::AddChains(const POINTLIST& polygon, bool halfOpen)
         if (turn == kNone) {
             firstTurn = i;
         } else {
-            AddChain(polygon, turn, i, going < 0);
+            AddChain(points, turn, i, going < 0);
         }
         turn = i;
         going = now;
     }
-    AddChain(polygon, turn, firstTurn, going < 0);
+    AddChain(points, turn, firstTurn, going < 0);
 }
 
-void CSpanRenderer::Scratch::StartChains(size_t& next, int32_t row, bool halfOpen)
+// The outline runs from one turn to the other; the chain begins at the upper one.
+void Sweep::AddChain(const std::vector<POINT>& points, uint32_t from, uint32_t to, bool rising)
 {
-    for (; next < starts.size() && starts[next].row <= row; ++next) {
-        Chain& chain = chains[starts[next].chain];
-        if (EnterRow(chain, row, halfOpen) && chain.x1 <= chain.x2) active.push_back(&chain);
-    }
+    const uint32_t count = uint32_t(points.size());
+    Chain& chain = chains.emplace_back();
+    chain.points = points.data();
+    chain.count = count;
+    chain.rising = rising;
+    chain.vertex = rising ? to : from;
+    chain.edgesLeft = to > from ? to - from : to + count - from;
+    waiting.push_back({points[chain.vertex], uint32_t(chains.size() - 1)});
 }
 
-void CSpanRenderer::Scratch::MoveToRow(int32_t row, bool halfOpen)
+int64_t Sweep::FindRow(int64_t from) const
+{
+    if (!active.empty()) return from;
+    return begun == waiting.size() ? INT64_MAX : std::max<int64_t>(from, waiting[begun].top.y);
+}
+
+std::span<const Sweep::Span> Sweep::ScanRow(int32_t row)
+{
+    CollectChains(row);
+    JoinSpans();
+    return spans;
+}
+
+void Sweep::CollectChains(int32_t row)
 {
     size_t kept = 0;
     for (Chain* chain : active) {
         if (chain->ended) continue;
-        if (chain->edgeEnd != row) {
-            TakeColumns(*chain, halfOpen);
-        } else if (!EnterRow(*chain, row, halfOpen)) {
-            continue;
+        if (chain->edgeEnd == row) {
+            chain->EnterRow(row, halfOpen);
+            if (chain->ended && halfOpen) continue;
+        } else {
+            chain->TakeColumns(halfOpen);
         }
         active[kept++] = chain;
     }
     active.resize(kept);
-}
 
-bool CSpanRenderer::ScanPolygons(POLYVIEW polygons, int32_t firstRow, int32_t lastRow)
-{
-    // Kept from scan to scan. A scan that begins within another one gets vectors of its own.
-    static thread_local Scratch idle;
-    Scratch scratch = std::exchange(idle, {});
-    scratch.chains.clear();
-    scratch.starts.clear();
-    scratch.active.clear();
-
-    for (const POINTLIST& polygon : polygons)
-        scratch.AddChains(polygon, halfOpen);
-    std::sort(scratch.starts.begin(), scratch.starts.end(),
-              [](const Start& a, const Start& b) { return a.row < b.row; });
-
-    bool goOn = true;
-    size_t next = 0;
-    int64_t row = firstRow;
-    while (goOn) {
-        if (scratch.active.empty()) {
-            if (next == scratch.starts.size()) break;
-            row = std::max<int64_t>(row, scratch.starts[next].row);
-        }
-        if (row > lastRow) break;
-        scratch.MoveToRow(int32_t(row), halfOpen);
-        scratch.StartChains(next, int32_t(row), halfOpen);
-
-        std::vector<Chain*>& active = scratch.active;
-        for (size_t i = 1; i < active.size(); ++i) { // nearly in order already
-            Chain* const chain = active[i];
-            size_t place = i;
-            for (; place > 0 && active[place - 1]->x1 > chain->x1; --place)
-                active[place] = active[place - 1];
-            active[place] = chain;
-        }
-        goOn = EmitRow(scratch, int32_t(row));
-        ++row;
+    for (; begun < waiting.size() && waiting[begun].top.y <= row; ++begun) {
+        Chain& chain = chains[waiting[begun].chain];
+        chain.EnterRow(row, halfOpen);
+        const bool endsAbove = chain.ended && (halfOpen || chain.x1 > chain.x2);
+        if (!endsAbove) active.push_back(&chain);
     }
-    idle = std::move(scratch);
-    return goOn;
+
+    const auto isBefore = [](const Chain* a, const Chain* b) { return a->x1 < b->x1; };
+    constexpr size_t kMany = 32;
+    if (active.size() - kept > kMany) {
+        std::sort(active.begin(), active.end(), isBefore);
+        return;
+    }
+    for (size_t i = 1; i < active.size(); ++i) { // nearly in order already
+        Chain* const chain = active[i];
+        size_t place = i;
+        for (; place > 0 && isBefore(chain, active[place - 1]); --place)
+            active[place] = active[place - 1];
+        active[place] = chain;
+    }
 }
 
-bool CSpanRenderer::EmitRow(const Scratch& scratch, int32_t row)
+void Sweep::JoinSpans()
 {
-    const std::vector<Chain*>& active = scratch.active;
+    spans.clear();
     for (size_t i = 0; i < active.size();) {
         const int32_t left = active[i]->x1;
         int32_t right = left;
@@ -283,9 +279,28 @@ bool CSpanRenderer::EmitRow(const Scratch& scratch, int32_t row)
             } while (depth > 0 && i < active.size());
         } while (i < active.size() && active[i]->x1 <= right);
         if (halfOpen) --right;
-        if (left <= right && !EmitSpan(left, right, row)) return false;
+        if (left <= right) spans.push_back({left, right});
     }
-    return true;
+}
+
+} // namespace
+
+bool CSpanRenderer::ScanPolygons(POLYVIEW polygons, int32_t firstRow, int32_t lastRow)
+{
+    // Its memory serves the next scan. A scan that begins within another one has its own.
+    static thread_local Sweep idle;
+    Sweep sweep = std::exchange(idle, {});
+    sweep.Start(polygons, winding, halfOpen);
+    bool goOn = true;
+    int64_t row = sweep.FindRow(firstRow);
+    for (; goOn && row <= lastRow; row = sweep.FindRow(row + 1)) {
+        for (const auto& [x1, x2] : sweep.ScanRow(int32_t(row))) {
+            goOn = EmitSpan(x1, x2, int32_t(row));
+            if (!goOn) break;
+        }
+    }
+    idle = std::move(sweep);
+    return goOn;
 }
 
 void GeoEdgeSpanOnRow(POINT from, POINT to, int32_t row, bool singlePixel, int32_t& first,
@@ -298,14 +313,14 @@ void GeoEdgeSpanOnRow(POINT from, POINT to, int32_t row, bool singlePixel, int32
     }
     const bool rising = to.y < from.y;
     const POINT left = from.x <= to.x ? from : to, right = from.x <= to.x ? to : from;
-    const int32_t dx = GeoSaturate(int64_t(right.x) - left.x);
-    const int32_t dy = GeoSaturate(std::abs(int64_t(to.y) - from.y));
-    const int32_t rows = GeoSaturate(std::abs(int64_t(row) - (rising ? left.y : right.y)));
-    int32_t near = GeoMulDivRound(rows, dx, dy), far = near;
+    const double dx = double(right.x) - left.x;
+    const double dy = std::abs(double(to.y) - from.y);
+    const double rows = std::abs(double(row) - (rising ? left.y : right.y));
+    double near = std::floor(rows * dx / dy + 0.5), far = near; // columns from the end point
     if (dx > dy && !singlePixel) {
-        near = GeoMulDivRound(rows, dx + 1, dy + 1);
-        far = GeoMulDivRound(rows + 1, dx + 1, dy + 1) - 1;
+        near = std::floor(rows * (dx + 1) / (dy + 1) + 0.5);
+        far = std::floor((rows + 1) * (dx + 1) / (dy + 1) + 0.5) - 1;
     }
-    first = GeoSaturate(rising ? int64_t(left.x) + near : int64_t(right.x) - far);
-    last = GeoSaturate(rising ? int64_t(left.x) + far : int64_t(right.x) - near);
+    first = GeoTruncate(rising ? left.x + near : right.x - far);
+    last = GeoTruncate(rising ? left.x + far : right.x - near);
 }

@@ -24,9 +24,6 @@ protected:
     virtual bool EmitSpan(int32_t x1, int32_t x2, int32_t y) = 0; // x2 included; true: go on
 
 private:
-    struct Scratch;
-    bool EmitRow(const Scratch& scratch, int32_t row);
-
     const bool winding;
     const bool halfOpen;
 };
