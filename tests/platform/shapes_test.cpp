@@ -317,7 +317,8 @@ TEST(Shapes, FillWhatPolygonsEnclose)
         for (POINT& point : points) {
             point = {std::min(number(random), 1 << 30), std::min(number(random), 1 << 30)};
         }
-        const Canvas canvas(70, 9);
+        const bool isWide = round % 20 < 2;
+        const Canvas canvas(isWide ? 2200 : 70, isWide ? 2 : 9);
         SelectObject(canvas.dc, GetStockObject(NULL_PEN));
         SelectObject(canvas.dc, GetStockObject(BLACK_BRUSH));
         SetPolyFillMode(canvas.dc, mode);
@@ -361,19 +362,30 @@ TEST(Shapes, TakeAnyCoordinates)
     EXPECT_EQ(canvas.Picture(), "r###\n#r##\n##r#\n###r\n");
 }
 
-TEST(Shapes, OtherDevicesPaintTheEndOfALine)
+TEST(Shapes, FollowTheDevice)
 {
+    constexpr int32_t kEscapes[] = {SET_POLY_MODE};
     DEVICEDESCRIPTION printer{};
     printer.technology = DT_RASPRINTER;
-    printer.width = 5;
-    printer.height = 1;
+    printer.width = 9;
+    printer.height = 7;
     printer.dpiX = printer.dpiY = 96;
     printer.planes = 1;
     printer.bitsPerPixel = 24;
+    printer.escapes = kEscapes;
+    printer.escapeCount = 1;
     const HDC dc = CreateDescribedDC(&printer);
     Line(dc, {1, 0}, {3, 0});
-    EXPECT_EQ(GetPixel(dc, 3, 0), RGB(0, 0, 0));
+    EXPECT_EQ(GetPixel(dc, 3, 0), RGB(0, 0, 0)) << "only displays leave out the end of a line";
     EXPECT_EQ(GetPixel(dc, 4, 0), RGB(255, 255, 255));
+
+    const int32_t curves = 2;
+    ExtEscape(dc, SET_POLY_MODE, sizeof curves, &curves, 0, nullptr);
+    SelectObject(dc, GetStockObject(BLACK_BRUSH));
+    EXPECT_EQ(Polygon(dc, kCurve, 3), 0);
+    EXPECT_EQ(Polygon(dc, kCurve, 4), 1);
+    EXPECT_EQ(GetPixel(dc, 4, 3), RGB(0, 0, 0));
+    EXPECT_EQ(GetPixel(dc, 0, 1), RGB(255, 255, 255)) << "a control point pulls the curve";
     DeleteDC(dc);
 }
 

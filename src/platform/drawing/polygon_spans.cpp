@@ -8,10 +8,13 @@
 namespace
 {
 
-// What the map holds at once; larger figures are traced in several bands of rows.
-constexpr int kMapWords = 1 << 14;
+// Words of marks that the map holds at once; larger figures are traced in several bands of rows.
+// Each word has 64 turns when there is winding, which needs far more memory.
+constexpr int kMapWords = 1 << 17, kWindingMapWords = 1 << 14;
+constexpr int kWideRow = 32; // in words
 
 thread_local std::vector<uint64_t> markMemory;
+thread_local std::vector<uint64_t> usedMemory;
 thread_local std::vector<int> turnMemory;
 
 template <class T> T* Reserve(std::vector<T>& memory, size_t size)
@@ -49,10 +52,16 @@ PolygonScan::PolygonScan(std::span<const POINT> points, std::span<const int> cou
         return;
     }
     rowWords = (box.x2 - box.x1) / 64 + 1;
-    rowsAtOnce = std::clamp(kMapWords / rowWords, 1, box.y2 - box.y1);
+    rowsAtOnce = std::clamp((fillMode == WINDING ? kWindingMapWords : kMapWords) / rowWords, 1,
+                            box.y2 - box.y1);
     rowsBottom = box.y1;
     const size_t words = size_t(rowWords) * size_t(rowsAtOnce);
     marks = Reserve(markMemory, words);
+    isWide = rowWords > kWideRow;
+    if (isWide) {
+        rowUsedWords = (rowWords + 63) / 64;
+        used = Reserve(usedMemory, size_t(rowUsedWords) * size_t(rowsAtOnce));
+    }
     if (fillMode == WINDING) turns = Reserve(turnMemory, words * 64);
 }
 
@@ -61,23 +70,25 @@ bool PolygonScan::TraceNextRows()
     if (rowsBottom >= box.y2) return false;
     rowsTop = rowsBottom;
     rowsBottom = std::min(box.y2, rowsTop + rowsAtOnce);
-    std::fill_n(marks, size_t(rowWords) * size_t(rowsBottom - rowsTop), 0);
-    if (fillMode == WINDING) {
-        TraceFigures<true>();
+    const size_t rows = size_t(rowsBottom - rowsTop);
+    if (isWide) {
+        std::fill_n(used, size_t(rowUsedWords) * rows, 0);
+        fillMode == WINDING ? TraceFigures<true, true>() : TraceFigures<false, true>();
     } else {
-        TraceFigures<false>();
+        std::fill_n(marks, size_t(rowWords) * rows, 0);
+        fillMode == WINDING ? TraceFigures<true, false>() : TraceFigures<false, false>();
     }
     return true;
 }
 
-template <bool isWinding> void PolygonScan::TraceFigures()
+template <bool isWinding, bool isWide> void PolygonScan::TraceFigures()
 {
     const POINT* figure = points.data();
     for (const int count : counts) {
         if (count <= 0) continue;
         POINT from = figure[count - 1];
         for (int i = 0; i < count; ++i) {
-            TraceEdge<isWinding>(from, figure[i]);
+            TraceEdge<isWinding, isWide>(from, figure[i]);
             from = figure[i];
         }
         figure += count;
@@ -87,7 +98,7 @@ template <bool isWinding> void PolygonScan::TraceFigures()
 // An edge meets the rows from its upper end to before its lower one. The mark stands at the
 // crossing rounded up; `surplus` is what the rounding added, in parts of the edge's height, so that
 // no row is off however long the edge.
-template <bool isWinding> inline void PolygonScan::TraceEdge(POINT from, POINT to)
+template <bool isWinding, bool isWide> inline void PolygonScan::TraceEdge(POINT from, POINT to)
 {
     int direction = 1;
     if (from.y > to.y) {
@@ -115,9 +126,17 @@ template <bool isWinding> inline void PolygonScan::TraceEdge(POINT from, POINT t
 
     const int64_t lastColumn = box.x2 - box.x1;
     uint64_t* row = marks + size_t(first - rowsTop) * size_t(rowWords);
+    uint64_t* rowUsed = used + size_t(first - rowsTop) * size_t(rowUsedWords);
     for (int y = first; y < end; ++y, row += rowWords) {
         const int64_t column = std::clamp<int64_t>(x, 0, lastColumn);
         uint64_t& word = row[column >> 6];
+        if constexpr (isWide) {
+            uint64_t& use = rowUsed[column >> 12];
+            const uint64_t bit = uint64_t{1} << (column >> 6 & 63);
+            if (!(use & bit)) word = 0;
+            use |= bit;
+            rowUsed += rowUsedWords;
+        }
         const uint64_t mark = uint64_t{1} << (column & 63);
         if constexpr (isWinding) {
             int& turn = turns[(row - marks) * 64 + column];

@@ -26,25 +26,44 @@ public:
     template <class Paint> void ForEachSpan(Paint&& paint)
     {
         while (TraceNextRows()) {
-            const uint64_t* row = marks;
-            for (int y = rowsTop; y < rowsBottom; ++y, row += rowWords) {
+            for (int y = rowsTop; y < rowsBottom; ++y) {
                 if (fillMode == WINDING) {
-                    PaintWindingRow(y, row, paint);
+                    PaintWindingRow(y, paint);
                 } else {
-                    PaintAlternateRow(y, row, paint);
+                    PaintAlternateRow(y, paint);
                 }
             }
         }
     }
 
 private:
+    // Calls take(column, bits) for the words of a row that may have marks.
+    template <class Take> void ForEachWord(int y, Take&& take) const
+    {
+        const size_t rowIndex = size_t(y - rowsTop);
+        const uint64_t* row = marks + rowIndex * size_t(rowWords);
+        if (!isWide) {
+            for (int word = 0; word < rowWords; ++word) {
+                take(word * 64, row[word]);
+            }
+            return;
+        }
+        const uint64_t* rowUsed = used + rowIndex * size_t(rowUsedWords);
+        for (int i = 0; i < rowUsedWords; ++i) {
+            for (uint64_t bits = rowUsed[i]; bits != 0; bits &= bits - 1) {
+                const int word = i * 64 + std::countr_zero(bits);
+                take(word * 64, row[word]);
+            }
+        }
+    }
+
     // Marks come in pairs, since figures are closed.
-    template <class Paint> void PaintAlternateRow(int y, const uint64_t* row, Paint& paint) const
+    template <class Paint> void PaintAlternateRow(int y, Paint& paint) const
     {
         int start = 0;
         bool isOpen = false; // a run goes on from the last word
-        for (int word = 0, x = box.x1; word < rowWords; ++word, x += 64) {
-            uint64_t bits = row[word];
+        ForEachWord(y, [&](int column, uint64_t bits) {
+            const int x = box.x1 + column;
             if (isOpen && bits != 0) {
                 paint(y, start, x + std::countr_zero(bits));
                 bits &= bits - 1;
@@ -58,35 +77,38 @@ private:
                 paint(y, start, x + std::countr_zero(bits));
                 bits &= bits - 1;
             }
-        }
+        });
     }
 
-    template <class Paint> void PaintWindingRow(int y, const uint64_t* row, Paint& paint) const
+    template <class Paint> void PaintWindingRow(int y, Paint& paint) const
     {
-        const int* rowTurns = turns + (row - marks) * 64;
+        const int* rowTurns = turns + size_t(y - rowsTop) * size_t(rowWords) * 64;
         int start = 0, winding = 0;
-        for (int word = 0; word < rowWords; ++word) {
-            for (uint64_t bits = row[word]; bits != 0; bits &= bits - 1) {
-                const int column = word * 64 + std::countr_zero(bits);
-                const int before = winding;
-                winding += rowTurns[column];
-                if (before == 0) start = column;
-                if (before != 0 && winding == 0) paint(y, box.x1 + start, box.x1 + column);
+        ForEachWord(y, [&](int column, uint64_t bits) {
+            for (; bits != 0; bits &= bits - 1) {
+                const int x = column + std::countr_zero(bits), before = winding;
+                winding += rowTurns[x];
+                if (before == 0) start = x;
+                if (before != 0 && winding == 0) paint(y, box.x1 + start, box.x1 + x);
             }
-        }
+        });
     }
 
     bool TraceNextRows();
-    template <bool isWinding> void TraceFigures();
-    template <bool isWinding> void TraceEdge(POINT from, POINT to);
+    template <bool isWinding, bool isWide> void TraceFigures();
+    template <bool isWinding, bool isWide> void TraceEdge(POINT from, POINT to);
 
     const std::span<const POINT> points;
     const std::span<const int> counts;
     const int fillMode;
     pixman_box32_t box;              // where the figures and the visible box meet
-    int rowWords = 0;                // a row of marks has one bit more than the box is wide
-    int rowsAtOnce = 0;              // as many as the map holds
     int rowsTop = 0, rowsBottom = 0; // the rows in the map
+    int rowsAtOnce = 0;              // as many as the map holds
+    int rowWords = 0;                // a row of marks has one bit more than the box is wide
     uint64_t* marks = nullptr;
     int* turns = nullptr; // for winding: the sum of the edges' directions, valid where a mark is
+    // Wide rows are mostly empty: here each of their words has a bit, and is valid where it is set.
+    bool isWide = false;
+    int rowUsedWords = 0;
+    uint64_t* used = nullptr;
 };

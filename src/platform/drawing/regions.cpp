@@ -10,9 +10,9 @@
 namespace
 {
 
-// Regions of polygons have boxes for each of their rows: those that no surface reaches are left
-// out, and so are polygons of more boxes than memory should hold.
-constexpr int kFarthestRow = 1 << 16;
+// A region of a polygon has boxes for each of its rows. So it ends where no surface reaches, and is
+// refused when memory should not hold its boxes.
+constexpr int kFarthestPixel = 1 << 16;
 constexpr size_t kMostBoxes = 1 << 24;
 
 int KindOf(const PixelRegion& region)
@@ -62,7 +62,7 @@ try {
         point = {PressToDevice(point.x), PressToDevice(point.y)};
     }
     std::vector<pixman_box32_t> boxes;
-    const pixman_box32_t reach{-kFarthestRow, -kFarthestRow, kFarthestRow, kFarthestRow};
+    const pixman_box32_t reach{-kFarthestPixel, -kFarthestPixel, kFarthestPixel, kFarthestPixel};
     PolygonScan scan(figure, {&count, 1}, mode, reach);
     scan.ForEachSpan([&boxes](int y, int left, int right) {
         if (boxes.size() <= kMostBoxes) boxes.push_back({left, y, right, y + 1});
