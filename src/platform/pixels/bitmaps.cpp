@@ -99,7 +99,7 @@ try {
     auto bitmap = std::make_unique<Bitmap>(
         Surface(format->width, format->height, 1, format->bits, !format->isTopDown));
     bitmap->surface.colors = format->colors;
-    bitmap->isSection = true;
+    bitmap->surface.isShared = bitmap->isSection = true;
     void* memory = bitmap->surface.Memory();
     const HBITMAP handle = HandleMakeAs<HBITMAP>(std::move(bitmap));
     if (bits && handle) *bits = memory;

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <ranges>
 
 namespace
@@ -129,7 +130,7 @@ void CopyRow(const Surface& source, int sourceX, int sourceY, Surface& target, i
              int count)
 {
     const int bits = target.bits;
-    if (bits == 32) { // the fourth byte becomes 0
+    if (bits == 32 && source.isShared) { // the fourth byte becomes 0
         const uint8_t* from = source.Row(sourceY) + ptrdiff_t{sourceX} * 4;
         auto* to = reinterpret_cast<uint32_t*>(target.Row(y)) + x;
         for (int i = 0; i < count; ++i) {
@@ -152,6 +153,21 @@ void CopyRow(const Surface& source, int sourceX, int sourceY, Surface& target, i
     std::memcpy(target.Row(y) + int64_t{x} * bits / 8,
                 source.Row(sourceY) + int64_t{sourceX} * bits / 8,
                 size_t(int64_t{count} * bits / 8));
+}
+
+// Rows that fill both surfaces lie together in memory and move as one.
+bool CopyWholeRows(const Surface& source, int sourceX, int sourceY, Surface& target,
+                   const RECT& box)
+{
+    if (sourceX != 0 || box.left != 0 || box.right != target.width ||
+        source.width != target.width || source.stride != target.stride ||
+        (target.bits == 32 && source.isShared)) {
+        return false;
+    }
+    const int rows = box.bottom - box.top, lowest = target.stride < 0 ? rows - 1 : 0;
+    std::memcpy(target.Row(box.top + lowest), source.Row(sourceY + lowest),
+                size_t(rows) * size_t(std::abs(target.stride)));
+    return true;
 }
 
 // Calls paint(left, right, y) for each piece of a row that can be seen.
@@ -207,10 +223,16 @@ void TransferPixels(DeviceContext& context, const PixelRegion& clip, const Pixel
     const bool copies = operation >> 16 == SRCCOPY >> 16;
     PixelConversion conversion(transfer.source, target, ResolveColor(context, state.textColor),
                                ResolveColor(context, state.backgroundColor), transfer.key);
+    const int sourceX = int(across.SourceOf(seen.left));
     if (copies && conversion.IsIdentity() && across.IsPlain() && source->bits == target.bits &&
-        (across.SourceOf(seen.left) - seen.left) * target.bits % 8 == 0) {
+        (sourceX - seen.left) * target.bits % 8 == 0) {
+        const int sourceY = int(down.SourceOf(seen.top));
+        if (down.IsPlain() && clip.Boxes().size() == 1 &&
+            CopyWholeRows(*source, sourceX, sourceY, target, seen)) {
+            return;
+        }
         return ForEachRow(clip, seen, [&](int left, int right, int y) {
-            CopyRow(*source, int(across.SourceOf(left)), int(down.SourceOf(y)), target, left, y,
+            CopyRow(*source, sourceX + left - seen.left, int(down.SourceOf(y)), target, left, y,
                     right - left);
         });
     }

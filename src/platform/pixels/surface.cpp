@@ -52,20 +52,12 @@ template <class T> void Store(uint8_t* address, uint32_t value)
     std::memcpy(address, &narrow, sizeof narrow);
 }
 
-// One- and four-bit pixels begin at the high end of their byte.
-int ShiftOf(ptrdiff_t x, int bits)
-{
-    const int perByte = 8 / bits;
-    return (perByte - 1 - int(x % perByte)) * bits;
-}
-
 // The pixels of row y whose columns the function names.
 template <class Column>
 void ReadRow(const Surface& surface, int y, int count, Column column, uint32_t* pixels)
 {
     const uint8_t* row = surface.Row(y);
-    const int bits = surface.bits;
-    switch (bits) {
+    switch (surface.bits) {
     case 32:
         for (int i = 0; i < count; ++i) {
             pixels[i] = Load<uint32_t>(row + column(i) * 4) & 0xFFFFFF;
@@ -87,12 +79,25 @@ void ReadRow(const Surface& surface, int y, int count, Column column, uint32_t* 
             pixels[i] = row[column(i)];
         }
         break;
-    default:
+    case 4: // the first pixel of a byte is its high half
         for (int i = 0; i < count; ++i) {
             const ptrdiff_t x = column(i);
-            pixels[i] = row[x * bits / 8] >> ShiftOf(x, bits) & surface.ColorBits();
+            pixels[i] = row[x >> 1] >> (~x & 1) * 4 & 15;
         }
+        break;
+    case 1: // the first pixel of a byte is its highest bit
+        for (int i = 0; i < count; ++i) {
+            const ptrdiff_t x = column(i);
+            pixels[i] = row[x >> 3] >> (~x & 7) & 1;
+        }
+        break;
     }
+}
+
+// Sets the bits of the mask, which begins at the shift, in one byte.
+void PutBits(uint8_t& byte, uint32_t pixel, uint32_t mask, ptrdiff_t shift)
+{
+    byte = uint8_t((byte & ~(mask << shift)) | (pixel & mask) << shift);
 }
 
 } // namespace
@@ -113,6 +118,7 @@ Surface::Surface(const Surface& other)
     : Surface(other.width, other.height, other.planes, other.bits, other.stride < 0)
 {
     colors = other.colors;
+    isShared = other.isShared;
     const auto rowBytes = size_t(RowBytes(width, bits, 1));
     for (int y = 0; y < height; ++y) {
         std::memcpy(Row(y), other.Row(y), rowBytes);
@@ -120,13 +126,14 @@ Surface::Surface(const Surface& other)
 }
 
 Surface::Surface(int width, int height, int bits, const uint8_t* top, ptrdiff_t stride)
-    : width(width), height(height), bits(bits), top(const_cast<uint8_t*>(top)), stride(stride)
+    : width(width), height(height), bits(bits), top(const_cast<uint8_t*>(top)), stride(stride),
+      isShared(true)
 {
 }
 
 uint32_t Surface::GetPixel(int x, int y) const
 {
-    uint32_t pixel;
+    uint32_t pixel = 0;
     ReadPixels(x, y, 1, &pixel);
     return pixel;
 }
@@ -178,12 +185,16 @@ void Surface::WritePixels(int x, int y, int count, const uint32_t* pixels)
             row[x + i] = uint8_t(pixels[i]);
         }
         break;
-    default:
-        for (int i = 0; i < count; ++i) {
-            uint8_t& byte = row[(x + i) * int64_t{bits} / 8];
-            const int shift = ShiftOf(x + i, bits);
-            byte = uint8_t((byte & ~(ColorBits() << shift)) | (pixels[i] & ColorBits()) << shift);
+    case 4:
+        for (ptrdiff_t at = x; at < x + ptrdiff_t{count}; ++at) {
+            PutBits(row[at >> 1], *pixels++, 15, (~at & 1) * 4);
         }
+        break;
+    case 1:
+        for (ptrdiff_t at = x; at < x + ptrdiff_t{count}; ++at) {
+            PutBits(row[at >> 3], *pixels++, 1, ~at & 7);
+        }
+        break;
     }
 }
 

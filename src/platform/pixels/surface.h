@@ -27,6 +27,8 @@ public:
     int bits = 32;  // per stored pixel
     uint8_t* top = nullptr;
     ptrdiff_t stride = 0; // negative when the bottom row comes first in memory
+    // Others wrote into it too: only then may the fourth byte of 32-bit pixels be other than 0.
+    bool isShared = false;
     // Colours of the pixel values up to 8 bits. A one-bit bitmap that is no DIB has none: 0 is
     // black and 1 is white there.
     std::vector<RGBQUAD> colors;
