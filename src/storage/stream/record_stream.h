@@ -6,14 +6,15 @@
 #include "platform/platform.h"
 #include "storage/stream/document_stream.h"
 
-#include <array>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
 class CRecordFileOwner;
 class CRecordMedium;
-struct z_stream_s;
+class CRunLengthEncoder;
+struct DEFLATESTATE;
 
 enum : uint32_t { // how a record stream is made
     RECORD_COMPOUND_FILE = 0,
@@ -22,7 +23,8 @@ enum : uint32_t { // how a record stream is made
     RECORD_COUNTING = 3, // nothing is kept, but positions count
     RECORD_MEDIUM_MASK = 0xF,
     RECORD_FIRST_PAGE_ONLY = 1u << 24,
-    RECORD_RAW_BODY = 1u << 28, // any other value of these four bits: the body is packed
+    RECORD_RAW_BODY = 1u << 28,
+    RECORD_PACKED_BODY = 3u << 28, // run-length encoded or deflated, as the version has it
     RECORD_BODY_MASK = 0xFu << 28
 };
 
@@ -62,6 +64,81 @@ public:
     bool WritesFirstPageOnly() const { return firstPageOnly; }
 
 private:
-    uint8_t majorVersion = 0;
+    static constexpr char kMagic[12] = "TAVOLINEDOC"; // of the header and of a deflated file's end
+    static constexpr uint32_t kBodyRoom = 32768;
+    static constexpr uint32_t kLengthSize = 4; // kept free before a record's body
+    static constexpr uint32_t kPiece = 1024;   // so much at a time goes to the encoder and comes
+                                               // from the medium
+
+    enum class State : uint8_t { Closed, Reading, Writing };
+    enum class Encoding : uint8_t { Raw = 0, RunLength = 1, Deflate = 2 }; // as in the header
+
+    struct Record {
+        bool hasLength;
+        uint64_t position;     // of the length while writing, else of the body
+        uint32_t length = 0;   // while reading
+        uint32_t slot = 0;     // of a deflated body's index, from 1
+        uint64_t placedAt = 0; // on the medium: the run-length encoder has the length already
+    };
+
+    // record_stream.cpp
+    int32_t OpenMedium(std::string& path, HGLOBAL block);
+    int32_t CreateMedium(std::string& path);
+    bool ReadHeader();
+    bool WriteHeader();
+    void AbandonMedium();
+    bool FinishBody();
+    bool CloseMedium(bool isKept);
+    void SetStatusFromScode(int32_t scode, uint32_t otherwise);
+
+    // record_framing.cpp: records, numbers and the two ways through the body buffer
+    uint64_t GetBodyPosition() const;
+    bool IsLengthSuppressed(uint32_t framing) const;
+    bool SettleLength(const Record& record, uint32_t length);
+    bool ReadOn(uint8_t* out, uint32_t size);
+    bool WriteOn(const uint8_t* bytes, uint32_t size);
+    bool Refill();
+    bool SkipBytes(uint64_t size);
+    bool SpillBody(uint32_t size);
+    uint32_t Decode(uint8_t* out, uint32_t size);
+    bool Encode(const uint8_t* bytes, uint32_t size);
+    std::span<const uint8_t> TakeRaw(size_t wanted);
+    bool WriteRaw(const void* bytes, size_t size);
+
+    // run_length_body.cpp
+    uint32_t RleDecode(uint8_t* out, uint32_t size);
+    bool RleEncode(uint32_t& size); // of the first waiting bytes; may take some more
+    bool RleFlush();
+
+    // deflated_body.cpp
+    bool OpenDeflatedBody();
+    bool StartInflating(uint64_t from, uint64_t to);
+    uint32_t InflateRead(uint8_t* out, uint32_t size);
+    bool StartDeflating();
+    bool DeflateWrite(const void* bytes, uint32_t size, bool isLast);
+    bool FinishDeflatedBody();
+
+    uint32_t mediumKind;
+    Encoding encoding;
+    State state = State::Closed;
     bool firstPageOnly;
+    uint8_t majorVersion = 0;
+    CRecordFileOwner* const owner;
+    std::unique_ptr<CRecordMedium> medium;
+
+    // Decoded bytes that wait to be read, or written ones that wait for the encoder.
+    std::unique_ptr<uint8_t[]> body;
+    uint32_t bodyNext = 0, bodyEnd = 0; // those that wait
+    uint64_t bodyStart = 0;             // position of the buffer's first byte
+
+    size_t rawSeen = 0;    // bytes of the medium that the host was told of, but nobody took
+    uint64_t rawLimit = 0; // where the body ends on the medium; 0: at the medium's end
+    bool isBroken = false; // the medium or the host ended the reading
+    std::span<const uint8_t> encoded; // taken, not yet decoded
+
+    std::vector<Record> records; // the open ones, outermost first
+    std::vector<uint32_t> index; // lengths of a deflated body's records
+    std::unique_ptr<CRunLengthEncoder> runLength;
+    std::vector<uint8_t> runLengthOut;
+    std::unique_ptr<DEFLATESTATE> deflated;
 };
