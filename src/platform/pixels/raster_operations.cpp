@@ -209,6 +209,20 @@ void SpanPainter::PaintSpan(int y, int left, int right)
     }
 }
 
+void SpanPainter::PaintPicture(int left, int top, std::span<const uint64_t> rows)
+{
+    for (uint64_t bits : rows) {
+        int x = left;
+        while (bits != 0) {
+            const int gap = std::countr_zero(bits), run = std::countr_one(bits >> gap);
+            Span(top, x + gap, x + gap + run);
+            x += gap + run;
+            bits = gap + run < 64 ? bits >> (gap + run) : 0;
+        }
+        ++top;
+    }
+}
+
 void SpanPainter::PaintVisible(int y, int left, int right)
 {
     if (!ink.pattern) return FillSolid(surface, y, left, right, keep, flip);

@@ -7,6 +7,7 @@
 #include "platform/pixels/surface.h"
 
 #include <algorithm>
+#include <bit>
 #include <optional>
 
 class Brush;
@@ -48,6 +49,22 @@ public:
         FillRun(reinterpret_cast<uint32_t*>(surface.Row(y)) + left, right - left, ink.pixel);
     }
     void Pixel(int x, int y) { Span(y, x, x + 1); }
+    // A one-bit picture, such as a letter: a word for each row, whose lowest bit is the left pixel.
+    void Picture(int left, int top, int width, std::span<const uint64_t> rows)
+    {
+        if (!isPlain || left < bounds.x1 || left + width > bounds.x2 || top < bounds.y1 ||
+            top + int(rows.size()) > bounds.y2) {
+            return PaintPicture(left, top, rows);
+        }
+        const uint32_t pixel = ink.pixel;
+        uint8_t* row = surface.Row(top) + ptrdiff_t{left} * 4;
+        for (uint64_t bits : rows) {
+            for (; bits != 0; bits &= bits - 1) {
+                reinterpret_cast<uint32_t*>(row)[std::countr_zero(bits)] = pixel;
+            }
+            row += surface.stride;
+        }
+    }
 
 private:
     // Most runs are a few pixels long: stores that overlap spare them the branches of std::fill.
@@ -65,6 +82,7 @@ private:
         }
     }
     void PaintSpan(int y, int left, int right);
+    void PaintPicture(int left, int top, std::span<const uint64_t> rows);
     void PaintVisible(int y, int left, int right);
     void PaintTiles(int y, int left, int right);
 
