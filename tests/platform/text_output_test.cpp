@@ -47,6 +47,22 @@ TEST(TextOutput, LettersStandOnTheBaselineOfTheirCell)
                                 "........\n");
 }
 
+TEST(TextOutput, EveryDepthShowsTheSameLetters)
+{
+    for (const uint32_t bits : {1, 4, 8, 16, 24, 32}) {
+        SCOPED_TRACE(bits);
+        const Canvas canvas(5, 5, bits);
+        const SelectedFont font(canvas.dc, Small());
+        SetBkMode(canvas.dc, TRANSPARENT);
+        Draw(canvas.dc, "Ag", {.x = 0, .y = 0});
+        EXPECT_EQ(canvas.Picture(), ".....\n"
+                                    "##...\n"
+                                    "##.#.\n"
+                                    "##.#.\n"
+                                    "...#.\n");
+    }
+}
+
 TEST(TextOutput, AlignmentMovesTheCell)
 {
     const struct {

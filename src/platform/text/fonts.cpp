@@ -16,7 +16,7 @@ namespace
 
 constexpr int kDefaultCell = 16;    // height of a font that asks for none
 constexpr int kLargestEm = 1 << 20; // pixels
-constexpr size_t kRecentFonts = 32; // kept for records that come again
+constexpr size_t kRecentFonts = 64; // kept for records that come again
 constexpr double kTenthsPerRadian = 572.957795130823;
 
 int Scaled(double units, double scale)
@@ -252,11 +252,9 @@ std::shared_ptr<RealizedFont> RealizeFont(const DeviceContext& context)
     return font->realized;
 }
 
-int WidthInPixels(const DeviceContext& context, int width)
+int MapTextWidth(const CoordinateMapping& mapping, int width)
 {
-    const CoordinateMapping& mapping = context.state.mapping;
-    if (mapping.mode == MM_TEXT) return width;
-    const int pixels = std::abs(mapping.WidthToDevice(width)); // text is never mirrored
+    const int pixels = std::abs(mapping.WidthToDevice(width));
     return width < 0 ? -pixels : pixels;
 }
 

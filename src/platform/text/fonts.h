@@ -72,8 +72,13 @@ private:
 // The selected font at the context's scale; null where no font is installed.
 std::shared_ptr<RealizedFont> RealizeFont(const DeviceContext& context);
 
-// A logical width, such as a letter's advance, as the context shows it.
-int WidthInPixels(const DeviceContext& context, int width);
+// A logical width, such as a letter's advance, as the context shows it. Text is never mirrored.
+int MapTextWidth(const CoordinateMapping& mapping, int width);
+inline int WidthInPixels(const DeviceContext& context, int width)
+{
+    const CoordinateMapping& mapping = context.state.mapping;
+    return mapping.mode == MM_TEXT ? width : MapTextWidth(mapping, width);
+}
 
 // Takes the next letter off the front of a text that isn't empty.
 inline uint32_t TakeCharacter(std::span<const char>& text)

@@ -147,23 +147,18 @@ void FlattenOutline(const GlyphStyle& style, uint32_t glyph, GlyphImage& image)
     }
 }
 
-void CollectRuns(const FT_GlyphSlotRec& slot, GlyphImage& image)
+void CollectPixels(const FT_GlyphSlotRec& slot, GlyphImage& image)
 {
     const FT_Bitmap& bitmap = slot.bitmap;
-    image.box = {slot.bitmap_left, -slot.bitmap_top, slot.bitmap_left + int(bitmap.width),
-                 int(bitmap.rows) - slot.bitmap_top};
-    for (int y = 0; y < int(bitmap.rows); ++y) {
-        const uint8_t* row = bitmap.buffer + ptrdiff_t(y) * bitmap.pitch;
-        const auto isSet = [&](int x) { return (row[x >> 3] << (x & 7) & 0x80) != 0; };
-        const int width = int(bitmap.width);
+    const int width = int(bitmap.width), height = int(bitmap.rows);
+    image.box = {slot.bitmap_left, -slot.bitmap_top, slot.bitmap_left + width,
+                 height - slot.bitmap_top};
+    image.strips.resize(size_t((width + 63) / 64) * size_t(height));
+    for (int y = 0; y < height; ++y) {
+        const uint8_t* row = bitmap.buffer + ptrdiff_t{y} * bitmap.pitch;
         for (int x = 0; x < width; ++x) {
-            if (!isSet(x)) continue;
-            const int left = x;
-            while (x < width && isSet(x)) {
-                ++x;
-            }
-            image.runs.push_back(
-                {y - slot.bitmap_top, slot.bitmap_left + left, slot.bitmap_left + x});
+            const uint64_t bit = row[x >> 3] >> (~x & 7) & 1;
+            image.strips[size_t(x / 64 * height + y)] |= bit << (x & 63);
         }
     }
 }
@@ -220,7 +215,7 @@ GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph)
                                ToFixed(width * sine), ToFixed(width * lean * sine + cosine)};
         FT_Outline_Transform(&outline, &matrix);
     }
-    if (FT_Render_Glyph(face->glyph, FT_RENDER_MODE_MONO) == 0) CollectRuns(*face->glyph, image);
+    if (FT_Render_Glyph(face->glyph, FT_RENDER_MODE_MONO) == 0) CollectPixels(*face->glyph, image);
     return image;
 }
 

@@ -25,14 +25,13 @@ struct GlyphContour {
 };
 inline constexpr int kOutlineUnits = 64;
 
-// Pixels about the glyph's origin on the baseline: row 0 is the first one below it.
-struct GlyphRun {
-    int y, left, right; // right lies outside
-};
+// The pixels about the glyph's origin on the baseline: row 0 is the first one below it.
 struct GlyphImage {
     RECT box{0, 0, 0, 0}; // all pixels lie in it
-    std::vector<GlyphRun> runs;
-    // Large glyphs are kept as polygons instead, to be filled by winding.
+    // Strips of 64 columns from left to right, each a word for every row of the box with the
+    // leftmost pixel in the lowest bit.
+    std::vector<uint64_t> strips;
+    // Large letters are polygons instead, to be filled by winding.
     std::vector<POINT> points;
     std::vector<int> counts;
 };

@@ -23,12 +23,6 @@ POINT Sum(POINT a, POINT b)
     return {Within(int64_t{a.x} + b.x), Within(int64_t{a.y} + b.y)};
 }
 
-void FillPolygon(SpanPainter& painter, std::span<const POINT> points, std::span<const int> counts)
-{
-    PolygonScan(points, counts, WINDING, painter.Bounds())
-        .ForEachSpan([&](int y, int left, int right) { painter.Span(y, left, right); });
-}
-
 void FillBox(SpanPainter& painter, const RECT& box)
 {
     const int end = std::min(box.bottom, painter.Bounds().y2);
@@ -69,7 +63,8 @@ public:
         const POINT down{RoundToPixel(height * sine), RoundToPixel(height * cosine)};
         const std::array corners{start, end, Sum(end, down), Sum(start, down)};
         if (!isTurned) return FillBox(painter, {start.x, start.y, corners[2].x, corners[2].y});
-        FillPolygon(painter, corners, std::array{int(corners.size())});
+        PolygonScan(corners, std::array{int(corners.size())}, WINDING, painter.Bounds())
+            .ForEachSpan([&](int y, int left, int right) { painter.Span(y, left, right); });
     }
 
 private:
@@ -111,19 +106,26 @@ struct TextRun {
 void DrawGlyph(SpanPainter& painter, const GlyphImage& image, POINT origin)
 {
     const pixman_box32_t& visible = painter.Bounds();
-    if (origin.x + image.box.left >= visible.x2 || origin.x + image.box.right <= visible.x1 ||
-        origin.y + image.box.top >= visible.y2 || origin.y + image.box.bottom <= visible.y1) {
+    const int64_t x = origin.x, y = origin.y;
+    if (x + image.box.left >= visible.x2 || x + image.box.right <= visible.x1 ||
+        y + image.box.top >= visible.y2 || y + image.box.bottom <= visible.y1) {
         return;
     }
-    for (const GlyphRun& run : image.runs) {
-        painter.Span(origin.y + run.y, origin.x + run.left, origin.x + run.right);
+    if (!image.points.empty()) {
+        const pixman_box32_t about{visible.x1 - origin.x, visible.y1 - origin.y,
+                                   visible.x2 - origin.x, visible.y2 - origin.y};
+        PolygonScan(image.points, image.counts, WINDING, about)
+            .ForEachSpan([&](int y, int left, int right) {
+                painter.Span(origin.y + y, origin.x + left, origin.x + right);
+            });
+        return;
     }
-    if (image.points.empty()) return;
-    std::vector<POINT> points = image.points;
-    for (POINT& point : points) {
-        point = Sum(point, origin);
+    const auto height = size_t(image.box.bottom - image.box.top);
+    const uint64_t* strip = image.strips.data();
+    for (int left = image.box.left; left < image.box.right; left += 64, strip += height) {
+        painter.Picture(origin.x + left, origin.y + image.box.top,
+                        std::min(image.box.right - left, 64), {strip, height});
     }
-    FillPolygon(painter, points, image.counts);
 }
 
 struct LineCell {
