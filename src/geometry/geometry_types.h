@@ -34,13 +34,16 @@ constexpr bool operator==(const RECT& a, const RECT& b)
 // ---- matrices: points are row vectors, x' = a x + c y + tx, y' = b x + d y + ty ----
 struct LINEARMATRIX {
     double a = 1, b = 0, c = 0, d = 1;
+
+    LINEARMATRIX() = default;
+    LINEARMATRIX(double a, double b, double c, double d) : a(a), b(b), c(c), d(d) {}
 };
 struct AFFINEMATRIX : LINEARMATRIX {
     double tx = 0, ty = 0;
 
     AFFINEMATRIX() = default;
     AFFINEMATRIX(double a, double b, double c, double d, double tx, double ty)
-        : LINEARMATRIX{a, b, c, d}, tx(tx), ty(ty)
+        : LINEARMATRIX(a, b, c, d), tx(tx), ty(ty)
     {
     }
 };
