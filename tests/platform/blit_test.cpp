@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <climits>
+#include <random>
 #include <vector>
 
 namespace
@@ -23,6 +25,11 @@ void Draw(HDC dc, const std::vector<std::string>& rows)
         }
     }
 }
+
+struct Bytes24 { // two rows of two pixels
+    BITMAPINFO info{{sizeof(BITMAPINFOHEADER), 2, 2, 1, 24, BI_RGB, 0, 0, 0, 0, 0}, {}};
+    uint8_t rows[16] = {};
+};
 
 HBRUSH PatternBrush(HBITMAP bitmap)
 {
@@ -133,10 +140,15 @@ TEST(Blit, OneBitBitmapsTakeTheColorsOfTheirTarget)
     // The other way, what equals the source's background colour becomes 1.
     BitBlt(back.dc, 0, 0, 4, 1, color.dc, 0, 0, SRCCOPY);
     EXPECT_EQ(back.Picture(), "#..#\n");
+    Canvas shallow(4, 1, 16);
+    SetBkColor(shallow.dc, RGB(13, 57, 200));
+    SetPixel(shallow.dc, 2, 0, RGB(13, 57, 200));
+    BitBlt(back.dc, 0, 0, 4, 1, shallow.dc, 0, 0, SRCCOPY);
+    EXPECT_EQ(back.Picture(), "##.#\n");
     // Drawing colours count as light or dark.
     SetPixel(back.dc, 0, 0, RGB(0, 217, 0));
-    SetPixel(back.dc, 1, 0, RGB(0, 216, 0));
-    EXPECT_EQ(back.Picture(), ".#.#\n");
+    SetPixel(back.dc, 2, 0, RGB(0, 216, 0));
+    EXPECT_EQ(back.Picture(), ".###\n");
 }
 
 TEST(Blit, HatchesAndPatternsLieOnTheSurface)
@@ -227,6 +239,34 @@ TEST(Blit, ScrollingTellsWhatItLaidBare)
     EXPECT_EQ(CombineRgn(corner, corner, bare, RGN_AND), NULLREGION);
     DeleteObject(bare);
     DeleteObject(corner);
+}
+
+// Drawings bring any number: nothing may overflow or touch a pixel outside.
+TEST(Blit, TakesAnyCoordinates)
+{
+    constexpr int kNumbers[] = {INT_MIN, INT_MIN + 1, -(1 << 30), -9,      -1,          0,
+                                1,       3,           8,          1 << 30, INT_MAX - 1, INT_MAX};
+    std::mt19937 random(3);
+    const auto any = [&] { return kNumbers[random() % std::size(kNumbers)]; };
+    const Bytes24 dib;
+    Canvas source(9, 7, 8), target(8, 8);
+    for (int round = 0; round < 20000; ++round) {
+        SetMapMode(target.dc, round % 2 ? MM_TEXT : MM_ANISOTROPIC);
+        SetWindowExtEx(target.dc, any(), any(), nullptr);
+        SetViewportExtEx(target.dc, any(), any(), nullptr);
+        SetWindowOrgEx(target.dc, any(), any(), nullptr);
+        SetViewportOrgEx(source.dc, any(), any(), nullptr);
+        SetBrushOrgEx(target.dc, any(), any(), nullptr);
+        const HDC from = round % 3 ? source.dc : target.dc;
+        const uint32_t operation = random() % 256 << 16;
+        StretchBlt(target.dc, any(), any(), any(), any(), from, any(), any(), any(), any(),
+                   round % 5 ? operation : SRCCOPY);
+        StretchDIBits(target.dc, any(), any(), any(), any(), any(), any(), any(), any(), dib.rows,
+                      &dib.info, DIB_RGB_COLORS, SRCCOPY);
+        const RECT box{any(), any(), any(), any()}, clip{any(), any(), any(), any()};
+        InvertRect(target.dc, &box);
+        ScrollDC(target.dc, any(), any(), &box, &clip, nullptr, nullptr);
+    }
 }
 
 TEST(Blit, FailsWithoutASource)

@@ -13,8 +13,8 @@ public:
     explicit PixelRegion(const RECT& box)
     {
         if (box.right > box.left && box.bottom > box.top) {
-            pixman_region32_init_rect(&region, box.left, box.top, unsigned(box.right - box.left),
-                                      unsigned(box.bottom - box.top));
+            const pixman_box32_t extents{box.left, box.top, box.right, box.bottom};
+            pixman_region32_init_with_extents(&region, &extents);
         } else {
             pixman_region32_init(&region);
         }

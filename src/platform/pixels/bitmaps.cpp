@@ -75,12 +75,12 @@ HBITMAP CreateBitmap(int width, int height, uint32_t planes, uint32_t bits, cons
 
 HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height)
 {
-    const DeviceContext* context = FindContext(dc);
+    DeviceContext* context = FindContext(dc);
     if (!context) return nullptr;
-    if (const Bitmap* bitmap = context->state.bitmap) {
-        const Surface& like = bitmap->surface;
-        return MakeBitmap(width, height, uint32_t(like.planes), uint32_t(like.bits / like.planes),
-                          nullptr, like.bits > 1 ? &like.colors : nullptr);
+    if (const Surface* like = context->Pixels()) {
+        return MakeBitmap(width, height, uint32_t(like->planes),
+                          uint32_t(like->bits / like->planes), nullptr,
+                          like->bits > 1 ? &like->colors : nullptr);
     }
     return MakeBitmap(width, height, uint32_t(context->driver->Capability(PLANES)),
                       uint32_t(context->driver->Capability(BITSPIXEL)), nullptr);

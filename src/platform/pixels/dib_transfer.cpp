@@ -19,6 +19,12 @@ int32_t ClampToDevice(int64_t value)
     return int32_t(std::clamp<int64_t>(value, -kDeviceLimit, kDeviceLimit));
 }
 
+// The answer for rows that were asked for upwards or downwards.
+int RowsOf(int height)
+{
+    return int(std::min<int64_t>(std::abs(int64_t{height}), INT32_MAX));
+}
+
 const Palette* PaletteFor(const DeviceContext& context, uint32_t usage)
 {
     return usage == DIB_PAL_COLORS ? context.state.palette : nullptr;
@@ -78,16 +84,16 @@ try {
     DeviceContext* context = FindContext(dc);
     if (!context) return 0;
     if (!UsesSource(operation)) {
-        return PatBlt(dc, x, y, width, height, operation) ? std::abs(sourceHeight) : 0;
+        return PatBlt(dc, x, y, width, height, operation) ? RowsOf(sourceHeight) : 0;
     }
     const std::optional<DibFormat> format = DibReadFormat(info, PaletteFor(*context, usage));
-    if (!format || !bits) return 0;
+    if (!format || !bits || format->imageBytes == 0) return 0;
     if (MetafileRecorder* recorder = context->Recorder()) {
         const int done = RecordStretch(
             *recorder,
             {x, y, width, height, sourceX, sourceY, sourceWidth, sourceHeight, int(usage)},
             operation, info, *format, bits);
-        return done ? std::abs(sourceHeight) : 0;
+        return done ? RowsOf(sourceHeight) : 0;
     }
     const std::optional<Surface> pixels =
         DibReadPixels(*format, {static_cast<const uint8_t*>(bits), format->imageBytes});
@@ -107,7 +113,7 @@ try {
                         .box = context->state.mapping.BoxToDevice(x, y, width, height),
                         .operation = operation});
     }
-    return std::abs(sourceHeight);
+    return RowsOf(sourceHeight);
 } catch (const std::bad_alloc&) {
     return 0;
 }

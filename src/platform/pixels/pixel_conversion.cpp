@@ -16,8 +16,10 @@ bool IsDeep(const Surface& surface)
 
 PixelConversion::PixelConversion(const Surface& from, const Surface& to, COLORREF text,
                                  COLORREF background, std::optional<COLORREF> key)
-    : from(from), to(to), key(to.IsMonochrome() ? key : std::nullopt)
+    : from(from), to(to)
 {
+    // As the source shows it: shallow formats have no pixel of exactly this colour.
+    if (key && to.IsMonochrome()) this->key = from.ColorOf(from.PixelOf(*key));
     if (from.HasFormatOf(to) || (IsDeep(from) && IsDeep(to))) {
         way = Way::Same;
     } else if (from.IsMonochrome()) {

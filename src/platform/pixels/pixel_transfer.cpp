@@ -254,7 +254,7 @@ void TransferPixels(DeviceContext& context, const PixelRegion& clip, const Pixel
         const uint32_t* line = lines.Line(left, right, int(down.SourceOf(y)));
         ReadInk(*ink, left, y, count, patterns.data());
         target.ReadPixels(left, y, count, targets.data());
-        CombineTernaryRow(operation, patterns.data(), line, targets.data(), count);
+        CombineTernary(operation, patterns.data(), line, targets.data(), count);
         target.WritePixels(left, y, count, targets.data());
     });
 }

@@ -252,14 +252,8 @@ void SpanPainter::PaintTiles(int y, int left, int right)
     surface.WritePixels(left, y, count, targets.data());
 }
 
-uint32_t CombineTernary(uint32_t operation, uint32_t pattern, uint32_t source, uint32_t target)
-{
-    CombineTernaryRow(operation, &pattern, &source, &target, 1);
-    return target;
-}
-
-void CombineTernaryRow(uint32_t operation, const uint32_t* patterns, const uint32_t* sources,
-                       uint32_t* targets, int count)
+void CombineTernary(uint32_t operation, const uint32_t* patterns, const uint32_t* sources,
+                    uint32_t* targets, int count)
 {
     const uint32_t table = operation >> 16;
     // For each pair of pattern and source bits: what is kept and what is flipped of the target.

@@ -95,11 +95,10 @@ private:
     const uint32_t keep, flip; // a solid colour makes each pixel (pixel & keep) ^ flip
 };
 
-// The result for pattern, source and target bits, by bits 16 to 23 of the operation's code.
-uint32_t CombineTernary(uint32_t operation, uint32_t pattern, uint32_t source, uint32_t target);
-// The same for whole rows; the result goes to the target's pixels.
-void CombineTernaryRow(uint32_t operation, const uint32_t* patterns, const uint32_t* sources,
-                       uint32_t* targets, int count);
+// Rows of pattern, source and target pixels make new target pixels, bit by bit: bits 16 to 23 of
+// the operation's code are the table.
+void CombineTernary(uint32_t operation, const uint32_t* patterns, const uint32_t* sources,
+                    uint32_t* targets, int count);
 // The ROP2 that does the same as a ternary operation that uses no source.
 constexpr int Rop2OfTernary(uint32_t operation)
 {
