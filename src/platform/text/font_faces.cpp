@@ -259,6 +259,7 @@ FT_Face FontFace::Open()
 
 FontFace& FontFamily::Face(int weight, bool italic) const
 {
+    weight = std::clamp(weight, 1, 1000);
     const auto distance = [&](const FontFace& face) {
         int steps = 0;
         if (face.isItalic && !italic) steps += 8;

@@ -8,6 +8,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <new>
 
 #include FT_ADVANCES_H
 
@@ -134,10 +135,10 @@ POINT ResolutionOf(HDC dc)
 SIZE ToLogicalSize(const CoordinateMapping& mapping, int width, int height)
 {
     if (mapping.mode == MM_TEXT) return {width, height};
-    const POINT corner =
-        mapping.ToLogical({mapping.viewportOrigin.x + width, mapping.viewportOrigin.y + height});
-    return {std::abs(corner.x - mapping.windowOrigin.x),
-            std::abs(corner.y - mapping.windowOrigin.y)};
+    CoordinateMapping scale = mapping;
+    scale.windowOrigin = scale.viewportOrigin = {0, 0};
+    const POINT corner = scale.ToLogical({width, height});
+    return {std::abs(std::max(corner.x, -INT_MAX)), std::abs(std::max(corner.y, -INT_MAX))};
 }
 
 struct ListedFamily {
@@ -188,8 +189,8 @@ FontSizes::FontSizes(const LOGFONTA& record, const FaceMeasures& measures)
         cell < 0 ? -cell : cell * measures.unitsPerEm / (measures.ascent + measures.descent);
     em = std::clamp(RoundToPixel(wanted), 1, kLargestEm);
     const double scale = double(em) / measures.unitsPerEm;
-    ascent = Scaled(measures.ascent, scale);
-    descent = Scaled(measures.descent, scale);
+    ascent = std::min(Scaled(measures.ascent, scale), kDeviceLimit / 2);
+    descent = std::min(Scaled(measures.descent, scale), kDeviceLimit / 2);
     averageWidth = Scaled(measures.averageWidth, scale);
     widthScale = 1;
     if (record.lfWidth != 0) {
@@ -259,8 +260,10 @@ int MapTextWidth(const CoordinateMapping& mapping, int width)
 }
 
 HFONT CreateFontIndirectA(const LOGFONTA* font)
-{
+try {
     return font ? HandleMakeAs<HFONT>(std::make_unique<Font>(CleanRecord(*font))) : nullptr;
+} catch (const std::bad_alloc&) {
+    return nullptr;
 }
 
 HFONT CreateFontA(int height, int width, int escapement, int orientation, int weight,
@@ -287,7 +290,7 @@ HFONT CreateFontA(int height, int width, int escapement, int orientation, int we
 }
 
 int GetTextMetricsA(HDC dc, TEXTMETRICA* metrics)
-{
+try {
     const DeviceContext* context = FindContext(dc);
     if (!context || !metrics) return 0;
     const std::shared_ptr<RealizedFont> font = RealizeFont(*context);
@@ -306,26 +309,30 @@ int GetTextMetricsA(HDC dc, TEXTMETRICA* metrics)
         *width = ToLogicalSize(mapping, *width, 0).cx;
     }
     return 1;
+} catch (const std::bad_alloc&) {
+    return 0;
 }
 
 int GetTextFaceA(HDC dc, int size, char* face)
-{
+try {
     const DeviceContext* context = FindContext(dc);
     const std::shared_ptr<RealizedFont> font = context ? RealizeFont(*context) : nullptr;
     if (!font || !face || size <= 0) return 0;
     const size_t length = font->family.name.copy(face, size_t(size) - 1);
     face[length] = 0;
     return int(length) + 1;
+} catch (const std::bad_alloc&) {
+    return 0;
 }
 
 int GetTextExtentPointA(HDC dc, const char* text, int count, SIZE* size)
-{
+try {
     const DeviceContext* context = FindContext(dc);
     if (!context || (!text && count != 0) || count < 0 || !size) return 0;
     const std::shared_ptr<RealizedFont> font = RealizeFont(*context);
     if (!font) return 0;
     const CoordinateMapping& mapping = context->state.mapping;
-    const int extra = WidthInPixels(*context, context->state.characterExtra);
+    const int64_t extra = WidthInPixels(*context, context->state.characterExtra);
     int64_t width = 0;
     for (std::span rest(text, size_t(count)); !rest.empty();) {
         width += font->Letter(TakeCharacter(rest)).advance + extra;
@@ -333,10 +340,12 @@ int GetTextExtentPointA(HDC dc, const char* text, int count, SIZE* size)
     *size = ToLogicalSize(mapping, int(std::clamp<int64_t>(width, -kDeviceLimit, kDeviceLimit)),
                           font->sizes.Height());
     return 1;
+} catch (const std::bad_alloc&) {
+    return 0;
 }
 
 int EnumFontFamiliesA(HDC dc, const char* face, FONTENUMPROCA callback, LPARAM value)
-{
+try {
     if (!FindContext(dc) || !callback) return 0;
     const FontFamily* only = face ? FindFontFamily(face) : nullptr;
     const POINT resolution = ResolutionOf(dc);
@@ -350,6 +359,8 @@ int EnumFontFamiliesA(HDC dc, const char* face, FONTENUMPROCA callback, LPARAM v
         if (answer == 0) break;
     }
     return answer;
+} catch (const std::bad_alloc&) {
+    return 0;
 }
 
 uint32_t GetFontLanguageInfo(HDC dc)

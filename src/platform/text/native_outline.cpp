@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <new>
 
 namespace
 {
@@ -112,7 +113,7 @@ bool IsIdentity(const MAT2& matrix)
 
 uint32_t GetGlyphOutlineA(HDC dc, uint32_t character, uint32_t format, GLYPHMETRICS* metrics,
                           uint32_t size, void* outline, const MAT2* matrix)
-{
+try {
     const DeviceContext* context = FindContext(dc);
     if (!context || character > 0xFFFF || format != GGO_NATIVE || !metrics || !matrix ||
         !IsIdentity(*matrix)) {
@@ -142,4 +143,6 @@ uint32_t GetGlyphOutlineA(HDC dc, uint32_t character, uint32_t format, GLYPHMETR
     if (!outline || size < needed) return GDI_ERROR;
     std::memcpy(outline, native.bytes.data(), needed);
     return needed;
+} catch (const std::bad_alloc&) {
+    return GDI_ERROR;
 }

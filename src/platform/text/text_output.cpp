@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstdlib>
+#include <new>
 
 namespace
 {
@@ -151,8 +151,8 @@ void PaintLetters(SpanPainter& painter, const TextRun& run, const TextFrame& fra
         DrawGlyph(painter, font.Image(letter), frame.Corner(cell.left + start, cell.baseline));
     });
     const auto drawLine = [&](int top, int size) {
-        frame.Fill(painter, cell.left, cell.baseline - font.InPixels(top), cell.width,
-                   std::max(font.InPixels(size), 1));
+        frame.Fill(painter, cell.left, Within(int64_t{cell.baseline} - font.InPixels(top)),
+                   cell.width, std::max(font.InPixels(size), 1));
     };
     const FaceMeasures& measures = font.measures;
     if (font.record.lfUnderline) drawLine(measures.underlineTop, measures.underlineSize);
@@ -163,7 +163,7 @@ void PaintLetters(SpanPainter& painter, const TextRun& run, const TextFrame& fra
 
 int ExtTextOutA(HDC dc, int x, int y, uint32_t options, const RECT* box, const char* text,
                 uint32_t count, const int32_t* advances)
-{
+try {
     DeviceContext* context = FindContext(dc);
     const bool isFilled = (options & ETO_OPAQUE) != 0, isClipped = (options & ETO_CLIPPED) != 0;
     if (!context || (!text && count != 0) || ((isFilled || isClipped) && !box)) return 0;
@@ -204,4 +204,6 @@ int ExtTextOutA(HDC dc, int x, int y, uint32_t options, const RECT* box, const c
     SpanPainter painter(*surface, clip, ink);
     PaintLetters(painter, run, frame, cell);
     return 1;
+} catch (const std::bad_alloc&) {
+    return 0;
 }
