@@ -4,6 +4,7 @@
 #include "geometry/curves/bezier_flattening.h"
 
 #include "geometry/curves/uniform_stepping.h"
+#include "geometry/points/point_arrays.h"
 #include "geometry/points/point_buffer.h"
 #include "geometry/points/rounding.h"
 
@@ -15,109 +16,130 @@ namespace
 constexpr int kFractionBits = 14;
 constexpr int32_t kLargestFixed = 32768; // the sum of two such coordinates still fits in 18.14
 constexpr int kLargeDepth = 16;          // of the halving in whole units
+constexpr int kMostHalvings = 20;        // more than fixed-point curves take to become flat
 constexpr int kHighestDegree = 10;
 
 struct CUBIC {
     POINT p0, p1, p2, p3;
 };
 
-// Rounds down, and needs no wider sum.
-int32_t Halve(int32_t a, int32_t b)
+// Midpoints round down. Sums of two fixed-point coordinates fit in 32 bits; those of whole units
+// need not, so they are never formed.
+struct FIXED {
+    using Product = int64_t;
+    static constexpr int fractionBits = kFractionBits;
+    static int32_t Halve(int32_t a, int32_t b) { return (a + b) >> 1; }
+    static uint32_t Difference(int32_t a, int32_t b) { return uint32_t(std::abs(a - b)); }
+    static POINT ToPoint(POINT p)
+    {
+        constexpr int32_t half = 1 << (fractionBits - 1);
+        return {(p.x + half) >> fractionBits, (p.y + half) >> fractionBits};
+    }
+};
+struct WHOLE {
+    using Product =
+        double; // may lose low bits, but never compares two products the wrong way round
+    static constexpr int fractionBits = 0;
+    static int32_t Halve(int32_t a, int32_t b) { return (a & b) + ((a ^ b) >> 1); }
+    static uint64_t Difference(int32_t a, int32_t b) { return uint64_t(std::abs(int64_t(a) - b)); }
+    static POINT ToPoint(POINT p) { return p; }
+};
+
+template <class Format> POINT Halve(POINT a, POINT b)
 {
-    return (a & b) + ((a ^ b) >> 1);
-}
-POINT Halve(POINT a, POINT b)
-{
-    return {Halve(a.x, b.x), Halve(a.y, b.y)};
+    return {Format::Halve(a.x, b.x), Format::Halve(a.y, b.y)};
 }
 
 // Leaves the first half in `piece` and answers the second.
-CUBIC Split(CUBIC& piece)
+template <class Format> CUBIC Split(CUBIC& piece)
 {
-    const POINT middle = Halve(piece.p1, piece.p2);
-    const POINT left1 = Halve(piece.p0, piece.p1), right2 = Halve(piece.p2, piece.p3);
-    const POINT left2 = Halve(left1, middle), right1 = Halve(middle, right2);
-    const POINT joint = Halve(left2, right1);
-    const POINT end = piece.p3;
+    const POINT middle = Halve<Format>(piece.p1, piece.p2);
+    const POINT left1 = Halve<Format>(piece.p0, piece.p1);
+    const POINT right2 = Halve<Format>(piece.p2, piece.p3);
+    const POINT left2 = Halve<Format>(left1, middle), right1 = Halve<Format>(middle, right2);
+    const POINT joint = Halve<Format>(left2, right1), end = piece.p3;
     piece = {piece.p0, left1, left2, joint};
     return {joint, right1, right2, end};
 }
 
 // The longer side and just under half of the shorter.
-uint64_t OctagonalDistance(POINT a, POINT b)
+template <class Format> auto OctagonalDistance(POINT a, POINT b)
 {
-    const uint64_t dx = std::abs(int64_t(a.x) - b.x), dy = std::abs(int64_t(a.y) - b.y);
-    return dy < dx ? dx + (dy >> 1) - (dy >> 4) : dy + (dx >> 1) - (dx >> 4);
+    const auto dx = Format::Difference(a.x, b.x), dy = Format::Difference(a.y, b.y);
+    const auto shorter = std::min(dx, dy);
+    return std::max(dx, dy) + (shorter >> 1) - (shorter >> 4);
 }
 
-bool IsFlat(const CUBIC& piece, uint64_t tolerance)
+template <class Format> bool IsFlat(const CUBIC& piece, uint32_t tolerance)
 {
-    return OctagonalDistance(Halve(piece.p0, piece.p3), Halve(piece.p1, piece.p2)) <= tolerance;
+    return OctagonalDistance<Format>(Halve<Format>(piece.p0, piece.p3),
+                                     Halve<Format>(piece.p1, piece.p2)) <= tolerance;
 }
 
-// Whether the control polygon turns both ways. Fraction bits are rounded away first. The products
-// may lose low bits, but then two different ones still never compare the wrong way round.
-bool HasInflection(const CUBIC& piece, int fractionBits)
+// Whether the control polygon turns both ways, its legs taken in whole units.
+template <class Format> bool HasInflection(const CUBIC& piece)
 {
-    const auto leg = [&](int32_t from, int32_t to) -> double {
-        return ((int64_t(to) - from) + (int64_t(1) << fractionBits >> 1)) >> fractionBits;
+    using Product = typename Format::Product;
+    const auto leg = [](int32_t from, int32_t to) {
+        constexpr int64_t half = (int64_t(1) << Format::fractionBits) >> 1;
+        return Product((int64_t(to) - from + half) >> Format::fractionBits);
     };
-    const double ax = leg(piece.p0.x, piece.p1.x), ay = leg(piece.p0.y, piece.p1.y);
-    const double bx = leg(piece.p1.x, piece.p2.x), by = leg(piece.p1.y, piece.p2.y);
-    const double cx = leg(piece.p2.x, piece.p3.x), cy = leg(piece.p2.y, piece.p3.y);
-    const double first = ax * by - ay * bx, second = bx * cy - by * cx;
-    return (first > 0 && second < 0) || (first < 0 && second > 0);
+    const Product ax = leg(piece.p0.x, piece.p1.x), ay = leg(piece.p0.y, piece.p1.y);
+    const Product bx = leg(piece.p1.x, piece.p2.x), by = leg(piece.p1.y, piece.p2.y);
+    const Product cx = leg(piece.p2.x, piece.p3.x), cy = leg(piece.p2.y, piece.p3.y);
+    const Product first = ax * by - ay * bx, second = bx * cy - by * cx;
+    return first != 0 && second != 0 && (first < 0) != (second < 0);
 }
 
-POINT FromFixed(POINT point)
+// A piece that turns one way only: the end points of the flat pieces that it takes. None of them is
+// halved more than depth - 1 times.
+template <class Format> void FlattenArch(POINTBUF& out, CUBIC piece, uint32_t tolerance, int depth)
 {
-    constexpr int32_t half = 1 << (kFractionBits - 1);
-    return {(point.x + half) >> kFractionBits, (point.y + half) >> kFractionBits};
-}
-
-void FlattenFixedFlat(POINTBUF& out, CUBIC piece, uint64_t tolerance)
-{
-    while (!IsFlat(piece, tolerance)) {
-        const CUBIC second = Split(piece);
-        FlattenFixedFlat(out, piece, tolerance);
-        piece = second;
+    struct PENDING {
+        CUBIC piece;
+        int depth;
+    };
+    PENDING later[kMostHalvings]; // second halves, the next one last
+    for (size_t count = 0;;) {
+        for (; depth > 1 && !IsFlat<Format>(piece, tolerance); --depth)
+            later[count++] = {Split<Format>(piece), depth - 1};
+        GeoAppendPointMerged(out.points, Format::ToPoint(piece.p3));
+        if (count == 0) return;
+        --count;
+        piece = later[count].piece;
+        depth = later[count].depth;
     }
-    GeoPointBufAppendMerged(out, FromFixed(piece.p3));
 }
 
-void FlattenFixed(POINTBUF& out, CUBIC piece, uint64_t tolerance)
+// Pieces that turn both ways are halved until none does, or until their ends are too short to
+// matter.
+void FlattenFixed(POINTBUF& out, CUBIC piece, uint32_t tolerance)
 {
-    while (HasInflection(piece, kFractionBits)) {
-        if (OctagonalDistance(piece.p0, piece.p1) < tolerance &&
-            OctagonalDistance(piece.p2, piece.p3) < tolerance) {
-            GeoPointBufAppendMerged(out, FromFixed(piece.p3));
-            return;
+    CUBIC later[kMostHalvings];
+    for (size_t count = 0;;) {
+        bool negligible = false;
+        while (!negligible && HasInflection<FIXED>(piece)) {
+            negligible = OctagonalDistance<FIXED>(piece.p0, piece.p1) < tolerance &&
+                         OctagonalDistance<FIXED>(piece.p2, piece.p3) < tolerance;
+            if (!negligible) later[count++] = Split<FIXED>(piece);
         }
-        const CUBIC second = Split(piece);
-        FlattenFixed(out, piece, tolerance);
-        piece = second;
+        if (negligible)
+            GeoAppendPointMerged(out.points, FIXED::ToPoint(piece.p3));
+        else
+            FlattenArch<FIXED>(out, piece, tolerance, kMostHalvings);
+        if (count == 0) return;
+        piece = later[--count];
     }
-    FlattenFixedFlat(out, piece, tolerance);
 }
 
-void FlattenLargeFlat(POINTBUF& out, CUBIC piece, uint64_t tolerance, int depth)
-{
-    for (; depth > 1 && !IsFlat(piece, tolerance); --depth) {
-        const CUBIC second = Split(piece);
-        FlattenLargeFlat(out, piece, tolerance, depth - 1);
-        piece = second;
-    }
-    GeoPointBufAppendMerged(out, piece.p3);
-}
-
-void FlattenLarge(POINTBUF& out, CUBIC piece, uint64_t tolerance, int depth)
+void FlattenLarge(POINTBUF& out, CUBIC piece, uint32_t tolerance, int depth)
 {
     for (; depth > 1; --depth) {
-        if (!HasInflection(piece, 0)) {
-            FlattenLargeFlat(out, piece, tolerance, depth);
+        if (!HasInflection<WHOLE>(piece)) {
+            FlattenArch<WHOLE>(out, piece, tolerance, depth);
             return;
         }
-        const CUBIC second = Split(piece);
+        const CUBIC second = Split<WHOLE>(piece);
         FlattenLarge(out, piece, tolerance, depth - 1);
         piece = second;
     }
@@ -145,7 +167,7 @@ void FlattenCubic(POINTBUF& out, const POINT segment[4], uint32_t tolerance)
         FlattenFixed(
             out,
             {toFixed(segment[0]), toFixed(segment[1]), toFixed(segment[2]), toFixed(segment[3])},
-            uint64_t(tolerance) << kFractionBits);
+            uint32_t(std::min(uint64_t(tolerance) << kFractionBits, uint64_t(UINT32_MAX))));
     }
     GeoPointBufAppend(out, segment[3]);
 }
@@ -208,7 +230,7 @@ void FlattenHighDegree(POINTBUF& out, std::span<const POINT> segment)
 {
     uint64_t length = 0;
     for (size_t i = 1; i < segment.size(); ++i)
-        length += OctagonalDistance(segment[i - 1], segment[i]);
+        length += OctagonalDistance<WHOLE>(segment[i - 1], segment[i]);
     uint32_t depth = 0;
     for (; length != 0 && depth < 16; length >>= 2)
         ++depth;
@@ -238,6 +260,7 @@ void GeoFlattenBezier(POINTBUF& out, std::span<const POINT> points, int32_t degr
     const bool closed = points.back() == points.front();
     const size_t step = degree < 1 || degree > kHighestDegree ? 3 : degree;
     tolerance = std::max(tolerance, 1u);
+    if (out.points.empty()) out.points.reserve(2 * points.size()); // rarely enough, never too much
 
     size_t start = 0; // of the last segment
     if (step == 1) {

@@ -126,6 +126,7 @@ void GeoFlattenEllipse(POINTBUF& out, RECT box, bool uniform)
     GeoNormalizeRect(box);
     if (AppendFlatBox(out, box)) return;
     POINTBUF outline;
+    outline.points.reserve(1 + 3 * 4);
     GeoEllipseBezier(outline, box);
     GeoFlattenBezier(out, outline.points, 3, uniform || GeoStepsUniformly(box), false, 1);
 }

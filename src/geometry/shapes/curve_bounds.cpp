@@ -30,13 +30,10 @@ void AddCubicExtrema(RANGE& range, int32_t a, int32_t b, int32_t c, int32_t d)
     if (t2 != t1 && t2 >= 1 && t2 <= 1024) range.Add(GeoBezierCoordAt(uint32_t(t2), a, b, c, d));
 }
 
+// The curve stays within its control points: mostly they add nothing to what the ends have covered.
 void AddCubic(RANGE& range, int32_t a, int32_t b, int32_t c, int32_t d)
 {
-    range.Add(a);
-    range.Add(d);
-    // The curve stays within its control points; mostly they lie between its ends.
-    const int32_t low = std::min(a, d), high = std::max(a, d);
-    if (std::min(b, c) >= low && std::max(b, c) <= high) return;
+    if (std::min(b, c) >= range.low && std::max(b, c) <= range.high) return;
     AddCubicExtrema(range, a, b, c, d);
     AddCubicExtrema(range, d, c, b, a);
 }
@@ -74,6 +71,11 @@ void AddParabola(RECT& box, POINT a, POINT b, POINT c)
 RECT GeoBezierRunBounds(std::span<const POINT> points)
 {
     RANGE x, y;
+    if (points.size() < 4) return kEmptyRect;
+    for (size_t i = 0; i < points.size(); i += 3) {
+        x.Add(points[i].x);
+        y.Add(points[i].y);
+    }
     for (size_t i = 3; i < points.size(); i += 3) {
         const POINT* p = &points[i - 3];
         AddCubic(x, p[0].x, p[1].x, p[2].x, p[3].x);
