@@ -147,6 +147,14 @@ void FlattenOutline(const GlyphStyle& style, uint32_t glyph, GlyphImage& image)
     }
 }
 
+// FreeType's leftmost pixel is the highest bit of a byte.
+uint8_t Mirror(uint8_t byte)
+{
+    byte = uint8_t((byte & 0xF0) >> 4 | (byte & 0x0F) << 4);
+    byte = uint8_t((byte & 0xCC) >> 2 | (byte & 0x33) << 2);
+    return uint8_t((byte & 0xAA) >> 1 | (byte & 0x55) << 1);
+}
+
 void CollectPixels(const FT_GlyphSlotRec& slot, GlyphImage& image)
 {
     const FT_Bitmap& bitmap = slot.bitmap;
@@ -156,9 +164,8 @@ void CollectPixels(const FT_GlyphSlotRec& slot, GlyphImage& image)
     image.strips.resize(size_t((width + 63) / 64) * size_t(height));
     for (int y = 0; y < height; ++y) {
         const uint8_t* row = bitmap.buffer + ptrdiff_t{y} * bitmap.pitch;
-        for (int x = 0; x < width; ++x) {
-            const uint64_t bit = row[x >> 3] >> (~x & 7) & 1;
-            image.strips[size_t(x / 64 * height + y)] |= bit << (x & 63);
+        for (int x = 0; x < width; x += 8) {
+            image.strips[size_t(x / 64 * height + y)] |= uint64_t{Mirror(row[x / 8])} << (x & 63);
         }
     }
 }
@@ -191,7 +198,7 @@ std::vector<GlyphContour> ReadGlyphOutline(const GlyphStyle& style, uint32_t gly
 GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph)
 {
     GlyphImage image;
-    if (style.em > kLargestImageEm) {
+    if (style.em > kLargestImageEm || style.em * style.widthScale > kWidestImageEm) {
         FlattenOutline(style, glyph, image);
         return image;
     }

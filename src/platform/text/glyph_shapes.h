@@ -36,6 +36,7 @@ struct GlyphImage {
     std::vector<int> counts;
 };
 inline constexpr int kLargestImageEm = 256;
+inline constexpr int kWidestImageEm = 4096; // for fonts stretched beyond reason
 
 // Callers hold FontLock. Blank and damaged glyphs have no contours and cover no pixels.
 std::vector<GlyphContour> ReadGlyphOutline(const GlyphStyle& style, uint32_t glyph);

@@ -58,7 +58,7 @@ public:
     void Fill(SpanPainter& painter, int u, int v, int width, int height) const
     {
         if (width <= 0) return;
-        const POINT start = Corner(u, v), end = Corner(u + width, v);
+        const POINT start = Corner(u, v), end = Corner(Within(int64_t{u} + width), v);
         // The same step down at both ends: a turned line of one pixel keeps its thickness.
         const POINT down{RoundToPixel(height * sine), RoundToPixel(height * cosine)};
         const std::array corners{start, end, Sum(end, down), Sum(start, down)};
@@ -148,7 +148,8 @@ void PaintLetters(SpanPainter& painter, const TextRun& run, const TextFrame& fra
 {
     RealizedFont& font = run.font;
     run.ForEachLetter([&](FontLetter& letter, int start) {
-        DrawGlyph(painter, font.Image(letter), frame.Corner(cell.left + start, cell.baseline));
+        DrawGlyph(painter, font.Image(letter),
+                  frame.Corner(Within(int64_t{cell.left} + start), cell.baseline));
     });
     const auto drawLine = [&](int top, int size) {
         frame.Fill(painter, cell.left, Within(int64_t{cell.baseline} - font.InPixels(top)),
