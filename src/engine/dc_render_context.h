@@ -13,6 +13,8 @@ public:
 
     virtual bool IsPaintContext() const { return false; }
     bool AttachDC(HDC other);
+    bool Scroll(HWND window, POINT offset, const RECT* area, const RECT* clip, HRGN bare,
+                RECT& bareBox);
     HDC GetDC() const { return dc; }
 
 protected:

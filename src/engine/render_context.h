@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/device/output_device.h"
+#include "engine/recorded_path.h"
 #include "engine/text/font_record.h"
 #include "geometry/transforms/coordinate_map.h"
 #include "styles/basic/effect_style.h"
@@ -15,6 +16,7 @@
 #include <vector>
 
 class CDeviceClipper;
+class CStrokedLine;
 struct DRAWREC;
 
 enum RCKIND : uint32_t { RC_DC = 0, RC_RASTER = 2 };
@@ -45,42 +47,62 @@ public:
     ~CRenderContext();
 
     // ---- device and mapping ----
-    bool AttachDevice(COutputDevice* device);
-    bool DetachDevice();
+    bool AttachDevice(COutputDevice* other); // in place of the one attached before
+    bool DetachDevice();                     // false: there was none
     COutputDevice* GetDevice() const { return device; }
     bool SetResolution(uint32_t unitsPerInch, bool perCentimetre = false);
-    bool SetDeviceMatrix(const AFFINEMATRIX& matrix);
-    bool SetWorldMatrix(const AFFINEMATRIX& matrix);
-    bool SetClipRect(const RECT& box);       // page space; it stays when the mapping changes
-    bool SetDeviceClipRect(const RECT& box); // device pixels; likewise
+    void SetDeviceMatrix(const AFFINEMATRIX& matrix);
+    void SetWorldMatrix(const AFFINEMATRIX& matrix);
+    void SetClipRect(const RECT& box);       // page space; it stays when the mapping changes
+    void SetDeviceClipRect(const RECT& box); // device pixels; likewise
     RECT GetClipRect() const { return logicalClip; }
     RECT GetDeviceClipRect() const { return deviceClip; }
     void SetBounds(const RECT& box); // model space
     void SetBoundsToPoint(POINT point);
     RECT GetBoundsInDevice() const;
-    RECT GetBoundsInModel();
+    RECT GetBoundsInModel() const;
     RECT GetBoundsInLogical() const;
     bool IsInputInModelSpace() const { return !(outputFlags & OUTPUT_DEVICE_SPACE); }
+    bool ContinueDrawing() { return !abortCallback || abortCallback(*this); }
+
+    // ---- marks for devices that tell objects apart ----
+    void SetObjectTag(uint32_t tag);
+    void SetObjectSubTag(uint32_t tag);
+    void BeginTaggedGroup();
+    void EndTaggedGroup();
 
     // ---- styles: null installs the engine's default; copies are made only of unequal styles ----
-    bool SetLineStyle(CLineStyle* style, bool copy);
-    bool SetLineEndStyle(CLineEndStyle* style, bool copy);
-    bool SetFillStyle(CFillStyle* style, bool copy);
-    bool SetEffectStyle(CEffectStyle* style, bool copy);
+    void SetLineStyle(CLineStyle* style, bool copy);
+    void SetLineEndStyle(CLineEndStyle* style, bool copy);
+    void SetFillStyle(CFillStyle* style, bool copy);
+    void SetEffectStyle(CEffectStyle* style, bool copy);
+    void SetFontRecord(const FONTREC& font) { requestedFont = font; }
 
-    // ---- shapes: the list is mapped to device space in place ----
-    bool DrawShapes(SHAPELIST& shapes);
+    // ---- shapes ----
+    bool DrawShapes(SHAPELIST& shapes);       // uses the list up: it is mapped in place
+    bool DrawShapes(const SHAPELIST& shapes); // draws a copy
+    // Of the shape list that is being drawn, in model units; kEmptyRect when there is none, or when
+    // it came in device space.
+    RECT GetShapeBounds() const { return boundsStack.empty() ? kEmptyRect : boundsStack.back(); }
     bool DrawArc(const RECT& box, POINT start, POINT end, bool closed, bool clockwise, bool pie);
+    bool DrawArc3P(POINT start, POINT end, POINT through, bool closed, bool otherSide, bool pie);
     bool DrawBezier(std::span<const POINT> points, bool closed, uint32_t degree);
     bool DrawCurve(std::span<const POINT> points, bool closed, uint32_t splineMode);
     bool DrawBSpline(std::span<const POINT> points, bool closed, uint32_t splineParameter,
                      uint32_t splineMode);
     bool DrawCircle(POINT centre, int32_t radius);
+    bool DrawCircle2P(POINT a, POINT b); // the ends of a diameter
     bool DrawEllipse(const RECT& box);
+    bool DrawEllipse3P(POINT a, POINT b, POINT c); // the circle through three points
     bool DrawPolyline(std::span<const POINT> points, bool closed);
+    bool DrawRotatedPoints(std::span<const POINT> pattern, POINT centre, uint32_t copies,
+                           bool smooth);
+    bool DrawRegularPolygon(POINT centre, POINT corner, uint32_t corners, bool around);
+    bool DrawStar(POINT centre, POINT corner, uint32_t corners, int32_t innerRadius);
     bool DrawRect(const RECT& box);
+    bool DrawSquare(POINT centre, POINT corner);
     bool DrawRoundRect(const RECT& box, int32_t cornerWidth, int32_t cornerHeight);
-    void FillRect(const RECT& box, CFillStyle* fill);
+    void FillRect(const RECT& box, CFillStyle* with); // null: with the current fill
     void InvertPolyline(std::span<const POINT> points, bool closed);
     void InvertRect(const RECT& box);
     bool DrawMetafile(HMETAFILE metafile, const RECT& box, uint32_t resolution);
@@ -90,7 +112,7 @@ public:
     uint32_t BeginPath(uint32_t mode, bool asClip); // the path's depth; 0 without a path
     bool EndPath(bool discard);
     bool EndClip();
-    bool IsRecording() const { return path != nullptr; }
+    bool IsRecordingPath() const { return path != nullptr; }
     bool PathToPolygons(SHAPELIST& out, bool asBeziers, uint32_t tolerance);
     bool BeginSoftwareClip();
     bool EndSoftwareClip();
@@ -109,9 +131,17 @@ public:
     // ---- images: inclusive rectangles when stretched, exclusive ones 1:1 ----
     bool DrawRaster(const RECT& box, uint32_t rop, const CImageHolder& image, const POINT* origin);
     bool DrawImage(const RECT& box, uint32_t rop, const CImageHolder& image, const RECT* part);
+    // The corners of the image after its transform: top left, bottom left, bottom right, top right.
+    bool DrawImageTransformed(std::span<const POINT, 4> corners, uint32_t rop,
+                              const CImageHolder& image, const RECT* part);
+    bool BlitFromContext(const RECT& box, uint32_t rop, const CRenderContext* source,
+                         const POINT* origin);
+    bool StretchBlitFromContext(const RECT& box, uint32_t rop, const CRenderContext& source,
+                                const RECT& part);
     bool PatBlt(const RECT& box, uint32_t rop);
     bool FillPixel(POINT point, const COLORVALUE& color);
-    COLORVALUE GetPixel(POINT point);
+    COLORVALUE GetPixel(POINT point) const; // white without a device
+    HBITMAP CreateCompatibleBitmap(const CRenderContext& other, int32_t width, int32_t height);
 
     const RCKIND kind;
     StyleSlot<CLineStyle> line;
@@ -121,12 +151,11 @@ public:
     uint32_t rop2 = R2_COPYPEN;
     uint32_t outputFlags = OUTPUT_ON;
     RECT bounds = kEmptyRect; // page space
-    LINEENDS lineEnds;        // of the shapes being drawn
     bool shortenAtLineEnds = true;
     uint32_t nesting = 0; // DrawShapes calls in progress
     // Asked by long drawings; false stops them. Null never stops.
     bool (*abortCallback)(CRenderContext& context) = nullptr;
-    uint8_t gradientResolution = 0;
+    uint8_t gradientResolution = 0; // 0: the gradient chooses
 
     FONTREC requestedFont; // model units; callers set it before they draw or measure text
     FONTREC searchedFont;  // as it stood when the font list was last searched
@@ -135,19 +164,22 @@ public:
     uint32_t textRoute = TEXT_NOT_SELECTED;
 
 private:
-    bool RederiveClips();
+    void RederiveClips();
+    bool DrawPrimitive(SHAPEREC&& shape);
     bool ApplyEffect(const SHAPELIST& shapes);
     bool FillAndStroke(SHAPELIST& shapes, bool strokeFirst);
-    bool MeasureShapes(const SHAPELIST& shapes);
-    bool DrawLineEnds(const SHAPELIST& shapes);
+    bool MeasureShapes(SHAPELIST& shapes);
     bool Stroke(DRAWREC& record);
     bool Fill(DRAWREC& record);
     bool DrawNatively(DRAWREC& record);
     bool DrawClipped(DRAWREC& record);
+    void AddPathBounds(const SHAPELIST& shapes);
     bool AppendToPath(SHAPELIST& shapes);
+    bool MeasurePath(const GREPATH& finished);
     bool PushClipPath(GREPATH& clip);
-    bool PopSoftwareClip();
-    bool DrawRecordedPath(GREPATH& drawn);
+    void PopSoftwareClip();
+    void DrawRecordedPath(GREPATH& drawn);
+    bool CanBlit() const;
     bool DrawDeviceText(POINT position, std::span<const char> text, const int32_t* advances,
                         const CFillStyle* background);
     bool DrawTextOutlines(POINT position, std::span<const char> text, const int32_t* advances,
@@ -155,11 +187,15 @@ private:
 
     COutputDevice* device = nullptr; // holds one of its references
     std::unique_ptr<GREPATH> path;   // being recorded
+    size_t pathStackDepth = 0;       // transforms that were on the stack when recording began
     std::unique_ptr<CDeviceClipper> clipper;
     std::vector<RECT> boundsStack;   // one for each open recording and DrawShapes output level
     bool isDeviceClipPrimary = true; // the clip rectangle that was set last stays
     RECT deviceClip{-32767, -32767, 32767, 32767};
     RECT logicalClip = kInfiniteRect;
-    int32_t pathTransformMark = -1; // top stack entry when recording began
-    bool hasPathTransformMark = false;
 };
+
+// A wide line as the device shows it: a hairline when its pen is under two pixels; else, with
+// `force`, a copy whose pen is measured in pixels. Null when the line serves as it is.
+std::unique_ptr<CLineStyle> GreFitLineToDevice(const COORDMAP& map, const CStrokedLine& line,
+                                               bool force);
