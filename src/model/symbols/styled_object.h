@@ -12,6 +12,8 @@
 
 #include <memory>
 
+class CChunkStream;
+class CDocStream;
 class CRenderContext;
 
 enum DRAWFLAGS : uint32_t {
@@ -81,6 +83,12 @@ public:
     // Answers the draw mask for what lies inside; every call is followed by SymRestoreStyles.
     uint32_t ApplyStyles(CRenderContext& context, uint32_t drawFlags, uint32_t maskWord,
                          uint32_t& restoreSet, STYLESTATE& state) const;
+
+    // The properties in both file forms. The chunk form is read after its tag 0x80000044.
+    bool ReadPropertiesRecord(CDocStream& stream);
+    bool WritePropertiesRecord(CDocStream& stream);
+    bool ReadPropertiesChunk(CChunkStream& stream);
+    bool WritePropertiesChunk(CChunkStream& stream);
 
     CPropertySet properties;
 };

@@ -59,6 +59,9 @@ public:
     virtual uint32_t GetContentFlags() const { return 0; }
     virtual uint32_t GetElementCount() const { return 1; }
 
+    // The whole symbol in both file forms; the base has only the part that all symbols have. The
+    // chunk form is read after its block's tag. `remaining` counts the unread bytes of the record,
+    // 0 where it has no length.
     virtual bool ReadChunk(CChunkStream& stream);
     virtual bool WriteChunk(CChunkStream& stream);
     virtual bool ReadRecord(CDocStream& stream, uint32_t remaining);

@@ -3,6 +3,7 @@
 
 #include "storage/services/hook_registry.h"
 
+#include <algorithm>
 #include <new>
 
 CDocStream::CDocStream(const STREAMOPTIONS& options)
@@ -43,6 +44,11 @@ void CDocStream::RemoveObject(const CRefObject* object)
 void CDocStream::ClearObjects()
 {
     objects.Clear();
+}
+
+bool CDocStream::IsBeingRead(const CRefObject* object) const
+{
+    return object && std::find(openObjects.begin(), openObjects.end(), object) != openObjects.end();
 }
 
 void CDocStream::SetStatus(uint32_t newStatus)

@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <type_traits>
+#include <vector>
 
 class CDrawingDoc;
 
@@ -68,6 +69,7 @@ public:
     template <class T> T* GetObjectAs(int32_t id) const { return dynamic_cast<T*>(GetObject(id)); }
     void RemoveObject(const CRefObject* object); // an object that could not be read after all
     void ClearObjects();
+    bool IsBeingRead(const CRefObject* object) const; // by a guard OpenObject
 
     void SetStatus(uint32_t status); // keeps and reports only a rise in severity
     uint32_t GetStatus() const { return status & 0xFFFF0000; }
@@ -85,6 +87,7 @@ protected:
     uint16_t formatVersion = 0;
 
 private:
+    friend class OpenObject;
     using CancelHook = uint16_t (*)();
     using NumberHook = void (*)(uint32_t);
 
@@ -95,4 +98,27 @@ private:
     NumberHook errorHook;
     NumberHook progressHook;
     CSharedObjects objects;
+    std::vector<const CRefObject*> openObjects; // outermost first
+};
+
+// An object that is being read, as long as its guard lives. Objects hold objects: a damaged file
+// may nest them without end, or put one into itself.
+class OpenObject
+{
+public:
+    static constexpr uint32_t kDeepest = 256;
+
+    // Null for an object that isn't shared, or isn't counted at all.
+    OpenObject(CDocStream& stream, const CRefObject* object) : stream(stream)
+    {
+        stream.openObjects.push_back(object);
+    }
+    ~OpenObject() { stream.openObjects.pop_back(); }
+    OpenObject(const OpenObject&) = delete;
+    OpenObject& operator=(const OpenObject&) = delete;
+
+    bool IsTooDeep() const { return stream.openObjects.size() > kDeepest; } // then reading fails
+
+private:
+    CDocStream& stream;
 };

@@ -1,0 +1,41 @@
+// Symbols in the chunk form. Each is a block: its id, the tags of its kind, between these the part
+// that all symbols have and the part of the kind, in any order.
+#pragma once
+
+#include "geometry/points/function_ref.h"
+#include "model/symbols/symbol.h"
+
+enum SYMCHUNK : uint32_t { // each ends with the next number
+    SYMCHUNK_PROPERTIES = 0x80000044,
+    SYMCHUNK_LIST = 0x80000046,
+    SYMCHUNK_SYMBOL = 0xC0000050,
+    SYMCHUNK_BASE = 0x80000052,
+    SYMCHUNK_ATTACHED = 0x80000054,
+    SYMCHUNK_SHAPE = 0xC0000070
+};
+enum CHUNKKIND : uint32_t {
+    CHUNKKIND_GROUP = 0x80000056,
+    CHUNKKIND_PICTURE = 0x80000058,
+    CHUNKKIND_EMBEDDED = 0x8000005A,
+    CHUNKKIND_SHAPE = 0x8000005C,
+    CHUNKKIND_TEXT = 0x8000005E,
+    CHUNKKIND_CLIP_GROUP = 0x80000062,
+    CHUNKKIND_TEXT_G = 0x80000064,
+    CHUNKKIND_CLIP_SHAPE = 0x80000066,
+    CHUNKKIND_DIMENSION_1 = 0x800000B6,
+    CHUNKKIND_DIMENSION_2 = 0x800000B8,
+    CHUNKKIND_DIMENSION_3 = 0x800000BA
+};
+inline constexpr uint32_t kCreatorBits = 0x88000000; // such a kind names the code of its creator
+
+// After the tag SYMCHUNK_SYMBOL. Success with null: nothing has the id that the file names, or the
+// symbol had to be left out.
+bool SymReadSymbolChunk(CChunkStream& stream, CSymbolRef& symbol);
+
+// What each ReadChunk and WriteChunk of a kind does. `item` gets the tags between those of the kind
+// except SYMCHUNK_BASE, and passes over what it doesn't know with SkipTag. `body` writes the items
+// behind the base part; it isn't called for a symbol that the stream has already.
+bool SymReadSymbolBlock(CChunkStream& stream, CSymbol& symbol, uint32_t kind,
+                        FunctionRef<bool(uint32_t tag)> item);
+bool SymWriteSymbolBlock(CChunkStream& stream, CSymbol& symbol, uint32_t kind,
+                         FunctionRef<bool()> body);

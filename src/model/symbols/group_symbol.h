@@ -1,0 +1,47 @@
+// Symbols that are drawn, measured, moved and stored as one, and the group that shows only what
+// lies inside a rectangle.
+#pragma once
+
+#include "model/symbols/styled_symbol.h"
+#include "model/symbols/symbol_list.h"
+
+class CGroupSymbol : public CStyledSymbol
+{
+public:
+    explicit CGroupSymbol(uint32_t type = SYMTYPE_GROUP);
+    explicit CGroupSymbol(const CSymbolList& list); // shares the symbols
+    // Shares the children too, except texts and groups that hold some.
+    CGroupSymbol(const CGroupSymbol& other);
+
+    CSymbol* CloneSymbol() const override { return new CGroupSymbol(*this); }
+    void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
+    bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
+    bool IsEqual(const CSymbol& other) const override;
+    uint32_t GetDrawCost() const override;
+    uint32_t GetContentFlags() const override { return children.GetContentFlags(); }
+    uint32_t GetElementCount() const override { return 1 + children.GetElementCount(); }
+
+    bool ReadChunk(CChunkStream& stream) override;
+    bool WriteChunk(CChunkStream& stream) override;
+    bool ReadRecord(CDocStream& stream, uint32_t remaining) override;
+    bool WriteRecord(CDocStream& stream) override;
+
+    CSymbolList children; // who changes them calls Changed
+};
+
+class CClipGroupSymbol final : public CGroupSymbol
+{
+public:
+    explicit CClipGroupSymbol(const RECT& clip = kEmptyRect) : clip(clip) {}
+
+    CSymbol* CloneSymbol() const override { return new CClipGroupSymbol(*this); }
+    void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
+    bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
+
+    bool ReadChunk(CChunkStream& stream) override;
+    bool WriteChunk(CChunkStream& stream) override;
+    bool ReadRecord(CDocStream& stream, uint32_t remaining) override;
+    bool WriteRecord(CDocStream& stream) override;
+
+    RECT clip; // in the group's own coordinates; empty: everything shows
+};
