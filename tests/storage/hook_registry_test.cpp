@@ -37,7 +37,24 @@ TEST(HookRegistry, FindsTheLastFunctionOfACodeWhileThereIsAContext)
     EXPECT_EQ(HookLookup(HOOK_LOAD_CANCEL), nullptr);
 }
 
+CRefObject* Create(CDocStream&)
+{
+    return nullptr;
+}
+
 // A file names kinds by number, and the reader looks for their creators.
+TEST(HookRegistry, FindsOnlyCreatorsForCodesFromFiles)
+{
+    HookCreateContext();
+    HookRegister<ObjectCreator>(HOOK_METAFILE_CREATE_CHUNK, Create);
+    HookRegister<CancelHook>(HOOK_LOAD_CANCEL, GoOn);
+    EXPECT_EQ(HookLookupCreator<ObjectCreator>(HOOK_METAFILE_CREATE_CHUNK), Create);
+    EXPECT_EQ(HookLookupCreator<FillCreator>(HOOK_METAFILE_CREATE_CHUNK), nullptr);
+    EXPECT_EQ(HookLookupCreator<ObjectCreator>(HOOK_LOAD_CANCEL), nullptr);
+    EXPECT_EQ(HookLookupCreator<ObjectCreator>(HOOK_SCENE3D_CREATE_CHUNK), nullptr);
+    HookDestroyContext();
+}
+
 TEST(HookRegistry, NeverTakesADrawingCallbackForACreator)
 {
     HookCreateContext();

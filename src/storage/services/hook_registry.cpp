@@ -7,19 +7,19 @@ namespace
 
 std::unique_ptr<HOOKCONTEXT> processContext;
 
-template <class Table, class Key> void Enter(Table& table, const Key& key, HOOKFUNCTION function)
+template <class Table, class Key> void Enter(Table& table, const Key& key, const HOOKENTRY& entry)
 {
-    if (function) {
-        table[key] = function;
+    if (entry.function) {
+        table[key] = entry;
     } else {
         table.erase(key);
     }
 }
 
-template <class Table, class Key> HOOKFUNCTION Find(const Table& table, const Key& key)
+template <class Table, class Key> HOOKENTRY Find(const Table& table, const Key& key)
 {
     const auto found = table.find(key);
-    return found == table.end() ? nullptr : found->second;
+    return found == table.end() ? HOOKENTRY{} : found->second;
 }
 
 // These have a table of their own: a symbol kind read from a file must never find a callback.
@@ -51,17 +51,18 @@ void HookSetRenderContext(CRenderContext* context)
     if (processContext) processContext->renderContext = context;
 }
 
-void HookRegister(HOOKCODE code, HOOKFUNCTION function)
+void HookRegister(HOOKCODE code, HOOKFUNCTION function, const std::type_info& type)
 {
-    if (processContext) HookRegisterInContext(*processContext, code, function);
+    if (processContext) HookRegisterInContext(*processContext, code, function, type);
 }
 
-void HookRegisterInContext(HOOKCONTEXT& context, HOOKCODE code, HOOKFUNCTION function)
+void HookRegisterInContext(HOOKCONTEXT& context, HOOKCODE code, HOOKFUNCTION function,
+                           const std::type_info& type)
 {
     if (IsPerTask(code)) {
-        Enter(context.taskFunctions, std::pair(TaskGetCurrent(), code), function);
+        Enter(context.taskFunctions, std::pair(TaskGetCurrent(), code), {function, &type});
     } else {
-        Enter(context.functions, code, function);
+        Enter(context.functions, code, {function, &type});
     }
 }
 
@@ -70,10 +71,19 @@ HOOKFUNCTION HookLookup(HOOKCODE code)
     return processContext ? HookLookupInContext(*processContext, code) : nullptr;
 }
 
+HOOKFUNCTION HookLookupOfType(HOOKCODE code, const std::type_info& type)
+{
+    if (!processContext || IsPerTask(code)) return nullptr;
+    const HOOKENTRY entry = Find(processContext->functions, code);
+    return entry.function && *entry.type == type ? entry.function : nullptr;
+}
+
 HOOKFUNCTION HookLookupInContext(const HOOKCONTEXT& context, HOOKCODE code)
 {
-    if (IsPerTask(code)) return Find(context.taskFunctions, std::pair(TaskGetCurrent(), code));
-    return Find(context.functions, code);
+    if (IsPerTask(code)) {
+        return Find(context.taskFunctions, std::pair(TaskGetCurrent(), code)).function;
+    }
+    return Find(context.functions, code).function;
 }
 
 const void* TaskGetCurrent()

@@ -99,6 +99,7 @@ private:
     NumberHook progressHook;
     CSharedObjects objects;
     std::vector<const CRefObject*> openObjects; // outermost first
+    bool isNestedTooDeep = false;
 };
 
 // An object that is being read, as long as its guard lives. Objects hold objects: a damaged file
@@ -112,12 +113,13 @@ public:
     OpenObject(CDocStream& stream, const CRefObject* object) : stream(stream)
     {
         stream.openObjects.push_back(object);
+        if (stream.openObjects.size() > kDeepest) stream.isNestedTooDeep = true;
     }
     ~OpenObject() { stream.openObjects.pop_back(); }
     OpenObject(const OpenObject&) = delete;
     OpenObject& operator=(const OpenObject&) = delete;
 
-    bool IsTooDeep() const { return stream.openObjects.size() > kDeepest; } // then reading fails
+    bool IsTooDeep() const { return stream.isNestedTooDeep; } // then the whole reading fails
 
 private:
     CDocStream& stream;
