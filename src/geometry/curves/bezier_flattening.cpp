@@ -37,8 +37,8 @@ struct FIXED {
     }
 };
 struct WHOLE {
-    using Product =
-        double; // may lose low bits, but never compares two products the wrong way round
+    // Products may lose low bits, but two of them never compare the wrong way round.
+    using Product = double;
     static constexpr int fractionBits = 0;
     static int32_t Halve(int32_t a, int32_t b) { return (a & b) + ((a ^ b) >> 1); }
     static uint64_t Difference(int32_t a, int32_t b) { return uint64_t(std::abs(int64_t(a) - b)); }

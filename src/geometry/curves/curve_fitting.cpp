@@ -131,11 +131,10 @@ private:
             cubic[2] = GeoThirdOfWay(cubic[3], cubic[0]);
             return;
         }
-        POINT refined[5]; // three points are too few to fit
+        std::array<POINT, 5> refined; // three points are too few to fit
         if (points.size() == 3) {
-            const POINT middles[] = {Middle(points[0], points[1]), Middle(points[1], points[2])};
-            const POINT five[] = {points[0], middles[0], points[1], middles[1], points[2]};
-            std::copy(std::begin(five), std::end(five), refined);
+            refined = {points[0], Middle(points[0], points[1]), points[1],
+                       Middle(points[1], points[2]), points[2]};
             points = refined;
         }
         CTangentFit fit(cubic[0], cubic[3], stretch.startTangent,

@@ -232,7 +232,16 @@ LINEENDS ShapeGetLineEnds(const SHAPEREC& shape)
 // ---- transforms ----
 namespace
 {
-// An arc that has shrunk to a unit or less is drawn as a line, or as nothing but a point.
+// Not for arcs whose ends are one point or lie on one ray: those are whole ellipses.
+bool IsShorterWayRound(const SHAPEREC& arc)
+{
+    const POINT centre = GeoRectAnchorPoint(arc.box, 0x11);
+    const double sx = double(arc.arcStart.x) - centre.x, sy = double(arc.arcStart.y) - centre.y;
+    const double ex = double(arc.arcEnd.x) - centre.x, ey = double(arc.arcEnd.y) - centre.y;
+    return arc.clockwise ? sy * ex < ey * sx : sy * ex > ey * sx;
+}
+
+// An arc that has shrunk to a unit or less becomes a line, or a box that is a single point.
 void CollapseArc(SHAPEREC& shape)
 {
     const POINT start = shape.arcStart, end = shape.arcEnd;
@@ -252,7 +261,7 @@ void CollapseArc(SHAPEREC& shape)
 // The matrix scales and moves only.
 void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
 {
-    const bool wasWhole = shape.arcStart == shape.arcEnd;
+    const bool canCollapse = IsShorterWayRound(shape);
     POINT points[] = {shape.arcStart,
                       shape.arcEnd,
                       {shape.box.left, shape.box.top},
@@ -267,7 +276,7 @@ void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
     shape.arcEnd = points[1];
 
     const int64_t dx = int64_t(points[1].x) - points[0].x, dy = int64_t(points[1].y) - points[0].y;
-    if (!wasWhole && std::abs(dx) <= 1 && std::abs(dy) <= 1) CollapseArc(shape);
+    if (canCollapse && std::abs(dx) <= 1 && std::abs(dy) <= 1) CollapseArc(shape);
 }
 } // namespace
 

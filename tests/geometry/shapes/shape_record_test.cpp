@@ -107,6 +107,12 @@ TEST(Shapes, StayBoxesAsLongAsTheirAxesDo)
     EXPECT_EQ(tiny.kind, SHAPE_POLYLINE);
     EXPECT_EQ(PointText(tiny.points), "502,1 501,0 501,1");
     EXPECT_FALSE(tiny.pie);
+
+    // A ring with a narrow gap stays a ring when the gap closes.
+    SHAPEREC ring =
+        ShapeInitArc({0, 0, 10000, 10000}, {10000, 4990}, {10000, 5000}, false, false, false);
+    ShapeTransform(ring, {0.01, 0, 0, 0.01, 0, 0});
+    EXPECT_EQ(RectText(GetBounds(ring)), "0,0 100,100");
 }
 
 TEST(Shapes, TakeTheirOwnPoints)
