@@ -65,6 +65,11 @@ class CStyledObject
 public:
     virtual ~CStyledObject() = default;
 
+    bool IsVisible() const
+    {
+        uint16_t visible = 0;
+        return properties.GetWord(PROPID_VISIBLE, visible) && visible != 0;
+    }
     virtual bool Draw(CRenderContext& /*context*/, uint32_t /*drawFlags*/) { return true; }
 
     // The object goes on owning what the getters answer; the setters store copies, and null clears.
@@ -98,6 +103,29 @@ uint32_t SymApplyStyles(CRenderContext& context, uint32_t drawFlags, uint32_t ma
                         CLineEndStyle* lineEnd, CFillStyle* fill, CEffectStyle* effect,
                         const FONTREC* font);
 void SymRestoreStyles(CRenderContext& context, uint32_t restoreSet, STYLESTATE& state);
+
+// An object's styles are on a context as long as the guard lives.
+class AppliedStyles
+{
+public:
+    AppliedStyles(const CStyledObject& object, CRenderContext& context, uint32_t drawFlags,
+                  uint32_t maskWord)
+        : context(context),
+          drawMask(object.ApplyStyles(context, drawFlags, maskWord, restoreSet, state))
+    {
+    }
+    ~AppliedStyles() { SymRestoreStyles(context, restoreSet, state); }
+    AppliedStyles(const AppliedStyles&) = delete;
+    AppliedStyles& operator=(const AppliedStyles&) = delete;
+
+    uint32_t GetDrawMask() const { return drawMask; } // for what lies inside
+
+private:
+    CRenderContext& context;
+    uint32_t restoreSet = 0;
+    STYLESTATE state;
+    const uint32_t drawMask;
+};
 
 constexpr uint32_t SymMergeStyleMask(uint32_t word, uint32_t mask, uint32_t group)
 {

@@ -1,0 +1,84 @@
+// A group applies its styles and hands the draw mask on to its children: so its styles reach them,
+// or take the place of theirs.
+#include "model/symbols/group_symbol.h"
+
+#include "model/symbols/clip_rectangle.h"
+
+namespace
+{
+
+bool HoldsText(const CSymbol& symbol)
+{
+    if (symbol.GetType() != SYMTYPE_GROUP) return symbol.GetType() == SYMTYPE_TEXT;
+    const CSymbolList& children = static_cast<const CGroupSymbol&>(symbol).children;
+    for (const auto* node = children.GetHead(); node; node = node->next) {
+        if (node->symbol && HoldsText(*node->symbol)) return true;
+    }
+    return false;
+}
+
+} // namespace
+
+CGroupSymbol::CGroupSymbol(uint32_t type) : CStyledSymbol(type) {}
+
+CGroupSymbol::CGroupSymbol(const CSymbolList& list) : CStyledSymbol(SYMTYPE_GROUP), children(list)
+{
+}
+
+CGroupSymbol::CGroupSymbol(const CGroupSymbol& other)
+    : CStyledSymbol(other), children(other.children)
+{
+    for (auto* node = children.GetHead(); node; node = node->next) {
+        if (node->symbol && HoldsText(*node->symbol)) {
+            node->symbol.Assign(node->symbol->CloneSymbol());
+        }
+    }
+}
+
+void CGroupSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask)
+{
+    children.CalcBounds(context, out, mode, drawMask);
+}
+
+bool CGroupSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
+{
+    return children.Draw(context, drawMask);
+}
+
+bool CGroupSymbol::IsEqual(const CSymbol& other) const
+{
+    if (!CSymbol::IsEqual(other)) return false;
+    const auto& group = static_cast<const CGroupSymbol&>(other);
+    if (children.GetCount() != group.children.GetCount() ||
+        !styles.IsEqualButEffect(group.styles) || GetContentFlags() != group.GetContentFlags()) {
+        return false;
+    }
+    const auto* otherNode = group.children.GetHead();
+    for (const auto* node = children.GetHead(); node; node = node->next) {
+        const CSymbol *a = node->symbol.Get(), *b = otherNode->symbol.Get();
+        if (a && b ? !a->IsEqual(*b) : a != b) return false;
+        otherNode = otherNode->next;
+    }
+    return true;
+}
+
+uint32_t CGroupSymbol::GetDrawCost() const
+{
+    uint32_t cost = 0;
+    for (const auto* node = children.GetHead(); node; node = node->next) {
+        if (node->symbol) cost += node->symbol->GetDrawCost();
+    }
+    return cost;
+}
+
+void CClipGroupSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask)
+{
+    CGroupSymbol::CalcBounds(context, out, mode, drawMask);
+    SymClipBounds(context, clip, out);
+}
+
+bool CClipGroupSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
+{
+    const ClipLevel level(context, clip);
+    return CGroupSymbol::DrawGeometry(context, drawMask);
+}

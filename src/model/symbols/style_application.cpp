@@ -1,0 +1,135 @@
+// An object's five styles on a render context and off again. The caller may ask that a style stay
+// away, take the context's colours or be simple; the object's mask word may refuse that, and may
+// keep what lies inside from using styles of its own. Nothing is copied unless a style really
+// changes.
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "model/symbols/styled_object.h"
+#include "styles/basic/solid_fill.h"
+#include "styles/basic/solid_line.h"
+#include "styles/basic/stroked_line.h"
+
+namespace
+{
+
+constexpr uint32_t kStyleRequests = 0x7F; // the draw flags that the mask word knows too
+constexpr uint32_t kOverrideShift = 16;
+constexpr uint32_t kPassOnShift = 24;
+
+bool IsAskedSolid(const CFillStyle& fill, uint32_t drawFlags)
+{
+    switch (fill.kind) {
+    case FILL_TILED:
+        return drawFlags & DRAW_SOLID_TILED;
+    case FILL_HATCH:
+        return drawFlags & DRAW_SOLID_HATCH;
+    case FILL_PATTERN:
+        return drawFlags & DRAW_SOLID_PATTERN;
+    case FILL_GRADIENT:
+        return drawFlags & DRAW_SOLID_GRADIENT;
+    default:
+        return false;
+    }
+}
+
+template <class Style> std::unique_ptr<Style> Recolor(const Style& style, const Style& from)
+{
+    std::unique_ptr<Style> copy = style.Clone();
+    copy->SetColor2(from.GetColor2()); // first: a style of one colour keeps the last
+    copy->SetColor1(from.GetColor1());
+    return copy;
+}
+
+// The line that stands in for the object's own, or null.
+std::unique_ptr<CLineStyle> FitLine(const CLineStyle& line, const CLineStyle* current,
+                                    uint32_t drawFlags, uint32_t requests)
+{
+    switch (requests & DRAW_NO_LINE) {
+    case DRAW_LINE_CONTEXT_COLOR:
+        return current && line.kind != LINE_NONE ? Recolor(line, *current) : nullptr;
+    case DRAW_LINE_SIMPLE:
+        if (line.kind != LINE_STROKED) return nullptr;
+        return std::make_unique<CSolidLine>(0, line.GetColor1());
+    default:
+        break;
+    }
+    if (line.kind != LINE_STROKED || requests & DRAW_NO_FILL) return nullptr;
+    const auto& stroked = static_cast<const CStrokedLine&>(line);
+    if (!stroked.fill || !IsAskedSolid(*stroked.fill, drawFlags)) return nullptr;
+    auto copy = std::make_unique<CStrokedLine>(stroked);
+    copy->SetFill(CSolidFill(stroked.fill->GetColor1()));
+    return copy;
+}
+
+std::unique_ptr<CFillStyle> FitFill(const CFillStyle& fill, const CFillStyle* current,
+                                    uint32_t drawFlags, uint32_t requests)
+{
+    const bool isAskedSimple = (requests & DRAW_NO_FILL) == DRAW_FILL_SIMPLE &&
+                               fill.kind != FILL_SOLID && fill.kind != FILL_NONE;
+    if (isAskedSimple || IsAskedSolid(fill, drawFlags)) {
+        return std::make_unique<CSolidFill>(fill.GetColor1());
+    }
+    const bool takesColors = (requests & DRAW_NO_FILL) == DRAW_FILL_CONTEXT_COLOR;
+    return takesColors && current && fill.kind != FILL_NONE ? Recolor(fill, *current) : nullptr;
+}
+
+template <class Style> void Exchange(StyleSlot<Style>& slot, StyleSlot<Style>& saved, Style* style)
+{
+    saved = std::exchange(slot, StyleSlot<Style>(style));
+}
+
+} // namespace
+
+uint32_t CStyledObject::ApplyStyles(CRenderContext& context, uint32_t drawFlags, uint32_t maskWord,
+                                    uint32_t& restoreSet, STYLESTATE& state) const
+{
+    return SymApplyStyles(context, drawFlags, maskWord, restoreSet, state, GetStyle1(), GetStyle2(),
+                          GetStyle3(), GetStyle4(), GetStyle5());
+}
+
+uint32_t SymApplyStyles(CRenderContext& context, uint32_t drawFlags, uint32_t maskWord,
+                        uint32_t& restoreSet, STYLESTATE& state, CLineStyle* line,
+                        CLineEndStyle* lineEnd, CFillStyle* fill, CEffectStyle* effect,
+                        const FONTREC* font)
+{
+    uint32_t requests = drawFlags & ~(maskWord >> kOverrideShift) & kStyleRequests;
+    // A missing style is not passed on as a request: things inside have their own.
+    const uint32_t drawMask =
+        (drawFlags & ~kStyleRequests) | requests | (maskWord >> kPassOnShift & kStyleRequests);
+
+    if (!line && requests & DRAW_NO_LINE) requests |= DRAW_NO_LINE;
+    if ((requests & DRAW_NO_LINE) != DRAW_NO_LINE) {
+        if (line) {
+            state.temporaryLine = FitLine(*line, context.line.Get(), drawFlags, requests);
+            if (state.temporaryLine) line = state.temporaryLine.get();
+        }
+        Exchange(context.line, state.line, line ? line : GreBlackHairline);
+    }
+    if (!(requests & DRAW_NO_LINE_END)) {
+        Exchange(context.lineEnd, state.lineEnd, lineEnd ? lineEnd : GreNoLineEnd);
+    }
+    if (!fill) requests |= DRAW_NO_FILL;
+    if ((requests & DRAW_NO_FILL) != DRAW_NO_FILL) {
+        state.temporaryFill = FitFill(*fill, context.fill.Get(), drawFlags, requests);
+        if (state.temporaryFill) fill = state.temporaryFill.get();
+        Exchange(context.fill, state.fill, fill);
+    }
+    if (!(requests & DRAW_NO_EFFECT)) {
+        Exchange(context.effect, state.effect, effect ? effect : GreNoEffect);
+    }
+    state.hasFont = font && !(requests & DRAW_NO_FONT);
+    if (state.hasFont) state.font = std::exchange(context.requestedFont, *font);
+    restoreSet = requests;
+    return drawMask;
+}
+
+void SymRestoreStyles(CRenderContext& context, uint32_t restoreSet, STYLESTATE& state)
+{
+    if ((restoreSet & DRAW_NO_LINE) != DRAW_NO_LINE) context.line = std::move(state.line);
+    if (!(restoreSet & DRAW_NO_LINE_END)) context.lineEnd = std::move(state.lineEnd);
+    if ((restoreSet & DRAW_NO_FILL) != DRAW_NO_FILL) context.fill = std::move(state.fill);
+    if (!(restoreSet & DRAW_NO_EFFECT)) context.effect = std::move(state.effect);
+    if (state.hasFont) context.requestedFont = state.font;
+    state.temporaryLine.reset();
+    state.temporaryFill.reset();
+}

@@ -1,0 +1,63 @@
+// How symbols hold five styles: a setter copies the style, then lets go of the old one, so that a
+// symbol may be given its own.
+#include "model/symbols/styled_symbol.h"
+
+namespace
+{
+
+template <class Style> bool IsSame(const Style& a, const Style& b)
+{
+    return a.IsEqual(b);
+}
+bool IsSame(const FONTREC& a, const FONTREC& b)
+{
+    return a == b;
+}
+
+template <class Style>
+bool IsSameOrMissing(const std::unique_ptr<Style>& a, const std::unique_ptr<Style>& b)
+{
+    return a && b ? IsSame(*a, *b) : !a && !b;
+}
+
+} // namespace
+
+bool STYLESET::IsEqualButEffect(const STYLESET& other) const
+{
+    return IsSameOrMissing(fill, other.fill) && IsSameOrMissing(line, other.line) &&
+           IsSameOrMissing(lineEnd, other.lineEnd) && IsSameOrMissing(font, other.font);
+}
+
+void CStyledSymbol::SetStyle1(const CLineStyle* line, uint32_t mask)
+{
+    styles.line = StyleCopy(line);
+    styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_LINE);
+    Changed();
+}
+
+void CStyledSymbol::SetStyle2(const CLineEndStyle* lineEnd, uint32_t mask)
+{
+    styles.lineEnd = StyleCopy(lineEnd);
+    styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_LINE_END);
+    Changed();
+}
+
+void CStyledSymbol::SetStyle3(const CFillStyle* fill, uint32_t mask)
+{
+    styles.fill = StyleCopy(fill);
+    styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_FILL);
+}
+
+void CStyledSymbol::SetStyle4(const CEffectStyle* effect, uint32_t mask)
+{
+    styles.effect = StyleCopy(effect);
+    styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_EFFECT);
+    Changed();
+}
+
+void CStyledSymbol::SetStyle5(const FONTREC* font, uint32_t mask)
+{
+    styles.font = StyleCopy(font);
+    styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_FONT);
+    Changed();
+}

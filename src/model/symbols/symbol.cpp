@@ -1,0 +1,265 @@
+// What is the same for all symbols: how one is drawn and measured, and how its cached bounds follow
+// when it moves. Only a turn, a shear, an envelope or a change of the outline has them measured
+// anew.
+#include "model/symbols/symbol.h"
+
+#include "engine/dc_render_context.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/points/rounding.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "geometry/transforms/mesh_list.h"
+#include "geometry/transforms/transform_stack.h"
+#include "model/symbols/symbol_list.h"
+#include "storage/services/hook_registry.h"
+
+namespace
+{
+
+// A shear takes the radians themselves as its factor.
+double TenthsToRadians(ANGLE10 angle)
+{
+    return (angle > 1800 ? angle - 3600 : angle) * 0.0017453292520882224;
+}
+
+// The library's own context can't measure a symbol while it measures another one.
+bool IsIdle(const CRenderContext& context)
+{
+    return context.nesting == 0 && context.GetStack().entries.empty() && !context.IsRecordingPath();
+}
+
+} // namespace
+
+CSymbol::CSymbol(uint32_t type) : type(type), stateFlags(STATE_GEOMETRY_STALE | STATE_DRAWING_STALE)
+{
+}
+
+CSymbol::CSymbol(const CSymbol& other)
+    : CRefObject(other), CStyledObject(other), type(other.type), stateFlags(other.stateFlags),
+      styleMask(other.styleMask), origin(other.origin), geometryBounds(other.geometryBounds),
+      drawingBounds(other.drawingBounds), transform(other.transform),
+      attached(other.attached ? std::make_unique<CSymbolList>(*other.attached) : nullptr)
+{
+    UpdateAttachedFlag();
+}
+
+CSymbol::~CSymbol() = default;
+
+CRefObject* CSymbol::Clone()
+{
+    return GetAttachedCount() > 0 ? this : CloneSymbol();
+}
+
+// ---- drawing and measuring ----
+
+bool CSymbol::Draw(CRenderContext& context, uint32_t drawFlags)
+{
+    if (!IsVisible() && !(drawFlags & DRAW_HIDDEN)) return true;
+    const TransformLevel level(context, transform);
+    const AppliedStyles styles(*this, context, drawFlags, styleMask);
+    return DrawGeometry(context, styles.GetDrawMask());
+}
+
+void CSymbol::CalcStyledBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawFlags)
+{
+    const TransformLevel level(context, transform);
+    const AppliedStyles styles(*this, context, drawFlags, styleMask);
+    CalcBounds(context, out, mode, styles.GetDrawMask());
+}
+
+const RECT& CSymbol::GetBounds(uint32_t drawFlags)
+{
+    return RefreshBounds(drawingBounds, STATE_DRAWING_STALE, BOUNDS_DRAWING, drawFlags);
+}
+
+const RECT& CSymbol::GetGeometryBounds(uint32_t drawFlags)
+{
+    return RefreshBounds(geometryBounds, STATE_GEOMETRY_STALE, BOUNDS_GEOMETRY, drawFlags);
+}
+
+void CSymbol::ComputeBounds(CRenderContext& context, RECT& out, uint32_t drawFlags)
+{
+    CalcStyledBounds(context, out, BOUNDS_DRAWING, drawFlags);
+}
+
+// The cache doesn't know the draw flags: who asks first after a change decides.
+const RECT& CSymbol::RefreshBounds(RECT& cache, uint32_t staleBit, int mode, uint32_t drawFlags)
+{
+    if (!(stateFlags & staleBit)) return cache;
+    const HOOKCONTEXT* const hooks = HookGetContext();
+    if (hooks && hooks->renderContext && IsIdle(*hooks->renderContext)) {
+        CalcStyledBounds(*hooks->renderContext, cache, mode, drawFlags);
+    } else {
+        CDCRenderContext screen("DISPLAY", nullptr, nullptr, nullptr);
+        CalcStyledBounds(screen, cache, mode, drawFlags);
+    }
+    stateFlags &= ~staleBit;
+    return cache;
+}
+
+bool CSymbol::IsEqual(const CSymbol& other) const
+{
+    return type == other.type && styleMask == other.styleMask;
+}
+
+void CSymbol::SetVisible(bool visible)
+{
+    properties.SetNumber(PROPID_VISIBLE, visible);
+}
+
+// A tiled fill asks whether its tile is worth a bitmap.
+uint32_t CSymbol::GetDrawCost() const
+{
+    static constexpr uint8_t kFillCosts[] = {15, 2, 2, 5, 15, 5, 2}; // by FILLKIND
+    uint32_t cost = type == SYMTYPE_DATA ? 20 : 1;
+    if (const CFillStyle* fill = GetStyle3()) {
+        cost += fill->kind < std::size(kFillCosts) ? kFillCosts[fill->kind] : 2;
+    }
+    if (!MeshListIsEmpty(transform.meshes)) cost += type == SYMTYPE_TEXT ? 25 : 10;
+    return cost;
+}
+
+// ---- changes ----
+
+void CSymbol::Changed()
+{
+    UpdateAttachedFlag();
+    stateFlags |= STATE_GEOMETRY_STALE | STATE_DRAWING_STALE;
+}
+
+void CSymbol::InvalidateBounds()
+{
+    UpdateAttachedFlag();
+    stateFlags |= STATE_DRAWING_STALE;
+}
+
+bool CSymbol::HasIdentityTransform() const
+{
+    return XformIsIdentity(transform) && MeshListIsEmpty(transform.meshes);
+}
+
+void CSymbol::Transform(const XFORMENTRY& after)
+{
+    MapBounds(after);
+    XformEntryConcat(transform, after);
+}
+
+void CSymbol::ClearTransform()
+{
+    // What was scaled to nothing has no way back.
+    const bool isFlat = transform.a * transform.d == 0;
+    if (isFlat || !MeshListIsEmpty(transform.meshes)) {
+        Changed();
+    } else {
+        MapBounds(XformInvert(transform));
+    }
+    transform = {};
+}
+
+void CSymbol::ClearTransformKeepBounds()
+{
+    const RECT kept = drawingBounds;
+    const uint32_t stale = stateFlags;
+    ClearTransform();
+    if (!(stale & STATE_DRAWING_STALE)) drawingBounds = kept;
+    if (!(stale & STATE_GEOMETRY_STALE)) geometryBounds = drawingBounds;
+}
+
+void CSymbol::SetTransform(const XFORMENTRY& other)
+{
+    transform = other;
+    Changed();
+}
+
+void CSymbol::Scale(DPOINT centre, double sx, double sy)
+{
+    XFORMENTRY scale;
+    XformScaleAbout(scale, centre, sx, sy);
+    Transform(scale);
+}
+
+void CSymbol::Rotate(DPOINT centre, ANGLE10 angle)
+{
+    XformRotateAbout(transform, centre, TenthsToRadians(angle));
+    Changed();
+}
+
+void CSymbol::Shear(DPOINT centre, ANGLE10 angle, bool horizontal)
+{
+    XformShearAbout(transform, centre, TenthsToRadians(angle), horizontal);
+    Changed();
+}
+
+// The bounds move by whole units, towards zero, whatever the matrix holds.
+
+void CSymbol::MoveToExact(DPOINT position)
+{
+    OffsetBounds(GeoTruncate(position.x - transform.tx), GeoTruncate(position.y - transform.ty));
+    transform.tx = position.x;
+    transform.ty = position.y;
+}
+
+void CSymbol::MoveTo(POINT position)
+{
+    OffsetBounds(GeoSaturate(int64_t{position.x} - GeoTruncate(transform.tx)),
+                 GeoSaturate(int64_t{position.y} - GeoTruncate(transform.ty)));
+    transform.tx = position.x;
+    transform.ty = position.y;
+}
+
+void CSymbol::MoveByExact(DPOINT offset)
+{
+    transform.tx += offset.x;
+    transform.ty += offset.y;
+    OffsetBounds(GeoTruncate(offset.x), GeoTruncate(offset.y));
+    UpdateAttachedFlag();
+}
+
+void CSymbol::MoveBy(POINT offset)
+{
+    transform.tx += offset.x;
+    transform.ty += offset.y;
+    OffsetBounds(offset.x, offset.y);
+    UpdateAttachedFlag();
+}
+
+// Stale bounds are mapped along with the others: nobody reads them.
+void CSymbol::MapBounds(const XFORMENTRY& after)
+{
+    if (XformClassify(after) == XFORM_GENERAL || !MeshListIsEmpty(after.meshes)) {
+        Changed();
+        return;
+    }
+    for (RECT* bounds : {&geometryBounds, &drawingBounds}) {
+        if (!GeoRectIsEmpty(*bounds)) XformTransformRect(after, *bounds);
+    }
+}
+
+void CSymbol::OffsetBounds(int32_t dx, int32_t dy)
+{
+    for (RECT* bounds : {&geometryBounds, &drawingBounds}) {
+        if (GeoRectIsEmpty(*bounds)) continue;
+        *bounds = {GeoSaturate(int64_t{bounds->left} + dx), GeoSaturate(int64_t{bounds->top} + dy),
+                   GeoSaturate(int64_t{bounds->right} + dx),
+                   GeoSaturate(int64_t{bounds->bottom} + dy)};
+    }
+}
+
+// ---- attached symbols ----
+
+void CSymbol::AddAttached(CSymbol* symbol)
+{
+    if (!symbol) return;
+    if (!attached) attached = std::make_unique<CSymbolList>();
+    if (!attached->Find(symbol)) attached->AddTail(symbol);
+}
+
+uint32_t CSymbol::GetAttachedCount() const
+{
+    return attached ? attached->GetCount() : 0;
+}
+
+void CSymbol::UpdateAttachedFlag()
+{
+    stateFlags =
+        GetAttachedCount() > 0 ? stateFlags | STATE_ATTACHED : stateFlags & ~STATE_ATTACHED;
+}
