@@ -35,6 +35,8 @@ public:
     HBITMAP DetachBitmap(bool replace);
 
 private:
+    void SelectNewBitmap(uint32_t planes, uint32_t bitsPixel);
+
     HBITMAP bitmap = nullptr;
     HBITMAP previous = nullptr;
     uint32_t width, height;

@@ -1,6 +1,7 @@
 // One fill-and-stroke pass over a list of shapes.
 #pragma once
 
+#include "engine/recorded_path.h"
 #include "styles/basic/fill_style.h"
 #include "styles/basic/line_style.h"
 
@@ -8,6 +9,7 @@
 
 struct DRAWREC {
     SHAPELIST* shapes = nullptr; // in device pixels once prepared; null for text
+    GREPATH* path = nullptr;     // the same figures as recorded, for the device to draw itself
     CFillStyle* fill = nullptr;
     CLineStyle* line = nullptr;             // the context's, or the one below
     std::unique_ptr<CLineStyle> fittedLine; // made for the device

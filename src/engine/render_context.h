@@ -5,6 +5,7 @@
 #include "engine/device/output_device.h"
 #include "engine/recorded_path.h"
 #include "engine/text/font_record.h"
+#include "geometry/points/function_ref.h"
 #include "geometry/transforms/coordinate_map.h"
 #include "styles/basic/effect_style.h"
 #include "styles/basic/fill_style.h"
@@ -164,22 +165,37 @@ public:
     uint32_t textRoute = TEXT_NOT_SELECTED;
 
 private:
+    class PageSpaceGuard;
+    struct OPENENDS { // of the shapes being drawn
+        bool drawn = false;
+        bool shortened = false; // the line makes room for them
+        LINEENDS ends;
+    };
+
     void RederiveClips();
-    bool DrawPrimitive(SHAPEREC&& shape);
+    bool DrawPrimitive(FunctionRef<void(SHAPEREC& shape)> describe);
+    OPENENDS FindOpenEnds(const SHAPELIST& shapes) const;
+    bool OutputShapes(SHAPELIST& shapes, const OPENENDS& ends);
+    bool ShortenAtEnds(SHAPEREC& shape, const LINEENDS& ends);
     bool ApplyEffect(const SHAPELIST& shapes);
-    bool FillAndStroke(SHAPELIST& shapes, bool strokeFirst);
-    bool MeasureShapes(SHAPELIST& shapes);
+    bool DrawLineEnds(const OPENENDS& ends);
+    bool FillAndStroke(DRAWREC& record, bool strokeFirst);
     bool Stroke(DRAWREC& record);
     bool Fill(DRAWREC& record);
-    bool DrawNatively(DRAWREC& record);
-    bool DrawClipped(DRAWREC& record);
+    void HandStylesToDevice(const DRAWREC& record);
+    bool DrawNatively(const DRAWREC& record);
+    bool DrawClipped(const DRAWREC& record);
+    void MeasureShapes(SHAPELIST& shapes, const OPENENDS& ends);
     void AddPathBounds(const SHAPELIST& shapes);
-    bool AppendToPath(SHAPELIST& shapes);
     bool MeasurePath(const GREPATH& finished);
+    bool AppendToPath(SHAPELIST& shapes);
     bool PushClipPath(GREPATH& clip);
     void PopSoftwareClip();
     void DrawRecordedPath(GREPATH& drawn);
-    bool CanBlit() const;
+    bool PrepareBlit();
+    RECT MapToDevice(RECT box) const;
+    bool BlitClipped(const RECT& target, POINT from, uint32_t rop);
+    bool StretchClipped(const RECT& target, const RECT& part, uint32_t rop);
     bool DrawDeviceText(POINT position, std::span<const char> text, const int32_t* advances,
                         const CFillStyle* background);
     bool DrawTextOutlines(POINT position, std::span<const char> text, const int32_t* advances,
@@ -190,6 +206,7 @@ private:
     size_t pathStackDepth = 0;       // transforms that were on the stack when recording began
     std::unique_ptr<CDeviceClipper> clipper;
     std::vector<RECT> boundsStack;   // one for each open recording and DrawShapes output level
+    SHAPELIST spareList;             // its memory serves one primitive after the other
     bool isDeviceClipPrimary = true; // the clip rectangle that was set last stays
     RECT deviceClip{-32767, -32767, 32767, 32767};
     RECT logicalClip = kInfiniteRect;

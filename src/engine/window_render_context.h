@@ -3,6 +3,14 @@
 
 #include "engine/dc_render_context.h"
 
+#include <memory>
+#include <type_traits>
+
+struct RegionDeleter {
+    void operator()(HRGN region) const { DeleteObject(region); }
+};
+using UNIQUEREGION = std::unique_ptr<std::remove_pointer_t<HRGN>, RegionDeleter>;
+
 class CWindowRenderContext : public CDCRenderContext
 {
 public:
@@ -20,30 +28,31 @@ public:
     RECT GetWindowRect() const;
 
 private:
-    bool InstallClipRegion(HRGN region);
+    bool CombineClipRegion(UNIQUEREGION own, const CWindowRenderContext& other, int how);
 
     AREA area;
     HWND window = nullptr;
-    bool holdsDC = false; // to be released
-    HRGN clipRegion = nullptr;
+    bool holdsDC = false;    // to be released
+    UNIQUEREGION clipRegion; // null: none
 };
 
 class CPaintRenderContext final : public CDCRenderContext
 {
 public:
-    // Takes over what is to be repainted; `within` may narrow it.
+    // Takes over what is to be repainted; `within` narrows it unless it is null.
     CPaintRenderContext(HWND window, bool withoutDC, HRGN within);
     CPaintRenderContext(const CPaintRenderContext& other);
     ~CPaintRenderContext() override;
 
     bool IsPaintContext() const override { return true; }
-    bool PaintUpdateRegion(const COLORVALUE& color);
+    void PaintUpdateRegion(const COLORVALUE& color);
     const RECT& GetUpdateBox() const { return updateBox; }
+    bool ErasesBackground() const { return erases; }
 
 private:
     HWND window;
-    HRGN updateRegion;
-    bool erase = false; // the window asks for its background
+    UNIQUEREGION updateRegion;
+    bool erases = false; // the window asks for its background
     bool holdsDC = false;
     RECT updateBox{0, 0, 0, 0};
 };

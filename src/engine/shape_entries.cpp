@@ -1,0 +1,188 @@
+// One call for each figure that callers draw; each makes one shape and draws it.
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "engine/value_guard.h"
+#include "geometry/curves/arc_through_points.h"
+#include "geometry/points/fixed_angles.h"
+#include "geometry/points/rounding.h"
+#include "geometry/shapes/shape_record.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+namespace
+{
+RECT SquareAround(POINT centre, int64_t reach)
+{
+    return {GeoSaturate(centre.x - reach), GeoSaturate(centre.y - reach),
+            GeoSaturate(centre.x + reach), GeoSaturate(centre.y + reach)};
+}
+} // namespace
+
+// Primitives come by the hundred thousand: the list and its points keep their memory in between.
+bool CRenderContext::DrawPrimitive(FunctionRef<void(SHAPEREC& shape)> describe)
+{
+    SHAPELIST list = std::exchange(spareList, {}); // a style that draws meanwhile finds none
+    list.shapes.resize(1);
+    SHAPEREC& shape = list.shapes[0];
+    std::vector<POINT> points = std::move(shape.points);
+    points.clear();
+    shape = {};
+    shape.points = std::move(points);
+    describe(shape);
+    const bool drawn = DrawShapes(list);
+    spareList = std::move(list);
+    return drawn;
+}
+
+bool CRenderContext::DrawArc(const RECT& box, POINT start, POINT end, bool closed, bool clockwise,
+                             bool pie)
+{
+    return DrawPrimitive(
+        [&](SHAPEREC& shape) { ShapeSetArc(shape, box, start, end, closed, clockwise, pie); });
+}
+
+bool CRenderContext::DrawArc3P(POINT start, POINT end, POINT through, bool closed, bool otherSide,
+                               bool pie)
+{
+    POINTBUF arc;
+    GeoArcThroughPoints(arc, start, end, through, closed, otherSide, pie);
+    return DrawBezier(arc.points, closed, 3);
+}
+
+bool CRenderContext::DrawBezier(std::span<const POINT> points, bool closed, uint32_t degree)
+{
+    return DrawPrimitive([&](SHAPEREC& shape) { ShapeSetBezier(shape, points, closed, degree); });
+}
+
+bool CRenderContext::DrawCurve(std::span<const POINT> points, bool closed, uint32_t splineMode)
+{
+    return DrawPrimitive([&](SHAPEREC& shape) {
+        shape = ShapeInitSpline(SHAPE_CURVE, points, closed, 3, splineMode);
+    });
+}
+
+bool CRenderContext::DrawBSpline(std::span<const POINT> points, bool closed,
+                                 uint32_t splineParameter, uint32_t splineMode)
+{
+    return DrawPrimitive([&](SHAPEREC& shape) {
+        ShapeSetSpline(shape, points, closed, splineParameter, splineMode);
+    });
+}
+
+bool CRenderContext::DrawPolyline(std::span<const POINT> points, bool closed)
+{
+    return DrawPrimitive([&](SHAPEREC& shape) { ShapeSetPolyline(shape, points, closed); });
+}
+
+bool CRenderContext::DrawRotatedPoints(std::span<const POINT> pattern, POINT centre,
+                                       uint32_t copies, bool smooth)
+{
+    return DrawPrimitive(
+        [&](SHAPEREC& shape) { ShapeSetRotatedPoints(shape, pattern, centre, copies, smooth); });
+}
+
+bool CRenderContext::DrawRegularPolygon(POINT centre, POINT corner, uint32_t corners, bool around)
+{
+    return DrawPrimitive(
+        [&](SHAPEREC& shape) { ShapeSetRegularPolygon(shape, centre, corner, corners, around); });
+}
+
+bool CRenderContext::DrawStar(POINT centre, POINT corner, uint32_t corners, int32_t innerRadius)
+{
+    return DrawPrimitive(
+        [&](SHAPEREC& shape) { ShapeSetStar(shape, centre, corner, corners, innerRadius); });
+}
+
+bool CRenderContext::DrawEllipse(const RECT& box)
+{
+    return DrawPrimitive([&](SHAPEREC& shape) { ShapeSetEllipse(shape, box); });
+}
+
+bool CRenderContext::DrawEllipse3P(POINT a, POINT b, POINT c)
+{
+    return DrawEllipse(GeoArcThroughPointsBounds(a, b, c));
+}
+
+bool CRenderContext::DrawCircle(POINT centre, int32_t radius)
+{
+    return DrawEllipse(SquareAround(centre, radius));
+}
+
+bool CRenderContext::DrawCircle2P(POINT a, POINT b)
+{
+    const POINT centre{int32_t((int64_t(a.x) + b.x) / 2), int32_t((int64_t(a.y) + b.y) / 2)};
+    return DrawCircle(centre, GeoPointDistance(a, b) >> 1);
+}
+
+bool CRenderContext::DrawRect(const RECT& box)
+{
+    return DrawPrimitive([&](SHAPEREC& shape) { ShapeSetRect(shape, box); });
+}
+
+bool CRenderContext::DrawRoundRect(const RECT& box, int32_t cornerWidth, int32_t cornerHeight)
+{
+    return DrawPrimitive([&](SHAPEREC& shape) {
+        ShapeSetRoundRect(shape, box, {cornerWidth, cornerHeight});
+    });
+}
+
+bool CRenderContext::DrawSquare(POINT centre, POINT corner)
+{
+    return DrawRect(SquareAround(centre, std::max(std::abs(int64_t(corner.x) - centre.x),
+                                                  std::abs(int64_t(corner.y) - centre.y))));
+}
+
+// ---- with styles of their own ----
+
+void CRenderContext::FillRect(const RECT& box, CFillStyle* with)
+{
+    const StyleGuard noLine(line, GreNoLine);
+    const StyleGuard filled(fill, with ? with : fill.Get());
+    DrawRect(box);
+}
+
+void CRenderContext::InvertPolyline(std::span<const POINT> points, bool closed)
+{
+    const StyleGuard outlined(line, GreBlackHairline);
+    const StyleGuard filled(fill, GreBlackWindingFill);
+    const ValueGuard inverted(rop2, uint32_t(R2_NOT));
+    DrawPolyline(points, closed);
+}
+
+void CRenderContext::InvertRect(const RECT& box)
+{
+    const StyleGuard noLine(line, GreNoLine);
+    const StyleGuard filled(fill, GreBlackWindingFill);
+    const ValueGuard inverted(rop2, uint32_t(R2_NOT));
+    DrawRect(box);
+}
+
+// ---- metafiles ----
+
+bool CRenderContext::DrawMetafile(HMETAFILE metafile, const RECT& box, uint32_t resolution)
+{
+    if (outputFlags & OUTPUT_BOUNDS) SetBounds(box);
+    if (!(outputFlags & OUTPUT_ON) || !device || !(device->info.caps & DEVCAPS_PLAYS_METAFILES))
+        return true;
+
+    const auto toDots = [&](int64_t units) { return units * resolution / 25400; };
+    const int64_t left = toDots(box.left), top = toDots(box.top);
+    const RECT frame{GeoSaturate(left), GeoSaturate(top),
+                     GeoSaturate(left + toDots(int64_t(box.right) - box.left)),
+                     GeoSaturate(top + toDots(int64_t(box.bottom) - box.top))};
+    RECT target = box;
+    if (IsInputInModelSpace()) {
+        RECT extent = box;
+        CoordMapModelToDeviceRect(*this, target);
+        CoordMapModelToDeviceVectorRect(*this, extent);
+        target.right = GeoSaturate(target.left + int64_t(extent.right) - extent.left);
+        target.bottom = GeoSaturate(target.top + int64_t(extent.bottom) - extent.top);
+        // A mapping that mirrors the page mirrors the picture in its place.
+        if (GetModelToDevice().a < 0) std::swap(target.left, target.right);
+        if (GetModelToDevice().d < 0) std::swap(target.top, target.bottom);
+    }
+    device->PlayMetafile(metafile, target, resolution ? &frame : nullptr);
+    return true;
+}

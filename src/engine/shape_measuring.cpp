@@ -1,0 +1,95 @@
+// Bounds of what is drawn or recorded, without a device: page space takes the place of device space
+// meanwhile, so that wide lines, effects and line ends are measured by the code that draws them.
+#include "engine/draw_record.h"
+#include "engine/render_context.h"
+#include "engine/value_guard.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/shapes/shape_list.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "styles/basic/stroked_line.h"
+
+class CRenderContext::PageSpaceGuard
+{
+public:
+    explicit PageSpaceGuard(CRenderContext& context)
+        : context(context), world(context.GetWorld()), deviceMapping(context.GetDeviceMapping()),
+          isDeviceClipPrimary(context.isDeviceClipPrimary), deviceClip(context.deviceClip),
+          logicalClip(context.logicalClip),
+          flags(context.outputFlags, context.outputFlags & ~OUTPUT_ON)
+    {
+        context.SetWorld({});
+        context.SetDeviceMapping({});
+        context.deviceClip = {-32767, -32767, 32767, 32767};
+        context.logicalClip = kInfiniteRect;
+    }
+    PageSpaceGuard(const PageSpaceGuard&) = delete;
+    PageSpaceGuard& operator=(const PageSpaceGuard&) = delete;
+    ~PageSpaceGuard()
+    {
+        context.SetWorld(world);
+        context.SetDeviceMapping(deviceMapping);
+        context.isDeviceClipPrimary = isDeviceClipPrimary;
+        context.deviceClip = deviceClip;
+        context.logicalClip = logicalClip;
+    }
+
+private:
+    CRenderContext& context;
+    const AFFINEMATRIX world, deviceMapping;
+    const bool isDeviceClipPrimary;
+    const RECT deviceClip, logicalClip;
+    const ValueGuard<uint32_t> flags;
+};
+
+void CRenderContext::MeasureShapes(SHAPELIST& shapes, const OPENENDS& ends)
+{
+    const PageSpaceGuard inPageSpace(*this);
+    ApplyEffect(shapes);
+    DRAWREC record;
+    PrepareDraw(record, &shapes);
+    if (record.line->kind == LINE_STROKED) {
+        record.line->StrokeShapes(*this, shapes);
+    } else {
+        ShapeListGetBounds(shapes, bounds);
+    }
+    DrawLineEnds(ends);
+}
+
+// Model units of the place where recording began.
+void CRenderContext::AddPathBounds(const SHAPELIST& shapes)
+{
+    if (!IsInputInModelSpace() || path->asClip) return; // only fills ask for them
+    RECT box = kEmptyRect;
+    ShapeListGetBounds(shapes, box);
+    if (GeoRectIsEmpty(box)) return;
+    const std::vector<XFORMENTRY>& entries = GetStack().entries;
+    AFFINEMATRIX toStart;
+    for (size_t i = entries.size(); i > pathStackDepth; --i)
+        XformConcat(toStart, entries[i - 1]);
+    XformTransformRect(toStart, box);
+    GeoUnionRect(boundsStack.back(), box, boundsStack.back());
+}
+
+bool CRenderContext::MeasurePath(const GREPATH& finished)
+{
+    if (nesting == 0) bounds = kEmptyRect;
+    SHAPELIST shapes;
+    const bool asBeziers = PathToShapes(finished, shapes, true, false, 1);
+    if (line->kind == LINE_STROKED) {
+        const PageSpaceGuard inPageSpace(*this);
+        std::unique_ptr<CLineStyle> fitted =
+            GreFitLineToDevice(*this, static_cast<CStrokedLine&>(*line), true);
+        CLineStyle* drawn = fitted ? fitted.get() : line.Get();
+        if (drawn->kind == LINE_STROKED) {
+            const StyleGuard current(line, drawn);
+            const ValueGuard flags(outputFlags, outputFlags | OUTPUT_DEVICE_SPACE);
+            return drawn->StrokeShapes(*this, shapes);
+        }
+    }
+    if (!asBeziers) {
+        shapes.shapes.clear();
+        PathToShapes(finished, shapes, false, false, 1);
+    }
+    ShapeListGetBounds(shapes, bounds);
+    return true;
+}
