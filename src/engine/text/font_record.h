@@ -5,6 +5,10 @@
 
 #include <cstdint>
 #include <cstring>
+#include <memory>
+
+class CChunkStream;
+class CDocStream;
 
 enum FONTFLAG : uint16_t {
     FONT_ITALIC = 0x1,
@@ -39,6 +43,13 @@ struct FONTREC {
                technology == other.technology && std::memcmp(face, other.face, kFaceSize) == 0;
     }
 };
+
+// The record form makes a new font, which starts as the engine's system font.
+bool FontReadRecord(CDocStream& stream, std::unique_ptr<FONTREC>& font);
+bool FontWriteRecord(const FONTREC& font, CDocStream& stream);
+uint32_t FontGetChunkSize();
+bool FontReadChunk(FONTREC& font, CChunkStream& stream);
+bool FontWriteChunk(const FONTREC& font, CChunkStream& stream);
 
 enum TEXTMETRICFLAG : uint32_t {
     METRIC_ITALIC = 0x1,

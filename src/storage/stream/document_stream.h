@@ -75,6 +75,11 @@ public:
     uint32_t GetStatus() const { return status & 0xFFFF0000; }
     uint32_t GetStatusCode() const { return status; }
 
+    // Something was read over that no class can hold yet: what was read must not replace the file
+    // that it came from.
+    void SetIncomplete() { isIncomplete = true; }
+    bool IsIncomplete() const { return isIncomplete; }
+
     uint16_t GetFormatVersion() const { return formatVersion; }
     CDrawingDoc* GetDocument() const { return options.document; }
     const uint32_t* GetThumbnailStart() const { return options.thumbnailStart; }
@@ -100,6 +105,7 @@ private:
     CSharedObjects objects;
     std::vector<const CRefObject*> openObjects; // outermost first
     bool isNestedTooDeep = false;
+    bool isIncomplete = false;
 };
 
 // An object that is being read, as long as its guard lives. Objects hold objects: a damaged file
