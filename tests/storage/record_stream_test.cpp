@@ -1,4 +1,5 @@
 // Record files: the bytes of records, all ways of storing them, and what comes back.
+#include "platform/temporary_folder.h"
 #include "storage/services/hook_registry.h"
 #include "storage/stream/record_file_owner.h"
 #include "storage/stream/record_stream.h"
@@ -6,8 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <filesystem>
-#include <fstream>
 #include <functional>
 #include <random>
 
@@ -32,15 +33,10 @@ HGLOBAL BlockOfBytes(const Bytes& bytes)
     return block;
 }
 
-std::string TemporaryPath(const char* name)
-{
-    return (std::filesystem::path(testing::TempDir()) / name).string();
-}
-
 Bytes BytesOfFile(const std::string& path)
 {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
+    const std::string bytes = ReadWholeFile(path);
+    return {bytes.begin(), bytes.end()};
 }
 
 // The whole file that `write` makes.
@@ -249,7 +245,8 @@ TEST(RecordStream, EveryEncodingGivesTheSameRecordsBack)
                  {RECORD_PLAIN_FILE, 0x400, 1},
                  {RECORD_PLAIN_FILE, 0x500, 2},
                  {RECORD_COMPOUND_FILE, 0x510, 2}};
-    std::string path = TemporaryPath("records.qvx");
+    const TemporaryFolder folder;
+    std::string path = folder.Path("records.qvx");
     for (const auto& [flags, version, encoding] : cases) {
         for (uint32_t seed = 0; seed < 12; ++seed) {
             SCOPED_TRACE(testing::Message() << "version " << version << ", seed " << seed);
@@ -268,6 +265,221 @@ TEST(RecordStream, EveryEncodingGivesTheSameRecordsBack)
             ASSERT_TRUE(reader.Close(false));
         }
     }
+}
+
+TEST(RunLengthEncoder, WritesRunsOfThreeAndLiterals)
+{
+    const struct {
+        Bytes decoded, encoded;
+    } cases[] = {
+        {{0x41, 0x41, 0x41, 0x42}, {0x83, 0x41, 0x01, 0x42}},
+        {{0x41, 0x42, 0x43}, {0x03, 0x41, 0x42, 0x43}},
+        {{0x41, 0x42, 0x42}, {0x03, 0x41, 0x42, 0x42}},
+        {{0x41, 0x42, 0x42, 0x42}, {0x01, 0x41, 0x83, 0x42}},
+        {Bytes(300, 0x5A), {0xFF, 0x5A, 0xFF, 0x5A, 0xAE, 0x5A}},
+    };
+    for (const auto& [decoded, encoded] : cases) {
+        CRunLengthEncoder encoder;
+        Bytes out;
+        encoder.Encode(decoded.data(), decoded.size(), out);
+        encoder.Flush(out);
+        EXPECT_EQ(out, encoded);
+    }
+}
+
+TEST(RecordStream, OpensOnlyWhatItCanRead)
+{
+    const Bytes good = Written(RECORD_RAW_BODY, 0x400, [](CRecordStream& s) {
+        WriteRecord(s, {1, 2, 3});
+    });
+    const struct {
+        const char* what;
+        size_t at;
+        uint8_t value;
+        int32_t result;
+        uint32_t status;
+        uint16_t version;
+    } cases[] = {
+        {"as written", 13, 7, 0, DOCSTATUS_OK, 0x400},
+        {"major 5", 13, 5, 0, DOCSTATUS_OK, 0x300},
+        {"major 6 has no version of its own", 13, 6, 0, DOCSTATUS_OK, 0x123},
+        {"major 8", 13, 8, 0, DOCSTATUS_OK, 0x500},
+        {"major 9", 13, 9, 1, DOCSTATUS_NEWER_VERSION, 0x123},
+        {"minor 1", 14, 1, 1, DOCSTATUS_MINOR_VERSION, 0x123},
+        {"minor 16 of an old major", 14, 16, 0, DOCSTATUS_OK, 0x400},
+        {"a letter too many", 11, 'X', 1, DOCSTATUS_OK, 0x123},
+        {"an unknown encoding is raw", 15, 7, 0, DOCSTATUS_OK, 0x400},
+        {"deflated without a trailer", 15, 2, 1, DOCSTATUS_OK, 0x400},
+    };
+    for (const auto& damage : cases) {
+        SCOPED_TRACE(damage.what);
+        Bytes file = good;
+        file[damage.at] = damage.value;
+        HGLOBAL block = BlockOfBytes(file);
+        {
+            CRecordStream stream(RECORD_MEMORY, {}, 0x123);
+            std::string path;
+            EXPECT_EQ(stream.Open(path, block), damage.result);
+            EXPECT_EQ(stream.GetStatusCode(), damage.status);
+            EXPECT_EQ(stream.GetFormatVersion(), damage.version);
+        }
+        EXPECT_EQ(GlobalFree(block) == nullptr, damage.result != 0); // else it's still ours
+    }
+
+    const TemporaryFolder folder;
+    std::string path = folder.Path("short.qvx");
+    WriteWholeFile(path, "TAVOLINEDOC");
+    EXPECT_EQ(CRecordStream(0).Open(path), 1);
+    path = folder.Path("missing.qvx");
+    EXPECT_EQ(CRecordStream(0).Open(path), int32_t(ERROR_FILE_NOT_FOUND));
+}
+
+// The trailer of a deflated file leads to the lengths of its records.
+TEST(RecordStream, RefusesDamagedTrailers)
+{
+    const TemporaryFolder folder;
+    std::string path = folder.Path("deflated.qvx");
+    CRecordStream writer(RECORD_PLAIN_FILE, {}, 0x500);
+    ASSERT_EQ(writer.Create(path), 0);
+    for (int i = 0; i < 3; ++i)
+        WriteRecord(writer, Bytes(100, 'x'));
+    ASSERT_TRUE(writer.Close(true));
+    const Bytes good = BytesOfFile(path);
+    const size_t offsetAt = good.size() - 8, countAt = good.size() - 4;
+
+    const auto opens = [&](size_t at, uint32_t value) {
+        Bytes file = good;
+        std::memcpy(&file[at], &value, sizeof value);
+        std::string noPath;
+        HGLOBAL block = BlockOfBytes(file);
+        const int32_t result = CRecordStream(RECORD_MEMORY).Open(noPath, block);
+        if (result != 0) GlobalFree(block);
+        return result == 0;
+    };
+    EXPECT_TRUE(opens(countAt, 3));
+    EXPECT_FALSE(opens(countAt, 4));
+    EXPECT_FALSE(opens(countAt, 0xFFFFFFFF));
+    EXPECT_FALSE(opens(offsetAt, 15));
+    EXPECT_FALSE(opens(offsetAt, uint32_t(good.size() - 20)));
+    EXPECT_FALSE(opens(offsetAt, 0xFFFFFFFF));
+
+    Bytes cut(good.begin(), good.end() - 1);
+    std::string noPath;
+    HGLOBAL block = BlockOfBytes(cut);
+    EXPECT_EQ(CRecordStream(RECORD_MEMORY).Open(noPath, block), 1);
+    GlobalFree(block);
+}
+
+std::vector<uint32_t> hookNumbers;
+int cancelAfter;
+
+TEST(RecordStream, TheHostHearsOfEach1024BytesAndMayStop)
+{
+    HookCreateContext();
+    HookRegister<NumberHook>(HOOK_LOAD_PROGRESS, [](uint32_t n) { hookNumbers.push_back(n); });
+    HookRegister<CancelHook>(HOOK_LOAD_CANCEL, []() { return uint16_t(cancelAfter-- == 0); });
+    const Bytes body(9000, 'x');
+    const Bytes file =
+        Written(RECORD_RAW_BODY, 0x300, [&](CRecordStream& s) { s.Write(body.data(), 9000); });
+    Bytes out(9000);
+    std::string path;
+
+    hookNumbers.clear();
+    cancelAfter = -1;
+    CRecordStream whole(RECORD_MEMORY);
+    ASSERT_EQ(whole.Open(path, BlockOfBytes(file)), 0);
+    EXPECT_TRUE(whole.Read(out.data(), 9000));
+    EXPECT_EQ(hookNumbers,
+              (std::vector<uint32_t>{1024, 1024, 1024, 1024, 1024, 1024, 1024, 1024, 824}));
+
+    cancelAfter = 4;
+    CRecordStream stopped(RECORD_MEMORY);
+    ASSERT_EQ(stopped.Open(path, BlockOfBytes(file)), 0);
+    EXPECT_FALSE(stopped.Read(out.data(), 9000));
+    EXPECT_EQ(stopped.GetStatus(), DOCSEVERITY_STOP);
+    EXPECT_FALSE(stopped.Read(out.data(), 1));
+    EXPECT_EQ(cancelAfter, -1) << "asked again after it had said stop";
+
+    cancelAfter = 0;
+    CRecordStream atOnce(RECORD_MEMORY);
+    HGLOBAL block = BlockOfBytes(file);
+    EXPECT_EQ(atOnce.Open(path, block), 1);
+    EXPECT_EQ(atOnce.GetStatusCode(), DOCSTATUS_CANCELLED);
+    GlobalFree(block);
+    HookDestroyContext();
+}
+
+// A document as the stream sees it: its file, a working copy, the storage that stays open.
+class Owner final : public CRecordFileOwner
+{
+public:
+    explicit Owner(std::string file) : file(std::move(file)) {}
+    ~Owner() { SetRootStorage(nullptr); }
+
+    IStorage* GetRootStorage() override { return root; }
+    void SetRootStorage(IStorage* storage) override
+    {
+        if (root) root->Release();
+        root = storage;
+    }
+    bool PrepareWorkingCopy(std::string& path, bool forWriting) override
+    {
+        if (!forWriting && !CopyFileA(file.c_str(), copy.c_str(), 0)) return false;
+        path = copy;
+        return true;
+    }
+    bool CommitWorkingCopy() override { return CopyFileA(copy.c_str(), file.c_str(), 0); }
+    void ReleaseWorkingCopy() override { std::filesystem::remove(copy); }
+
+private:
+    const std::string file, copy = file + ".copy";
+    IStorage* root = nullptr;
+};
+
+TEST(RecordStream, ACompoundFileChangesOnlyWhenItIsCommitted)
+{
+    const TemporaryFolder folder;
+    const std::string file = folder.Path("compound.qvx");
+    const auto save = [&](const Bytes& body, bool commit) {
+        Owner owner(file);
+        CRecordStream stream(RECORD_COMPOUND_FILE | RECORD_RAW_BODY, {}, 0x300, &owner);
+        std::string path = file;
+        ASSERT_EQ(stream.Create(path), 0);
+        EXPECT_NE(path, file);
+        WriteRecord(stream, body);
+        EXPECT_TRUE(stream.Close(commit));
+    };
+    const auto load = [&] {
+        Owner owner(file);
+        CRecordStream stream(0, {}, 0, &owner);
+        std::string path = file;
+        EXPECT_EQ(stream.Open(path), 0);
+        EXPECT_NE(owner.GetRootStorage(), nullptr);
+        uint32_t record, length = 0;
+        EXPECT_TRUE(stream.BeginReadRecord(record, 4, &length));
+        Bytes body(length);
+        EXPECT_TRUE(stream.Read(body.data(), length));
+        EXPECT_TRUE(stream.Close(false));
+        return body;
+    };
+    const Bytes first(100000, 'a'), second(50, 'b');
+    save(first, true);
+    EXPECT_EQ(StgIsStorageFile(file.c_str()), STG_OK);
+    EXPECT_EQ(load(), first);
+    save(second, false);
+    EXPECT_EQ(load(), first);
+    save(second, true);
+    EXPECT_EQ(load(), second);
+}
+
+TEST(RecordStream, AFullDiskIsAFailureOfItsOwn)
+{
+    std::string path = "/dev/full";
+    CRecordStream stream(RECORD_PLAIN_FILE | RECORD_RAW_BODY, {}, 0x300);
+    ASSERT_EQ(stream.Create(path), 0);
+    EXPECT_TRUE(stream.Write("x", 1));
+    EXPECT_FALSE(stream.Close(true));
+    EXPECT_EQ(stream.GetStatusCode(), DOCSTATUS_DISK_ERROR);
 }
 
 } // namespace
