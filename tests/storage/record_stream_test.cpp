@@ -278,13 +278,23 @@ TEST(RunLengthEncoder, WritesRunsOfThreeAndLiterals)
         {{0x41, 0x42, 0x42, 0x42}, {0x01, 0x41, 0x83, 0x42}},
         {Bytes(300, 0x5A), {0xFF, 0x5A, 0xFF, 0x5A, 0xAE, 0x5A}},
     };
-    for (const auto& [decoded, encoded] : cases) {
+    const auto encode = [](const Bytes& decoded) {
         CRunLengthEncoder encoder;
         Bytes out;
         encoder.Encode(decoded.data(), decoded.size(), out);
         encoder.Flush(out);
-        EXPECT_EQ(out, encoded);
-    }
+        return out;
+    };
+    for (const auto& [decoded, encoded] : cases)
+        EXPECT_EQ(encode(decoded), encoded);
+
+    Bytes mixed(200); // one block of 127 bytes and one of 73
+    for (size_t i = 0; i < mixed.size(); ++i)
+        mixed[i] = uint8_t(i);
+    Bytes expected = mixed;
+    expected.insert(expected.begin() + 127, 73);
+    expected.insert(expected.begin(), 127);
+    EXPECT_EQ(encode(mixed), expected);
 }
 
 TEST(RecordStream, OpensOnlyWhatItCanRead)

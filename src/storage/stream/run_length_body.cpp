@@ -20,8 +20,18 @@ constexpr uint8_t kRunBit = 0x80;
 
 void CRunLengthEncoder::Encode(const uint8_t* bytes, size_t size, Output& out)
 {
-    for (size_t i = 0; i < size; ++i)
-        Add(bytes[i], out);
+    for (size_t at = 0; at < size; ++at) {
+        if (step == Step::Literal) { // takes all bytes at once up to the next pair
+            const size_t end = at + std::min<size_t>(size - at, kLongestBlock - count);
+            const size_t start = at;
+            while (at < end && bytes[at] != last)
+                last = bytes[at++];
+            std::memcpy(waiting + count, bytes + start, at - start);
+            count += uint32_t(at - start);
+            if (at == size) return;
+        }
+        Add(bytes[at], out);
+    }
 }
 
 void CRunLengthEncoder::Add(uint8_t byte, Output& out)
