@@ -1,0 +1,35 @@
+// The pen of a wide line: a circle, or an ellipse that may be turned. A point of its rim is named
+// by its angle, in tenths of a degree as everywhere; on an ellipse that is the parameter angle.
+#pragma once
+
+#include "geometry/points/fixed_angles.h"
+
+#include <algorithm>
+
+// Where a piece of the centre line goes: on the page, and as a pen sees it that isn't turned.
+struct STROKEDIRECTION {
+    DPOINT vector, seen;
+    int32_t angle; // of `seen`, 0 to 3599
+    double length;
+};
+
+class CStrokePen
+{
+public:
+    CStrokePen(SIZE size, ANGLE10 angle);
+
+    bool IsRound() const { return halfWidth == halfHeight; }
+    int32_t GetRadius() const { return std::max(halfWidth, halfHeight); }
+
+    DPOINT GetRimPoint(int32_t angle) const; // from the centre
+    STROKEDIRECTION Look(DPOINT from, DPOINT to) const;
+
+    // Where the rim runs along a direction, on its left and on its right.
+    int32_t GetLeftRim(const STROKEDIRECTION& along) const;
+    int32_t GetRightRim(const STROKEDIRECTION& along) const;
+
+private:
+    const int32_t halfWidth, halfHeight;
+    const ANGLE10 turn; // 0 to 3599
+    const double cosine, sine;
+};

@@ -1,0 +1,38 @@
+// Paints thin lines pixel by pixel, with their dashes, for devices that can't.
+#pragma once
+
+#include "engine/colour/colour_value.h"
+#include "geometry/geometry_types.h"
+
+class COutputDevice;
+
+// The pattern goes on from one line to the next.
+class CThinLinePainter
+{
+public:
+    CThinLinePainter(COutputDevice& device, const COLORVALUE& color, uint32_t dashPattern);
+
+    void Paint(std::span<const POINT> polyline);
+    void Finish(); // after the last line
+
+private:
+    void PaintRun(int32_t first, int32_t last, int32_t fixed, bool vertical);
+    void PaintPixels(int32_t first, int32_t last, int32_t fixed, bool vertical) const;
+    void ExtendPiece(POINT from, POINT to);
+    void DrawPiece();
+    void BeginDash(size_t index);
+
+    COutputDevice& device;
+    const COLORVALUE& color;
+    const std::span<const uint8_t> runs; // empty: solid
+    const RECT visible;
+    const int32_t pixelsPerInch;
+
+    size_t run = 0; // even ones are drawn
+    int64_t pixelsLeft = 0;
+
+    // Plotters get a straight line for each dash in place of pixels.
+    const bool drawsPieces;
+    bool hasPiece = false;
+    POINT pieceStart{0, 0}, pieceEnd{0, 0};
+};

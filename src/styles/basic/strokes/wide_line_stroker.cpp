@@ -1,0 +1,274 @@
+// Caps, joins, and the lines that are made of them. An outline is a chain of boxes, one along each
+// piece of the centre line, with wedges on the outer sides of the corners. All of them go round the
+// same way, so that nothing cancels out where they overlap.
+#include "styles/basic/strokes/wide_line_stroker.h"
+
+#include "geometry/points/point_arrays.h"
+#include "styles/basic/strokes/dash_patterns.h"
+
+#include <cmath>
+
+namespace
+{
+
+constexpr int32_t kArcStep = 150; // tenths of a degree between the points of round caps and joins
+constexpr int32_t kFlattestMiter = 100;
+constexpr int32_t kUsualMiter = 110;
+constexpr int kCurveSteps = 32;
+constexpr double kShortestStep = 0.125; // pixels; shorter ones don't show
+
+constexpr DPOINT Opposite(DPOINT offset)
+{
+    return {-offset.x, -offset.y};
+}
+
+constexpr DPOINT ToDPoint(POINT point)
+{
+    return {double(point.x), double(point.y)};
+}
+
+// Where the edges of two pieces meet, on the outer side of their corner and seen from there. They
+// run through `before` and `after`, the rim points. False: they are parallel.
+bool GetMiterTip(const STROKEDIRECTION& in, DPOINT before, const STROKEDIRECTION& out, DPOINT after,
+                 DPOINT& tip)
+{
+    const double cross = in.vector.x * out.vector.y - in.vector.y * out.vector.x;
+    if (cross == 0) return false;
+    const double dx = after.x - before.x, dy = after.y - before.y;
+    const double along = (dx * out.vector.y - dy * out.vector.x) / cross;
+    tip = {before.x + in.vector.x * along, before.y + in.vector.y * along};
+    return true;
+}
+
+// x or y of a cubic segment as a polynomial.
+struct CUBIC {
+    CUBIC(double p0, double p1, double p2, double p3)
+        : a(p3 - p0 + 3 * (p1 - p2)), b(3 * (p0 - 2 * p1 + p2)), c(3 * (p1 - p0)), d(p0)
+    {
+    }
+    double At(double t) const { return ((a * t + b) * t + c) * t + d; }
+
+    double a, b, c, d;
+};
+
+// The places between pixels count: rounded steps of a small curve would point anywhere. A segment
+// of two points is a line, one of three a quadratic. Without length nothing is left.
+void FlattenSegment(std::span<const POINT> segment, std::vector<DPOINT>& out)
+{
+    out.clear();
+    const POINT first = segment.front(), last = segment.back();
+    const POINT start = segment[1], end = segment[segment.size() - 2];
+    if (segment.size() == 2 || (start == first && end == last)) {
+        if (!(first == last)) out = {ToDPoint(first), ToDPoint(last)};
+        return;
+    }
+    DPOINT c1 = ToDPoint(start), c2 = ToDPoint(end);
+    if (segment.size() == 3) {
+        const DPOINT control = c1;
+        c1 = {control.x + (first.x - control.x) / 3, control.y + (first.y - control.y) / 3};
+        c2 = {control.x + (last.x - control.x) / 3, control.y + (last.y - control.y) / 3};
+    }
+    const CUBIC x(first.x, c1.x, c2.x, last.x), y(first.y, c1.y, c2.y, last.y);
+    out.push_back(ToDPoint(first));
+    for (int step = 1; step <= kCurveSteps; ++step) {
+        const double t = double(step) / kCurveSteps;
+        const DPOINT point{x.At(t), y.At(t)};
+        const DPOINT& before = out.back();
+        if (std::abs(point.x - before.x) + std::abs(point.y - before.y) > kShortestStep)
+            out.push_back(point);
+    }
+    if (out.size() == 1) {
+        out.clear();
+    } else {
+        out.back() = ToDPoint(last);
+    }
+}
+
+// Where a segment comes from when it reaches its end.
+DPOINT GetLastControl(std::span<const POINT> segment, const std::vector<DPOINT>& flattened)
+{
+    const POINT control = segment[segment.size() - 2];
+    return control == segment.back() ? flattened[flattened.size() - 2] : ToDPoint(control);
+}
+
+} // namespace
+
+CWideLineStroker::CWideLineStroker(SIZE penSize, ANGLE10 penAngle, uint8_t cap, uint8_t join,
+                                   int32_t miter, uint32_t dashPattern, bool collect)
+    : CStrokeOutline(collect), pen(penSize, penAngle),
+      cap(cap > CAP_SQUARE ? uint8_t(CAP_ROUND) : cap),
+      join(join > JOIN_MITER ? uint8_t(JOIN_ROUND) : join),
+      sharpest(1800 - (miter == 0 ? kUsualMiter : std::clamp(miter, 100, 600))),
+      runs(DashGetWideRuns(dashPattern))
+{
+}
+
+bool CWideLineStroker::Stroke(std::span<const POINT> points, bool closed, bool bezier)
+{
+    Begin();
+    if (points.empty()) return true;
+    BeginRuns(points);
+    if (bezier && points.size() > 2) {
+        StrokeCurve(points, closed);
+    } else {
+        StrokePolyline(points, closed);
+    }
+    return !IsStopped();
+}
+
+// ---- pieces of outlines ----
+void CWideLineStroker::DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isStart, uint8_t style)
+{
+    const int32_t left = pen.GetLeftRim(along), right = pen.GetRightRim(along);
+    const int32_t from = isStart ? left : right, to = isStart ? right : left;
+    MakeRoom();
+    if (style == CAP_ROUND) return DrawArc(SIDE::right, at, from, to);
+    if (style == CAP_SQUARE) {
+        const DPOINT outward = pen.GetRimPoint(from + 900);
+        at = {at.x + outward.x, at.y + outward.y};
+    } else if (along.length == 0 && !isStart) {
+        at.x += 1; // a point shows as a box of one unit
+    }
+    Add(SIDE::left, at, pen.GetRimPoint(left));
+    Add(SIDE::right, at, pen.GetRimPoint(right));
+}
+
+// Counter-clockwise on the right side, clockwise on the left one.
+void CWideLineStroker::DrawArc(SIDE side, DPOINT at, int32_t from, int32_t to)
+{
+    if (side == SIDE::right) {
+        if (to < from) to += 3600;
+        for (int32_t angle = from; angle < to; angle += kArcStep)
+            Add(side, at, pen.GetRimPoint(angle));
+    } else {
+        if (from < to) from += 3600;
+        for (int32_t angle = from; angle > to; angle -= kArcStep)
+            Add(side, at, pen.GetRimPoint(angle));
+    }
+    Add(side, at, pen.GetRimPoint(to));
+}
+
+void CWideLineStroker::DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STROKEDIRECTION& out,
+                                uint8_t style)
+{
+    if (in.angle == out.angle) return;
+    const int32_t turn = (out.angle - in.angle + 3600) % 3600;
+    const bool turnsLeft = turn < 1800;
+    const SIDE outer = turnsLeft ? SIDE::right : SIDE::left;
+    const SIDE inner = turnsLeft ? SIDE::left : SIDE::right;
+    const int32_t inRim = turnsLeft ? pen.GetRightRim(in) : pen.GetLeftRim(in);
+    const int32_t outRim = turnsLeft ? pen.GetRightRim(out) : pen.GetLeftRim(out);
+    const DPOINT before = pen.GetRimPoint(inRim), after = pen.GetRimPoint(outRim);
+
+    MakeRoom();
+    Add(inner, at, Opposite(before));
+    Add(inner, at, {0, 0}); // pieces shorter than the pen would turn the corner inside out
+    Add(inner, at, Opposite(after));
+    if (style == JOIN_ROUND) return DrawArc(outer, at, inRim, outRim);
+    const int32_t sharpness = turnsLeft ? turn : 3600 - turn;
+    DPOINT tip;
+    if (style == JOIN_MITER && sharpness >= kFlattestMiter && sharpness <= sharpest &&
+        GetMiterTip(in, before, out, after, tip)) {
+        return Add(outer, at, tip);
+    }
+    Add(outer, at, before);
+    Add(outer, at, after);
+}
+
+// Within a curve one point on each side is enough, unless the curve turns more tightly than the
+// pen can follow.
+void CWideLineStroker::DrawSmoothVertex(DPOINT at, const STROKEDIRECTION& in,
+                                        const STROKEDIRECTION& out)
+{
+    constexpr double kRadians = 0.0017453292519943; // of a tenth of a degree
+    const int32_t turn = (out.angle - in.angle + 3600) % 3600;
+    const int32_t sharpness = turn <= 1800 ? turn : 3600 - turn;
+    if (sharpness > kArcStep) return DrawJoin(at, in, out, JOIN_ROUND);
+    const bool isTight = pen.GetRadius() * kRadians * sharpness > std::min(in.length, out.length);
+    if (isTight || !pen.IsRound()) return DrawJoin(at, in, out, JOIN_BEVEL);
+
+    const int32_t between = (turn <= 1800 ? in.angle : out.angle) + sharpness / 2;
+    const DPOINT offset = pen.GetRimPoint(between + 2700);
+    MakeRoom();
+    Add(SIDE::right, at, offset);
+    Add(SIDE::left, at, Opposite(offset));
+}
+
+// An open line of its own, or a piece of the outline that goes on behind a flat end.
+void CWideLineStroker::DrawPart(uint8_t endCap, bool smooth)
+{
+    STROKEDIRECTION in = pen.Look(part.front(), part[part.size() > 1 ? 1 : 0]);
+    DrawCap(part.front(), in, true, partCap);
+    for (size_t i = 1; i + 1 < part.size() && !IsStopped(); ++i) {
+        const STROKEDIRECTION out = pen.Look(part[i], part[i + 1]);
+        if (smooth) {
+            DrawSmoothVertex(part[i], in, out);
+        } else {
+            DrawJoin(part[i], in, out, join);
+        }
+        in = out;
+    }
+    DrawCap(part.back(), in, false, endCap);
+}
+
+// ---- whole lines ----
+void CWideLineStroker::StrokePolyline(std::span<const POINT> points, bool closed)
+{
+    vertices.clear();
+    for (size_t i = 0; i < points.size(); ++i) {
+        if (i == 0 || !(points[i] == points[i - 1])) vertices.push_back(ToDPoint(points[i]));
+    }
+    const bool hasLength = vertices.size() > 1;
+    if (closed && hasLength && !isDashed) {
+        if (points.front() == points.back()) vertices.pop_back();
+        return StrokeRing();
+    }
+    Follow(false);
+    if (part.size() > 1 || !hasLength) DrawPart(cap, false);
+    FinishOpen();
+}
+
+void CWideLineStroker::StrokeRing()
+{
+    STROKEDIRECTION in = pen.Look(vertices.back(), vertices.front());
+    for (size_t i = 0; i < vertices.size() && !IsStopped(); ++i) {
+        const STROKEDIRECTION out = pen.Look(vertices[i], vertices[(i + 1) % vertices.size()]);
+        DrawJoin(vertices[i], in, out, join);
+        in = out;
+    }
+    FinishRing();
+}
+
+// Each segment is a smooth line with flat ends; the line's join leads from one to the next.
+void CWideLineStroker::StrokeCurve(std::span<const POINT> points, bool closed)
+{
+    bool hasLength = false;
+    STROKEDIRECTION departure{}, arrival{}; // of the whole curve, of the segment before
+    for (size_t i = 0; i + 1 < points.size() && !IsStopped(); i += 3) {
+        const auto segment = points.subspan(i, std::min<size_t>(4, points.size() - i));
+        FlattenSegment(segment, vertices);
+        if (vertices.empty()) continue;
+
+        const STROKEDIRECTION first = pen.Look(vertices[0], vertices[1]);
+        if (!hasLength) {
+            departure = first;
+            if (closed && !isDashed) partCap = CAP_FLAT;
+        }
+        if (part.size() > 1) {
+            DrawPart(CAP_FLAT, true);
+            DrawJoin(vertices[0], arrival, first, join);
+            part.assign(1, vertices[0]);
+            partCap = CAP_FLAT;
+        }
+        Follow(true);
+        arrival = pen.Look(GetLastControl(segment, vertices), vertices.back());
+        hasLength = true;
+    }
+    if (closed && hasLength && !isDashed) {
+        DrawPart(CAP_FLAT, true);
+        DrawJoin(ToDPoint(points.front()), arrival, departure, join);
+        return FinishRing();
+    }
+    if (part.size() > 1 || !hasLength) DrawPart(cap, true);
+    FinishOpen();
+}
