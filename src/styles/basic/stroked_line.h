@@ -21,6 +21,7 @@ public:
     bool SetColor2(const COLORVALUE& value) override;
     uint32_t GetChunkSize() const override;
     bool ReadChunk(CChunkStream& stream) override;
+    bool ReadChunkBody(CChunkStream& stream, bool hasFill); // behind the flag that tells
     bool WriteChunk(CChunkStream& stream) const override;
     bool ReadRecord(CDocStream& stream) override;
     bool WriteRecord(CDocStream& stream) const override;
@@ -37,4 +38,7 @@ public:
     int16_t penAngle = 0; // tenths of a degree
     uint32_t dashPattern = 0;
     uint8_t options = 0; // bits 0-2 cap, 3-5 join, 6 scales with the object, 7 under the fill
+
+private:
+    bool HasStoredFill() const;
 };

@@ -1,0 +1,64 @@
+// One colour inside: span by span on devices that don't fill shapes themselves.
+#include "styles/basic/solid_fill.h"
+
+#include "engine/colour/chunk_stream_base.h"
+#include "engine/render_context.h"
+#include "geometry/shapes/shape_list.h"
+#include "styles/basic/style_record.h"
+
+// The device paints with its current fill, which the drawing core has set to this one. Half-open,
+// as devices fill polygons without an outline themselves.
+bool CSolidFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)
+{
+    COutputDevice* device = context.GetDevice();
+    if (!device) return true;
+    const auto fillRect = [device](const RECT& box) {
+        device->FillRect(box);
+        return true;
+    };
+    return ShapeListScanB(shapes, fillRect, rule == FILLRULE_WINDING, true);
+}
+
+std::unique_ptr<CFillStyle> CSolidFill::Clone() const
+{
+    return std::make_unique<CSolidFill>(*this);
+}
+
+bool CSolidFill::IsEqual(const CFillStyle& other) const
+{
+    return CFillStyle::IsEqual(other) &&
+           ColorIsEqual(color, static_cast<const CSolidFill&>(other).color);
+}
+
+bool CSolidFill::SetColor1(const COLORVALUE& value)
+{
+    color = value;
+    return true;
+}
+
+uint32_t CSolidFill::GetChunkSize() const
+{
+    return CFillStyle::GetChunkSize() + ColorGetStreamSize(color);
+}
+
+bool CSolidFill::ReadChunk(CChunkStream& stream)
+{
+    return CFillStyle::ReadChunk(stream) && ColorRead(color, stream);
+}
+
+bool CSolidFill::WriteChunk(CChunkStream& stream) const
+{
+    return CFillStyle::WriteChunk(stream) && ColorWrite(color, stream);
+}
+
+bool CSolidFill::ReadRecord(CDocStream& stream)
+{
+    return CFillStyle::ReadRecord(stream) && ColorReadRecord(color, stream);
+}
+
+bool CSolidFill::WriteRecord(CDocStream& stream) const
+{
+    return StyleWriteRecord(stream, kind, [&] {
+        return stream.WriteValue(uint8_t(rule)) && ColorWriteRecord(color, stream);
+    });
+}

@@ -1,0 +1,174 @@
+// The wide line: a pen, its caps, joins and dashes, and the fill that paints the outline.
+#include "styles/basic/stroked_line.h"
+
+#include "engine/colour/chunk_stream_base.h"
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "engine/value_guard.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/shapes/shape_conversion.h"
+#include "geometry/transforms/value_records.h"
+#include "styles/basic/strokes/centre_line.h"
+#include "styles/basic/strokes/dash_patterns.h"
+#include "styles/basic/strokes/wide_line_stroker.h"
+#include "styles/basic/style_factory.h"
+#include "styles/basic/style_record.h"
+
+namespace
+{
+
+// Draws the outlines in the context, or only measures them where nothing is to be drawn.
+class COutlinePainter final : public CWideLineStroker
+{
+public:
+    COutlinePainter(CRenderContext& context, const CStrokedLine& line)
+        : CWideLineStroker(line.penSize, line.penAngle, line.GetCap(), line.GetJoin(), 0,
+                           line.dashPattern, context.outputFlags & OUTPUT_ON),
+          context(context)
+    {
+    }
+
+private:
+    bool EmitPolygon(std::span<const POINT> outline) override
+    {
+        return context.DrawPolyline(outline, true) && context.ContinueDrawing();
+    }
+
+    CRenderContext& context;
+};
+
+bool IsStraight(const SHAPEREC& shape)
+{
+    return shape.kind == SHAPE_POLYLINE || shape.kind == SHAPE_RECT;
+}
+
+} // namespace
+
+CStrokedLine::CStrokedLine(const CStrokedLine& other)
+    : CLineStyle(other), fill(other.fill ? other.fill->Clone() : nullptr), penSize(other.penSize),
+      penAngle(other.penAngle), dashPattern(other.dashPattern), options(other.options)
+{
+}
+
+std::unique_ptr<CLineStyle> CStrokedLine::Clone() const
+{
+    return std::make_unique<CStrokedLine>(*this);
+}
+
+// A line without a fill equals none, not even itself.
+bool CStrokedLine::IsEqual(const CLineStyle& other) const
+{
+    if (!CLineStyle::IsEqual(other)) return false;
+    const auto& line = static_cast<const CStrokedLine&>(other);
+    return penSize.cx == line.penSize.cx && penSize.cy == line.penSize.cy &&
+           penAngle == line.penAngle && dashPattern == line.dashPattern &&
+           options == line.options && fill && fill->IsEqual(line.fill ? *line.fill : *GreBlackFill);
+}
+
+// The shapes, and the pen's size, are in device pixels.
+bool CStrokedLine::StrokeShapes(CRenderContext& context, const SHAPELIST& shapes)
+{
+    COutlinePainter painter(context, *this);
+    const StyleGuard lineGuard(context.line, GreNoLine);
+    const StyleGuard lineEndGuard(context.lineEnd, GreNoLineEnd);
+    const StyleGuard effectGuard(context.effect, GreNoEffect);
+    CFillStyle* const paint = fill ? fill.get() : GreBlackWindingFill;
+    const StyleGuard fillGuard(context.fill, paint);
+    const ValueGuard ruleGuard(paint->rule, uint32_t(FILLRULE_WINDING));
+    const ValueGuard flagGuard(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
+
+    SHAPEREC centre;
+    for (const SHAPEREC& shape : shapes.shapes) {
+        centre = shape;
+        const bool isCurved = !IsStraight(shape);
+        if (!(isCurved ? ShapeToBezier(centre) : ShapeFlatten(centre))) return false;
+        StrokeCloseOutline(centre.points, shape.closed);
+        if (centre.points.size() < 2) return false;
+        const bool isStroked = painter.Stroke(centre.points, shape.closed, isCurved);
+        if (!(context.outputFlags & OUTPUT_ON))
+            GeoUnionRect(context.bounds, painter.GetBounds(), context.bounds);
+        if (!isStroked) return false;
+    }
+    return true;
+}
+
+const COLORVALUE& CStrokedLine::GetColor1() const
+{
+    return fill ? fill->GetColor1() : GreWhite;
+}
+
+const COLORVALUE& CStrokedLine::GetColor2() const
+{
+    return fill ? fill->GetColor2() : GreWhite;
+}
+
+bool CStrokedLine::SetColor1(const COLORVALUE& value)
+{
+    return fill && fill->SetColor1(value);
+}
+
+bool CStrokedLine::SetColor2(const COLORVALUE& value)
+{
+    return fill && fill->SetColor2(value);
+}
+
+// ---- stored forms: a tiled fill can't be stored within a line ----
+bool CStrokedLine::HasStoredFill() const
+{
+    return fill && fill->kind != FILL_TILED;
+}
+
+uint32_t CStrokedLine::GetChunkSize() const
+{
+    constexpr uint32_t kOwnSize = 17; // with the kind
+    return kOwnSize + (HasStoredFill() ? fill->GetChunkSize() : 0);
+}
+
+bool CStrokedLine::ReadChunk(CChunkStream& stream)
+{
+    uint16_t hasNoFill;
+    return stream.ReadValue(hasNoFill) && ReadChunkBody(stream, hasNoFill == 0);
+}
+
+bool CStrokedLine::ReadChunkBody(CChunkStream& stream, bool hasFill)
+{
+    fill.reset();
+    if (hasFill && !StyleReadFillChunk(stream, fill)) return false;
+    uint16_t pattern;
+    if (!stream.ReadValue(penSize) || !stream.ReadValue(penAngle) || !stream.ReadValue(pattern)) {
+        return false;
+    }
+    dashPattern = pattern;
+    return stream.ReadValue(options);
+}
+
+bool CStrokedLine::WriteChunk(CChunkStream& stream) const
+{
+    const bool hasFill = HasStoredFill();
+    return CLineStyle::WriteChunk(stream) && stream.WriteValue(uint16_t(!hasFill)) &&
+           (!hasFill || fill->WriteChunk(stream)) && stream.WriteValue(penSize) &&
+           stream.WriteValue(penAngle) && stream.WriteValue(uint16_t(dashPattern)) &&
+           stream.WriteValue(options);
+}
+
+bool CStrokedLine::ReadRecord(CDocStream& stream)
+{
+    uint8_t hasFill, pattern;
+    if (!stream.ReadValue(options) || !stream.ReadValue(hasFill) || !stream.ReadValue(pattern) ||
+        !stream.ReadValue(penAngle) || !stream.ReadValue(penSize)) {
+        return false;
+    }
+    dashPattern = pattern;
+    fill.reset();
+    return !hasFill || StyleReadFillRecord(stream, fill);
+}
+
+bool CStrokedLine::WriteRecord(CDocStream& stream) const
+{
+    return StyleWriteRecord(stream, kind, [&] {
+        const bool hasFill = HasStoredFill();
+        return stream.WriteValue(options) && stream.WriteValue(uint8_t(hasFill)) &&
+               stream.WriteValue(DashGetStoredIndex(dashPattern)) && stream.WriteValue(penAngle) &&
+               stream.WriteValue(penSize) && (!hasFill || fill->WriteRecord(stream));
+    });
+}
