@@ -5,13 +5,19 @@
 #include "geometry/points/rounding.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace
 {
 
 constexpr size_t kMostPoints = 512; // of one polygon
 constexpr size_t kMostOfCorner = 32;
+
+// Halves go up, on both sides of 0: the outline keeps its form wherever it lies.
+int32_t RoundUp(double value)
+{
+    const int32_t whole = GeoTruncate(value + 0.5);
+    return whole > value + 0.5 && whole > INT32_MIN ? whole - 1 : whole;
+}
 
 } // namespace
 
@@ -30,8 +36,7 @@ void CStrokeOutline::Begin()
 
 void CStrokeOutline::Add(SIDE side, DPOINT at, DPOINT offset)
 {
-    const POINT point{GeoTruncate(std::floor(at.x + offset.x + 0.5)),
-                      GeoTruncate(std::floor(at.y + offset.y + 0.5))};
+    const POINT point{RoundUp(at.x + offset.x), RoundUp(at.y + offset.y)};
     bounds.left = std::min(bounds.left, point.x);
     bounds.top = std::min(bounds.top, point.y);
     bounds.right = std::max(bounds.right, point.x);

@@ -14,8 +14,8 @@ namespace
 constexpr int32_t kArcStep = 150; // tenths of a degree between the points of round caps and joins
 constexpr int32_t kFlattestMiter = 100;
 constexpr int32_t kUsualMiter = 110;
-constexpr int kCurveSteps = 32;
-constexpr double kShortestStep = 0.125; // pixels; shorter ones don't show
+constexpr int kMostCurveSteps = 32;
+constexpr uint8_t kNoCap = 0xFF; // the outline goes on
 
 constexpr DPOINT Opposite(DPOINT offset)
 {
@@ -51,9 +51,23 @@ struct CUBIC {
     double a, b, c, d;
 };
 
+// As many steps as keep both edges of the line within a small part of a pixel of the curve's: they
+// stray with the square of a step, the more the curve bends and the wider the pen is.
+int GetCurveSteps(DPOINT p0, DPOINT p1, DPOINT p2, DPOINT p3, double radius)
+{
+    const auto bend = [](DPOINT a, DPOINT b, DPOINT c) {
+        return std::abs(a.x - 2 * b.x + c.x) + std::abs(a.y - 2 * b.y + c.y);
+    };
+    const double square = std::max(20 * std::max(bend(p0, p1, p2), bend(p1, p2, p3)), 2 * radius);
+    int steps = kMostCurveSteps;
+    while (steps > 4 && steps / 2 * (steps / 2) >= square)
+        steps /= 2;
+    return steps;
+}
+
 // The places between pixels count: rounded steps of a small curve would point anywhere. A segment
 // of two points is a line, one of three a quadratic. Without length nothing is left.
-void FlattenSegment(std::span<const POINT> segment, std::vector<DPOINT>& out)
+void FlattenSegment(std::span<const POINT> segment, double radius, std::vector<DPOINT>& out)
 {
     out.clear();
     const POINT first = segment.front(), last = segment.back();
@@ -62,26 +76,22 @@ void FlattenSegment(std::span<const POINT> segment, std::vector<DPOINT>& out)
         if (!(first == last)) out = {ToDPoint(first), ToDPoint(last)};
         return;
     }
-    DPOINT c1 = ToDPoint(start), c2 = ToDPoint(end);
+    const DPOINT p0 = ToDPoint(first), p3 = ToDPoint(last);
+    DPOINT p1 = ToDPoint(start), p2 = ToDPoint(end);
     if (segment.size() == 3) {
-        const DPOINT control = c1;
-        c1 = {control.x + (first.x - control.x) / 3, control.y + (first.y - control.y) / 3};
-        c2 = {control.x + (last.x - control.x) / 3, control.y + (last.y - control.y) / 3};
+        const DPOINT control = p1;
+        p1 = {control.x + (p0.x - control.x) / 3, control.y + (p0.y - control.y) / 3};
+        p2 = {control.x + (p3.x - control.x) / 3, control.y + (p3.y - control.y) / 3};
     }
-    const CUBIC x(first.x, c1.x, c2.x, last.x), y(first.y, c1.y, c2.y, last.y);
-    out.push_back(ToDPoint(first));
-    for (int step = 1; step <= kCurveSteps; ++step) {
-        const double t = double(step) / kCurveSteps;
-        const DPOINT point{x.At(t), y.At(t)};
-        const DPOINT& before = out.back();
-        if (std::abs(point.x - before.x) + std::abs(point.y - before.y) > kShortestStep)
-            out.push_back(point);
+    const CUBIC x(p0.x, p1.x, p2.x, p3.x), y(p0.y, p1.y, p2.y, p3.y);
+    const int steps = GetCurveSteps(p0, p1, p2, p3, radius);
+    out.push_back(p0);
+    for (int step = 1; step <= steps; ++step) {
+        const double t = double(step) / steps;
+        const DPOINT point = step == steps ? p3 : DPOINT{x.At(t), y.At(t)};
+        if (point.x != out.back().x || point.y != out.back().y) out.push_back(point);
     }
-    if (out.size() == 1) {
-        out.clear();
-    } else {
-        out.back() = ToDPoint(last);
-    }
+    if (out.size() == 1) out.clear();
 }
 
 // Where a segment comes from when it reaches its end.
@@ -175,40 +185,57 @@ void CWideLineStroker::DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STRO
     Add(outer, at, after);
 }
 
-// Within a curve one point on each side is enough, unless the curve turns more tightly than the
-// pen can follow.
-void CWideLineStroker::DrawSmoothVertex(DPOINT at, const STROKEDIRECTION& in,
-                                        const STROKEDIRECTION& out)
-{
-    constexpr double kRadians = 0.0017453292519943; // of a tenth of a degree
-    const int32_t turn = (out.angle - in.angle + 3600) % 3600;
-    const int32_t sharpness = turn <= 1800 ? turn : 3600 - turn;
-    if (sharpness > kArcStep) return DrawJoin(at, in, out, JOIN_ROUND);
-    const bool isTight = pen.GetRadius() * kRadians * sharpness > std::min(in.length, out.length);
-    if (isTight || !pen.IsRound()) return DrawJoin(at, in, out, JOIN_BEVEL);
-
-    const int32_t between = (turn <= 1800 ? in.angle : out.angle) + sharpness / 2;
-    const DPOINT offset = pen.GetRimPoint(between + 2700);
-    MakeRoom();
-    Add(SIDE::right, at, offset);
-    Add(SIDE::left, at, Opposite(offset));
-}
-
-// An open line of its own, or a piece of the outline that goes on behind a flat end.
-void CWideLineStroker::DrawPart(uint8_t endCap, bool smooth)
+// Answers the direction in which the part ends.
+STROKEDIRECTION CWideLineStroker::DrawPart(uint8_t endCap, bool smooth)
 {
     STROKEDIRECTION in = pen.Look(part.front(), part[part.size() > 1 ? 1 : 0]);
-    DrawCap(part.front(), in, true, partCap);
-    for (size_t i = 1; i + 1 < part.size() && !IsStopped(); ++i) {
-        const STROKEDIRECTION out = pen.Look(part[i], part[i + 1]);
-        if (smooth) {
-            DrawSmoothVertex(part[i], in, out);
-        } else {
+    if (partCap != kNoCap) DrawCap(part.front(), in, true, partCap);
+    if (smooth) {
+        DrawCurveVertices();
+        if (part.size() > 2) in = pen.Look(part[part.size() - 2], part.back());
+    } else {
+        for (size_t i = 1; i + 1 < part.size() && !IsStopped(); ++i) {
+            const STROKEDIRECTION out = pen.Look(part[i], part[i + 1]);
             DrawJoin(part[i], in, out, join);
+            in = out;
+        }
+    }
+    if (endCap != kNoCap) DrawCap(part.back(), in, false, endCap);
+    return in;
+}
+
+// Within a curve one point on each side is enough, unless it turns more tightly than the pen can
+// follow. This runs for most points of a drawing, so it does without angles.
+void CWideLineStroker::DrawCurveVertices()
+{
+    constexpr double kCosArcStep = 0.9659258262890683;
+    const double radius = pen.GetRadius();
+    DPOINT in{0, 0}; // as long as 1
+    double inLength = 0;
+    for (size_t i = 0; i + 1 < part.size() && !IsStopped(); ++i) {
+        const DPOINT at = part[i], next = part[i + 1];
+        const double dx = next.x - at.x, dy = next.y - at.y;
+        const double outLength = std::sqrt(dx * dx + dy * dy);
+        const double inverse = 1 / outLength;
+        const DPOINT out{dx * inverse, dy * inverse};
+        const double cosine = in.x * out.x + in.y * out.y, sine = in.x * out.y - in.y * out.x;
+        const bool isSharp = cosine < kCosArcStep;
+        const bool isTight = radius * std::abs(sine) > std::min(inLength, outLength);
+        if (i == 0) {
+            // The start has its cap.
+        } else if (isSharp || isTight || !pen.IsRound()) {
+            DrawJoin(at, pen.Look(part[i - 1], at), pen.Look(at, next),
+                     isSharp ? JOIN_ROUND : JOIN_BEVEL);
+        } else {
+            const double scale = radius / std::sqrt(2 + 2 * cosine);
+            const DPOINT offset{-(in.y + out.y) * scale, (in.x + out.x) * scale};
+            MakeRoom();
+            Add(SIDE::right, at, offset);
+            Add(SIDE::left, at, Opposite(offset));
         }
         in = out;
+        inLength = outLength;
     }
-    DrawCap(part.back(), in, false, endCap);
 }
 
 // ---- whole lines ----
@@ -239,34 +266,37 @@ void CWideLineStroker::StrokeRing()
     FinishRing();
 }
 
-// Each segment is a smooth line with flat ends; the line's join leads from one to the next.
+// The line's join leads from one segment to the next. It goes by the true direction at the end of
+// the first, from which the last step strays a little.
 void CWideLineStroker::StrokeCurve(std::span<const POINT> points, bool closed)
 {
     bool hasLength = false;
     STROKEDIRECTION departure{}, arrival{}; // of the whole curve, of the segment before
+    const auto drawCorner = [&](DPOINT at, const STROKEDIRECTION& out) {
+        DrawJoin(at, DrawPart(kNoCap, true), arrival, JOIN_BEVEL);
+        DrawJoin(at, arrival, out, join);
+    };
     for (size_t i = 0; i + 1 < points.size() && !IsStopped(); i += 3) {
         const auto segment = points.subspan(i, std::min<size_t>(4, points.size() - i));
-        FlattenSegment(segment, vertices);
+        FlattenSegment(segment, pen.GetRadius(), vertices);
         if (vertices.empty()) continue;
 
         const STROKEDIRECTION first = pen.Look(vertices[0], vertices[1]);
         if (!hasLength) {
             departure = first;
-            if (closed && !isDashed) partCap = CAP_FLAT;
+            if (closed && !isDashed) partCap = kNoCap;
         }
         if (part.size() > 1) {
-            DrawPart(CAP_FLAT, true);
-            DrawJoin(vertices[0], arrival, first, join);
+            drawCorner(vertices[0], first);
             part.assign(1, vertices[0]);
-            partCap = CAP_FLAT;
+            partCap = kNoCap;
         }
         Follow(true);
         arrival = pen.Look(GetLastControl(segment, vertices), vertices.back());
         hasLength = true;
     }
     if (closed && hasLength && !isDashed) {
-        DrawPart(CAP_FLAT, true);
-        DrawJoin(ToDPoint(points.front()), arrival, departure, join);
+        drawCorner(part.back(), departure);
         return FinishRing();
     }
     if (part.size() > 1 || !hasLength) DrawPart(cap, true);

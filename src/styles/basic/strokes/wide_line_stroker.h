@@ -24,8 +24,8 @@ private:
     void DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isStart, uint8_t style);
     void DrawArc(SIDE side, DPOINT at, int32_t from, int32_t to);
     void DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STROKEDIRECTION& out, uint8_t style);
-    void DrawSmoothVertex(DPOINT at, const STROKEDIRECTION& in, const STROKEDIRECTION& out);
-    void DrawPart(uint8_t endCap, bool smooth);
+    STROKEDIRECTION DrawPart(uint8_t endCap, bool smooth);
+    void DrawCurveVertices();
 
     // ---- whole lines ----
     void StrokePolyline(std::span<const POINT> points, bool closed);
