@@ -1,0 +1,138 @@
+// Ten thousand wide lines of each kind, outlined and filled, beside cairo with antialiasing off.
+// The counter is the time for one line.
+#include "geometry/shapes/shape_conversion.h"
+#include "geometry/shapes/shape_record.h"
+#include "styles/basic/strokes/wide_line_stroker.h"
+
+#include <benchmark/benchmark.h>
+#include <cairo.h>
+#include <random>
+
+namespace
+{
+
+constexpr int kLines = 10'000, kSide = 1000;
+
+enum KIND { RECTANGLES, ELLIPSES, POLYLINES };
+
+struct LINE {
+    std::vector<POINT> points;
+    bool closed, isCurve;
+};
+
+std::vector<LINE> RandomLines(int64_t kind, int extent)
+{
+    std::mt19937 random(1);
+    const auto pick = [&](int range) { return int(random() % uint32_t(range)); };
+    std::vector<LINE> lines;
+    for (int i = 0; i < kLines; ++i) {
+        const int x = pick(kSide), y = pick(kSide);
+        const RECT box{x, y, x + extent / 2 + pick(extent), y + extent / 2 + pick(extent)};
+        if (kind == POLYLINES) {
+            LINE& line = lines.emplace_back(LINE{{}, false, false});
+            for (int k = 0; k < 20; ++k)
+                line.points.push_back({x + pick(extent), y + pick(extent)});
+            continue;
+        }
+        SHAPEREC shape = ShapeInitBox(kind == ELLIPSES ? SHAPE_ELLIPSE : SHAPE_RECT, box);
+        kind == ELLIPSES ? ShapeToBezier(shape) : ShapeFlatten(shape);
+        lines.push_back({shape.points, true, kind == ELLIPSES});
+    }
+    return lines;
+}
+
+void ReportLines(benchmark::State& state)
+{
+    state.counters["line"] = benchmark::Counter(
+        kLines, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+}
+
+class PolygonStroker final : public CWideLineStroker
+{
+public:
+    PolygonStroker(HDC dc, int width)
+        : CWideLineStroker({width, width}, 0, CAP_ROUND, JOIN_ROUND, 0, 0, true), dc(dc)
+    {
+    }
+    bool EmitPolygon(std::span<const POINT> outline) override
+    {
+        return !dc || Polygon(dc, outline.data(), int(outline.size()));
+    }
+
+private:
+    HDC dc;
+};
+
+void StrokeWithOurs(benchmark::State& state)
+{
+    const std::vector<LINE> lines = RandomLines(state.range(0), int(state.range(1)));
+    const HDC screen = GetDC(nullptr);
+    const HDC dc = CreateCompatibleDC(screen);
+    const HBITMAP bitmap = CreateCompatibleBitmap(screen, kSide, kSide);
+    SelectObject(dc, bitmap);
+    SelectObject(dc, GetStockObject(NULL_PEN));
+    SelectObject(dc, GetStockObject(BLACK_BRUSH));
+    SetPolyFillMode(dc, WINDING);
+    for (auto _ : state) {
+        for (const LINE& line : lines)
+            PolygonStroker(dc, 4).Stroke(line.points, line.closed, line.isCurve);
+    }
+    DeleteDC(dc);
+    DeleteObject(bitmap);
+    ReleaseDC(nullptr, screen);
+    ReportLines(state);
+}
+
+void OutlineWithOurs(benchmark::State& state)
+{
+    const std::vector<LINE> lines = RandomLines(state.range(0), int(state.range(1)));
+    for (auto _ : state) {
+        for (const LINE& line : lines)
+            PolygonStroker(nullptr, 4).Stroke(line.points, line.closed, line.isCurve);
+    }
+    ReportLines(state);
+}
+
+void StrokeWithCairo(benchmark::State& state)
+{
+    const std::vector<LINE> lines = RandomLines(state.range(0), int(state.range(1)));
+    cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, kSide, kSide);
+    cairo_t* cairo = cairo_create(surface);
+    cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
+    cairo_set_line_width(cairo, 4);
+    cairo_set_line_join(cairo, CAIRO_LINE_JOIN_ROUND);
+    cairo_set_line_cap(cairo, CAIRO_LINE_CAP_ROUND);
+    for (auto _ : state) {
+        for (const LINE& line : lines) {
+            const POINT* p = line.points.data();
+            cairo_move_to(cairo, p->x, p->y);
+            for (size_t i = 1; i < line.points.size(); i += line.isCurve ? 3 : 1) {
+                if (line.isCurve) {
+                    cairo_curve_to(cairo, p[i].x, p[i].y, p[i + 1].x, p[i + 1].y, p[i + 2].x,
+                                   p[i + 2].y);
+                } else {
+                    cairo_line_to(cairo, p[i].x, p[i].y);
+                }
+            }
+            if (line.closed) cairo_close_path(cairo);
+            cairo_stroke(cairo);
+        }
+    }
+    cairo_destroy(cairo);
+    cairo_surface_destroy(surface);
+    ReportLines(state);
+}
+
+void Cases(benchmark::internal::Benchmark* benchmark)
+{
+    benchmark->ArgNames({"kind", "extent"})->Unit(benchmark::kMillisecond);
+    for (const int kind : {RECTANGLES, ELLIPSES, POLYLINES}) {
+        for (const int extent : {20, 100})
+            benchmark->Args({kind, extent});
+    }
+}
+BENCHMARK(StrokeWithOurs)->Apply(Cases);
+BENCHMARK(StrokeWithCairo)->Apply(Cases);
+BENCHMARK(OutlineWithOurs)->Apply(Cases);
+
+} // namespace
