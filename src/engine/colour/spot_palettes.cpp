@@ -3,6 +3,7 @@
 #include "engine/colour/spot_palettes.h"
 
 #include "platform/platform.h"
+#include "storage/services/path_name.h"
 
 #include <algorithm>
 #include <memory>
@@ -81,10 +82,13 @@ void LoadPalettes(const std::string& path, int32_t& total)
 std::string GetOwnFolder()
 {
     char path[1024];
-    const HMODULE own = ModuleOfAddress(reinterpret_cast<const void*>(&GetOwnFolder));
-    GetModuleFileNameA(own, path, sizeof path);
-    const std::string full = path;
-    return full.substr(0, full.find_last_of("/\\") + 1);
+    GetModuleFileNameA(ModuleOfAddress(reinterpret_cast<const void*>(&GetOwnFolder)), path,
+                       sizeof path);
+    CPathName own;
+    own.fullPath = path;
+    own.Update(PATH_SPLIT);
+    const std::string folder = own.GetParts(true, true, false, false);
+    return folder.ends_with('\\') ? folder : folder + '\\';
 }
 
 void Scan()

@@ -1,23 +1,11 @@
 // Collects the points of both sides and hands out polygons.
 #include "styles/basic/strokes/stroke_outline.h"
 
-#include "geometry/points/point_arrays.h"
-#include "geometry/points/rounding.h"
-
-#include <algorithm>
-
 namespace
 {
 
 constexpr size_t kMostPoints = 512; // of one polygon
 constexpr size_t kMostOfCorner = 32;
-
-// Halves go up, on both sides of 0: the outline keeps its form wherever it lies.
-int32_t RoundUp(double value)
-{
-    const int32_t whole = GeoTruncate(value + 0.5);
-    return whole > value + 0.5 && whole > INT32_MIN ? whole - 1 : whole;
-}
 
 } // namespace
 
@@ -32,16 +20,6 @@ void CStrokeOutline::Begin()
 {
     bounds = kEmptyRect;
     isStopped = false;
-}
-
-void CStrokeOutline::Add(SIDE side, DPOINT at, DPOINT offset)
-{
-    const POINT point{RoundUp(at.x + offset.x), RoundUp(at.y + offset.y)};
-    bounds.left = std::min(bounds.left, point.x);
-    bounds.top = std::min(bounds.top, point.y);
-    bounds.right = std::max(bounds.right, point.x);
-    bounds.bottom = std::max(bounds.bottom, point.y);
-    if (collect) GeoAppendPointMerged(side == SIDE::right ? right : left, point);
 }
 
 void CStrokeOutline::MakeRoom()
@@ -78,6 +56,7 @@ void CStrokeOutline::FinishRing()
 void CStrokeOutline::Emit()
 {
     right.insert(right.end(), left.rbegin(), left.rend());
+    if (collect) GeoBoundsAddPoints(bounds, right);
     if (right.size() > 2 && !isStopped) isStopped = !EmitPolygon(right);
     right.clear();
     left.clear();

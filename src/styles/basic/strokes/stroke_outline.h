@@ -2,14 +2,16 @@
 // outlines go out in pieces that share an edge.
 #pragma once
 
-#include "geometry/geometry_types.h"
+#include "geometry/points/point_arrays.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/points/rounding.h"
 
 class CStrokeOutline
 {
 public:
     virtual ~CStrokeOutline() = default;
 
-    const RECT& GetBounds() const { return bounds; } // of all points since Begin
+    const RECT& GetBounds() const { return bounds; } // of all outlines since Begin
 
 protected:
     enum class SIDE { right, left };
@@ -19,13 +21,27 @@ protected:
     virtual bool EmitPolygon(std::span<const POINT> outline) = 0; // closed; false: stop
 
     void Begin();
-    void Add(SIDE side, DPOINT at, DPOINT offset);
+    void Add(SIDE side, DPOINT at, DPOINT offset)
+    {
+        const POINT point{RoundUp(at.x + offset.x), RoundUp(at.y + offset.y)};
+        if (collect) {
+            GeoAppendPointMerged(side == SIDE::right ? right : left, point);
+        } else {
+            GeoBoundsAddPoints(bounds, {&point, 1});
+        }
+    }
     void MakeRoom(); // for a cap or a join; here the outline may be cut
     void FinishOpen();
     void FinishRing(); // the line has come back to its start
     bool IsStopped() const { return isStopped; }
 
 private:
+    // Halves go up, on both sides of 0: the outline keeps its form wherever it lies.
+    static int32_t RoundUp(double value)
+    {
+        const int32_t whole = GeoTruncate(value + 0.5);
+        return whole > value + 0.5 && whole > INT32_MIN ? whole - 1 : whole;
+    }
     void Emit();
 
     const bool collect;

@@ -188,20 +188,21 @@ void CWideLineStroker::DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STRO
 // Answers the direction in which the part ends.
 STROKEDIRECTION CWideLineStroker::DrawPart(uint8_t endCap, bool smooth)
 {
-    STROKEDIRECTION in = pen.Look(part.front(), part[part.size() > 1 ? 1 : 0]);
-    if (partCap != kNoCap) DrawCap(part.front(), in, true, partCap);
+    const size_t last = part.size() - 1, step = std::min<size_t>(last, 1); // it may be a point
+    if (partCap != kNoCap) DrawCap(part.front(), pen.Look(part.front(), part[step]), true, partCap);
     if (smooth) {
         DrawCurveVertices();
-        if (part.size() > 2) in = pen.Look(part[part.size() - 2], part.back());
-    } else {
-        for (size_t i = 1; i + 1 < part.size() && !IsStopped(); ++i) {
+    } else if (last > 1) {
+        STROKEDIRECTION in = pen.Look(part[0], part[1]);
+        for (size_t i = 1; i < last && !IsStopped(); ++i) {
             const STROKEDIRECTION out = pen.Look(part[i], part[i + 1]);
             DrawJoin(part[i], in, out, join);
             in = out;
         }
     }
-    if (endCap != kNoCap) DrawCap(part.back(), in, false, endCap);
-    return in;
+    const STROKEDIRECTION end = pen.Look(part[last - step], part.back());
+    if (endCap != kNoCap) DrawCap(part.back(), end, false, endCap);
+    return end;
 }
 
 // Within a curve one point on each side is enough, unless it turns more tightly than the pen can
