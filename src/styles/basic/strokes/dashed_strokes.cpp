@@ -1,5 +1,6 @@
 // Dashes of wide lines: the centre line is cut where runs end, and each drawn run becomes an open
 // line with an outline of its own.
+#include "styles/basic/strokes/centre_line.h"
 #include "styles/basic/strokes/wide_line_stroker.h"
 
 #include <cmath>
@@ -14,11 +15,6 @@ double GetDistance(DPOINT from, DPOINT to)
 {
     const double dx = to.x - from.x, dy = to.y - from.y;
     return std::sqrt(dx * dx + dy * dy);
-}
-
-void AddPoint(std::vector<DPOINT>& line, DPOINT point)
-{
-    if (line.back().x != point.x || line.back().y != point.y) line.push_back(point);
 }
 
 } // namespace
@@ -74,7 +70,7 @@ void CWideLineStroker::Follow(bool smooth)
                              from.y + (to.y - from.y) * at / length};
             const bool isDrawn = run % 2 == 0;
             if (isDrawn) {
-                AddPoint(part, cut);
+                StrokeAddPoint(part, cut);
                 DrawPart(dashCap, smooth);
                 FinishOpen();
             }
@@ -84,6 +80,6 @@ void CWideLineStroker::Follow(bool smooth)
             partCap = dashCap;
         }
         runLeft -= length - at;
-        if (run % 2 == 0) AddPoint(part, to);
+        if (run % 2 == 0) StrokeAddPoint(part, to);
     }
 }

@@ -3,7 +3,7 @@
 // same way, so that nothing cancels out where they overlap.
 #include "styles/basic/strokes/wide_line_stroker.h"
 
-#include "geometry/points/point_arrays.h"
+#include "styles/basic/strokes/centre_line.h"
 #include "styles/basic/strokes/dash_patterns.h"
 
 #include <cmath>
@@ -38,6 +38,18 @@ bool GetMiterTip(const STROKEDIRECTION& in, DPOINT before, const STROKEDIRECTION
     const double along = (dx * out.vector.y - dy * out.vector.x) / cross;
     tip = {before.x + in.vector.x * along, before.y + in.vector.y * along};
     return true;
+}
+
+// The way from one point of a curve to the next: a direction as long as 1, and how far.
+struct STEP {
+    double x, y, length;
+};
+
+STEP GetStep(DPOINT from, DPOINT to)
+{
+    const double dx = to.x - from.x, dy = to.y - from.y;
+    const double length = std::sqrt(dx * dx + dy * dy), inverse = 1 / length;
+    return {dx * inverse, dy * inverse, length};
 }
 
 // x or y of a cubic segment as a polynomial.
@@ -88,8 +100,7 @@ void FlattenSegment(std::span<const POINT> segment, double radius, std::vector<D
     out.push_back(p0);
     for (int step = 1; step <= steps; ++step) {
         const double t = double(step) / steps;
-        const DPOINT point = step == steps ? p3 : DPOINT{x.At(t), y.At(t)};
-        if (point.x != out.back().x || point.y != out.back().y) out.push_back(point);
+        StrokeAddPoint(out, step == steps ? p3 : DPOINT{x.At(t), y.At(t)});
     }
     if (out.size() == 1) out.clear();
 }
@@ -211,31 +222,24 @@ void CWideLineStroker::DrawCurveVertices()
 {
     constexpr double kCosArcStep = 0.9659258262890683;
     const double radius = pen.GetRadius();
-    DPOINT in{0, 0}; // as long as 1
-    double inLength = 0;
-    for (size_t i = 0; i + 1 < part.size() && !IsStopped(); ++i) {
-        const DPOINT at = part[i], next = part[i + 1];
-        const double dx = next.x - at.x, dy = next.y - at.y;
-        const double outLength = std::sqrt(dx * dx + dy * dy);
-        const double inverse = 1 / outLength;
-        const DPOINT out{dx * inverse, dy * inverse};
+    if (part.size() < 3) return;
+    STEP in = GetStep(part[0], part[1]);
+    for (size_t i = 1; i + 1 < part.size() && !IsStopped(); ++i) {
+        const STEP out = GetStep(part[i], part[i + 1]);
         const double cosine = in.x * out.x + in.y * out.y, sine = in.x * out.y - in.y * out.x;
         const bool isSharp = cosine < kCosArcStep;
-        const bool isTight = radius * std::abs(sine) > std::min(inLength, outLength);
-        if (i == 0) {
-            // The start has its cap.
-        } else if (isSharp || isTight || !pen.IsRound()) {
-            DrawJoin(at, pen.Look(part[i - 1], at), pen.Look(at, next),
+        const bool isTight = radius * std::abs(sine) > std::min(in.length, out.length);
+        if (isSharp || isTight || !pen.IsRound()) {
+            DrawJoin(part[i], pen.Look(part[i - 1], part[i]), pen.Look(part[i], part[i + 1]),
                      isSharp ? JOIN_ROUND : JOIN_BEVEL);
         } else {
             const double scale = radius / std::sqrt(2 + 2 * cosine);
             const DPOINT offset{-(in.y + out.y) * scale, (in.x + out.x) * scale};
             MakeRoom();
-            Add(SIDE::right, at, offset);
-            Add(SIDE::left, at, Opposite(offset));
+            Add(SIDE::right, part[i], offset);
+            Add(SIDE::left, part[i], Opposite(offset));
         }
         in = out;
-        inLength = outLength;
     }
 }
 
