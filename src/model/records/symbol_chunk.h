@@ -13,7 +13,7 @@ enum SYMCHUNK : uint32_t { // each ends with the next number
     SYMCHUNK_ATTACHED = 0x80000054,
     SYMCHUNK_SHAPE = 0xC0000070
 };
-enum CHUNKKIND : uint32_t {
+enum CHUNKKIND : uint32_t { // symbols, then outlines; each ends with the next number
     CHUNKKIND_GROUP = 0x80000056,
     CHUNKKIND_PICTURE = 0x80000058,
     CHUNKKIND_EMBEDDED = 0x8000005A,
@@ -24,7 +24,14 @@ enum CHUNKKIND : uint32_t {
     CHUNKKIND_CLIP_SHAPE = 0x80000066,
     CHUNKKIND_DIMENSION_1 = 0x800000B6,
     CHUNKKIND_DIMENSION_2 = 0x800000B8,
-    CHUNKKIND_DIMENSION_3 = 0x800000BA
+    CHUNKKIND_DIMENSION_3 = 0x800000BA,
+
+    CHUNKKIND_ELLIPSE = 0x80000072,
+    CHUNKKIND_LINE = 0x80000074,
+    CHUNKKIND_POLYGON = 0x80000076,
+    CHUNKKIND_COMPOUND = 0x80000078,
+    CHUNKKIND_POLYCURVE = 0x8000007A,
+    CHUNKKIND_RECT = 0x8000007C
 };
 inline constexpr uint32_t kCreatorBits = 0x88000000; // such a kind names the code of its creator
 

@@ -64,6 +64,10 @@ protected:
 
 using CShapeRef = CRefHandle<CShape>;
 
+// An empty geometry of a GEOMKIND; GEOM_EXTENSION keeps the tag or byte that introduced it. For
+// both factories.
+CShapeRef SymNewShape(uint32_t kind, uint32_t tag = 0);
+
 // Reads one geometry of any kind; null with success never happens.
 bool SymCreateShapeFromRecord(CDocStream& stream, CShapeRef& shape);
 // After the begin tag 0xC0000070. Success with null when an id names nothing.

@@ -27,6 +27,9 @@ public:
     bool WriteRecord(CDocStream& stream) override;
 
     CSymbolList children; // who changes them calls Changed
+
+protected:
+    bool ReadItem(CChunkStream& stream, uint32_t tag); // of the chunk form
 };
 
 class CClipGroupSymbol final : public CGroupSymbol

@@ -32,6 +32,8 @@ public:
     bool WriteRecord(CDocStream& stream) override;
 
 protected:
+    bool ReadItem(CChunkStream& stream, uint32_t tag); // of the chunk form
+
     CShapeRef shape; // may be null
 };
 

@@ -1,0 +1,160 @@
+// An object's styles in the record form: items of a code and a style record; bit 7 of the code
+// marks the last one. Files older than 0x500 put the list into a record and write an empty one as
+// nothing.
+#include "model/records/style_list_record.h"
+
+#include "storage/stream/document_stream.h"
+#include "styles/basic/stroked_line.h"
+#include "styles/basic/style_factory.h"
+
+namespace
+{
+
+enum STYLECODE : uint8_t {
+    CODE_LINE = 0,
+    CODE_LINE_END = 1,
+    CODE_FILL = 2,
+    CODE_EFFECT = 3,
+    CODE_FONT = 4,
+    CODE_NOTHING = 99,
+    CODE_TILED_FILL = 101,
+    CODE_ARROWHEADS = 102,
+    CODE_TILED_LINE_FILL = 103, // belongs to the stroked line before it
+    CODE_IS_LAST = 0x80
+};
+
+constexpr uint32_t kListFraming = 16;
+constexpr uint32_t kTiledFraming = 8; // of the styles that hold symbols
+constexpr uint16_t kUnframedList = 0x500;
+constexpr uint16_t kUnframedTiles = 0x510;
+
+enum class Item { Read, Failed, Unknown };
+
+// ---- reading ----
+
+template <class Style> Item ReadStyle(CDocStream& stream,
+                                      bool (*read)(CDocStream&, std::unique_ptr<Style>&),
+                                      bool isWanted, std::unique_ptr<Style>& slot)
+{
+    std::unique_ptr<Style> style;
+    if (!read(stream, style)) return Item::Failed;
+    if (isWanted) slot = std::move(style);
+    return Item::Read;
+}
+
+// Styles that hold symbols: the drawing model has none yet.
+Item ReadOverStyle(CDocStream& stream)
+{
+    uint32_t record = 0;
+    if (stream.GetFormatVersion() == kUnframedTiles) return Item::Failed;
+    stream.SetIncomplete();
+    const bool isOver =
+        stream.BeginReadRecord(record, kTiledFraming) && stream.EndReadRecord(record);
+    return isOver ? Item::Read : Item::Failed;
+}
+
+// A known item is read to its end, wanted or not: behind it comes the next code.
+Item ReadItem(CDocStream& stream, uint8_t code, uint32_t mask, STYLESET& styles)
+{
+    switch (code) {
+    case CODE_LINE:
+        return ReadStyle(stream, StyleReadLineRecord, mask & STYLE_LINE, styles.line);
+    case CODE_LINE_END:
+        return ReadStyle(stream, StyleReadLineEndRecord, mask & STYLE_LINE_END, styles.lineEnd);
+    case CODE_FILL:
+        return ReadStyle(stream, StyleReadFillRecord, mask & STYLE_FILL, styles.fill);
+    case CODE_EFFECT:
+        return ReadStyle(stream, StyleReadEffectRecord, mask & STYLE_EFFECT, styles.effect);
+    case CODE_FONT:
+        return ReadStyle(stream, FontReadRecord, mask & STYLE_FONT, styles.font);
+    case CODE_NOTHING:
+        return Item::Read;
+    case CODE_TILED_FILL:
+    case CODE_ARROWHEADS:
+    case CODE_TILED_LINE_FILL:
+        return ReadOverStyle(stream);
+    default:
+        return Item::Unknown;
+    }
+}
+
+bool ReadItems(CDocStream& stream, uint32_t mask, STYLESET& styles)
+{
+    uint8_t code = 0;
+    while (!(code & CODE_IS_LAST)) {
+        if (!stream.ReadValue(code)) return false;
+        if (ReadItem(stream, code & ~CODE_IS_LAST, mask, styles) != Item::Read) return false;
+    }
+    return true;
+}
+
+// The record's end ends the list too, and so does a code that nobody knows.
+bool ReadFramedItems(CDocStream& stream, uint32_t mask, STYLESET& styles)
+{
+    uint32_t record = 0, length = 0, start = 0, position = 0;
+    if (!stream.BeginReadRecord(record, kListFraming, &length)) return false;
+    stream.GetPosition(&start);
+    uint8_t code = 0;
+    while (!(code & CODE_IS_LAST) && stream.GetPosition(&position) && position - start < length) {
+        if (!stream.ReadValue(code)) return false;
+        const Item item = ReadItem(stream, code & ~CODE_IS_LAST, mask, styles);
+        if (item == Item::Failed) return false;
+        if (item == Item::Unknown) break;
+    }
+    return stream.EndReadRecord(record);
+}
+
+// ---- writing ----
+
+// The plain record of a stroked line leaves out a fill that holds symbols: it has an item of its
+// own.
+const CFillStyle* GetTiledLineFill(const CLineStyle* line)
+{
+    if (!line || line->kind != LINE_STROKED) return nullptr;
+    const CFillStyle* const fill = static_cast<const CStrokedLine*>(line)->fill.get();
+    return fill && fill->kind == FILL_TILED ? fill : nullptr;
+}
+
+bool WriteItems(CDocStream& stream, const CLineStyle* line, const CLineEndStyle* lineEnd,
+                const CFillStyle* fill, const CEffectStyle* effect, const FONTREC* font)
+{
+    const auto begin = [&](uint8_t code, bool isMoreToCome) {
+        return stream.WriteValue(uint8_t(isMoreToCome ? code : code | CODE_IS_LAST));
+    };
+    const CFillStyle* const lineFill = GetTiledLineFill(line);
+    const bool afterFill = effect || font;
+    const bool afterLineEnd = fill || afterFill;
+    const bool afterLine = lineEnd || afterLineEnd;
+    const uint8_t lineEndCode = lineEnd && lineEnd->kind == 0 ? CODE_ARROWHEADS : CODE_LINE_END;
+    const uint8_t fillCode = fill && fill->kind == FILL_TILED ? CODE_TILED_FILL : CODE_FILL;
+    return (!line || (begin(CODE_LINE, lineFill || afterLine) && line->WriteRecord(stream))) &&
+           (!lineFill ||
+            (begin(CODE_TILED_LINE_FILL, afterLine) && lineFill->WriteRecord(stream))) &&
+           (!lineEnd || (begin(lineEndCode, afterLineEnd) && lineEnd->WriteRecord(stream))) &&
+           (!fill || (begin(fillCode, afterFill) && fill->WriteRecord(stream))) &&
+           (!effect || (begin(CODE_EFFECT, font) && effect->WriteRecord(stream))) &&
+           (!font || (begin(CODE_FONT, false) && FontWriteRecord(*font, stream)));
+}
+
+} // namespace
+
+bool SymReadStylesRecord(CDocStream& stream, uint32_t mask, STYLESET& styles)
+{
+    return stream.GetFormatVersion() < kUnframedList ? ReadFramedItems(stream, mask, styles)
+                                                     : ReadItems(stream, mask, styles);
+}
+
+bool SymWriteStylesRecord(CDocStream& stream, const CLineStyle* line, const CLineEndStyle* lineEnd,
+                          const CFillStyle* fill, const CEffectStyle* effect, const FONTREC* font)
+{
+    if (stream.GetFormatVersion() < kUnframedList) {
+        uint32_t record = 0;
+        return stream.BeginWriteRecord(record, kListFraming) &&
+               WriteItems(stream, line, lineEnd, fill, effect, font) &&
+               stream.EndWriteRecord(record);
+    }
+    if (!line && !lineEnd && !fill && !effect && !font) {
+        return stream.WriteValue(uint8_t(CODE_NOTHING | CODE_IS_LAST));
+    }
+    return WriteItems(stream, line, lineEnd, fill, effect, font);
+}

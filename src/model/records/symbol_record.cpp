@@ -1,0 +1,293 @@
+// Symbols in the record form.
+//
+//   length      var-uint, not in files of version 0x510
+//   id          i32: 0 not shared, above 0 the first one, below 0 the one that was read before
+//   class       u8, and all that follows, only for an id of 0 or above
+//   base part   properties, transform, bounds, origin, style mask, attached symbols
+//   class part  each class's own
+#include "model/records/symbol_record.h"
+
+#include "geometry/transforms/value_records.h"
+#include "model/records/written_objects.h"
+#include "model/symbols/group_symbol.h"
+#include "model/symbols/opaque_symbols.h"
+#include "model/symbols/shape_symbol.h"
+#include "storage/services/hook_registry.h"
+#include "storage/stream/document_stream.h"
+
+namespace
+{
+
+constexpr uint32_t kSymbolFraming = 32;
+constexpr uint32_t kPartFraming = 128;       // of the base part's pieces, which older files frame
+constexpr uint16_t kUnframedParts = 0x500;   // from this version on they stand by themselves
+constexpr uint16_t kUnframedSymbols = 0x510; // this version has no lengths to skip by
+
+enum BASEFLAG : uint8_t {
+    BASE_GEOMETRY_STALE = 0x01, // and no rectangle follows
+    BASE_DRAWING_STALE = 0x02,
+    BASE_NO_ORIGIN = 0x04,
+    BASE_NO_STYLE_MASK = 0x08,
+    BASE_HAS_ATTACHED = 0x10,
+    BASE_ATTACHED_FLAG = 0x20
+};
+
+bool IsUnframed(const CDocStream& stream)
+{
+    return stream.GetFormatVersion() == kUnframedSymbols;
+}
+
+// Classes that the drawing model doesn't have yet.
+bool IsMissingClass(uint8_t classByte)
+{
+    switch (classByte) {
+    case RECORDCLASS_TEXT:
+    case RECORDCLASS_PICTURE:
+    case RECORDCLASS_EMBEDDED:
+    case RECORDCLASS_BLEND:
+    case RECORDCLASS_TEXT_G:
+    case RECORDCLASS_DIMENSION_1:
+    case RECORDCLASS_DIMENSION_2:
+    case RECORDCLASS_DIMENSION_3:
+    case RECORDCLASS_SHAPE_LIST:
+    case RECORDCLASS_CALLOUT:
+        return true;
+    default:
+        return false;
+    }
+}
+
+// Null: nobody can make or keep such a symbol.
+CSymbolRef NewSymbol(CDocStream& stream, uint8_t classByte)
+{
+    switch (classByte) {
+    case RECORDCLASS_SHAPE:
+        return new CShapeSymbol;
+    case RECORDCLASS_GROUP:
+        return new CGroupSymbol;
+    case RECORDCLASS_CLIP_GROUP:
+        return new CClipGroupSymbol;
+    case RECORDCLASS_CLIP_SHAPE:
+        return new CClipShapeSymbol;
+    case RECORDCLASS_EXTENSION:
+        return new CExtDataSymbol(classByte);
+    default:
+        break;
+    }
+    const HOOKCODE code = MakeHookCode(classByte, HOOKOP_CREATE_SYMBOL);
+    if (const auto create = HookLookupCreator<ObjectCreator>(code)) {
+        const CRefHandle<CRefObject> created(create(stream));
+        return dynamic_cast<CSymbol*>(created.Get());
+    }
+    return IsUnframed(stream) ? nullptr : new CRawRecordSymbol(classByte);
+}
+
+// What the record still holds after some of it was read; 0 where it has no length.
+uint32_t Take(uint32_t remaining, uint32_t size)
+{
+    return remaining - std::min(remaining, size);
+}
+
+// ---- pieces of the base part in older files: a record each, empty when there is nothing to say
+// ----
+
+template <class Body> bool ReadPart(CDocStream& stream, Body readBody)
+{
+    uint32_t record = 0, length = 0;
+    return stream.BeginReadRecord(record, kPartFraming, &length) && (length == 0 || readBody()) &&
+           stream.EndReadRecord(record);
+}
+
+template <class Body> bool WritePart(CDocStream& stream, bool isEmpty, Body writeBody)
+{
+    uint32_t record = 0;
+    return stream.BeginWriteRecord(record, kPartFraming) && (isEmpty || writeBody()) &&
+           stream.EndWriteRecord(record);
+}
+
+// A count, then so many symbols. Those that had to be left out are missing from the list.
+bool ReadSymbols(CSymbolList& list, CDocStream& stream)
+{
+    uint32_t count = 0;
+    if (!stream.ReadVarUInt(count)) return false;
+    for (uint32_t i = 0; i < count; ++i) {
+        CSymbolRef symbol;
+        if (!SymCreateFromRecord(stream, symbol)) return false;
+        if (symbol) list.AddTail(symbol.Get());
+    }
+    return true;
+}
+
+uint32_t CountSymbols(const CSymbolList& list)
+{
+    uint32_t count = 0;
+    for (const auto* node = list.GetHead(); node; node = node->next)
+        count += bool(node->symbol);
+    return count;
+}
+
+bool WriteSymbols(const CSymbolList& list, uint32_t count, CDocStream& stream)
+{
+    if (!stream.WriteVarUInt(count)) return false;
+    const WrittenObjects written;
+    for (const auto* node = list.GetHead(); node; node = node->next) {
+        if (node->symbol && !(node->symbol->WriteRecord(stream) && written.GoOn())) return false;
+    }
+    return true;
+}
+
+} // namespace
+
+// ---- one symbol ----
+
+bool SymCreateFromRecord(CDocStream& stream, CSymbolRef& symbol)
+{
+    symbol.Release();
+    const OpenObject level(stream, nullptr);
+    uint32_t record = 0, remaining = 0;
+    int32_t id = 0;
+    uint8_t classByte = 0;
+    if (level.IsTooDeep() || !stream.BeginReadRecord(record, kSymbolFraming, &remaining) ||
+        !stream.ReadValue(id)) {
+        return false;
+    }
+    if (id < 0) {
+        symbol.Assign(stream.GetObjectAs<CSymbol>(id));
+        return stream.EndReadRecord(record);
+    }
+    if (!stream.ReadValue(classByte)) return false;
+
+    if (IsMissingClass(classByte) && !IsUnframed(stream)) {
+        stream.SetIncomplete();
+        return stream.EndReadRecord(record);
+    }
+    CSymbolRef created = NewSymbol(stream, classByte);
+    if (!created) {
+        stream.SetStatus(DOCSTATUS_NO_MEMORY);
+        return false;
+    }
+    const bool isRead = created->ReadRecord(stream, Take(remaining, sizeof id + sizeof classByte));
+    const bool isUseless = classByte == RECORDCLASS_SHAPE && !created->GetShape();
+    if (isRead && !isUseless) {
+        if (id > 0) stream.AddObject(id, created.Get());
+        symbol = std::move(created);
+        return stream.EndReadRecord(record);
+    }
+    // A damaged symbol is left out, when it is sure where the next one begins.
+    if (id > 0 || level.IsTooDeep() || (!isRead && IsUnframed(stream))) return false;
+    stream.SetStatus(DOCSTATUS_SYMBOL_SKIPPED);
+    return stream.EndReadRecord(record);
+}
+
+bool SymWriteSymbolRecord(CDocStream& stream, CSymbol& symbol, uint8_t classByte,
+                          FunctionRef<bool()> body)
+{
+    const int32_t id = symbol.GetRefCount() > 1 ? stream.FindOrAddObject(&symbol) : 0;
+    uint32_t record = 0;
+    return stream.BeginWriteRecord(record, kSymbolFraming) && stream.WriteValue(id) &&
+           (id < 0 || (stream.WriteValue(classByte) && body())) && stream.EndWriteRecord(record);
+}
+
+// ---- the part of all symbols ----
+
+bool CStyledObject::ReadPropertiesRecord(CDocStream& stream)
+{
+    return properties.ReadRecord(stream);
+}
+
+bool CStyledObject::WritePropertiesRecord(CDocStream& stream)
+{
+    return properties.WriteRecord(stream);
+}
+
+bool CSymbol::ReadRecord(CDocStream& stream, uint32_t)
+{
+    if (!ReadPropertiesRecord(stream) || !XformEntryReadRecord(transform, stream)) return false;
+    const auto readAttached = [&] {
+        attached = std::make_unique<CSymbolList>();
+        return ReadSymbols(*attached, stream);
+    };
+    const auto setState = [&](uint32_t bit, bool isSet) {
+        stateFlags = isSet ? stateFlags | bit : stateFlags & ~bit;
+    };
+
+    if (stream.GetFormatVersion() < kUnframedParts) {
+        const auto readBounds = [&](RECT& bounds, uint32_t staleBit) {
+            setState(staleBit, true);
+            return ReadPart(stream, [&] {
+                setState(staleBit, false);
+                return GeoRectRead(bounds, stream);
+            });
+        };
+        return readBounds(geometryBounds, STATE_GEOMETRY_STALE) &&
+               readBounds(drawingBounds, STATE_DRAWING_STALE) &&
+               ReadPart(stream,
+                        [&] {
+                            uint8_t isAttached = 0;
+                            if (!stream.ReadValue(isAttached)) return false;
+                            setState(STATE_ATTACHED, isAttached & 1);
+                            return stream.ReadValue(styleMask) && GeoPointRead(origin, stream);
+                        }) &&
+               ReadPart(stream, readAttached);
+    }
+
+    uint8_t flags = 0;
+    if (!stream.ReadValue(flags)) return false;
+    setState(STATE_GEOMETRY_STALE, flags & BASE_GEOMETRY_STALE);
+    setState(STATE_DRAWING_STALE, flags & BASE_DRAWING_STALE);
+    setState(STATE_ATTACHED, flags & BASE_ATTACHED_FLAG);
+    return (flags & BASE_GEOMETRY_STALE || GeoRectRead(geometryBounds, stream)) &&
+           (flags & BASE_DRAWING_STALE || GeoRectRead(drawingBounds, stream)) &&
+           (flags & BASE_NO_ORIGIN || GeoPointRead(origin, stream)) &&
+           (flags & BASE_NO_STYLE_MASK || stream.ReadValue(styleMask)) &&
+           (!(flags & BASE_HAS_ATTACHED) || readAttached());
+}
+
+bool CSymbol::WriteRecord(CDocStream& stream)
+{
+    const bool isGeometryStale = stateFlags & STATE_GEOMETRY_STALE;
+    const bool isDrawingStale = stateFlags & STATE_DRAWING_STALE;
+    const bool isAttached = stateFlags & STATE_ATTACHED;
+    const bool hasOrigin = !(origin == POINT{0, 0});
+    const uint32_t attachedCount = attached ? CountSymbols(*attached) : 0;
+    const auto writeAttached = [&] { return WriteSymbols(*attached, attachedCount, stream); };
+    if (!WritePropertiesRecord(stream) || !XformEntryWriteRecord(transform, stream)) return false;
+
+    if (stream.GetFormatVersion() < kUnframedParts) {
+        return WritePart(stream, isGeometryStale,
+                         [&] { return GeoRectWrite(geometryBounds, stream); }) &&
+               WritePart(stream, isDrawingStale,
+                         [&] { return GeoRectWrite(drawingBounds, stream); }) &&
+               WritePart(stream, !hasOrigin && styleMask == 0 && !isAttached,
+                         [&] {
+                             return stream.WriteValue(uint8_t(isAttached)) &&
+                                    stream.WriteValue(styleMask) && GeoPointWrite(origin, stream);
+                         }) &&
+               WritePart(stream, attachedCount == 0, writeAttached);
+    }
+
+    const auto flags = uint8_t(
+        (isGeometryStale ? BASE_GEOMETRY_STALE : 0) | (isDrawingStale ? BASE_DRAWING_STALE : 0) |
+        (hasOrigin ? 0 : BASE_NO_ORIGIN) | (styleMask ? 0 : BASE_NO_STYLE_MASK) |
+        (attachedCount > 0 ? BASE_HAS_ATTACHED : 0) | (isAttached ? BASE_ATTACHED_FLAG : 0));
+    return stream.WriteValue(flags) && (isGeometryStale || GeoRectWrite(geometryBounds, stream)) &&
+           (isDrawingStale || GeoRectWrite(drawingBounds, stream)) &&
+           (!hasOrigin || GeoPointWrite(origin, stream)) &&
+           (styleMask == 0 || stream.WriteValue(styleMask)) &&
+           (attachedCount == 0 || writeAttached());
+}
+
+// ---- lists ----
+
+bool CSymbolList::ReadRecord(CDocStream& stream)
+{
+    if (stream.GetFormatVersion() >= kUnframedParts) return ReadSymbols(*this, stream);
+    return ReadPart(stream, [&] { return ReadSymbols(*this, stream); });
+}
+
+bool CSymbolList::WriteRecord(CDocStream& stream)
+{
+    const uint32_t written = CountSymbols(*this);
+    if (stream.GetFormatVersion() >= kUnframedParts) return WriteSymbols(*this, written, stream);
+    return WritePart(stream, written == 0, [&] { return WriteSymbols(*this, written, stream); });
+}
