@@ -2,14 +2,7 @@
 #pragma once
 
 #include "engine/dc_render_context.h"
-
-#include <memory>
-#include <type_traits>
-
-struct RegionDeleter {
-    void operator()(HRGN region) const { DeleteObject(region); }
-};
-using UNIQUEREGION = std::unique_ptr<std::remove_pointer_t<HRGN>, RegionDeleter>;
+#include "engine/device/owned_region.h"
 
 class CWindowRenderContext : public CDCRenderContext
 {

@@ -1,0 +1,62 @@
+// What is selected into a device context and how its attributes stand. Everybody who draws on the
+// context shares this one record of it, so that a call is made only when something changes.
+#pragma once
+
+#include "engine/device/device_info.h"
+#include "engine/device/gdi_object_cache.h"
+
+class CDCState
+{
+public:
+    explicit CDCState(HDC dc); // borrowed
+    CDCState(const CDCState&) = delete;
+    CDCState& operator=(const CDCState&) = delete;
+    ~CDCState();
+
+    // Reads the attributes anew: after somebody else has changed them, or a new page has begun.
+    void ForgetSelections();
+    // Puts stock objects in place of ours, which go.
+    void ReleaseSelections();
+
+    // An object that can't be made leaves the one selected before.
+    void SelectBrush(const LOGBRUSH& record);
+    void SelectPen(const LOGPEN& record);
+    void SelectFont(const LOGFONTA& record); // every byte after the face's NUL must be 0
+    void SetBkColor(COLORREF color);
+    void SetTextColor(COLORREF color);
+    void SetBkMode(int32_t mode);
+    void SetPolyFillMode(int32_t mode);
+    void SetROP2(int32_t operation);
+    void SelectClipRegion(HRGN region);            // borrowed; null: none
+    void ForgetClipRegion() { clipKnown = false; } // the next one is selected in any case
+
+    HDC GetDC() const { return dc; }
+    const DEVICEINFO& GetInfo() const { return info; }
+    const LOGBRUSH& GetBrush() const { return brush; }
+    const LOGPEN& GetPen() const { return pen; }
+    int32_t GetBkMode() const { return bkMode; }
+    int32_t GetPolyFillMode() const { return polyFillMode; }
+    COLORREF GetBkColor() const { return bkColor; }
+
+private:
+    bool HasEnginePalette() const;
+
+    const HDC dc;
+    DEVICEINFO info;
+    CGdiPenCache pens{20};
+    CGdiBrushCache brushes{20};
+    CGdiFontCache fonts{10};
+    LOGBRUSH brush; // all bytes 0xFF: unknown; so for pen and font
+    LOGPEN pen;
+    LOGFONTA font;
+    int32_t bkMode = 0, polyFillMode = 0, rop2 = 0;
+    COLORREF bkColor = 0, textColor = 0;
+    HPALETTE previousPalette = nullptr; // before the engine's own
+    bool clipKnown = false;
+    HRGN clipRegion = nullptr;
+};
+
+// One state for each context, made when the first holder asks and gone with the last one. Holders
+// let go before the context is deleted.
+CDCState* DcStateAcquire(HDC dc); // null for what is no context
+bool DcStateRelease(HDC dc);      // false: nobody held it

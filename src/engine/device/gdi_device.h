@@ -1,0 +1,79 @@
+// Draws on a device context: the screen, a bitmap, a printer or a metafile. What the context can
+// draw by itself goes there as it is, the rest as polygons.
+#pragma once
+
+#include "engine/device/output_device.h"
+#include "engine/device/owned_region.h"
+
+#include <vector>
+
+class CDCState;
+
+class CGdiDevice final : public COutputDevice
+{
+public:
+    CGdiDevice() = default;
+    ~CGdiDevice() override;
+
+    bool AttachDC(HDC dc); // borrowed; false: it is no context
+    HDC GetDC() const;
+    CDCState* GetState() const { return state; } // null before a context is attached
+    void SetClipRegion(HRGN region);             // borrowed; null: none
+    bool FillRegion(const COLORVALUE& color, HRGN region);
+    bool Scroll(HWND window, POINT offset, const RECT* area, const RECT* clip, HRGN bare,
+                RECT& bareBox); // widened by what the window has to repaint
+
+    COutputDevice* Clone() const override;
+    bool IsValid() const override { return state != nullptr; }
+    uint32_t CanDrawNatively(const CFillStyle* fill, const CLineStyle* line,
+                             bool combined) override;
+    uint32_t RealizePalette() override;
+    bool DrawShapes(const SHAPELIST& shapes) override;
+    bool DrawPolyline(std::span<const POINT> points, bool closed) override;
+    bool DrawPath(GREPATH& path) override;
+    void FillRect(const RECT& box) override;
+    bool BeginClipPath(GREPATH& path) override;
+    bool EndClipPath() override;
+    HBITMAP CreateBitmap(COutputDevice* like, int32_t width, int32_t height) override;
+    bool PatBlt(const RECT& box, uint32_t rop) override;
+    COLORVALUE GetPixel(POINT point) override;
+    void SetPixel(POINT point, const COLORVALUE& color) override;
+    bool BitBlt(const RECT& box, uint32_t rop, COutputDevice* source, const POINT* origin) override;
+    bool StretchBlt(const RECT& box, uint32_t rop, COutputDevice* source,
+                    const RECT& part) override;
+    RECT GetClipBox() override;
+    bool StartDoc(const char* document, const char* output) override;
+    bool StartPage() override;
+    bool EndPage() override;
+    bool EndDoc() override;
+    bool AbortDoc() override;
+
+private:
+    struct ClipLevel {
+        HRGN previous;    // what clipped before
+        UNIQUEREGION own; // what has clipped since
+    };
+
+    void ApplyClipAndMode();
+    void ApplyBrush(bool closed);
+    void ApplyPen();
+    bool DrawMembers(const SHAPELIST& shapes);
+    bool DrawMember(const SHAPEREC& shape);
+    bool DrawBox(const SHAPEREC& shape);
+    bool DrawArc(const SHAPEREC& shape);
+    bool DrawCurve(const SHAPEREC& shape);
+    bool DrawBezier(const SHAPEREC& shape);
+    bool DrawPolyPolygon(const SHAPELIST& shapes);
+    bool DrawPoints(std::span<const POINT> points, bool closed);
+    bool SendPath(const GREPATH& path, bool asClip);
+    bool ClipByEscape(const GREPATH& path);
+    bool ClipByRegion(const GREPATH& path);
+
+    CDCState* state = nullptr;
+    HRGN clipRegion = nullptr; // borrowed, also by clones; null: none
+    std::vector<ClipLevel> clipLevels;
+    // Reused from one primitive to the next.
+    std::vector<POINT> clamped;
+    std::vector<int> counts;
+    POINTBUF outline;
+};
