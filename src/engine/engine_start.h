@@ -50,7 +50,5 @@ extern CFillStyle* GreWhiteFill;
 
 extern DEVICEINFO GreScreenInfo;
 extern HPALETTE GreEnginePalette; // null unless the screen has a palette
-extern bool GreSixteenColors;     // the screen has exactly 16
 extern HDC GreMeasureDC;          // measures text
 extern CDCState* GreMeasureState; // of GreMeasureDC
-extern HRGN GreWideRegion;        // (0, 0, 32767, 32767)

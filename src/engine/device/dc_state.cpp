@@ -1,0 +1,196 @@
+// Setters compare, and call the context only for a change.
+#include "engine/device/dc_state.h"
+
+#include "engine/device/device_probe.h"
+#include "engine/engine_start.h"
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+#include <mutex>
+
+namespace
+{
+
+constexpr COLORREF kNearestInPalette = 0x02000000;
+
+template <class Record> void MarkUnknown(Record& record)
+{
+    std::memset(&record, 0xFF, sizeof record);
+}
+
+template <class Record> bool IsSame(const Record& a, const Record& b)
+{
+    return std::memcmp(&a, &b, sizeof a) == 0;
+}
+
+// Memory contexts answer like the screen they were made for; a display of another make is asked.
+bool IsLikeScreen(HDC dc)
+{
+    const auto is = [dc](int index, int32_t value) { return GetDeviceCaps(dc, index) == value; };
+    return is(HORZRES, GreScreenInfo.horzRes) && is(VERTRES, GreScreenInfo.vertRes) &&
+           is(BITSPIXEL, GreScreenInfo.bitsPixel) && is(PLANES, GreScreenInfo.planes) &&
+           is(LOGPIXELSX, GreScreenInfo.logPixelsX) && is(LOGPIXELSY, GreScreenInfo.logPixelsY);
+}
+
+DEVICEINFO DescribeDevice(HDC dc)
+{
+    const int kind = GetDeviceCaps(dc, TECHNOLOGY);
+    if (kind == DEVKIND_DISPLAY && IsLikeScreen(dc)) return GreScreenInfo;
+    return GreGetDeviceInfo(dc, kind);
+}
+
+} // namespace
+
+CDCState::CDCState(HDC dc) : dc(dc), info(DescribeDevice(dc))
+{
+    if (HasEnginePalette()) {
+        previousPalette = SelectPalette(dc, GreEnginePalette, false);
+        RealizePalette(dc);
+    }
+    ForgetSelections();
+}
+
+CDCState::~CDCState()
+{
+    SelectClipRegion(nullptr);
+    if (previousPalette) SelectPalette(dc, previousPalette, false);
+    ReleaseSelections();
+}
+
+bool CDCState::HasEnginePalette() const
+{
+    return GreEnginePalette && info.kind == DEVKIND_DISPLAY;
+}
+
+void CDCState::ForgetSelections()
+{
+    MarkUnknown(brush);
+    MarkUnknown(pen);
+    MarkUnknown(font);
+    if (info.kind == DEVKIND_METAFILE) { // it only writes down what it is told
+        bkMode = OPAQUE;
+        polyFillMode = ALTERNATE;
+        rop2 = R2_COPYPEN;
+        bkColor = RGB(255, 255, 255);
+        textColor = RGB(0, 0, 0);
+    } else {
+        bkMode = ::GetBkMode(dc);
+        polyFillMode = ::GetPolyFillMode(dc);
+        rop2 = ::GetROP2(dc);
+        bkColor = ::GetBkColor(dc);
+        textColor = ::GetTextColor(dc);
+    }
+}
+
+void CDCState::ReleaseSelections()
+{
+    const auto release = [this](auto& cache, int stockObject, auto& record) {
+        if (cache.IsEmpty()) return;
+        SelectObject(dc, GetStockObject(stockObject));
+        cache.Clear();
+        MarkUnknown(record);
+    };
+    release(brushes, WHITE_BRUSH, brush);
+    release(pens, BLACK_PEN, pen);
+    release(fonts, SYSTEM_FONT, font);
+}
+
+void CDCState::SelectBrush(const LOGBRUSH& record)
+{
+    if (IsSame(brush, record)) return;
+    LOGBRUSH shown = record;
+    if (record.lbStyle == BS_HATCHED && HasEnginePalette()) shown.lbColor |= kNearestInPalette;
+    if (brushes.Select(dc, shown)) brush = record;
+}
+
+void CDCState::SelectPen(const LOGPEN& record)
+{
+    if (IsSame(pen, record)) return;
+    LOGPEN shown = record;
+    if (HasEnginePalette()) shown.lopnColor |= kNearestInPalette;
+    if (pens.Select(dc, shown)) pen = record;
+}
+
+void CDCState::SelectFont(const LOGFONTA& record)
+{
+    if (!IsSame(font, record) && fonts.Select(dc, record)) font = record;
+}
+
+void CDCState::SetBkColor(COLORREF color)
+{
+    if (color == bkColor) return;
+    bkColor = color;
+    ::SetBkColor(dc, HasEnginePalette() ? color | kNearestInPalette : color);
+}
+
+void CDCState::SetTextColor(COLORREF color)
+{
+    if (color == textColor) return;
+    textColor = color;
+    ::SetTextColor(dc, HasEnginePalette() ? color | kNearestInPalette : color);
+}
+
+void CDCState::SetBkMode(int32_t mode)
+{
+    if (mode != bkMode) ::SetBkMode(dc, bkMode = mode);
+}
+
+void CDCState::SetPolyFillMode(int32_t mode)
+{
+    if (mode != polyFillMode) ::SetPolyFillMode(dc, polyFillMode = mode);
+}
+
+void CDCState::SetROP2(int32_t operation)
+{
+    if (operation != rop2) ::SetROP2(dc, rop2 = operation);
+}
+
+void CDCState::SelectClipRegion(HRGN region)
+{
+    if (clipKnown && region == clipRegion) return;
+    clipKnown = true;
+    clipRegion = region;
+    if (info.kind != DEVKIND_METAFILE) SelectClipRgn(dc, region);
+}
+
+// ---- the states in use ----
+
+namespace
+{
+
+struct HeldState {
+    std::unique_ptr<CDCState> state;
+    int holders;
+};
+std::mutex registryLock;
+std::vector<HeldState> registry;
+
+auto FindState(HDC dc)
+{
+    return std::find_if(registry.begin(), registry.end(),
+                        [dc](const HeldState& held) { return held.state->GetDC() == dc; });
+}
+
+} // namespace
+
+CDCState* DcStateAcquire(HDC dc)
+{
+    const std::lock_guard lock(registryLock);
+    auto held = FindState(dc);
+    if (held == registry.end()) {
+        if (!::GetROP2(dc)) return nullptr; // every context has one
+        held = registry.insert(held, {std::make_unique<CDCState>(dc), 0});
+    }
+    ++held->holders;
+    return held->state.get();
+}
+
+bool DcStateRelease(HDC dc)
+{
+    const std::lock_guard lock(registryLock);
+    const auto held = FindState(dc);
+    if (held == registry.end()) return false;
+    if (--held->holders == 0) registry.erase(held);
+    return true;
+}

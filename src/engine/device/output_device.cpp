@@ -1,0 +1,68 @@
+// What a device does that can only set pixels: shapes become outlines, outlines become rectangles,
+// and rectangles pixels.
+#include "engine/device/output_device.h"
+
+#include "engine/recorded_path.h"
+#include "geometry/scan/polygon_scan.h"
+#include "geometry/shapes/shape_list.h"
+#include "geometry/shapes/shape_record.h"
+#include "styles/basic/fill_style.h"
+#include "styles/basic/line_style.h"
+
+COutputDevice::COutputDevice(const COutputDevice& other)
+    : info(other.info), rop2(other.rop2), fillMode(other.fillMode), silhouette(other.silhouette),
+      parameter(other.parameter)
+{
+}
+
+COutputDevice* COutputDevice::Clone() const
+{
+    return new COutputDevice(*this);
+}
+
+const COLORVALUE& COutputDevice::GetFillColor() const
+{
+    return fill ? fill->GetColor1() : GreWhite;
+}
+
+const COLORVALUE& COutputDevice::GetLineColor() const
+{
+    return line ? line->GetColor1() : GreWhite;
+}
+
+bool COutputDevice::DrawShapes(const SHAPELIST& shapes)
+{
+    const auto drawOutline = [this](std::span<const POINT> outline) {
+        return DrawPolyline(outline, true);
+    };
+    return ShapeListScanC(shapes, drawOutline, fillMode == WINDING, true);
+}
+
+bool COutputDevice::DrawPolyline(std::span<const POINT> points, bool closed)
+{
+    const SHAPELIST shapes = ShapeListInitSingle(ShapeInitPoints(SHAPE_POLYLINE, points, closed));
+    if (closed) {
+        const auto fillRect = [this](const RECT& box) {
+            FillRect(box);
+            return true;
+        };
+        return ShapeListScanB(shapes, fillRect, fillMode == WINDING, true);
+    }
+    return !line || line->kind != LINE_SOLID || !context || line->StrokeShapes(*context, shapes);
+}
+
+bool COutputDevice::DrawPath(GREPATH& path)
+{
+    SHAPELIST shapes;
+    return PathToShapes(path, shapes, false, true, 1) && DrawShapes(shapes);
+}
+
+void COutputDevice::FillRect(const RECT& box)
+{
+    if (!fill) return;
+    const COLORVALUE& color = fill->GetColor1();
+    for (int64_t y = box.top; y <= box.bottom; ++y) {
+        for (int64_t x = box.left; x <= box.right; ++x)
+            SetPixel({int32_t(x), int32_t(y)}, color);
+    }
+}

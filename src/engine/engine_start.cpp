@@ -1,0 +1,128 @@
+// Everything that the engine shares is made here, in one order, and goes in the opposite one.
+#include "engine/engine_start.h"
+
+#include "engine/device/dc_state.h"
+#include "engine/device/device_probe.h"
+#include "engine/engine_settings.h"
+#include "styles/basic/none_styles.h"
+#include "styles/basic/solid_fill.h"
+#include "styles/basic/solid_line.h"
+
+#include <memory>
+#include <mutex>
+
+FONTREC GreSystemFontRec, GreSystemFixedFontRec, GreOemFixedFontRec, GreAnsiFixedFontRec,
+    GreAnsiVarFontRec, GreDeviceDefaultFontRec;
+
+CLineStyle *GreNoLine, *GreBlackHairline, *GreWhiteHairline;
+CLineEndStyle* GreNoLineEnd;
+CFillStyle *GreNoFill, *GreBlackFill, *GreBlackWindingFill, *GreDarkGreyFill, *GreGreyFill,
+    *GreLightGreyFill, *GreWhiteFill;
+CEffectStyle* GreNoEffect;
+
+DEVICEINFO GreScreenInfo;
+HPALETTE GreEnginePalette;
+HDC GreMeasureDC;
+CDCState* GreMeasureState;
+
+namespace
+{
+
+FONTREC DescribeStockFont(int stockFont)
+{
+    LOGFONTA source{};
+    GetObjectA(GetStockObject(stockFont), sizeof source, &source);
+    FONTREC font;
+    font.width = source.lfWidth;
+    font.height = source.lfHeight;
+    font.weight = uint16_t(source.lfWeight);
+    font.escapement = uint16_t(source.lfEscapement);
+    font.charSet = source.lfCharSet;
+    font.flags = (source.lfItalic ? FONT_ITALIC : 0) | (source.lfUnderline ? FONT_UNDERLINE : 0) |
+                 (source.lfStrikeOut ? FONT_STRIKEOUT : 0);
+    lstrcpynA(font.face, source.lfFaceName, FONTREC::kFaceSize);
+    return font;
+}
+
+void DescribeStockFonts()
+{
+    GreSystemFontRec = DescribeStockFont(SYSTEM_FONT);
+    GreSystemFixedFontRec = DescribeStockFont(SYSTEM_FIXED_FONT);
+    GreOemFixedFontRec = DescribeStockFont(OEM_FIXED_FONT);
+    GreAnsiFixedFontRec = DescribeStockFont(ANSI_FIXED_FONT);
+    GreAnsiVarFontRec = DescribeStockFont(ANSI_VAR_FONT);
+    GreDeviceDefaultFontRec = DescribeStockFont(DEVICE_DEFAULT_FONT);
+}
+
+struct SHAREDSTYLES {
+    SHAREDSTYLES()
+    {
+        GreNoLine = &noLine;
+        GreNoLineEnd = &noLineEnd;
+        GreNoFill = &noFill;
+        GreNoEffect = &noEffect;
+        GreBlackHairline = &blackHairline;
+        GreWhiteHairline = &whiteHairline;
+        GreBlackFill = &blackFill;
+        GreBlackWindingFill = &blackWindingFill;
+        GreDarkGreyFill = &darkGreyFill;
+        GreGreyFill = &greyFill;
+        GreLightGreyFill = &lightGreyFill;
+        GreWhiteFill = &whiteFill;
+    }
+
+    CNoLine noLine;
+    CNoLineEnd noLineEnd;
+    CNoFill noFill;
+    CNoEffect noEffect;
+    CSolidLine blackHairline{0, GreBlack}, whiteHairline{0, GreWhite};
+    CSolidFill blackFill{GreBlack}, blackWindingFill{GreBlack, FILLRULE_WINDING};
+    CSolidFill darkGreyFill{GreDarkGrey}, greyFill{GreGrey}, lightGreyFill{GreLightGrey};
+    CSolidFill whiteFill{GreWhite};
+};
+
+class CEngine
+{
+public:
+    CEngine()
+    {
+        GreReadSettings();
+        DescribeStockFonts();
+        const HDC screen = GetDC(nullptr);
+        GreScreenInfo = GreGetDeviceInfo(screen, DEVKIND_DISPLAY);
+        GreMeasureDC = CreateCompatibleDC(screen);
+        ReleaseDC(nullptr, screen);
+        measureState = std::make_unique<CDCState>(GreMeasureDC);
+        GreMeasureState = measureState.get();
+    }
+    CEngine(const CEngine&) = delete;
+    CEngine& operator=(const CEngine&) = delete;
+    ~CEngine()
+    {
+        measureState.reset();
+        DeleteDC(GreMeasureDC);
+    }
+
+private:
+    SHAREDSTYLES styles;
+    std::unique_ptr<CDCState> measureState;
+};
+
+std::mutex startLock;
+int starts = 0;
+std::unique_ptr<CEngine> engine;
+
+} // namespace
+
+void GreEngineInit()
+{
+    const std::lock_guard lock(startLock);
+    if (starts == 0) engine = std::make_unique<CEngine>();
+    ++starts;
+}
+
+void GreEngineTerm()
+{
+    const std::lock_guard lock(startLock);
+    if (--starts == 0) engine.reset();
+}
