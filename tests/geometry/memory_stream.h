@@ -10,9 +10,10 @@
 class MemoryStream final : public CDocStream
 {
 public:
-    explicit MemoryStream(std::vector<uint8_t> bytes = {})
+    explicit MemoryStream(std::vector<uint8_t> bytes = {}, uint16_t version = 0)
         : CDocStream(STREAMOPTIONS{}), bytes(std::move(bytes))
     {
+        formatVersion = version;
     }
 
     bool Read(void* data, uint32_t size) override
