@@ -54,17 +54,21 @@ private:
         UNIQUEREGION own; // what has clipped since
     };
 
+    CGdiDevice(const CGdiDevice& other); // on the same context and in the same clip
+
+    void Detach();
     void ApplyClipAndMode();
     void ApplyBrush(bool closed);
     void ApplyPen();
-    bool DrawMembers(const SHAPELIST& shapes);
-    bool DrawMember(const SHAPEREC& shape);
+    bool DrawFigures(const SHAPELIST& shapes);
+    bool DrawFigure(const SHAPEREC& shape);
     bool DrawBox(const SHAPEREC& shape);
     bool DrawArc(const SHAPEREC& shape);
     bool DrawCurve(const SHAPEREC& shape);
     bool DrawBezier(const SHAPEREC& shape);
     bool DrawPolyPolygon(const SHAPELIST& shapes);
     bool DrawPoints(std::span<const POINT> points, bool closed);
+    void ThinPolygons();
     bool SendPath(const GREPATH& path, bool asClip);
     bool ClipByEscape(const GREPATH& path);
     bool ClipByRegion(const GREPATH& path);

@@ -20,6 +20,13 @@ enum FILLKIND : uint32_t {
 };
 enum FILLRULE : uint32_t { FILLRULE_ALTERNATE = 1, FILLRULE_WINDING = 2 };
 
+// A hatch that output devices have themselves.
+struct DEVICEHATCH {
+    static constexpr uint32_t kNone = 6;
+    uint32_t style = kNone; // 0 horizontal, 1 vertical, 2 and 3 diagonal, 4 and 5 crosses of these
+    bool opaque = false;    // its second colour lies under the lines
+};
+
 class CFillStyle
 {
 public:
@@ -36,6 +43,7 @@ public:
     virtual const COLORVALUE& GetColor2() const { return GreWhite; }
     virtual bool SetColor1(const COLORVALUE&) { return false; }
     virtual bool SetColor2(const COLORVALUE&) { return false; }
+    virtual DEVICEHATCH GetDeviceHatch() const { return {}; }
 
     virtual uint32_t GetChunkSize() const { return 4; }
     virtual bool ReadChunk(CChunkStream& stream); // the kind has been read

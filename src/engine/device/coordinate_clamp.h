@@ -1,0 +1,9 @@
+// Drivers and metafiles take 16-bit coordinates. What lies beyond them is pressed onto the border
+// of the window -8192 to 32766, so that figures keep their shape inside it.
+#pragma once
+
+#include "geometry/geometry_types.h"
+
+// Appends the figure without repeated points; a closed one ends with its first point. Answers how
+// many points were appended: a figure of a single point has none.
+size_t GreAppendClamped(std::vector<POINT>& out, std::span<const POINT> points, bool closed);

@@ -1,0 +1,216 @@
+// The device's tie to its context, what it can draw natively, and everything that is one call.
+#include "engine/device/gdi_device.h"
+
+#include "engine/device/dc_state.h"
+#include "engine/engine_start.h"
+#include "geometry/points/rectangles.h"
+#include "styles/basic/fill_style.h"
+#include "styles/basic/solid_line.h"
+
+#include <memory>
+
+namespace
+{
+
+bool HasDeviceHatch(const CFillStyle& fill, int32_t kind)
+{
+    const DEVICEHATCH hatch = fill.GetDeviceHatch();
+    if (hatch.style == DEVICEHATCH::kNone) return false;
+    return kind == DEVKIND_METAFILE || (kind == DEVKIND_DISPLAY && hatch.opaque);
+}
+
+bool IsNativeFill(const CFillStyle* fill, int32_t kind)
+{
+    return !fill || fill->kind == FILL_SOLID || fill->kind == FILL_NONE ||
+           HasDeviceHatch(*fill, kind);
+}
+
+bool IsNativeLine(const CLineStyle* line, int32_t kind)
+{
+    if (!line || line->kind == LINE_NONE) return true;
+    return line->kind == LINE_SOLID && kind != DEVKIND_PLOTTER &&
+           static_cast<const CSolidLine*>(line)->dashPattern <= PS_DASHDOTDOT;
+}
+
+// Whether one figure without an outline of its own shows both.
+bool AreOneColor(const CFillStyle* fill, const CLineStyle* line)
+{
+    const bool hasFill = fill && fill->kind != FILL_NONE;
+    if (hasFill && fill->kind != FILL_SOLID) return false;
+    if (!line || line->kind == LINE_NONE) return true;
+    return hasFill && line->kind == LINE_SOLID &&
+           static_cast<const CSolidLine*>(line)->dashPattern == 0 &&
+           ColorIsEqual(fill->GetColor1(), line->GetColor1());
+}
+
+} // namespace
+
+// ---- the context ----
+
+CGdiDevice::CGdiDevice(const CGdiDevice& other)
+    : COutputDevice(other), state(DcStateAcquire(other.GetDC())), clipRegion(other.clipRegion)
+{
+}
+
+CGdiDevice::~CGdiDevice()
+{
+    Detach();
+}
+
+void CGdiDevice::Detach()
+{
+    if (!state) return;
+    state->ReleaseSelections();
+    DcStateRelease(GetDC());
+    state = nullptr;
+}
+
+COutputDevice* CGdiDevice::Clone() const
+{
+    std::unique_ptr<CGdiDevice> copy(new CGdiDevice(*this));
+    return copy->state ? copy.release() : nullptr;
+}
+
+bool CGdiDevice::AttachDC(HDC dc)
+{
+    Detach();
+    state = DcStateAcquire(dc);
+    if (!state) return false;
+    info = state->GetInfo();
+    state->ForgetClipRegion(); // it was another device's
+    return true;
+}
+
+HDC CGdiDevice::GetDC() const
+{
+    return state ? state->GetDC() : nullptr;
+}
+
+void CGdiDevice::SetClipRegion(HRGN region)
+{
+    clipRegion = region;
+    if (state) state->ForgetClipRegion();
+}
+
+uint32_t CGdiDevice::RealizePalette()
+{
+    if (GreEnginePalette) SelectPalette(GetDC(), GreEnginePalette, false);
+    return ::RealizePalette(GetDC());
+}
+
+RECT CGdiDevice::GetClipBox()
+{
+    if (info.kind == DEVKIND_METAFILE) return kInfiniteRect;
+    RECT box{0, 0, 0, 0};
+    if (clipRegion) {
+        GetRgnBox(clipRegion, &box);
+    } else {
+        ::GetClipBox(GetDC(), &box);
+    }
+    return box;
+}
+
+// ---- the state of the next primitive ----
+
+uint32_t CGdiDevice::CanDrawNatively(const CFillStyle* nextFill, const CLineStyle* nextLine,
+                                     bool combined)
+{
+    if (combined) return AreOneColor(nextFill, nextLine) ? NATIVE_FILL | NATIVE_LINE : 0;
+    uint32_t native = 0;
+    if (IsNativeFill(nextFill, info.kind)) native |= NATIVE_FILL;
+    if (IsNativeLine(nextLine, info.kind)) native |= NATIVE_LINE;
+    return native;
+}
+
+void CGdiDevice::ApplyClipAndMode()
+{
+    state->SelectClipRegion(clipRegion);
+    state->SetROP2(int32_t(rop2));
+}
+
+void CGdiDevice::ApplyBrush(bool closed)
+{
+    state->SetPolyFillMode(int32_t(fillMode));
+    if (!closed || !fill || fill->kind == FILL_NONE) return state->SelectBrush({BS_NULL, 0, 0});
+
+    const DEVICEHATCH hatch = fill->GetDeviceHatch();
+    if (hatch.style == DEVICEHATCH::kNone) {
+        const bool isSolid = fill->kind == FILL_SOLID; // others don't come here natively
+        const COLORREF color = isSolid ? ColorToColorRef(fill->GetColor1()) : 0;
+        return state->SelectBrush({BS_SOLID, color, 0});
+    }
+    state->SetBkColor(ColorToColorRef(fill->GetColor2()));
+    state->SetBkMode(OPAQUE);
+    state->SelectBrush({BS_HATCHED, ColorToColorRef(fill->GetColor1()), hatch.style});
+}
+
+void CGdiDevice::ApplyPen()
+{
+    if (!line || line->kind == LINE_NONE) return state->SelectPen({PS_NULL, {0, 0}, 0});
+    if (line->kind != LINE_SOLID) return state->SelectPen({PS_SOLID, {0, 0}, 0});
+
+    const auto& thin = static_cast<const CSolidLine&>(*line);
+    const uint32_t style = thin.dashPattern <= PS_DASHDOTDOT ? thin.dashPattern : 0;
+    if (style != PS_SOLID) state->SetBkMode(TRANSPARENT);
+    state->SelectPen({style, {0, 0}, ColorToColorRef(thin.color)});
+}
+
+// ---- regions and windows ----
+
+bool CGdiDevice::FillRegion(const COLORVALUE& color, HRGN region)
+{
+    if (!state) return false;
+    ApplyClipAndMode();
+    const HBRUSH brush = CreateSolidBrush(ColorToColorRef(color));
+    const bool filled = FillRgn(GetDC(), region, brush);
+    DeleteObject(brush);
+    return filled;
+}
+
+bool CGdiDevice::Scroll(HWND window, POINT offset, const RECT* area, const RECT* clip, HRGN bare,
+                        RECT& bareBox)
+{
+    if (!state) return false;
+    ApplyClipAndMode();
+    const bool scrolled = ScrollDC(GetDC(), offset.x, offset.y, area, clip, bare, &bareBox);
+    RECT waiting;
+    if (GetUpdateRect(window, &waiting, false)) {
+        const RECT moved{waiting.left + offset.x, waiting.top + offset.y, waiting.right + offset.x,
+                         waiting.bottom + offset.y};
+        GeoUnionRect(RECT(bareBox), moved, bareBox);
+    }
+    return scrolled;
+}
+
+// ---- print jobs ----
+
+bool CGdiDevice::StartDoc(const char* document, const char* output)
+{
+    const DOCINFOA job{sizeof(DOCINFOA), document, output};
+    return StartDocA(GetDC(), &job) >= 0;
+}
+
+bool CGdiDevice::StartPage()
+{
+    const bool started = ::StartPage(GetDC()) > 0;
+    if (state) {
+        state->ForgetSelections(); // a new page resets the context
+        state->ForgetClipRegion();
+    }
+    return started;
+}
+
+bool CGdiDevice::EndPage()
+{
+    return ::EndPage(GetDC()) >= 0;
+}
+
+bool CGdiDevice::EndDoc()
+{
+    return ::EndDoc(GetDC()) >= 0;
+}
+
+bool CGdiDevice::AbortDoc()
+{
+    return ::AbortDoc(GetDC()) >= 0;
+}

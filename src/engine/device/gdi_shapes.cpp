@@ -1,0 +1,212 @@
+// Figures that the context knows are drawn by one call. The others become polygons and polylines
+// within the coordinates that it takes.
+#include "engine/device/coordinate_clamp.h"
+#include "engine/device/dc_state.h"
+#include "engine/device/gdi_device.h"
+#include "engine/engine_settings.h"
+#include "engine/engine_start.h"
+#include "engine/value_guard.h"
+#include "geometry/points/polyline_simplification.h"
+#include "geometry/points/rounding.h"
+#include "geometry/shapes/shape_conversion.h"
+#include "geometry/shapes/shape_list.h"
+#include "styles/basic/fill_style.h"
+#include "styles/basic/solid_line.h"
+
+#include <algorithm>
+
+namespace
+{
+
+// Above both, figure sets are thinned before they are drawn.
+constexpr size_t kManyPolygons = 101, kManyPoints = 20001;
+constexpr int32_t kBezierPolygons = 2; // of SET_POLY_MODE
+
+// The calls leave out right and bottom, and a figure covers at least one pixel more than its edge.
+RECT ToDrawnBox(const RECT& box)
+{
+    const int64_t right = box.right == box.left ? int64_t(box.left) + 1 : box.right;
+    const int64_t bottom = box.bottom == box.top ? int64_t(box.top) + 1 : box.bottom;
+    return {box.left, box.top, GeoSaturate(right + 1), GeoSaturate(bottom + 1)};
+}
+
+POINT ThirdOfWay(POINT from, POINT to)
+{
+    return {from.x + int32_t((int64_t(to.x) - from.x) / 3),
+            from.y + int32_t((int64_t(to.y) - from.y) / 3)};
+}
+
+// A last segment that lacks points becomes a whole one: three points are a quadratic curve, two a
+// straight line.
+void CompleteLastSegment(std::vector<POINT>& points)
+{
+    const size_t count = points.size();
+    if (count % 3 == 0 && count > 0) {
+        const POINT from = points[count - 3], control = points[count - 2], to = points[count - 1];
+        points[count - 2] = ThirdOfWay(control, from);
+        points[count - 1] = ThirdOfWay(control, to);
+        points.push_back(to);
+    } else if (count % 3 == 2) {
+        const POINT from = points[count - 2], to = points[count - 1];
+        points.back() = from;
+        points.insert(points.end(), {to, to});
+    }
+}
+
+} // namespace
+
+bool CGdiDevice::DrawShapes(const SHAPELIST& shapes)
+{
+    if (!state) return false;
+    const bool closed = ShapeListIsFillable(shapes);
+    ApplyClipAndMode();
+    const bool isHatched = fill && fill->GetDeviceHatch().style != DEVICEHATCH::kNone;
+    const bool isDashed =
+        line && line->kind == LINE_SOLID && static_cast<const CSolidLine*>(line)->dashPattern != 0;
+    if (!closed || !isHatched || !isDashed) {
+        ApplyBrush(closed);
+        ApplyPen();
+        return DrawFigures(shapes);
+    }
+    // The hatch needs an opaque background, the dashes a transparent one.
+    const auto drawHatch = [&] {
+        const ValueGuard noLine(line, GreNoLine);
+        ApplyBrush(true);
+        ApplyPen();
+        return DrawFigures(shapes);
+    };
+    const auto drawDashes = [&] {
+        ApplyBrush(false);
+        ApplyPen();
+        return DrawFigures(shapes);
+    };
+    return drawHatch() && drawDashes();
+}
+
+bool CGdiDevice::DrawPolyline(std::span<const POINT> points, bool closed)
+{
+    if (!state) return false;
+    ApplyClipAndMode();
+    ApplyBrush(closed);
+    ApplyPen();
+    return DrawPoints(points, closed);
+}
+
+bool CGdiDevice::DrawFigures(const SHAPELIST& shapes)
+{
+    const std::vector<SHAPEREC>& figures = shapes.shapes;
+    if (figures.size() == 1) return DrawFigure(figures[0]);
+    const auto isClosed = [](const SHAPEREC& shape) { return shape.closed; };
+    if (std::ranges::all_of(figures, isClosed)) return DrawPolyPolygon(shapes);
+    bool drawn = true;
+    for (const SHAPEREC& figure : figures)
+        drawn &= DrawFigure(figure);
+    return drawn;
+}
+
+bool CGdiDevice::DrawFigure(const SHAPEREC& shape)
+{
+    switch (shape.kind) {
+    case SHAPE_POLYLINE:
+        return DrawPoints(shape.points, shape.closed);
+    case SHAPE_ELLIPSE:
+    case SHAPE_RECT:
+    case SHAPE_ROUNDRECT:
+        return DrawBox(shape) || DrawCurve(shape);
+    case SHAPE_ARC:
+        return DrawArc(shape);
+    default:
+        return DrawCurve(shape);
+    }
+}
+
+bool CGdiDevice::DrawBox(const SHAPEREC& shape)
+{
+    const HDC dc = GetDC();
+    const RECT box = ToDrawnBox(shape.box);
+    if (shape.kind == SHAPE_ELLIPSE) return Ellipse(dc, box.left, box.top, box.right, box.bottom);
+    if (shape.kind == SHAPE_RECT) return Rectangle(dc, box.left, box.top, box.right, box.bottom);
+    return RoundRect(dc, box.left, box.top, box.right, box.bottom, shape.corner.x, shape.corner.y);
+}
+
+bool CGdiDevice::DrawArc(const SHAPEREC& shape)
+{
+    if (shape.pie && info.kind == DEVKIND_DISPLAY) {
+        outline.points.clear();
+        return ShapeAppendPolyline(shape, outline) && DrawPoints(outline.points, true);
+    }
+    const RECT& box = shape.box;
+    const POINT start = shape.clockwise ? shape.arcEnd : shape.arcStart;
+    const POINT end = shape.clockwise ? shape.arcStart : shape.arcEnd;
+    const auto draw = shape.pie ? Pie : shape.closed ? Chord : Arc;
+    return draw(GetDC(), box.left, box.top, GeoSaturate(int64_t(box.right) + 1),
+                GeoSaturate(int64_t(box.bottom) + 1), start.x, start.y, end.x, end.y);
+}
+
+bool CGdiDevice::DrawCurve(const SHAPEREC& shape)
+{
+    const bool canBend =
+        info.caps & DEVCAPS_POLY_MODE || (!shape.closed && GreSettings.enablePolyBezier);
+    if (canBend) return DrawBezier(shape);
+    outline.points.clear();
+    return ShapeAppendPolyline(shape, outline) && DrawPoints(outline.points, shape.closed);
+}
+
+bool CGdiDevice::DrawBezier(const SHAPEREC& shape)
+{
+    SHAPEREC curve = shape;
+    if (!ShapeToBezier(curve)) return false;
+    std::vector<POINT>& points = curve.points;
+    CompleteLastSegment(points);
+    const HDC dc = GetDC();
+    if (!shape.closed)
+        return points.size() < 2 || PolyBezier(dc, points.data(), uint32_t(points.size()));
+    if (points.size() < 3) return true;
+    int32_t mode = kBezierPolygons;
+    mode = Escape(dc, SET_POLY_MODE, sizeof mode, &mode, nullptr);
+    const bool drawn = Polygon(dc, points.data(), int(points.size()));
+    Escape(dc, SET_POLY_MODE, sizeof mode, &mode, nullptr);
+    return drawn;
+}
+
+bool CGdiDevice::DrawPoints(std::span<const POINT> points, bool closed)
+{
+    clamped.clear();
+    const int count = int(GreAppendClamped(clamped, points, closed));
+    if (closed) return count < 3 || Polygon(GetDC(), clamped.data(), count);
+    return count < 2 || Polyline(GetDC(), clamped.data(), count);
+}
+
+bool CGdiDevice::DrawPolyPolygon(const SHAPELIST& shapes)
+{
+    clamped.clear();
+    counts.clear();
+    for (const SHAPEREC& shape : shapes.shapes) {
+        outline.points.clear();
+        if (!ShapeAppendPolyline(shape, outline)) return false;
+        const size_t start = clamped.size();
+        const size_t count = GreAppendClamped(clamped, outline.points, true);
+        if (count > 2) {
+            counts.push_back(int(count));
+            continue;
+        }
+        if (count == 2) Polyline(GetDC(), &clamped[start], 2);
+        clamped.resize(start);
+    }
+    if (counts.size() >= kManyPolygons && clamped.size() >= kManyPoints) ThinPolygons();
+    if (counts.empty()) return true;
+    if (counts.size() == 1) return Polygon(GetDC(), clamped.data(), counts[0]);
+    return PolyPolygon(GetDC(), clamped.data(), counts.data(), int(counts.size()));
+}
+
+void CGdiDevice::ThinPolygons()
+{
+    POINT* from = clamped.data();
+    POINT* to = from;
+    for (int& count : counts) {
+        const size_t left = GeoSimplifyPolyline({from, size_t(count)}, false, 1);
+        to = std::copy_n(from, left, to);
+        from += count;
+        count = int(left);
+    }
+}

@@ -1,0 +1,114 @@
+// Whole paths at once: printers that draw and clip to paths themselves get them as escapes, other
+// devices clip to a region when the path is a single polygon.
+#include "engine/device/coordinate_clamp.h"
+#include "engine/device/dc_state.h"
+#include "engine/device/gdi_device.h"
+#include "engine/engine_settings.h"
+#include "engine/engine_start.h"
+#include "engine/recorded_path.h"
+
+#include <algorithm>
+
+namespace
+{
+
+enum CLIPMODE : int32_t { CLIP_SAVE = 0, CLIP_RESTORE = 1, CLIP_INCLUSIVE = 2 };
+enum RENDERMODE : int16_t { RENDER_NOTHING = 0, RENDER_OPEN = 1, RENDER_CLOSED = 2 };
+
+struct PATHINFO { // what END_PATH takes
+    int16_t renderMode;
+    uint8_t fillMode, bkMode;
+    LOGPEN pen;
+    LOGBRUSH brush;
+    COLORREF bkColor;
+};
+static_assert(sizeof(PATHINFO) == 36);
+
+bool SendClipMode(HDC dc, int32_t mode)
+{
+    return Escape(dc, CLIP_TO_PATH, sizeof mode, &mode, nullptr) > 0;
+}
+
+} // namespace
+
+bool CGdiDevice::DrawPath(GREPATH& path)
+{
+    if (!state) return false;
+    if (!(info.caps & DEVCAPS_PATHS)) return COutputDevice::DrawPath(path);
+    PathBakeTransforms(path);
+    return SendPath(path, false);
+}
+
+bool CGdiDevice::SendPath(const GREPATH& path, bool asClip)
+{
+    ApplyClipAndMode();
+    ApplyBrush(true);
+    ApplyPen();
+    const RENDERMODE drawn = path.mode & PATH_FILLED ? RENDER_CLOSED : RENDER_OPEN;
+    const PATHINFO record{asClip ? RENDER_NOTHING : drawn,
+                          uint8_t(state->GetPolyFillMode()),
+                          uint8_t(state->GetBkMode()),
+                          state->GetPen(),
+                          state->GetBrush(),
+                          state->GetBkColor()};
+    const auto begin = [this] { return Escape(GetDC(), BEGIN_PATH, 0, nullptr, nullptr) > 0; };
+    const auto end = [&] { return Escape(GetDC(), END_PATH, sizeof record, &record, nullptr) > 0; };
+
+    bool sent = begin();
+    for (const PATHFIGURE& figure : path.figures) {
+        if (figure.shapes.empty()) continue;
+        sent &= begin();
+        for (const PATHSHAPE& part : figure.shapes)
+            sent &= DrawFigure(part.shape);
+        sent &= end();
+    }
+    return end() && sent;
+}
+
+bool CGdiDevice::BeginClipPath(GREPATH& path)
+{
+    if (!state) return false;
+    PathBakeTransforms(path);
+    return info.caps & DEVCAPS_CLIP_TO_PATH ? ClipByEscape(path) : ClipByRegion(path);
+}
+
+bool CGdiDevice::EndClipPath()
+{
+    if (!state) return false;
+    if (info.caps & DEVCAPS_CLIP_TO_PATH) return SendClipMode(GetDC(), CLIP_RESTORE);
+    if (!clipLevels.empty()) {
+        SetClipRegion(clipLevels.back().previous);
+        state->SelectClipRegion(clipRegion);
+        clipLevels.pop_back();
+    }
+    return true;
+}
+
+bool CGdiDevice::ClipByEscape(const GREPATH& path)
+{
+    line = GreBlackHairline;
+    fill = GreNoFill;
+    if (!SendClipMode(GetDC(), CLIP_SAVE)) return false;
+    SendPath(path, true);
+    return SendClipMode(GetDC(), int32_t(fillMode) << 16 | CLIP_INCLUSIVE);
+}
+
+bool CGdiDevice::ClipByRegion(const GREPATH& path)
+{
+    if (GreSettings.forceSoftwareClipping || info.kind == DEVKIND_METAFILE ||
+        info.kind == DEVKIND_PRINTER) {
+        return false;
+    }
+    SHAPELIST polygons;
+    if (!PathToShapes(path, polygons, false, false, 1) || polygons.shapes.size() != 1) return false;
+    clamped.clear();
+    const size_t count = GreAppendClamped(clamped, polygons.shapes[0].points, true);
+    if (count < 3) return false;
+    UNIQUEREGION region(CreatePolygonRgn(clamped.data(), int(count), int(fillMode)));
+    if (!region) return false;
+    if (clipRegion) CombineRgn(region.get(), region.get(), clipRegion, RGN_AND);
+    const HRGN previous = clipRegion;
+    SetClipRegion(region.get());
+    clipLevels.push_back({previous, std::move(region)});
+    return true;
+}
