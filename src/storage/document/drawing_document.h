@@ -1,0 +1,92 @@
+// The drawing that a host holds: its properties and contents, its way out of a file and back into
+// it. What a drawing file holds, in this order:
+//
+//   record file                                chunk file
+//   code 35, record with the properties        chunk "prop" with the properties
+//   code of the kind, record; for each content list of the kind's type; for each content
+#pragma once
+
+#include "storage/document/content_object.h"
+#include "storage/document/load_filter.h"
+#include "storage/document/property_names.h"
+#include "storage/document/property_set.h"
+#include "storage/document/working_copy.h"
+#include "storage/stream/record_file_owner.h"
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+
+class CChunkStream;
+class CRecordStream;
+struct STREAMOPTIONS;
+
+enum : uint32_t { // of Save, beside the flags of the streams
+    SAVE_CONTENT_MASK = 0xF0,
+    SAVE_PAGES_ONLY = 0x10 // leaves out thumbnails and two kinds of their company
+};
+
+class CDrawingDoc final : public CRecordFileOwner
+{
+public:
+    CDrawingDoc() = default;
+    CDrawingDoc(const CDrawingDoc&) = delete;
+    CDrawingDoc& operator=(const CDrawingDoc&) = delete;
+
+    // Reads the drawing at its path, in any of its forms. Without a filter all contents are read.
+    // Of the thumbnails, `thumbnailCount` from a page on, or all. After success the names of this
+    // drawing are the current ones; after a failure the drawing is good for nothing.
+    bool Load(std::span<LOADFILTER> filter = {}, const uint32_t* thumbnailStart = nullptr,
+              uint32_t thumbnailCount = 0);
+    // Writes the form that the version asks for. Null: at its own path. What was there before stays
+    // whole until the new file is. `sameAsLoad` writes into the storage that was loaded.
+    bool Save(uint32_t flags, const char* otherPath = nullptr, bool sameAsLoad = false);
+
+    // The storage that the document was given, in place of a file.
+    bool ReadFromRootStorage();
+    bool WriteToRootStorage();
+
+    uint16_t GetFormatVersion() const;
+    void SetPath(const char* newPath) { path = newPath ? newPath : ""; }
+    const std::string& GetPath() const { return path; }
+    void SetModified(bool modified) { isModified = modified; }
+    bool IsModified() const { return isModified; }
+
+    // For the record stream, and for whoever closes the files of a drawing that stays in memory.
+    IStorage* GetRootStorage() override { return rootStorage.get(); }
+    void SetRootStorage(IStorage* storage) override { rootStorage.reset(storage); }
+    bool PrepareWorkingCopy(std::string& file, bool forWriting) override;
+    bool CommitWorkingCopy() override;
+    void ReleaseWorkingCopy() override;
+
+    CPropertySet properties;
+    CPropNameDict names;
+    CContentList contents;
+
+private:
+    enum class Reading { Foreign, Failed, Done }; // Foreign: no file of this form
+    struct ReleaseStorage {
+        void operator()(IStorage* storage) const { storage->Release(); }
+    };
+    using StorageHandle = std::unique_ptr<IStorage, ReleaseStorage>;
+
+    // drawing_load.cpp
+    Reading ReadRecordFile(std::span<LOADFILTER> filter, const STREAMOPTIONS& options);
+    bool ReadRecords(CRecordStream& stream, std::span<LOADFILTER> filter);
+    bool ReadChunkFile(std::span<LOADFILTER> filter, const STREAMOPTIONS& options);
+    bool ReadChunks(CChunkStream& stream, std::span<LOADFILTER> filter);
+
+    // drawing_save.cpp
+    bool WriteRecordFile(uint32_t flags, const std::string& target);
+    bool WriteRecords(CRecordStream& stream, uint32_t flags);
+    bool WriteChunkFile(uint32_t flags, const std::string& target);
+    bool WriteChunks(CChunkStream& stream);
+
+    std::string path;
+    StorageHandle rootStorage;
+    CTemporaryFile workingCopy; // of the file that was loaded, or what becomes the new one
+    std::string saveTarget;     // the file that the working copy will replace
+    CFileLock lock;
+    bool isModified = false;
+};

@@ -1,0 +1,153 @@
+// Loading: a record file is tried first, then a chunk file, then whatever the import filter knows.
+#include "storage/document/drawing_document.h"
+#include "storage/services/hook_registry.h"
+#include "storage/stream/chunk_stream.h"
+#include "storage/stream/record_stream.h"
+
+#include <new>
+
+namespace
+{
+
+constexpr uint8_t kPropertiesCode = 35; // of a record file's first record
+constexpr uint32_t kFraming = 4;
+constexpr uint32_t kPropertySetBegin = 0x80000010;
+
+// Null when nobody makes such contents.
+std::unique_ptr<CContentObject> CreateContent(CDocStream& stream, uint32_t kind, FOURCC tag,
+                                              HOOKOPERATION operation)
+{
+    const auto create = HookLookup<ContentCreator>(MakeHookCode(kind, operation));
+    return create ? create(stream, tag) : nullptr;
+}
+
+bool HasFailed(const CDocStream& stream)
+{
+    return stream.GetStatus() > DOCSEVERITY_WARNING;
+}
+
+} // namespace
+
+bool CDrawingDoc::Load(std::span<LOADFILTER> filter, const uint32_t* thumbnailStart,
+                       uint32_t thumbnailCount)
+{
+    const STREAMOPTIONS options{this, thumbnailStart, thumbnailCount};
+    CPropNameDict* const earlierNames = PropDictGetCurrent();
+    PropDictSetCurrent(&names);
+    const Reading reading = ReadRecordFile(filter, options);
+    const bool isRead =
+        reading == Reading::Done || (reading == Reading::Foreign && ReadChunkFile(filter, options));
+    isModified = false;
+    if (!isRead) PropDictSetCurrent(earlierNames);
+    return isRead;
+}
+
+bool CDrawingDoc::ReadFromRootStorage()
+{
+    CPropNameDict* const earlierNames = PropDictGetCurrent();
+    PropDictSetCurrent(&names);
+    const bool isRead = rootStorage && ReadRecordFile({}, {.document = this}) == Reading::Done;
+    PropDictSetCurrent(earlierNames);
+    return isRead;
+}
+
+// ---- record files ----
+
+CDrawingDoc::Reading CDrawingDoc::ReadRecordFile(std::span<LOADFILTER> filter,
+                                                 const STREAMOPTIONS& options)
+{
+    CRecordStream stream(RECORD_COMPOUND_FILE, options, 0, this);
+    std::string file = path;
+    const int32_t result = stream.Open(file);
+    if (result == 1 && stream.GetStatusCode() != DOCSTATUS_CANCELLED) {
+        stream.SetStatus(DOCSTATUS_NOT_RECORD_FILE);
+        ReleaseWorkingCopy();
+        return Reading::Foreign;
+    }
+    if (result != 0) return Reading::Failed;
+
+    properties.SetNumber(PROPID_FORMAT_VERSION, stream.GetFormatVersion());
+    bool isRead = ReadRecords(stream, filter);
+    if (!isRead) stream.SetStatus(DOCSTATUS_READ_FAILED);
+    FilterRestore(filter);
+    isRead = stream.Close(false) && isRead;
+    return isRead ? Reading::Done : Reading::Failed;
+}
+
+bool CDrawingDoc::ReadRecords(CRecordStream& stream, std::span<LOADFILTER> filter)
+try {
+    uint8_t code;
+    uint32_t record;
+    if (!stream.ReadValue(code) || code != kPropertiesCode ||
+        !stream.BeginReadRecord(record, kFraming) || !properties.ReadRecord(stream) ||
+        !stream.EndReadRecord(record)) {
+        return false;
+    }
+    for (bool isDone = false; !isDone && !HasFailed(stream) && stream.ReadValue(code);) {
+        stream.ClearObjects(); // their ids hold for one content
+        if (!filter.empty() && FilterSkips(filter, code, nullptr, isDone)) {
+            if (!stream.BeginReadRecord(record, kFraming) || !stream.EndReadRecord(record))
+                return false;
+            continue;
+        }
+        const FOURCC tag = ContentTagOfKind(code);
+        auto object = CreateContent(stream, code, tag, HOOKOP_CREATE_RECORD);
+        if (!object) object = std::make_unique<CContentObject>(CONTENT_RAW);
+        if (!object->ReadRecord(stream, tag)) return false;
+        contents.Insert(std::move(object));
+    }
+    return !HasFailed(stream); // the last code may be missing because the host cancelled
+} catch (const std::bad_alloc&) {
+    stream.SetStatus(DOCSTATUS_NO_MEMORY);
+    return false;
+}
+
+// ---- chunk files ----
+
+bool CDrawingDoc::ReadChunkFile(std::span<LOADFILTER> filter, const STREAMOPTIONS& options)
+{
+    CChunkStream stream(CHUNK_PLAIN_BLOCKS, options);
+    if (!stream.Open(path.c_str())) {
+        const auto import = HookLookup<ImportFilterHook>(HOOK_IMPORT_FILTER);
+        if (!filter.empty() || !import) return false;
+        stream.SetStatus(DOCSTATUS_IMPORTED);
+        return import(*this, path.c_str(), 0, 0, 0);
+    }
+    properties.SetNumber(PROPID_FORMAT_VERSION, stream.GetFormatVersion());
+    const bool isRead = ReadChunks(stream, filter);
+    FilterRestore(filter);
+    return stream.Close(true) && isRead;
+}
+
+bool CDrawingDoc::ReadChunks(CChunkStream& stream, std::span<LOADFILTER> filter)
+try {
+    bool isList = false;
+    FOURCC id = 0;
+    if (!stream.Ascend(0)) return false;
+    CHUNKRESULT result = stream.Descend(isList, id);
+    if (result == CHUNK_ENTERED) {
+        uint32_t tag;
+        if (stream.ReadValue(tag) && tag == kPropertySetBegin) properties.ReadChunk(stream);
+    }
+    for (bool isDone = false; result == CHUNK_ENTERED && !isDone;) {
+        if (HasFailed(stream) || !stream.Ascend(0)) return false;
+        stream.ClearObjects();
+        isList = false;
+        result = stream.Descend(isList, id);
+        if (result != CHUNK_ENTERED || !isList) continue;
+        const uint32_t kind = ContentKindOfTag(id);
+        if (!filter.empty() && FilterSkips(filter, kind, &stream, isDone)) continue;
+
+        // One kind of creator makes an object that still has to read itself. An object that can't
+        // is left out, and the drawing goes on.
+        auto object = CreateContent(stream, kind, id, HOOKOP_CREATE_CHUNK);
+        bool isRead = !object && (object = CreateContent(stream, kind, id, HOOKOP_READ_CHUNK));
+        if (!object) object = std::make_unique<CContentObject>(CONTENT_RAW);
+        isRead = isRead || object->ReadChunk(stream, id);
+        if (isRead) contents.Insert(std::move(object));
+    }
+    return result != CHUNK_FAILED && !HasFailed(stream);
+} catch (const std::bad_alloc&) {
+    stream.SetStatus(DOCSTATUS_NO_MEMORY);
+    return false;
+}

@@ -1,0 +1,145 @@
+// Saving, in the form that the drawing's version asks for. Whatever happens, the drawing's file is
+// the old one or the new one: it is replaced when the new one is whole.
+#include "storage/document/drawing_document.h"
+#include "storage/stream/chunk_stream.h"
+#include "storage/stream/record_stream.h"
+
+#include <algorithm>
+#include <new>
+#include <utility>
+
+namespace
+{
+
+constexpr uint16_t kFirstRecordVersion = 0x300; // below: chunk files
+constexpr uint16_t kPagesVersion = 0x510;       // plain files with nothing but the pages
+constexpr uint8_t kPropertiesCode = 35;
+constexpr uint32_t kFraming = 4;
+constexpr FOURCC kPropertiesChunk = MakeFourCC('p', 'r', 'o', 'p');
+
+constexpr uint32_t kLeftOutOfChunks[] = {CONTENT_THUMBNAILS, 28, 40, 41, 42};
+constexpr uint32_t kLeftOutOnRequest[] = {CONTENT_THUMBNAILS, 28, 42};
+
+bool IsWrittenToRecords(uint32_t kind, uint16_t version, uint32_t flags)
+{
+    if (version == kPagesVersion) return kind == CONTENT_PAGES;
+    return (flags & SAVE_CONTENT_MASK) != SAVE_PAGES_ONLY ||
+           std::ranges::find(kLeftOutOnRequest, kind) == std::end(kLeftOutOnRequest);
+}
+
+} // namespace
+
+bool CDrawingDoc::Save(uint32_t flags, const char* otherPath, bool sameAsLoad)
+{
+    const std::string target = otherPath ? otherPath : path;
+    const uint16_t version = GetFormatVersion();
+    const bool isRecordFile = version >= kFirstRecordVersion;
+
+    // What was loaded stays until the new file is whole. Only a record file becomes what the
+    // document works on from then on.
+    StorageHandle earlierStorage;
+    CTemporaryFile earlierCopy;
+    if (!sameAsLoad) {
+        earlierStorage = std::move(rootStorage);
+        earlierCopy = std::move(workingCopy);
+    }
+    const bool isWritten =
+        isRecordFile ? WriteRecordFile(flags, target) : WriteChunkFile(flags, target);
+    const bool isTakenOver = isWritten && isRecordFile && version != kPagesVersion;
+    if (isTakenOver) {
+        isModified = false;
+    } else if (!sameAsLoad) {
+        rootStorage = std::move(earlierStorage);
+        workingCopy = std::move(earlierCopy);
+    }
+    return isWritten;
+}
+
+bool CDrawingDoc::WriteToRootStorage()
+{
+    return rootStorage && WriteRecordFile(RECORD_PACKED_BODY, path);
+}
+
+// ---- record files ----
+
+// Compound files go through the working copy, which the stream's Close puts in the target's place.
+bool CDrawingDoc::WriteRecordFile(uint32_t flags, const std::string& target)
+{
+    const uint16_t version = GetFormatVersion();
+    const bool isPlain =
+        (flags & RECORD_MEDIUM_MASK) == RECORD_PLAIN_FILE || version == kPagesVersion;
+    flags = (flags & ~RECORD_MEDIUM_MASK) | (isPlain ? RECORD_PLAIN_FILE : RECORD_COMPOUND_FILE);
+    CRecordStream stream(flags, {.document = this}, version, this);
+
+    CFileReplacement replacement;
+    if (isPlain) lock.Release();
+    bool isWritten = !isPlain || replacement.Begin(target);
+    std::string file = isPlain ? replacement.GetPath() : target;
+    isWritten = isWritten && stream.Create(file) == 0;
+    if (isWritten) {
+        isWritten = WriteRecords(stream, flags);
+        isWritten = stream.Close(isWritten) && isWritten;
+    }
+    if (isPlain) {
+        isWritten = isWritten && replacement.Commit();
+        lock.Lock(target);
+    }
+    if (!isWritten) stream.SetStatus(DOCSTATUS_WRITE_FAILED);
+    return isWritten;
+}
+
+bool CDrawingDoc::WriteRecords(CRecordStream& stream, uint32_t flags)
+try {
+    uint32_t record;
+    if (!stream.WriteValue(kPropertiesCode) || !stream.BeginWriteRecord(record, kFraming) ||
+        !properties.WriteRecord(stream) || !stream.EndWriteRecord(record)) {
+        return false;
+    }
+    for (const auto& object : contents) {
+        if (!IsWrittenToRecords(object->GetKind(), stream.GetFormatVersion(), flags)) continue;
+        stream.ClearObjects();
+        if (!object->WriteRecord(stream)) return false;
+    }
+    return true;
+} catch (const std::bad_alloc&) {
+    stream.SetStatus(DOCSTATUS_NO_MEMORY);
+    return false;
+}
+
+// ---- chunk files ----
+
+bool CDrawingDoc::WriteChunkFile(uint32_t flags, const std::string& target)
+{
+    CChunkStream stream(flags & ~CHUNK_MEMORY, {.document = this}, GetFormatVersion());
+    const bool isLocked = lock.IsHeld();
+    lock.Release();
+    CFileReplacement replacement;
+    bool isWritten = replacement.Begin(target) && stream.Create(replacement.GetPath().c_str());
+    if (isWritten) {
+        isWritten = WriteChunks(stream);
+        isWritten = stream.Close(isWritten) && replacement.Commit();
+    }
+    if (isLocked) lock.Lock(target);
+    if (!isWritten) stream.SetStatus(DOCSTATUS_WRITE_FAILED);
+    return isWritten;
+}
+
+bool CDrawingDoc::WriteChunks(CChunkStream& stream)
+try {
+    bool isList = false;
+    FOURCC id = kPropertiesChunk;
+    if (stream.Descend(isList, id) != CHUNK_ENTERED || !properties.WriteChunk(stream) ||
+        !stream.Ascend(0)) {
+        return false;
+    }
+    for (const auto& object : contents) {
+        const uint32_t kind = object->GetKind();
+        if (std::ranges::find(kLeftOutOfChunks, kind) != std::end(kLeftOutOfChunks)) continue;
+        stream.ClearObjects();
+        if (!object->WriteChunk(stream) || !stream.Ascend(0)) return false;
+    }
+    return true;
+} catch (const std::bad_alloc&) {
+    stream.SetStatus(DOCSTATUS_NO_MEMORY);
+    return false;
+}
