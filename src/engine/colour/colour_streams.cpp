@@ -11,7 +11,7 @@
 // Where a spot colour can't be read back, its inks are written in its place.
 #include "engine/colour/colour_value.h"
 
-#include "engine/colour/chunk_stream_base.h"
+#include "storage/stream/chunk_stream.h"
 
 namespace
 {

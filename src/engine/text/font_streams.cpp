@@ -10,8 +10,8 @@
 //   var length, then the face       u16 technology
 #include "engine/text/font_record.h"
 
-#include "engine/colour/chunk_stream_base.h"
 #include "engine/engine_start.h"
+#include "storage/stream/chunk_stream.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,9 +1,9 @@
 // What fills have in common: the swatch that shows one, and the fill rule in both stored forms.
 #include "styles/basic/fill_style.h"
 
-#include "engine/colour/chunk_stream_base.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "storage/stream/chunk_stream.h"
 #include "styles/basic/style_record.h"
 
 bool CFillStyle::FillShapes(CRenderContext&, const SHAPELIST&)

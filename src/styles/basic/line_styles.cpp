@@ -4,7 +4,7 @@
 #include "styles/basic/line_end_style.h"
 #include "styles/basic/line_style.h"
 
-#include "engine/colour/chunk_stream_base.h"
+#include "storage/stream/chunk_stream.h"
 #include "styles/basic/style_record.h"
 
 namespace

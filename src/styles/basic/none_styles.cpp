@@ -2,9 +2,9 @@
 // written in their oldest form, kind 1 without the word.
 #include "styles/basic/none_styles.h"
 
-#include "engine/colour/chunk_stream_base.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "storage/stream/chunk_stream.h"
 #include "styles/basic/old_kinds.h"
 
 namespace

@@ -1,9 +1,9 @@
 // One colour inside: span by span on devices that don't fill shapes themselves.
 #include "styles/basic/solid_fill.h"
 
-#include "engine/colour/chunk_stream_base.h"
 #include "engine/render_context.h"
 #include "geometry/shapes/shape_list.h"
+#include "storage/stream/chunk_stream.h"
 #include "styles/basic/style_record.h"
 
 // The device paints with its current fill, which the drawing core has set to this one. Half-open,

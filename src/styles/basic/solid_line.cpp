@@ -1,9 +1,9 @@
 // The thin line: a colour and a dash pattern.
 #include "styles/basic/solid_line.h"
 
-#include "engine/colour/chunk_stream_base.h"
 #include "engine/render_context.h"
 #include "geometry/shapes/shape_conversion.h"
+#include "storage/stream/chunk_stream.h"
 #include "styles/basic/strokes/centre_line.h"
 #include "styles/basic/strokes/dash_patterns.h"
 #include "styles/basic/strokes/thin_line_painter.h"

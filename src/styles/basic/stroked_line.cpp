@@ -1,13 +1,13 @@
 // The wide line: a pen, its caps, joins and dashes, and the fill that paints the outline.
 #include "styles/basic/stroked_line.h"
 
-#include "engine/colour/chunk_stream_base.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/transforms/value_records.h"
+#include "storage/stream/chunk_stream.h"
 #include "styles/basic/strokes/centre_line.h"
 #include "styles/basic/strokes/dash_patterns.h"
 #include "styles/basic/strokes/wide_line_stroker.h"

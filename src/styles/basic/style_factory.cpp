@@ -2,7 +2,7 @@
 // empty places are for classes of upper rooms.
 #include "styles/basic/style_factory.h"
 
-#include "engine/colour/chunk_stream_base.h"
+#include "storage/stream/chunk_stream.h"
 #include "styles/basic/none_styles.h"
 #include "styles/basic/old_kinds.h"
 #include "styles/basic/solid_fill.h"
