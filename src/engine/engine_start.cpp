@@ -110,19 +110,19 @@ private:
 
 std::mutex startLock;
 int starts = 0;
-std::unique_ptr<CEngine> engine;
+CEngine* engine; // belongs to the starts: static objects may hold one until the very end
 
 } // namespace
 
 void GreEngineInit()
 {
     const std::lock_guard lock(startLock);
-    if (starts == 0) engine = std::make_unique<CEngine>();
+    if (starts == 0) engine = std::make_unique<CEngine>().release();
     ++starts;
 }
 
 void GreEngineTerm()
 {
     const std::lock_guard lock(startLock);
-    if (--starts == 0) engine.reset();
+    if (--starts == 0) std::unique_ptr<CEngine>{engine};
 }

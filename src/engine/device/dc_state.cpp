@@ -164,12 +164,18 @@ struct HeldState {
     int holders;
 };
 std::mutex registryLock;
-std::vector<HeldState> registry;
+
+// Never destroyed: devices in static objects let go at the very end.
+std::vector<HeldState>& GetRegistry()
+{
+    static auto& registry = *new std::vector<HeldState>;
+    return registry;
+}
 
 auto FindState(HDC dc)
 {
-    return std::find_if(registry.begin(), registry.end(),
-                        [dc](const HeldState& held) { return held.state->GetDC() == dc; });
+    return std::ranges::find(GetRegistry(), dc,
+                             [](const HeldState& held) { return held.state->GetDC(); });
 }
 
 } // namespace
@@ -177,6 +183,7 @@ auto FindState(HDC dc)
 CDCState* DcStateAcquire(HDC dc)
 {
     const std::lock_guard lock(registryLock);
+    std::vector<HeldState>& registry = GetRegistry();
     auto held = FindState(dc);
     if (held == registry.end()) {
         if (!::GetROP2(dc)) return nullptr; // every context has one
@@ -189,6 +196,7 @@ CDCState* DcStateAcquire(HDC dc)
 bool DcStateRelease(HDC dc)
 {
     const std::lock_guard lock(registryLock);
+    std::vector<HeldState>& registry = GetRegistry();
     const auto held = FindState(dc);
     if (held == registry.end()) return false;
     if (--held->holders == 0) registry.erase(held);
