@@ -5,6 +5,7 @@
 #include "engine/value_guard.h"
 
 #include "geometry/memory_stream.h"
+#include "storage/chunk_memory.h"
 
 #include <gtest/gtest.h>
 
@@ -161,4 +162,46 @@ TEST(ColourValue, RecordsHoldWhatTheirVersionKnows)
         stream.position = 0;
         EXPECT_FALSE(ColorReadRecord(read, stream));
     }
+}
+
+TEST(ColourValue, ChunksHoldWhatTheirReadersTake)
+{
+    struct {
+        COLORVALUE color;
+        const char* readBack;
+        uint32_t size;
+    } const cases[] = {
+        {ColorRGB(1, 2, 3), "rgb 1,2,3", 7},
+        {Make(COLOR_CMYK, 1, 2, 3, 4), "cmyk 1,2,3,4", 8},
+        {Make(COLOR_HLS, 300, 5, 6), "hls 300,5,6", 8},
+        {Make(8, 300, 5), "8 300,5,0", 7},
+        {Make(5, 300, 100), "cmyk 0,0,0,100", 8}, // its index would never be read
+        {Make(12, 300, 100), "cmyk 0,0,0,100", 8},
+    };
+    for (const auto& c : cases) {
+        COLORVALUE color = c.color, read = Make(COLOR_HLS, UINT32_MAX, 255, 255);
+        color.modeByte |= 0xC0;
+        color.reserved2 = 77;
+        const ChunkMemory chunk([&](CChunkStream& stream) { return ColorWrite(color, stream); });
+        uint32_t size;
+        EXPECT_TRUE(
+            chunk.ReadBack([&](CChunkStream& stream) { return ColorRead(read, stream); }, &size));
+        EXPECT_EQ(Text(read), c.readBack);
+        EXPECT_EQ(size, c.size);
+        EXPECT_EQ(size, ColorGetStreamSize(color));
+        const bool isConverted = read.GetMode() != color.GetMode();
+        EXPECT_EQ(read.modeByte >> 6, isConverted ? 0 : 1);
+        EXPECT_EQ(read.reserved2, isConverted ? 0 : 77);
+    }
+    // Old files hold the bare palettes 5 and 6, which are black, and signed numbers.
+    COLORVALUE read;
+    const ChunkMemory bare([](CChunkStream& stream) { return stream.WriteValue(uint32_t(0x46)); });
+    EXPECT_TRUE(bare.ReadBack([&](CChunkStream& stream) { return ColorRead(read, stream); }));
+    EXPECT_EQ(Text(read), "rgb 0,0,0");
+    EXPECT_EQ(read.modeByte, 0x40);
+    const uint8_t negative[] = {7, 0, 0, 0, 0xFE, 0xFF, 50};
+    const ChunkMemory index(
+        [&](CChunkStream& stream) { return stream.Write(negative, sizeof negative); });
+    EXPECT_TRUE(index.ReadBack([&](CChunkStream& stream) { return ColorRead(read, stream); }));
+    EXPECT_EQ(read.spot.index, uint32_t(-2));
 }
