@@ -82,12 +82,6 @@ CSymbolRef NewSymbol(CDocStream& stream, uint8_t classByte)
     return IsUnframed(stream) ? nullptr : new CRawRecordSymbol(classByte);
 }
 
-// What the record still holds after some of it was read; 0 where it has no length.
-uint32_t Take(uint32_t remaining, uint32_t size)
-{
-    return remaining - std::min(remaining, size);
-}
-
 // ---- pieces of the base part in older files: a record each, empty when there is nothing to say
 // ----
 
@@ -144,19 +138,17 @@ bool SymCreateFromRecord(CDocStream& stream, CSymbolRef& symbol)
 {
     symbol.Release();
     const OpenObject level(stream, nullptr);
-    uint32_t record = 0, remaining = 0;
+    uint32_t record = 0, length = 0, start = 0, end = 0;
     int32_t id = 0;
     uint8_t classByte = 0;
-    if (level.IsTooDeep() || !stream.BeginReadRecord(record, kSymbolFraming, &remaining) ||
-        !stream.ReadValue(id)) {
-        return false;
-    }
+    if (level.IsTooDeep() || !stream.BeginReadRecord(record, kSymbolFraming, &length)) return false;
+    stream.GetPosition(&start);
+    if (!stream.ReadValue(id)) return false;
     if (id < 0) {
         symbol.Assign(stream.GetObjectAs<CSymbol>(id));
         return stream.EndReadRecord(record);
     }
     if (!stream.ReadValue(classByte)) return false;
-
     if (IsMissingClass(classByte) && !IsUnframed(stream)) {
         stream.SetIncomplete();
         return stream.EndReadRecord(record);
@@ -166,16 +158,21 @@ bool SymCreateFromRecord(CDocStream& stream, CSymbolRef& symbol)
         stream.SetStatus(DOCSTATUS_NO_MEMORY);
         return false;
     }
-    const bool isRead = created->ReadRecord(stream, Take(remaining, sizeof id + sizeof classByte));
-    const bool isUseless = classByte == RECORDCLASS_SHAPE && !created->GetShape();
-    if (isRead && !isUseless) {
+
+    const uint32_t headSize = sizeof id + sizeof classByte;
+    const bool isRead = created->ReadRecord(stream, length - std::min(length, headSize));
+    stream.GetPosition(&end);
+    const bool isNextLost = IsUnframed(stream) ? !isRead : end - start > length;
+    if (isNextLost || level.IsTooDeep()) return false;
+    const bool isWhole = isRead && (classByte != RECORDCLASS_SHAPE || created->GetShape());
+    if (isWhole) {
         if (id > 0) stream.AddObject(id, created.Get());
         symbol = std::move(created);
-        return stream.EndReadRecord(record);
+    } else if (id > 0) {
+        return false; // others refer to it
+    } else {
+        stream.SetStatus(DOCSTATUS_SYMBOL_SKIPPED);
     }
-    // A damaged symbol is left out, when it is sure where the next one begins.
-    if (id > 0 || level.IsTooDeep() || (!isRead && IsUnframed(stream))) return false;
-    stream.SetStatus(DOCSTATUS_SYMBOL_SKIPPED);
     return stream.EndReadRecord(record);
 }
 

@@ -1,0 +1,170 @@
+// Styles in the chunk form. Plain ones are sized values; those that hold symbols bring tags of
+// their own behind 0x800000C2 and the code of their creator.
+#include "model/chunks/styles_chunk.h"
+
+#include "engine/engine_start.h"
+#include "model/chunks/chunk_items.h"
+#include "storage/services/hook_registry.h"
+#include "styles/basic/none_styles.h"
+#include "styles/basic/stroked_line.h"
+#include "styles/basic/style_factory.h"
+
+namespace
+{
+
+enum STYLETAG : uint32_t {
+    TAG_LINE = 0xC0,
+    TAG_LINE_END = 0xC1,
+    TAG_FILL = 0xC2,
+    TAG_FONT = 0xC3,
+    TAG_EFFECT = 0xC4,
+    TAG_CARRYING_NO_LINE = 0xC7, // these three: styles that draw nothing but carry a word
+    TAG_CARRYING_NO_FILL = 0xC8,
+    TAG_CARRYING_NO_EFFECT = 0xC9,
+    TAG_CREATED_STYLE = 0x800000C2,
+    TAG_LINE_FILL = 0x800000CA // around the fill of the line before it
+};
+
+// ---- reading ----
+
+// A style that can't be read is left out; the next one is sure to be behind its length.
+template <class Style> bool ReadStyle(CChunkStream& stream,
+                                      bool (*read)(CChunkStream&, std::unique_ptr<Style>&),
+                                      bool isWanted, std::unique_ptr<Style>& slot)
+{
+    return ChunkReadSized(stream, [&](uint32_t) {
+        if (isWanted && !read(stream, slot)) slot.reset();
+        return true;
+    });
+}
+
+bool ReadFont(CChunkStream& stream, std::unique_ptr<FONTREC>& font)
+{
+    font = std::make_unique<FONTREC>(GreSystemFontRec);
+    return FontReadChunk(*font, stream);
+}
+
+bool PeekTag(CChunkStream& stream, uint32_t& tag)
+{
+    const uint8_t* const next = stream.Peek(sizeof tag);
+    if (next) std::memcpy(&tag, next, sizeof tag);
+    return next;
+}
+
+// Behind TAG_CREATED_STYLE.
+bool ReadCreatedStyle(CChunkStream& stream, uint32_t mask, STYLESET& styles)
+{
+    uint32_t code = 0;
+    if (!PeekTag(stream, code)) return false;
+    const auto createLineEnd = HookLookupCreator<LineEndCreator>(code);
+    const auto createFill = HookLookupCreator<FillCreator>(code);
+    if (createLineEnd && mask & STYLE_LINE_END) {
+        stream.ReadValue(code);
+        styles.lineEnd = createLineEnd(stream);
+        return true;
+    }
+    if (createFill && mask & STYLE_FILL) {
+        stream.ReadValue(code);
+        styles.fill = createFill(stream);
+        return true;
+    }
+    if (!createLineEnd && !createFill) stream.SetIncomplete();
+    return stream.SkipTag(TAG_CREATED_STYLE);
+}
+
+// A stroked line may be followed by the fill that paints it.
+bool ReadLineFill(CChunkStream& stream, CLineStyle* line)
+{
+    uint32_t tag = 0;
+    if (!line || line->kind != LINE_STROKED || !PeekTag(stream, tag) || tag != TAG_LINE_FILL) {
+        return true;
+    }
+    stream.ReadValue(tag);
+    return ChunkReadGroup(stream, TAG_LINE_FILL, [&](uint32_t item) {
+        if (item != TAG_CREATED_STYLE) return stream.SkipTag(item);
+        STYLESET painting;
+        if (!ReadCreatedStyle(stream, STYLE_FILL, painting)) return false;
+        if (painting.fill) static_cast<CStrokedLine*>(line)->SetFill(*painting.fill);
+        return true;
+    });
+}
+
+// ---- writing ----
+
+template <class Style> bool WriteStyle(CChunkStream& stream, uint32_t tag, const Style& style)
+{
+    return ChunkWriteSized(stream, tag, style.GetChunkSize(),
+                           [&] { return style.WriteChunk(stream); });
+}
+
+bool WriteLine(CChunkStream& stream, const CLineStyle& line)
+{
+    const bool isCarrying =
+        line.kind == LINE_NONE && static_cast<const CNoLine&>(line).carriedWord != 0;
+    if (!WriteStyle(stream, isCarrying ? TAG_CARRYING_NO_LINE : TAG_LINE, line)) return false;
+    if (line.kind != LINE_STROKED) return true;
+    const CFillStyle* const fill = static_cast<const CStrokedLine&>(line).fill.get();
+    return !fill || fill->kind != FILL_TILED ||
+           ChunkWriteGroup(stream, TAG_LINE_FILL, [&] { return fill->WriteChunk(stream); });
+}
+
+bool WriteLineEnd(CChunkStream& stream, const CLineEndStyle& lineEnd)
+{
+    return lineEnd.kind == 0 ? lineEnd.WriteChunk(stream)
+                             : WriteStyle(stream, TAG_LINE_END, lineEnd);
+}
+
+bool WriteFill(CChunkStream& stream, const CFillStyle& fill)
+{
+    if (fill.kind == FILL_TILED) return fill.WriteChunk(stream);
+    const bool isCarrying =
+        fill.kind == FILL_NONE && static_cast<const CNoFill&>(fill).carriedWord != 0;
+    return WriteStyle(stream, isCarrying ? TAG_CARRYING_NO_FILL : TAG_FILL, fill);
+}
+
+bool WriteEffect(CChunkStream& stream, const CEffectStyle& effect)
+{
+    const bool isCarrying =
+        effect.kind == EFFECT_NONE && static_cast<const CNoEffect&>(effect).carriedWord != 0;
+    return WriteStyle(stream, isCarrying ? TAG_CARRYING_NO_EFFECT : TAG_EFFECT, effect);
+}
+
+} // namespace
+
+bool SymReadStylesChunk(CChunkStream& stream, uint32_t mask, STYLESET& styles)
+{
+    return ChunkReadGroup(stream, kStylesTag, [&](uint32_t tag) {
+        switch (tag) {
+        case TAG_LINE:
+        case TAG_CARRYING_NO_LINE:
+            return ReadStyle(stream, StyleReadLineChunk, mask & STYLE_LINE, styles.line) &&
+                   ReadLineFill(stream, mask & STYLE_LINE ? styles.line.get() : nullptr);
+        case TAG_LINE_END:
+            return ReadStyle(stream, StyleReadLineEndChunk, mask & STYLE_LINE_END, styles.lineEnd);
+        case TAG_FILL:
+        case TAG_CARRYING_NO_FILL:
+            return ReadStyle(stream, StyleReadFillChunk, mask & STYLE_FILL, styles.fill);
+        case TAG_FONT:
+            return ReadStyle(stream, ReadFont, mask & STYLE_FONT, styles.font);
+        case TAG_EFFECT:
+        case TAG_CARRYING_NO_EFFECT:
+            return ReadStyle(stream, StyleReadEffectChunk, mask & STYLE_EFFECT, styles.effect);
+        case TAG_CREATED_STYLE:
+            return ReadCreatedStyle(stream, mask, styles);
+        default:
+            return stream.SkipTag(tag);
+        }
+    });
+}
+
+bool SymWriteStylesChunk(CChunkStream& stream, const CLineStyle* line, const CLineEndStyle* lineEnd,
+                         const CFillStyle* fill, const CEffectStyle* effect, const FONTREC* font)
+{
+    return ChunkWriteGroup(stream, kStylesTag, [&] {
+        return (!line || WriteLine(stream, *line)) &&
+               (!lineEnd || WriteLineEnd(stream, *lineEnd)) &&
+               (!fill || WriteFill(stream, *fill)) && (!effect || WriteEffect(stream, *effect)) &&
+               (!font || ChunkWriteSized(stream, TAG_FONT, FontGetChunkSize(),
+                                         [&] { return FontWriteChunk(*font, stream); }));
+    });
+}

@@ -1,0 +1,166 @@
+// The chunk form of what all symbols have in common.
+//
+//   0xC0000050, i32 id     0 not shared, above 0 the first one, below 0 the one that was read
+//   before
+//     tag of the kind      and what follows only for an id of 0 or above
+//       base part          0x80000052: properties, transform, bounds, attached symbols
+//       items of the kind
+//     tag of the kind + 1
+//   0xC0000051
+#include "model/records/symbol_chunk.h"
+
+#include "model/chunks/chunk_items.h"
+#include "model/chunks/typed_value.h"
+#include "model/records/written_objects.h"
+#include "model/symbols/symbol_list.h"
+
+namespace
+{
+
+enum BASETAG : uint32_t {
+    TAG_PROPERTY_SET = 0x80000010,
+    TAG_ORIGIN = 80,          // i32 x, i32 y, u32 style mask, u16 attached flag
+    TAG_GEOMETRY_BOUNDS = 81, // an older version wrote it
+    TAG_DRAWING_BOUNDS = 82
+};
+constexpr uint32_t kOriginSize = 14;
+
+bool WriteBlocks(CChunkStream& stream, const CSymbolList& list)
+{
+    const WrittenObjects written;
+    for (const auto* node = list.GetHead(); node; node = node->next) {
+        if (node->symbol && !(node->symbol->WriteChunk(stream) && written.GoOn())) return false;
+    }
+    return true;
+}
+
+} // namespace
+
+// ---- the block around each kind ----
+
+bool SymReadSymbolBlock(CChunkStream& stream, CSymbol& symbol, uint32_t kind,
+                        FunctionRef<bool(uint32_t tag)> item)
+{
+    int32_t id = 0;
+    if (!stream.ReadValue(id)) return false;
+    if (id > 0) stream.AddObject(id, &symbol);
+    bool hasBody = false;
+    return ChunkReadGroup(stream, SYMCHUNK_SYMBOL, [&](uint32_t tag) {
+        if (tag != kind || std::exchange(hasBody, true)) return stream.SkipTag(tag);
+        return ChunkReadGroup(stream, kind, [&](uint32_t part) {
+            return part == SYMCHUNK_BASE ? symbol.CSymbol::ReadChunk(stream) : item(part);
+        });
+    });
+}
+
+bool SymWriteSymbolBlock(CChunkStream& stream, CSymbol& symbol, uint32_t kind,
+                         FunctionRef<bool()> body)
+{
+    const int32_t id = symbol.GetRefCount() > 1 ? stream.FindOrAddObject(&symbol) : 0;
+    return stream.WriteValue(SYMCHUNK_SYMBOL) && stream.WriteValue(id) &&
+           ChunkWriteGroup(
+               stream, kind,
+               [&] { return id < 0 || (symbol.CSymbol::WriteChunk(stream) && body()); }) &&
+           stream.WriteValue(SYMCHUNK_SYMBOL + 1);
+}
+
+// ---- the part of all symbols ----
+
+bool CStyledObject::ReadPropertiesChunk(CChunkStream& stream)
+{
+    return ChunkReadGroup(stream, SYMCHUNK_PROPERTIES, [&](uint32_t tag) {
+        return tag == TAG_PROPERTY_SET ? properties.ReadChunk(stream) : stream.SkipTag(tag);
+    });
+}
+
+bool CStyledObject::WritePropertiesChunk(CChunkStream& stream)
+{
+    return ChunkWriteGroup(stream, SYMCHUNK_PROPERTIES,
+                           [&] { return properties.WriteChunk(stream); });
+}
+
+bool CSymbol::ReadChunk(CChunkStream& stream)
+{
+    const auto readBounds = [&](RECT& bounds, uint32_t staleBit) {
+        return ChunkReadSized(stream, [&](uint32_t length) {
+            if (length < sizeof bounds) return true;
+            stateFlags &= ~staleBit;
+            return stream.ReadValue(bounds);
+        });
+    };
+    return ChunkReadGroup(stream, SYMCHUNK_BASE, [&](uint32_t tag) {
+        switch (tag) {
+        case SYMCHUNK_PROPERTIES:
+            return ReadPropertiesChunk(stream);
+        case RECVALUE_TRANSFORM:
+            return RecReadTypedValue(stream, transform);
+        case TAG_ORIGIN:
+            return ChunkReadSized(stream, [&](uint32_t length) {
+                uint16_t isAttached = 0;
+                if (length < kOriginSize) return true;
+                if (!stream.ReadValue(origin) || !stream.ReadValue(styleMask) ||
+                    !stream.ReadValue(isAttached)) {
+                    return false;
+                }
+                stateFlags =
+                    isAttached & 1 ? stateFlags | STATE_ATTACHED : stateFlags & ~STATE_ATTACHED;
+                return true;
+            });
+        case TAG_GEOMETRY_BOUNDS:
+            return readBounds(geometryBounds, STATE_GEOMETRY_STALE);
+        case TAG_DRAWING_BOUNDS:
+            return readBounds(drawingBounds, STATE_DRAWING_STALE);
+        case SYMCHUNK_ATTACHED:
+            attached = std::make_unique<CSymbolList>();
+            return ChunkReadGroup(stream, SYMCHUNK_ATTACHED, [&](uint32_t item) {
+                CSymbolRef symbol; // symbols may be attached to each other
+                if (item != SYMCHUNK_SYMBOL) return stream.SkipTag(item);
+                if (!SymReadSymbolChunk(stream, symbol)) return false;
+                if (symbol) attached->AddTail(symbol.Get());
+                return true;
+            });
+        default:
+            return stream.SkipTag(tag);
+        }
+    });
+}
+
+bool CSymbol::WriteChunk(CChunkStream& stream)
+{
+    const bool isAttached = stateFlags & STATE_ATTACHED;
+    const bool hasOrigin = !(origin == POINT{0, 0}) || styleMask != 0 || !isAttached;
+    const bool hasAttached = attached && attached->GetHead() && attached->GetHead()->symbol;
+    return ChunkWriteGroup(stream, SYMCHUNK_BASE, [&] {
+        return WritePropertiesChunk(stream) && RecWriteTypedValue(stream, transform) &&
+               (!hasOrigin || ChunkWriteSized(stream, TAG_ORIGIN, kOriginSize,
+                                              [&] {
+                                                  return stream.WriteValue(origin) &&
+                                                         stream.WriteValue(styleMask) &&
+                                                         stream.WriteValue(uint16_t(isAttached));
+                                              })) &&
+               (stateFlags & STATE_DRAWING_STALE ||
+                ChunkWriteSized(stream, TAG_DRAWING_BOUNDS, sizeof drawingBounds,
+                                [&] { return stream.WriteValue(drawingBounds); })) &&
+               (!hasAttached || ChunkWriteGroup(stream, SYMCHUNK_ATTACHED,
+                                                [&] { return WriteBlocks(stream, *attached); }));
+    });
+}
+
+// ---- lists ----
+
+bool CSymbolList::ReadChunk(CChunkStream& stream)
+{
+    return ChunkReadGroup(stream, SYMCHUNK_LIST, [&](uint32_t tag) {
+        if (tag != SYMCHUNK_SYMBOL) return stream.SkipTag(tag);
+        CSymbolRef symbol;
+        if (!SymReadSymbolChunk(stream, symbol)) return false;
+        // A group inside itself would be drawn without end.
+        if (symbol && !stream.IsBeingRead(symbol.Get())) AddTail(symbol.Get());
+        return true;
+    });
+}
+
+bool CSymbolList::WriteChunk(CChunkStream& stream)
+{
+    return ChunkWriteGroup(stream, SYMCHUNK_LIST, [&] { return WriteBlocks(stream, *this); });
+}
