@@ -140,4 +140,37 @@ TEST_F(DrawingFiles, UnknownContentsPassThroughEveryForm)
     }
 }
 
+// Contents of a kind that the library only half understands.
+class CHalfKnown final : public CContentObject
+{
+public:
+    CHalfKnown() : CContentObject(40) {}
+    bool ReadRecord(CRecordStream& stream, FOURCC tag) override
+    {
+        stream.SetIncomplete();
+        return CContentObject::ReadRecord(stream, tag);
+    }
+};
+std::unique_ptr<CContentObject> CreateHalfKnown(CDocStream&, uint32_t)
+{
+    return std::make_unique<CHalfKnown>();
+}
+
+TEST_F(DrawingFiles, ADrawingThatCouldNotBeReadWholeIsNeverSaved)
+{
+    HookCreateContext();
+    HookRegister<ContentCreator>(MakeHookCode(40, HOOKOP_CREATE_RECORD), CreateHalfKnown);
+    WriteRecordFile(path, kUnknown);
+    const std::string before = ReadWholeFile(path);
+    CDrawingDoc drawing;
+    drawing.SetPath(path.c_str());
+    ASSERT_TRUE(drawing.Load());
+    EXPECT_FALSE(drawing.Save(RECORD_RAW_BODY));
+    const std::string other = folder.Path("other.qvx");
+    EXPECT_FALSE(drawing.Save(RECORD_RAW_BODY, other.c_str()));
+    EXPECT_EQ(ReadWholeFile(path), before);
+    EXPECT_EQ(access(other.c_str(), F_OK), -1);
+    HookDestroyContext();
+}
+
 } // namespace

@@ -39,8 +39,10 @@ public:
     // drawing are the current ones; after a failure the drawing is good for nothing.
     bool Load(std::span<LOADFILTER> filter = {}, const uint32_t* thumbnailStart = nullptr,
               uint32_t thumbnailCount = 0);
-    // Writes the form that the version asks for. Null: at its own path. What was there before stays
-    // whole until the new file is. `sameAsLoad` writes into the storage that was loaded.
+    // Never writes a drawing of which something had to be left out while it was read: the file that
+    // still has it must not be lost. Writes the form that the version asks for. Null: at its own
+    // path. What was there before stays whole until the new file is. `sameAsLoad` writes into the
+    // storage that was loaded.
     bool Save(uint32_t flags, const char* otherPath = nullptr, bool sameAsLoad = false);
 
     // The storage that the document was given, in place of a file.
@@ -89,4 +91,5 @@ private:
     std::string saveTarget;     // the file that the working copy will replace
     CFileLock lock;
     bool isModified = false;
+    bool isIncomplete = false; // no class could hold all that was read
 };

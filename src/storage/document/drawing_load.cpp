@@ -69,6 +69,7 @@ CDrawingDoc::Reading CDrawingDoc::ReadRecordFile(std::span<LOADFILTER> filter,
     properties.SetNumber(PROPID_FORMAT_VERSION, stream.GetFormatVersion());
     bool isRead = ReadRecords(stream, filter);
     if (!isRead) stream.SetStatus(DOCSTATUS_READ_FAILED);
+    if (stream.IsIncomplete()) isIncomplete = true;
     FilterRestore(filter);
     isRead = stream.Close(false) && isRead;
     return isRead ? Reading::Done : Reading::Failed;
@@ -115,6 +116,7 @@ bool CDrawingDoc::ReadChunkFile(std::span<LOADFILTER> filter, const STREAMOPTION
     }
     properties.SetNumber(PROPID_FORMAT_VERSION, stream.GetFormatVersion());
     const bool isRead = ReadChunks(stream, filter);
+    if (stream.IsIncomplete()) isIncomplete = true;
     FilterRestore(filter);
     return stream.Close(true) && isRead;
 }

@@ -31,6 +31,7 @@ bool IsWrittenToRecords(uint32_t kind, uint16_t version, uint32_t flags)
 
 bool CDrawingDoc::Save(uint32_t flags, const char* otherPath, bool sameAsLoad)
 {
+    if (isIncomplete) return false;
     const std::string target = otherPath ? otherPath : path;
     const uint16_t version = GetFormatVersion();
     const bool isRecordFile = version >= kFirstRecordVersion;
@@ -57,7 +58,7 @@ bool CDrawingDoc::Save(uint32_t flags, const char* otherPath, bool sameAsLoad)
 
 bool CDrawingDoc::WriteToRootStorage()
 {
-    return rootStorage && WriteRecordFile(RECORD_PACKED_BODY, path);
+    return rootStorage && !isIncomplete && WriteRecordFile(RECORD_PACKED_BODY, path);
 }
 
 // ---- record files ----
