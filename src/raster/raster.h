@@ -10,6 +10,7 @@ class CBitmapRaster;
 class CDibRaster;
 class CFrameRaster;
 class CMaskRaster;
+struct IMAGEPLACE;
 
 enum RASTERKIND : uint32_t {
     RASTER_NONE = 0, // in streams only
@@ -44,6 +45,8 @@ public:
     virtual std::unique_ptr<CDibRaster> ToDib() const = 0;
     virtual std::unique_ptr<CMaskRaster> ToMask() const = 0;
     virtual std::unique_ptr<CFrameRaster> ToFrame() const = 0;
+    // By the calls of engine/device/gdi_rasters.h; false: this kind can't be shown there.
+    virtual bool StretchToDC(const IMAGEPLACE&) const { return false; }
     virtual uint32_t GetStreamSize() const { return 0; }
     virtual bool Read(CChunkStream&, uint32_t /*kindCode*/) { return false; }
     virtual bool Write(CChunkStream&) const { return false; }

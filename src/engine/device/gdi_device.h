@@ -41,6 +41,10 @@ public:
     bool BitBlt(const RECT& box, uint32_t rop, COutputDevice* source, const POINT* origin) override;
     bool StretchBlt(const RECT& box, uint32_t rop, COutputDevice* source,
                     const RECT& part) override;
+    bool DrawRaster(const RECT& box, uint32_t rop, const CImageHolder& image,
+                    POINT origin) override;
+    bool StretchRaster(const RECT& box, uint32_t rop, const CImageHolder& image,
+                       const RECT& part) override;
     RECT GetClipBox() override;
     bool StartDoc(const char* document, const char* output) override;
     bool StartPage() override;
