@@ -4,10 +4,14 @@
 #include "engine/device/dc_state.h"
 #include "engine/engine_start.h"
 #include "geometry/points/rectangles.h"
+#include "geometry/points/rounding.h"
 #include "styles/basic/fill_style.h"
 #include "styles/basic/solid_line.h"
 
 #include <memory>
+
+// Links while the platform layer has no player yet; then nothing is played.
+extern "C" int PlayMetaFile(HDC dc, HMETAFILE metafile) __attribute__((weak));
 
 namespace
 {
@@ -155,7 +159,36 @@ void CGdiDevice::ApplyPen()
     state->SelectPen({style, {0, 0}, ColorToColorRef(thin.color)});
 }
 
-// ---- regions and windows ----
+// ---- metafiles, regions, windows ----
+
+void CGdiDevice::PlayMetafile(HMETAFILE metafile, const RECT& box, const RECT* frame)
+{
+    const auto getExtent = [](const RECT& area) { // below 0: mirrored
+        return SIZE{GeoSaturate(int64_t(area.right) - area.left),
+                    GeoSaturate(int64_t(area.bottom) - area.top)};
+    };
+    const RECT& window = frame ? *frame : box;
+    const SIZE extent = getExtent(box), windowExtent = getExtent(window);
+    if (!state || !PlayMetaFile || extent.cx == 0 || extent.cy == 0) return;
+    const HDC dc = GetDC();
+    state->SelectClipRegion(clipRegion);
+    SaveDC(dc);
+    SetMapMode(dc, MM_ANISOTROPIC);
+    SetViewportOrgEx(dc, box.left, box.top, nullptr);
+    SetViewportExtEx(dc, extent.cx, extent.cy, nullptr);
+    SetWindowOrgEx(dc, window.left, window.top, nullptr);
+    SetWindowExtEx(dc, windowExtent.cx, windowExtent.cy, nullptr);
+    SetBkMode(dc, OPAQUE);
+    SetPolyFillMode(dc, ALTERNATE);
+    SetROP2(dc, R2_COPYPEN);
+    SetTextCharacterExtra(dc, 0);
+    SetBkColor(dc, RGB(255, 255, 255));
+    SetTextColor(dc, RGB(0, 0, 0));
+    SetBrushOrgEx(dc, 0, 0, nullptr);
+    SetStretchBltMode(dc, COLORONCOLOR);
+    PlayMetaFile(dc, metafile);
+    RestoreDC(dc, -1);
+}
 
 bool CGdiDevice::FillRegion(const COLORVALUE& color, HRGN region)
 {

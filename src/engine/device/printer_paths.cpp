@@ -75,8 +75,9 @@ bool CGdiDevice::BeginClipPath(GREPATH& path)
 bool CGdiDevice::EndClipPath()
 {
     if (!state) return false;
-    if (info.caps & DEVCAPS_CLIP_TO_PATH) return SendClipMode(GetDC(), CLIP_RESTORE);
-    if (!clipLevels.empty()) {
+    if (info.caps & DEVCAPS_CLIP_TO_PATH) {
+        SendClipMode(GetDC(), CLIP_RESTORE);
+    } else if (!clipLevels.empty()) {
         SetClipRegion(clipLevels.back().previous);
         state->SelectClipRegion(clipRegion);
         clipLevels.pop_back();
