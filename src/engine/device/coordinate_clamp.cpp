@@ -22,6 +22,11 @@ uint32_t GetOutcode(POINT point)
     return outcode;
 }
 
+bool IsBeyondCorner(uint32_t outcode)
+{
+    return outcode & (OUT_LEFT | OUT_RIGHT) && outcode & (OUT_ABOVE | OUT_BELOW);
+}
+
 bool IsInside(std::span<const POINT> points)
 {
     constexpr uint32_t kSpan = uint32_t(kHighest - kLowest);
@@ -92,6 +97,11 @@ size_t GreAppendClamped(std::vector<POINT>& out, std::span<const POINT> points, 
         const size_t sides = closed ? points.size() : points.size() - 1;
         for (size_t i = 0; i < sides; ++i) {
             POINT from = points[i], to = points[i + 1 < points.size() ? i + 1 : 0];
+            if (const uint32_t outcode = GetOutcode(from); IsBeyondCorner(outcode)) {
+                POINT corner = from; // its sides may meet different borders
+                PressOnto(corner, outcode);
+                append(corner);
+            }
             ClampSide(from, to);
             append(from);
             append(to);
