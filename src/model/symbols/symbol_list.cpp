@@ -47,6 +47,16 @@ private:
     const bool isInPage;
 };
 
+// Symbols lie anywhere in memory: while one is drawn, the next one is fetched.
+void FetchAhead(const CSymbolList::Node* node)
+{
+    constexpr size_t kFetched = 256, kCacheLine = 64;
+    if (!node) return;
+    const auto* const symbol = reinterpret_cast<const char*>(node->symbol.Get());
+    for (size_t i = 0; i < kFetched; i += kCacheLine)
+        __builtin_prefetch(symbol + i);
+}
+
 } // namespace
 
 CSymbolList::CSymbolList(const CSymbolList& other)
@@ -139,7 +149,10 @@ bool CSymbolList::Draw(CRenderContext& context, uint32_t drawFlags)
          node = isReversed ? node->previous : node->next) {
         CSymbol* const symbol = node->symbol.Get();
         if (!symbol) continue;
-        if (culling.MayShow(*symbol, drawFlags) && !symbol->Draw(context, drawFlags)) return false;
+        if (culling.MayShow(*symbol, drawFlags)) {
+            FetchAhead(isReversed ? node->previous : node->next);
+            if (!symbol->Draw(context, drawFlags)) return false;
+        }
         if (askHost && askHost() == 0) return false;
         if (!context.ContinueDrawing()) return false;
     }
