@@ -146,7 +146,11 @@ try {
         bool isRead = !object && (object = CreateContent(stream, kind, id, HOOKOP_READ_CHUNK));
         if (!object) object = std::make_unique<CContentObject>(CONTENT_RAW);
         isRead = isRead || object->ReadChunk(stream, id);
-        if (isRead) contents.Insert(std::move(object));
+        if (isRead) {
+            contents.Insert(std::move(object));
+        } else {
+            stream.SetIncomplete();
+        }
     }
     return result != CHUNK_FAILED && !HasFailed(stream);
 } catch (const std::bad_alloc&) {

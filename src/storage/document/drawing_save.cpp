@@ -120,7 +120,8 @@ bool CDrawingDoc::WriteChunkFile(uint32_t flags, const std::string& target)
         isWritten = WriteChunks(stream);
         isWritten = stream.Close(isWritten) && replacement.Commit();
     }
-    if (isLocked) lock.Lock(target);
+    // Readers of chunk files lock them for themselves, so the new file is left free.
+    if (isLocked && !isWritten) lock.Lock(target);
     if (!isWritten) stream.SetStatus(DOCSTATUS_WRITE_FAILED);
     return isWritten;
 }

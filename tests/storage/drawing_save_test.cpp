@@ -1,0 +1,216 @@
+// The files of an open drawing, and saves that don't end well: they never cost the file that was
+// there.
+#include "storage/stream/chunk_stream.h"
+#include "storage/test_drawings.h"
+
+#include <chrono>
+#include <csignal>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+
+namespace
+{
+
+// ---- the files of an open drawing ----
+
+TEST_F(DrawingFiles, AnOpenDrawingKeepsOthersFromWritingItsFile)
+{
+    WriteRecordFile(path, {{40, "first"}});
+    const std::string other = folder.Path("other.qvx");
+    CDrawingDoc drawing, reader;
+    drawing.SetPath(path.c_str());
+    reader.SetPath(path.c_str());
+    ASSERT_TRUE(drawing.Load());
+    EXPECT_EQ(temporary.CountFiles(), 1u); // its working copy
+    ASSERT_TRUE(reader.Load());
+    EXPECT_FALSE(reader.Save(RECORD_RAW_BODY));
+    EXPECT_EQ(ReadWholeFile(path).find("first") != std::string::npos, true);
+    EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+    EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY)); // its own lock is no hindrance, and no copy is left
+    EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY, nullptr, true));
+    EXPECT_FALSE(reader.Save(RECORD_RAW_BODY));
+    drawing.SetPath(other.c_str());
+    EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+    EXPECT_TRUE(reader.Save(RECORD_RAW_BODY)); // the file is free now
+    EXPECT_EQ(temporary.CountFiles(), 2u);
+    EXPECT_EQ(folder.CountFiles(), 2u);
+
+    CDrawingDoc saved;
+    saved.SetPath(other.c_str());
+    EXPECT_TRUE(saved.Load());
+    EXPECT_EQ(ContentsOf(saved), (Contents{{CONTENT_RAW, "first"}}));
+}
+
+TEST_F(DrawingFiles, ASaveKeepsLinksAndPermissions)
+{
+    namespace fs = std::filesystem;
+    constexpr fs::perms mode =
+        fs::perms::owner_read | fs::perms::owner_write | fs::perms::group_read;
+    const std::string link = folder.Path("link.qvx"), fresh = folder.Path("fresh.qvx");
+    for (const uint16_t version : {0x200, 0x300, 0x510}) {
+        WriteRecordFile(path, {{40, "bytes"}});
+        fs::permissions(path, mode);
+        fs::remove(link);
+        fs::create_symlink("drawing.qvx", link);
+        CDrawingDoc drawing;
+        drawing.SetPath(link.c_str());
+        ASSERT_TRUE(drawing.Load());
+        drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
+        const std::string before = ReadWholeFile(path);
+        EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+        EXPECT_TRUE(fs::is_symlink(link));
+        EXPECT_EQ(fs::status(path).permissions(), mode);
+        EXPECT_NE(ReadWholeFile(path), before);
+
+        drawing.SetPath(fresh.c_str());
+        EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+        WriteWholeFile(folder.Path("usual"), "");
+        EXPECT_EQ(fs::status(fresh).permissions(), fs::status(folder.Path("usual")).permissions());
+        drawing.SetPath(folder.Path("no folder/file").c_str());
+        EXPECT_FALSE(drawing.Save(RECORD_RAW_BODY));
+        drawing.SetPath(folder.Path("").c_str());
+        EXPECT_FALSE(drawing.Save(RECORD_RAW_BODY));
+        EXPECT_EQ(folder.CountFiles(), 4u);
+        fs::remove(fresh);
+    }
+}
+
+TEST_F(DrawingFiles, AStorageOfTheHostServesAsAFile)
+{
+    WriteRecordFile(path, kUnknown);
+    IStorage* storage;
+    ASSERT_EQ(
+        StgCreateDocfile(nullptr, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, &storage),
+        STG_OK);
+    storage->AddRef();
+    {
+        CDrawingDoc drawing;
+        drawing.SetPath(path.c_str());
+        ASSERT_TRUE(drawing.Load());
+        EXPECT_FALSE(drawing.WriteToRootStorage());
+        drawing.ReleaseWorkingCopy();
+        drawing.SetRootStorage(storage);
+        EXPECT_TRUE(drawing.WriteToRootStorage());
+    }
+    CDrawingDoc drawing;
+    EXPECT_FALSE(drawing.ReadFromRootStorage());
+    drawing.SetRootStorage(storage);
+    EXPECT_TRUE(drawing.ReadFromRootStorage());
+    EXPECT_EQ(ContentsOf(drawing), AsRaw(kUnknown));
+}
+
+// ---- saves that don't end well ----
+
+// Runs in a process of its own, which a test may limit or kill.
+template <class Run> pid_t StartProcess(Run run)
+{
+    const pid_t child = fork();
+    if (child == 0) {
+        run();
+        _exit(0);
+    }
+    return child;
+}
+
+int WaitFor(pid_t child)
+{
+    int state = 0;
+    waitpid(child, &state, 0);
+    return WIFEXITED(state) ? WEXITSTATUS(state) : -1;
+}
+
+constexpr uint16_t kVersions[] = {0x200, 0x300, 0x500, 0x510};
+
+TEST_F(DrawingFiles, AFullDiskLeavesTheOldFile)
+{
+    for (const uint16_t version : kVersions) {
+        for (const rlim_t limit : {0, 100, 70000, 310000}) {
+            SCOPED_TRACE(testing::Message() << std::hex << version << " at " << std::dec << limit);
+            WriteRecordFile(path, {{40, "old"}});
+            const std::string before = ReadWholeFile(path);
+            const int result = WaitFor(StartProcess([&] {
+                CDrawingDoc drawing;
+                drawing.SetPath(path.c_str());
+                if (!drawing.Load()) _exit(1);
+                class CLargePages final : public CContentObject
+                {
+                public:
+                    CLargePages() : CContentObject(CONTENT_PAGES) {}
+                    bool WriteRecord(CRecordStream& stream) override { return WriteNoise(stream); }
+                    bool WriteChunk(CChunkStream& stream) override
+                    {
+                        bool isList = false;
+                        FOURCC id = 1;
+                        return stream.Descend(isList, id) && WriteNoise(stream);
+                    }
+                    bool WriteNoise(CDocStream& stream)
+                    {
+                        const std::string bytes = Noise(1000000);
+                        return stream.Write(bytes.data(), uint32_t(bytes.size()));
+                    }
+                };
+                drawing.contents.Insert(std::make_unique<CLargePages>());
+                drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
+                signal(SIGXFSZ, SIG_IGN);
+                const rlimit most{limit, limit};
+                setrlimit(RLIMIT_FSIZE, &most);
+                const bool isSaved = drawing.Save(RECORD_PACKED_BODY);
+                drawing.ReleaseWorkingCopy();
+                drawing.SetRootStorage(nullptr);
+                if (isSaved) _exit(2);
+            }));
+            EXPECT_EQ(result, 0);
+            EXPECT_EQ(ReadWholeFile(path), before);
+            EXPECT_EQ(folder.CountFiles(), 1u);
+            EXPECT_EQ(temporary.CountFiles(), 0u);
+        }
+    }
+}
+
+TEST_F(DrawingFiles, AKilledSaveLeavesTheOldFileOrTheNewOne)
+{
+    const Contents both[] = {{{CONTENT_RAW, Noise(400000)}}, {{CONTENT_RAW, Noise(400001)}}};
+    for (int round = 0; round < 24; ++round) {
+        WriteRecordFile(path, both[0]);
+        const std::string other = folder.Path("other.qvx");
+        WriteRecordFile(other, both[1]);
+        int started[2];
+        ASSERT_EQ(pipe(started), 0);
+        const pid_t child = StartProcess([&] {
+            CDrawingDoc drawings[2];
+            for (int i = 0; i < 2; ++i) {
+                drawings[i].SetPath((i == 0 ? path : other).c_str());
+                if (!drawings[i].Load()) _exit(1);
+                drawings[i].ReleaseWorkingCopy();
+                drawings[i].SetPath(path.c_str());
+                drawings[i].properties.SetNumber(PROPID_FORMAT_VERSION, round % 3 == 0   ? 0x200
+                                                                        : round % 3 == 1 ? 0x300
+                                                                                         : 0x500);
+            }
+            if (write(started[1], "", 1) != 1) _exit(1);
+            for (int i = 1;; i = 1 - i) {
+                if (!drawings[i].Save(RECORD_RAW_BODY)) _exit(2);
+                drawings[i].ReleaseWorkingCopy();
+            }
+        });
+        char byte;
+        EXPECT_EQ(read(started[0], &byte, 1), 1);
+        std::this_thread::sleep_for(std::chrono::microseconds(round * 700));
+        kill(child, SIGKILL);
+        EXPECT_EQ(WaitFor(child), -1);
+        close(started[0]);
+        close(started[1]);
+
+        CDrawingDoc drawing;
+        drawing.SetPath(path.c_str());
+        ASSERT_TRUE(drawing.Load());
+        const Contents found = ContentsOf(drawing);
+        EXPECT_TRUE(found == both[0] || found == both[1]);
+    }
+    for (const auto& left : std::filesystem::directory_iterator(temporary.Path("")))
+        std::filesystem::remove(left); // of the killed
+}
+
+} // namespace
