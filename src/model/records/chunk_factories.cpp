@@ -103,6 +103,7 @@ bool ReadBlock(CChunkStream& stream, uint32_t tag, CRefHandle<Class>& object, Ne
     std::memcpy(&head, next, sizeof head);
     if (head.id < 0) {
         object.Assign(stream.GetObjectAs<Class>(head.id));
+        if (object && !stream.CountRepeated(object->GetElementCount())) return false;
         return stream.SkipTag(tag);
     }
     CRefHandle<Class> created = newObject(head);

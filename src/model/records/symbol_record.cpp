@@ -146,6 +146,7 @@ bool SymCreateFromRecord(CDocStream& stream, CSymbolRef& symbol)
     if (!stream.ReadValue(id)) return false;
     if (id < 0) {
         symbol.Assign(stream.GetObjectAs<CSymbol>(id));
+        if (symbol && !stream.CountRepeated(symbol->GetElementCount())) return false;
         return stream.EndReadRecord(record);
     }
     if (!stream.ReadValue(classByte)) return false;

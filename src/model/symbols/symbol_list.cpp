@@ -51,7 +51,7 @@ private:
 void FetchAhead(const CSymbolList::Node* node)
 {
     constexpr size_t kFetched = 256, kCacheLine = 64;
-    if (!node) return;
+    if (!node || !node->symbol) return;
     const auto* const symbol = reinterpret_cast<const char*>(node->symbol.Get());
     for (size_t i = 0; i < kFetched; i += kCacheLine)
         __builtin_prefetch(symbol + i);

@@ -75,6 +75,15 @@ public:
     uint32_t GetStatus() const { return status & 0xFFFF0000; }
     uint32_t GetStatusCode() const { return status; }
 
+    // A reference repeats what was read once, perhaps a group that repeats others itself. False: a
+    // few lines of a damaged file would grow into more than anybody can draw.
+    bool CountRepeated(uint32_t elements)
+    {
+        repeated += elements;
+        if (repeated > kMostRepeated) isOvergrown = true;
+        return !isOvergrown;
+    }
+
     // Something was read over that no class can hold yet: what was read must not replace the file
     // that it came from.
     void SetIncomplete() { isIncomplete = true; }
@@ -92,6 +101,8 @@ protected:
     uint16_t formatVersion = 0;
 
 private:
+    static constexpr uint64_t kMostRepeated = 1 << 26;
+
     friend class OpenObject;
     using CancelHook = uint16_t (*)();
     using NumberHook = void (*)(uint32_t);
@@ -104,7 +115,8 @@ private:
     NumberHook progressHook;
     CSharedObjects objects;
     std::vector<const CRefObject*> openObjects; // outermost first
-    bool isNestedTooDeep = false;
+    uint64_t repeated = 0;
+    bool isOvergrown = false;
     bool isIncomplete = false;
 };
 
@@ -119,13 +131,13 @@ public:
     OpenObject(CDocStream& stream, const CRefObject* object) : stream(stream)
     {
         stream.openObjects.push_back(object);
-        if (stream.openObjects.size() > kDeepest) stream.isNestedTooDeep = true;
+        if (stream.openObjects.size() > kDeepest) stream.isOvergrown = true;
     }
     ~OpenObject() { stream.openObjects.pop_back(); }
     OpenObject(const OpenObject&) = delete;
     OpenObject& operator=(const OpenObject&) = delete;
 
-    bool IsTooDeep() const { return stream.isNestedTooDeep; } // then the whole reading fails
+    bool IsTooDeep() const { return stream.isOvergrown; } // then the whole reading fails
 
 private:
     CDocStream& stream;
