@@ -1,9 +1,8 @@
 // The chunk form of what all symbols have in common.
 //
-//   0xC0000050, i32 id     0 not shared, above 0 the first one, below 0 the one that was read
-//   before
-//     tag of the kind      and what follows only for an id of 0 or above
-//       base part          0x80000052: properties, transform, bounds, attached symbols
+//   0xC0000050, i32 id   0 not shared, above 0 the first one, below 0 one that was read before
+//     tag of the kind    what is between the kind's tags is there for an id of 0 or above only
+//       base part        0x80000052: properties, transform, bounds, attached symbols
 //       items of the kind
 //     tag of the kind + 1
 //   0xC0000051
