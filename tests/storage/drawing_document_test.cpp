@@ -301,7 +301,7 @@ TEST_F(DrawingContents, SomeFormsLeaveContentsOut)
         bool isStillModified;
     } cases[] = {
         {0x300, 0, "twelve raw pages thumbnails ", false},
-        {0x300, SAVE_PAGES_ONLY, "twelve raw pages ", false},
+        {0x300, SAVE_WITHOUT_THUMBNAILS, "twelve raw pages ", false},
         {0x200, 0, "twelve raw pages ", true},
         {0x510, 0, "pages ", true},
     };

@@ -169,6 +169,36 @@ TEST_F(DrawingFiles, AFullDiskLeavesTheOldFile)
     }
 }
 
+TEST_F(DrawingFiles, AFolderThatTakesNoNewFilesHasItsFilesWrittenInPlace)
+{
+    namespace fs = std::filesystem;
+    for (const uint16_t version : kVersions) {
+        WriteRecordFile(path, {{40, "old"}});
+        const std::string before = ReadWholeFile(path);
+        fs::permissions(path, fs::perms(0666));
+        fs::permissions(folder.Path(""), fs::perms(0555));
+        fs::permissions(temporary.Path(""), fs::perms(0777));
+        const int result = WaitFor(StartProcess([&] {
+            constexpr uid_t kNobody = 65534; // the system's owner may write everywhere
+            if (getuid() == 0 && setuid(kNobody) != 0) _exit(1);
+            CDrawingDoc drawing;
+            drawing.SetPath(path.c_str());
+            if (!drawing.Load()) _exit(2);
+            drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
+            if (!drawing.Save(RECORD_RAW_BODY)) _exit(3);
+            drawing.SetPath(folder.Path("new.qvx").c_str());
+            if (drawing.Save(RECORD_RAW_BODY)) _exit(4);
+            drawing.ReleaseWorkingCopy();
+        }));
+        fs::permissions(folder.Path(""), fs::perms(0700));
+        EXPECT_EQ(result, 0);
+        EXPECT_NE(ReadWholeFile(path), before);
+        CDrawingDoc saved;
+        saved.SetPath(path.c_str());
+        EXPECT_TRUE(saved.Load());
+    }
+}
+
 TEST_F(DrawingFiles, AKilledSaveLeavesTheOldFileOrTheNewOne)
 {
     const Contents both[] = {{{CONTENT_RAW, Noise(400000)}}, {{CONTENT_RAW, Noise(400001)}}};

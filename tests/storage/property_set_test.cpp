@@ -1,7 +1,7 @@
 // Property sets: what they answer, and their bytes in both file forms.
+#include "storage/chunk_memory.h"
 #include "storage/document/property_names.h"
 #include "storage/document/property_set.h"
-#include "storage/stream/chunk_stream.h"
 #include "storage/stream/record_stream.h"
 
 #include <gtest/gtest.h>
@@ -45,54 +45,28 @@ bool FromRecord(CPropertySet& set, const Bytes& body, uint8_t majorVersion)
     return set.ReadRecord(stream);
 }
 
-// A chunk of its own, in memory.
-HGLOBAL MakeChunk(const auto& write)
-{
-    CChunkStream stream(CHUNK_MEMORY);
-    HGLOBAL block = nullptr;
-    bool isList = false;
-    FOURCC id = MakeFourCC('t', 'e', 's', 't');
-    EXPECT_TRUE(stream.Create());
-    EXPECT_EQ(stream.Descend(isList, id), CHUNK_ENTERED);
-    EXPECT_TRUE(write(stream));
-    EXPECT_TRUE(stream.Close(true, &block));
-    return block;
-}
-
-auto ReadChunk(HGLOBAL block, const auto& read)
-{
-    CChunkStream stream(CHUNK_MEMORY);
-    bool isList = false;
-    FOURCC id = 0;
-    EXPECT_TRUE(stream.Open(nullptr, block));
-    EXPECT_TRUE(stream.Ascend(0));
-    EXPECT_EQ(stream.Descend(isList, id), CHUNK_ENTERED);
-    const auto answer = read(stream);
-    stream.Close(true);
-    GlobalFree(block);
-    return answer;
-}
-
 Bytes ToChunk(const CPropertySet& set)
 {
-    return ReadChunk(MakeChunk([&](CChunkStream& stream) { return set.WriteChunk(stream); }),
-                     [](CChunkStream& stream) {
-                         Bytes data;
-                         for (uint8_t byte; stream.ReadValue(byte);)
-                             data.push_back(byte);
-                         return data;
-                     });
+    Bytes data;
+    ChunkMemory([&](CChunkStream& stream) {
+        return set.WriteChunk(stream);
+    }).ReadBack([&](CChunkStream& stream) {
+        for (uint8_t byte; stream.ReadValue(byte);)
+            data.push_back(byte);
+        return true;
+    });
+    return data;
 }
 
 bool FromChunk(CPropertySet& set, const Bytes& data)
 {
-    const auto write = [&](CChunkStream& stream) {
-        return stream.Write(data.data(), uint32_t(data.size()));
-    };
-    return ReadChunk(MakeChunk(write), [&](CChunkStream& stream) {
-        uint32_t begin;
-        return stream.ReadValue(begin) && set.ReadChunk(stream);
-    });
+    return ChunkMemory([&](CChunkStream& stream) {
+               return stream.Write(data.data(), uint32_t(data.size()));
+           })
+        .ReadBack([&](CChunkStream& stream) {
+            uint32_t begin;
+            return stream.ReadValue(begin) && set.ReadChunk(stream);
+        });
 }
 
 std::string TextOf(const CPropertySet& set, uint32_t id)

@@ -24,7 +24,7 @@ struct STREAMOPTIONS;
 
 enum : uint32_t { // of Save, beside the flags of the streams
     SAVE_CONTENT_MASK = 0xF0,
-    SAVE_PAGES_ONLY = 0x10 // leaves out thumbnails and two kinds of their company
+    SAVE_WITHOUT_THUMBNAILS = 0x10 // and without two other kinds
 };
 
 class CDrawingDoc final : public CRecordFileOwner

@@ -23,7 +23,7 @@ constexpr uint32_t kLeftOutOnRequest[] = {CONTENT_THUMBNAILS, 28, 42};
 bool IsWrittenToRecords(uint32_t kind, uint16_t version, uint32_t flags)
 {
     if (version == kPagesVersion) return kind == CONTENT_PAGES;
-    return (flags & SAVE_CONTENT_MASK) != SAVE_PAGES_ONLY ||
+    return (flags & SAVE_CONTENT_MASK) != SAVE_WITHOUT_THUMBNAILS ||
            std::ranges::find(kLeftOutOnRequest, kind) == std::end(kLeftOutOnRequest);
 }
 

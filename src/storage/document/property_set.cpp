@@ -34,8 +34,13 @@ const PROPVALUE* CPropertySet::Find(uint32_t id) const
 
 void CPropertySet::Store(uint32_t id, PROPVALUE value)
 {
-    if (!values) values = std::make_unique<Values>();
-    values->insert_or_assign(id, std::move(value));
+    if (values) {
+        values->insert_or_assign(id, std::move(value));
+        return;
+    }
+    auto first = std::make_unique<Values>(); // never left empty, also when memory ends here
+    first->emplace(id, std::move(value));
+    values = std::move(first);
 }
 
 bool CPropertySet::GetWord(uint16_t id, uint16_t& value) const

@@ -173,13 +173,14 @@ bool CChunkStream::Close(bool keep, HGLOBAL* written)
 CHUNKRESULT CChunkStream::Descend(bool& isList, FOURCC& id)
 try {
     if (state == State::Closed) return CHUNK_FAILED;
-    MMCKINFO chunk{
-        .ckid = id, .cksize = 0, .fccType = isList ? id : 0, .dwDataOffset = 0, .dwFlags = 0};
     chunks.reserve(chunks.size() + 1); // what is entered can also be left
+    MMCKINFO chunk{};
+    if (isList) chunk.fccType = id;
     if (state == State::Writing) {
+        chunk.ckid = id;
         const bool isWritten = end == 0 || WriteBlock();
-        if (isWritten &&
-            mmioCreateChunk(file, &chunk, isList ? uint32_t{MMIO_CREATELIST} : 0) == 0) {
+        const uint32_t how = isList ? uint32_t{MMIO_CREATELIST} : 0;
+        if (isWritten && mmioCreateChunk(file, &chunk, how) == 0) {
             chunks.push_back(chunk);
             return CHUNK_ENTERED;
         }
@@ -190,7 +191,8 @@ try {
     position = next = end = chunkLeft = 0;
     hasEnded = true;
     const MMCKINFO* const parent = chunks.empty() ? nullptr : &chunks.back();
-    const uint32_t result = mmioDescend(file, &chunk, parent, isList ? uint32_t{MMIO_FINDLIST} : 0);
+    const uint32_t how = isList ? uint32_t{MMIO_FINDLIST} : 0;
+    const uint32_t result = mmioDescend(file, &chunk, parent, how);
     chunks.push_back(chunk);
     if (result != 0) return result == MMIOERR_CHUNKNOTFOUND ? CHUNK_MISSING : CHUNK_FAILED;
     isList = chunk.ckid == FOURCC_LIST;
