@@ -24,6 +24,10 @@ void Convert(const std::string& from, const std::string& to, uint16_t version, u
     drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
     drawing.properties.SetTextByName("author", "someone");
     drawing.SetPath(to.c_str());
+    {
+        CDrawingDoc other; // worked on meanwhile, and gone
+        PropDictSetCurrent(&other.names);
+    }
     ASSERT_TRUE(drawing.Save(body));
 }
 

@@ -32,6 +32,7 @@ bool IsWrittenToRecords(uint32_t kind, uint16_t version, uint32_t flags)
 bool CDrawingDoc::Save(uint32_t flags, const char* otherPath, bool sameAsLoad)
 {
     if (isIncomplete) return false;
+    PropDictSetCurrent(&names);
     const std::string target = otherPath ? otherPath : path;
     const uint16_t version = GetFormatVersion();
     const bool isRecordFile = version >= kFirstRecordVersion;
@@ -58,7 +59,9 @@ bool CDrawingDoc::Save(uint32_t flags, const char* otherPath, bool sameAsLoad)
 
 bool CDrawingDoc::WriteToRootStorage()
 {
-    return rootStorage && !isIncomplete && WriteRecordFile(RECORD_PACKED_BODY, path);
+    if (!rootStorage || isIncomplete) return false;
+    PropDictSetCurrent(&names);
+    return WriteRecordFile(RECORD_PACKED_BODY, path);
 }
 
 // ---- record files ----

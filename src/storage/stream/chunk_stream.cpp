@@ -223,9 +223,9 @@ bool CChunkStream::LeaveChunks(size_t kept, bool quiet)
             if (!quiet) SetStatus(DOCSTATUS_READ_FAILED);
         }
         chunks.pop_back();
+        hasEnded = true; // the data of this one; the parent's are chunks
+        next = end = 0;
     }
-    hasEnded = true;
-    next = end = 0;
     return isWhole;
 }
 
