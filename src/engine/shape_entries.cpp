@@ -73,7 +73,11 @@ bool CRenderContext::DrawBSpline(std::span<const POINT> points, bool closed,
 
 bool CRenderContext::DrawPolyline(std::span<const POINT> points, bool closed)
 {
-    return DrawPrimitive([&](SHAPEREC& shape) { ShapeSetPolyline(shape, points, closed); });
+    return DrawPrimitive([&](SHAPEREC& shape) {
+        shape.kind = SHAPE_POLYLINE;
+        shape.closed = closed;
+        shape.points.assign(points.begin(), points.end()); // into memory that is there already
+    });
 }
 
 bool CRenderContext::DrawRotatedPoints(std::span<const POINT> pattern, POINT centre,

@@ -21,6 +21,7 @@ public:
     RECT GetWindowRect() const;
 
 private:
+    UNIQUEREGION GetVisibleRegion() const;
     bool CombineClipRegion(UNIQUEREGION own, const CWindowRenderContext& other, int how);
 
     AREA area;

@@ -1,0 +1,96 @@
+// Recording in place of drawing. What was recorded is drawn with the current styles, or clips what
+// follows where the device can clip to it.
+#include "engine/draw_record.h"
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "engine/value_guard.h"
+#include "geometry/shapes/shape_list.h"
+#include "styles/basic/stroked_line.h"
+
+#include <utility>
+
+// ---- recording ----
+
+uint32_t CRenderContext::BeginPath(uint32_t mode, bool asClip)
+{
+    if (path) {
+        PathBeginFigure(*path, mode & PATH_FILLED);
+    } else {
+        auto begun = std::make_unique<GREPATH>(PathInit(mode, asClip));
+        boundsStack.push_back(kEmptyRect);
+        pathStackDepth = GetStack().entries.size();
+        path = std::move(begun);
+    }
+    return path->depth;
+}
+
+// Shapes stay in page space, where curves are smooth, and carry the way to the device along.
+bool CRenderContext::AppendToPath(SHAPELIST& shapes)
+{
+    AFFINEMATRIX toDevice;
+    const bool mapped = IsInputInModelSpace();
+    if (mapped) CoordMapShapeListToDevice(*this, shapes, &toDevice, true);
+    PathAddShapes(*path, shapes, mapped ? &toDevice : nullptr);
+    return true;
+}
+
+bool CRenderContext::PathToPolygons(SHAPELIST& out, bool asBeziers, uint32_t tolerance)
+{
+    return path && PathToShapes(*path, out, asBeziers, true, tolerance);
+}
+
+bool CRenderContext::EndPath(bool discard)
+{
+    if (!path) return false;
+    if (!discard && PathEndFigure(*path) > 0) return true;
+
+    const std::unique_ptr<GREPATH> finished = std::move(path);
+    bool done = true;
+    if (!discard && finished->asClip && device) {
+        done = PushClipPath(*finished);
+    } else if (!discard) {
+        const ValueGuard flags(outputFlags);
+        if (outputFlags & OUTPUT_BOUNDS) done = MeasurePath(*finished);
+        outputFlags &= ~OUTPUT_BOUNDS;
+        if (outputFlags & OUTPUT_ON && device) DrawRecordedPath(*finished);
+    }
+    boundsStack.pop_back();
+    return done;
+}
+
+void CRenderContext::DrawRecordedPath(GREPATH& drawn)
+{
+    DRAWREC record;
+    PrepareDraw(record, nullptr);
+    PathBakeTransforms(drawn);
+    if (!(drawn.mode & PATH_FILLED)) record.fill = GreNoFill;
+    SHAPELIST figures;
+    const bool asPath = record.native;
+    if (!asPath || record.native != (NATIVE_FILL | NATIVE_LINE))
+        PathToShapes(drawn, figures, false, false, 1);
+    if (asPath) {
+        record.path = &drawn;
+        record.shapes = &figures;
+        FillAndStroke(record, record.line->kind == LINE_STROKED &&
+                                  static_cast<CStrokedLine*>(record.line)->LiesUnderFill());
+    } else {
+        const StyleGuard outlined(line, record.line);
+        const StyleGuard filled(fill, record.fill);
+        const ValueGuard flags(outputFlags, outputFlags | OUTPUT_DEVICE_SPACE);
+        DrawShapes(figures);
+    }
+}
+
+// ---- clips ----
+
+bool CRenderContext::PushClipPath(GREPATH& clip)
+{
+    device->fillMode = fill->rule;
+    PathBakeTransforms(clip);
+    return device->BeginClipPath(clip);
+}
+
+bool CRenderContext::EndClip()
+{
+    return device && device->EndClipPath();
+}

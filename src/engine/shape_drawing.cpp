@@ -1,0 +1,211 @@
+// Every primitive comes through here. Its effect, fill and stroke go to the device as they are
+// where the device can draw them; else the styles turn them into simpler shapes that come back.
+#include "engine/draw_record.h"
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "engine/value_guard.h"
+#include "geometry/points/fixed_angles.h"
+#include "geometry/points/rounding.h"
+#include "geometry/shapes/shape_list.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "styles/basic/solid_line.h"
+#include "styles/basic/stroked_line.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace
+{
+class BoundsLevel
+{
+public:
+    BoundsLevel(std::vector<RECT>& stack, const RECT& box) : stack(stack) { stack.push_back(box); }
+    BoundsLevel(const BoundsLevel&) = delete;
+    BoundsLevel& operator=(const BoundsLevel&) = delete;
+    ~BoundsLevel() { stack.pop_back(); }
+
+private:
+    std::vector<RECT>& stack;
+};
+
+// Tiles, hatches and the like are laid out over the bounds of what they fill.
+bool LaysOutByBounds(const CFillStyle& fill)
+{
+    return fill.kind != FILL_SOLID && fill.kind != FILL_NONE;
+}
+
+bool LiesUnderFill(const CLineStyle& line)
+{
+    return line.kind == LINE_STROKED && static_cast<const CStrokedLine&>(line).LiesUnderFill();
+}
+
+// Moves the end of a segment toward its other end, and at most onto it.
+void PullBack(POINT& end, POINT toward, int32_t inset)
+{
+    const int32_t length = GeoPointDistance(end, toward);
+    if (length < 1) return;
+    const double share = double(std::min(inset, length)) / length;
+    end.x += GeoRound((double(toward.x) - end.x) * share);
+    end.y += GeoRound((double(toward.y) - end.y) * share);
+}
+} // namespace
+
+std::unique_ptr<CLineStyle> GreFitLineToDevice(const COORDMAP& map, const CStrokedLine& line,
+                                               bool force)
+{
+    RECT pen{0, 0, line.penSize.cx, line.penSize.cy};
+    XformTransformRectLinear(
+        line.ScalesWithObject() ? map.GetModelToDevice() : map.GetPageToDevice(), pen);
+    const SIZE size{GeoSaturate(std::abs(int64_t(pen.right) - pen.left)),
+                    GeoSaturate(std::abs(int64_t(pen.bottom) - pen.top))};
+    if (size.cx < 2 && size.cy < 2) {
+        const COLORVALUE& color = line.fill ? line.fill->GetColor1() : GreBlack;
+        return std::make_unique<CSolidLine>(line.dashPattern, color);
+    }
+    if (!force || (size.cx == line.penSize.cx && size.cy == line.penSize.cy)) return nullptr;
+    auto fitted = std::make_unique<CStrokedLine>(line);
+    fitted->penSize = size;
+    return fitted;
+}
+
+bool CRenderContext::DrawShapes(const SHAPELIST& shapes)
+{
+    SHAPELIST copy = shapes;
+    return DrawShapes(copy);
+}
+
+bool CRenderContext::DrawShapes(SHAPELIST& shapes)
+{
+    const ValueGuard level(nesting, nesting + 1);
+    if (path) {
+        AddPathBounds(shapes);
+        return AppendToPath(shapes);
+    }
+    const OPENENDS ends = FindOpenEnds(shapes);
+    const bool draws = outputFlags & OUTPUT_ON && device;
+    if (!(outputFlags & OUTPUT_BOUNDS)) return !draws || OutputShapes(shapes, ends);
+
+    if (nesting == 1) bounds = kEmptyRect;
+    if (!draws) {
+        MeasureShapes(shapes, ends);
+        return true;
+    }
+    SHAPELIST measured = shapes;
+    MeasureShapes(measured, ends);
+    const ValueGuard flags(outputFlags, outputFlags & ~OUTPUT_BOUNDS);
+    return OutputShapes(shapes, ends);
+}
+
+CRenderContext::OPENENDS CRenderContext::FindOpenEnds(const SHAPELIST& shapes) const
+{
+    if (!(outputFlags & OUTPUT_LINE_ENDS) || lineEnd->kind == LINEEND_NONE) return {};
+    const bool polyline = !shapes.shapes.empty() && shapes.shapes[0].kind == SHAPE_POLYLINE;
+    return {true, shortenAtLineEnds && polyline, ShapeListGetLineEnds(shapes)};
+}
+
+// From back to front; from front to back when a software clip hides what lies under the things
+// drawn before.
+bool CRenderContext::OutputShapes(SHAPELIST& shapes, const OPENENDS& ends)
+{
+    RECT box = kEmptyRect;
+    if (IsInputInModelSpace() && LaysOutByBounds(*fill)) ShapeListGetBounds(shapes, box);
+    const BoundsLevel level(boundsStack, box);
+
+    const bool frontFirst = outputFlags & OUTPUT_SOFTWARE_CLIP;
+    bool drawn = !frontFirst || DrawLineEnds(ends);
+    if (ends.shortened) drawn &= ShortenAtEnds(shapes.shapes[0], ends.ends);
+    drawn &= ApplyEffect(shapes);
+    DRAWREC record;
+    PrepareDraw(record, &shapes);
+    drawn &= FillAndStroke(record, frontFirst != LiesUnderFill(*line));
+    return (frontFirst || DrawLineEnds(ends)) && drawn;
+}
+
+bool CRenderContext::ShortenAtEnds(SHAPEREC& shape, const LINEENDS& ends)
+{
+    int32_t start = 0, end = 0;
+    const bool known = lineEnd->GetShortening(*this, ends, *line, start, end);
+    std::vector<POINT>& points = shape.points;
+    if (!shape.closed && points.size() > 1) {
+        PullBack(points[0], points[1], start);
+        PullBack(points.back(), points[points.size() - 2], end);
+    }
+    return known;
+}
+
+bool CRenderContext::DrawLineEnds(const OPENENDS& ends)
+{
+    return !ends.drawn || lineEnd->Draw(*this, ends.ends, *line, ends.shortened);
+}
+
+bool CRenderContext::ApplyEffect(const SHAPELIST& shapes)
+{
+    if (effect->kind == EFFECT_NONE) return true;
+    SHAPELIST copy = shapes;
+    CEffectStyle* current = effect.Get();
+    const StyleGuard withoutEffect(effect, GreNoEffect); // it draws shapes itself
+    return current->DrawEffect(*this, copy);
+}
+
+void CRenderContext::PrepareDraw(DRAWREC& record, SHAPELIST* shapes)
+{
+    const bool asksDevice = device && !(shapes && outputFlags & OUTPUT_BOUNDS);
+    record.shapes = shapes;
+    record.fill = fill.Get();
+    record.line = line.Get();
+    if (asksDevice) record.native = device->CanDrawNatively(record.fill, record.line, false);
+    if (!IsInputInModelSpace()) return;
+    if (line->kind == LINE_STROKED) {
+        record.fittedLine = GreFitLineToDevice(*this, static_cast<CStrokedLine&>(*line), true);
+        if (record.fittedLine) {
+            record.line = record.fittedLine.get();
+            if (asksDevice && !(record.native & NATIVE_LINE))
+                record.native = device->CanDrawNatively(record.fill, record.line, false);
+        }
+    }
+    if (shapes) CoordMapShapeListToDevice(*this, *shapes);
+}
+
+bool CRenderContext::FillAndStroke(DRAWREC& record, bool strokeFirst)
+{
+    if (record.native == (NATIVE_FILL | NATIVE_LINE)) return DrawNatively(record);
+    return strokeFirst ? Stroke(record) && Fill(record) : Fill(record) && Stroke(record);
+}
+
+bool CRenderContext::Stroke(DRAWREC& record)
+{
+    if (record.line->kind == LINE_NONE) return true;
+    if (record.native & NATIVE_LINE) {
+        const ValueGuard noFill(record.fill, GreNoFill);
+        return DrawNatively(record);
+    }
+    HandStylesToDevice(record);
+    return record.line->StrokeShapes(*this, *record.shapes);
+}
+
+bool CRenderContext::Fill(DRAWREC& record)
+{
+    if (record.fill->kind == FILL_NONE || !ShapeListIsFillable(*record.shapes)) return true;
+    if (record.native & NATIVE_FILL) {
+        const ValueGuard noLine(record.line, GreNoLine);
+        return DrawNatively(record);
+    }
+    HandStylesToDevice(record);
+    return record.fill->FillShapes(*this, *record.shapes);
+}
+
+void CRenderContext::HandStylesToDevice(const DRAWREC& record)
+{
+    device->fill = record.fill;
+    device->line = record.line;
+    device->rop2 = rop2;
+    device->fillMode = record.fill->rule;
+    device->context = this;
+}
+
+bool CRenderContext::DrawNatively(const DRAWREC& record)
+{
+    if (!(outputFlags & OUTPUT_ON) || !device) return true;
+    HandStylesToDevice(record);
+    return record.path ? device->DrawPath(*record.path) : device->DrawShapes(*record.shapes);
+}

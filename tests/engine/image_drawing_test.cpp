@@ -1,0 +1,146 @@
+// Which part of an image reaches which pixels of the device.
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "raster/image_holder.h"
+#include "styles/basic/solid_fill.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+namespace
+{
+const CGreStartCounter engine;
+
+struct BlankRaster : CRaster { // only its size counts
+    BlankRaster(int32_t wide, int32_t high) : CRaster(RASTER_DIB)
+    {
+        width = wide;
+        height = high;
+    }
+    std::unique_ptr<CRaster> Clone(bool) override { return std::make_unique<BlankRaster>(*this); }
+    uint8_t GetPlanes() const override { return 1; }
+    uint8_t GetBitsPerPixel() const override { return 24; }
+    bool IsMonochrome() const override { return false; }
+    void Assign(const CRaster&) override {}
+    bool Equals(const CRaster&) const override { return true; }
+    COLORVALUE GetPixel(POINT) const override { return GreWhite; }
+    bool IsMaskPixel(POINT) const override { return false; }
+    void SetPixel(POINT, const COLORVALUE&) override {}
+    void FillRect(const RECT&, const COLORVALUE&) override {}
+    void InvertRect(const RECT&) override {}
+    std::unique_ptr<CBitmapRaster> ToBitmap() const override { std::abort(); }
+    std::unique_ptr<CDibRaster> ToDib() const override { std::abort(); }
+    std::unique_ptr<CMaskRaster> ToMask() const override { std::abort(); }
+    std::unique_ptr<CFrameRaster> ToFrame() const override { std::abort(); }
+};
+
+struct BlitDevice : COutputDevice {
+    BlitDevice()
+    {
+        info.kind = DEVKIND_DISPLAY;
+        info.caps = DEVCAPS_BITBLT;
+    }
+    bool DrawRaster(const RECT& box, uint32_t, const CImageHolder&, POINT from) override
+    {
+        target = box;
+        part = {from.x, from.y, from.x, from.y};
+        return true;
+    }
+    bool StretchRaster(const RECT& box, uint32_t, const CImageHolder&, const RECT& from) override
+    {
+        target = box;
+        part = from;
+        return true;
+    }
+    bool PatBlt(const RECT& box, uint32_t) override
+    {
+        target = box;
+        return fill != nullptr;
+    }
+    bool BitBlt(const RECT& box, uint32_t, COutputDevice*, const POINT* from) override
+    {
+        target = box;
+        part = {from->x, from->y, from->x, from->y};
+        return true;
+    }
+    void SetPixel(POINT point, const COLORVALUE& color) override
+    {
+        target = {point.x, point.y, point.x, point.y};
+        painted = color;
+    }
+    COLORVALUE GetPixel(POINT) override { return painted; }
+
+    RECT target = kEmptyRect, part = kEmptyRect;
+    COLORVALUE painted;
+};
+
+class ImageDrawing : public testing::Test
+{
+protected:
+    ImageDrawing() { context.AttachDevice(device); }
+
+    BlitDevice* device = new BlitDevice;
+    CRenderContext context{RC_DC};
+};
+} // namespace
+
+TEST_F(ImageDrawing, StretchesTheVisiblePart)
+{
+    BlankRaster raster(100, 50), small(10, 10);
+    const CImageHolder image(raster, false), tile(small, false), none;
+    const RECT all{-5, -5, 1000, 1000};
+    context.SetWorldMatrix({0.5, 0, 0, 0.5, 0, 0});
+    EXPECT_TRUE(context.DrawImage({0, 0, 198, 198}, SRCCOPY, image, &all));
+    EXPECT_EQ(device->target, (RECT{0, 0, 99, 99}));
+    EXPECT_EQ(device->part, (RECT{0, 0, 99, 49}));
+
+    context.SetDeviceClipRect({0, 50, 200, 200});
+    context.DrawImage({0, 0, 198, 198}, SRCCOPY, tile, nullptr);
+    EXPECT_EQ(device->target, (RECT{0, 50, 99, 99}));
+    EXPECT_EQ(device->part, (RECT{0, 5, 9, 9}));
+
+    context.DrawImage({4, 100, 4, 198}, SRCCOPY, none, nullptr); // one pixel wide, of nothing
+    EXPECT_EQ(device->part, (RECT{0, 0, 0, 0}));
+}
+
+TEST_F(ImageDrawing, CopiesPixelForPixelInsideTheClip)
+{
+    BlankRaster raster(100, 50);
+    const CImageHolder image(raster, false);
+    const POINT origin{3, 4};
+    context.SetDeviceClipRect({10, 0, 19, 19});
+    EXPECT_TRUE(context.DrawRaster({0, 0, 100, 50}, SRCCOPY, image, &origin));
+    EXPECT_EQ(device->target, (RECT{10, 0, 20, 20})); // the last clip pixel is painted
+    EXPECT_EQ(device->part, (RECT{13, 4, 13, 4}));
+
+    device->target = kEmptyRect;
+    EXPECT_TRUE(context.DrawRaster({30, 0, 40, 10}, SRCCOPY, image, nullptr));
+    EXPECT_EQ(device->target, kEmptyRect);
+
+    CRenderContext source(RC_DC);
+    source.SetWorldMatrix({2, 0, 0, 2, 0, 0});
+    context.BlitFromContext({0, 0, 100, 50}, SRCCOPY, &source, &origin);
+    EXPECT_EQ(device->target, (RECT{0, 0, 100, 50}));
+    EXPECT_EQ(device->part, (RECT{6, 8, 6, 8}));
+}
+
+TEST_F(ImageDrawing, PaintsOnlyWhereItCan)
+{
+    context.SetWorldMatrix({2, 0, 0, 2, 0, 0});
+    context.outputFlags |= OUTPUT_BOUNDS;
+    EXPECT_TRUE(context.PatBlt({1, 1, 4, 4}, PATCOPY));
+    EXPECT_EQ(device->target, (RECT{2, 2, 8, 8}));
+    EXPECT_EQ(context.bounds, (RECT{1, 1, 4, 4}));
+    EXPECT_TRUE(context.FillPixel({5, 6}, GreRed));
+    EXPECT_EQ(device->target, (RECT{10, 12, 10, 12}));
+    EXPECT_TRUE(ColorIsEqual(context.GetPixel({0, 0}), GreRed));
+
+    device->info.caps = 0;
+    device->target = kEmptyRect;
+    EXPECT_TRUE(context.PatBlt({1, 1, 4, 4}, PATCOPY));
+    EXPECT_TRUE(context.FillPixel({5, 6}, GreRed));
+    EXPECT_EQ(device->target, kEmptyRect);
+    context.DetachDevice();
+    EXPECT_TRUE(ColorIsEqual(context.GetPixel({0, 0}), GreWhite));
+}

@@ -1,0 +1,289 @@
+// What becomes of shapes on their way to a device that can only set pixels.
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "engine/value_guard.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/shapes/shape_list.h"
+#include "geometry/shapes/shape_record.h"
+#include "picture_device.h"
+#include "styles/basic/effect_style.h"
+#include "styles/basic/solid_fill.h"
+#include "styles/basic/solid_line.h"
+#include "styles/basic/stroked_line.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+namespace
+{
+const CGreStartCounter engine;
+
+class ShapeDrawing : public testing::Test
+{
+protected:
+    ShapeDrawing() { context.AttachDevice(device); }
+
+    CPictureDevice* device = new CPictureDevice(12, 6);
+    CRenderContext context{RC_DC};
+    CSolidFill green{GreGreen}, red{GreRed};
+    CSolidLine blueLine{0, GreBlue};
+};
+
+// An arrowhead that asks for room and remembers what it was told.
+struct NotedLineEnd : CLineEndStyle {
+    NotedLineEnd() : CLineEndStyle(LINEEND_ARROWHEADS) {}
+    std::unique_ptr<CLineEndStyle> Clone() const override
+    {
+        return std::make_unique<NotedLineEnd>(*this);
+    }
+    bool GetShortening(CRenderContext&, const LINEENDS&, const CLineStyle&, int32_t& start,
+                       int32_t& end) override
+    {
+        start = atStart;
+        end = atEnd;
+        return true;
+    }
+    bool Draw(CRenderContext&, const LINEENDS& ends, const CLineStyle&, bool isShortened) override
+    {
+        drawn = ends;
+        shortened = isShortened;
+        return true;
+    }
+
+    int32_t atStart = 0, atEnd = 0;
+    LINEENDS drawn;
+    bool shortened = false;
+};
+
+// Draws the shapes a second time, six pixels to the right.
+struct EchoEffect : CEffectStyle {
+    EchoEffect() : CEffectStyle(EFFECT_TRANSFORM) {}
+    std::unique_ptr<CEffectStyle> Clone() const override
+    {
+        return std::make_unique<EchoEffect>(*this);
+    }
+    bool DrawEffect(CRenderContext& context, SHAPELIST& shapes) override
+    {
+        const TransformLevel moved(context, AFFINEMATRIX(1, 0, 0, 1, 6, 0));
+        return context.DrawShapes(shapes);
+    }
+};
+} // namespace
+
+TEST_F(ShapeDrawing, FillsThenStrokes)
+{
+    context.SetFillStyle(&green, false);
+    context.SetLineStyle(&blueLine, false);
+    context.SetWorldMatrix({0.5, 0, 0, 0.5, 0, 0});
+    EXPECT_TRUE(context.DrawRect({4, 2, 14, 8}));
+    EXPECT_EQ(device->GetPicture(), "............\n"
+                                    "..bbbbbb....\n"
+                                    "..bggggb....\n"
+                                    "..bggggb....\n"
+                                    "..bbbbbb....\n"
+                                    "............\n");
+}
+
+TEST_F(ShapeDrawing, PutsWideLinesUnderTheFillWhenTheyAskForIt)
+{
+    CStrokedLine wide;
+    wide.SetFill(red);
+    wide.penSize = {4, 4};
+    context.SetLineStyle(&wide, false);
+    context.SetFillStyle(&green, false);
+    const POINT square[] = {{4, 2}, {8, 2}, {8, 4}, {4, 4}};
+    context.DrawPolyline(square, true);
+    const std::string over = device->GetPicture();
+    wide.options |= 0x80;
+    context.DrawPolyline(square, true);
+    EXPECT_EQ(over[2 * 13 + 5], 'r');
+    EXPECT_EQ(device->rows[3][6], 'g');
+    EXPECT_EQ(device->rows[1][6], 'r');
+}
+
+TEST_F(ShapeDrawing, MeasuresWithoutDrawing)
+{
+    CStrokedLine wide;
+    wide.SetFill(red);
+    wide.penSize = {20, 20};
+    context.SetLineStyle(&wide, false);
+    context.SetWorldMatrix({0.01, 0, 0, 0.01, 0, 0}); // the pen is a hairline on the device
+    context.SetDeviceClipRect({0, 0, 3, 3});
+    context.outputFlags = OUTPUT_BOUNDS;
+    const TransformLevel level(context, AFFINEMATRIX(1, 0, 0, 1, 1000, 0));
+    const POINT points[] = {{0, 0}, {100, 0}, {100, 50}};
+    EXPECT_TRUE(context.DrawPolyline(points, false));
+    EXPECT_EQ(context.bounds, (RECT{990, -10, 1110, 60}));
+    EXPECT_EQ(context.GetDeviceClipRect(), (RECT{0, 0, 3, 3}));
+    EXPECT_EQ(device->GetPicture().find('r'), std::string::npos);
+
+    context.SetLineStyle(&blueLine, false); // each drawing has its own bounds
+    context.DrawRect({5, 5, 6, 6});
+    EXPECT_EQ(context.bounds, (RECT{1005, 5, 1006, 6}));
+
+    context.outputFlags = OUTPUT_BOUNDS | OUTPUT_ON;
+    context.SetWorldMatrix({});
+    const TransformLevel back(context, AFFINEMATRIX(1, 0, 0, 1, -1000, 0));
+    context.DrawRect({2, 2, 4, 4});
+    EXPECT_EQ(context.bounds, (RECT{2, 2, 4, 4}));
+    EXPECT_EQ(device->rows[2], "..bbb.......");
+    EXPECT_EQ(context.outputFlags, uint32_t(OUTPUT_BOUNDS | OUTPUT_ON));
+}
+
+TEST_F(ShapeDrawing, MakesRoomForLineEnds)
+{
+    NotedLineEnd arrow;
+    context.SetLineEndStyle(&arrow, false);
+    context.SetLineStyle(&blueLine, false);
+    context.outputFlags |= OUTPUT_LINE_ENDS;
+
+    const POINT line[] = {{1, 2}, {10, 2}};
+    arrow.atStart = 2;
+    arrow.atEnd = 3;
+    EXPECT_TRUE(context.DrawPolyline(line, false));
+    EXPECT_EQ(device->rows[2], "...bbbbb....");
+    EXPECT_TRUE(arrow.shortened);
+    EXPECT_EQ(arrow.drawn.first, line[0]); // where the whole line ends
+    EXPECT_EQ(arrow.drawn.last, line[1]);
+
+    arrow.atStart = 25; // more than there is
+    const POINT lower[] = {{1, 4}, {10, 4}};
+    context.DrawPolyline(lower, false);
+    EXPECT_EQ(device->rows[4].substr(0, 10), "..........");
+
+    context.shortenAtLineEnds = false;
+    const POINT last[] = {{1, 5}, {10, 5}};
+    context.DrawPolyline(last, false);
+    EXPECT_EQ(device->rows[5], ".bbbbbbbbbb.");
+    EXPECT_FALSE(arrow.shortened);
+}
+
+TEST_F(ShapeDrawing, DrawsEffectsBehindTheShapesAndOnlyOnce)
+{
+    EchoEffect echo;
+    context.SetEffectStyle(&echo, false);
+    context.SetFillStyle(&green, false);
+    context.SetLineStyle(GreNoLine, false);
+    EXPECT_TRUE(context.DrawRect({0, 0, 2, 2}));
+    EXPECT_EQ(device->rows[0], "gg....gg....");
+    EXPECT_EQ(context.effect.Get(), &echo);
+}
+
+TEST_F(ShapeDrawing, PutsStylesBackAfterInvertingAndFilling)
+{
+    context.fill.Own(green.Clone());
+    context.SetLineStyle(&blueLine, false);
+    const CFillStyle* own = context.fill.Get();
+    context.InvertRect({0, 0, 4, 4});
+    EXPECT_EQ(device->rop2, uint32_t(R2_NOT));
+    context.FillRect({0, 0, 4, 4}, &red);
+    EXPECT_EQ(device->rows[3], "rrrr........");
+    context.FillRect({0, 0, 4, 4}, nullptr);
+    EXPECT_EQ(device->rows[3], "gggg........");
+    EXPECT_EQ(device->rop2, uint32_t(R2_COPYPEN));
+    EXPECT_EQ(context.fill.Get(), own);
+    EXPECT_TRUE(context.fill.IsOwned());
+    EXPECT_EQ(context.line.Get(), &blueLine);
+}
+
+TEST_F(ShapeDrawing, FitsPensToTheDevice)
+{
+    CStrokedLine wide;
+    wide.penSize = {100, 50};
+    wide.dashPattern = 3;
+    context.SetWorldMatrix({0.1, 0, 0, 0.1, 0, 0});
+    auto fitted = GreFitLineToDevice(context, wide, true);
+    ASSERT_TRUE(fitted && fitted->kind == LINE_STROKED);
+    EXPECT_EQ(static_cast<CStrokedLine&>(*fitted).penSize.cx, 10);
+    EXPECT_EQ(static_cast<CStrokedLine&>(*fitted).penSize.cy, 5);
+    EXPECT_EQ(GreFitLineToDevice(context, wide, false), nullptr);
+
+    const TransformLevel smaller(context, AFFINEMATRIX(0.1, 0, 0, 0.1, 0, 0));
+    EXPECT_EQ(GreFitLineToDevice(context, wide, false), nullptr);
+    wide.options |= 0x40; // goes with the symbol
+    fitted = GreFitLineToDevice(context, wide, false);
+    ASSERT_TRUE(fitted && fitted->kind == LINE_SOLID);
+    EXPECT_EQ(static_cast<CSolidLine&>(*fitted).dashPattern, 3u);
+    EXPECT_TRUE(ColorIsEqual(fitted->GetColor1(), GreBlack));
+}
+
+TEST_F(ShapeDrawing, BuildsEveryFigure)
+{
+    const POINT a{0, 0}, b{6, 8}, centre{50, 50}, corner{60, 50};
+    const POINT pattern[] = {{60, 50}, {70, 55}};
+    const POINT curve[] = {{0, 0}, {0, 30}, {40, 30}, {40, 0}};
+    const struct {
+        const char* name;
+        std::function<bool(CRenderContext&)> draw;
+        RECT bounds;
+    } cases[] = {
+        {"circle", [&](auto& c) { return c.DrawCircle(centre, 10); }, {40, 40, 60, 60}},
+        {"diameter", [&](auto& c) { return c.DrawCircle2P(a, b); }, {-2, -1, 8, 9}},
+        {"through three",
+         [&](auto& c) {
+             return c.DrawEllipse3P({0, 10}, {20, 10}, {10, 0});
+         },
+         {0, 0, 20, 20}},
+        {"square",
+         [&](auto& c) {
+             return c.DrawSquare(centre, {53, 43});
+         },
+         {43, 43, 57, 57}},
+        {"round",
+         [&](auto& c) {
+             return c.DrawRoundRect({1, 2, 30, 40}, 4, 4);
+         },
+         {1, 2, 30, 40}},
+        {"polygon",
+         [&](auto& c) { return c.DrawRegularPolygon(centre, corner, 4, false); },
+         {40, 40, 60, 60}},
+        {"star", [&](auto& c) { return c.DrawStar(centre, corner, 4, 3); }, {40, 40, 60, 60}},
+        {"rotated",
+         [&](auto& c) { return c.DrawRotatedPoints(pattern, centre, 4, false); },
+         {30, 30, 70, 70}},
+        {"bezier", [&](auto& c) { return c.DrawBezier(curve, false, 3); }, {0, 0, 40, 23}},
+        {"through points",
+         [&](auto& c) { return c.DrawBSpline(curve, false, 3, 0); },
+         {-5, 0, 45, 34}},
+        {"arc",
+         [&](auto& c) {
+             return c.DrawArc3P({0, 10}, {20, 10}, {10, 0}, false, false, false);
+         },
+         {0, 0, 20, 10}},
+    };
+    context.outputFlags = OUTPUT_BOUNDS;
+    for (const auto& test : cases) {
+        EXPECT_TRUE(test.draw(context)) << test.name;
+        const RECT got = context.bounds, want = test.bounds;
+        EXPECT_TRUE(std::abs(got.left - want.left) <= 1 && std::abs(got.top - want.top) <= 1 &&
+                    std::abs(got.right - want.right) <= 1 &&
+                    std::abs(got.bottom - want.bottom) <= 1)
+            << test.name << ": " << got.left << " " << got.top << " " << got.right << " "
+            << got.bottom;
+    }
+}
+
+TEST_F(ShapeDrawing, PlaysMetafilesInTheirPlace)
+{
+    struct Player : COutputDevice {
+        void PlayMetafile(HMETAFILE, const RECT& box, const RECT* part) override
+        {
+            target = box;
+            frame = part ? *part : kEmptyRect;
+        }
+        RECT target{}, frame{};
+    };
+    auto* player = new Player;
+    context.AttachDevice(player);
+    context.SetWorldMatrix({-0.1, 0, 0, 0.1, 500, 0});
+    const RECT box{1000, 2000, 3000, 3000};
+    EXPECT_TRUE(context.DrawMetafile(nullptr, box, 0));
+    EXPECT_EQ(player->target, RECT()) << "the device plays none";
+    player->info.caps = DEVCAPS_PLAYS_METAFILES;
+    context.DrawMetafile(nullptr, box, 0);
+    EXPECT_EQ(player->target, (RECT{400, 200, 200, 300})) << "mirrored";
+    EXPECT_EQ(player->frame, kEmptyRect);
+    context.DrawMetafile(nullptr, {25400000, 0, 2147483647, 25400}, 1000);
+    EXPECT_EQ(player->frame, (RECT{1000000, 0, 84546600, 1000}));
+}
