@@ -95,3 +95,21 @@ TEST(WindowContext, NarrowsWhatItShows)
     EXPECT_EQ(context.GetPixel({35, 5}).rgb.g, 255);
     EXPECT_NE(GetPixel(context.GetDC(), 25, 5), white);
 }
+
+TEST(WindowContext, ScrollsAndRepaints)
+{
+    const HWND desktop = GetDesktopWindow();
+    CWindowRenderContext context(desktop);
+    context.FillRect({0, 0, 100, 50}, GreBlackFill);
+    context.FillRect({0, 0, 10, 10}, GreWhiteFill);
+    const UNIQUEREGION bare(CreateRectRgn(0, 0, 0, 0));
+    RECT toRepaint = kEmptyRect;
+    EXPECT_TRUE(context.Scroll(desktop, {20, 0}, nullptr, nullptr, bare.get(), toRepaint));
+    EXPECT_EQ(context.GetPixel({25, 5}).rgb.r, 255);
+
+    CPaintRenderContext paint(desktop, false, nullptr); // nothing was uncovered
+    EXPECT_TRUE(paint.IsPaintContext());
+    EXPECT_EQ(paint.GetUpdateBox(), RECT());
+    paint.PaintUpdateRegion(GreRed);
+    EXPECT_EQ(context.GetPixel({25, 5}).rgb.g, 255);
+}
