@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-GRESETTINGS GreSettings;
+constinit GRESETTINGS GreSettings; // read when the first static object starts the engine
 
 namespace
 {
@@ -71,6 +71,7 @@ void GreReadSettings()
     if (steps) settings.wmfGradientSteps = steps;
     settings.psExcludeDrivers =
         SplitNames(SettingsQueryString(key, "PSExcludeDrivers").substr(0, kLongestText));
+    settings.defaultFont = SettingsQueryString(key, "DefaultFont").substr(0, kLongestText);
     if (key) RegCloseKey(key);
     GreSettings = settings;
 }

@@ -27,6 +27,7 @@ struct GRESETTINGS {
     bool printColorTextAsCurves = false;
     bool disableDirectXRendering = false;
     std::vector<std::string> psExcludeDrivers;
+    std::string defaultFont; // a face; empty: the engine chooses
 };
 
 extern GRESETTINGS GreSettings;

@@ -11,7 +11,8 @@
 #include <memory>
 #include <mutex>
 
-FONTREC GreSystemFontRec, GreSystemFixedFontRec, GreOemFixedFontRec, GreAnsiFixedFontRec,
+// Static objects may start the engine before this file is initialised.
+constinit FONTREC GreSystemFontRec, GreSystemFixedFontRec, GreOemFixedFontRec, GreAnsiFixedFontRec,
     GreAnsiVarFontRec, GreDeviceDefaultFontRec;
 
 CLineStyle *GreNoLine, *GreBlackHairline, *GreWhiteHairline;
@@ -20,7 +21,7 @@ CFillStyle *GreNoFill, *GreBlackFill, *GreBlackWindingFill, *GreDarkGreyFill, *G
     *GreLightGreyFill, *GreWhiteFill;
 CEffectStyle* GreNoEffect;
 
-DEVICEINFO GreScreenInfo;
+constinit DEVICEINFO GreScreenInfo;
 HPALETTE GreEnginePalette;
 HDC GreMeasureDC;
 CDCState* GreMeasureState;

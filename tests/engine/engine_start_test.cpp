@@ -64,7 +64,9 @@ TEST(EngineSettings, KeepLimitsAndDefaults)
                             "WMFGradientRes = 0\n"
                             "MetafileResolution = 0\n"
                             "EnablePolyBezier = 2\n"
-                            "PSExcludeDrivers = \"One Driver, two,,three\"\n");
+                            "PSExcludeDrivers = \"One Driver, two,,three\"\n"
+                            "DefaultFont = \"" +
+                            std::string(100, 'x') + "\"\n");
     GreReadSettings();
     EXPECT_EQ(GreSettings.cmykBlackGeneration, 100);
     EXPECT_EQ(GreSettings.cmykUndercolorRemoval, -100);
@@ -73,6 +75,7 @@ TEST(EngineSettings, KeepLimitsAndDefaults)
     EXPECT_EQ(GreSettings.metafileResolution, 300u);
     EXPECT_TRUE(GreSettings.enablePolyBezier);
     EXPECT_TRUE(GreSettings.useAlternateBlt); // not in the file
+    EXPECT_EQ(GreSettings.defaultFont, std::string(79, 'x'));
     EXPECT_EQ(GreSettings.psExcludeDrivers, (std::vector<std::string>{"One Driver", " two"}));
 }
 
