@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <utility>
 
 class CRefObject
@@ -11,7 +12,10 @@ public:
     CRefObject() = default;
     CRefObject(const CRefObject&) {} // the count is never copied
     CRefObject& operator=(const CRefObject&) { return *this; }
-    virtual ~CRefObject() = default;
+    virtual ~CRefObject()
+    {
+        if (isLinked) CutLinks();
+    }
 
     // A new object that equals this one and that nobody holds yet; or this object itself, where
     // every holder must go on seeing its changes. Null when no copy can be made.
@@ -36,7 +40,22 @@ public:
     }
 
 private:
-    uint32_t refCount = 0;
+    friend class CWeakRef;
+    void CutLinks();
+
+    uint32_t refCount : 31 = 0;
+    uint32_t isLinked : 1 = 0; // by a CWeakRef
+};
+
+// A link that doesn't keep its object alive, and is null when the object is gone.
+class CWeakRef
+{
+public:
+    explicit CWeakRef(CRefObject* object);
+    CRefObject* Get() const { return link ? *link : nullptr; }
+
+private:
+    std::shared_ptr<CRefObject*> link; // shared by all links to the object
 };
 
 template <class T> class CRefHandle
