@@ -28,6 +28,14 @@ enum : uint32_t {
     TAG_NESTED_CHUNK = 0x20000000 // no marker: the data go on in the chunk after the next
 };
 
+// Whether a begin marker brings a u32. Styles of other makers name their creator in one, though
+// their bits don't say so.
+constexpr bool TagHasValue(uint32_t marker)
+{
+    constexpr uint32_t extensionStyle = 0x800000C2;
+    return marker & (TAG_MARKER_ID | TAG_MARKER_CODE) || marker == extensionStyle;
+}
+
 class CChunkStream final : public CDocStream
 {
 public:

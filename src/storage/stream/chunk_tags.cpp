@@ -7,16 +7,9 @@
 namespace
 {
 
-// These name their creator in a u32, though their bits don't say so.
-constexpr uint32_t kExtensionStyle = 0x800000C2;
 // One end closes the marker of its own form and those of two newer ones.
 constexpr uint32_t kSymbolBodyEnd = 0x800000B7;
 constexpr uint32_t kSymbolBodies[] = {0x800000B8, 0x800000BA};
-
-bool HasValue(uint32_t marker)
-{
-    return marker & (TAG_MARKER_ID | TAG_MARKER_CODE) || marker == kExtensionStyle;
-}
 
 bool Closes(uint32_t endMarker, uint32_t marker)
 {
@@ -48,7 +41,7 @@ try {
                 if (!open.empty() && Closes(tag, open.back())) open.pop_back();
             } else {
                 open.push_back(tag);
-                if (HasValue(tag) && !Skip(sizeof size)) return false;
+                if (TagHasValue(tag) && !Skip(sizeof size)) return false;
             }
         } else if (tag & TAG_NESTED_CHUNK) {
             if (!PassNestedChunk(*this)) return false;

@@ -83,6 +83,7 @@ public:
         if (repeated > kMostRepeated) isOvergrown = true;
         return !isOvergrown;
     }
+    bool IsOvergrown() const { return isOvergrown; } // or nested too deep: all reading fails
 
     // Something was read over that no class can hold yet: what was read must not replace the file
     // that it came from.
