@@ -2,23 +2,62 @@
 // The symbols and outlines inside are live objects.
 #pragma once
 
-#include <cstdint>
+#include "model/shapes/shape.h"
+#include "model/symbols/symbol.h"
 
-class CChunkStream;
-class CDocStream;
-class CRefObject;
+#include <variant>
+#include <vector>
 
-class CTaggedPairList
+class CTaggedPairList final : public CRefObject
 {
 public:
     explicit CTaggedPairList(uint32_t tag) : tag(tag) {}
+    CTaggedPairList(const CTaggedPairList& other); // shares symbols and outlines
 
-    // The owner is the object that holds the list: it stands in the stream under the data's id.
+    CRefObject* Clone() override { return new CTaggedPairList(*this); }
+    void SetTag(uint32_t other); // empties the list
+
+    // The owner is the object that holds the list: it stands in the stream under the data's id. A
+    // list without one stands there itself, and must be held by handles. Contents of embedded
+    // objects have tags of their own kind.
     bool ReadChunk(CChunkStream& stream, CRefObject* owner);
+    bool ReadContentChunk(CChunkStream& stream, CRefObject* owner);
     bool WriteChunk(CChunkStream& stream, CRefObject* owner);
-    bool ReadRecord(CDocStream& stream, CRefObject* owner);
-    bool WriteRecord(CDocStream& stream, CRefObject* owner);
+    bool ReadRecord(CDocStream& stream);
+    bool WriteRecord(CDocStream& stream);
 
 private:
+    friend class CTaggedPairReader;
+
+    enum PAIRKIND : uint32_t { // numbers of the record form
+        PAIR_BEGIN = 0,
+        PAIR_END = 1,
+        PAIR_ID = 2,        // that the data were written under; 0: not shared
+        PAIR_REFERENCE = 3, // to an object that was read before
+        PAIR_TAG = 4,       // its data follow
+        PAIR_DATA = 5,
+        PAIR_SHAPE = 6,
+        PAIR_SYMBOL = 7,
+        PAIR_LIST = 8,
+        PAIR_VALUE = 9,      // that a marker brings
+        PAIR_PLAIN_DATA = 10 // without a length in the chunk form
+    };
+    using Bytes = std::vector<uint8_t>;
+    using ListRef = CRefHandle<CTaggedPairList>;
+    struct PAIR {
+        uint32_t kind;
+        std::variant<uint32_t, Bytes, CShapeRef, CSymbolRef, ListRef, CWeakRef> value;
+    };
+
+    bool WritePair(CChunkStream& stream, const PAIR& pair, CRefObject* owner);
+    CRefObject* FindToExpand(CChunkStream& stream, size_t index) const;
+    bool ReadPair(CDocStream& stream, uint32_t kind);
+    bool WritePair(CDocStream& stream, const PAIR& pair);
+
     uint32_t tag; // that introduced the data
+    bool isBeingWritten = false;
+    std::vector<PAIR> pairs;
 };
+
+// Memory grows only with the bytes that arrive.
+bool SymReadKeptBytes(CDocStream& stream, uint32_t size, std::vector<uint8_t>& bytes);

@@ -37,30 +37,41 @@ bool WriteBlocks(CChunkStream& stream, const CSymbolList& list)
 
 // ---- the block around each kind ----
 
-bool SymReadSymbolBlock(CChunkStream& stream, CSymbol& symbol, uint32_t kind,
+bool SymReadObjectBlock(CChunkStream& stream, CRefObject& object, uint32_t blockTag, uint32_t kind,
                         FunctionRef<bool(uint32_t tag)> item)
 {
     int32_t id = 0;
     if (!stream.ReadValue(id)) return false;
-    if (id > 0) stream.AddObject(id, &symbol);
+    if (id > 0) stream.AddObject(id, &object);
     bool hasBody = false;
-    return ChunkReadGroup(stream, SYMCHUNK_SYMBOL, [&](uint32_t tag) {
+    return ChunkReadGroup(stream, blockTag, [&](uint32_t tag) {
         if (tag != kind || std::exchange(hasBody, true)) return stream.SkipTag(tag);
-        return ChunkReadGroup(stream, kind, [&](uint32_t part) {
-            return part == SYMCHUNK_BASE ? symbol.CSymbol::ReadChunk(stream) : item(part);
-        });
+        return ChunkReadGroup(stream, kind, item);
+    });
+}
+
+bool SymWriteObjectBlock(CChunkStream& stream, CRefObject& object, uint32_t blockTag, uint32_t kind,
+                         FunctionRef<bool()> body)
+{
+    const int32_t id = object.GetRefCount() > 1 ? stream.FindOrAddObject(&object) : 0;
+    return stream.WriteValue(blockTag) && stream.WriteValue(id) &&
+           ChunkWriteGroup(stream, kind, [&] { return id < 0 || body(); }) &&
+           stream.WriteValue(blockTag + 1);
+}
+
+bool SymReadSymbolBlock(CChunkStream& stream, CSymbol& symbol, uint32_t kind,
+                        FunctionRef<bool(uint32_t tag)> item)
+{
+    return SymReadObjectBlock(stream, symbol, SYMCHUNK_SYMBOL, kind, [&](uint32_t tag) {
+        return tag == SYMCHUNK_BASE ? symbol.CSymbol::ReadChunk(stream) : item(tag);
     });
 }
 
 bool SymWriteSymbolBlock(CChunkStream& stream, CSymbol& symbol, uint32_t kind,
                          FunctionRef<bool()> body)
 {
-    const int32_t id = symbol.GetRefCount() > 1 ? stream.FindOrAddObject(&symbol) : 0;
-    return stream.WriteValue(SYMCHUNK_SYMBOL) && stream.WriteValue(id) &&
-           ChunkWriteGroup(
-               stream, kind,
-               [&] { return id < 0 || (symbol.CSymbol::WriteChunk(stream) && body()); }) &&
-           stream.WriteValue(SYMCHUNK_SYMBOL + 1);
+    return SymWriteObjectBlock(stream, symbol, SYMCHUNK_SYMBOL, kind,
+                               [&] { return symbol.CSymbol::WriteChunk(stream) && body(); });
 }
 
 // ---- the part of all symbols ----

@@ -46,3 +46,9 @@ bool SymReadSymbolBlock(CChunkStream& stream, CSymbol& symbol, uint32_t kind,
                         FunctionRef<bool(uint32_t tag)> item);
 bool SymWriteSymbolBlock(CChunkStream& stream, CSymbol& symbol, uint32_t kind,
                          FunctionRef<bool()> body);
+
+// The frame around both symbols and outlines. `blockTag` is SYMCHUNK_SYMBOL or SYMCHUNK_SHAPE.
+bool SymReadObjectBlock(CChunkStream& stream, CRefObject& object, uint32_t blockTag, uint32_t kind,
+                        FunctionRef<bool(uint32_t tag)> item);
+bool SymWriteObjectBlock(CChunkStream& stream, CRefObject& object, uint32_t blockTag, uint32_t kind,
+                         FunctionRef<bool()> body);

@@ -95,13 +95,13 @@ bool CClipShapeSymbol::WriteRecord(CDocStream& stream)
 
 bool CExtDataSymbol::ReadRecord(CDocStream& stream, uint32_t)
 {
-    return data.ReadRecord(stream, this);
+    return data.ReadRecord(stream);
 }
 
 bool CExtDataSymbol::WriteRecord(CDocStream& stream)
 {
     return SymWriteSymbolRecord(stream, *this, RECORDCLASS_EXTENSION,
-                                [&] { return data.WriteRecord(stream, this); });
+                                [&] { return data.WriteRecord(stream); });
 }
 
 bool CRawRecordSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)

@@ -50,7 +50,7 @@ public:
     virtual bool ReadRecord(CDocStream& stream, uint32_t remaining) = 0;
     virtual bool WriteRecord(CDocStream& stream) = 0; // the whole record
 
-    bool IsClosed() const;
+    virtual bool IsClosed() const { return true; }
     uint32_t GetKind() const { return kind; }
     CLineShape* AsLine();
     CCompoundShape* AsCompound();
@@ -68,7 +68,7 @@ using CShapeRef = CRefHandle<CShape>;
 // both factories.
 CShapeRef SymNewShape(uint32_t kind, uint32_t tag = 0);
 
-// Reads one geometry of any kind; null with success never happens.
+// Reads one geometry of any kind. Success with null: nothing has the id that the file names.
 bool SymCreateShapeFromRecord(CDocStream& stream, CShapeRef& shape);
 // After the begin tag 0xC0000070. Success with null when an id names nothing.
 bool SymReadShapeChunk(CChunkStream& stream, CShapeRef& shape);

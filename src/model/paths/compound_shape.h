@@ -1,0 +1,34 @@
+// Several outlines that are filled and stroked as one path. They are shape symbols, each with its
+// own transform; the styles are those of the symbol that holds the path.
+#pragma once
+
+#include "model/shapes/shape.h"
+#include "model/symbols/symbol_list.h"
+
+class CCompoundShape final : public CShape
+{
+public:
+    explicit CCompoundShape(bool closed = true) : CShape(GEOM_COMPOUND), closed(closed) {}
+
+    CShape* CloneShape() const override { return new CCompoundShape(*this); } // shares the members
+    void GetBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawFlags) override;
+    uint32_t GetNodeCount() const override;
+    uint32_t GetKeyPointCount() const override { return 0; }
+    uint32_t GetKeyPoints(std::span<POINT>) const override { return 0; }
+    bool AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_t tolerance) const override;
+    uint32_t GetContentFlags() const override { return members.GetContentFlags(); }
+    uint32_t GetElementCount() const override { return members.GetElementCount(); }
+    bool HasCurves() const override;
+    bool IsClosed() const override { return closed; }
+    void Offset(POINT delta) override;
+    bool Render(CRenderContext& context, uint32_t drawFlags) override;
+    void Transform(const AFFINEMATRIX& matrix) override;
+
+    bool ReadChunk(CChunkStream& stream) override;
+    bool WriteChunk(CChunkStream& stream) override;
+    bool ReadRecord(CDocStream& stream, uint32_t remaining) override;
+    bool WriteRecord(CDocStream& stream) override;
+
+    CSymbolList members;
+    bool closed;
+};

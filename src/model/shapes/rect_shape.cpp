@@ -1,0 +1,105 @@
+// Rectangles. Both file forms hold the corner size, then the rectangle: 20 bytes.
+#include "model/shapes/rect_shape.h"
+
+#include "engine/render_context.h"
+#include "geometry/curves/box_outlines.h"
+#include "geometry/points/rounding.h"
+#include "geometry/shapes/shape_record.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "geometry/transforms/value_records.h"
+#include "model/chunks/chunk_items.h"
+#include "model/paths/poly_curve_shape.h"
+#include "model/records/symbol_chunk.h"
+#include "model/shapes/shape_record.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace
+{
+
+constexpr uint32_t kRectTag = 117, kRectSize = 20;
+
+} // namespace
+
+POINT CRectShape::GetCornerPoint() const
+{
+    return {GeoSaturate(int64_t{rect.left} + cornerSize),
+            GeoSaturate(int64_t{rect.top} + cornerSize)};
+}
+
+CPolyCurveShape* CRectShape::ToPolyCurve() const
+{
+    POINTBUF outline;
+    if (cornerSize != 0) {
+        GeoRoundRectBezier(outline, rect, cornerSize, cornerSize);
+        return new CPolyCurveShape(CURVE_BEZIER, outline.points, false);
+    }
+    GeoRectPolyline(outline, rect);
+    return new CPolyCurveShape(CURVE_PLAIN, outline.points, false);
+}
+
+uint32_t CRectShape::GetKeyPoints(std::span<POINT> points) const
+{
+    if (points.empty()) return 0;
+    points[0] = GetCornerPoint();
+    return 1;
+}
+
+bool CRectShape::AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_t) const
+{
+    return SymAppendEngineShape(list, ShapeInitRoundRect(rect, {cornerSize, cornerSize}),
+                                asBeziers);
+}
+
+void CRectShape::Offset(POINT delta)
+{
+    SymMoveRect(rect, delta);
+}
+
+bool CRectShape::Render(CRenderContext& context, uint32_t)
+{
+    return cornerSize != 0 ? context.DrawRoundRect(rect, cornerSize, cornerSize)
+                           : context.DrawRect(rect);
+}
+
+void CRectShape::Transform(const AFFINEMATRIX& matrix)
+{
+    POINT corner = GetCornerPoint();
+    XformTransformRect(matrix, rect);
+    XformTransformPoints(matrix, {&corner, 1});
+    cornerSize = GeoSaturate(
+        std::min(std::abs(int64_t{corner.x} - rect.left), std::abs(int64_t{corner.y} - rect.top)));
+}
+
+// ---- file forms ----
+
+bool CRectShape::ReadChunk(CChunkStream& stream)
+{
+    return SymReadObjectBlock(stream, *this, SYMCHUNK_SHAPE, CHUNKKIND_RECT, [&](uint32_t tag) {
+        if (tag != kRectTag) return stream.SkipTag(tag);
+        return ChunkReadSized(
+            stream, [&](uint32_t length) { return length < kRectSize || ReadRecord(stream, 0); });
+    });
+}
+
+bool CRectShape::WriteChunk(CChunkStream& stream)
+{
+    return SymWriteObjectBlock(stream, *this, SYMCHUNK_SHAPE, CHUNKKIND_RECT, [&] {
+        return ChunkWriteSized(stream, kRectTag, kRectSize, [&] {
+            return stream.WriteValue(cornerSize) && stream.WriteValue(rect);
+        });
+    });
+}
+
+bool CRectShape::ReadRecord(CDocStream& stream, uint32_t)
+{
+    return stream.ReadValue(cornerSize) && GeoRectRead(rect, stream);
+}
+
+bool CRectShape::WriteRecord(CDocStream& stream)
+{
+    return SymWriteShapeRecord(stream, *this, GEOM_RECT, [&] {
+        return stream.WriteValue(cornerSize) && GeoRectWrite(rect, stream);
+    });
+}

@@ -1,0 +1,97 @@
+// Rotational figures. A record holds a flag byte, the number of copies in 16 bits, the centre and
+// the pattern.
+#include "model/shapes/rotated_shape.h"
+
+#include "engine/render_context.h"
+#include "geometry/shapes/radial_figures.h"
+#include "geometry/shapes/shape_record.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "geometry/transforms/value_records.h"
+#include "model/paths/poly_curve_shape.h"
+#include "model/shapes/shape_record.h"
+#include "storage/stream/document_stream.h"
+
+namespace
+{
+
+constexpr uint16_t kLastWithoutFigure = 0x300;
+constexpr uint64_t kMostOutlinePoints = 4'000'000; // a file can ask for 65535 copies of anything
+
+} // namespace
+
+bool CPointListShape::HasOutline() const
+{
+    return copyCount > 2 && !pattern.points.empty() &&
+           uint64_t{copyCount} * pattern.points.size() <= kMostOutlinePoints;
+}
+
+CPolyCurveShape* CPointListShape::ToPolyCurve() const
+{
+    POINTBUF outline;
+    if (!HasOutline() || !GeoRotatedPoints(outline, pattern.points, centre, copyCount)) {
+        return nullptr;
+    }
+    return new CPolyCurveShape(smooth ? CURVE_BSPLINE : CURVE_PLAIN, outline.points, true);
+}
+
+uint32_t CPointListShape::GetKeyPoints(std::span<POINT> points) const
+{
+    if (points.empty() || pattern.points.empty()) return 0;
+    points[0] = pattern.points[0];
+    return 1;
+}
+
+bool CPointListShape::AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_t) const
+{
+    SHAPEREC shape;
+    return HasOutline() &&
+           ShapeSetRotatedPoints(shape, pattern.points, centre, copyCount, smooth) &&
+           SymAppendEngineShape(list, std::move(shape), asBeziers);
+}
+
+void CPointListShape::Offset(POINT delta)
+{
+    Transform(AFFINEMATRIX(1, 0, 0, 1, delta.x, delta.y));
+}
+
+bool CPointListShape::Render(CRenderContext& context, uint32_t)
+{
+    // Without an outline there is nothing to draw, and the page goes on.
+    return !HasOutline() || context.DrawRotatedPoints(pattern.points, centre, copyCount, smooth);
+}
+
+void CPointListShape::Transform(const AFFINEMATRIX& matrix)
+{
+    XformTransformPoints(matrix, {&centre, 1});
+    XformTransformPoints(matrix, pattern.points);
+}
+
+// ---- file forms ----
+
+bool CPointListShape::WriteChunk(CChunkStream& stream)
+{
+    const CShapeRef outline(ToPolyCurve());
+    return outline && outline->WriteChunk(stream);
+}
+
+bool CPointListShape::ReadRecord(CDocStream& stream, uint32_t)
+{
+    uint8_t flag = 0;
+    uint16_t copies = 0;
+    if (!stream.ReadValue(flag) || !stream.ReadValue(copies)) return false;
+    smooth = flag & 1;
+    copyCount = copies;
+    return GeoPointRead(centre, stream) && GeoPointListReadRecord(pattern, stream);
+}
+
+bool CPointListShape::WriteRecord(CDocStream& stream)
+{
+    if (stream.GetFormatVersion() <= kLastWithoutFigure) {
+        const CShapeRef outline(ToPolyCurve());
+        return outline && outline->WriteRecord(stream);
+    }
+    return SymWriteShapeRecord(stream, *this, GEOM_POINTLIST, [&] {
+        return stream.WriteValue(uint8_t(smooth)) && stream.WriteValue(uint16_t(copyCount)) &&
+               GeoPointWrite(centre, stream) && GeoPointListWriteRecord(pattern, stream);
+    });
+}

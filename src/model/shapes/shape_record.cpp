@@ -1,0 +1,85 @@
+// Geometries in the record form.
+//
+//   length   var-uint, not in files of version 0x510
+//   id       i32: 0 not shared, above 0 the first one, below 0 the one that was read before
+//   kind     u8: GEOMKIND, or 'e' for kept data; this and all that follows for an id of 0 or above
+//   payload  each kind's own
+#include "model/shapes/shape_record.h"
+
+#include "geometry/shapes/shape_conversion.h"
+#include "model/extension/extension_shape.h"
+#include "storage/services/hook_registry.h"
+#include "storage/stream/document_stream.h"
+
+namespace
+{
+
+constexpr uint32_t kShapeFraming = 0x40;
+constexpr uint16_t kUnframedShapes = 0x510; // this version has no lengths to skip by
+
+// Null: nobody can make or keep such a geometry.
+CShapeRef NewShape(CDocStream& stream, uint8_t kindByte)
+{
+    if ((kindByte >= GEOM_RECT && kindByte <= GEOM_POINTLIST) || kindByte == kExtensionByte) {
+        return SymNewShape(kindByte, kindByte);
+    }
+    if (const auto create =
+            HookLookupCreator<ObjectCreator>(MakeHookCode(kindByte, HOOKOP_CREATE_SHAPE))) {
+        const CRefHandle<CRefObject> created(create(stream));
+        return dynamic_cast<CShape*>(created.Get());
+    }
+    if (stream.GetFormatVersion() == kUnframedShapes) return nullptr;
+    return SymNewShape(GEOM_EXTENSION, kindByte);
+}
+
+} // namespace
+
+bool SymCreateShapeFromRecord(CDocStream& stream, CShapeRef& shape)
+{
+    shape.Release();
+    const bool isFramed = stream.GetFormatVersion() != kUnframedShapes;
+    uint32_t record = 0, length = 0, start = 0, end = 0;
+    int32_t id = 0;
+    uint8_t kindByte = 0;
+    if (!stream.BeginReadRecord(record, kShapeFraming, &length)) return false;
+    stream.GetPosition(&start);
+    if ((isFramed && length < sizeof id) || !stream.ReadValue(id)) return false;
+    if (id < 0) {
+        shape.Assign(stream.GetObjectAs<CShape>(id));
+        if (shape && !stream.CountRepeated(shape->GetElementCount())) return false;
+        return stream.EndReadRecord(record);
+    }
+
+    const uint32_t headSize = sizeof id + sizeof kindByte;
+    if ((isFramed && length < headSize) || !stream.ReadValue(kindByte)) return false;
+    CShapeRef created = NewShape(stream, kindByte);
+    if (!created) {
+        stream.SetStatus(DOCSTATUS_NO_MEMORY);
+        return false;
+    }
+    const OpenObject level(stream, created.Get());
+    if (level.IsTooDeep() || !created->ReadRecord(stream, isFramed ? length - headSize : 0)) {
+        return false;
+    }
+    stream.GetPosition(&end);
+    if (isFramed && end - start > length) return false;
+    if (id > 0) stream.AddObject(id, created.Get());
+    shape = std::move(created);
+    return stream.EndReadRecord(record);
+}
+
+bool SymWriteShapeRecord(CDocStream& stream, CShape& shape, uint8_t kindByte,
+                         FunctionRef<bool()> body)
+{
+    const int32_t id = shape.GetRefCount() > 1 ? stream.FindOrAddObject(&shape) : 0;
+    uint32_t record = 0;
+    return stream.BeginWriteRecord(record, kShapeFraming) && stream.WriteValue(id) &&
+           (id < 0 || (stream.WriteValue(kindByte) && body())) && stream.EndWriteRecord(record);
+}
+
+bool SymAppendEngineShape(SHAPELIST& list, SHAPEREC&& shape, bool asBeziers)
+{
+    if (!(asBeziers ? ShapeToBezier(shape) : ShapeFlatten(shape))) return false;
+    list.shapes.push_back(std::move(shape));
+    return true;
+}
