@@ -1,0 +1,16 @@
+// The engine runs for all tests of the drawing model.
+#include "engine/engine_start.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+struct Engine : testing::Environment {
+    void SetUp() override { GreEngineInit(); }
+    void TearDown() override { GreEngineTerm(); }
+};
+
+testing::Environment* const engine = testing::AddGlobalTestEnvironment(new Engine);
+
+} // namespace

@@ -1,0 +1,71 @@
+// The list of an object's styles in record files: its codes, and items that the reader has no use
+// for.
+#include "model/records/record_file.h"
+#include "model/records/style_list_record.h"
+#include "styles/basic/none_styles.h"
+#include "styles/basic/solid_fill.h"
+
+namespace
+{
+
+Bytes WriteStyles(uint16_t version, const STYLESET& styles)
+{
+    constexpr size_t kHeaderSize = 16;
+    Bytes file = WriteRecordFile(
+        version, [&](CRecordStream& stream) { return SymWriteStylesRecord(stream, styles); });
+    file.erase(file.begin(), file.begin() + kHeaderSize);
+    return file;
+}
+
+TEST(StyleListRecord, MarksTheLastStyle)
+{
+    STYLESET styles;
+    EXPECT_EQ(WriteStyles(0x500, styles), Bytes{0xE3});
+    EXPECT_EQ(WriteStyles(0x400, styles), Bytes{0});
+    styles.line = std::make_unique<CNoLine>();
+    EXPECT_EQ(WriteStyles(0x500, styles), (Bytes{0x80, LINE_NONE}));
+    styles.lineEnd = std::make_unique<CNoLineEnd>();
+    styles.fill = std::make_unique<CNoFill>();
+    styles.effect = std::make_unique<CNoEffect>();
+    EXPECT_EQ(WriteStyles(0x500, styles), (Bytes{0, LINE_NONE, 1, LINEEND_NONE, 2, FILL_NONE,
+                                                 FILLRULE_ALTERNATE, 0x83, EFFECT_NONE}));
+    // There, the list and each style have a length.
+    EXPECT_EQ(WriteStyles(0x400, styles),
+              (Bytes{13, 0, 1, LINE_NONE, 1, 1, LINEEND_NONE, 2, 2, FILL_NONE, FILLRULE_ALTERNATE,
+                     0x83, 1, EFFECT_NONE}));
+}
+
+TEST(StyleListRecord, PassesOverWhatNobodyAsksFor)
+{
+    const struct {
+        const char* name;
+        uint16_t version;
+        Bytes list;
+        bool isRead, hasLine;
+    } cases[] = {
+        {"a fill before the line", 0x500, {2, FILL_NONE, 1, 0x80, LINE_NONE}, true, true},
+        {"a fill before the line", 0x400, {7, 2, 2, FILL_NONE, 1, 0x80, 1, LINE_NONE}, true, true},
+        {"an unknown code", 0x500, {50, 0x80, LINE_NONE}, false, false},
+        {"an unknown code", 0x400, {4, 50, 0x80, 1, LINE_NONE}, true, false},
+        {"a list without a last item", 0x400, {3, 0, 1, LINE_NONE}, true, true},
+        {"arrowheads", 0x400, {7, 102, 2, 9, 9, 0x80, 1, LINE_NONE}, true, true},
+        {"a list that breaks off", 0x500, {0}, false, false},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(std::string(test.name) + std::to_string(test.version));
+        constexpr uint8_t kBehind = 200;
+        Bytes bytes = test.list;
+        if (test.isRead) bytes.push_back(kBehind);
+        RecordFile file(WriteRecordFile(test.version, [&](CRecordStream& stream) {
+            return stream.Write(bytes.data(), uint32_t(bytes.size()));
+        }));
+        STYLESET styles;
+        EXPECT_EQ(SymReadStylesRecord(file.stream, STYLE_LINE, styles), test.isRead);
+        EXPECT_EQ(bool(styles.line), test.hasLine);
+        EXPECT_FALSE(styles.fill);
+        uint8_t next = 0;
+        EXPECT_TRUE(!test.isRead || (file.stream.ReadValue(next) && next == kBehind));
+    }
+}
+
+} // namespace

@@ -1,0 +1,83 @@
+// Groups: whose styles their children wear, what a copy shares, and what a clip leaves of the
+// bounds.
+#include "model/symbols/box_symbol.h"
+#include "model/symbols/group_symbol.h"
+#include "styles/basic/solid_fill.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+TEST(GroupSymbol, ChildrenWearTheirOwnFillUnlessTheGroupPassesItsOn)
+{
+    const Screen screen;
+    CRenderContext context(RC_DC);
+    CGroupSymbol group;
+    auto* const child = new CBoxSymbol;
+    group.children.AddTail(child);
+    const CSolidFill red(GreRed), blue(GreBlue);
+    child->SetStyle3(&blue, 0);
+    uint8_t redSeen = 0;
+    child->onDraw = [&](CRenderContext& context, uint32_t) {
+        redSeen = context.fill->GetColor1().rgb.r;
+        return true;
+    };
+    group.SetStyle3(&red, 0);
+    EXPECT_TRUE(group.Draw(context, 0));
+    EXPECT_EQ(redSeen, 0);
+    group.SetStyle3(&red, 0x30000000);
+    EXPECT_TRUE(group.Draw(context, 0));
+    EXPECT_EQ(redSeen, 255);
+}
+
+TEST(GroupSymbol, CopiesShareAllButTexts)
+{
+    CGroupSymbol group;
+    auto* const shape = new CBoxSymbol;
+    auto* const text = new CBoxSymbol({}, SYMTYPE_TEXT);
+    auto* const inner = new CGroupSymbol;
+    inner->children.AddTail(text);
+    group.children.AddTail(shape);
+    group.children.AddTail(inner);
+    group.children.AddTail(text);
+
+    const CSymbolRef copy(group.CloneSymbol());
+    const auto* node = static_cast<CGroupSymbol&>(*copy).children.GetHead();
+    EXPECT_EQ(node->symbol.Get(), shape);
+    node = node->next;
+    ASSERT_EQ(node->symbol->GetType(), SYMTYPE_GROUP);
+    EXPECT_NE(static_cast<CGroupSymbol&>(*node->symbol).children.GetHead()->symbol.Get(), text);
+    EXPECT_NE(node->next->symbol.Get(), text);
+
+    EXPECT_TRUE(group.IsEqual(*copy));
+    shape->SetStyle1(nullptr, STYLEMASK_LINE); // it is in both
+    EXPECT_TRUE(group.IsEqual(*copy));
+    text->SetStyle1(nullptr, STYLEMASK_LINE);
+    EXPECT_FALSE(group.IsEqual(*copy));
+}
+
+TEST(GroupSymbol, BoundsEndAtTheClip)
+{
+    CRenderContext context(RC_DC);
+    const struct {
+        RECT clip, bounds;
+    } cases[] = {
+        {kEmptyRect, {10, 0, 410, 100}},
+        {{50, 50, 1000, 60}, {60, 50, 410, 60}},
+        {{400, 0, 500, 10}, {410, 0, 410, 10}},
+        {{500, 0, 600, 10}, kEmptyRect},
+    };
+    for (const auto& [clip, bounds] : cases) {
+        CClipGroupSymbol group(clip);
+        group.children.AddTail(new CBoxSymbol);
+        group.children.AddTail(new CBoxSymbol(kEmptyRect));
+        group.children.AddTail(new CBoxSymbol({300, 0, 400, 50}));
+        group.MoveBy({10, 0});
+        RECT out{};
+        group.ComputeBounds(context, out, 0);
+        EXPECT_EQ(out, bounds);
+    }
+}
+
+} // namespace

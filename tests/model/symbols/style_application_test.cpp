@@ -1,0 +1,145 @@
+// What is current on a context while an object draws, what it hands on to the things inside, and
+// that everything is back afterwards.
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "model/symbols/styled_object.h"
+#include "styles/basic/solid_fill.h"
+#include "styles/basic/solid_line.h"
+#include "styles/basic/stroked_line.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+// A style of two colours, as gradients and hatches are.
+class CTwoColorFill final : public CFillStyle
+{
+public:
+    explicit CTwoColorFill(uint32_t kind) : CFillStyle(kind, FILLRULE_ALTERNATE) {}
+    std::unique_ptr<CFillStyle> Clone() const override
+    {
+        return std::make_unique<CTwoColorFill>(*this);
+    }
+    const COLORVALUE& GetColor1() const override { return first; }
+    const COLORVALUE& GetColor2() const override { return second; }
+    bool SetColor1(const COLORVALUE& color) override { return first = color, true; }
+    bool SetColor2(const COLORVALUE& color) override { return second = color, true; }
+
+    COLORVALUE first = GreBlue, second = GreGreen;
+};
+
+bool IsColor(const COLORVALUE& a, const COLORVALUE& b)
+{
+    return ColorIsEqual(a, b);
+}
+
+struct Context : CRenderContext {
+    Context() : CRenderContext(RC_DC)
+    {
+        line.Own(std::make_unique<CSolidLine>(0, GreRed));
+        fill.Own(std::make_unique<CSolidFill>(GreRed));
+        requestedFont.height = 7;
+    }
+};
+
+TEST(StyleApplication, RequestsOverridesAndPassedOnStyles)
+{
+    enum Fill { Own, ContextsOwn };
+    const struct {
+        uint32_t drawFlags, maskWord;
+        uint32_t drawMask, restoreSet;
+        Fill fill;
+    } cases[] = {
+        {0, 0, 0, 0, Own},
+        {DRAW_NO_FILL, 0, DRAW_NO_FILL, DRAW_NO_FILL, ContextsOwn},
+        {DRAW_NO_FILL, 0x00300000, 0, 0, Own},
+        {0, 0x30000000, DRAW_NO_FILL, 0, Own},
+        {DRAW_NO_FILL | DRAW_HIDDEN | DRAW_TEXT_OUTLINE, STYLEMASK_FILL,
+         DRAW_NO_FILL | DRAW_HIDDEN | DRAW_TEXT_OUTLINE, 0, Own},
+        {DRAW_NO_LINE | DRAW_NO_FONT, STYLEMASK_FONT & 0xFF0000, DRAW_NO_LINE, DRAW_NO_LINE, Own},
+    };
+    for (const auto& test : cases) {
+        Context context;
+        CSolidLine line;
+        CSolidFill fill(GreBlue);
+        FONTREC font;
+        STYLESTATE state;
+        uint32_t restoreSet = 0;
+        const CFillStyle* const before = context.fill.Get();
+        EXPECT_EQ(SymApplyStyles(context, test.drawFlags, test.maskWord, restoreSet, state, &line,
+                                 nullptr, &fill, nullptr, &font),
+                  test.drawMask);
+        EXPECT_EQ(restoreSet, test.restoreSet);
+        EXPECT_EQ(context.fill.Get(), test.fill == Own ? &fill : before);
+        SymRestoreStyles(context, restoreSet, state);
+        EXPECT_EQ(context.fill.Get(), before);
+        EXPECT_TRUE(context.fill.IsOwned());
+        EXPECT_TRUE(IsColor(context.line->GetColor1(), GreRed));
+        EXPECT_EQ(context.requestedFont.height, 7);
+    }
+}
+
+TEST(StyleApplication, MissingStyles)
+{
+    const CStyledObject bare;
+    Context context;
+    const CLineStyle* const line = context.line.Get();
+    const CFillStyle* const fill = context.fill.Get();
+    {
+        const AppliedStyles styles(bare, context, 0, 0);
+        EXPECT_EQ(context.line.Get(), GreBlackHairline);
+        EXPECT_EQ(context.lineEnd.Get(), GreNoLineEnd);
+        EXPECT_EQ(context.fill.Get(), fill);
+        EXPECT_EQ(styles.GetDrawMask(), 0u);
+    }
+    {
+        const AppliedStyles styles(bare, context, DRAW_LINE_CONTEXT_COLOR, 0);
+        EXPECT_EQ(context.line.Get(), line);
+    }
+    EXPECT_EQ(context.line.Get(), line);
+}
+
+TEST(StyleApplication, SimplerAndRecolouredStyles)
+{
+    CTwoColorFill gradient(FILL_GRADIENT);
+    CStrokedLine wide;
+    wide.SetFill(gradient);
+    wide.penSize = {100, 100};
+    const struct {
+        uint32_t drawFlags;
+        uint32_t fillKind, lineKind, lineFillKind;
+        COLORVALUE fillColor, lineColor;
+    } cases[] = {
+        {0, FILL_GRADIENT, LINE_STROKED, FILL_GRADIENT, GreBlue, GreBlue},
+        {DRAW_FILL_SIMPLE, FILL_SOLID, LINE_STROKED, FILL_GRADIENT, GreBlue, GreBlue},
+        {DRAW_FILL_CONTEXT_COLOR, FILL_GRADIENT, LINE_STROKED, FILL_GRADIENT, GreRed, GreBlue},
+        {DRAW_LINE_SIMPLE, FILL_GRADIENT, LINE_SOLID, 0, GreBlue, GreBlue},
+        {DRAW_LINE_CONTEXT_COLOR, FILL_GRADIENT, LINE_STROKED, FILL_GRADIENT, GreBlue, GreRed},
+        {DRAW_SOLID_GRADIENT, FILL_SOLID, LINE_STROKED, FILL_SOLID, GreBlue, GreBlue},
+        {DRAW_SOLID_HATCH, FILL_GRADIENT, LINE_STROKED, FILL_GRADIENT, GreBlue, GreBlue},
+        // The line's own fill stays as soon as something is asked of the fill.
+        {DRAW_SOLID_GRADIENT | DRAW_FILL_CONTEXT_COLOR, FILL_SOLID, LINE_STROKED, FILL_GRADIENT,
+         GreBlue, GreBlue},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.drawFlags);
+        Context context;
+        STYLESTATE state;
+        uint32_t restoreSet = 0;
+        SymApplyStyles(context, test.drawFlags, 0, restoreSet, state, &wide, nullptr, &gradient,
+                       nullptr, nullptr);
+        EXPECT_EQ(context.fill->kind, test.fillKind);
+        EXPECT_TRUE(IsColor(context.fill->GetColor1(), test.fillColor));
+        ASSERT_EQ(context.line->kind, test.lineKind);
+        EXPECT_TRUE(IsColor(context.line->GetColor1(), test.lineColor));
+        if (test.lineKind == LINE_STROKED) {
+            EXPECT_EQ(static_cast<CStrokedLine&>(*context.line).fill->kind, test.lineFillKind);
+        }
+        SymRestoreStyles(context, restoreSet, state);
+        EXPECT_EQ(gradient.first.rgb.b, 255);
+        EXPECT_TRUE(IsColor(context.fill->GetColor1(), GreRed));
+    }
+}
+
+} // namespace
