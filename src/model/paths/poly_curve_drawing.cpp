@@ -90,7 +90,7 @@ bool CPolyCurveShape::AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_
         } else if (run.kind == RunKind::Bezier || !asBeziers) {
             GeoPointBufAppend(piece, part);
         } else if (run.kind == RunKind::BSpline) {
-            GeoBSplineBezier(piece, part, isClosed && part.size() == points.points.size());
+            GeoBSplineBezier(piece, part, false); // a ring closes by itself
         } else {
             GeoPolylineBezier(piece, part);
         }

@@ -3,7 +3,7 @@
 
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
-#include "model/shapes/line_shape.h"
+#include "geometry/points/rectangles.h"
 #include "model/shapes/path_device.h"
 #include "model/shapes/rect_shape.h"
 #include "model/shapes/stored_shapes.h"
@@ -47,6 +47,7 @@ TEST_F(CompoundPath, DrawsItsMembersAsOne)
     SHAPELIST outline;
     EXPECT_TRUE(path.AppendToShapeList(outline, false, 1));
     ASSERT_EQ(outline.shapes.size(), 2u);
+    EXPECT_EQ(GeoPointsBounds(outline.shapes[1].points), (RECT{20, 30, 30, 40}));
     RECT bounds;
     path.GetBounds(context, bounds, 0, 0);
     EXPECT_EQ(bounds, (RECT{0, 0, 100, 100}));
