@@ -4,6 +4,8 @@
 #include "engine/device/dc_state.h"
 #include "engine/device/device_probe.h"
 #include "engine/engine_settings.h"
+#include "engine/text/font_list.h"
+#include "engine/text/glyph_cache.h"
 #include "styles/basic/none_styles.h"
 #include "styles/basic/solid_fill.h"
 #include "styles/basic/solid_line.h"
@@ -25,6 +27,8 @@ constinit DEVICEINFO GreScreenInfo;
 HPALETTE GreEnginePalette;
 HDC GreMeasureDC;
 CDCState* GreMeasureState;
+const FONTLIST* GreFontList;
+CGlyphCache* GreGlyphCache;
 
 namespace
 {
@@ -89,7 +93,11 @@ public:
     {
         GreReadSettings();
         DescribeStockFonts();
+        FontSetDefaultFace(GreSettings.defaultFont);
+        GreGlyphCache = &glyphs;
+        GreFontList = &fonts;
         const HDC screen = GetDC(nullptr);
+        fonts = GreEnumScreenFonts(screen);
         GreScreenInfo = GreGetDeviceInfo(screen, DEVKIND_DISPLAY);
         GreMeasureDC = CreateCompatibleDC(screen);
         ReleaseDC(nullptr, screen);
@@ -106,6 +114,8 @@ public:
 
 private:
     SHAREDSTYLES styles;
+    FONTLIST fonts;
+    CGlyphCache glyphs;
     std::unique_ptr<CDCState> measureState;
 };
 

@@ -9,8 +9,10 @@
 class CDCState;
 class CEffectStyle;
 class CFillStyle;
+class CGlyphCache;
 class CLineEndStyle;
 class CLineStyle;
+struct FONTLIST;
 
 // Nested starts count; the last stop takes everything down.
 void GreEngineInit();
@@ -52,3 +54,5 @@ extern DEVICEINFO GreScreenInfo;
 extern HPALETTE GreEnginePalette; // null unless the screen has a palette
 extern HDC GreMeasureDC;          // measures text
 extern CDCState* GreMeasureState; // of GreMeasureDC
+extern const FONTLIST* GreFontList; // of the screen
+extern CGlyphCache* GreGlyphCache;

@@ -216,6 +216,7 @@ private:
     std::filesystem::path folder;
 };
 
-const TestFonts testFonts;
+// Other static objects may ask for fonts.
+__attribute__((init_priority(101))) const TestFonts testFonts;
 
 } // namespace

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <cstring>
 #include <memory>
+#include <string>
 
 class CChunkStream;
 class CDocStream;
@@ -71,3 +72,18 @@ struct GRETEXTMETRIC {
     int32_t overhang = 0, digitizedAspectX = 0, digitizedAspectY = 0;
     uint32_t trueTypeFlags = 0, emSize = 0, cellHeight = 0, fontAverageWidth = 0;
 };
+
+// The record that fonts are made from: every byte after the face's NUL is 0. Its height is that of
+// the em.
+LOGFONTA FontRecToLogFont(const FONTREC& font);
+
+// Vertical forms of double-byte faces have an "@" before their name. Puts it there or takes it
+// away; false: the name was right already.
+bool FontSetVerticalPrefix(char (&face)[FONTREC::kFaceSize], uint8_t charSet, bool vertical);
+bool TxtIsDbcsCharset(int32_t charSet); // whether its fonts have letters of two bytes
+bool FontFaceExists(const LOGFONTA& font);
+
+// What is drawn in place of faces that nobody has: "Arial" without a name. Set by the engine's
+// start.
+void FontSetDefaultFace(const std::string& face);
+void FontUseDefaultFace(FONTREC& font);

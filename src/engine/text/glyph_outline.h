@@ -1,0 +1,22 @@
+// Letters as outlines, for text that is drawn like any other shape.
+#pragma once
+
+#include "geometry/geometry_types.h"
+
+#include <cstdint>
+#include <span>
+
+class CRenderContext;
+
+// The letter in the context's font, at the requested size: contours from the top-left corner of its
+// cell, y downward, in model units; Bezier runs or polygons. They are turned by the font's
+// escapement unless the caller turns them; the advance never is. False: the font has no outline for
+// the letter, which may be a blank.
+bool GlyphGetOutline(const CRenderContext& context, uint32_t character, bool asBeziers,
+                     bool unrotated, POLYLIST& outline, SIZE& advance);
+
+// Appends the contours of a GGO_NATIVE outline, up to the first damaged one.
+void GlyphParseNative(std::span<const uint8_t> native, int32_t baseline, bool asBeziers,
+                      POLYLIST& outline);
+
+int32_t FixedToInt(int32_t fixed); // 16.16, half away from zero

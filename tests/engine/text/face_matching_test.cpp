@@ -1,0 +1,62 @@
+// Names of faces, and faces for fonts without one.
+#include "engine/text/face_matching.h"
+
+#include "engine/engine_start.h"
+#include "engine/text/font_list.h"
+#include "platform/test_fonts.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+constexpr uint8_t kFixedModern = uint8_t(FF_MODERN) | FIXED_PITCH;
+}
+
+TEST(FaceNames, TellVerticalForms)
+{
+    char face[32] = "Mincho";
+    EXPECT_FALSE(FontSetVerticalPrefix(face, ANSI_CHARSET, true));
+    EXPECT_TRUE(FontSetVerticalPrefix(face, SHIFTJIS_CHARSET, true));
+    EXPECT_STREQ(face, "@Mincho");
+    EXPECT_FALSE(FontSetVerticalPrefix(face, SHIFTJIS_CHARSET, true));
+    EXPECT_TRUE(FontSetVerticalPrefix(face, SHIFTJIS_CHARSET, false));
+    EXPECT_STREQ(face, "Mincho");
+    char longest[32] = "1234567890123456789012345678901";
+    FontSetVerticalPrefix(longest, SHIFTJIS_CHARSET, true);
+    EXPECT_STREQ(longest, "@123456789012345678901234567890");
+}
+
+TEST(FontList, KnowsInstalledFaces)
+{
+    const CGreStartCounter engine;
+    EXPECT_EQ(FontListFind(*GreFontList, kBoxFont), FONTTECH_TRUETYPE);
+    EXPECT_EQ(FontListFind(*GreFontList, "test boxes"), FONTTECH_UNKNOWN);
+}
+
+TEST(FaceMatching, FindsFacesByKind)
+{
+    char face[32];
+    EXPECT_TRUE(FontFaceForFamily(kFixedModern, ANSI_CHARSET, face));
+    EXPECT_STREQ(face, "Courier New");
+    EXPECT_TRUE(FontFaceForFamily(0, SYMBOL_CHARSET, face));
+    EXPECT_STREQ(face, kSymbolFont);
+    EXPECT_FALSE(FontFaceForFamily(0, SHIFTJIS_CHARSET, face));
+    EXPECT_STREQ(face, "");
+}
+
+TEST(FaceMatching, CompletesFonts)
+{
+    LOGFONTA font{};
+    font.lfHeight = -40;
+    font.lfPitchAndFamily = kFixedModern;
+    EXPECT_TRUE(FontMatchLogFont(GetDesktopWindow(), font));
+    EXPECT_STREQ(font.lfFaceName, "Courier New");
+    EXPECT_GT(font.lfHeight, 40);
+    EXPECT_EQ(font.lfWidth, 24);
+    EXPECT_EQ(font.lfWeight, FW_NORMAL);
+
+    LOGFONTA other{};
+    other.lfCharSet = SYMBOL_CHARSET;
+    other.lfPitchAndFamily = 0xFF;
+    EXPECT_FALSE(FontMatchLogFont(nullptr, other)) << "without a window only the list helps";
+}
