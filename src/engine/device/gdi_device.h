@@ -47,6 +47,11 @@ public:
     bool StretchRaster(const RECT& box, uint32_t rop, const CImageHolder& image,
                        const RECT& part) override;
     RECT GetClipBox() override;
+    bool TextOut(POINT position, std::span<const char> text, const int32_t* advances,
+                 const CFillStyle* background) override;
+    SIZE GetTextExtent(std::span<const char> text) override;
+    int GetTextFace(int size, char* face) override;
+    bool GetTextMetrics(GRETEXTMETRIC& metrics) override;
     bool StartDoc(const char* document, const char* output) override;
     bool StartPage() override;
     bool EndPage() override;

@@ -1,0 +1,37 @@
+// Texts that the device context draws and measures itself, in the font that font selection chose.
+#include "engine/device/dc_state.h"
+#include "engine/device/gdi_device.h"
+#include "engine/text/text_measure.h"
+#include "styles/basic/fill_style.h"
+
+bool CGdiDevice::TextOut(POINT position, std::span<const char> text, const int32_t* advances,
+                         const CFillStyle* background)
+{
+    if (!state || !font) return false;
+    if (fill && fill->kind == FILL_NONE) return true;
+    ApplyClipAndMode();
+    if (fill && fill->kind == FILL_SOLID) state->SetTextColor(ColorToColorRef(fill->GetColor1()));
+    const bool isOpaque = background && background->kind == FILL_SOLID;
+    if (isOpaque) state->SetBkColor(ColorToColorRef(background->GetColor1()));
+    state->SetBkMode(isOpaque ? OPAQUE : TRANSPARENT);
+    GreSelectFont(*state, *font);
+    return ExtTextOutA(GetDC(), position.x, position.y, 0, nullptr, text.data(),
+                       uint32_t(text.size()), advances);
+}
+
+SIZE CGdiDevice::GetTextExtent(std::span<const char> text)
+{
+    return state && font ? GreGetTextExtent(*state, *font, text) : SIZE{1, 1};
+}
+
+int CGdiDevice::GetTextFace(int size, char* face)
+{
+    if (!state || !font) return 0;
+    GreSelectFont(*state, *font);
+    return GetTextFaceA(GetDC(), size, face);
+}
+
+bool CGdiDevice::GetTextMetrics(GRETEXTMETRIC& metrics)
+{
+    return state && font && GreGetTextMetrics(*state, *font, metrics);
+}

@@ -1,0 +1,155 @@
+// From the font that a caller wants to the one that the device gets: its size in pixels, a face
+// that exists, and who draws it. Texts that follow each other in one face cost no search.
+#include "engine/engine_settings.h"
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "engine/text/face_matching.h"
+#include "engine/text/font_list.h"
+#include "engine/text/text_measure.h"
+#include "geometry/points/fixed_angles.h"
+#include "geometry/transforms/affine_matrix.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <utility>
+
+namespace
+{
+
+bool HasCaps(const CRenderContext& context, uint32_t caps)
+{
+    return context.GetDevice() && context.GetDevice()->info.caps & caps;
+}
+
+// Lines of vertical fonts run down the page.
+SIZE MapFontSize(const CRenderContext& context, const FONTREC& font, SIZE size, ANGLE10 angle)
+{
+    const bool isVertical = font.flags & FONT_VERTICAL && TxtIsDbcsCharset(font.charSet);
+    POINT vector{size.cx, size.cy};
+    if (isVertical) std::swap(vector.x, vector.y);
+    XformTransformVectors(GreGetTextMapping(context, angle), {&vector, 1});
+    if (isVertical) std::swap(vector.x, vector.y);
+    return {vector.x, vector.y};
+}
+
+bool HasSameFace(const FONTREC& a, const FONTREC& b)
+{
+    return std::strncmp(a.face, b.face, FONTREC::kFaceSize) == 0;
+}
+
+// Whether the device has the realised face in about the right size.
+bool IsFontOfDevice(const CRenderContext& context)
+{
+    const FONTREC& font = context.realisedFont;
+    if (!HasCaps(context, DEVCAPS_OWN_FONTS) ||
+        (font.escapement && !HasCaps(context, DEVCAPS_ROTATES_OWN_FONTS)))
+        return false;
+    GRETEXTMETRIC metrics;
+    if (!context.GetDevice()->GetTextMetrics(metrics)) return false;
+    const int64_t wanted = std::abs(int64_t(font.height));
+    const int64_t found = int64_t(metrics.height) - metrics.internalLeading;
+    char face[FONTREC::kFaceSize] = "";
+    return found <= wanted + 1 && found >= 3 * wanted / 4 &&
+           context.GetDevice()->GetTextFace(sizeof face, face) > 0 &&
+           std::strncmp(face, font.face, sizeof face) == 0;
+}
+
+void SubstituteFace(FONTREC& font)
+{
+    if (!TxtIsDbcsCharset(font.charSet)) return FontUseDefaultFace(font);
+    if (FontFaceExists(FontRecToLogFont(font))) return;
+    LOGFONTA other{};
+    other.lfCharSet = font.charSet;
+    other.lfPitchAndFamily = uint8_t(FIXED_PITCH) | FF_MODERN;
+    FontMatchLogFont(GetDesktopWindow(), other);
+    const bool hasPrefix = font.face[0] == '@';
+    std::memcpy(font.face, other.lfFaceName, sizeof font.face);
+    FontSetVerticalPrefix(font.face, font.charSet, hasPrefix);
+}
+
+struct FONTKIND {
+    FONTCLASS fontClass;
+    uint32_t caps; // of devices that draw such fonts
+};
+constexpr uint32_t kEveryDevice = ~0u;
+
+// What the realised font turns out to be.
+FONTKIND ClassifyFont(CRenderContext& context)
+{
+    context.textRoute = HasCaps(context, DEVCAPS_TEXT_METRICS) ? TEXT_BY_DEVICE : TEXT_AS_OUTLINES;
+    GRETEXTMETRIC metrics;
+    context.QueryTextMetrics(metrics, false);
+    if (metrics.flags & METRIC_TRUETYPE) return {FONT_TRUETYPE, DEVCAPS_DRAWS_TRUETYPE};
+    if (metrics.flags & METRIC_DEVICE) return {FONT_DEVICE, DEVCAPS_OWN_FONTS};
+    return {FONT_GDI, DEVCAPS_DRAWS_GDI_FONTS};
+}
+
+// The kind of a face that can be shown as it is; else another one takes its place.
+FONTKIND FindFont(CRenderContext& context, bool outlines)
+{
+    FONTREC& font = context.realisedFont;
+    const FONTTECH technology = FontListFind(*GreFontList, font.face);
+    if (technology == FONTTECH_TRUETYPE) return {FONT_TRUETYPE, DEVCAPS_DRAWS_TRUETYPE};
+    if (!outlines) {
+        const bool isVector = technology == FONTTECH_VECTOR;
+        if (isVector && HasCaps(context, DEVCAPS_DRAWS_GDI_FONTS))
+            return {FONT_GDI, DEVCAPS_DRAWS_GDI_FONTS};
+        if (!isVector && (GreSettings.dontFilterDeviceFonts || IsFontOfDevice(context)))
+            return {FONT_DEVICE, kEveryDevice};
+    }
+    SubstituteFace(font);
+    return ClassifyFont(context);
+}
+
+// In model units, so that a text keeps its proportions at every zoom.
+int32_t MeasureNaturalWidth(CRenderContext& context)
+{
+    GRETEXTMETRIC metrics;
+    context.QueryTextMetrics(metrics, false);
+    const bool isUnknown = context.fontClass == FONT_GDI && metrics.averageWidth == 1;
+    return isUnknown ? 0 : metrics.averageWidth;
+}
+
+} // namespace
+
+TEXTROUTE CRenderContext::SelectFont(bool outlines, ANGLE10 angle)
+{
+    if (device) device->font = &realisedFont;
+    FONTREC wanted = requestedFont;
+    const bool isMapped = IsInputInModelSpace() && !outlines;
+    if (isMapped) {
+        const SIZE size = MapFontSize(*this, wanted, {wanted.width, wanted.height}, angle);
+        if (wanted.width != 0) wanted.width = size.cx;
+        wanted.height = size.cy;
+    }
+    if (wanted.height == 0) return TEXT_NOTHING;
+    if (!outlines)
+        wanted.escapement = uint16_t((wanted.escapement + GeoAngleNormalize(angle)) % 3600);
+
+    const bool isKnown = textRoute != TEXT_NOT_SELECTED;
+    const bool keepsFace =
+        isKnown && HasSameFace(searchedFont, wanted) &&
+        (outlines ? fontClass == FONT_TRUETYPE
+                  : fontClass != FONT_DEVICE ||
+                        (wanted.escapement && HasCaps(*this, DEVCAPS_ROTATES_OWN_FONTS)));
+    if (keepsFace) {
+        realisedFont.width = wanted.width;
+        realisedFont.height = wanted.height;
+        realisedFont.weight = wanted.weight;
+        realisedFont.escapement = wanted.escapement;
+        realisedFont.flags = wanted.flags;
+    } else if (isKnown && !outlines && realisedFont == wanted) {
+        return TEXTROUTE(textRoute);
+    } else {
+        realisedFont = searchedFont = wanted;
+        const FONTKIND kind = FindFont(*this, outlines);
+        fontClass = kind.fontClass;
+        textRoute = HasCaps(*this, kind.caps) ? TEXT_BY_DEVICE : TEXT_AS_OUTLINES;
+    }
+    if (device && !outlines && wanted.width == 0) {
+        const SIZE natural{MeasureNaturalWidth(*this), 0};
+        realisedFont.width =
+            isMapped ? MapFontSize(*this, realisedFont, natural, angle).cx : natural.cx;
+    }
+    return TEXTROUTE(textRoute);
+}

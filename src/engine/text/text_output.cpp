@@ -1,0 +1,315 @@
+// Texts reach a device as letters that it draws itself, or as outlines that are filled and stroked
+// like any other shape. Both stand in the same places.
+#include "engine/draw_record.h"
+#include "engine/engine_settings.h"
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "engine/text/glyph_outline.h"
+#include "engine/text/text_measure.h"
+#include "engine/value_guard.h"
+#include "geometry/points/fixed_angles.h"
+#include "geometry/points/polygon_list.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/points/rounding.h"
+#include "geometry/shapes/shape_list.h"
+#include "geometry/transforms/affine_matrix.h"
+
+#include <array>
+#include <utility>
+
+namespace
+{
+
+using BOXCORNERS = std::array<POINT, 4>;
+
+LINEARMATRIX TurnBy(uint16_t escapement)
+{
+    LINEARMATRIX turn;
+    if (escapement) XformLinearRotate(turn, GeoAngleToRadians(ANGLE10(escapement % 3600)));
+    return turn;
+}
+
+POINT Sum(POINT a, POINT b)
+{
+    return {GeoSaturate(int64_t(a.x) + b.x), GeoSaturate(int64_t(a.y) + b.y)};
+}
+
+BOXCORNERS TurnedBox(POINT origin, SIZE size, const LINEARMATRIX& turn)
+{
+    std::array<POINT, 2> sides{{{size.cx, 0}, {0, size.cy}}};
+    XformTransformVectors(turn, sides);
+    const POINT end = Sum(origin, sides[0]);
+    return {origin, end, Sum(end, sides[1]), Sum(origin, sides[1])};
+}
+
+// The letters of one line as closed shapes in model units.
+class OutlineWalk
+{
+public:
+    OutlineWalk(const CRenderContext& context, POINT pen, std::span<const char> text,
+                const int32_t* advances, bool asBeziers, bool unrotated)
+        : context(context), asBeziers(asBeziers), unrotated(unrotated),
+          doubleByte(TxtIsDbcsCharset(context.realisedFont.charSet)),
+          turn(TurnBy(unrotated ? 0 : context.requestedFont.escapement)), pen(pen), text(text),
+          advances(advances)
+    {
+    }
+
+    bool IsDone() const { return text.empty(); }
+
+    // Appends the next letter's contours, none for a blank, and moves the pen on. Answers the
+    // letter's cell.
+    BOXCORNERS TakeLetter(SHAPELIST& shapes)
+    {
+        const size_t before = text.size();
+        const uint32_t letter = GreTakeLetter(text, doubleByte);
+        SIZE cell;
+        GlyphGetOutline(context, letter, asBeziers, unrotated, outline, cell);
+        uint32_t isFirst = true;
+        for (POINTLIST& contour : outline.polygons) {
+            if (contour.points.empty()) continue;
+            SHAPEREC& shape = shapes.shapes.emplace_back();
+            shape.kind = asBeziers ? SHAPE_BEZIER : SHAPE_POLYLINE;
+            shape.degree = 3;
+            shape.closed = true;
+            shape.groupStart = std::exchange(isFirst, false);
+            shape.points = std::move(contour.points);
+            for (POINT& point : shape.points)
+                point = Sum(point, pen);
+        }
+        if (advances) {
+            int64_t width = 0;
+            for (size_t bytes = before - text.size(); bytes > 0; --bytes)
+                width += *advances++;
+            cell.cx = GeoSaturate(width);
+        }
+        const BOXCORNERS corners = TurnedBox(pen, cell, turn);
+        pen = corners[1];
+        return corners;
+    }
+
+private:
+    const CRenderContext& context;
+    const bool asBeziers, unrotated, doubleByte;
+    const LINEARMATRIX turn;
+    POINT pen;
+    std::span<const char> text;
+    const int32_t* advances; // one for each byte, or null for the font's own
+    POLYLIST outline;
+};
+
+// The lines of a text, each one line height below the one before. The height is measured when there
+// is a second line.
+class LineWalk
+{
+public:
+    LineWalk(CRenderContext& context, POINT position, std::span<const char> text,
+             const int32_t* advances)
+        : pen(position), advances(advances), context(context), rest(text),
+          doubleByte(TxtIsDbcsCharset(context.requestedFont.charSet))
+    {
+    }
+
+    bool Next() // lines without letters are passed over
+    {
+        while (!rest.empty()) {
+            if (next > 0) MoveDown();
+            size_t length;
+            GreNextTextLine(rest, doubleByte, length, next);
+            line = rest.first(length);
+            rest = rest.subspan(next);
+            if (length > 0) return true;
+        }
+        return false;
+    }
+
+    std::span<const char> line;
+    POINT pen;
+    const int32_t* advances;
+
+private:
+    void MoveDown()
+    {
+        if (lineHeight < 0) {
+            GRETEXTMETRIC metrics;
+            context.QueryTextMetrics(metrics, false);
+            lineHeight = metrics.height + metrics.externalLeading;
+        }
+        pen.y = GeoSaturate(int64_t(pen.y) + lineHeight);
+        if (advances) advances += next;
+    }
+
+    CRenderContext& context;
+    std::span<const char> rest;
+    const bool doubleByte;
+    size_t next = 0; // bytes of the line before, with its end
+    int32_t lineHeight = -1;
+};
+
+// Rounding the sums keeps errors from adding up along the line.
+std::vector<int32_t> MapAdvances(std::span<const int32_t> advances, const LINEARMATRIX& mapping)
+{
+    std::vector<int32_t> mapped;
+    mapped.reserve(advances.size());
+    int64_t sum = 0, before = 0;
+    for (const int32_t advance : advances) {
+        sum += advance;
+        const int32_t end = GeoRound(double(sum) * mapping.a);
+        mapped.push_back(GeoSaturate(end - std::exchange(before, end)));
+    }
+    return mapped;
+}
+
+// ---- who draws the text ----
+
+// `angle` becomes that of a view that only turns.
+bool NeedsOutlines(const CRenderContext& context, ANGLE10& angle)
+{
+    if (context.IsRecordingPath() || context.GetClipper() || context.HasMeshes()) return true;
+    const uint32_t view = XformClassifyEx(context.GetModelToDevice(), angle);
+    if (view != XFORMEX_ROTATION) angle = 0;
+    return view > XFORMEX_ROTATION || context.effect->kind != EFFECT_NONE ||
+           context.GetDevice()->CanDrawNatively(context.fill.Get(), context.line.Get(), true) !=
+               (NATIVE_FILL | NATIVE_LINE);
+}
+
+bool IsPrinting(const CRenderContext& context)
+{
+    return context.kind == RC_DC && context.GetDevice()->info.kind == DEVKIND_PRINTER &&
+           context.requestedFont.technology != FONTTECH_RASTER &&
+           (context.outputFlags & (OUTPUT_ON | OUTPUT_BOUNDS)) == OUTPUT_ON;
+}
+
+// Printers cut letters at the edge of their page whole.
+bool CrossesPageEdge(CRenderContext& context, POINT position, std::span<const char> text,
+                     const int32_t* advances)
+{
+    const DEVICEINFO& info = context.GetDevice()->info;
+    const RECT page{0, 0, info.horzRes, info.vertRes};
+    const ValueGuard flags(context.outputFlags, (context.outputFlags & ~OUTPUT_ON) | OUTPUT_BOUNDS);
+    context.DrawText(position, text, advances, nullptr, false);
+    const RECT box = context.GetBoundsInDevice();
+    context.bounds = kEmptyRect;
+    RECT all, common;
+    GeoUnionRect(box, page, all);
+    return !(all == page) && GeoIntersectRect(box, page, common);
+}
+
+// Printers may show letters in their own pure colours only.
+bool HasMixedColor(const CFillStyle& fill)
+{
+    if (fill.kind != FILL_SOLID) return false;
+    const COLORREF color = ColorToColorRef(fill.GetColor1());
+    const auto isPure = [color](int shift) {
+        const uint32_t part = color >> shift & 0xFF;
+        return part == 0 || part == 0xFF;
+    };
+    return color >> 24 != 0 || !isPure(0) || !isPure(8) || !isPure(16);
+}
+
+} // namespace
+
+bool CRenderContext::DrawText(POINT position, std::span<const char> text, const int32_t* advances,
+                              const CFillStyle* background, bool unrotated)
+{
+    bounds = kEmptyRect;
+    FontSetVerticalPrefix(requestedFont.face, requestedFont.charSet,
+                          requestedFont.flags & FONT_VERTICAL);
+    if (!device || !(outputFlags & (OUTPUT_ON | OUTPUT_BOUNDS)) || text.empty()) return true;
+
+    ANGLE10 angle = 0;
+    bool outlines = NeedsOutlines(*this, angle);
+    if (!outlines && IsPrinting(*this)) {
+        outlines = (GreSettings.pclBorderTextAsCurves &&
+                    CrossesPageEdge(*this, position, text, advances)) ||
+                   (GreSettings.printColorTextAsCurves && HasMixedColor(*fill));
+    }
+    const TEXTROUTE route = SelectFont(outlines, angle);
+    if (route == TEXT_NOTHING) return true;
+    outlines |= route == TEXT_AS_OUTLINES;
+
+    if (!outlines) {
+        DRAWREC record;
+        record.fill = fill.Get();
+        record.line = line.Get();
+        HandStylesToDevice(record);
+    }
+    const LINEARMATRIX mapping = GreGetTextMapping(*this, angle);
+    bool drawn = true;
+    for (LineWalk lines(*this, position, text, advances); lines.Next();) {
+        if (outlines) {
+            drawn = DrawTextOutlines(lines.pen, lines.line, lines.advances, unrotated);
+            continue;
+        }
+        POINT start = lines.pen;
+        const int32_t* deviceAdvances = lines.advances;
+        std::vector<int32_t> mapped;
+        if (IsInputInModelSpace()) {
+            CoordMapModelToDevicePoint(*this, start);
+            if (lines.advances) {
+                mapped = MapAdvances({lines.advances, lines.line.size()}, mapping);
+                deviceAdvances = mapped.data();
+            }
+        }
+        drawn = DrawDeviceText(start, lines.line, deviceAdvances, background);
+    }
+    return drawn;
+}
+
+bool CRenderContext::DrawDeviceText(POINT position, std::span<const char> text,
+                                    const int32_t* advances, const CFillStyle* background)
+{
+    if (outputFlags & OUTPUT_BOUNDS) {
+        const SIZE extent = device->GetTextExtent(text);
+        POINT corner{extent.cx, extent.cy};
+        if (advances) {
+            int64_t width = 0;
+            for (size_t i = 0; i < text.size(); ++i)
+                width += advances[i];
+            corner.x = GeoSaturate(width);
+        }
+        POINT origin = position;
+        XformInverseTransformVectors(GetPageToDevice(), {&corner, 1});
+        XformInverseTransformPoints(GetPageToDevice(), {&origin, 1});
+        GeoBoundsAddPoints(
+            bounds, TurnedBox(origin, {corner.x, corner.y}, TurnBy(realisedFont.escapement)));
+    }
+    if (outputFlags & OUTPUT_ON) device->TextOut(position, text, advances, background);
+    return true;
+}
+
+bool CRenderContext::DrawTextOutlines(POINT position, std::span<const char> text,
+                                      const int32_t* advances, bool unrotated)
+{
+    RECT textBounds = bounds;
+    bool drawn = true;
+    SHAPELIST letter;
+    for (OutlineWalk walk(*this, position, text, advances, true, unrotated);
+         drawn && !walk.IsDone(); letter.shapes.clear()) {
+        BOXCORNERS cell = walk.TakeLetter(letter);
+        if (!letter.shapes.empty()) {
+            drawn = DrawShapes(letter);
+            GeoUnionRect(RECT(textBounds), bounds, textBounds);
+        } else if (outputFlags & OUTPUT_BOUNDS) {
+            if (IsInputInModelSpace()) CoordMapModelToPage(*this, cell);
+            GeoBoundsAddPoints(textBounds, cell);
+        }
+    }
+    bounds = textBounds;
+    return drawn;
+}
+
+bool CRenderContext::TextToShapes(SHAPELIST& out, POINT origin, std::span<const char> text,
+                                  const int32_t* advances, bool asBeziers, bool unrotated)
+{
+    if (text.empty() || SelectFont(true, 0) == TEXT_NOTHING) return true;
+    for (LineWalk lines(*this, origin, text, advances); lines.Next();) {
+        const size_t before = out.shapes.size();
+        OutlineWalk walk(*this, lines.pen, lines.line, lines.advances, asBeziers, unrotated);
+        while (!walk.IsDone())
+            walk.TakeLetter(out);
+        for (size_t i = before; i < out.shapes.size(); ++i)
+            CoordMapModelToPage(*this, out.shapes[i].points);
+    }
+    return true;
+}

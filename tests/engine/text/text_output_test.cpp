@@ -1,0 +1,267 @@
+// Texts on device contexts: the same letters in the same places, whoever draws them.
+#include "engine/engine_settings.h"
+#include "engine/text/text_measure.h"
+#include "engine/value_guard.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "platform/selected_font.h"
+#include "styles/basic/solid_line.h"
+#include "text_canvas.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace
+{
+
+const CGreStartCounter engine;
+
+AFFINEMATRIX Turn(double degrees, POINT centre)
+{
+    AFFINEMATRIX matrix;
+    XformRotateAbout(matrix, {double(centre.x), double(centre.y)}, degrees * M_PI / 180);
+    return matrix;
+}
+
+bool IsNear(const RECT& a, const RECT& b)
+{
+    return std::abs(a.left - b.left) <= 1 && std::abs(a.top - b.top) <= 1 &&
+           std::abs(a.right - b.right) <= 1 && std::abs(a.bottom - b.bottom) <= 1;
+}
+
+// Tells who drew a text.
+class CPrinterLog : public COutputDevice
+{
+public:
+    explicit CPrinterLog(std::string& log) : log(log)
+    {
+        info.kind = DEVKIND_PRINTER;
+        info.horzRes = info.vertRes = 100;
+        info.caps = DEVCAPS_TEXT_METRICS | DEVCAPS_DRAWS_TRUETYPE;
+    }
+    uint32_t CanDrawNatively(const CFillStyle*, const CLineStyle*, bool) override
+    {
+        return NATIVE_FILL | NATIVE_LINE;
+    }
+    bool DrawShapes(const SHAPELIST&) override
+    {
+        log += "outlines ";
+        return true;
+    }
+    bool TextOut(POINT, std::span<const char>, const int32_t*, const CFillStyle*) override
+    {
+        log += "text ";
+        return true;
+    }
+    SIZE GetTextExtent(std::span<const char> text) override
+    {
+        return GreGetTextExtent(*GreMeasureState, *font, text);
+    }
+    bool GetTextMetrics(GRETEXTMETRIC& metrics) override
+    {
+        return GreGetTextMetrics(*GreMeasureState, *font, metrics);
+    }
+
+    std::string& log;
+};
+
+} // namespace
+
+TEST(TextOutput, DrawsWhatTheDeviceWould)
+{
+    const Canvas expected(200, 40);
+    {
+        const SelectedFont font(expected.dc, FontRecord("Arial", -20));
+        SetBkMode(expected.dc, TRANSPARENT);
+        SetTextColor(expected.dc, RGB(255, 0, 0));
+        ExtTextOutA(expected.dc, 10, 5, 0, nullptr, "Small letters", 13, nullptr);
+    }
+    TextCanvas canvas(200, 40);
+    canvas.context.SetResolution(25400);
+    canvas.context.requestedFont = MakeFont("Arial", 25400 * 20 / 96);
+    canvas.Draw({25400 * 10 / 96, 25400 * 5 / 96}, "Small letters");
+    EXPECT_EQ(canvas.canvas.Picture(), expected.Picture());
+}
+
+TEST(TextOutput, DrawsTheSameLettersAsOutlines)
+{
+    const std::string picture = ".......\n.rr....\n.rr.r..\n.rr.r..\n....r..\n";
+    TextCanvas device(7, 5), outlines(7, 5);
+    device.Draw({1, 0}, "Ag");
+    outlines.DrawAsOutlines({1, 0}, "Ag");
+    EXPECT_EQ(device.canvas.Picture(), picture);
+    EXPECT_EQ(outlines.canvas.Picture(), picture);
+}
+
+TEST(TextOutput, StandsInPlaceHoweverItIsTurned)
+{
+    const struct {
+        double view;
+        uint16_t escapement;
+    } cases[] = {{0, 0}, {90, 0}, {180, 0}, {270, 0}, {0, 900}, {0, 300}, {90, 2700}, {30, 450}};
+    for (const auto& [view, escapement] : cases) {
+        SCOPED_TRACE(testing::Message() << view << " degrees, escapement " << escapement);
+        TextCanvas device(200, 200), outlines(200, 200);
+        for (TextCanvas* canvas : {&device, &outlines}) {
+            canvas->context.PushTransform(Turn(view, {100, 100}));
+            canvas->context.requestedFont = MakeFont("Arial", 40);
+            canvas->context.requestedFont.escapement = escapement;
+        }
+        const int32_t advances[] = {30, 35, 25};
+        device.Draw({100, 100}, "Big", advances);
+        outlines.DrawAsOutlines({100, 100}, "Big", advances);
+        const RECT a = device.GetInkBox(), b = outlines.GetInkBox();
+        EXPECT_TRUE(IsNear(a, b)) << a.left << ' ' << a.top << ' ' << a.right << ' ' << a.bottom
+                                  << " | " << b.left << ' ' << b.top << ' ' << b.right << ' '
+                                  << b.bottom;
+        EXPECT_GT(a.right - a.left, 30);
+    }
+}
+
+TEST(TextOutput, MirrorsAndSlantsLetters)
+{
+    TextCanvas mirrored(8, 5), slanted(16, 10);
+    mirrored.context.PushTransform(AFFINEMATRIX{-1, 0, 0, 1, 7, 0});
+    mirrored.Draw({0, 0}, "Ag");
+    EXPECT_EQ(mirrored.canvas.Picture(), "........\n"
+                                         ".....rr.\n"
+                                         "...r.rr.\n"
+                                         "...r.rr.\n"
+                                         "...r....\n");
+    slanted.context.PushTransform(AFFINEMATRIX{1, 0, -1, 1, 10, 0});
+    slanted.context.requestedFont.height = 8;
+    slanted.Draw({0, 0}, "A");
+    EXPECT_EQ(slanted.canvas.Picture(), "................\n"
+                                        "................\n"
+                                        "........rrrr....\n"
+                                        ".......rrrr.....\n"
+                                        "......rrrr......\n"
+                                        ".....rrrr.......\n"
+                                        "....rrrr........\n"
+                                        "...rrrr.........\n"
+                                        "................\n"
+                                        "................\n");
+}
+
+TEST(TextOutput, BreaksLines)
+{
+    TextCanvas canvas(6, 16);
+    canvas.Draw({1, 0}, {"\r\nA\r\r\ng\0A", 9});
+    EXPECT_EQ(canvas.canvas.Picture(), "......\n"
+                                       "......\n"
+                                       "......\n"
+                                       "......\n"
+                                       "......\n"
+                                       "......\n"
+                                       ".rr...\n"
+                                       ".rr...\n"
+                                       ".rr...\n"
+                                       "......\n"
+                                       "......\n"
+                                       "......\n"
+                                       ".r....\n"
+                                       ".r....\n"
+                                       ".r....\n"
+                                       "......\n");
+}
+
+TEST(TextOutput, RoundsAdvancesOnlyOnce)
+{
+    TextCanvas canvas(20, 5);
+    canvas.context.SetDeviceMatrix({0.5, 0, 0, 0.5, 0, 0});
+    canvas.context.requestedFont.height = 8;
+    const int32_t advances[] = {7, 7, 7, 7, 7};
+    canvas.Draw({0, 0}, "ggggg", advances);
+    EXPECT_EQ(canvas.canvas.Picture(), "....................\n"
+                                       "....................\n"
+                                       "r...r..r...r..r.....\n"
+                                       "r...r..r...r..r.....\n"
+                                       "r...r..r...r..r.....\n");
+}
+
+TEST(TextOutput, MeasuresWhatItDraws)
+{
+    for (const bool asOutlines : {false, true}) {
+        SCOPED_TRACE(asOutlines);
+        TextCanvas canvas(10, 10);
+        CSolidLine blue(0, GreBlue);
+        if (asOutlines) canvas.context.SetLineStyle(&blue, false);
+        canvas.context.outputFlags = OUTPUT_BOUNDS;
+        canvas.context.requestedFont.height = 400;
+        canvas.context.PushTransform(AFFINEMATRIX{2, 0, 0, 2, 0, 0});
+        canvas.Draw({100, 100}, "A \r\nA");
+        const RECT box = canvas.context.bounds;
+        EXPECT_EQ(box, (RECT{200, 200, 1000, asOutlines ? 2000 : 2200}));
+        EXPECT_EQ(canvas.GetInkBox(), kEmptyRect);
+    }
+}
+
+TEST(TextOutput, PaintsTheBackgroundOfItsCells)
+{
+    TextCanvas canvas(7, 6);
+    const CSolidFill blue(GreBlue);
+    canvas.context.DrawText({1, 0}, std::string_view("A"), nullptr, &blue, false);
+    EXPECT_EQ(canvas.canvas.Picture(), ".bbb...\n"
+                                       ".rrb...\n"
+                                       ".rrb...\n"
+                                       ".rrb...\n"
+                                       ".bbb...\n"
+                                       ".......\n");
+    canvas.context.SetFillStyle(GreNoFill, false);
+    canvas.Draw({3, 0}, "A");
+    EXPECT_EQ(canvas.canvas.Picture(), ".bbb...\n"
+                                       ".rrb...\n"
+                                       ".rrb...\n"
+                                       ".rrb...\n"
+                                       ".bbb...\n"
+                                       ".......\n");
+}
+
+TEST(TextOutput, GivesOutlinesAsShapes)
+{
+    TextCanvas canvas(1, 1);
+    canvas.context.PushTransform(AFFINEMATRIX{1, 0, 0, 1, 1000, 0});
+    canvas.context.requestedFont.escapement = 900;
+    SHAPELIST shapes;
+    canvas.context.TextToShapes(shapes, {0, 50}, std::string_view("Ag"), nullptr, false, false);
+    ASSERT_EQ(shapes.shapes.size(), 2u);
+    RECT first = kEmptyRect, second = kEmptyRect;
+    GeoBoundsAddPoints(first, shapes.shapes[0].points);
+    GeoBoundsAddPoints(second, shapes.shapes[1].points);
+    EXPECT_EQ(first, (RECT{1001, 48, 1004, 50}));
+    EXPECT_EQ(second, (RECT{1002, 46, 1005, 47}));
+    EXPECT_EQ(shapes.shapes[1].groupStart, 1u);
+}
+
+TEST(TextOutput, PrintsAsOutlinesWherePrintersFail)
+{
+    COLORVALUE mixed;
+    ColorFromColorRef(mixed, RGB(128, 0, 0));
+    const struct {
+        const char* what;
+        POINT position;
+        COLORVALUE color;
+        bool borderSetting, colorSetting;
+        const char* log;
+    } cases[] = {
+        {"inside", {10, 10}, mixed, true, false, "text "},
+        {"across the edge", {95, 10}, GreRed, true, true, "outlines outlines "},
+        {"across the edge, not asked for", {95, 10}, GreRed, false, true, "text "},
+        {"beside the page", {200, 10}, GreRed, true, true, "text "},
+        {"in a mixed colour", {10, 10}, mixed, true, true, "outlines outlines "},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.what);
+        const ValueGuard border(GreSettings.pclBorderTextAsCurves, test.borderSetting);
+        const ValueGuard color(GreSettings.printColorTextAsCurves, test.colorSetting);
+        std::string log;
+        CSolidFill fill(test.color);
+        CRenderContext context(RC_DC);
+        context.AttachDevice(std::make_unique<CPrinterLog>(log).release());
+        context.SetLineStyle(GreNoLine, false);
+        context.SetFillStyle(&fill, false);
+        context.SetFontRecord(MakeFont(kBoxFont, 8));
+        context.DrawText(test.position, std::string_view("Ag"), nullptr, nullptr, false);
+        EXPECT_EQ(log, test.log);
+    }
+}
