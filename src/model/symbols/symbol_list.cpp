@@ -82,7 +82,6 @@ void CSymbolList::Link(Node* node, Node* previous, Node* next)
     (previous ? previous->next : head) = node;
     (next ? next->previous : tail) = node;
     ++count;
-    ++changes;
 }
 
 void CSymbolList::Unlink(Node* node)
@@ -90,7 +89,6 @@ void CSymbolList::Unlink(Node* node)
     (node->previous ? node->previous->next : head) = node->next;
     (node->next ? node->next->previous : tail) = node->previous;
     --count;
-    ++changes;
 }
 
 CSymbolList::Position CSymbolList::InsertBefore(Position position, CSymbol* symbol)
@@ -111,8 +109,10 @@ CSymbolList::Position CSymbolList::InsertAfter(Position position, CSymbol* symbo
 
 void CSymbolList::Remove(Position position)
 {
+    std::unique_ptr<Node> node(position);
     Unlink(position);
-    const std::unique_ptr<Node> removed(position);
+    node->symbol.Release();
+    if (keepers > 0) removed.push_back(std::move(node));
 }
 
 void CSymbolList::RemoveAll()

@@ -4,6 +4,9 @@
 
 #include "model/symbols/symbol.h"
 
+#include <memory>
+#include <vector>
+
 class CSymbolList
 {
 public:
@@ -32,9 +35,22 @@ public:
     void MoveBefore(Position moved, Position position); // null position: to the head
     void MoveAfter(Position moved, Position position);  // null position: to the tail
 
-    // Rises with every insertion, removal and change of place: a walk that calls the host looks
-    // whether the list is still the one it started on.
-    uint32_t GetChangeCount() const { return changes; }
+    // While a guard lives, nodes that are removed stay where they are, but hold no symbol any more:
+    // for walks that call the host, which may remove what it likes.
+    class KeepNodes
+    {
+    public:
+        explicit KeepNodes(CSymbolList& list) : list(list) { ++list.keepers; }
+        ~KeepNodes()
+        {
+            if (--list.keepers == 0) list.removed.clear();
+        }
+        KeepNodes(const KeepNodes&) = delete;
+        KeepNodes& operator=(const KeepNodes&) = delete;
+
+    private:
+        CSymbolList& list;
+    };
 
     bool Draw(CRenderContext& context, uint32_t drawFlags);
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawFlags);
@@ -53,5 +69,6 @@ private:
     Node* head = nullptr;
     Node* tail = nullptr;
     uint32_t count = 0;
-    uint32_t changes = 0;
+    uint32_t keepers = 0;
+    std::vector<std::unique_ptr<Node>> removed; // while somebody keeps them
 };

@@ -1,0 +1,81 @@
+// Start, end, and the register of drawings.
+#include "api/application.h"
+
+#include "model/creators.h"
+#include "storage/services/hook_registry.h"
+
+namespace
+{
+
+constexpr uint32_t kUnitsPerInch = 25400;
+
+// Thumbnails stay the bytes that they were in the file.
+std::unique_ptr<CContentObject> ApiCreateThumbnailSet(CDocStream&, uint32_t)
+{
+    return std::make_unique<CContentObject>(CONTENT_THUMBNAILS);
+}
+
+} // namespace
+
+DRAWINGVIEW::DRAWINGVIEW() : context("display", nullptr, nullptr, nullptr)
+{
+    context.SetResolution(kUnitsPerInch);
+}
+
+CDrawingApp::HookLifetime::HookLifetime()
+{
+    HOOKCONTEXT& context = *HookCreateContext();
+    SymRegisterCreators(context);
+    HookRegister<ContentCreator>(HOOK_THUMBNAILS_CREATE, ApiCreateThumbnailSet);
+    HookRegister<ContentCreator>(HOOK_THUMBNAILS_CREATE_RECORD, ApiCreateThumbnailSet);
+}
+
+CDrawingApp::HookLifetime::~HookLifetime()
+{
+    HookDestroyContext();
+}
+
+CDrawingApp::CDrawingApp() : screen("display", nullptr, nullptr, nullptr)
+{
+    screen.SetResolution(kUnitsPerInch);
+    HookSetRenderContext(&screen);
+}
+
+CDrawingApp::~CDrawingApp()
+{
+    drawings.clear();
+    HookSetRenderContext(nullptr);
+}
+
+CDrawingApp* CDrawingApp::Get()
+{
+    static CDrawingApp application;
+    return &application;
+}
+
+void CDrawingApp::Register(std::unique_ptr<CDrawingDoc> drawing)
+{
+    const CDrawingDoc* const key = drawing.get();
+    drawings[key] = {std::move(drawing), std::make_unique<DRAWINGVIEW>()};
+}
+
+DRAWINGVIEW* CDrawingApp::LookupView(const CDrawingDoc* drawing)
+{
+    const auto found = drawings.find(drawing);
+    return found == drawings.end() ? nullptr : found->second.view.get();
+}
+
+bool CDrawingApp::Free(const CDrawingDoc* drawing)
+{
+    const auto found = drawings.find(drawing);
+    if (found == drawings.end() || drawing->contents.GetCount() == 0) return false;
+    drawings.erase(found);
+    return true;
+}
+
+bool CDrawingApp::FreeAll()
+{
+    const bool hadSome = !drawings.empty();
+    drawings.clear();
+    return hadSome;
+}

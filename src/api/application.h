@@ -1,0 +1,53 @@
+// The library's life: the first exported call starts everything in one order, unloading ends it in
+// the other. Drawings go before what they are measured with.
+#pragma once
+
+#include "engine/dc_render_context.h"
+#include "engine/engine_start.h"
+#include "storage/document/drawing_document.h"
+
+#include <memory>
+#include <unordered_map>
+
+// How a drawing was shown last. Points and rectangles of the host are in pixels of that view.
+struct DRAWINGVIEW {
+    DRAWINGVIEW();
+
+    double scale = 100.0;     // percent
+    POINT offset{0, 0};       // document units
+    CDCRenderContext context; // on the display, with the world matrix of the last DrawPage
+};
+
+class CDrawingApp
+{
+public:
+    // Null when the library could not start: then every exported function fails.
+    static CDrawingApp* Get();
+
+    CDrawingApp(const CDrawingApp&) = delete;
+    CDrawingApp& operator=(const CDrawingApp&) = delete;
+
+    // The drawings that the host holds.
+    void Register(std::unique_ptr<CDrawingDoc> drawing);
+    DRAWINGVIEW* LookupView(const CDrawingDoc* drawing); // null: not registered
+    bool Free(const CDrawingDoc* drawing); // false: not registered, or without content
+    bool FreeAll();                        // false: there was none
+
+private:
+    CDrawingApp();
+    ~CDrawingApp();
+
+    struct HookLifetime {
+        HookLifetime();
+        ~HookLifetime();
+    };
+    struct ENTRY {
+        std::unique_ptr<CDrawingDoc> drawing;
+        std::unique_ptr<DRAWINGVIEW> view;
+    };
+
+    CGreStartCounter engine;
+    HookLifetime hooks;
+    CDCRenderContext screen; // measures what has no context of its own
+    std::unordered_map<const CDrawingDoc*, ENTRY> drawings;
+};

@@ -1,0 +1,137 @@
+// Pages, layers and symbols onto the host's device contexts.
+#include "api/current_choice.h"
+#include "api/view_transform.h"
+#include "engine/engine_start.h"
+
+namespace
+{
+
+// Outlines in the context's hairline, embedded objects as outlines.
+constexpr uint32_t DRAWFLAGS_WIREFRAME = 0x3E3F;
+constexpr uint32_t kClipPath = PATH_FILLED | PATH_OWN_FIGURES;
+
+constexpr uint32_t DrawFlagsOf(uint32_t options)
+{
+    return options & DRAWOPTION_OWN_STYLES ? 0 : DRAWFLAGS_WIREFRAME;
+}
+
+// A rectangle in pixels of the device, in the units that the context takes.
+RECT FromDevice(const CRenderContext& context, RECT box)
+{
+    CoordMapDeviceToModelRect(context, box);
+    return box;
+}
+
+void PaintBackground(CRenderContext& context, const RECT& target, const CPage& page,
+                     const CPage* background)
+{
+    CFillStyle* fill = page.GetStyle3();
+    if ((!fill || fill->kind == FILL_NONE) && background) fill = background->GetStyle3();
+    context.SetFillStyle(fill ? fill : GreNoFill, false);
+    context.SetLineStyle(GreNoLine, false);
+    context.DrawRect(FromDevice(context, target));
+}
+
+bool DrawCurrentLayer(HDRAWING drawing, HDC dc, const RECT& target, uint32_t options,
+                      bool drawHidden)
+{
+    CLayer* layer = ApiGetCurrentLayer(drawing);
+    DRAWINGVIEW* view = ApiLookupView(drawing);
+    if (!layer || !view || !(layer->IsVisible() || drawHidden)) return false;
+    HostContext context(dc);
+    if (!context) return false;
+    context->SetWorldMatrix(ApiComputeViewMatrix(*view, *context, kEmptyRect, target, view->offset,
+                                                 VIEW_STORED_SCALE, 100));
+    const ShownItem shown(*layer, layer->IsVisible());
+    return layer->Draw(*context, DrawFlagsOf(options));
+}
+
+} // namespace
+
+int32_t DrawPage(HDRAWING drawing, HDC dc, const RECT* target, const RECT* clip,
+                 const POINT* offset, uint32_t options, uint32_t viewFlags, uint32_t percentage)
+{
+    return ApiCall(0, [&] {
+        CPage* page = ApiGetCurrentPage(drawing);
+        DRAWINGVIEW* view = ApiLookupView(drawing);
+        if (!page || !view || !target) return false;
+        CPage* background = ApiGetBackgroundPage(drawing);
+        CPage* shownBackground = options & DRAWOPTION_BACKGROUND ? background : nullptr;
+        HostContext context(dc);
+        if (!context) return false;
+
+        if (clip) {
+            context->BeginPath(kClipPath, true);
+            context->DrawRect(FromDevice(*context, *clip));
+            context->EndPath(false);
+        }
+        const bool isViewOnly = options & DRAWOPTION_VIEW_ONLY;
+        if (options & DRAWOPTION_OWN_STYLES && !isViewOnly) {
+            PaintBackground(*context, *target, *page, shownBackground);
+        }
+
+        const RECT bounds =
+            ApiUnionSymbolBounds(*page, background, viewFlags & VIEW_HIDDEN_SYMBOLS);
+        const AFFINEMATRIX world = ApiComputeViewMatrix(
+            *view, *context, bounds, *target,
+            offset && !(viewFlags & VIEW_CENTRE) ? *offset : view->offset, viewFlags, percentage);
+        context->SetWorldMatrix(world);
+        if (!(viewFlags & VIEW_KEEP_STORED)) view->context.SetWorldMatrix(world);
+        context->SetClipRect(clip ? FromDevice(*context, *clip) : bounds);
+
+        const uint32_t drawFlags = DrawFlagsOf(options);
+        const bool isDrawn = !isViewOnly &&
+                             (!shownBackground || shownBackground->Draw(*context, drawFlags)) &&
+                             page->Draw(*context, drawFlags);
+        if (clip) context->EndClip();
+        return isDrawn;
+    });
+}
+
+int32_t DrawLayer(HDRAWING drawing, HDC dc, int32_t layer, const RECT* target, uint32_t options,
+                  int32_t drawHidden)
+{
+    return ApiCall(0, [&] {
+        const LayerChoice chosen(drawing, layer); // out of range: the current one is drawn
+        return target && DrawCurrentLayer(drawing, dc, *target, options, drawHidden != 0);
+    });
+}
+
+int32_t DrawSymbol(HDRAWING drawing, HSYMBOL handle, HDC dc, const RECT* target, uint32_t options,
+                   uint32_t placement, int32_t drawHidden)
+{
+    return ApiCall(0, [&] {
+        CSymbol* symbol = ApiSymbolFromHandle(handle);
+        DRAWINGVIEW* view = ApiLookupView(drawing);
+        if (!symbol || !view || !target) return false;
+        const bool isVisible = GetSymbolVisibleFlag(drawing, handle) != 0;
+        if (!isVisible && !drawHidden) return false;
+        HostContext context(dc);
+        if (!context) return false;
+        const bool isStored = placement == VIEW_STORED_SCALE;
+        context->SetWorldMatrix(ApiComputeViewMatrix(
+            *view, *context, symbol->GetBounds(kBoundsDrawFlags), *target,
+            isStored ? view->offset : POINT{0, 0},
+            isStored ? uint32_t{VIEW_STORED_SCALE} : VIEW_FIT | VIEW_CENTRE, 100));
+        const ShownItem shown(*symbol, isVisible);
+        return symbol->Draw(*context, DrawFlagsOf(options));
+    });
+}
+
+int32_t DrawThumbnail(HDRAWING drawing, HDC dc, const RECT* target, intptr_t, intptr_t, intptr_t,
+                      intptr_t, intptr_t)
+{
+    return ApiCall(0, [&] {
+        if (drawing || !target) return 0;
+        HostContext context(dc); // no drawing: a crossed box in its place
+        if (!context) return 0;
+        const RECT box = FromDevice(*context, *target);
+        context->FillRect(box, GreLightGreyFill);
+        context->SetLineStyle(GreBlackHairline, false);
+        const POINT falling[] = {{box.left, box.top}, {box.right, box.bottom}};
+        const POINT rising[] = {{box.right, box.top}, {box.left, box.bottom}};
+        context->DrawPolyline(falling, false);
+        context->DrawPolyline(rising, false);
+        return 0;
+    });
+}

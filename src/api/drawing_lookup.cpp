@@ -1,0 +1,45 @@
+// The parts of a drawing that exported functions work on.
+#include "api/drawing_lookup.h"
+
+DRAWINGVIEW* ApiLookupView(HDRAWING drawing)
+{
+    return CDrawingApp::Get()->LookupView(ApiDrawing(drawing));
+}
+
+CPageContainer* ApiGetPageContainer(HDRAWING drawing)
+{
+    if (!drawing) return nullptr;
+    for (const auto& content : ApiDrawing(drawing)->contents) {
+        if (auto* container = dynamic_cast<CPageContainer*>(content.get())) return container;
+    }
+    return nullptr;
+}
+
+CPage* ApiGetCurrentPage(HDRAWING drawing)
+{
+    const CPageContainer* container = ApiGetPageContainer(drawing);
+    return container ? container->GetCurrentPage() : nullptr;
+}
+
+CLayer* ApiGetCurrentLayer(HDRAWING drawing)
+{
+    const CPage* page = ApiGetCurrentPage(drawing);
+    return page ? page->GetCurrentLayer() : nullptr;
+}
+
+// The first container of the role decides, also when its page is hidden.
+CPage* ApiGetBackgroundPage(HDRAWING drawing)
+{
+    if (!drawing) return nullptr;
+    for (const auto& content : ApiDrawing(drawing)->contents) {
+        auto* container = dynamic_cast<CPageContainer*>(content.get());
+        uint16_t role = 0;
+        if (!container || !container->properties.GetWord(PROPID_ROLE, role) ||
+            role != PAGEROLE_BACKGROUND) {
+            continue;
+        }
+        if (container->pages.empty() || !container->pages[0]->IsVisible()) return nullptr;
+        return container->pages[0].get();
+    }
+    return nullptr;
+}

@@ -1,0 +1,44 @@
+// What every exported function begins with: from the host's handles to the parts of a drawing, and
+// a frame that lets no exception out.
+#pragma once
+
+#include "api/application.h"
+#include "model/pages/page.h"
+#include "qvxrdr32.h"
+
+#include <cstdint>
+
+inline CDrawingDoc* ApiDrawing(HDRAWING handle)
+{
+    return reinterpret_cast<CDrawingDoc*>(handle);
+}
+inline HDRAWING ApiHandle(CDrawingDoc* drawing)
+{
+    return reinterpret_cast<HDRAWING>(drawing);
+}
+inline CSymbol* ApiSymbolFromHandle(HSYMBOL handle)
+{
+    return reinterpret_cast<CSymbol*>(handle);
+}
+inline HSYMBOL ApiHandle(CSymbol* symbol)
+{
+    return reinterpret_cast<HSYMBOL>(symbol);
+}
+
+// Null: the drawing has no such part, or is null itself.
+DRAWINGVIEW* ApiLookupView(HDRAWING drawing);
+CPageContainer* ApiGetPageContainer(HDRAWING drawing);
+CPage* ApiGetCurrentPage(HDRAWING drawing);
+CLayer* ApiGetCurrentLayer(HDRAWING drawing);
+CPage* ApiGetBackgroundPage(HDRAWING drawing);
+
+// The body of an exported function. `failure` is also the answer when memory ends or the library
+// could not start.
+template <class Result, class Body> Result ApiCall(Result failure, Body body) noexcept
+{
+    try {
+        return CDrawingApp::Get() ? Result(body()) : failure;
+    } catch (...) {
+        return failure;
+    }
+}

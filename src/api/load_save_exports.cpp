@@ -1,0 +1,113 @@
+// Loading, making, saving and freeing drawings.
+#include "api/drawing_lookup.h"
+#include "api/host_callbacks.h"
+#include "engine/engine_start.h"
+#include "storage/stream/record_stream.h"
+
+#include <memory>
+
+namespace
+{
+
+constexpr uint16_t kVersion1 = 0x100, kVersion2 = 0x200, kRecordVersion = 0x300;
+
+// -1: there is no such file. One that can't be opened counts as empty.
+int64_t SizeOfFile(const char* path)
+{
+    WIN32_FIND_DATAA found;
+    const HANDLE search = FindFirstFileA(path, &found);
+    if (search == INVALID_HANDLE_VALUE) return -1;
+    FindClose(search);
+    const HANDLE file = CreateFileA(path, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr,
+                                    OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, nullptr);
+    if (file == INVALID_HANDLE_VALUE) return 0;
+    const int64_t size = GetFileSize(file);
+    CloseHandle(file);
+    return size < 0 ? 0 : size;
+}
+
+// A container with one visible page that has one visible, empty layer.
+void ApiCreatePageContainer(CDrawingDoc& drawing, PAGEROLE role)
+{
+    auto container = std::make_unique<CPageContainer>();
+    CPage& page = container->AddPage();
+    page.AddLayer();
+    page.SetStyle3(GreNoFill, 0);
+    page.currentLayer = 0;
+    container->currentPage = 0;
+    container->properties.SetNumber(PROPID_ROLE, role);
+    drawing.contents.Insert(std::move(container));
+}
+
+} // namespace
+
+HDRAWING LoadDrawing(const char* path)
+{
+    const LOADDRAWINGPARAMS params{sizeof params, path, 0};
+    return LoadDrawingEx(&params);
+}
+
+HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
+{
+    const HDRAWING loaded = ApiCall(HDRAWING{}, [&]() -> HDRAWING {
+        if (!params || !params->path) return nullptr;
+        const int64_t size = SizeOfFile(params->path);
+        auto drawing = std::make_unique<CDrawingDoc>();
+        drawing->SetPath(params->path);
+        ApiStartProgress(size > 0 ? uint64_t(size) : 0);
+        if (!params->createIfMissing || size > 0) {
+            if (!drawing->Load() || ApiIsLoadCancelled()) return nullptr;
+        } else {
+            ApiCreatePageContainer(*drawing, PAGEROLE_PAGES);
+            ApiCreatePageContainer(*drawing, PAGEROLE_BACKGROUND);
+        }
+        const HDRAWING handle = ApiHandle(drawing.get());
+        CDrawingApp::Get()->Register(std::move(drawing));
+        return handle;
+    });
+    ApiCall(0, [] { return ApiEndProgress(), 1; });
+    return loaded;
+}
+
+HDRAWING LoadThumbnail(const char*)
+{
+    return nullptr; // thumbnails are kept, but not understood yet
+}
+
+int32_t SaveDrawing(HDRAWING drawing, const char* newPath, uint32_t options)
+{
+    return ApiCall(0, [&] {
+        if (!drawing) return false;
+        CDrawingDoc& document = *ApiDrawing(drawing);
+        document.properties.SetNumber(PROPID_FORMAT_VERSION, options & SAVE_VERSION_1 ? kVersion1
+                                                             : options & SAVE_VERSION_2
+                                                                 ? kVersion2
+                                                                 : kRecordVersion);
+        if (newPath) document.SetPath(newPath);
+        return document.Save(options & SAVE_RUN_LENGTH ? RECORD_PACKED_BODY : RECORD_RAW_BODY);
+    });
+}
+
+int32_t FreeDrawing(HDRAWING drawing)
+{
+    return ApiCall(0, [&] { return CDrawingApp::Get()->Free(ApiDrawing(drawing)); });
+}
+
+int32_t FreeAllDrawings(void)
+{
+    return ApiCall(0, [] { return CDrawingApp::Get()->FreeAll(); });
+}
+
+int32_t GetDrawingVersion(HDRAWING drawing)
+{
+    return ApiCall(0, [&] {
+        if (!drawing) return 0;
+        const uint16_t version = ApiDrawing(drawing)->GetFormatVersion();
+        return version >= kRecordVersion ? 4 : version >= kVersion2 ? 2 : version >= kVersion1;
+    });
+}
+
+uint32_t GetQVXRenderVersion(void)
+{
+    return 0x10000;
+}

@@ -1,0 +1,148 @@
+// Visibility, names, ids and named properties. Texts of text symbols come with these.
+#include "api/symbols/symbol_walk.h"
+
+#include <cstring>
+#include <string>
+
+namespace
+{
+
+constexpr char kNameProperty[] = "Name";
+constexpr char kIdProperty[] = "symbol_id";
+
+// The symbol with its drawing's names made current; null when a handle is.
+CSymbol* SymbolOf(HDRAWING drawing, HSYMBOL symbol)
+{
+    if (!drawing || !symbol) return nullptr;
+    PropDictSetCurrent(&ApiDrawing(drawing)->names);
+    return ApiSymbolFromHandle(symbol);
+}
+
+// "Name" in any case is the symbol's name.
+bool FindProperty(const CSymbol& symbol, const char* property, std::string& text)
+{
+    return _stricmp(property, kNameProperty) == 0 ? symbol.properties.GetText(PROPID_NAME, text)
+                                                  : symbol.properties.GetTextByName(property, text);
+}
+
+} // namespace
+
+int32_t GetSymbolVisibleFlag(HDRAWING drawing, HSYMBOL symbol)
+{
+    return ApiCall(0,
+                   [&] { return drawing && symbol && ApiIsVisible(*ApiSymbolFromHandle(symbol)); });
+}
+
+int32_t SetSymbolVisibleFlag(HDRAWING drawing, HSYMBOL symbol, int32_t visible)
+{
+    return ApiCall(0, [&] {
+        if (!drawing || !symbol) return false;
+        ApiSymbolFromHandle(symbol)->SetVisible(visible != 0);
+        return true;
+    });
+}
+
+int32_t SetAllSymbolVisibleFlags(HDRAWING drawing, int32_t visible)
+{
+    return ApiCall(0, [&] {
+        if (!drawing) return false;
+        ApiWalkDrawing(
+            drawing,
+            [&](CSymbol& symbol) {
+                symbol.SetVisible(visible != 0);
+                return false;
+            },
+            WALK_CURRENT_LAYER | WALK_HIDDEN_SYMBOLS);
+        return true;
+    });
+}
+
+int32_t GetProperty(HDRAWING drawing, HSYMBOL handle, const char* property, char* value,
+                    int32_t size)
+{
+    return ApiCall(0, [&] {
+        const CSymbol* symbol = SymbolOf(drawing, handle);
+        std::string text;
+        if (!symbol || !property || !value) return false;
+        const bool isThere = FindProperty(*symbol, property, text);
+        lstrcpynA(value, text.c_str(), size);
+        return isThere;
+    });
+}
+
+int32_t GetPropertyLength(HDRAWING drawing, HSYMBOL handle, const char* property)
+{
+    return ApiCall(-1, [&] {
+        const CSymbol* symbol = SymbolOf(drawing, handle);
+        std::string text;
+        if (!symbol || !property || !FindProperty(*symbol, property, text)) return -1;
+        return int32_t(text.size());
+    });
+}
+
+int32_t SetProperty(HDRAWING drawing, HSYMBOL handle, const char* property, const char* value)
+{
+    return ApiCall(0, [&] {
+        CSymbol* symbol = SymbolOf(drawing, handle);
+        if (!symbol || !property) return false;
+        return std::strcmp(property, kNameProperty) == 0
+                   ? symbol->properties.SetText(PROPID_NAME, value)
+                   : symbol->properties.SetTextByName(property, value);
+    });
+}
+
+int32_t GetSymbolName(HDRAWING drawing, HSYMBOL symbol, char* name, int32_t size)
+{
+    return GetProperty(drawing, symbol, kNameProperty, name, size);
+}
+
+int32_t GetSymbolNameLength(HDRAWING drawing, HSYMBOL symbol)
+{
+    return GetPropertyLength(drawing, symbol, kNameProperty);
+}
+
+int32_t SetSymbolName(HDRAWING drawing, HSYMBOL symbol, const char* name)
+{
+    return SetProperty(drawing, symbol, kNameProperty, name);
+}
+
+int32_t GetSymbolID(HDRAWING drawing, HSYMBOL handle, uint32_t* id)
+{
+    return ApiCall(0, [&] {
+        if (!id) return false;
+        *id = 0;
+        const CSymbol* symbol = SymbolOf(drawing, handle);
+        std::string text;
+        if (!symbol || !symbol->properties.GetTextByName(kIdProperty, text) || text.empty()) {
+            return false;
+        }
+        int32_t number = 0;
+        StrToInt(text.c_str(), &number);
+        *id = uint32_t(number);
+        return true;
+    });
+}
+
+int32_t SetSymbolID(HDRAWING drawing, HSYMBOL handle, int32_t id)
+{
+    return ApiCall(0, [&] {
+        CSymbol* symbol = SymbolOf(drawing, handle);
+        return symbol && symbol->properties.SetTextByName(kIdProperty, std::to_string(id).c_str());
+    });
+}
+
+int32_t GetSymbolText(HDRAWING, HSYMBOL, char* text, int32_t size)
+{
+    if (text && size > 0) text[0] = 0;
+    return 0;
+}
+
+int32_t GetSymbolTextLength(HDRAWING, HSYMBOL)
+{
+    return -1;
+}
+
+int32_t SetSymbolText(HDRAWING, HSYMBOL, const char*)
+{
+    return 0;
+}

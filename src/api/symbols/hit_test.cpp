@@ -1,0 +1,196 @@
+// Hit tests run in two steps: the bounds first, then the outline as it would be drawn.
+#include "api/symbols/hit_test.h"
+
+#include "api/symbols/symbol_walk.h"
+#include "api/view_transform.h"
+#include "geometry/points/fixed_angles.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/shapes/shape_hit_test.h"
+#include "geometry/shapes/shape_list.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "model/shapes/shape.h"
+#include "model/symbols/group_symbol.h"
+#include "styles/basic/stroked_line.h"
+
+#include <algorithm>
+#include <array>
+
+namespace
+{
+
+constexpr uint32_t kHitFlatness = 200; // document units
+
+bool IsNearBounds(const CRenderContext& context, POINT point, CSymbol& symbol)
+{
+    const RECT& box = symbol.GetBounds(kBoundsDrawFlags);
+    if (GeoRectIsEmpty(box)) return false;
+    std::array corners{POINT{box.left, box.top}, POINT{box.left, box.bottom},
+                       POINT{box.right, box.bottom}, POINT{box.right, box.top}};
+    CoordMapModelToDevice(context, corners);
+    const RECT shown = GeoPointsBounds(corners);
+    return int64_t{point.x} >= int64_t{shown.left} - 1 &&
+           int64_t{point.x} <= int64_t{shown.right} + 1 &&
+           int64_t{point.y} >= int64_t{shown.top} - 1 &&
+           int64_t{point.y} <= int64_t{shown.bottom} + 1;
+}
+
+// Whether a ray from the origin along +x meets the polygon's edges an odd number of times. The
+// polygon is not closed here.
+bool ApiCrossingParity(std::span<const POINT> points)
+{
+    bool isOdd = false;
+    for (size_t i = 1; i < points.size(); ++i) {
+        const POINT a = points[i - 1], b = points[i];
+        if ((a.y < 0) == (b.y < 0)) continue;
+        const bool isRight = a.x >= 0 && b.x >= 0;
+        const bool isLeft = a.x < 0 && b.x < 0;
+        isOdd ^=
+            isRight || (!isLeft && int64_t{a.x} - GeoMulDivRound(a.y, b.x - a.x, b.y - a.y) > 0);
+    }
+    return isOdd;
+}
+
+bool ApiPointInShape(const CRenderContext& context, POINT point, const CSymbol& symbol,
+                     const CShape& shape)
+{
+    const CFillStyle* fill = symbol.GetStyle3();
+    const bool isWinding = fill && fill->rule == FILLRULE_WINDING;
+    CoordMapDeviceToModel(context, {&point, 1});
+    SHAPELIST outline;
+    shape.AppendToShapeList(outline, false, kHitFlatness);
+    ShapeListFlatten(outline);
+    bool isOdd = false;
+    for (SHAPEREC& polygon : outline.shapes) {
+        for (POINT& corner : polygon.points) {
+            corner = {GeoSaturate(int64_t{corner.x} - point.x),
+                      GeoSaturate(int64_t{corner.y} - point.y)};
+        }
+        const bool isInside = ApiCrossingParity(polygon.points);
+        if (isWinding && isInside) return true;
+        isOdd ^= isInside;
+    }
+    return !isWinding && isOdd;
+}
+
+// Half the width of a wide line on the device, and a pixel more.
+uint32_t LineTolerance(const CRenderContext& context)
+{
+    if (context.line->kind != LINE_STROKED) return 1;
+    const auto& line = static_cast<const CStrokedLine&>(*context.line);
+    RECT pen{0, 0, line.penSize.cx, line.penSize.cy};
+    if (line.ScalesWithObject()) {
+        CoordMapModelToDeviceVectorRect(context, pen);
+    } else {
+        XformTransformRectLinear(context.GetPageToDevice(), pen);
+    }
+    return uint32_t(std::max({ApiWidth(pen), ApiHeight(pen), 0})) / 2 + 1;
+}
+
+bool HitsOutline(const CRenderContext& context, POINT point, const CSymbol& symbol,
+                 const CShape& shape)
+{
+    const CFillStyle* fill = symbol.GetStyle3();
+    const bool isArea = shape.IsClosed() && context.fill->kind != FILL_NONE;
+    SHAPELIST outline;
+    shape.AppendToShapeList(outline, true, 1);
+    CoordMapShapeListToDevice(context, outline);
+    return ShapeListHitTest(outline, point, isArea ? SHAPEHIT_AREA : SHAPEHIT_OUTLINE,
+                            isArea && fill && fill->rule == FILLRULE_WINDING,
+                            LineTolerance(context));
+}
+
+bool HitsShape(const CRenderContext& context, POINT point, const CSymbol& symbol,
+               const CShape& shape, bool skipInside)
+{
+    const bool hasInside = shape.IsClosed() && symbol.GetTransform().meshes.meshes.empty() &&
+                           !skipInside && context.fill->kind != FILL_NONE;
+    if (hasInside) {
+        if (ApiPointInShape(context, point, symbol, shape)) return true;
+        if (context.line->kind != LINE_STROKED) return false;
+    }
+    return HitsOutline(context, point, symbol, shape);
+}
+
+// Symbols from the top down, past one that was found before.
+struct HITSEARCH {
+    CRenderContext& context;
+    POINT point;
+    bool withHidden;
+    const CSymbol* after = nullptr; // look below this one first, then from the top
+    CSymbol* firstHit = nullptr;
+    bool isPast = false;
+
+    bool Visit(CSymbol& symbol)
+    {
+        if (!withHidden && !ApiIsVisible(symbol)) return false;
+        const bool mayEnd = !after || isPast;
+        if (mayEnd || !firstHit) {
+            const bool isHit = ApiHitTestSymbol(context, point, symbol);
+            if (mayEnd && isHit) return true;
+            if (isHit) firstHit = &symbol;
+        }
+        isPast |= &symbol == after;
+        return false;
+    }
+};
+
+} // namespace
+
+bool ApiHitTestSymbol(CRenderContext& context, POINT point, CSymbol& symbol, uint32_t drawFlags,
+                      bool skipInside)
+{
+    if (!IsNearBounds(context, point, symbol)) return false;
+    const CShape* shape = symbol.GetShape();
+    const bool isGroup = symbol.GetType() == SYMTYPE_GROUP;
+    if (!shape && !isGroup) return true;
+
+    const TransformLevel level(context, symbol.GetTransform());
+    const AppliedStyles applied(symbol, context, drawFlags, symbol.GetStyleMask());
+    if (shape) return HitsShape(context, point, symbol, *shape, skipInside);
+    skipInside |= !symbol.GetTransform().meshes.meshes.empty();
+    return ApiWalkSymbolList(
+               static_cast<CGroupSymbol&>(symbol).children,
+               [&](CSymbol& child) {
+                   return ApiHitTestSymbol(context, point, child, applied.GetDrawMask(),
+                                           skipInside);
+               },
+               WALK_HIDDEN_SYMBOLS) != nullptr;
+}
+
+HSYMBOL SymbolFromPoint(HDRAWING drawing, const POINT* point, uint32_t* flags, HSYMBOL after)
+{
+    return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
+        const CPage* page = ApiGetCurrentPage(drawing);
+        DRAWINGVIEW* view = ApiLookupView(drawing);
+        if (!page || !view || !point) return nullptr;
+        const bool inAllLayers = flags && *flags & 2, withHidden = flags && *flags & 4;
+        HITSEARCH search{view->context, *point, withHidden, ApiSymbolFromHandle(after)};
+        const auto visit = [&](CSymbol& symbol) { return search.Visit(symbol); };
+        const auto findOn = [&](CLayer* layer) {
+            CSymbol* found =
+                layer ? ApiWalkLayer(*layer, visit, WALK_REVERSE | WALK_HIDDEN_SYMBOLS) : nullptr;
+            return found ? found : search.firstHit;
+        };
+        if (!inAllLayers) return ApiHandle(findOn(page->GetCurrentLayer()));
+        for (size_t number = page->layers.size(); number > 0; --number) {
+            CSymbol* found = findOn(page->layers[number - 1].get());
+            if (!found) continue;
+            *flags = uint32_t(number);
+            return ApiHandle(found);
+        }
+        return nullptr;
+    });
+}
+
+HSYMBOL ChildSymbolFromPoint(HDRAWING drawing, HSYMBOL handle, const POINT* point, uint32_t*)
+{
+    return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
+        DRAWINGVIEW* view = ApiLookupView(drawing);
+        CSymbol* group = ApiSymbolFromHandle(handle);
+        if (!view || !group || group->GetType() != SYMTYPE_GROUP || !point) return nullptr;
+        HITSEARCH search{view->context, *point, false};
+        return ApiHandle(ApiWalkSymbolList(
+            static_cast<CGroupSymbol*>(group)->children,
+            [&](CSymbol& symbol) { return search.Visit(symbol); }, WALK_REVERSE));
+    });
+}

@@ -1,0 +1,134 @@
+// Where a symbol stands in the drawing order, and which symbols a layer holds.
+#include "api/current_choice.h"
+#include "api/symbols/symbol_walk.h"
+#include "api/view_transform.h"
+
+#include <algorithm>
+
+namespace
+{
+
+// A visible symbol of the visible current layer; else no node.
+SYMBOLPOS MovableSymbol(HDRAWING drawing, HSYMBOL handle)
+{
+    const CSymbol* symbol = ApiSymbolFromHandle(handle);
+    CLayer* layer = ApiGetCurrentLayer(drawing);
+    if (!symbol || !layer || !layer->IsVisible()) return {};
+    const auto node = layer->symbols.Find(symbol);
+    return node && ApiIsVisible(*symbol) ? SYMBOLPOS{&layer->symbols, node} : SYMBOLPOS{};
+}
+
+POINT CentreOf(const RECT& box)
+{
+    return {int32_t((int64_t{box.left} + box.right) / 2),
+            int32_t((int64_t{box.top} + box.bottom) / 2)};
+}
+
+// Puts the new symbol where the old one is, and with `fit` makes it as large as goes into that.
+void PlaceLike(CSymbol& symbol, const RECT& place, bool fit)
+{
+    const RECT own = symbol.GetGeometryBounds(0);
+    const POINT target = CentreOf(place), centre = CentreOf(own);
+    symbol.MoveBy({int32_t(uint32_t(target.x) - uint32_t(centre.x)),
+                   int32_t(uint32_t(target.y) - uint32_t(centre.y))});
+    if (!fit || ApiWidth(own) == 0 || ApiHeight(own) == 0) return;
+    const double scale = std::min(double(ApiWidth(place)) / ApiWidth(own),
+                                  double(ApiHeight(place)) / ApiHeight(own));
+    symbol.Scale({double(target.x), double(target.y)}, scale, scale);
+}
+
+} // namespace
+
+int32_t MoveSymbolToTop(HDRAWING drawing, HSYMBOL symbol)
+{
+    return ApiCall(0, [&] {
+        const SYMBOLPOS place = MovableSymbol(drawing, symbol);
+        if (!place.node || !place.node->next) return false;
+        place.list->MoveAfter(place.node, nullptr);
+        return true;
+    });
+}
+
+int32_t MoveSymbolToBottom(HDRAWING drawing, HSYMBOL symbol)
+{
+    return ApiCall(0, [&] {
+        const SYMBOLPOS place = MovableSymbol(drawing, symbol);
+        if (!place.node || !place.node->previous) return false;
+        place.list->MoveBefore(place.node, nullptr);
+        return true;
+    });
+}
+
+int32_t StepSymbolUp(HDRAWING drawing, HSYMBOL symbol)
+{
+    return ApiCall(0, [&] {
+        const SYMBOLPOS place = MovableSymbol(drawing, symbol);
+        if (!place.node || !place.node->next) return false;
+        place.list->MoveAfter(place.node, place.node->next);
+        return true;
+    });
+}
+
+int32_t StepSymbolDown(HDRAWING drawing, HSYMBOL symbol)
+{
+    return ApiCall(0, [&] {
+        const SYMBOLPOS place = MovableSymbol(drawing, symbol);
+        if (!place.node || !place.node->previous) return false;
+        place.list->MoveBefore(place.node, place.node->previous);
+        return true;
+    });
+}
+
+int32_t InsertSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symbol, HSYMBOL below)
+{
+    return ApiCall(0, [&] {
+        const PageChoice chosenPage(drawing, page);
+        const LayerChoice chosenLayer(drawing, layer);
+        if (!chosenPage || !chosenLayer || !symbol) return false;
+        const SYMBOLPOS place = ApiFindSymbolPosition(drawing, ApiSymbolFromHandle(below));
+        CSymbolList& list = place.node ? *place.list : ApiGetCurrentLayer(drawing)->symbols;
+        list.InsertAfter(place.node, ApiSymbolFromHandle(symbol));
+        return true;
+    });
+}
+
+int32_t AppendSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symbol)
+{
+    return InsertSymbol(drawing, page, layer, symbol, nullptr);
+}
+
+int32_t RemoveSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symbol)
+{
+    return ApiCall(0, [&] {
+        const PageChoice chosenPage(drawing, page);
+        const LayerChoice chosenLayer(drawing, layer);
+        if (!chosenPage || !chosenLayer) return false;
+        const SYMBOLPOS place = ApiFindSymbolPosition(drawing, ApiSymbolFromHandle(symbol));
+        if (!place.node) return false;
+        place.list->Remove(place.node);
+        return true;
+    });
+}
+
+int32_t ReplaceSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL oldSymbol,
+                      HSYMBOL newSymbol, int32_t fit)
+{
+    return ApiCall(0, [&] {
+        const PageChoice chosenPage(drawing, page);
+        const LayerChoice chosenLayer(drawing, layer);
+        if (!chosenPage || !chosenLayer || !newSymbol) return false;
+        const SYMBOLPOS place = ApiFindSymbolPosition(drawing, ApiSymbolFromHandle(oldSymbol));
+        if (!place.node) return false;
+        CSymbol& symbol = *ApiSymbolFromHandle(newSymbol);
+        PlaceLike(symbol, place.node->symbol->GetGeometryBounds(0), fit != 0);
+        place.node->symbol.Assign(&symbol);
+        return true;
+    });
+}
+
+HSYMBOL CopySymbol(HSYMBOL symbol)
+{
+    return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
+        return symbol ? ApiHandle(ApiSymbolFromHandle(symbol)->CloneSymbol()) : nullptr;
+    });
+}

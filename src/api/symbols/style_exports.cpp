@@ -1,0 +1,101 @@
+// Fills and line colours. A symbol may refuse them.
+#include "api/symbols/symbol_walk.h"
+#include "engine/engine_start.h"
+#include "styles/basic/solid_fill.h"
+
+namespace
+{
+
+// What marks a style as the symbol's own.
+constexpr uint32_t kOwnFill = 0x10000000, kOwnLine = 0x01000000;
+
+CSymbol* SymbolOf(HDRAWING drawing, HSYMBOL symbol)
+{
+    return drawing ? ApiSymbolFromHandle(symbol) : nullptr;
+}
+
+const CFillStyle* FillOf(HDRAWING drawing, HSYMBOL handle)
+{
+    const CSymbol* symbol = SymbolOf(drawing, handle);
+    return symbol ? symbol->GetStyle3() : nullptr;
+}
+
+bool SetFill(HDRAWING drawing, HSYMBOL handle, const CFillStyle& fill, int32_t own)
+{
+    CSymbol* symbol = SymbolOf(drawing, handle);
+    if (!symbol || symbol->GetContentFlags() & CONTENT_FILL_LOCKED) return false;
+    symbol->SetStyle3(&fill, own ? kOwnFill : 0);
+    return true;
+}
+
+COLORVALUE FromHost(COLORREF color)
+{
+    return ColorRGB(uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16));
+}
+
+} // namespace
+
+int32_t GetSymbolFillType(HDRAWING drawing, HSYMBOL symbol, uint32_t* fillKind)
+{
+    return ApiCall(0, [&] {
+        const CFillStyle* fill = FillOf(drawing, symbol);
+        if (!fill || !fillKind) return false;
+        *fillKind = fill->kind;
+        return true;
+    });
+}
+
+int32_t GetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF* color)
+{
+    return ApiCall(0, [&] {
+        const CFillStyle* fill = FillOf(drawing, symbol);
+        if (!fill || fill->kind != FILL_SOLID || !color) return false;
+        *color = ColorToColorRef(fill->GetColor1());
+        return true;
+    });
+}
+
+int32_t SetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF color, int32_t own)
+{
+    return ApiCall(0, [&] { return SetFill(drawing, symbol, CSolidFill(FromHost(color)), own); });
+}
+
+// Gradients don't exist yet: nobody has one, and none can be set.
+int32_t GetGradientSymbolFill(HDRAWING, HSYMBOL, GRADIENTFILLINFO*)
+{
+    return 0;
+}
+
+int32_t SetGradientSymbolFill(HDRAWING, HSYMBOL, const GRADIENTFILLINFO*, int32_t)
+{
+    return 0;
+}
+
+int32_t SetInvisibleSymbolFill(HDRAWING drawing, HSYMBOL symbol, int32_t own)
+{
+    return ApiCall(0, [&] { return SetFill(drawing, symbol, *GreNoFill, own); });
+}
+
+int32_t GetSymbolLineColor(HDRAWING drawing, HSYMBOL handle, COLORREF* color)
+{
+    return ApiCall(0, [&] {
+        const CSymbol* symbol = SymbolOf(drawing, handle);
+        const CLineStyle* line = symbol ? symbol->GetStyle1() : nullptr;
+        if (!line || !color) return false;
+        *color = ColorToColorRef(line->GetColor1());
+        return true;
+    });
+}
+
+int32_t SetSymbolLineColor(HDRAWING drawing, HSYMBOL handle, COLORREF color, int32_t own)
+{
+    return ApiCall(0, [&] {
+        CSymbol* symbol = SymbolOf(drawing, handle);
+        const CLineStyle* line = symbol ? symbol->GetStyle1() : nullptr;
+        if (!line || symbol->GetContentFlags() & CONTENT_LINE_COLOR_LOCKED) return false;
+        const std::unique_ptr<CLineStyle> changed = line->Clone();
+        changed->SetColor1(FromHost(color));
+        symbol->SetStyle1(changed.get(), own ? kOwnLine : 0);
+        return true;
+    });
+}

@@ -1,0 +1,200 @@
+// Symbols by enumeration, number, name and id, and how many there are.
+#include "api/current_choice.h"
+#include "api/symbols/symbol_walk.h"
+#include "model/symbols/group_symbol.h"
+
+#include <string>
+#include <vector>
+
+namespace
+{
+
+constexpr uint32_t kHiddenFlags = WALK_HIDDEN_LAYERS | WALK_HIDDEN_SYMBOLS;
+
+CGroupSymbol* GroupOf(HSYMBOL handle)
+{
+    CSymbol* symbol = ApiSymbolFromHandle(handle);
+    return symbol && symbol->GetType() == SYMTYPE_GROUP ? static_cast<CGroupSymbol*>(symbol)
+                                                        : nullptr;
+}
+
+// The host's callback may remove or move what it likes: it gets the symbols that were there at the
+// beginning, less those that have left their list.
+struct VISITED {
+    CSymbolList::Position node;
+    CSymbolRef symbol;
+};
+
+CSymbol* CallHost(std::span<CSymbolList* const> lists, EnumSymbolsProc callback,
+                  uintptr_t userValue, uint32_t walkFlags)
+{
+    for (CSymbolList* list : lists) {
+        const CSymbolList::KeepNodes kept(*list);
+        std::vector<VISITED> visited;
+        visited.reserve(list->GetCount());
+        const bool isReverse = walkFlags & WALK_REVERSE;
+        for (auto* node = isReverse ? list->GetTail() : list->GetHead(); node;
+             node = isReverse ? node->previous : node->next) {
+            visited.push_back({node, node->symbol});
+        }
+        for (const auto& [node, symbol] : visited) {
+            if (!symbol || node->symbol.Get() != symbol.Get()) continue;
+            if (!(walkFlags & WALK_HIDDEN_SYMBOLS || ApiIsVisible(*symbol))) continue;
+            if (callback(ApiHandle(symbol.Get()), userValue) != 0) return symbol.Get();
+        }
+    }
+    return nullptr;
+}
+
+void AddLists(const CPage& page, uint32_t walkFlags, std::vector<CSymbolList*>& lists)
+{
+    for (size_t i = 0; i < page.layers.size(); ++i) {
+        CLayer& layer = *page.layers[walkFlags & WALK_REVERSE ? page.layers.size() - 1 - i : i];
+        if (walkFlags & WALK_HIDDEN_LAYERS || layer.IsVisible()) lists.push_back(&layer.symbols);
+    }
+}
+
+std::vector<CSymbolList*> ListsOf(HDRAWING drawing, uint32_t walkFlags)
+{
+    std::vector<CSymbolList*> lists;
+    if (walkFlags & WALK_CURRENT_LAYER) {
+        CLayer* layer = ApiGetCurrentLayer(drawing);
+        if (layer && (walkFlags & WALK_HIDDEN_LAYERS || layer->IsVisible())) {
+            lists.push_back(&layer->symbols);
+        }
+    } else if (walkFlags & WALK_CURRENT_PAGE) {
+        if (const CPage* page = ApiGetCurrentPage(drawing)) AddLists(*page, walkFlags, lists);
+    } else if (const CPageContainer* container = ApiGetPageContainer(drawing);
+               container && walkFlags & WALK_ALL_PAGES) {
+        const size_t count = container->pages.size();
+        for (size_t i = 0; i < count; ++i) {
+            AddLists(*container->pages[walkFlags & WALK_REVERSE ? count - 1 - i : i], walkFlags,
+                     lists);
+        }
+    }
+    return lists;
+}
+
+int32_t CountSymbols(HDRAWING drawing, uint32_t walkFlags)
+{
+    int32_t count = 0;
+    ApiWalkDrawing(
+        drawing,
+        [&](CSymbol&) {
+            ++count;
+            return false;
+        },
+        walkFlags);
+    return count;
+}
+
+} // namespace
+
+HSYMBOL EnumSymbols(HDRAWING drawing, EnumSymbolsProc callback, uintptr_t userValue,
+                    uint32_t walkFlags)
+{
+    return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
+        if (!drawing || !callback) return nullptr;
+        return ApiHandle(CallHost(ListsOf(drawing, walkFlags), callback, userValue, walkFlags));
+    });
+}
+
+int32_t EnumGroupedSymbol(HDRAWING drawing, HSYMBOL handle, EnumSymbolsProc callback,
+                          uintptr_t userValue, uint32_t walkFlags)
+{
+    return ApiCall(0, [&] {
+        CGroupSymbol* group = GroupOf(handle);
+        if (!drawing || !group || !callback) return false;
+        const CSymbolRef held(group); // the host may remove the group itself
+        CSymbolList* const children = &group->children;
+        return CallHost({&children, 1}, callback, userValue, walkFlags) == nullptr;
+    });
+}
+
+int32_t IsValidSymbol(HDRAWING drawing, HSYMBOL handle)
+{
+    return ApiCall(0, [&] {
+        const CSymbol* wanted = ApiSymbolFromHandle(handle);
+        return wanted && ApiWalkDrawing(
+                             drawing, [&](CSymbol& symbol) { return &symbol == wanted; },
+                             WALK_ALL_PAGES | kHiddenFlags);
+    });
+}
+
+int32_t IsGroupedSymbol(HDRAWING drawing, HSYMBOL handle)
+{
+    return ApiCall(0, [&] { return drawing && GroupOf(handle); });
+}
+
+int32_t GetGroupedSymbolCount(HDRAWING drawing, HSYMBOL handle, uint32_t)
+{
+    return ApiCall(-1, [&] {
+        const CGroupSymbol* group = GroupOf(handle);
+        return drawing && group ? int32_t(group->children.GetCount()) : -1;
+    });
+}
+
+int32_t GetDrawingSymbolCount(HDRAWING drawing, uint32_t walkFlags)
+{
+    return ApiCall(
+        0, [&] { return CountSymbols(drawing, WALK_ALL_PAGES | (walkFlags & kHiddenFlags)); });
+}
+
+int32_t GetPageSymbolCount(HDRAWING drawing, int32_t page, uint32_t walkFlags)
+{
+    return ApiCall(0, [&] {
+        const PageChoice chosen(drawing, page);
+        return CountSymbols(drawing, WALK_CURRENT_PAGE | (walkFlags & kHiddenFlags));
+    });
+}
+
+int32_t GetLayerSymbolCount(HDRAWING drawing, int32_t page, int32_t layer, uint32_t walkFlags)
+{
+    return ApiCall(0, [&] {
+        const PageChoice chosenPage(drawing, page);
+        const LayerChoice chosenLayer(drawing, layer);
+        return CountSymbols(drawing, WALK_CURRENT_LAYER | (walkFlags & WALK_HIDDEN_SYMBOLS));
+    });
+}
+
+int32_t GetSymType(HDRAWING drawing, HSYMBOL symbol, uint32_t* type)
+{
+    return ApiCall(0, [&] {
+        if (!drawing || !symbol || !type) return false;
+        *type = ApiSymbolFromHandle(symbol)->GetType();
+        return true;
+    });
+}
+
+HSYMBOL SymbolFromID(HDRAWING drawing, int32_t id)
+{
+    return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
+        if (!drawing) return nullptr;
+        PropDictSetCurrent(&ApiDrawing(drawing)->names);
+        std::string text;
+        return ApiHandle(ApiWalkDrawing(
+            drawing,
+            [&](CSymbol& symbol) {
+                int32_t number = 0;
+                if (!symbol.properties.GetTextByName("symbol_id", text)) return false;
+                StrToInt(text.c_str(), &number);
+                return number == id;
+            },
+            WALK_ALL_PAGES));
+    });
+}
+
+HSYMBOL SymbolFromName(HDRAWING drawing, const char* name)
+{
+    return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
+        if (!drawing || !name) return nullptr;
+        PropDictSetCurrent(&ApiDrawing(drawing)->names);
+        std::string text;
+        return ApiHandle(ApiWalkDrawing(
+            drawing,
+            [&](CSymbol& symbol) {
+                return symbol.properties.GetText(PROPID_NAME, text) && text == name;
+            },
+            WALK_ALL_PAGES | kHiddenFlags));
+    });
+}

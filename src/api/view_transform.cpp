@@ -1,0 +1,86 @@
+// Fit, actual size, percentage or the stored scale; centred or at an offset.
+#include "api/view_transform.h"
+
+#include "geometry/points/rectangles.h"
+#include "geometry/points/rounding.h"
+#include "geometry/transforms/affine_matrix.h"
+
+#include <algorithm>
+
+HostContext::HostContext(HDC dc) : dc(dc), savedLevel(SaveDC(dc))
+{
+    if (GetDeviceCaps(dc, TECHNOLOGY) != DT_METAFILE) {
+        SetMapMode(dc, MM_TEXT);
+        SetWindowOrgEx(dc, 0, 0, nullptr);
+        SetViewportOrgEx(dc, 0, 0, nullptr);
+    }
+    context.emplace(dc);
+    context->SetResolution(kUnitsPerInch);
+}
+
+HostContext::~HostContext()
+{
+    context.reset();
+    if (savedLevel != 0) RestoreDC(dc, -1);
+}
+
+RECT ApiUnionSymbolBounds(const CPage& page, const CPage* background, bool includeHidden)
+{
+    RECT bounds = kEmptyRect;
+    for (const CPage* part : {&page, background}) {
+        if (!part) continue;
+        for (const auto& layer : part->layers) {
+            if (!layer->IsVisible()) continue;
+            for (const auto* node = layer->symbols.GetHead(); node; node = node->next) {
+                uint16_t visible = 0;
+                if (!node->symbol) continue;
+                node->symbol->properties.GetWord(PROPID_VISIBLE, visible);
+                if (!visible && !includeHidden) continue;
+                GeoUnionRect(bounds, node->symbol->GetBounds(kBoundsDrawFlags), bounds);
+            }
+        }
+    }
+    return bounds;
+}
+
+AFFINEMATRIX ApiComputeViewMatrix(DRAWINGVIEW& view, const CRenderContext& context,
+                                  const RECT& bounds, const RECT& target, POINT offset,
+                                  uint32_t viewFlags, uint32_t percentage)
+{
+    AFFINEMATRIX world;
+    const int32_t targetWidth = ApiWidth(target), targetHeight = ApiHeight(target);
+    if (targetWidth <= 1 || targetHeight <= 1) return world;
+
+    std::array corners{POINT{target.left, target.top}, POINT{target.right, target.bottom}};
+    XformInverseTransformPoints(context.GetDeviceMapping(), corners);
+    const RECT room{corners[0].x, corners[0].y, corners[1].x, corners[1].y}; // at actual size
+
+    double scale = 1.0;
+    if (viewFlags & VIEW_FIT) {
+        const double byWidth = double(ApiWidth(room)) / std::max(ApiWidth(bounds), targetWidth);
+        const double byHeight = double(ApiHeight(room)) / std::max(ApiHeight(bounds), targetHeight);
+        scale = ApiHeight(bounds) * byWidth < ApiHeight(room) ? byWidth : byHeight;
+    } else if (viewFlags & VIEW_PERCENTAGE) {
+        scale = percentage * 0.01;
+    } else if (!(viewFlags & VIEW_ACTUAL_SIZE) && viewFlags & VIEW_STORED_SCALE) {
+        scale = view.scale * 0.01;
+    }
+    XformScaleAbout(world, {0, 0}, scale, scale);
+
+    if (viewFlags & VIEW_CENTRE) {
+        RECT shown = bounds;
+        XformTransformRect(world, shown);
+        const auto centre = [](int32_t roomStart, int32_t room, int32_t start, int32_t size) {
+            return GeoSaturate((int64_t{room} - size) / 2 - start + roomStart);
+        };
+        offset = {centre(room.left, ApiWidth(room), shown.left, ApiWidth(shown)),
+                  centre(room.top, ApiHeight(room), shown.top, ApiHeight(shown))};
+    }
+    world.tx += offset.x;
+    world.ty += offset.y;
+    if (!(viewFlags & VIEW_KEEP_STORED)) {
+        view.scale = scale * 100.0;
+        view.offset = offset;
+    }
+    return world;
+}

@@ -1,0 +1,68 @@
+// From the drawing's content to the host's rectangle: the one rule for all drawing, and what it
+// needs of the host's device context.
+#pragma once
+
+#include "api/drawing_lookup.h"
+#include "engine/dc_render_context.h"
+
+inline constexpr uint32_t kUnitsPerInch = 25400;
+// Bounds are asked for as if symbols were drawn without their fills.
+inline constexpr uint32_t kBoundsDrawFlags = DRAW_NO_FILL;
+
+// A render context on the host's device context, which gets its state back at the end.
+class HostContext
+{
+public:
+    explicit HostContext(HDC dc);
+    ~HostContext();
+    HostContext(const HostContext&) = delete;
+    HostContext& operator=(const HostContext&) = delete;
+
+    explicit operator bool() const { return context && context->GetDevice(); }
+    CRenderContext& operator*() { return *context; }
+    CRenderContext* operator->() { return &*context; }
+
+private:
+    const HDC dc;
+    const int savedLevel; // 0: nothing to restore
+    std::optional<CDCRenderContext> context;
+};
+
+// Of everything on the visible layers of the page and of the page behind it, which may be null.
+RECT ApiUnionSymbolBounds(const CPage& page, const CPage* background, bool includeHidden);
+
+// Extents of document rectangles wrap around: the empty rectangle has the extent 1.
+constexpr int32_t ApiWidth(const RECT& box)
+{
+    return int32_t(uint32_t(box.right) - uint32_t(box.left));
+}
+constexpr int32_t ApiHeight(const RECT& box)
+{
+    return int32_t(uint32_t(box.bottom) - uint32_t(box.top));
+}
+
+// The world matrix that shows `bounds` in `target` (pixels), by the VIEW_ flags. Stores scale and
+// offset in the drawing's view unless the flags say to keep it.
+AFFINEMATRIX ApiComputeViewMatrix(DRAWINGVIEW& view, const CRenderContext& context,
+                                  const RECT& bounds, const RECT& target, POINT offset,
+                                  uint32_t viewFlags, uint32_t percentage);
+
+// What is hidden shows until the end of the scope.
+template <class Item> class ShownItem
+{
+public:
+    explicit ShownItem(Item& item, bool isVisible) : item(item), isVisible(isVisible)
+    {
+        if (!isVisible) item.SetVisible(true);
+    }
+    ~ShownItem()
+    {
+        if (!isVisible) item.SetVisible(false);
+    }
+    ShownItem(const ShownItem&) = delete;
+    ShownItem& operator=(const ShownItem&) = delete;
+
+private:
+    Item& item;
+    const bool isVisible;
+};
