@@ -1,0 +1,203 @@
+// A host opens, draws, and saves.
+#include "api/drawing_fixture.h"
+
+#include <cstdio>
+#include <vector>
+
+namespace
+{
+
+class HostDraws : public HostDrawing
+{
+};
+class HostStoresDrawings : public HostDrawing
+{
+};
+
+TEST_F(HostDraws, PagesWithTheirStylesOrAsOutlines)
+{
+    ASSERT_EQ(Draw(), 1);
+    EXPECT_EQ(GetPixel(dc, 48, 48), kRed);
+    EXPECT_EQ(GetPixel(dc, 200, 8), kGreen);
+    EXPECT_EQ(GetPixel(dc, 240, 48), kBlue);
+    EXPECT_EQ(GetPixel(dc, 150, 48), RGB(255, 255, 255));
+
+    ASSERT_EQ(Draw(0), 1);
+    EXPECT_EQ(GetPixel(dc, 48, 48), RGB(255, 255, 255));
+    EXPECT_EQ(GetPixel(dc, 48, 0), RGB(0, 0, 0));
+    EXPECT_EQ(GetPixel(dc, 0, 48), RGB(0, 0, 0));
+}
+
+TEST_F(HostDraws, WithinTheClipAndLeavesTheDeviceContextAlone)
+{
+    const RECT clip{10, 10, 60, 60};
+    SetBkMode(dc, TRANSPARENT);
+    PatBlt(dc, 0, 0, kWidth, kHeight, WHITENESS);
+    const POINT offset{0, 0};
+    ASSERT_EQ(
+        DrawPage(drawing, dc, &target, &clip, &offset, DRAWOPTION_OWN_STYLES, VIEW_ACTUAL_SIZE, 0),
+        1);
+    EXPECT_EQ(GetPixel(dc, 30, 30), kRed);
+    EXPECT_EQ(GetPixel(dc, 5, 30), RGB(255, 255, 255));
+    EXPECT_EQ(GetPixel(dc, 80, 30), RGB(255, 255, 255));
+    EXPECT_EQ(GetBkMode(dc), TRANSPARENT);
+    RECT box;
+    GetClipBox(dc, &box);
+    EXPECT_EQ(box.right, kWidth);
+}
+
+TEST_F(HostDraws, AtTheScaleItAsksFor)
+{
+    const struct {
+        uint32_t flags, percentage;
+        int32_t scale;
+    } views[] = {
+        {VIEW_ACTUAL_SIZE, 0, 100},
+        {VIEW_PERCENTAGE, 50, 50},
+        {VIEW_PERCENTAGE | VIEW_KEEP_STORED, 200, 50},
+        {VIEW_STORED_SCALE, 0, 50},
+        {VIEW_FIT, 0, 139}, // 3 inches wide and high in 400 pixels
+        {VIEW_STORED_SCALE, 0, 139},
+    };
+    for (const auto& [flags, percentage, scale] : views) {
+        Draw(DRAWOPTION_OWN_STYLES, flags, percentage);
+        EXPECT_EQ(GetCurrentScalePercentage(drawing), scale) << flags;
+    }
+
+    const RECT line{0, 0, 1, 400}; // no room: the view stays
+    DrawPage(drawing, dc, &line, nullptr, nullptr, 0, VIEW_PERCENTAGE, 10);
+    EXPECT_EQ(GetCurrentScalePercentage(drawing), 139);
+
+    EXPECT_EQ(Draw(DRAWOPTION_VIEW_ONLY, VIEW_PERCENTAGE, 25, {10, 20}), 0);
+    POINT offset;
+    EXPECT_EQ(GetCurrentViewOffset(drawing, &offset), 1);
+    EXPECT_EQ(GetCurrentScalePercentage(drawing), 25);
+    EXPECT_EQ(offset.x, -10);
+    EXPECT_EQ(offset.y, -20);
+}
+
+TEST_F(HostDraws, SingleLayersAndSymbols)
+{
+    Draw();
+    PatBlt(dc, 0, 0, kWidth, kHeight, WHITENESS);
+    EXPECT_EQ(DrawLayer(drawing, dc, 2, &target, DRAWOPTION_OWN_STYLES, 0), 1);
+    EXPECT_EQ(GetPixel(dc, 48, 48), RGB(255, 255, 255));
+    EXPECT_EQ(GetPixel(dc, 48, 240), kRed);
+    EXPECT_EQ(GetCurrentLayer(drawing), 1);
+    EXPECT_EQ(DrawLayer(drawing, dc, 3, &target, DRAWOPTION_OWN_STYLES, 0), 0);
+    EXPECT_EQ(DrawLayer(drawing, dc, 3, &target, DRAWOPTION_OWN_STYLES, 1), 1);
+    EXPECT_EQ(GetLayerVisibleFlag(drawing, 3), 0);
+
+    EXPECT_EQ(DrawSymbol(drawing, Find("blue"), dc, &target, DRAWOPTION_OWN_STYLES, 0, 0), 1);
+    EXPECT_EQ(GetPixel(dc, 200, 200), kBlue); // as large as fits
+    SetSymbolVisibleFlag(drawing, Find("blue"), 0);
+    EXPECT_EQ(DrawSymbol(drawing, Find("blue"), dc, &target, DRAWOPTION_OWN_STYLES, 0, 0), 0);
+    EXPECT_EQ(DrawSymbol(drawing, Find("blue"), dc, &target, DRAWOPTION_OWN_STYLES, 0, 1), 1);
+    EXPECT_EQ(GetSymbolVisibleFlag(drawing, Find("blue")), 0);
+}
+
+TEST_F(HostDraws, UntilItsCallbackStops)
+{
+    static int calls;
+    calls = 0;
+    SetDrawStatusCallback([](uintptr_t limit) -> int32_t { return uintptr_t(++calls) < limit; }, 2);
+    EXPECT_EQ(Draw(), 0);
+    EXPECT_EQ(calls, 2);
+    EXPECT_EQ(GetPixel(dc, 240, 48), kGreen); // the circle above it was never reached
+    SetDrawStatusCallback(nullptr, 0);
+    EXPECT_EQ(Draw(), 1);
+}
+
+TEST_F(HostDraws, MeasuresTheContent)
+{
+    RECT box;
+    uint32_t dotsPerInch = 0;
+    EXPECT_EQ(GetSymbolUnionLogical(drawing, &box, 0), 1);
+    EXPECT_EQ(box.right, 3 * kInch);
+    EXPECT_EQ(box.bottom, 3 * kInch);
+    EXPECT_EQ(GetSymbolUnion(drawing, dc, &box, &dotsPerInch, 0), 1);
+    EXPECT_EQ(box.right, 3 * kPixelsPerInch);
+    EXPECT_EQ(dotsPerInch, uint32_t(kPixelsPerInch));
+    Draw(DRAWOPTION_OWN_STYLES, VIEW_PERCENTAGE, 50);
+    EXPECT_EQ(GetSymbolRect(drawing, Find("green"), &box), 1);
+    EXPECT_EQ(box.left, kPixelsPerInch);
+    EXPECT_EQ(GetSymbolRect(nullptr, nullptr, &box), 0);
+    EXPECT_EQ(box.left, -2);
+}
+
+// ---- files ----
+
+std::vector<std::string> NamesOf(HDRAWING drawing)
+{
+    std::vector<std::string> names;
+    EnumSymbols(
+        drawing,
+        [](HSYMBOL symbol, uintptr_t list) -> int32_t {
+            const auto* object = reinterpret_cast<CSymbol*>(symbol);
+            object->properties.GetText(
+                PROPID_NAME, reinterpret_cast<std::vector<std::string>*>(list)->emplace_back());
+            return 0;
+        },
+        reinterpret_cast<uintptr_t>(&names), WALK_ALL_PAGES | WALK_HIDDEN_LAYERS);
+    return names;
+}
+
+TEST_F(HostStoresDrawings, InEveryVersionWithAllSymbols)
+{
+    const auto names = NamesOf(drawing);
+    EXPECT_EQ(names.size(), 5u);
+    const struct {
+        uint32_t options;
+        int32_t version;
+    } saves[] = {{SAVE_VERSION_1, 1}, {SAVE_VERSION_2, 2}, {0, 4}, {SAVE_RUN_LENGTH, 4}};
+    for (const auto& [options, version] : saves) {
+        const std::string other = folder.Path("other.qvx");
+        ASSERT_EQ(SaveDrawing(drawing, other.c_str(), options), 1);
+        const HDRAWING loaded = LoadDrawing(other.c_str());
+        ASSERT_NE(loaded, nullptr);
+        EXPECT_EQ(GetDrawingVersion(loaded), version);
+        EXPECT_EQ(NamesOf(loaded), names);
+        EXPECT_EQ(GetNumberOfPages(loaded), 2);
+        EXPECT_EQ(FreeDrawing(loaded), 1);
+        EXPECT_EQ(FreeDrawing(loaded), 0);
+    }
+}
+
+TEST_F(HostStoresDrawings, ThatDidNotExistBefore)
+{
+    const std::string fresh = folder.Path("fresh.qvx");
+    const LOADDRAWINGPARAMS params{sizeof params, fresh.c_str(), 1};
+    EXPECT_EQ(LoadDrawing(fresh.c_str()), nullptr);
+    const HDRAWING made = LoadDrawingEx(&params);
+    ASSERT_NE(made, nullptr);
+    EXPECT_EQ(GetNumberOfPages(made), 1);
+    EXPECT_EQ(GetNumberOfLayers(made), 1);
+    EXPECT_EQ(GetCurrentPage(made), 1);
+    EXPECT_EQ(GetCurrentLayer(made), 1);
+    EXPECT_EQ(GetDrawingSymbolCount(made, WALK_HIDDEN_SYMBOLS), 0);
+    EXPECT_EQ(AppendSymbol(made, 1, 1, CopySymbol(Find("red"))), 1);
+    EXPECT_EQ(SaveDrawing(made, nullptr, 0), 1);
+    const HDRAWING loaded = LoadDrawing(fresh.c_str());
+    EXPECT_EQ(GetDrawingSymbolCount(loaded, 0), 1);
+}
+
+TEST_F(HostStoresDrawings, AndHearsOfProgress)
+{
+    static std::vector<uint32_t> reports;
+    reports.clear();
+    SetLoadStatusCallback(
+        [](uint32_t percent, uintptr_t) -> int32_t {
+            reports.push_back(percent);
+            return 0;
+        },
+        0, 10);
+    EXPECT_NE(LoadDrawing(path.c_str()), nullptr);
+    ASSERT_FALSE(reports.empty());
+    EXPECT_EQ(reports.back(), 100u);
+
+    SetLoadStatusCallback([](uint32_t, uintptr_t) -> int32_t { return 1; }, 0, 0);
+    EXPECT_EQ(LoadDrawing(path.c_str()), nullptr);
+    EXPECT_NE(LoadDrawing(path.c_str()), nullptr); // the callback served one load
+}
+
+} // namespace

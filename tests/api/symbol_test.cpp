@@ -1,0 +1,193 @@
+// A host looks for symbols, changes them and moves them about.
+#include "api/drawing_fixture.h"
+
+#include <vector>
+
+namespace
+{
+
+class HostSymbols : public HostDrawing
+{
+protected:
+    HSYMBOL Hit(int x, int y, uint32_t flags = 0, HSYMBOL after = nullptr)
+    {
+        const POINT point{x, y};
+        return SymbolFromPoint(drawing, &point, &flags, after);
+    }
+    std::string Order()
+    {
+        std::string names;
+        EnumSymbols(
+            drawing,
+            [](HSYMBOL symbol, uintptr_t text) -> int32_t {
+                std::string name;
+                reinterpret_cast<CSymbol*>(symbol)->properties.GetText(PROPID_NAME, name);
+                reinterpret_cast<std::string*>(text)->append(name + " ");
+                return 0;
+            },
+            reinterpret_cast<uintptr_t>(&names), WALK_CURRENT_LAYER | WALK_HIDDEN_SYMBOLS);
+        return names;
+    }
+};
+
+TEST_F(HostSymbols, AreFoundWhereTheyAreDrawn)
+{
+    EXPECT_EQ(Hit(48, 48), nullptr); // never drawn: the display's pixels count, at actual size
+    Draw();
+    EXPECT_EQ(Hit(48, 48), Find("red"));
+    EXPECT_EQ(Hit(97, 48), Find("red")); // one pixel beside the line
+    EXPECT_EQ(Hit(99, 48), nullptr);
+    EXPECT_EQ(Hit(240, 48), Find("blue"));
+    EXPECT_EQ(Hit(240, 48, 0, Find("blue")), Find("green"));
+    EXPECT_EQ(Hit(240, 48, 0, Find("green")), Find("blue")); // and round again
+    EXPECT_EQ(Hit(48, 240), nullptr);                        // on another layer
+
+    uint32_t flags = 2;
+    const POINT point{48, 240};
+    EXPECT_EQ(SymbolFromPoint(drawing, &point, &flags, nullptr), Find("group"));
+    EXPECT_EQ(flags, 2u);
+    const HSYMBOL child = ChildSymbolFromPoint(drawing, Find("group"), &point, nullptr);
+    char name[8];
+    EXPECT_EQ(GetSymbolName(drawing, child, name, sizeof name), 1);
+    EXPECT_STREQ(name, "left");
+
+    SetInvisibleSymbolFill(drawing, Find("red"), 1);
+    EXPECT_EQ(Hit(48, 48), nullptr); // only its line is left
+    EXPECT_EQ(Hit(0, 48), Find("red"));
+}
+
+TEST_F(HostSymbols, AreCountedAndChecked)
+{
+    EXPECT_EQ(GetDrawingSymbolCount(drawing, 0), 4);
+    EXPECT_EQ(GetDrawingSymbolCount(drawing, WALK_HIDDEN_LAYERS), 5);
+    EXPECT_EQ(GetPageSymbolCount(drawing, 2, 0), 0);
+    EXPECT_EQ(GetPageSymbolCount(drawing, 7, 0), 4); // out of range: the current page
+    EXPECT_EQ(GetLayerSymbolCount(drawing, 1, 2, 0), 1);
+    EXPECT_EQ(GetLayerSymbolCount(drawing, 1, 3, WALK_HIDDEN_LAYERS), 0);
+    EXPECT_EQ(GetGroupedSymbolCount(drawing, Find("group"), 0), 2);
+    EXPECT_EQ(GetGroupedSymbolCount(drawing, Find("red"), 0), -1);
+    EXPECT_EQ(IsValidSymbol(drawing, Find("unseen")), 1);
+    EXPECT_EQ(IsValidSymbol(drawing, reinterpret_cast<HSYMBOL>(this)), 0);
+    EXPECT_EQ(GetCurrentPage(drawing), 1);
+}
+
+TEST_F(HostSymbols, MayBeRemovedWhileTheyAreListed)
+{
+    struct Listing {
+        HDRAWING drawing;
+        int calls;
+    } listing{drawing, 0};
+    EnumSymbols(
+        drawing,
+        [](HSYMBOL symbol, uintptr_t value) -> int32_t {
+            auto* listing = reinterpret_cast<Listing*>(value);
+            ++listing->calls;
+            RemoveSymbol(listing->drawing, 1, 1, symbol);
+            RemoveSymbol(listing->drawing, 1, 1, SymbolFromName(listing->drawing, "green"));
+            return 0;
+        },
+        reinterpret_cast<uintptr_t>(&listing), WALK_CURRENT_LAYER);
+    EXPECT_EQ(listing.calls, 2); // the green one left before its turn
+    EXPECT_EQ(GetDrawingSymbolCount(drawing, 0), 1);
+}
+
+TEST_F(HostSymbols, ChangeTheirOrder)
+{
+    EXPECT_EQ(Order(), "red green blue ");
+    EXPECT_EQ(StepSymbolUp(drawing, Find("blue")), 0);
+    EXPECT_EQ(StepSymbolUp(drawing, Find("red")), 1);
+    EXPECT_EQ(Order(), "green red blue ");
+    EXPECT_EQ(MoveSymbolToTop(drawing, Find("green")), 1);
+    EXPECT_EQ(MoveSymbolToBottom(drawing, Find("blue")), 1);
+    EXPECT_EQ(Order(), "blue red green ");
+    EXPECT_EQ(StepSymbolDown(drawing, Find("green")), 1);
+    EXPECT_EQ(Order(), "blue green red ");
+    SetSymbolVisibleFlag(drawing, Find("red"), 0);
+    EXPECT_EQ(MoveSymbolToBottom(drawing, Find("red")), 0);
+
+    const HSYMBOL copy = CopySymbol(Find("red"));
+    SetSymbolName(drawing, copy, "copy");
+    EXPECT_EQ(InsertSymbol(drawing, 1, 2, copy, Find("blue")), 1); // the layer of "blue" counts
+    EXPECT_EQ(Order(), "blue copy green red ");
+    EXPECT_EQ(InsertSymbol(drawing, 1, 9, copy, nullptr), 0);
+    EXPECT_EQ(InsertSymbol(drawing, 1, 1, nullptr, nullptr), 0);
+    EXPECT_EQ(GetCurrentLayer(drawing), 1);
+}
+
+TEST_F(HostSymbols, AreReplacedInTheirPlace)
+{
+    const HSYMBOL copy = CopySymbol(Find("blue"));
+    SetSymbolName(drawing, copy, "large");
+    EXPECT_EQ(ReplaceSymbol(drawing, 1, 1, Find("red"), copy, 1), 1);
+    EXPECT_EQ(Order(), "large green blue ");
+    RECT box;
+    GetSymbolRectLogical(drawing, copy, &box);
+    EXPECT_NEAR(box.left, 0, 2);
+    EXPECT_NEAR(box.right, kInch, 2);
+}
+
+TEST_F(HostSymbols, MoveByPixelsOfTheView)
+{
+    Draw(DRAWOPTION_OWN_STYLES, VIEW_PERCENTAGE, 50);
+    const POINT offset{48, 0}, centre{0, 0};
+    RECT box;
+    EXPECT_EQ(MoveSymbol(drawing, Find("red"), &offset), 1);
+    GetSymbolRectLogical(drawing, Find("red"), &box);
+    EXPECT_EQ(box.left, kInch);
+    EXPECT_EQ(ScaleSymbol(drawing, Find("red"), &centre, 2, 1), 1);
+    GetSymbolRectLogical(drawing, Find("red"), &box);
+    EXPECT_EQ(box.left, 2 * kInch);
+    EXPECT_EQ(box.right, 4 * kInch);
+    EXPECT_EQ(RotateSymbol(drawing, Find("red"), 900, &centre), 1);
+    GetSymbolRectLogical(drawing, Find("red"), &box);
+    EXPECT_NEAR(box.bottom, -2 * kInch, 2); // up, since positive angles turn counter-clockwise
+    EXPECT_NEAR(box.right, kInch, 2);
+}
+
+TEST_F(HostSymbols, HaveNamesNumbersAndProperties)
+{
+    char text[16];
+    uint32_t id;
+    const HSYMBOL red = Find("red");
+    EXPECT_EQ(GetSymbolID(drawing, red, &id), 0);
+    EXPECT_EQ(SetSymbolID(drawing, red, 42), 1);
+    EXPECT_EQ(GetSymbolID(drawing, red, &id), 1);
+    EXPECT_EQ(id, 42u);
+    EXPECT_EQ(SymbolFromID(drawing, 42), red);
+    SetSymbolVisibleFlag(drawing, red, 0);
+    EXPECT_EQ(SymbolFromID(drawing, 42), nullptr);
+    EXPECT_EQ(Find("red"), red);
+
+    EXPECT_EQ(SetProperty(drawing, red, "NAME", "loud"), 1); // a property of its own
+    EXPECT_EQ(GetProperty(drawing, red, "NAME", text, sizeof text), 1);
+    EXPECT_STREQ(text, "red");
+    EXPECT_EQ(SetProperty(drawing, red, "Name", "crimson"), 1);
+    EXPECT_EQ(GetSymbolNameLength(drawing, red), 7);
+    EXPECT_EQ(GetSymbolName(drawing, red, text, 4), 1);
+    EXPECT_STREQ(text, "cri");
+    EXPECT_EQ(GetProperty(drawing, red, "material", text, sizeof text), 0);
+    EXPECT_STREQ(text, "");
+    EXPECT_EQ(GetPropertyLength(drawing, red, "material"), -1);
+}
+
+TEST_F(HostSymbols, TakeFillsAndLineColours)
+{
+    const HSYMBOL red = Find("red");
+    COLORREF color;
+    uint32_t kind;
+    EXPECT_EQ(SetSolidSymbolFill(drawing, red, kBlue, 1), 1);
+    EXPECT_EQ(GetSolidSymbolFill(drawing, red, &color), 1);
+    EXPECT_EQ(color, kBlue);
+    EXPECT_EQ(SetSymbolLineColor(drawing, red, kGreen, 1), 1);
+    EXPECT_EQ(GetSymbolLineColor(drawing, red, &color), 1);
+    EXPECT_EQ(color, kGreen);
+    Draw();
+    EXPECT_EQ(GetPixel(dc, 48, 48), kBlue);
+    EXPECT_EQ(GetPixel(dc, 48, 0), kGreen);
+    EXPECT_EQ(SetInvisibleSymbolFill(drawing, red, 0), 1);
+    EXPECT_EQ(GetSymbolFillType(drawing, red, &kind), 1);
+    EXPECT_EQ(kind, uint32_t{FILL_KIND_NONE});
+    EXPECT_EQ(GetSolidSymbolFill(drawing, red, &color), 0);
+}
+
+} // namespace
