@@ -44,13 +44,6 @@ template <class Record> bool WriteItem(CChunkStream& stream, uint32_t tag, const
     return ChunkWriteSized(stream, tag, sizeof record, [&] { return stream.WriteValue(record); });
 }
 
-#pragma pack(push, 1)
-struct PAGEDATA {
-    int16_t currentLayer, flag;
-    uint32_t values[2];
-    int16_t secondIndex;
-    POINT points[2];
-};
 struct SETUPDATA {
     int16_t custom, mode;
     SIZE size;
@@ -58,6 +51,13 @@ struct SETUPDATA {
 };
 struct MATRIXDATA {
     double a, b, c, d, tx, ty;
+};
+#pragma pack(push, 1)
+struct PAGEDATA {
+    int16_t currentLayer, flag;
+    uint32_t values[2];
+    int16_t secondIndex;
+    int32_t points[4]; // x and y of both
 };
 #pragma pack(pop)
 static_assert(sizeof(PAGEDATA) == 30 && sizeof(SETUPDATA) == 28 && sizeof(MATRIXDATA) == 48);
@@ -148,7 +148,7 @@ bool CPage::ReadChunk(CChunkStream& stream)
             secondIndex = data.secondIndex;
             for (int i = 0; i < 2; ++i) {
                 values[i] = data.values[i];
-                points[i] = data.points[i];
+                points[i] = {data.points[2 * i], data.points[2 * i + 1]};
             }
             return true;
         }
@@ -172,7 +172,7 @@ bool CPage::WriteChunk(CChunkStream& stream)
                         int16_t(flag),
                         {values[0], values[1]},
                         int16_t(secondIndex),
-                        {points[0], points[1]}};
+                        {points[0].x, points[0].y, points[1].x, points[1].y}};
     const MATRIXDATA terms{matrix.a, matrix.b, matrix.c, matrix.d, matrix.tx, matrix.ty};
     return ChunkWriteGroup(stream, CHUNK_PAGE, [&] {
         if (!WritePartChunk(stream) || !setup.WriteChunk(stream) ||
