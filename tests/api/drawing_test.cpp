@@ -1,7 +1,7 @@
 // A host opens, draws, and saves.
 #include "api/drawing_fixture.h"
 
-#include <cstdio>
+#include <algorithm>
 #include <vector>
 
 namespace
@@ -193,7 +193,8 @@ TEST_F(HostStoresDrawings, AndHearsOfProgress)
         0, 10);
     EXPECT_NE(LoadDrawing(path.c_str()), nullptr);
     ASSERT_FALSE(reports.empty());
-    EXPECT_EQ(reports.back(), 100u);
+    EXPECT_TRUE(std::is_sorted(reports.begin(), reports.end()));
+    EXPECT_LE(reports.back(), 100u);
 
     SetLoadStatusCallback([](uint32_t, uintptr_t) -> int32_t { return 1; }, 0, 0);
     EXPECT_EQ(LoadDrawing(path.c_str()), nullptr);

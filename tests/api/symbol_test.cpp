@@ -32,11 +32,11 @@ protected:
 
 TEST_F(HostSymbols, AreFoundWhereTheyAreDrawn)
 {
-    EXPECT_EQ(Hit(48, 48), nullptr); // never drawn: the display's pixels count, at actual size
+    EXPECT_EQ(Hit(48, 48), Find("red")); // before the first drawing: at actual size
+    Draw(DRAWOPTION_OWN_STYLES, VIEW_PERCENTAGE, 50);
+    EXPECT_EQ(Hit(48, 24), Find("red"));
+    EXPECT_EQ(Hit(49, 24), nullptr);
     Draw();
-    EXPECT_EQ(Hit(48, 48), Find("red"));
-    EXPECT_EQ(Hit(97, 48), Find("red")); // one pixel beside the line
-    EXPECT_EQ(Hit(99, 48), nullptr);
     EXPECT_EQ(Hit(240, 48), Find("blue"));
     EXPECT_EQ(Hit(240, 48, 0, Find("blue")), Find("green"));
     EXPECT_EQ(Hit(240, 48, 0, Find("green")), Find("blue")); // and round again
