@@ -56,10 +56,12 @@ TEST(SymbolList, SymbolsChangeTheirPlaceWhileOthersStay)
     list.MoveBefore(a, nullptr);
     list.MoveAfter(a, a);
     EXPECT_EQ(boxes.Draw(), "adbce");
-    const uint32_t changes = list.GetChangeCount();
-    list.Remove(b);
+    {
+        const CSymbolList::KeepNodes kept(list);
+        list.Remove(b);
+        EXPECT_EQ(b->symbol.Get(), nullptr);
+    }
     EXPECT_EQ(boxes.Draw(), "adce");
-    EXPECT_NE(list.GetChangeCount(), changes);
     list.InsertBefore(nullptr, e->symbol.Get());
     list.InsertAfter(c, a->symbol.Get());
     EXPECT_EQ(boxes.Draw(), "eadcae");
