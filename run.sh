@@ -8,5 +8,5 @@ here=$(dirname "$(readlink -f "$0")")
 echo "== Building the release (build/release)"
 (cd "$here" && cmake --preset release >/dev/null && cmake --build build/release | tail -n 1)
 
-picture=${2:-$here/build/picture.png}
-"$here/build/release/bin/render_page" ${1:+"$1"} "$picture"
+"$here/build/release/bin/render_page" "${1:-$here/examples/samples/shapes.qvx}" \
+    "${2:-$here/build/picture.png}"
