@@ -191,7 +191,7 @@ private:
     bool PrepareBlit();
     RECT MapToDevice(RECT box) const;
     bool DrawDeviceText(POINT position, std::span<const char> text, const int32_t* advances,
-                        const CFillStyle* background);
+                        const CFillStyle* background, ANGLE10 angle);
     bool DrawTextOutlines(POINT position, std::span<const char> text, const int32_t* advances,
                           bool unrotated);
 

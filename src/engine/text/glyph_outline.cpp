@@ -12,10 +12,8 @@
 #include "engine/render_context.h"
 #include "engine/text/glyph_cache.h"
 #include "geometry/curves/bezier_flattening.h"
-#include "geometry/points/fixed_angles.h"
 #include "geometry/points/polygon_list.h"
 #include "geometry/points/rounding.h"
-#include "geometry/transforms/affine_matrix.h"
 
 #include <cstdlib>
 #include <cstring>
@@ -202,7 +200,7 @@ void GlyphParseNative(std::span<const uint8_t> native, int32_t baseline, bool as
 }
 
 bool GlyphGetOutline(const CRenderContext& context, uint32_t character, bool asBeziers,
-                     bool unrotated, POLYLIST& outline, SIZE& advance)
+                     POLYLIST& outline, SIZE& advance)
 {
     const LOGFONTA font = DescribeMeasuredFont(context.realisedFont);
     const GLYPHCACHEENTRY* glyph = GreGlyphCache->Find(character, asBeziers, font);
@@ -219,13 +217,9 @@ bool GlyphGetOutline(const CRenderContext& context, uint32_t character, bool asB
     const auto scaleY = [&](int32_t y) { return GeoSaturate(int64_t(y) * wanted.height / kEm); };
     advance = {scaleX(glyph->advance.cx), scaleY(glyph->advance.cy)};
     outline = glyph->outline;
-
-    LINEARMATRIX turn;
-    XformLinearRotate(turn, GeoAngleToRadians(ANGLE10(wanted.escapement % 3600)));
     for (POINTLIST& contour : outline.polygons) {
         for (POINT& point : contour.points)
             point = {scaleX(point.x), scaleY(point.y)};
-        if (wanted.escapement && !unrotated) XformTransformVectors(turn, contour.points);
     }
     return found;
 }

@@ -8,12 +8,11 @@
 
 class CRenderContext;
 
-// The letter in the context's font, at the requested size: contours from the top-left corner of its
-// cell, y downward, in model units; Bezier runs or polygons. They are turned by the font's
-// escapement unless the caller turns them; the advance never is. False: the font has no outline for
-// the letter, which may be a blank.
+// The letter in the context's font, upright and at the requested size: contours from the top-left
+// corner of its cell, y downward, in model units; Bezier runs or polygons. False: the font has no
+// outline for it, as for a blank; its advance and the height of the cell are there all the same.
 bool GlyphGetOutline(const CRenderContext& context, uint32_t character, bool asBeziers,
-                     bool unrotated, POLYLIST& outline, SIZE& advance);
+                     POLYLIST& outline, SIZE& advance);
 
 // Appends the contours of a GGO_NATIVE outline, up to the first damaged one.
 void GlyphParseNative(std::span<const uint8_t> native, int32_t baseline, bool asBeziers,

@@ -15,6 +15,7 @@
 #include "geometry/transforms/affine_matrix.h"
 
 #include <array>
+#include <numeric>
 #include <utility>
 
 namespace
@@ -34,6 +35,11 @@ POINT Sum(POINT a, POINT b)
     return {GeoSaturate(int64_t(a.x) + b.x), GeoSaturate(int64_t(a.y) + b.y)};
 }
 
+int32_t SumOf(std::span<const int32_t> advances)
+{
+    return GeoSaturate(std::accumulate(advances.begin(), advances.end(), int64_t(0)));
+}
+
 BOXCORNERS TurnedBox(POINT origin, SIZE size, const LINEARMATRIX& turn)
 {
     std::array<POINT, 2> sides{{{size.cx, 0}, {0, size.cy}}};
@@ -48,7 +54,7 @@ class OutlineWalk
 public:
     OutlineWalk(const CRenderContext& context, POINT pen, std::span<const char> text,
                 const int32_t* advances, bool asBeziers, bool unrotated)
-        : context(context), asBeziers(asBeziers), unrotated(unrotated),
+        : context(context), asBeziers(asBeziers),
           doubleByte(TxtIsDbcsCharset(context.realisedFont.charSet)),
           turn(TurnBy(unrotated ? 0 : context.requestedFont.escapement)), pen(pen), text(text),
           advances(advances)
@@ -64,7 +70,7 @@ public:
         const size_t before = text.size();
         const uint32_t letter = GreTakeLetter(text, doubleByte);
         SIZE cell;
-        GlyphGetOutline(context, letter, asBeziers, unrotated, outline, cell);
+        GlyphGetOutline(context, letter, asBeziers, outline, cell);
         uint32_t isFirst = true;
         for (POINTLIST& contour : outline.polygons) {
             if (contour.points.empty()) continue;
@@ -74,14 +80,14 @@ public:
             shape.closed = true;
             shape.groupStart = std::exchange(isFirst, false);
             shape.points = std::move(contour.points);
+            XformTransformVectors(turn, shape.points);
             for (POINT& point : shape.points)
                 point = Sum(point, pen);
         }
         if (advances) {
-            int64_t width = 0;
-            for (size_t bytes = before - text.size(); bytes > 0; --bytes)
-                width += *advances++;
-            cell.cx = GeoSaturate(width);
+            const size_t bytes = before - text.size();
+            cell.cx = SumOf({advances, bytes});
+            advances += bytes;
         }
         const BOXCORNERS corners = TurnedBox(pen, cell, turn);
         pen = corners[1];
@@ -90,7 +96,7 @@ public:
 
 private:
     const CRenderContext& context;
-    const bool asBeziers, unrotated, doubleByte;
+    const bool asBeziers, doubleByte;
     const LINEARMATRIX turn;
     POINT pen;
     std::span<const char> text;
@@ -173,13 +179,6 @@ bool NeedsOutlines(const CRenderContext& context, ANGLE10& angle)
                (NATIVE_FILL | NATIVE_LINE);
 }
 
-bool IsPrinting(const CRenderContext& context)
-{
-    return context.kind == RC_DC && context.GetDevice()->info.kind == DEVKIND_PRINTER &&
-           context.requestedFont.technology != FONTTECH_RASTER &&
-           (context.outputFlags & (OUTPUT_ON | OUTPUT_BOUNDS)) == OUTPUT_ON;
-}
-
 // Printers cut letters at the edge of their page whole.
 bool CrossesPageEdge(CRenderContext& context, POINT position, std::span<const char> text,
                      const int32_t* advances)
@@ -207,6 +206,19 @@ bool HasMixedColor(const CFillStyle& fill)
     return color >> 24 != 0 || !isPure(0) || !isPure(8) || !isPure(16);
 }
 
+bool FailsOnPrinter(CRenderContext& context, POINT position, std::span<const char> text,
+                    const int32_t* advances)
+{
+    const bool isPrinting = context.kind == RC_DC &&
+                            context.GetDevice()->info.kind == DEVKIND_PRINTER &&
+                            context.requestedFont.technology != FONTTECH_RASTER &&
+                            (context.outputFlags & (OUTPUT_ON | OUTPUT_BOUNDS)) == OUTPUT_ON;
+    if (!isPrinting) return false;
+    return (GreSettings.pclBorderTextAsCurves &&
+            CrossesPageEdge(context, position, text, advances)) ||
+           (GreSettings.printColorTextAsCurves && HasMixedColor(*context.fill));
+}
+
 } // namespace
 
 bool CRenderContext::DrawText(POINT position, std::span<const char> text, const int32_t* advances,
@@ -218,63 +230,46 @@ bool CRenderContext::DrawText(POINT position, std::span<const char> text, const 
     if (!device || !(outputFlags & (OUTPUT_ON | OUTPUT_BOUNDS)) || text.empty()) return true;
 
     ANGLE10 angle = 0;
-    bool outlines = NeedsOutlines(*this, angle);
-    if (!outlines && IsPrinting(*this)) {
-        outlines = (GreSettings.pclBorderTextAsCurves &&
-                    CrossesPageEdge(*this, position, text, advances)) ||
-                   (GreSettings.printColorTextAsCurves && HasMixedColor(*fill));
-    }
+    bool outlines = NeedsOutlines(*this, angle) || FailsOnPrinter(*this, position, text, advances);
     const TEXTROUTE route = SelectFont(outlines, angle);
     if (route == TEXT_NOTHING) return true;
     outlines |= route == TEXT_AS_OUTLINES;
 
-    if (!outlines) {
-        DRAWREC record;
-        record.fill = fill.Get();
-        record.line = line.Get();
-        HandStylesToDevice(record);
-    }
-    const LINEARMATRIX mapping = GreGetTextMapping(*this, angle);
     bool drawn = true;
     for (LineWalk lines(*this, position, text, advances); lines.Next();) {
-        if (outlines) {
-            drawn = DrawTextOutlines(lines.pen, lines.line, lines.advances, unrotated);
-            continue;
-        }
-        POINT start = lines.pen;
-        const int32_t* deviceAdvances = lines.advances;
-        std::vector<int32_t> mapped;
-        if (IsInputInModelSpace()) {
-            CoordMapModelToDevicePoint(*this, start);
-            if (lines.advances) {
-                mapped = MapAdvances({lines.advances, lines.line.size()}, mapping);
-                deviceAdvances = mapped.data();
-            }
-        }
-        drawn = DrawDeviceText(start, lines.line, deviceAdvances, background);
+        drawn = outlines ? DrawTextOutlines(lines.pen, lines.line, lines.advances, unrotated)
+                         : DrawDeviceText(lines.pen, lines.line, lines.advances, background, angle);
     }
     return drawn;
 }
 
+// In a view that turns the text by the angle.
 bool CRenderContext::DrawDeviceText(POINT position, std::span<const char> text,
-                                    const int32_t* advances, const CFillStyle* background)
+                                    const int32_t* advances, const CFillStyle* background,
+                                    ANGLE10 angle)
 {
-    if (outputFlags & OUTPUT_BOUNDS) {
-        const SIZE extent = device->GetTextExtent(text);
-        POINT corner{extent.cx, extent.cy};
+    std::vector<int32_t> mapped;
+    if (IsInputInModelSpace()) {
+        CoordMapModelToDevicePoint(*this, position);
         if (advances) {
-            int64_t width = 0;
-            for (size_t i = 0; i < text.size(); ++i)
-                width += advances[i];
-            corner.x = GeoSaturate(width);
+            mapped = MapAdvances({advances, text.size()}, GreGetTextMapping(*this, angle));
+            advances = mapped.data();
         }
-        POINT origin = position;
-        XformInverseTransformVectors(GetPageToDevice(), {&corner, 1});
-        XformInverseTransformPoints(GetPageToDevice(), {&origin, 1});
-        GeoBoundsAddPoints(
-            bounds, TurnedBox(origin, {corner.x, corner.y}, TurnBy(realisedFont.escapement)));
     }
-    if (outputFlags & OUTPUT_ON) device->TextOut(position, text, advances, background);
+    if (outputFlags & OUTPUT_BOUNDS) {
+        SIZE extent = device->GetTextExtent(text);
+        if (advances) extent.cx = SumOf({advances, text.size()});
+        BOXCORNERS cell = TurnedBox(position, extent, TurnBy(realisedFont.escapement));
+        XformInverseTransformPoints(GetPageToDevice(), cell);
+        GeoBoundsAddPoints(bounds, cell);
+    }
+    if (outputFlags & OUTPUT_ON) {
+        DRAWREC record;
+        record.fill = fill.Get();
+        record.line = line.Get();
+        HandStylesToDevice(record);
+        device->TextOut(position, text, advances, background);
+    }
     return true;
 }
 

@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
+
 namespace
 {
 constexpr uint8_t kFixedModern = uint8_t(FF_MODERN) | FIXED_PITCH;
@@ -24,6 +26,16 @@ TEST(FaceNames, TellVerticalForms)
     char longest[32] = "1234567890123456789012345678901";
     FontSetVerticalPrefix(longest, SHIFTJIS_CHARSET, true);
     EXPECT_STREQ(longest, "@123456789012345678901234567890");
+}
+
+TEST(FaceNames, MakeEqualFontsOfEqualNames)
+{
+    FONTREC font, same;
+    std::strcpy(font.face, "A much longer name");
+    std::strcpy(font.face, "Arial");
+    std::strcpy(same.face, "Arial");
+    const LOGFONTA a = FontRecToLogFont(font), b = FontRecToLogFont(same);
+    EXPECT_EQ(std::memcmp(&a, &b, sizeof a), 0);
 }
 
 TEST(FontList, KnowsInstalledFaces)

@@ -102,37 +102,26 @@ TEST(GlyphOutline, HasTheSizeThatIsAskedFor)
 {
     const struct {
         int32_t height, width;
-        uint16_t escapement;
-        bool unrotated;
         RECT box;
         SIZE advance;
     } cases[] = {
-        {40, 0, 0, false, {0, 10, 20, 40}, {30, 50}},
-        {40, 20, 0, false, {0, 10, 20, 40}, {30, 50}}, // its natural width
-        {40, 60, 0, false, {0, 10, 60, 40}, {90, 50}},
-        {40, 0, 900, false, {10, -20, 40, 0}, {30, 50}},
-        {40, 0, 900, true, {0, 10, 20, 40}, {30, 50}},
-        {400'000'000,
-         0,
-         0,
-         false,
-         {0, 100'000'000, 200'000'000, 400'000'000},
-         {300'000'000, 500'000'000}},
+        {40, 0, {0, 10, 20, 40}, {30, 50}},
+        {40, 20, {0, 10, 20, 40}, {30, 50}}, // its natural width
+        {40, 60, {0, 10, 60, 40}, {90, 50}},
+        {400'000'000, 0, {0, 100'000'000, 200'000'000, 400'000'000}, {300'000'000, 500'000'000}},
     };
     TextCanvas canvas(1, 1);
     for (const auto& test : cases) {
-        SCOPED_TRACE(testing::Message()
-                     << test.height << ' ' << test.width << ' ' << test.escapement);
+        SCOPED_TRACE(testing::Message() << test.height << ' ' << test.width);
         canvas.context.requestedFont = MakeFont(kBoxFont, test.height, test.width);
-        canvas.context.requestedFont.escapement = test.escapement;
         canvas.context.SelectFont(true, 0);
         POLYLIST outline;
         SIZE advance;
-        EXPECT_TRUE(GlyphGetOutline(canvas.context, 'A', true, test.unrotated, outline, advance));
+        EXPECT_TRUE(GlyphGetOutline(canvas.context, 'A', true, outline, advance));
         EXPECT_EQ(BoundsOf(outline), test.box);
         EXPECT_EQ(advance.cx, test.advance.cx);
         EXPECT_EQ(advance.cy, test.advance.cy);
-        EXPECT_FALSE(GlyphGetOutline(canvas.context, ' ', true, false, outline, advance));
+        EXPECT_FALSE(GlyphGetOutline(canvas.context, ' ', true, outline, advance));
         EXPECT_TRUE(outline.polygons.empty());
         EXPECT_GT(advance.cx, 0);
     }

@@ -16,6 +16,9 @@ namespace
 
 const CGreStartCounter engine;
 
+// "Ag" at (1, 0).
+constexpr char kLetters[] = ".......\n.rr....\n.rr.r..\n.rr.r..\n....r..\n";
+
 AFFINEMATRIX Turn(double degrees, POINT centre)
 {
     AFFINEMATRIX matrix;
@@ -85,12 +88,29 @@ TEST(TextOutput, DrawsWhatTheDeviceWould)
 
 TEST(TextOutput, DrawsTheSameLettersAsOutlines)
 {
-    const std::string picture = ".......\n.rr....\n.rr.r..\n.rr.r..\n....r..\n";
     TextCanvas device(7, 5), outlines(7, 5);
     device.Draw({1, 0}, "Ag");
     outlines.DrawAsOutlines({1, 0}, "Ag");
-    EXPECT_EQ(device.canvas.Picture(), picture);
-    EXPECT_EQ(outlines.canvas.Picture(), picture);
+    EXPECT_EQ(device.canvas.Picture(), kLetters);
+    EXPECT_EQ(outlines.canvas.Picture(), kLetters);
+}
+
+TEST(TextOutput, TakesLettersOfTwoBytes)
+{
+    SetCodePage(932);
+    TextCanvas device(8, 5), outlines(8, 5);
+    const int32_t advances[] = {0, 5, 2};
+    for (TextCanvas* canvas : {&device, &outlines})
+        canvas->context.requestedFont.charSet = SHIFTJIS_CHARSET;
+    device.Draw({1, 0}, "\x82\xA0g", advances);
+    outlines.DrawAsOutlines({1, 0}, "\x82\xA0g", advances);
+    SetCodePage(1252);
+    EXPECT_EQ(device.canvas.Picture(), ".rrrr...\n"
+                                       ".rrrr...\n"
+                                       ".rrrr.r.\n"
+                                       ".rrrr.r.\n"
+                                       "......r.\n");
+    EXPECT_EQ(outlines.canvas.Picture(), device.canvas.Picture());
 }
 
 TEST(TextOutput, StandsInPlaceHoweverItIsTurned)
@@ -99,6 +119,7 @@ TEST(TextOutput, StandsInPlaceHoweverItIsTurned)
         double view;
         uint16_t escapement;
     } cases[] = {{0, 0}, {90, 0}, {180, 0}, {270, 0}, {0, 900}, {0, 300}, {90, 2700}, {30, 450}};
+    CSolidLine blue(0, GreBlue);
     for (const auto& [view, escapement] : cases) {
         SCOPED_TRACE(testing::Message() << view << " degrees, escapement " << escapement);
         TextCanvas device(200, 200), outlines(200, 200);
@@ -111,10 +132,19 @@ TEST(TextOutput, StandsInPlaceHoweverItIsTurned)
         device.Draw({100, 100}, "Big", advances);
         outlines.DrawAsOutlines({100, 100}, "Big", advances);
         const RECT a = device.GetInkBox(), b = outlines.GetInkBox();
-        EXPECT_TRUE(IsNear(a, b)) << a.left << ' ' << a.top << ' ' << a.right << ' ' << a.bottom
-                                  << " | " << b.left << ' ' << b.top << ' ' << b.right << ' '
-                                  << b.bottom;
+        EXPECT_TRUE(IsNear(a, b));
         EXPECT_GT(a.right - a.left, 30);
+
+        for (TextCanvas* canvas : {&device, &outlines}) { // both cells hold the letters
+            CRenderContext& context = canvas->context;
+            if (canvas == &outlines) context.SetLineStyle(&blue, false);
+            context.outputFlags = OUTPUT_BOUNDS;
+            canvas->Draw({100, 100}, "Big", advances);
+            const RECT box = context.GetBoundsInDevice();
+            RECT all;
+            GeoUnionRect(box, a, all);
+            EXPECT_TRUE(IsNear(all, box));
+        }
     }
 }
 
