@@ -139,9 +139,9 @@ private:
         if (lineHeight < 0) {
             GRETEXTMETRIC metrics;
             context.QueryTextMetrics(metrics, false);
-            lineHeight = metrics.height + metrics.externalLeading;
+            lineHeight = int64_t(metrics.height) + metrics.externalLeading;
         }
-        pen.y = GeoSaturate(int64_t(pen.y) + lineHeight);
+        pen.y = GeoSaturate(pen.y + lineHeight);
         if (advances) advances += next;
     }
 
@@ -149,7 +149,7 @@ private:
     std::span<const char> rest;
     const bool doubleByte;
     size_t next = 0; // bytes of the line before, with its end
-    int32_t lineHeight = -1;
+    int64_t lineHeight = -1;
 };
 
 // Rounding the sums keeps errors from adding up along the line.

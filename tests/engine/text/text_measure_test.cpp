@@ -81,6 +81,8 @@ TEST(TextMeasure, TakesAnyHeight)
     canvas.context.requestedFont = MakeFont(kBoxFont, INT32_MAX);
     canvas.context.GetTextMetrics(metrics);
     EXPECT_EQ(metrics.height, INT32_MAX);
+    canvas.context.requestedFont = MakeFont("Arial", INT32_MAX);
+    canvas.Draw({0, INT32_MAX}, "A\r\nA"); // the second line stays within the numbers
     canvas.context.requestedFont = MakeFont(kBoxFont, 1'000'000, 1);
     canvas.context.GetTextMetrics(metrics);
     EXPECT_EQ(metrics.averageWidth, 1000) << "the narrowest that can be measured";
