@@ -2,7 +2,9 @@
 // clip path of 1,000 points, beside cairo with antialiasing off. Run with
 // --benchmark_repetitions=5 and compare the medians.
 #include "engine/dc_render_context.h"
+#include "engine/engine_settings.h"
 #include "engine/engine_start.h"
+#include "engine/value_guard.h"
 #include "styles/basic/solid_fill.h"
 
 #include <benchmark/benchmark.h>
@@ -49,11 +51,12 @@ std::vector<POINT> ClipOutline()
     return points;
 }
 
-enum CLIP { WHOLE, DEVICE_CLIP };
+enum CLIP { WHOLE, DEVICE_CLIP, SOFTWARE_CLIP };
 
 void DrawWithOurs(benchmark::State& state, CLIP clip)
 {
     const CGreStartCounter engine;
+    const ValueGuard forced(GreSettings.forceSoftwareClipping, clip == SOFTWARE_CLIP);
     const int count = int(state.range(0));
     const std::vector<POINT> points = RandomPolygons(count, int(state.range(1)));
     const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
@@ -120,6 +123,7 @@ void ClippedSizes(benchmark::internal::Benchmark* benchmark)
 {
     benchmark->ArgNames({"polygons", "radius"})->Args({10'000, 30})->Unit(benchmark::kMillisecond);
 }
+BENCHMARK_CAPTURE(DrawWithOurs, in_software_clip, SOFTWARE_CLIP)->Apply(ClippedSizes);
 BENCHMARK_CAPTURE(DrawWithOurs, in_device_clip, DEVICE_CLIP)->Apply(ClippedSizes);
 BENCHMARK_CAPTURE(DrawWithCairo, in_clip, DEVICE_CLIP)->Apply(ClippedSizes);
 

@@ -1,5 +1,6 @@
 // Recording in place of drawing. What was recorded is drawn with the current styles, or clips what
-// follows where the device can clip to it.
+// follows: on the device where that can clip, else in software.
+#include "engine/device/device_clipper.h"
 #include "engine/draw_record.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
@@ -8,6 +9,21 @@
 #include "styles/basic/stroked_line.h"
 
 #include <utility>
+
+namespace
+{
+// One polygon for each figure. A figure without points still clips: to next to nothing.
+POLYLIST ToClipPolygons(const GREPATH& clip)
+{
+    SHAPELIST figures;
+    PathToShapes(clip, figures, false, false, 1);
+    for (SHAPEREC& figure : figures.shapes)
+        if (figure.points.empty()) figure.points = {{0, 0}, {0, 1}, {1, 1}, {0, 0}};
+    POLYLIST polygons;
+    ShapeListToPolygons(figures, polygons);
+    return polygons;
+}
+} // namespace
 
 // ---- recording ----
 
@@ -65,7 +81,7 @@ void CRenderContext::DrawRecordedPath(GREPATH& drawn)
     PathBakeTransforms(drawn);
     if (!(drawn.mode & PATH_FILLED)) record.fill = GreNoFill;
     SHAPELIST figures;
-    const bool asPath = record.native;
+    const bool asPath = !clipper && record.native;
     if (!asPath || record.native != (NATIVE_FILL | NATIVE_LINE))
         PathToShapes(drawn, figures, false, false, 1);
     if (asPath) {
@@ -87,10 +103,55 @@ bool CRenderContext::PushClipPath(GREPATH& clip)
 {
     device->fillMode = fill->rule;
     PathBakeTransforms(clip);
-    return device->BeginClipPath(clip);
+    if (!clipper && device->BeginClipPath(clip)) return true;
+    if (clip.mode & PATH_DEVICE_CLIP) return false;
+    if (!clipper) {
+        clipper = std::make_unique<CDeviceClipper>(*device);
+        clipper->SetModes((clipper->GetModes() & CLIPPER_EDGE_BY_EDGE) | CLIPPER_AREAS |
+                          CLIPPER_DISPLAY);
+    }
+    const int32_t leaf =
+        clipper->AddClipPolygons(ToClipPolygons(clip).polygons, fill->rule != FILLRULE_ALTERNATE);
+    const int32_t inForce = clipper->SetCurrentClip(-1);
+    clipper->PushClipNode(inForce);
+    clipper->SetCurrentClip(inForce < 0 ? leaf
+                                        : clipper->CombineClip(inForce, leaf, CLIP_INTERSECTION));
+    ++clipper->nesting;
+    return true;
 }
 
 bool CRenderContext::EndClip()
 {
-    return device && device->EndClipPath();
+    if (!device) return false;
+    if (!clipper) return device->EndClipPath();
+    PopSoftwareClip();
+    return true;
+}
+
+void CRenderContext::PopSoftwareClip()
+{
+    if (--clipper->nesting == 0) {
+        clipper.reset();
+    } else {
+        clipper->SetCurrentClip(clipper->PopClipNode());
+    }
+}
+
+bool CRenderContext::BeginSoftwareClip()
+{
+    if (clipper || !device) return false;
+    clipper = std::make_unique<CDeviceClipper>(*device);
+    clipper->SetModes((clipper->GetModes() & CLIPPER_EDGE_BY_EDGE) | CLIPPER_PATHS |
+                      CLIPPER_FRONT_FIRST);
+    ++clipper->nesting;
+    outputFlags |= OUTPUT_SOFTWARE_CLIP;
+    return true;
+}
+
+bool CRenderContext::EndSoftwareClip()
+{
+    if (!clipper) return false;
+    clipper.reset();
+    outputFlags &= ~OUTPUT_SOFTWARE_CLIP;
+    return true;
 }

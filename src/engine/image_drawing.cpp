@@ -1,5 +1,6 @@
 // Images and single pixels on the device. Rectangles come in model units; on the device, those of
 // 1:1 copies end before their right and bottom, those of stretched images and fills with them.
+#include "engine/device/device_clipper.h"
 #include "engine/render_context.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
@@ -12,6 +13,11 @@ namespace
 constexpr int32_t After(int32_t last)
 {
     return GeoSaturate(int64_t(last) + 1);
+}
+
+RECT WithoutEdges(const RECT& box) // right and bottom no longer belong to it
+{
+    return {box.left, box.top, After(box.right), After(box.bottom)};
 }
 
 // The whole image, or a part of it pressed into its edges.
@@ -60,13 +66,15 @@ bool CRenderContext::DrawRaster(const RECT& box, uint32_t rop, const CImageHolde
     if (outputFlags & OUTPUT_BOUNDS) SetBounds(box);
     if (!PrepareBlit()) return true;
     const RECT target = MapToDevice(box);
-    RECT visible = {deviceClip.left, deviceClip.top, After(deviceClip.right),
-                    After(deviceClip.bottom)};
+    RECT visible = WithoutEdges(deviceClip);
     if (!GeoIntersectRect(target, visible, visible)) return true;
     POINT from = origin ? *origin : POINT{0, 0};
     from.x = GeoSaturate(int64_t(from.x) + visible.left - target.left);
     from.y = GeoSaturate(int64_t(from.y) + visible.top - target.top);
-    return device->DrawRaster(visible, rop, image, from);
+    if (!clipper) return device->DrawRaster(visible, rop, image, from);
+    clipper->source = {.image = &image};
+    clipper->Blit(visible, from, rop, false);
+    return true;
 }
 
 bool CRenderContext::BlitFromContext(const RECT& box, uint32_t rop, const CRenderContext* source,
@@ -78,7 +86,10 @@ bool CRenderContext::BlitFromContext(const RECT& box, uint32_t rop, const CRende
     POINT from = origin ? *origin : POINT{0, 0};
     if (source) CoordMapModelToDevicePoint(*source, from);
     COutputDevice* sourceDevice = source ? source->device : nullptr;
-    return device->BitBlt(target, rop, sourceDevice, &from);
+    if (!clipper) return device->BitBlt(target, rop, sourceDevice, &from);
+    clipper->source = {.device = sourceDevice};
+    clipper->Blit(target, from, rop, false);
+    return true;
 }
 
 // ---- stretched images ----
@@ -99,7 +110,10 @@ bool CRenderContext::DrawImage(const RECT& box, uint32_t rop, const CImageHolder
     };
     const RECT seen{column(visible.left), row(visible.top), column(visible.right),
                     row(visible.bottom)};
-    return device->StretchRaster(visible, rop, image, seen);
+    if (!clipper) return device->StretchRaster(visible, rop, image, seen);
+    clipper->source = {.image = &image, .target = WithoutEdges(visible), .part = seen};
+    clipper->Blit(WithoutEdges(visible), {seen.left, seen.top}, rop, true);
+    return true;
 }
 
 bool CRenderContext::StretchBlitFromContext(const RECT& box, uint32_t rop,
@@ -110,7 +124,10 @@ bool CRenderContext::StretchBlitFromContext(const RECT& box, uint32_t rop,
     const RECT target = MapToDevice(box);
     RECT from = part;
     CoordMapModelToDeviceRect(source, from);
-    return device->StretchBlt(target, rop, source.device, from);
+    if (!clipper) return device->StretchBlt(target, rop, source.device, from);
+    clipper->source = {.device = source.device, .target = WithoutEdges(target), .part = from};
+    clipper->Blit(WithoutEdges(target), {from.left, from.top}, rop, true);
+    return true;
 }
 
 // ---- fills and pixels ----
@@ -121,7 +138,10 @@ bool CRenderContext::PatBlt(const RECT& box, uint32_t rop)
     if (!PrepareBlit()) return true;
     const RECT target = MapToDevice(box);
     device->fill = fill.Get();
-    return device->PatBlt(target, rop);
+    if (!clipper) return device->PatBlt(target, rop);
+    clipper->source = {};
+    clipper->Blit(WithoutEdges(target), {0, 0}, rop, false);
+    return true;
 }
 
 bool CRenderContext::FillPixel(POINT point, const COLORVALUE& color)
@@ -129,7 +149,12 @@ bool CRenderContext::FillPixel(POINT point, const COLORVALUE& color)
     if (outputFlags & OUTPUT_BOUNDS) SetBoundsToPoint(point);
     if (!PrepareBlit()) return true;
     if (IsInputInModelSpace()) CoordMapModelToDevicePoint(*this, point);
-    device->SetPixel(point, color);
+    if (clipper) {
+        clipper->source = {.color = &color};
+        clipper->Blit(WithoutEdges({point.x, point.y, point.x, point.y}), {0, 0}, SRCCOPY, false);
+    } else {
+        device->SetPixel(point, color);
+    }
     return true;
 }
 

@@ -2,6 +2,7 @@
 // the current styles.
 #include "engine/render_context.h"
 
+#include "engine/device/device_clipper.h"
 #include "engine/engine_start.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/transforms/affine_matrix.h"

@@ -115,7 +115,9 @@ public:
     bool EndClip();
     bool IsRecordingPath() const { return path != nullptr; }
     bool PathToPolygons(SHAPELIST& out, bool asBeziers, uint32_t tolerance);
-    CDeviceClipper* GetClipper() const { return nullptr; } // the device clips
+    bool BeginSoftwareClip();
+    bool EndSoftwareClip();
+    CDeviceClipper* GetClipper() const { return clipper.get(); }
 
     // ---- text: the requested font is set first; texts are bytes in the code page ----
     bool DrawText(POINT position, std::span<const char> text, const int32_t* advances,
@@ -182,11 +184,13 @@ private:
     bool Fill(DRAWREC& record);
     void HandStylesToDevice(const DRAWREC& record);
     bool DrawNatively(const DRAWREC& record);
+    bool DrawClipped(const DRAWREC& record);
     void MeasureShapes(SHAPELIST& shapes, const OPENENDS& ends);
     void AddPathBounds(const SHAPELIST& shapes);
     bool MeasurePath(const GREPATH& finished);
     bool AppendToPath(SHAPELIST& shapes);
     bool PushClipPath(GREPATH& clip);
+    void PopSoftwareClip();
     void DrawRecordedPath(GREPATH& drawn);
     bool PrepareBlit();
     RECT MapToDevice(RECT box) const;
@@ -198,6 +202,7 @@ private:
     COutputDevice* device = nullptr; // holds one of its references
     std::unique_ptr<GREPATH> path;   // being recorded
     size_t pathStackDepth = 0;       // transforms that were on the stack when recording began
+    std::unique_ptr<CDeviceClipper> clipper;
     std::vector<RECT> boundsStack;   // one for each open recording and DrawShapes output level
     SHAPELIST spareList;             // its memory serves one primitive after the other
     bool isDeviceClipPrimary = true; // the clip rectangle that was set last stays

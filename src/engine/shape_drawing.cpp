@@ -1,5 +1,6 @@
 // Every primitive comes through here. Its effect, fill and stroke go to the device as they are
 // where the device can draw them; else the styles turn them into simpler shapes that come back.
+#include "engine/device/device_clipper.h"
 #include "engine/draw_record.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
@@ -175,7 +176,7 @@ bool CRenderContext::FillAndStroke(DRAWREC& record, bool strokeFirst)
 bool CRenderContext::Stroke(DRAWREC& record)
 {
     if (record.line->kind == LINE_NONE) return true;
-    if (record.native & NATIVE_LINE) {
+    if (record.native & NATIVE_LINE || (clipper && record.line->kind == LINE_SOLID)) {
         const ValueGuard noFill(record.fill, GreNoFill);
         return DrawNatively(record);
     }
@@ -186,7 +187,7 @@ bool CRenderContext::Stroke(DRAWREC& record)
 bool CRenderContext::Fill(DRAWREC& record)
 {
     if (record.fill->kind == FILL_NONE || !ShapeListIsFillable(*record.shapes)) return true;
-    if (record.native & NATIVE_FILL) {
+    if (record.native & NATIVE_FILL || (clipper && record.fill->kind == FILL_SOLID)) {
         const ValueGuard noLine(record.line, GreNoLine);
         return DrawNatively(record);
     }
@@ -207,5 +208,32 @@ bool CRenderContext::DrawNatively(const DRAWREC& record)
 {
     if (!(outputFlags & OUTPUT_ON) || !device) return true;
     HandStylesToDevice(record);
+    if (clipper) return DrawClipped(record);
     return record.path ? device->DrawPath(*record.path) : device->DrawShapes(*record.shapes);
+}
+
+// Closed figures count together, as devices have it. Among open ones, each is drawn by itself.
+bool CRenderContext::DrawClipped(const DRAWREC& record)
+{
+    const SHAPELIST& shapes = *record.shapes;
+    POLYLIST outlines;
+    if (!ShapeListToPolygons(shapes, outlines)) return false;
+    const auto drawClosed = [&](POLYVIEW polygons) {
+        clipper->DrawPolyPolygon(polygons, *record.fill, *record.line,
+                                 device->info.caps & DEVCAPS_METAFILE);
+    };
+    const auto isClosed = [](const SHAPEREC& shape) { return shape.closed; };
+    if (std::ranges::all_of(shapes.shapes, isClosed)) {
+        drawClosed(outlines.polygons);
+        return true;
+    }
+    for (size_t i = 0; i < shapes.shapes.size(); ++i) {
+        const POINTLIST& outline = outlines.polygons[i];
+        if (shapes.shapes[i].closed) {
+            drawClosed({&outline, 1});
+        } else {
+            clipper->DrawPolyline(outline.points, *record.line);
+        }
+    }
+    return true;
 }

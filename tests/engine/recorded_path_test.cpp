@@ -206,9 +206,79 @@ TEST(ClipPath, GoesToTheDeviceFirst)
     context.DrawRect({0, 0, 5, 5});
     EXPECT_TRUE(context.EndPath(false));
     EXPECT_EQ(device->figures, 2u);
+    EXPECT_EQ(context.GetClipper(), nullptr);
     EXPECT_TRUE(context.EndClip());
 
     device->clips = false;
     context.BeginPath(PATH_FILLED | PATH_OWN_FIGURES | PATH_DEVICE_CLIP, true);
     EXPECT_FALSE(context.EndPath(false));
+    EXPECT_EQ(context.GetClipper(), nullptr);
+}
+
+// A device that can't clip, so that the context does.
+class SoftwareClip : public testing::Test
+{
+protected:
+    SoftwareClip()
+    {
+        device->info.kind = DEVKIND_PRINTER; // like all devices that only set pixels
+        context.AttachDevice(device);
+        context.SetFillStyle(&green, false);
+        context.SetLineStyle(GreNoLine, false);
+    }
+    void ClipTo(const RECT& box)
+    {
+        context.BeginPath(PATH_FILLED | PATH_OWN_FIGURES, true);
+        context.DrawRect(box);
+        EXPECT_TRUE(context.EndPath(false));
+    }
+
+    CPictureDevice* device = new CPictureDevice(10, 6);
+    CRenderContext context{RC_DC};
+    CSolidFill green{GreGreen}, red{GreRed};
+};
+
+TEST_F(SoftwareClip, ShowsWhatAllClipsShow)
+{
+    ClipTo({1, 1, 6, 4});
+    ClipTo({4, 0, 8, 3});
+    context.DrawRect({0, 0, 9, 5});
+    EXPECT_EQ(device->GetPicture(), "..........\n"
+                                    "....ggg...\n"
+                                    "....ggg...\n"
+                                    "....ggg...\n"
+                                    "..........\n"
+                                    "..........\n");
+    EXPECT_TRUE(context.EndClip());
+    context.DrawRect({0, 0, 9, 5});
+    EXPECT_EQ(device->rows[4], ".gggggg...");
+    EXPECT_TRUE(context.EndClip());
+    EXPECT_EQ(context.GetClipper(), nullptr);
+    context.DrawRect({0, 5, 10, 6});
+    EXPECT_EQ(device->rows[5], "gggggggggg");
+}
+
+TEST_F(SoftwareClip, CountsAClipWithoutFigures)
+{
+    ClipTo({1, 1, 6, 4});
+    context.BeginPath(PATH_FILLED, true);
+    EXPECT_TRUE(context.EndPath(false));
+    EXPECT_TRUE(context.EndClip());
+    context.DrawRect({0, 0, 9, 5});
+    EXPECT_EQ(device->rows[0], "..........") << "the outer clip is still there";
+    EXPECT_EQ(device->rows[1], ".gggggg...");
+}
+
+TEST_F(SoftwareClip, LetsWhatIsDrawnFirstHideTheRest)
+{
+    ASSERT_TRUE(context.BeginSoftwareClip());
+    EXPECT_FALSE(context.BeginSoftwareClip());
+    context.DrawRect({2, 2, 4, 4});
+    context.SetFillStyle(&red, false);
+    context.DrawRect({0, 1, 6, 3});
+    EXPECT_EQ(device->rows[1], "rrrrrrr...");
+    EXPECT_EQ(device->rows[3], "rrgggrr...");
+    EXPECT_TRUE(context.EndSoftwareClip());
+    EXPECT_FALSE(context.EndSoftwareClip());
+    EXPECT_FALSE(context.outputFlags & OUTPUT_SOFTWARE_CLIP);
 }

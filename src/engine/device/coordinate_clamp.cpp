@@ -8,7 +8,7 @@
 namespace
 {
 
-constexpr int32_t kLowest = -8192, kHighest = 32766;
+constexpr int32_t kLowest = kLowestCoordinate, kHighest = kHighestCoordinate;
 
 enum OUTCODE : uint32_t { OUT_LEFT = 0x1, OUT_RIGHT = 0x2, OUT_ABOVE = 0x4, OUT_BELOW = 0x8 };
 

@@ -4,6 +4,8 @@
 
 #include "geometry/geometry_types.h"
 
+inline constexpr int32_t kLowestCoordinate = -8192, kHighestCoordinate = 32766;
+
 // Appends the figure without repeated points; a closed one ends with its first point. Answers how
 // many points were appended: a figure of a single point has none.
 size_t GreAppendClamped(std::vector<POINT>& out, std::span<const POINT> points, bool closed);

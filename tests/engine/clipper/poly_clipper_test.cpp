@@ -1,0 +1,230 @@
+// The clipper's pixels against their definition: traced edges, and whatever lies inside by exact
+// arithmetic.
+#include "engine/clipper/poly_clipper.h"
+#include "engine/engine_settings.h"
+#include "engine/engine_start.h"
+#include "engine/value_guard.h"
+#include "styles/basic/solid_fill.h"
+#include "styles/basic/solid_line.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <functional>
+#include <random>
+
+namespace
+{
+const CGreStartCounter engine;
+constexpr int kSize = 48;
+
+// How often each pixel was painted, row by row.
+std::string MakePicture()
+{
+    std::string picture;
+    for (int y = 0; y < kSize; ++y)
+        picture += std::string(kSize, '.') + '\n';
+    return picture;
+}
+
+void Paint(std::string& picture, int x, int y)
+{
+    ASSERT_TRUE(x >= 0 && y >= 0 && x < kSize && y < kSize) << x << ' ' << y;
+    char& pixel = picture[size_t(y) * (kSize + 1) + size_t(x)];
+    pixel = pixel == '.' ? '1' : char(pixel + 1);
+}
+
+DEVICEINFO MakeInfo(int32_t kind)
+{
+    DEVICEINFO info;
+    info.kind = kind;
+    return info;
+}
+
+class CRecordingClipper : public CPolyClipper
+{
+public:
+    explicit CRecordingClipper(int32_t kind) : CPolyClipper(MakeInfo(kind)), kind(kind)
+    {
+        SetModes((GetModes() & CLIPPER_EDGE_BY_EDGE) | CLIPPER_AREAS | CLIPPER_DISPLAY);
+    }
+
+    // Displays leave out the last pixel. All pieces of a chain run along an axis or a diagonal.
+    void OutPolyline(std::span<const POINT> points, bool) override
+    {
+        POINT at = points[0], last{-1, -1};
+        const auto paint = [&] {
+            if (!(at == last)) Paint(picture, at.x, at.y);
+            last = at;
+        };
+        for (const POINT& to : points) {
+            while (!(at == to)) {
+                paint();
+                at.x += (to.x > at.x) - (to.x < at.x);
+                at.y += (to.y > at.y) - (to.y < at.y);
+            }
+        }
+        if (kind != DEVKIND_DISPLAY) paint();
+    }
+    void OutFillRect(const RECT& box) override
+    {
+        ++rects;
+        for (int32_t y = box.top; y < box.bottom; ++y) {
+            for (int32_t x = box.left; x < box.right; ++x)
+                Paint(picture, x, y);
+        }
+    }
+    void OutBlit(const RECT& box, POINT, uint32_t) override { OutFillRect(box); }
+    void OutStretchBlit(const RECT& box, uint32_t) override { OutFillRect(box); }
+    void SetOutFill(CFillStyle*) override {}
+    void SetOutLine(CLineStyle*) override {}
+
+    const int32_t kind;
+    std::string picture = MakePicture();
+    int rects = 0;
+};
+
+using PIXELTEST = std::function<bool(int x, int y)>;
+
+std::string Draw(const PIXELTEST& isSet)
+{
+    std::string picture = MakePicture();
+    for (int y = 0; y < kSize; ++y) {
+        for (int x = 0; x < kSize; ++x)
+            if (isSet(x, y)) Paint(picture, x, y);
+    }
+    return picture;
+}
+
+// The pixels along the longer axis are dealt out evenly among those across it.
+bool IsOnEdge(POINT from, POINT to, int x, int y)
+{
+    const int dx = std::abs(to.x - from.x), dy = std::abs(to.y - from.y);
+    const bool wide = dx > dy;
+    if (wide ? to.y < from.y : to.x < from.x) std::swap(from, to);
+    const int along = wide ? std::abs(x - from.x) : std::abs(y - from.y);
+    const int longer = std::max(dx, dy), shorter = std::min(dx, dy);
+    const int across = ((along + 1) * (shorter + 1) - 1) / (longer + 1);
+    const bool inBox = x >= std::min(from.x, to.x) && x <= std::max(from.x, to.x) &&
+                       y >= std::min(from.y, to.y) && y <= std::max(from.y, to.y);
+    return inBox && across == (wide ? y - from.y : x - from.x);
+}
+
+template <class Edge> void ForEachEdge(const POLYLIST& set, Edge&& edge)
+{
+    for (const POINTLIST& polygon : set.polygons) {
+        const size_t count = polygon.points.size();
+        for (size_t i = 0; i < count; ++i)
+            edge(polygon.points[i], polygon.points[(i + 1) % count]);
+    }
+}
+
+bool IsOnOutline(const POLYLIST& set, int x, int y)
+{
+    bool found = false;
+    ForEachEdge(set, [&](POINT from, POINT to) { found |= IsOnEdge(from, to, x, y); });
+    return found;
+}
+
+// Of a pixel that no edge meets.
+bool IsInside(const POLYLIST& set, bool winding, int x, int y)
+{
+    int depth = 0;
+    ForEachEdge(set, [&](POINT from, POINT to) {
+        const bool down = to.y > from.y;
+        if (!down) std::swap(from, to);
+        if (y < from.y || y >= to.y) return;
+        const int side = (x - from.x) * (to.y - from.y) - (y - from.y) * (to.x - from.x);
+        if (side > 0) depth += down ? 1 : -1;
+    });
+    return winding ? depth != 0 : depth % 2 != 0;
+}
+
+bool IsCovered(const POLYLIST& set, bool winding, int x, int y)
+{
+    return IsOnOutline(set, x, y) || IsInside(set, winding, x, y);
+}
+
+class RandomShapes
+{
+public:
+    explicit RandomShapes(uint32_t seed) : random(seed) {}
+
+    int Below(int end) { return int(random() % uint32_t(end)); }
+    // Corners stand up to three times, as those of flattened curves, and often share a row.
+    std::vector<POINT> GetPoints(int most)
+    {
+        std::vector<POINT> points;
+        const int size = Below(3) ? kSize : 6;
+        for (int left = Below(most) + 1; left > 0; --left) {
+            POINT point{Below(size), Below(size)};
+            if (!points.empty() && Below(4) == 0) point.y = points.back().y;
+            if (!points.empty() && Below(4) == 0) point.x = points.back().x;
+            points.insert(points.end(), size_t(Below(6) ? 1 : Below(3) + 1), point);
+        }
+        return points;
+    }
+    POLYLIST GetPolygons()
+    {
+        POLYLIST set;
+        set.polygons.resize(size_t(Below(3) + 1));
+        for (POINTLIST& polygon : set.polygons)
+            if (Below(10)) polygon.points = GetPoints(9);
+        return set;
+    }
+
+private:
+    std::mt19937 random;
+};
+} // namespace
+
+TEST(PolyClipper, PaintsTracedEdgesAndWhatLiesInside)
+{
+    CSolidLine line;
+    for (uint32_t seed = 0; seed < 300; ++seed) {
+        SCOPED_TRACE(seed);
+        RandomShapes shapes(seed);
+        const POLYLIST set = shapes.GetPolygons(), first = shapes.GetPolygons(),
+                       second = shapes.GetPolygons();
+        const bool winding = shapes.Below(2), clipWinding = shapes.Below(2);
+        const uint32_t operation = uint32_t(shapes.Below(6)); // 0: no clip, 5: one polygon set
+        const auto shows = [&](int x, int y) {
+            if (operation == 0) return true;
+            const bool a = IsCovered(first, clipWinding, x, y);
+            if (operation == 5) return a;
+            const bool b = IsCovered(second, !clipWinding, x, y);
+            return operation == CLIP_INTERSECTION ? a && b
+                   : operation == CLIP_UNION      ? a || b
+                   : operation == CLIP_DIFFERENCE ? a && !b
+                                                  : a != b;
+        };
+        const std::string filled =
+            Draw([&](int x, int y) { return shows(x, y) && IsCovered(set, winding, x, y); });
+        const std::string outline =
+            Draw([&](int x, int y) { return shows(x, y) && IsOnOutline(set, x, y); });
+
+        CSolidFill fill(GreBlack, winding ? FILLRULE_WINDING : FILLRULE_ALTERNATE);
+        for (const int32_t kind : {DEVKIND_DISPLAY, DEVKIND_PRINTER}) {
+            for (const bool columns : {false, true}) {
+                const ValueGuard setting(GreSettings.allowVerticalScans, columns);
+                const auto draw = [&](CFillStyle& inside, CLineStyle& around) {
+                    CRecordingClipper clipper(kind);
+                    if (operation != 0) {
+                        int32_t node = clipper.AddClipPolygons(first.polygons, clipWinding);
+                        const int32_t other =
+                            clipper.AddClipPolygons(second.polygons, !clipWinding);
+                        if (operation < 5)
+                            node = clipper.CombineClip(node, other, CLIPOPERATION(operation));
+                        clipper.SetCurrentClip(node);
+                    }
+                    clipper.DrawPolyPolygon(set.polygons, inside, around, false);
+                    return clipper.picture;
+                };
+                ASSERT_EQ(draw(fill, *GreNoLine), filled) << kind << columns;
+                ASSERT_EQ(draw(*GreNoFill, line), outline) << kind << columns;
+                ASSERT_EQ(draw(fill, line), filled) << kind << columns;
+            }
+        }
+    }
+}

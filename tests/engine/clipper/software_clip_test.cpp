@@ -1,0 +1,136 @@
+// Whoever clips, the device or the software: the picture inside the clip is the same.
+#include "engine/dc_render_context.h"
+#include "engine/engine_settings.h"
+#include "engine/engine_start.h"
+#include "engine/value_guard.h"
+#include "geometry/shapes/shape_record.h"
+#include "styles/basic/solid_fill.h"
+#include "styles/basic/solid_line.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <utility>
+
+namespace
+{
+const CGreStartCounter engine;
+constexpr int kSize = 60;
+constexpr RECT kClip{10, 12, 44, 47}; // its right and bottom show; those of regions don't
+
+class SameWhoeverClips : public testing::Test
+{
+protected:
+    SameWhoeverClips()
+    {
+        ClipTo(reference, {kClip.left, kClip.top, kClip.right + 1, kClip.bottom + 1});
+        const ValueGuard forced(GreSettings.forceSoftwareClipping, true);
+        ClipTo(clipped, kClip);
+        EXPECT_NE(clipped.GetClipper(), nullptr);
+        EXPECT_EQ(reference.GetClipper(), nullptr);
+        for (CDCRenderContext* context : {&clipped, &reference}) {
+            context->SetFillStyle(&red, false);
+            context->SetLineStyle(&green, false);
+        }
+    }
+
+    static void ClipTo(CRenderContext& context, const RECT& box)
+    {
+        context.BeginPath(PATH_FILLED | PATH_OWN_FIGURES, true);
+        context.DrawRect(box);
+        EXPECT_TRUE(context.EndPath(false));
+    }
+    static std::string GetPicture(const CDCRenderContext& context)
+    {
+        std::string picture;
+        for (int y = 0; y < kSize; ++y) {
+            for (int x = 0; x < kSize; ++x) {
+                const COLORREF color = GetPixel(context.GetDC(), x, y);
+                picture += color == 0 || color == CLR_INVALID ? '.' // regions hide what they clip
+                           : color == RGB(255, 0, 0)          ? 'r'
+                                                              : 'g';
+            }
+            picture += '\n';
+        }
+        return picture;
+    }
+    std::vector<POINT> GetPoints(size_t count)
+    {
+        std::vector<POINT> points(count);
+        for (POINT& point : points)
+            point = {int(random() % 80) - 10, int(random() % 80) - 10};
+        return points;
+    }
+
+    CDCRenderContext screen{"display", nullptr, nullptr, nullptr};
+    CMemoryRenderContext clipped{screen, kSize, kSize}, reference{screen, kSize, kSize};
+    CSolidFill red{GreRed};
+    CSolidLine green{0, GreGreen};
+    std::mt19937 random;
+};
+} // namespace
+
+TEST_F(SameWhoeverClips, LinesAndOutlinedFills)
+{
+    const HDC dc = reference.GetDC();
+    const LOGPEN thin{PS_SOLID, {0, 0}, RGB(0, 255, 0)};
+    const HPEN pen = CreatePenIndirect(&thin);
+    const HBRUSH brush = CreateSolidBrush(RGB(255, 0, 0));
+    for (int i = 0; i < 300; ++i) {
+        SCOPED_TRACE(i);
+        std::vector<POINT> points = GetPoints(2 + random() % 5);
+        const bool closed = i % 2 && points.size() > 2;
+        clipped.FillRect({0, 0, kSize, kSize}, GreBlackFill);
+        reference.FillRect({0, 0, kSize, kSize}, GreBlackFill);
+
+        clipped.DrawPolyline(points, closed);
+        SaveDC(dc);
+        SelectObject(dc, pen);
+        SelectObject(dc, brush);
+        (closed ? Polygon : Polyline)(dc, points.data(), int(points.size()));
+        RestoreDC(dc, -1);
+        ASSERT_EQ(GetPicture(clipped), GetPicture(reference));
+    }
+    DeleteObject(pen);
+    DeleteObject(brush);
+}
+
+// Open lines stay open beside closed figures, and dashes stay apart on every side.
+TEST_F(SameWhoeverClips, FiguresOfAllKindsTogether)
+{
+    SHAPELIST mixed;
+    mixed.shapes = {ShapeInitPoints(SHAPE_POLYLINE, GetPoints(4), false),
+                    ShapeInitPoints(SHAPE_POLYLINE, GetPoints(4), true)};
+    clipped.DrawShapes(std::as_const(mixed));
+    reference.DrawShapes(std::as_const(mixed));
+    EXPECT_EQ(GetPicture(clipped), GetPicture(reference));
+
+    CSolidLine dashed(2, GreGreen);
+    const POINT box[] = {{15, 15}, {40, 15}, {40, 40}, {15, 40}, {15, 15}};
+    for (CDCRenderContext* context : {&clipped, &reference}) {
+        context->FillRect({0, 0, kSize, kSize}, GreBlackFill);
+        context->SetFillStyle(GreNoFill, false);
+        context->SetLineStyle(&dashed, false);
+        context->DrawPolyline(box, true);
+    }
+    EXPECT_EQ(GetPicture(clipped), GetPicture(reference));
+}
+
+TEST_F(SameWhoeverClips, Images)
+{
+    CMemoryRenderContext source(screen, 20, 20);
+    source.FillRect({-1, -1, 21, 21}, &red);
+    for (const RECT& box : {RECT{0, 0, 20, 20}, RECT{15, 20, 30, 33}, RECT{40, 40, 59, 50}}) {
+        for (int operation = 0; operation < 4; ++operation) {
+            for (CDCRenderContext* context : {&clipped, &reference}) {
+                context->FillRect({0, 0, kSize, kSize}, GreBlackFill);
+                if (operation == 0) context->BlitFromContext(box, SRCCOPY, &source, nullptr);
+                if (operation == 1)
+                    context->StretchBlitFromContext(box, SRCCOPY, source, {0, 0, 9, 9});
+                if (operation == 2) context->PatBlt(box, PATCOPY);
+                if (operation == 3) context->FillPixel({box.right, box.bottom}, GreGreen);
+            }
+            EXPECT_EQ(GetPicture(clipped), GetPicture(reference)) << operation;
+        }
+    }
+}
