@@ -2,6 +2,8 @@
 #include "api/current_choice.h"
 #include "api/view_transform.h"
 #include "engine/engine_start.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/points/rounding.h"
 
 namespace
 {
@@ -20,6 +22,17 @@ RECT FromDevice(const CRenderContext& context, RECT box)
 {
     CoordMapDeviceToModelRect(context, box);
     return box;
+}
+
+// The part of a rectangle whose content can show on the device, and a little beside it for the
+// width of hairlines: symbols that lie outside are passed over.
+RECT ShowingPart(const CRenderContext& context, const RECT& box)
+{
+    RECT device = context.GetDevice()->GetClipBox();
+    device = {GeoSaturate(device.left - int64_t(2)), GeoSaturate(device.top - int64_t(2)),
+              GeoSaturate(device.right + int64_t(2)), GeoSaturate(device.bottom + int64_t(2))};
+    RECT showing;
+    return GeoIntersectRect(box, FromDevice(context, device), showing) ? showing : box;
 }
 
 void PaintBackground(CRenderContext& context, const RECT& target, const CPage& page,
@@ -77,7 +90,7 @@ int32_t DrawPage(HDRAWING drawing, HDC dc, const RECT* target, const RECT* clip,
             offset && !(viewFlags & VIEW_CENTRE) ? *offset : view->offset, viewFlags, percentage);
         context->SetWorldMatrix(world);
         if (!(viewFlags & VIEW_KEEP_STORED)) view->context.SetWorldMatrix(world);
-        context->SetClipRect(clip ? FromDevice(*context, *clip) : bounds);
+        context->SetClipRect(ShowingPart(*context, clip ? FromDevice(*context, *clip) : bounds));
 
         const uint32_t drawFlags = DrawFlagsOf(options);
         const bool isDrawn = !isViewOnly &&

@@ -76,6 +76,25 @@ TEST_F(HostDraws, AtTheScaleItAsksFor)
     EXPECT_EQ(offset.y, -20);
 }
 
+// Symbols that can't show are passed over; the outline of one that only touches the surface shows.
+TEST_F(HostDraws, WhatTouchesTheSurface)
+{
+    constexpr int32_t kLastX = (kWidth - 1) * kInch / kPixelsPerInch,
+                      kLastY = (kHeight - 1) * kInch / kPixelsPerInch;
+    const struct {
+        POINT offset;
+        int x, y;
+    } views[] = {{{-3 * kInch, 0}, 0, 40},
+                 {{-kInch, 0}, 0, 40},
+                 {{0, -kInch}, 40, 0},
+                 {{kLastX, 0}, kWidth - 1, 40},
+                 {{0, kLastY}, 40, kHeight - 1}};
+    for (const auto& [offset, x, y] : views) {
+        ASSERT_EQ(Draw(0, VIEW_ACTUAL_SIZE, 0, offset), 1);
+        EXPECT_EQ(GetPixel(dc, x, y), RGB(0, 0, 0)) << x << ' ' << y;
+    }
+}
+
 TEST_F(HostDraws, SingleLayersAndSymbols)
 {
     Draw();

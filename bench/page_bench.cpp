@@ -1,0 +1,269 @@
+// What a host waits for with a page of 100,000 mixed shapes: loading, drawing it fitted and at
+// 400 %, asking for the symbol at a point, saving. Cairo draws the same shapes with antialiasing
+// off. The argument is how many pixels a shape measures when the page is fitted.
+#include "engine/engine_start.h"
+#include "model/pages/page.h"
+#include "model/shapes/ellipse_shape.h"
+#include "model/shapes/line_shape.h"
+#include "model/shapes/polygon_shape.h"
+#include "model/shapes/rect_shape.h"
+#include "model/symbols/shape_symbol.h"
+#include "qvxrdr32.h"
+#include "storage/document/drawing_document.h"
+#include "storage/stream/record_stream.h"
+#include "styles/basic/solid_fill.h"
+
+#include <benchmark/benchmark.h>
+#include <cairo.h>
+
+#include <cmath>
+#include <cstdio>
+#include <numbers>
+#include <random>
+#include <string>
+#include <unistd.h>
+#include <vector>
+
+namespace
+{
+
+constexpr int kCount = 100000, kWidth = 1024, kHeight = 768;
+constexpr int32_t kUnits = 254; // of the document, for each pixel of the fitted page
+constexpr RECT kTarget{0, 0, kWidth, kHeight};
+
+enum KIND { RECTANGLE, ELLIPSE, HEXAGON, STAR, LINE };
+
+struct FIGURE {
+    KIND kind;
+    int x, y; // of the middle, in pixels
+    COLORREF color;
+};
+
+std::vector<FIGURE> MixedFigures()
+{
+    std::mt19937 random(1);
+    std::vector<FIGURE> figures(kCount);
+    for (int i = 0; i < kCount; ++i) {
+        figures[i] = {KIND(i % 5), int(random() % kWidth), int(random() % kHeight),
+                      COLORREF(random() & 0xFFFFFF)};
+    }
+    return figures;
+}
+
+CShape* NewShape(const FIGURE& figure, int size)
+{
+    const POINT centre{figure.x * kUnits, figure.y * kUnits};
+    const int32_t radius = size * kUnits / 2;
+    const RECT box{centre.x - radius, centre.y - radius, centre.x + radius, centre.y + radius};
+    const POINT top{centre.x, box.top};
+    switch (figure.kind) {
+    case RECTANGLE:
+        return new CRectShape(box);
+    case ELLIPSE:
+        return new CEllipseShape(box);
+    case HEXAGON:
+        return new CPolygonShape(centre, top, 0, 6, 0);
+    case STAR:
+        return new CPolygonShape(centre, top, 50, 10, 0);
+    case LINE:
+        return new CLineShape({box.left, box.top}, {box.right, box.bottom});
+    }
+    return nullptr;
+}
+
+// A drawing file, which lasts as long as this object.
+struct DrawingFile {
+    explicit DrawingFile(int size) : path("/tmp/page_bench_" + std::to_string(getpid()) + ".qvx")
+    {
+        const CGreStartCounter engine;
+        CDrawingDoc drawing;
+        auto pages = std::make_unique<CPageContainer>();
+        CPage& page = pages->AddPage();
+        CLayer& layer = page.AddLayer();
+        pages->currentPage = page.currentLayer = 0;
+        for (const FIGURE& figure : MixedFigures()) {
+            auto* symbol = new CShapeSymbol(NewShape(figure, size));
+            const CSolidFill fill(ColorRGB(uint8_t(figure.color), uint8_t(figure.color >> 8),
+                                           uint8_t(figure.color >> 16)));
+            symbol->SetStyle1(GreBlackHairline, 0);
+            symbol->SetStyle3(&fill, 0);
+            layer.symbols.AddTail(symbol);
+        }
+        drawing.contents.Insert(std::move(pages));
+        drawing.properties.SetNumber(PROPID_FORMAT_VERSION, 0x300);
+        drawing.SetPath(path.c_str());
+        drawing.Save(RECORD_RAW_BODY);
+    }
+    ~DrawingFile() { std::remove(path.c_str()); }
+
+    std::string path;
+};
+
+struct Surface {
+    Surface() { SelectObject(dc, bitmap); }
+    ~Surface()
+    {
+        DeleteDC(dc);
+        DeleteObject(bitmap);
+    }
+
+    bool Draw(HDRAWING drawing, uint32_t percentage)
+    {
+        PatBlt(dc, 0, 0, kWidth, kHeight, WHITENESS);
+        return DrawPage(drawing, dc, &kTarget, nullptr, nullptr, DRAWOPTION_OWN_STYLES,
+                        (percentage ? VIEW_PERCENTAGE : VIEW_FIT) | VIEW_CENTRE, percentage) != 0;
+    }
+
+    HDC dc = CreateCompatibleDC(nullptr);
+    HBITMAP bitmap = CreateBitmap(kWidth, kHeight, 1, 32, nullptr);
+};
+
+void BM_Load(benchmark::State& state)
+{
+    const DrawingFile file(int(state.range(0)));
+    for (auto _ : state) {
+        const HDRAWING drawing = LoadDrawing(file.path.c_str());
+        state.PauseTiming();
+        if (!FreeDrawing(drawing)) state.SkipWithError("the drawing can't be loaded");
+        state.ResumeTiming();
+    }
+    state.SetItemsProcessed(state.iterations() * kCount);
+}
+BENCHMARK(BM_Load)->Arg(12)->Unit(benchmark::kMillisecond);
+
+// The first draw also measures the symbols.
+void BM_FirstDraw(benchmark::State& state)
+{
+    const DrawingFile file(int(state.range(0)));
+    Surface surface;
+    for (auto _ : state) {
+        state.PauseTiming();
+        const HDRAWING drawing = LoadDrawing(file.path.c_str());
+        state.ResumeTiming();
+        if (!surface.Draw(drawing, 0)) state.SkipWithError("the page can't be drawn");
+        state.PauseTiming();
+        FreeDrawing(drawing);
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(BM_FirstDraw)->Arg(12)->Unit(benchmark::kMillisecond);
+
+void DrawAgain(benchmark::State& state, uint32_t percentage)
+{
+    const DrawingFile file(int(state.range(0)));
+    Surface surface;
+    const HDRAWING drawing = LoadDrawing(file.path.c_str());
+    surface.Draw(drawing, percentage);
+    for (auto _ : state) {
+        if (!surface.Draw(drawing, percentage)) state.SkipWithError("the page can't be drawn");
+    }
+    FreeDrawing(drawing);
+}
+
+// Cairo draws what lies inside the same view.
+void DrawWithCairo(benchmark::State& state, double scale)
+{
+    const std::vector<FIGURE> figures = MixedFigures();
+    const double radius = double(state.range(0)) / 2 * scale;
+    cairo_surface_t* const surface =
+        cairo_image_surface_create(CAIRO_FORMAT_RGB24, kWidth, kHeight);
+    cairo_t* const cairo = cairo_create(surface);
+    cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
+    cairo_set_line_width(cairo, 1);
+    for (auto _ : state) {
+        cairo_set_source_rgb(cairo, 1, 1, 1);
+        cairo_paint(cairo);
+        for (const FIGURE& figure : figures) {
+            const double x = (figure.x - kWidth / 2) * scale + kWidth / 2;
+            const double y = (figure.y - kHeight / 2) * scale + kHeight / 2;
+            if (x + radius < 0 || x - radius > kWidth || y + radius < 0 || y - radius > kHeight)
+                continue;
+            const int corners = figure.kind == HEXAGON ? 6 : 20;
+            switch (figure.kind) {
+            case RECTANGLE:
+                cairo_rectangle(cairo, x - radius, y - radius, 2 * radius, 2 * radius);
+                break;
+            case ELLIPSE:
+                cairo_arc(cairo, x, y, radius, 0, 2 * std::numbers::pi);
+                break;
+            case HEXAGON:
+            case STAR:
+                for (int i = 0; i < corners; ++i) {
+                    const double angle = i * 2 * std::numbers::pi / corners;
+                    const double reach = figure.kind == STAR && i % 2 ? radius / 2 : radius;
+                    cairo_line_to(cairo, x + reach * std::sin(angle), y - reach * std::cos(angle));
+                }
+                cairo_close_path(cairo);
+                break;
+            case LINE:
+                cairo_move_to(cairo, x - radius, y - radius);
+                cairo_line_to(cairo, x + radius, y + radius);
+                break;
+            }
+            if (figure.kind != LINE) {
+                cairo_set_source_rgb(cairo, (figure.color & 0xFF) / 255.0,
+                                     (figure.color >> 8 & 0xFF) / 255.0,
+                                     (figure.color >> 16) / 255.0);
+                cairo_fill_preserve(cairo);
+            }
+            cairo_set_source_rgb(cairo, 0, 0, 0);
+            cairo_stroke(cairo);
+        }
+        cairo_surface_flush(surface);
+    }
+    cairo_destroy(cairo);
+    cairo_surface_destroy(surface);
+}
+
+void BM_DrawFitted(benchmark::State& state)
+{
+    DrawAgain(state, 0);
+}
+void BM_CairoFitted(benchmark::State& state)
+{
+    DrawWithCairo(state, 1);
+}
+BENCHMARK(BM_DrawFitted)->Arg(2)->Arg(12)->Arg(30)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_CairoFitted)->Arg(2)->Arg(12)->Arg(30)->Unit(benchmark::kMillisecond);
+
+void BM_DrawAt400(benchmark::State& state)
+{
+    DrawAgain(state, 400);
+}
+void BM_CairoAt400(benchmark::State& state)
+{
+    DrawWithCairo(state, 4);
+}
+BENCHMARK(BM_DrawAt400)->Arg(12)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_CairoAt400)->Arg(12)->Unit(benchmark::kMillisecond);
+
+void BM_SymbolFromPoint(benchmark::State& state)
+{
+    const DrawingFile file(int(state.range(0)));
+    Surface surface;
+    const HDRAWING drawing = LoadDrawing(file.path.c_str());
+    surface.Draw(drawing, 0);
+    std::mt19937 random(2);
+    int hits = 0;
+    for (auto _ : state) {
+        const POINT point{int32_t(random() % kWidth), int32_t(random() % kHeight)};
+        hits += SymbolFromPoint(drawing, &point, nullptr, nullptr) != nullptr;
+    }
+    state.counters["hits"] = double(hits) / double(state.iterations());
+    FreeDrawing(drawing);
+}
+BENCHMARK(BM_SymbolFromPoint)->Arg(2)->Arg(12)->Unit(benchmark::kMicrosecond);
+
+void BM_Save(benchmark::State& state)
+{
+    const DrawingFile file(int(state.range(0)));
+    const HDRAWING drawing = LoadDrawing(file.path.c_str());
+    for (auto _ : state) {
+        if (!SaveDrawing(drawing, file.path.c_str(), 0)) state.SkipWithError("not saved");
+    }
+    state.SetItemsProcessed(state.iterations() * kCount);
+    FreeDrawing(drawing);
+}
+BENCHMARK(BM_Save)->Arg(12)->Unit(benchmark::kMillisecond);
+
+} // namespace
