@@ -34,7 +34,7 @@ SIZE MapFontSize(const CRenderContext& context, const FONTREC& font, SIZE size, 
 
 bool HasSameFace(const FONTREC& a, const FONTREC& b)
 {
-    return std::strncmp(a.face, b.face, FONTREC::kFaceSize) == 0;
+    return a.charSet == b.charSet && std::strncmp(a.face, b.face, FONTREC::kFaceSize) == 0;
 }
 
 // Whether the device has the realised face in about the right size.

@@ -114,6 +114,7 @@ TEST(FontSelection, KeepsProportionsInPixels)
     context.requestedFont.charSet = SHIFTJIS_CHARSET;
     context.requestedFont.flags = FONT_VERTICAL;
     context.SelectFont(false, 0);
+    EXPECT_EQ(context.realisedFont.charSet, SHIFTJIS_CHARSET) << "though the face is the same";
     EXPECT_EQ(context.realisedFont.width, 5) << "lines run down the page";
     EXPECT_EQ(context.realisedFont.height, 80);
 
