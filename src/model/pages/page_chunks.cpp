@@ -31,48 +31,37 @@ enum PAGEITEM : uint32_t {
 };
 constexpr FOURCC kPagesChunk = MakeFourCC('d', 'r', 's', 't');
 
-// A value as it lies in the file. A shorter one is of a form that nobody knows, and is passed over.
-template <class Record> bool ReadItem(CChunkStream& stream, Record& record, bool& isThere)
+constexpr uint32_t kPageDataSize = 30, kSetupSize = 28;
+
+// A value of so many bytes. A shorter one is of a form that nobody knows, and is passed over.
+template <class Body> bool ReadItem(CChunkStream& stream, uint32_t size, Body readBody)
 {
-    return ChunkReadSized(stream, [&](uint32_t length) {
-        isThere = length >= sizeof record;
-        return !isThere || stream.ReadValue(record);
-    });
-}
-template <class Record> bool WriteItem(CChunkStream& stream, uint32_t tag, const Record& record)
-{
-    return ChunkWriteSized(stream, tag, sizeof record, [&] { return stream.WriteValue(record); });
+    return ChunkReadSized(stream, [&](uint32_t length) { return length < size || readBody(); });
 }
 
-struct SETUPDATA {
-    int16_t custom, mode;
-    SIZE size;
-    RECT margins;
-};
-struct MATRIXDATA {
-    double a, b, c, d, tx, ty;
-};
-#pragma pack(push, 1)
-struct PAGEDATA {
-    int16_t currentLayer, flag;
-    uint32_t values[2];
-    int16_t secondIndex;
-    int32_t points[4]; // x and y of both
-};
-#pragma pack(pop)
-static_assert(sizeof(PAGEDATA) == 30 && sizeof(SETUPDATA) == 28 && sizeof(MATRIXDATA) == 48);
+// Numbers that the file keeps in 16 bits.
+template <class Number> bool ReadShort(CChunkStream& stream, Number& number)
+{
+    int16_t stored = 0;
+    if (!stream.ReadValue(stored)) return false;
+    number = Number(stored);
+    return true;
+}
+template <class Number> bool WriteShort(CChunkStream& stream, Number number)
+{
+    return stream.WriteValue(int16_t(number));
+}
 
 } // namespace
 
 bool CStyledContainer::ReadPartChunk(CChunkStream& stream)
 {
     return ChunkReadGroup(stream, CHUNK_STYLED_PART, [&](uint32_t tag) {
-        bool isThere = false;
         switch (tag) {
         case SYMCHUNK_PROPERTIES:
             return ReadPropertiesChunk(stream);
         case ITEM_STYLE_MASK:
-            return ReadItem(stream, styleMask, isThere);
+            return ReadItem(stream, sizeof styleMask, [&] { return stream.ReadValue(styleMask); });
         case kStylesTag:
             return SymReadStylesChunk(stream, STYLE_ALL, styles);
         default:
@@ -84,7 +73,9 @@ bool CStyledContainer::ReadPartChunk(CChunkStream& stream)
 bool CStyledContainer::WritePartChunk(CChunkStream& stream)
 {
     return ChunkWriteGroup(stream, CHUNK_STYLED_PART, [&] {
-        return WritePropertiesChunk(stream) && WriteItem(stream, ITEM_STYLE_MASK, styleMask) &&
+        return WritePropertiesChunk(stream) &&
+               ChunkWriteSized(stream, ITEM_STYLE_MASK, sizeof styleMask,
+                               [&] { return stream.WriteValue(styleMask); }) &&
                (styles.IsEmpty() || SymWriteStylesChunk(stream, styles));
     });
 }
@@ -107,31 +98,27 @@ bool CLayer::WriteChunk(CChunkStream& stream)
 bool CPageSetup::ReadChunk(CChunkStream& stream)
 {
     return ChunkReadGroup(stream, CHUNK_SETUP, [&](uint32_t tag) {
-        SETUPDATA data;
-        bool isThere = false;
         if (tag != ITEM_SETUP) return stream.SkipTag(tag);
-        if (!ReadItem(stream, data, isThere)) return false;
-        if (!isThere) return true;
-        custom = uint32_t(int32_t{data.custom});
-        mode = uint32_t(int32_t{data.mode});
-        size = data.size;
-        margins = data.margins;
-        return true;
+        return ReadItem(stream, kSetupSize, [&] {
+            return ReadShort(stream, custom) && ReadShort(stream, mode) && stream.ReadValue(size) &&
+                   stream.ReadValue(margins);
+        });
     });
 }
 
 bool CPageSetup::WriteChunk(CChunkStream& stream) const
 {
     return ChunkWriteGroup(stream, CHUNK_SETUP, [&] {
-        return WriteItem(stream, ITEM_SETUP,
-                         SETUPDATA{int16_t(custom), int16_t(mode), size, margins});
+        return ChunkWriteSized(stream, ITEM_SETUP, kSetupSize, [&] {
+            return WriteShort(stream, custom) && WriteShort(stream, mode) &&
+                   stream.WriteValue(size) && stream.WriteValue(margins);
+        });
     });
 }
 
 bool CPage::ReadChunk(CChunkStream& stream)
 {
     return ChunkReadGroup(stream, CHUNK_PAGE, [&](uint32_t tag) {
-        bool isThere = false;
         switch (tag) {
         case CHUNK_STYLED_PART:
             return ReadPartChunk(stream);
@@ -139,27 +126,17 @@ bool CPage::ReadChunk(CChunkStream& stream)
             return setup.ReadChunk(stream);
         case CHUNK_LAYER:
             return AddLayer().ReadChunk(stream);
-        case ITEM_PAGE_DATA: {
-            PAGEDATA data;
-            if (!ReadItem(stream, data, isThere)) return false;
-            if (!isThere) return true;
-            currentLayer = data.currentLayer;
-            flag = uint32_t(int32_t{data.flag});
-            secondIndex = data.secondIndex;
-            for (int i = 0; i < 2; ++i) {
-                values[i] = data.values[i];
-                points[i] = {data.points[2 * i], data.points[2 * i + 1]};
-            }
-            return true;
-        }
-        case ITEM_MATRIX: {
-            MATRIXDATA data;
-            if (!ReadItem(stream, data, isThere)) return false;
-            if (!isThere) return true;
-            matrix = AFFINEMATRIX(data.a, data.b, data.c, data.d, data.tx, data.ty);
-            hasMatrix = true;
-            return true;
-        }
+        case ITEM_PAGE_DATA:
+            return ReadItem(stream, kPageDataSize, [&] {
+                return ReadShort(stream, currentLayer) && ReadShort(stream, flag) &&
+                       stream.ReadValue(values) && ReadShort(stream, secondIndex) &&
+                       stream.ReadValue(points);
+            });
+        case ITEM_MATRIX:
+            return ReadItem(stream, sizeof matrix, [&] {
+                hasMatrix = true;
+                return stream.ReadValue(matrix);
+            });
         default:
             return stream.SkipTag(tag);
         }
@@ -168,15 +145,16 @@ bool CPage::ReadChunk(CChunkStream& stream)
 
 bool CPage::WriteChunk(CChunkStream& stream)
 {
-    const PAGEDATA data{int16_t(currentLayer),
-                        int16_t(flag),
-                        {values[0], values[1]},
-                        int16_t(secondIndex),
-                        {points[0].x, points[0].y, points[1].x, points[1].y}};
-    const MATRIXDATA terms{matrix.a, matrix.b, matrix.c, matrix.d, matrix.tx, matrix.ty};
+    const auto writeData = [&] {
+        return WriteShort(stream, currentLayer) && WriteShort(stream, flag) &&
+               stream.WriteValue(values) && WriteShort(stream, secondIndex) &&
+               stream.WriteValue(points);
+    };
     return ChunkWriteGroup(stream, CHUNK_PAGE, [&] {
         if (!WritePartChunk(stream) || !setup.WriteChunk(stream) ||
-            !WriteItem(stream, ITEM_PAGE_DATA, data) || !WriteItem(stream, ITEM_MATRIX, terms)) {
+            !ChunkWriteSized(stream, ITEM_PAGE_DATA, kPageDataSize, writeData) ||
+            !ChunkWriteSized(stream, ITEM_MATRIX, sizeof matrix,
+                             [&] { return stream.WriteValue(matrix); })) {
             return false;
         }
         for (const auto& layer : layers) {
@@ -196,12 +174,12 @@ bool CPageContainer::ReadChunk(CChunkStream& stream, FOURCC)
         return false;
     }
     return ChunkReadGroup(stream, CHUNK_CONTAINER, [&](uint32_t tag) {
-        bool isThere = false;
         switch (tag) {
         case CHUNK_CONTENT_PROPERTIES:
             return ReadPropertiesChunk(stream);
         case ITEM_CURRENT_PAGE:
-            return ReadItem(stream, currentPage, isThere);
+            return ReadItem(stream, sizeof currentPage,
+                            [&] { return stream.ReadValue(currentPage); });
         case CHUNK_PAGE:
             return AddPage().ReadChunk(stream);
         default:
@@ -219,7 +197,9 @@ bool CPageContainer::WriteChunk(CChunkStream& stream)
     id = kPagesChunk;
     if (stream.Descend(isList, id) != CHUNK_ENTERED) return false;
     return ChunkWriteGroup(stream, CHUNK_CONTAINER, [&] {
-        if (!WritePropertiesChunk(stream) || !WriteItem(stream, ITEM_CURRENT_PAGE, currentPage)) {
+        if (!WritePropertiesChunk(stream) ||
+            !ChunkWriteSized(stream, ITEM_CURRENT_PAGE, sizeof currentPage,
+                             [&] { return stream.WriteValue(currentPage); })) {
             return false;
         }
         for (const auto& page : pages) {

@@ -73,7 +73,7 @@ bool CPageSetup::ReadRecord(CDocStream& stream)
 bool CPageSetup::WriteRecord(CDocStream& stream) const
 {
     return WriteFramed(stream, kPartFraming, [&] {
-        return stream.WriteValue(uint8_t((custom & 1) | (mode != 0) << 1)) &&
+        return stream.WriteValue(uint8_t((custom != 0) | (mode != 0) << 1)) &&
                stream.WriteValue(size) && GeoRectWrite(margins, stream);
     });
 }

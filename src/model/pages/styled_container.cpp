@@ -30,9 +30,3 @@ void CStyledContainer::SetStyle5(const FONTREC* font, uint32_t mask)
     styles.font = StyleCopy(font);
     styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_FONT);
 }
-
-bool CStyledContainer::IsVisible() const
-{
-    uint16_t visible = 0;
-    return properties.GetWord(PROPID_VISIBLE, visible) && visible != 0;
-}

@@ -18,7 +18,6 @@ public:
     void SetStyle4(const CEffectStyle* effect, uint32_t mask) override;
     void SetStyle5(const FONTREC* font, uint32_t mask) override;
 
-    bool IsVisible() const;
     void SetVisible(bool visible) { properties.SetNumber(PROPID_VISIBLE, visible); }
 
 protected:

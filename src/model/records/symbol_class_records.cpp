@@ -18,6 +18,7 @@ namespace
 {
 
 constexpr uint8_t kHasShape = 1;
+constexpr uint16_t kUnframedSymbols = 0x510; // this version has no lengths to skip by
 constexpr uint32_t kReadAtOnce = 1 << 20; // memory grows with the bytes that really come
 
 } // namespace
@@ -119,6 +120,7 @@ bool CRawRecordSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
 
 bool CRawRecordSymbol::WriteRecord(CDocStream& stream)
 {
+    if (stream.GetFormatVersion() == kUnframedSymbols) return false; // nobody could read on
     return SymWriteSymbolRecord(stream, *this, classByte,
                                 [&] { return stream.Write(bytes.data(), uint32_t(bytes.size())); });
 }

@@ -1,0 +1,72 @@
+// Damaged drawings are refused, or read as far as they make sense; what was read can be drawn and
+// saved. The seed is fixed; set QVX_FUZZ_ROUNDS to a large number to look for new faults.
+#include "storage/stream/chunk_stream.h"
+#include "whole_drawing.h"
+
+#include <random>
+
+namespace
+{
+
+constexpr struct {
+    uint16_t version;
+    uint32_t flags;
+} kForms[] = {{0x200, CHUNK_PLAIN_BLOCKS},
+              {0x300, RECORD_PLAIN_FILE | RECORD_RAW_BODY},
+              {0x400, RECORD_PLAIN_FILE | RECORD_PACKED_BODY},
+              {0x500, RECORD_PLAIN_FILE | RECORD_RAW_BODY},
+              {0x510, RECORD_PLAIN_FILE | RECORD_RAW_BODY}};
+
+void Damage(std::string& file, std::minstd_rand& random)
+{
+    static constexpr uint8_t kValues[] = {0, 1, 0x7F, 0x80, 0xFF};
+    for (uint32_t times = 1 + random() % 3; times > 0; --times) {
+        const size_t at = random() % file.size();
+        switch (random() % 4) {
+        case 0:
+            file[at] = char(random());
+            break;
+        case 1:
+            file[at] = char(kValues[random() % std::size(kValues)]);
+            break;
+        case 2:
+            file[at] = char(file[at] ^ 1 << random() % 8);
+            break;
+        default: // bytes of one place in another
+            file.replace(at, 4, file, random() % file.size(), 4);
+        }
+    }
+}
+
+TEST_F(WholeDrawings, DamagedFilesDoNoHarm)
+{
+    std::string files[std::size(kForms)];
+    for (size_t i = 0; i < std::size(kForms); ++i) {
+        CDrawingDoc drawing;
+        FillDrawing(drawing, kForms[i].version);
+        PagesOf(drawing).pages.resize(1);
+        ASSERT_TRUE(drawing.Save(kForms[i].flags, path.c_str()));
+        files[i] = ReadWholeFile(path);
+    }
+    const char* const wanted = std::getenv("QVX_FUZZ_ROUNDS");
+    const long rounds = wanted ? std::atol(wanted) : 400;
+    std::minstd_rand random(1);
+    long loaded = 0;
+    for (long round = 0; round < rounds; ++round) {
+        std::string file = files[round % std::size(kForms)];
+        Damage(file, random);
+        WriteWholeFile(path, file);
+        CDrawingDoc drawing;
+        drawing.SetPath(path.c_str());
+        if (!drawing.Load() || drawing.contents.GetCount() == 0) continue;
+        ++loaded;
+        if (auto* const pages = dynamic_cast<CPageContainer*>(drawing.contents.GetHeadObject())) {
+            for (const auto& page : pages->pages)
+                PictureOf(*page);
+        }
+        drawing.Save(kForms[round % std::size(kForms)].flags, folder.Path("saved.qvx").c_str());
+    }
+    EXPECT_GT(loaded, rounds / 4);
+}
+
+} // namespace

@@ -1,0 +1,139 @@
+// Drawings in files of every version: a save gives back what a load found, and each older version
+// converts what it can't hold.
+#include "model/symbols/opaque_symbols.h"
+#include "storage/stream/chunk_stream.h"
+#include "whole_drawing.h"
+
+namespace
+{
+
+constexpr struct FORM {
+    uint16_t version;
+    uint32_t flags;
+} kForms[] = {
+    {0x100, CHUNK_PLAIN_BLOCKS},
+    {0x100, CHUNK_RUN_LENGTH_BLOCKS},
+    {0x200, CHUNK_PLAIN_BLOCKS},
+    {0x200, CHUNK_RUN_LENGTH_BLOCKS},
+    {0x300, RECORD_PLAIN_FILE | RECORD_RAW_BODY},
+    {0x300, RECORD_PLAIN_FILE | RECORD_PACKED_BODY},
+    {0x400, RECORD_PLAIN_FILE | RECORD_RAW_BODY},
+    {0x400, RECORD_PLAIN_FILE | RECORD_PACKED_BODY},
+    {0x500, RECORD_PLAIN_FILE | RECORD_RAW_BODY},
+    {0x500, RECORD_PLAIN_FILE | RECORD_PACKED_BODY},
+    {0x500, RECORD_COMPOUND_FILE | RECORD_PACKED_BODY},
+    {0x510, RECORD_PLAIN_FILE | RECORD_RAW_BODY},
+};
+
+void SaveAs(CDrawingDoc& drawing, const std::string& path, const FORM& form)
+{
+    drawing.properties.SetNumber(PROPID_FORMAT_VERSION, form.version);
+    ASSERT_TRUE(drawing.Save(form.flags, path.c_str()));
+}
+
+TEST_F(WholeDrawings, ASaveGivesBackWhatALoadFound)
+{
+    const std::string again = folder.Path("again.qvx");
+    for (const FORM& form : kForms) {
+        SCOPED_TRACE(testing::Message() << std::hex << form.version << ' ' << form.flags);
+        CDrawingDoc original, drawing;
+        FillDrawing(original, form.version);
+        SaveAs(original, path, form);
+        drawing.SetPath(path.c_str());
+        ASSERT_TRUE(drawing.Load());
+        SaveAs(drawing, again, form);
+        EXPECT_TRUE(ReadWholeFile(again) == ReadWholeFile(path));
+
+        ASSERT_EQ(PagesOf(drawing).pages.size(), 3u);
+        EXPECT_EQ(PagesOf(drawing).currentPage, 1);
+        for (int i = 0; i < 3; ++i) {
+            CPage &page = *PagesOf(original).pages[i], &read = *PagesOf(drawing).pages[i];
+            EXPECT_EQ(read.layers.size(), page.layers.size());
+            EXPECT_EQ(read.currentLayer, i - 1);
+            EXPECT_TRUE(PictureOf(read) == PictureOf(page)) << "page " << i;
+        }
+    }
+}
+
+// What is left of it after a save in each version.
+TEST_F(WholeDrawings, OlderVersionsConvertWhatTheyCannotHold)
+{
+    const struct {
+        const char* what;
+        std::string (*tell)(const CPage& page);
+        const char *in200, *in300, *in400, *in500, *in510;
+    } table[] = {
+        {"turned points become a path",
+         [](const CPage& page) {
+             const CSymbolList& symbols = page.layers[0]->symbols;
+             return std::to_string(symbols.GetHead()->symbol->GetShape()->GetKind());
+         },
+         "5", "5", "7", "7", "7"},
+        {"records know two modes of a page",
+         [](const CPage& page) { return std::to_string(page.setup.mode); }, "2", "1", "1", "1",
+         "1"},
+        {"numbers have 16 bits in chunks",
+         [](const CPage& page) {
+             std::string text;
+             page.properties.GetText(PROPID_IMPORT_201, text);
+             return text;
+         },
+         "1", "65537", "65537", "65537", "65537"},
+        {"chunks go without symbols of unknown records, and without lengths there can be none",
+         [](const CPage& page) { return std::to_string(page.layers[0]->symbols.GetCount()); }, "1",
+         "2", "2", "2", "1"},
+    };
+    constexpr uint8_t unknownClass = 200;
+    constexpr POINT pattern[] = {{0, 0}, {100, 0}};
+    for (const FORM& form : kForms) {
+        SCOPED_TRACE(testing::Message() << std::hex << form.version);
+        CDrawingDoc original, drawing;
+        PropDictSetCurrent(&original.names);
+        auto pages = std::make_unique<CPageContainer>();
+        CPage& page = pages->AddPage();
+        page.setup.mode = 2;
+        page.properties.SetNumber(PROPID_IMPORT_201, 65537);
+        CSymbolList& symbols = page.AddLayer().symbols;
+        symbols.AddTail(new CShapeSymbol(new CPointListShape(pattern, {50, 50}, 3, false)));
+        symbols.AddTail(new CRawRecordSymbol(unknownClass));
+        original.contents.Insert(std::move(pages));
+        if (form.version == 0x510) {
+            original.properties.SetNumber(PROPID_FORMAT_VERSION, form.version);
+            EXPECT_FALSE(original.Save(form.flags, path.c_str()));
+            symbols.Remove(symbols.GetTail());
+        }
+        SaveAs(original, path, form);
+        drawing.SetPath(path.c_str());
+        ASSERT_TRUE(drawing.Load());
+        for (const auto& row : table) {
+            EXPECT_EQ(row.tell(*PagesOf(drawing).pages[0]), form.version < 0x300    ? row.in200
+                                                            : form.version == 0x300 ? row.in300
+                                                            : form.version == 0x400 ? row.in400
+                                                            : form.version == 0x500 ? row.in500
+                                                                                    : row.in510)
+                << row.what;
+        }
+    }
+}
+
+TEST_F(WholeDrawings, AStreamMayTakeTheFirstPageOnly)
+{
+    CDrawingDoc drawing;
+    FillDrawing(drawing, 0x300);
+    CRecordStream out(RECORD_MEMORY | RECORD_RAW_BODY | RECORD_FIRST_PAGE_ONLY, {}, 0x300);
+    std::string none;
+    HGLOBAL block = nullptr;
+    ASSERT_EQ(out.Create(none), 0);
+    ASSERT_TRUE(PagesOf(drawing).WriteRecord(out) && out.Close(true, &block));
+
+    CRecordStream in(RECORD_MEMORY);
+    ASSERT_EQ(in.Open(none, block), 0);
+    CPageContainer pages;
+    uint8_t code = 0;
+    ASSERT_TRUE(in.ReadValue(code) && pages.ReadRecord(in, 0));
+    EXPECT_EQ(code, CONTENT_PAGES);
+    EXPECT_EQ(pages.pages.size(), 1u);
+    EXPECT_EQ(pages.currentPage, 0);
+}
+
+} // namespace

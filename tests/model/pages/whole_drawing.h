@@ -1,0 +1,152 @@
+// Whole drawings for the tests: one with every kind of outline and symbol in its layers, and what
+// it takes to load it again.
+#pragma once
+
+#include "engine/dc_render_context.h"
+#include "engine/engine_start.h"
+#include "model/creators.h"
+#include "model/pages/page.h"
+#include "model/paths/compound_shape.h"
+#include "model/paths/poly_curve_shape.h"
+#include "model/shapes/ellipse_shape.h"
+#include "model/shapes/line_shape.h"
+#include "model/shapes/polygon_shape.h"
+#include "model/shapes/rect_shape.h"
+#include "model/shapes/rotated_shape.h"
+#include "model/symbols/group_symbol.h"
+#include "model/symbols/shape_symbol.h"
+#include "storage/services/hook_registry.h"
+#include "storage/test_drawings.h"
+#include "styles/basic/none_styles.h"
+#include "styles/basic/solid_fill.h"
+#include "styles/basic/solid_line.h"
+#include "styles/basic/stroked_line.h"
+
+// The library, started as far as drawings need it.
+class WholeDrawings : public DrawingFiles
+{
+protected:
+    WholeDrawings() { SymRegisterCreators(*HookCreateContext()); }
+    ~WholeDrawings() override { HookDestroyContext(); }
+
+private:
+    const CGreStartCounter engine;
+};
+
+inline CPageContainer& PagesOf(const CDrawingDoc& drawing)
+{
+    return dynamic_cast<CPageContainer&>(*drawing.contents.GetHeadObject());
+}
+
+inline void AddEveryOutline(CSymbolList& list)
+{
+    constexpr POINT path[] = {{0, 0},      {900, 0}, {900, 900}, {0, 900},
+                              {-300, 600}, {0, 300}, {450, 100}};
+    auto* const compound = new CCompoundShape;
+    compound->members.AddTail(new CShapeSymbol(new CEllipseShape({0, 0, 900, 900})));
+    compound->members.AddTail(new CShapeSymbol(new CRectShape({300, 300, 600, 600})));
+    CShape* const outlines[] = {new CRectShape({0, 0, 900, 600}),
+                                new CRectShape({0, 0, 900, 600}, 200),
+                                new CEllipseShape({0, 0, 900, 600}),
+                                new CEllipseShape({0, 0, 900, 600}, {0, 0}, {900, 0}, ARC_PIE),
+                                new CEllipseShape({0, 0, 900, 600}, {0, 0}, {900, 0}, ARC_OPEN),
+                                new CPolygonShape({450, 450}, {450, 0}, 0, 5, 1),
+                                new CPolygonShape({450, 450}, {450, 0}, 40, 6, 0),
+                                new CLineShape({0, 0}, {900, 600}),
+                                new CPolyCurveShape(CURVE_PLAIN, path, true),
+                                new CPolyCurveShape(CURVE_BEZIER, path, false),
+                                new CPolyCurveShape(CURVE_SMOOTH, path, false),
+                                new CPolyCurveShape(CURVE_BSPLINE, path, true),
+                                compound,
+                                new CPointListShape(std::span(path).first(2), {450, 450}, 7, true)};
+    const CSolidFill fills[] = {CSolidFill(GreRed), CSolidFill(GreBlue, FILLRULE_WINDING)};
+    CStrokedLine wide;
+    wide.SetFill(fills[1]);
+    wide.penSize = {60, 40};
+    wide.penAngle = 300;
+    wide.dashPattern = 3;
+    wide.options = CAP_FLAT | JOIN_MITER << 3 | 0x40;
+    const CSolidLine thin(2, GreDarkGrey);
+    const CNoFill none;
+    int32_t number = 0;
+    for (CShape* const outline : outlines) {
+        auto* const symbol = new CShapeSymbol(outline);
+        list.AddTail(symbol);
+        if (number % 2)
+            symbol->SetStyle1(&wide, STYLEMASK_LINE);
+        else
+            symbol->SetStyle1(&thin, 0);
+        if (number % 3)
+            symbol->SetStyle3(&fills[number % 2], 0);
+        else
+            symbol->SetStyle3(&none, 0);
+        if (number % 4 == 3) symbol->Rotate({0, 0}, 300);
+        symbol->MoveBy({1000 * (number % 5), 1000 * (number / 5)});
+        symbol->properties.SetText(PROPID_NAME, std::to_string(++number).c_str());
+    }
+}
+
+// Its property dictionary has to be the current one.
+inline std::unique_ptr<CPageContainer> MakePages()
+{
+    auto pages = std::make_unique<CPageContainer>();
+    pages->properties.SetNumber(PROPID_ROLE, PAGEROLE_PAGES);
+    pages->currentPage = 1;
+    for (int i = 0; i < 3; ++i) {
+        CPage& page = pages->AddPage();
+        page.properties.SetTextByName("page number", std::to_string(i).c_str());
+        page.setup.Set(0, {5000 + i, 4000}, {10, 20, 4990, 3980}, CPageSetup());
+        page.currentLayer = i - 1;
+        const CSolidFill paper(i == 0 ? GreWhite : GreLightGrey);
+        const CSolidLine line;
+        if (i > 0) page.SetStyle3(&paper, STYLEMASK_FILL);
+        for (int k = 0; k < i + 1; ++k) {
+            CLayer& layer = page.AddLayer();
+            layer.SetVisible(k != 1);
+            if (k == 2) layer.SetStyle1(&line, 0);
+            AddEveryOutline(layer.symbols);
+        }
+    }
+
+    // Symbols that others share, in groups and out of them.
+    CSymbolList& list = pages->pages[0]->layers[0]->symbols;
+    CSymbol* const first = list.GetHead()->symbol.Get();
+    auto* const group = new CGroupSymbol;
+    list.AddTail(group);
+    AddEveryOutline(group->children);
+    group->children.AddTail(first);
+    group->Scale({0, 0}, 0.5, 0.5);
+    auto* const clipped = new CClipGroupSymbol({100, 100, 2000, 2000});
+    group->children.AddTail(clipped);
+    clipped->children.AddTail(first);
+    clipped->children.AddTail(new CClipShapeSymbol(first->GetShape(), {0, 0, 500, 500}));
+    first->AddAttached(list.GetHead()->next->symbol.Get());
+    first->Changed();
+    group->Changed();
+    return pages;
+}
+
+inline void FillDrawing(CDrawingDoc& drawing, uint16_t version)
+{
+    PropDictSetCurrent(&drawing.names);
+    drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
+    drawing.contents.Insert(MakePages());
+}
+
+// The pixels of a page, a small picture of it.
+inline std::vector<uint32_t> PictureOf(CPage& page, uint32_t drawFlags = 0)
+{
+    constexpr int width = 200, height = 160;
+    constexpr double scale = 10;
+    const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
+    CMemoryRenderContext context(screen, width, height);
+    context.SetResolution(25400);
+    context.SetWorldMatrix(AFFINEMATRIX(scale, 0, 0, scale, 0, 0));
+    context.FillRect({0, 0, page.setup.size.cx, page.setup.size.cy}, GreWhiteFill);
+    EXPECT_TRUE(page.Draw(context, drawFlags));
+    std::vector<uint32_t> pixels(width * height);
+    const HBITMAP bitmap = context.DetachBitmap(true);
+    EXPECT_GT(GetBitmapBits(bitmap, int32_t(pixels.size() * sizeof pixels[0]), pixels.data()), 0);
+    DeleteObject(bitmap);
+    return pixels;
+}
