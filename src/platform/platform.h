@@ -199,6 +199,19 @@ int EndDoc(HDC dc) QVX_NAME(EndDoc);
 int AbortDoc(HDC dc) QVX_NAME(AbortDoc);
 int SetBrushOrgEx(HDC dc, int x, int y, POINT* old) QVX_NAME(SetBrushOrgEx);
 int GetBrushOrgEx(HDC dc, POINT* origin) QVX_NAME(GetBrushOrgEx);
+int GetWindowOrgEx(HDC dc, POINT* origin) QVX_NAME(GetWindowOrgEx);
+int GetViewportOrgEx(HDC dc, POINT* origin) QVX_NAME(GetViewportOrgEx);
+int OffsetWindowOrgEx(HDC dc, int dx, int dy, POINT* old) QVX_NAME(OffsetWindowOrgEx);
+int OffsetViewportOrgEx(HDC dc, int dx, int dy, POINT* old) QVX_NAME(OffsetViewportOrgEx);
+// Extents are multiplied first, then divided.
+int ScaleWindowExtEx(HDC dc, int xFactor, int xDivisor, int yFactor, int yDivisor, SIZE* old)
+    QVX_NAME(ScaleWindowExtEx);
+int ScaleViewportExtEx(HDC dc, int xFactor, int xDivisor, int yFactor, int yDivisor, SIZE* old)
+    QVX_NAME(ScaleViewportExtEx);
+int LPtoDP(HDC dc, POINT* points, int count) QVX_NAME(LPtoDP);
+int MoveToEx(HDC dc, int x, int y, POINT* old) QVX_NAME(MoveToEx);
+int GetCurrentPositionEx(HDC dc, POINT* position) QVX_NAME(GetCurrentPositionEx);
+int LineTo(HDC dc, int x, int y) QVX_NAME(LineTo); // leaves out its end on every device
 int UnrealizeObject(HGDIOBJ object) QVX_NAME(UnrealizeObject);
 int FillRgn(HDC dc, HRGN region, HBRUSH brush) QVX_NAME(FillRgn);
 int BeginPath(HDC dc) QVX_NAME(BeginPath);

@@ -149,6 +149,40 @@ TEST(DeviceContext, RefusesExtentsOfZero)
     DeleteDC(dc);
 }
 
+TEST(DeviceContext, MovesAndScalesItsMapping)
+{
+    const HDC dc = CreateCompatibleDC(nullptr);
+    POINT origin, points[] = {{10, 10}, {-7, 3}};
+    SIZE old;
+    EXPECT_EQ(ScaleWindowExtEx(dc, 5, 1, 5, 1, nullptr), 1) << "only modes with extents take them";
+    SetMapMode(dc, MM_ANISOTROPIC);
+    EXPECT_EQ(ScaleWindowExtEx(dc, 10, 1, 7, 2, nullptr), 1);
+    EXPECT_EQ(ScaleWindowExtEx(dc, 1, 1, 1, 0, nullptr), 0);
+    EXPECT_EQ(ScaleWindowExtEx(dc, 1, 11, 1, 1, nullptr), 0) << "nothing would be left";
+    EXPECT_EQ(ScaleWindowExtEx(dc, 1, 1, 1, 1, &old), 1);
+    EXPECT_EQ(old.cx, 10);
+    EXPECT_EQ(old.cy, 3);
+    EXPECT_EQ(ScaleViewportExtEx(dc, 25, 1, -6, 1, nullptr), 1);
+    EXPECT_EQ(OffsetWindowOrgEx(dc, 4, INT32_MIN, nullptr), 1);
+    EXPECT_EQ(OffsetWindowOrgEx(dc, -1, INT32_MIN, nullptr), 1);
+    EXPECT_EQ(OffsetWindowOrgEx(dc, 0, 0, &origin), 1);
+    EXPECT_EQ(origin.y, INT32_MIN);
+    SetWindowOrgEx(dc, 3, 1, nullptr);
+    EXPECT_EQ(OffsetViewportOrgEx(dc, 1, 2, nullptr), 1);
+    EXPECT_EQ(GetWindowOrgEx(dc, &origin), 1);
+    EXPECT_EQ(origin.x, 3);
+    EXPECT_EQ(GetViewportOrgEx(dc, &origin), 1);
+    EXPECT_EQ(origin.y, 2);
+    EXPECT_EQ(LPtoDP(dc, points, 2), 1);
+    EXPECT_EQ(points[0].x, 19) << "7 x 2.5, rounded, and 1";
+    EXPECT_EQ(points[0].y, -16);
+    EXPECT_EQ(points[1].x, -24);
+    EXPECT_EQ(points[1].y, -2);
+    EXPECT_EQ(LPtoDP(dc, nullptr, 1), 0);
+    EXPECT_EQ(GetWindowOrgEx(nullptr, &origin), 0);
+    DeleteDC(dc);
+}
+
 TEST(DeviceContext, CreationsLeaveNothingBehind)
 {
     const int32_t before = HandleCount();

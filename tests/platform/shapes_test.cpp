@@ -389,6 +389,22 @@ TEST(Shapes, FollowTheDevice)
     DeleteDC(dc);
 }
 
+TEST(Shapes, LinesGoOnFromTheCurrentPosition)
+{
+    const Canvas canvas(6, 3);
+    POINT position{-1, -1};
+    EXPECT_EQ(MoveToEx(canvas.dc, 1, 0, &position), 1);
+    EXPECT_EQ(position.x, 0);
+    EXPECT_EQ(LineTo(canvas.dc, 4, 0), 1);
+    EXPECT_EQ(LineTo(canvas.dc, 4, 2), 1);
+    EXPECT_EQ(canvas.Picture(), ".####.\n....#.\n......\n") << "each leaves out its end";
+    BeginPath(canvas.dc);
+    EXPECT_EQ(LineTo(canvas.dc, 0, 0), 0);
+    EXPECT_EQ(GetCurrentPositionEx(canvas.dc, &position), 1);
+    EXPECT_EQ(position.y, 2);
+    EXPECT_EQ(GetCurrentPositionEx(canvas.dc, nullptr), 0);
+}
+
 TEST(Shapes, WaitInAPathUntilItIsPainted)
 {
     const Canvas canvas(9, 6);

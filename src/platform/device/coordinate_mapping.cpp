@@ -80,6 +80,34 @@ int SetExtent(HDC dc, SIZE CoordinateMapping::*field, SIZE extent, SIZE* old, ui
     return 1;
 }
 
+int GetOrigin(HDC dc, POINT CoordinateMapping::*field, POINT* origin)
+{
+    const DeviceContext* context = FindContext(dc);
+    if (!context || !origin) return 0;
+    *origin = context->state.mapping.*field;
+    return 1;
+}
+
+int OffsetOrigin(HDC dc, POINT CoordinateMapping::*field, POINT by, POINT* old)
+{
+    DeviceContext* context = FindContext(dc);
+    if (!context || context->Recorder()) return 0;
+    POINT& place = context->state.mapping.*field;
+    if (old) *old = place;
+    place = {ClampToInt(int64_t{place.x} + by.x), ClampToInt(int64_t{place.y} + by.y)};
+    return 1;
+}
+
+int ScaleExtent(HDC dc, SIZE CoordinateMapping::*field, SIZE factor, SIZE divisor, SIZE* old)
+{
+    DeviceContext* context = FindContext(dc);
+    if (!context || context->Recorder() || divisor.cx == 0 || divisor.cy == 0) return 0;
+    const SIZE extent = context->state.mapping.*field;
+    const SIZE scaled{ClampToInt(int64_t{extent.cx} * factor.cx / divisor.cx),
+                      ClampToInt(int64_t{extent.cy} * factor.cy / divisor.cy)};
+    return SetExtent(dc, field, scaled, old, 0);
+}
+
 } // namespace
 
 POINT CoordinateMapping::ToDevice(POINT logical) const
@@ -168,4 +196,46 @@ int SetWindowExtEx(HDC dc, int x, int y, SIZE* old)
 int SetViewportExtEx(HDC dc, int x, int y, SIZE* old)
 {
     return SetExtent(dc, &CoordinateMapping::viewportExtent, {x, y}, old, META_SETVIEWPORTEXT);
+}
+
+int GetWindowOrgEx(HDC dc, POINT* origin)
+{
+    return GetOrigin(dc, &CoordinateMapping::windowOrigin, origin);
+}
+
+int GetViewportOrgEx(HDC dc, POINT* origin)
+{
+    return GetOrigin(dc, &CoordinateMapping::viewportOrigin, origin);
+}
+
+int OffsetWindowOrgEx(HDC dc, int dx, int dy, POINT* old)
+{
+    return OffsetOrigin(dc, &CoordinateMapping::windowOrigin, {dx, dy}, old);
+}
+
+int OffsetViewportOrgEx(HDC dc, int dx, int dy, POINT* old)
+{
+    return OffsetOrigin(dc, &CoordinateMapping::viewportOrigin, {dx, dy}, old);
+}
+
+int ScaleWindowExtEx(HDC dc, int xFactor, int xDivisor, int yFactor, int yDivisor, SIZE* old)
+{
+    return ScaleExtent(dc, &CoordinateMapping::windowExtent, {xFactor, yFactor},
+                       {xDivisor, yDivisor}, old);
+}
+
+int ScaleViewportExtEx(HDC dc, int xFactor, int xDivisor, int yFactor, int yDivisor, SIZE* old)
+{
+    return ScaleExtent(dc, &CoordinateMapping::viewportExtent, {xFactor, yFactor},
+                       {xDivisor, yDivisor}, old);
+}
+
+int LPtoDP(HDC dc, POINT* points, int count)
+{
+    const DeviceContext* context = FindContext(dc);
+    if (!context || count < 0 || (!points && count != 0)) return 0;
+    for (int i = 0; i < count; ++i) {
+        points[i] = context->state.mapping.ToDevice(points[i]);
+    }
+    return 1;
 }

@@ -129,6 +129,20 @@ const PixelRegion& DeviceContext::VisibleRegion()
     return *visible;
 }
 
+void DeviceContext::CutClip(const RECT& box, bool isExcluded)
+{
+    const PixelRegion cut(box);
+    const RECT everywhere{-kDeviceLimit, -kDeviceLimit, kDeviceLimit, kDeviceLimit};
+    if (!state.clip) state.clip.emplace(everywhere);
+    pixman_region32_t* const clip = &state.clip->region;
+    if (isExcluded) {
+        pixman_region32_subtract(clip, clip, &cut.region);
+    } else {
+        pixman_region32_intersect(clip, clip, &cut.region);
+    }
+    ClipChanged();
+}
+
 void DeviceContext::Reset()
 {
     CountSelections(state, -1);
@@ -179,7 +193,7 @@ HGDIOBJ SelectObject(HDC dc, HGDIOBJ object)
     if (chosen->kind == HandleKind::Bitmap) return SelectBitmap(*context, *chosen);
     if (chosen->kind > HandleKind::Font) return nullptr;
     MetafileRecorder* recorder = context->Recorder();
-    if (recorder && !recorder->RecordSelect(*chosen)) return nullptr;
+    if (recorder && !recorder->RecordSelect(*chosen, *context)) return nullptr;
     ContextState& state = context->state;
     if (chosen->kind == HandleKind::Pen) return context->Select(state.pen, *chosen);
     if (chosen->kind == HandleKind::Brush) return context->Select(state.brush, *chosen);

@@ -50,7 +50,8 @@ public:
     // The clip within the surface. Valid until the clip or the bitmap changes.
     const PixelRegion& VisibleRegion();
     void ClipChanged() { visible.reset(); }
-    void Reset(); // the state of a new context; saved states stay
+    void CutClip(const RECT& box, bool isExcluded); // to the box, or to what lies outside of it
+    void Reset();                                   // the state of a new context; saved states stay
 
     // Puts an object into its place in the state and answers the one that was there.
     template <class T> HGDIOBJ Select(T*& place, DrawingObject& object)

@@ -25,7 +25,7 @@ public:
 
     std::atomic<int> selections = 0; // by contexts and saved states; above 0 it can't be deleted
     bool isStock = false;
-    bool inMetafile = false; // some open metafile context knows it
+    std::atomic<bool> inMetafile = false; // some open metafile context knows it
 };
 
 class Pen : public DrawingObject

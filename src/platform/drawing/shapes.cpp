@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <climits>
 #include <new>
+#include <utility>
 
 namespace
 {
@@ -157,6 +158,41 @@ try {
         return recorder->RecordPoints(META_POLYLINE, line);
     }
     return DrawPolyline(*context, ToDevice(*context, line));
+} catch (const std::bad_alloc&) {
+    return 0;
+}
+
+int MoveToEx(HDC dc, int x, int y, POINT* old)
+{
+    DeviceContext* context = FindContext(dc);
+    if (!context) return 0;
+    MetafileRecorder* recorder = context->Recorder();
+    if (recorder && !recorder->Record(META_MOVETO, {x, y})) return 0;
+    const POINT position = std::exchange(context->state.position, {x, y});
+    if (old) *old = position;
+    return 1;
+}
+
+int GetCurrentPositionEx(HDC dc, POINT* position)
+{
+    const DeviceContext* context = FindContext(dc);
+    if (!context || !position) return 0;
+    *position = context->state.position;
+    return 1;
+}
+
+int LineTo(HDC dc, int x, int y)
+try {
+    DeviceContext* context = FindContext(dc);
+    if (!context || OpenPath(*context)) return 0;
+    const POINT line[] = {context->state.position, {x, y}};
+    if (MetafileRecorder* recorder = context->Recorder()) {
+        if (!recorder->Record(META_LINETO, {x, y})) return 0;
+    } else {
+        PaintPolyline(*context, ToDevice(*context, line), FigureEnds::WithoutLastPixel);
+    }
+    context->state.position = {x, y};
+    return 1;
 } catch (const std::bad_alloc&) {
     return 0;
 }

@@ -44,7 +44,8 @@ int RecordBlit(DeviceContext& context, int x, int y, int width, int height, cons
         META_DIBSTRETCHBLT, operation,
         {x, y, width, height, box.left - part.left, part.bottom - box.bottom, box.right - box.left,
          box.bottom - box.top},
-        DibPack(source, part, state.textColor, state.backgroundColor));
+        DibPack(source, part, ResolveColor(context, state.textColor),
+                ResolveColor(context, state.backgroundColor)));
 }
 
 int16_t LowWord(uint32_t value)

@@ -176,6 +176,12 @@ bool DibFormat::HasPlainPixels() const
     return !IsRunLength(compression) && masks == PlainMasks(bits);
 }
 
+void DibFormat::KeepRows(int count)
+{
+    if (!IsRunLength(compression)) imageBytes = imageBytes / size_t(height) * size_t(count);
+    height = count;
+}
+
 std::optional<DibFormat> DibReadFormat(std::span<const uint8_t> bytes, const Palette* palette)
 {
     BITMAPINFOHEADER header;

@@ -21,6 +21,7 @@ struct DibFormat {
     size_t imageBytes = 0;           // of all rows as stored; 0: run lengths of untold size
 
     bool HasPlainPixels() const; // stored as a surface holds them
+    void KeepRows(int count);    // for rows that are only some of the image's
 };
 
 // Nothing for a damaged header or a form that is not known. With a palette, the colour table holds

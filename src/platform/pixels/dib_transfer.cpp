@@ -1,4 +1,6 @@
 // Device-independent bitmaps painted on contexts, and bitmaps handed out as such.
+#include "platform/pixels/dib_transfer.h"
+
 #include "platform/device/device_context.h"
 #include "platform/metafile/metafile_recorder.h"
 #include "platform/pixels/dib_format.h"
@@ -30,15 +32,40 @@ const Palette* PaletteFor(const DeviceContext& context, uint32_t usage)
     return usage == DIB_PAL_COLORS ? context.state.palette : nullptr;
 }
 
-int RecordStretch(MetafileRecorder& recorder, std::initializer_list<int> arguments,
-                  uint32_t operation, const BITMAPINFO* info, const DibFormat& format,
-                  const void* bits)
+// Paints the part of the image that the place names into a box in device pixels.
+bool PaintDib(DeviceContext& context, const DibPlace& place, const RECT& box,
+              const DibFormat& format, std::span<const uint8_t> rows)
 {
-    const auto* header = reinterpret_cast<const uint8_t*>(info);
-    const auto* rows = static_cast<const uint8_t*>(bits);
-    std::vector<uint8_t> dib(header, header + format.headerBytes);
-    dib.insert(dib.end(), rows, rows + format.imageBytes);
-    return recorder.RecordDib(META_STRETCHDIB, operation, arguments, dib);
+    const std::optional<Surface> pixels = DibReadPixels(format, rows);
+    if (!pixels) return false;
+    RECT source{ClampToDevice(place.sourceX), ClampToDevice(place.sourceY),
+                ClampToDevice(int64_t{place.sourceX} + place.sourceWidth),
+                ClampToDevice(int64_t{place.sourceY} + place.sourceHeight)};
+    if (!format.isTopDown) { // rows count from the bottom
+        const int32_t top = source.top;
+        source.top = format.height - source.bottom;
+        source.bottom = format.height - top;
+    }
+    if (context.Pixels()) {
+        TransferPixels(
+            context, context.VisibleRegion(),
+            {.source = *pixels, .sourceBox = source, .box = box, .operation = place.operation});
+    }
+    return true;
+}
+
+RECT BoxOf(const DeviceContext& context, const DibPlace& place)
+{
+    return context.state.mapping.BoxToDevice(place.x, place.y, place.width, place.height);
+}
+
+int RecordDib(MetafileRecorder& recorder, const DibPlace& place, std::span<const uint8_t> dib)
+{
+    return recorder.RecordDib(META_STRETCHDIB, place.operation,
+                              {place.x, place.y, place.width, place.height, place.sourceX,
+                               place.sourceY, place.sourceWidth, place.sourceHeight,
+                               int(place.usage)},
+                              dib);
 }
 
 bool IsDibDepth(int bits)
@@ -77,6 +104,33 @@ void WriteColors(const std::vector<RGBQUAD>& colors, bool asIndices, RGBQUAD* ta
 
 } // namespace
 
+bool StretchPackedDib(DeviceContext& context, const DibPlace& place, std::span<const uint8_t> dib)
+try {
+    const std::optional<DibFormat> format = DibReadFormat(dib, PaletteFor(context, place.usage));
+    if (!format) return false;
+    if (MetafileRecorder* recorder = context.Recorder()) return RecordDib(*recorder, place, dib);
+    return PaintDib(context, place, BoxOf(context, place), *format,
+                    dib.subspan(format->headerBytes));
+} catch (const std::bad_alloc&) {
+    return false;
+}
+
+bool PaintDibRows(DeviceContext& context, const DibPlace& place, std::span<const uint8_t> dib,
+                  int firstRow, int rows)
+try {
+    std::optional<DibFormat> format = DibReadFormat(dib, PaletteFor(context, place.usage));
+    if (!format || rows < 1 || rows > format->height) return false;
+    format->KeepRows(rows);
+    DibPlace part = place;
+    part.sourceY = ClampToDevice(int64_t{place.sourceY} - firstRow);
+    const POINT corner = context.state.mapping.ToDevice(POINT{place.x, place.y});
+    const RECT box{corner.x, corner.y, ClampToDevice(int64_t{corner.x} + place.sourceWidth),
+                   ClampToDevice(int64_t{corner.y} + place.sourceHeight)};
+    return PaintDib(context, part, box, *format, dib.subspan(format->headerBytes));
+} catch (const std::bad_alloc&) {
+    return false;
+}
+
 int StretchDIBits(HDC dc, int x, int y, int width, int height, int sourceX, int sourceY,
                   int sourceWidth, int sourceHeight, const void* bits, const BITMAPINFO* info,
                   uint32_t usage, uint32_t operation)
@@ -88,32 +142,19 @@ try {
     }
     const std::optional<DibFormat> format = DibReadFormat(info, PaletteFor(*context, usage));
     if (!format || !bits || format->imageBytes == 0) return 0;
+    const DibPlace place{x,       y,           width,        height, sourceX,
+                         sourceY, sourceWidth, sourceHeight, usage,  operation};
+    const std::span rows(static_cast<const uint8_t*>(bits), format->imageBytes);
+    bool isDone;
     if (MetafileRecorder* recorder = context->Recorder()) {
-        const int done = RecordStretch(
-            *recorder,
-            {x, y, width, height, sourceX, sourceY, sourceWidth, sourceHeight, int(usage)},
-            operation, info, *format, bits);
-        return done ? RowsOf(sourceHeight) : 0;
+        const auto* header = reinterpret_cast<const uint8_t*>(info);
+        std::vector<uint8_t> dib(header, header + format->headerBytes);
+        dib.insert(dib.end(), rows.begin(), rows.end());
+        isDone = RecordDib(*recorder, place, dib);
+    } else {
+        isDone = PaintDib(*context, place, BoxOf(*context, place), *format, rows);
     }
-    const std::optional<Surface> pixels =
-        DibReadPixels(*format, {static_cast<const uint8_t*>(bits), format->imageBytes});
-    if (!pixels) return 0;
-    RECT source{ClampToDevice(sourceX), ClampToDevice(sourceY),
-                ClampToDevice(int64_t{sourceX} + sourceWidth),
-                ClampToDevice(int64_t{sourceY} + sourceHeight)};
-    if (!format->isTopDown) { // rows count from the bottom
-        const int32_t top = source.top;
-        source.top = format->height - source.bottom;
-        source.bottom = format->height - top;
-    }
-    if (context->Pixels()) {
-        TransferPixels(*context, context->VisibleRegion(),
-                       {.source = *pixels,
-                        .sourceBox = source,
-                        .box = context->state.mapping.BoxToDevice(x, y, width, height),
-                        .operation = operation});
-    }
-    return RowsOf(sourceHeight);
+    return isDone ? RowsOf(sourceHeight) : 0;
 } catch (const std::bad_alloc&) {
     return 0;
 }

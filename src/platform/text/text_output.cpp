@@ -174,7 +174,7 @@ try {
     MetafileRecorder* recorder = context->Recorder();
     if (recorder && !recorder->RecordText(x, y, options, box, letters, advances)) return 0;
     const std::shared_ptr<RealizedFont> font = RealizeFont(*context);
-    if (!font) return 0;
+    if (!font) return recorder != nullptr;
 
     const TextRun run{*font, *context, letters, advances};
     const int width = run.ForEachLetter([](FontLetter&, int) {});

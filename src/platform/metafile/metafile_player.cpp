@@ -1,0 +1,582 @@
+// Playing metafiles: each record makes the call that it was made by. Records come from anywhere, so
+// one that lacks something is skipped, and the first whose size can't be ends the metafile.
+#include "platform/device/device_context.h"
+#include "platform/metafile/metafile_recorder.h"
+#include "platform/pixels/dib_transfer.h"
+#include "platform/pixels/raster_operations.h"
+
+#include <algorithm>
+#include <cstring>
+#include <new>
+
+namespace
+{
+
+constexpr size_t kMostSavedStates = 256;
+constexpr size_t kBlitWords = 8, kStretchWords = 10; // before the bitmap
+constexpr size_t kBitmapHeadWords = 5;
+
+// The objects that a metafile made. What is left in the end is deleted.
+class OwnedObjects
+{
+public:
+    OwnedObjects() = default;
+    explicit OwnedObjects(size_t count) : handles(count) {}
+    OwnedObjects(const OwnedObjects&) = delete;
+    OwnedObjects& operator=(const OwnedObjects&) = delete;
+    ~OwnedObjects()
+    {
+        for (const HGDIOBJ object : handles) {
+            if (object) DeleteObject(object);
+        }
+    }
+
+    std::vector<HGDIOBJ> handles;
+};
+
+// Puts back what was selected, the clip too, and the number of saved states.
+class StateKeeper
+{
+public:
+    explicit StateKeeper(const DeviceContext& context)
+        : dc(static_cast<HDC>(context.handle)),
+          savedStates(context.saved.size()), selected{context.state.pen->handle,
+                                                      context.state.brush->handle,
+                                                      context.state.font->handle},
+          palette(static_cast<HPALETTE>(context.state.palette->handle)), clip(context.state.clip)
+    {
+    }
+    StateKeeper(const StateKeeper&) = delete;
+    StateKeeper& operator=(const StateKeeper&) = delete;
+    ~StateKeeper()
+    {
+        DeviceContext* context = FindContext(dc);
+        if (!context) return;
+        if (context->saved.size() > savedStates) RestoreDC(dc, int(savedStates) + 1);
+        const ContextState& state = context->state;
+        const DrawingObject* const now[] = {state.pen, state.brush, state.font};
+        for (size_t i = 0; i < selected.size(); ++i) {
+            if (now[i]->handle != selected[i]) SelectObject(dc, selected[i]);
+        }
+        if (state.palette->handle != palette) SelectPalette(dc, palette, 0);
+        context->state.clip = clip;
+        context->ClipChanged();
+    }
+
+private:
+    const HDC dc;
+    const size_t savedStates;
+    const std::array<HGDIOBJ, 3> selected;
+    const HPALETTE palette;
+    const std::optional<PixelRegion> clip;
+};
+
+// Stands in a slot whose object could not be made. Never a handle.
+const HGDIOBJ kNoObject = INVALID_HANDLE_VALUE;
+
+HGDIOBJ MakePen(const MetafileRecord& record)
+{
+    if (record.Words() < 5) return nullptr;
+    const int width = int(std::min<uint32_t>(record.Unsigned(1), INT16_MAX));
+    // Higher bits of the style tell of ends and joins, which are always round here.
+    const LOGPEN pen{record.Unsigned(0) & 0xF, {width, 0}, record.Long(3)};
+    return CreatePenIndirect(&pen);
+}
+
+HGDIOBJ MakeBrush(const MetafileRecord& record)
+{
+    if (record.Words() < 4) return nullptr;
+    const LOGBRUSH brush{record.Unsigned(0), record.Long(1), record.Unsigned(3)};
+    return CreateBrushIndirect(&brush);
+}
+
+HGDIOBJ MakeFont(const MetafileRecord& record)
+{
+    LOGFONTA font{};
+    font.lfHeight = record.Word(0);
+    font.lfWidth = record.Word(1);
+    font.lfEscapement = record.Word(2);
+    font.lfOrientation = record.Word(3);
+    font.lfWeight = record.Word(4);
+    // Single bytes and the face, as they lie in the font's own record.
+    const std::span<const uint8_t> rest = record.From(5);
+    const size_t first = offsetof(LOGFONTA, lfItalic);
+    std::copy_n(rest.begin(), std::min(rest.size(), sizeof font - first),
+                reinterpret_cast<uint8_t*>(&font) + first);
+    return CreateFontIndirectA(&font);
+}
+
+// A pattern as a device-independent bitmap, after its style and the usage of its colours.
+HGDIOBJ MakeDibBrush(const MetafileRecord& record)
+{
+    const std::span<const uint8_t> dib = record.From(2);
+    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, dib.size());
+    if (!block) return nullptr;
+    std::ranges::copy(dib, static_cast<uint8_t*>(GlobalLock(block)));
+    const LOGBRUSH brush{BS_DIBPATTERN, record.Unsigned(1), HandleValue(block)};
+    const HBRUSH made = CreateBrushIndirect(&brush);
+    GlobalFree(block);
+    return made;
+}
+
+// A bitmap as devices had them: type, width, height and bytes of a row, one word each; planes and
+// bits per pixel, one byte each; and the rows, top row first.
+HBITMAP MakeBitmap(const MetafileRecord& record, size_t first, size_t firstRow)
+{
+    const int width = record.Word(first + 1), height = record.Word(first + 2);
+    const uint32_t form = record.Unsigned(first + 4), planes = form & 0xFF, bits = form >> 8;
+    const std::span<const uint8_t> rows = record.From(firstRow);
+    if (width < 1 || height < 1 || !IsSupportedDepth(planes, bits) ||
+        RowBytes(width, int(bits), 2) * int64_t{planes} * height > int64_t(rows.size())) {
+        return nullptr;
+    }
+    return CreateBitmap(width, height, planes, bits, rows.data());
+}
+
+// Through a memory context, so that one-bit bitmaps take the colours of the target.
+void BlitBitmap(HDC dc, const DibPlace& place, HBITMAP bitmap)
+{
+    if (!bitmap) return;
+    const HDC source = CreateCompatibleDC(nullptr);
+    SelectObject(source, bitmap);
+    StretchBlt(dc, place.x, place.y, place.width, place.height, source, place.sourceX,
+               place.sourceY, place.sourceWidth, place.sourceHeight, place.operation);
+    DeleteDC(source);
+    DeleteObject(bitmap);
+}
+
+HGDIOBJ MakeBitmapBrush(const MetafileRecord& record)
+{
+    constexpr size_t kFirstRow = 16; // after words that mean nothing
+    const HBITMAP bitmap = MakeBitmap(record, 0, kFirstRow);
+    const LOGBRUSH brush{BS_PATTERN, 0, HandleValue(bitmap)};
+    const HBRUSH made = CreateBrushIndirect(&brush);
+    DeleteObject(bitmap);
+    return made;
+}
+
+HGDIOBJ MakePalette(const MetafileRecord& record)
+{
+    if (record.Words() < 2 + 2 * size_t{record.Unsigned(1)}) return nullptr;
+    return CreatePalette(reinterpret_cast<const LOGPALETTE*>(record.From(0).data()));
+}
+
+HGDIOBJ MakeObject(const MetafileRecord& record)
+{
+    switch (record.Function()) {
+    case META_CREATEPENINDIRECT:
+        return MakePen(record);
+    case META_CREATEBRUSHINDIRECT:
+        return MakeBrush(record);
+    case META_CREATEFONTINDIRECT:
+        return MakeFont(record);
+    case META_DIBCREATEPATTERNBRUSH:
+        return MakeDibBrush(record);
+    case META_CREATEPATTERNBRUSH:
+        return MakeBitmapBrush(record);
+    case META_CREATEPALETTE:
+        return MakePalette(record);
+    default:
+        return nullptr;
+    }
+}
+
+// Also those of kinds that are not known here: the objects after them count on it.
+bool TakesSlot(uint16_t function)
+{
+    return function == META_DIBCREATEPATTERNBRUSH ||
+           (function & 0xFF) >= (META_CREATEPALETTE & 0xFF);
+}
+
+// ---- calls whose arguments are all numbers ----
+
+using Arguments = MetafileRecord::Arguments;
+
+uint32_t JoinWords(int high, int low)
+{
+    return uint32_t(high) << 16 | uint16_t(low);
+}
+
+constexpr struct {
+    uint16_t function;
+    void (*call)(HDC dc, const Arguments& a);
+} kCalls[] = {
+    {META_SETBKMODE, [](HDC dc, const Arguments& a) { SetBkMode(dc, a[0]); }},
+    {META_SETMAPMODE, [](HDC dc, const Arguments& a) { SetMapMode(dc, a[0]); }},
+    {META_SETROP2, [](HDC dc, const Arguments& a) { SetROP2(dc, a[0]); }},
+    {META_SETPOLYFILLMODE, [](HDC dc, const Arguments& a) { SetPolyFillMode(dc, a[0]); }},
+    {META_SETSTRETCHBLTMODE, [](HDC dc, const Arguments& a) { SetStretchBltMode(dc, a[0]); }},
+    {META_SETTEXTCHAREXTRA, [](HDC dc, const Arguments& a) { SetTextCharacterExtra(dc, a[0]); }},
+    {META_SETTEXTALIGN, [](HDC dc, const Arguments& a) { SetTextAlign(dc, a[0]); }},
+    {META_SETBKCOLOR, [](HDC dc, const Arguments& a) { SetBkColor(dc, JoinWords(a[0], a[1])); }},
+    {META_SETTEXTCOLOR,
+     [](HDC dc, const Arguments& a) { SetTextColor(dc, JoinWords(a[0], a[1])); }},
+    {META_SETWINDOWORG,
+     [](HDC dc, const Arguments& a) { SetWindowOrgEx(dc, a[0], a[1], nullptr); }},
+    {META_SETWINDOWEXT,
+     [](HDC dc, const Arguments& a) { SetWindowExtEx(dc, a[0], a[1], nullptr); }},
+    {META_SETVIEWPORTORG,
+     [](HDC dc, const Arguments& a) { SetViewportOrgEx(dc, a[0], a[1], nullptr); }},
+    {META_SETVIEWPORTEXT,
+     [](HDC dc, const Arguments& a) { SetViewportExtEx(dc, a[0], a[1], nullptr); }},
+    {META_OFFSETWINDOWORG,
+     [](HDC dc, const Arguments& a) { OffsetWindowOrgEx(dc, a[0], a[1], nullptr); }},
+    {META_OFFSETVIEWPORTORG,
+     [](HDC dc, const Arguments& a) { OffsetViewportOrgEx(dc, a[0], a[1], nullptr); }},
+    {META_SCALEWINDOWEXT,
+     [](HDC dc, const Arguments& a) { ScaleWindowExtEx(dc, a[0], a[1], a[2], a[3], nullptr); }},
+    {META_SCALEVIEWPORTEXT,
+     [](HDC dc, const Arguments& a) { ScaleViewportExtEx(dc, a[0], a[1], a[2], a[3], nullptr); }},
+    {META_MOVETO, [](HDC dc, const Arguments& a) { MoveToEx(dc, a[0], a[1], nullptr); }},
+    {META_LINETO, [](HDC dc, const Arguments& a) { LineTo(dc, a[0], a[1]); }},
+    {META_RECTANGLE, [](HDC dc, const Arguments& a) { Rectangle(dc, a[0], a[1], a[2], a[3]); }},
+    {META_ELLIPSE, [](HDC dc, const Arguments& a) { Ellipse(dc, a[0], a[1], a[2], a[3]); }},
+    {META_ROUNDRECT,
+     [](HDC dc, const Arguments& a) { RoundRect(dc, a[0], a[1], a[2], a[3], a[4], a[5]); }},
+    {META_ARC,
+     [](HDC dc, const Arguments& a) { Arc(dc, a[0], a[1], a[2], a[3], a[4], a[5], a[6], a[7]); }},
+    {META_PIE,
+     [](HDC dc, const Arguments& a) { Pie(dc, a[0], a[1], a[2], a[3], a[4], a[5], a[6], a[7]); }},
+    {META_CHORD,
+     [](HDC dc, const Arguments& a) { Chord(dc, a[0], a[1], a[2], a[3], a[4], a[5], a[6], a[7]); }},
+    {META_PATBLT,
+     [](HDC dc, const Arguments& a) { PatBlt(dc, a[0], a[1], a[2], a[3], JoinWords(a[4], a[5])); }},
+    {META_SETPIXEL,
+     [](HDC dc, const Arguments& a) { SetPixel(dc, a[0], a[1], JoinWords(a[2], a[3])); }},
+    {META_REALIZEPALETTE, [](HDC dc, const Arguments&) { RealizePalette(dc); }},
+};
+
+// Metafile contexts don't write these down when they are called. From one metafile to the next,
+// such records go over as they are.
+constexpr uint16_t kOnlyPlayed[] = {
+    META_SETTEXTCHAREXTRA, META_OFFSETWINDOWORG, META_OFFSETVIEWPORTORG, META_SCALEWINDOWEXT,
+    META_SCALEVIEWPORTEXT, META_EXCLUDECLIPRECT, META_INTERSECTCLIPRECT, META_SETDIBTODEV};
+
+class Player
+{
+public:
+    Player(DeviceContext& context, const METAHEADER& header)
+        : context(context), dc(static_cast<HDC>(context.handle)), savedBefore(context.saved.size()),
+          slots(header.mtNoObjects), atStart(context)
+    {
+    }
+
+    void Play(const MetafileRecord& record);
+
+private:
+    void SaveState();
+    void RestoreState(int level);
+    void CreateObject(const MetafileRecord& record);
+    void ForgetObject(uint32_t slot);
+    void PlayPoints(const MetafileRecord& record);
+    void PlayPolyPolygon(const MetafileRecord& record);
+    void PlayText(const MetafileRecord& record);
+    void PlayExtendedText(const MetafileRecord& record);
+    void PlayComment(const MetafileRecord& record);
+    void PlayBlit(const MetafileRecord& record, size_t words);
+    void PlayDib(const MetafileRecord& record);
+    void PlayDibRows(const MetafileRecord& record);
+    HGDIOBJ ObjectIn(uint32_t slot) const
+    {
+        return slot < objects.handles.size() ? objects.handles[slot] : nullptr;
+    }
+    const POINT* ReadPoints(const MetafileRecord& record, size_t first, size_t count);
+
+    DeviceContext& context;
+    const HDC dc;
+    const size_t savedBefore;
+    ObjectSlots slots;
+    OwnedObjects objects; // by slot, null where it is free
+    OwnedObjects deleted; // but selected at that time
+    StateKeeper atStart;  // goes before them, so that none stays selected
+    std::vector<POINT> points;
+};
+
+void Player::Play(const MetafileRecord& record)
+{
+    const uint16_t function = record.Function();
+    if (MetafileRecorder* recorder = context.Recorder()) {
+        if (std::ranges::find(kOnlyPlayed, function) != std::end(kOnlyPlayed)) {
+            recorder->Copy(record);
+            return;
+        }
+    }
+    if (TakesSlot(function)) return CreateObject(record);
+    switch (function) {
+    case META_POLYGON:
+    case META_POLYLINE:
+        return PlayPoints(record);
+    case META_POLYPOLYGON:
+        return PlayPolyPolygon(record);
+    case META_TEXTOUT:
+        return PlayText(record);
+    case META_EXTTEXTOUT:
+        return PlayExtendedText(record);
+    case META_ESCAPE:
+        return PlayComment(record);
+    case META_BITBLT:
+    case META_DIBBITBLT:
+        return PlayBlit(record, kBlitWords);
+    case META_STRETCHBLT:
+    case META_DIBSTRETCHBLT:
+        return PlayBlit(record, kStretchWords);
+    case META_STRETCHDIB:
+        return PlayDib(record);
+    case META_SETDIBTODEV:
+        return PlayDibRows(record);
+    }
+
+    const size_t words = function == META_SELECTPALETTE ? 1 : function >> 8;
+    if (record.Words() < words) return;
+    const Arguments a = record.ArgumentsOf(words);
+    const uint32_t slot = record.Unsigned(0);
+    switch (function) {
+    case META_SAVEDC:
+        return SaveState();
+    case META_RESTOREDC:
+        return RestoreState(a[0]);
+    case META_SELECTOBJECT:
+        SelectObject(dc, ObjectIn(slot));
+        return;
+    case META_SELECTPALETTE:
+        SelectPalette(dc, static_cast<HPALETTE>(ObjectIn(slot)), 0);
+        return;
+    case META_DELETEOBJECT:
+        return ForgetObject(slot);
+    case META_INTERSECTCLIPRECT:
+    case META_EXCLUDECLIPRECT:
+        return context.CutClip(context.state.mapping.ToDevice(RECT{a[0], a[1], a[2], a[3]}),
+                               function == META_EXCLUDECLIPRECT);
+    }
+    const auto* found =
+        std::ranges::find(kCalls, function, [](const auto& it) { return it.function; });
+    if (found != std::end(kCalls)) found->call(dc, a);
+}
+
+// ---- saved states and objects ----
+
+void Player::SaveState()
+{
+    if (context.saved.size() - savedBefore < kMostSavedStates) SaveDC(dc);
+}
+
+// Only states that the metafile saved itself.
+void Player::RestoreState(int level)
+{
+    const int saved = int(context.saved.size() - savedBefore);
+    const int index = level < 0 ? saved + level : level - 1;
+    if (index >= 0 && index < saved) RestoreDC(dc, int(savedBefore) + index + 1);
+}
+
+void Player::CreateObject(const MetafileRecord& record)
+{
+    if (!slots.HasFree()) return;
+    const uint16_t slot = slots.Take();
+    if (slot >= objects.handles.size()) objects.handles.resize(slot + size_t{1});
+    const HGDIOBJ made = MakeObject(record);
+    objects.handles[slot] = made ? made : kNoObject;
+}
+
+void Player::ForgetObject(uint32_t slot)
+{
+    const HGDIOBJ object = ObjectIn(slot);
+    if (!object) return;
+    if (!DeleteObject(object)) deleted.handles.push_back(object);
+    objects.handles[slot] = nullptr;
+    slots.Release(uint16_t(slot));
+}
+
+// ---- figures ----
+
+const POINT* Player::ReadPoints(const MetafileRecord& record, size_t first, size_t count)
+{
+    points.resize(count);
+    for (POINT& point : points) {
+        point = {record.Word(first), record.Word(first + 1)};
+        first += 2;
+    }
+    return points.data();
+}
+
+void Player::PlayPoints(const MetafileRecord& record)
+{
+    const int count = record.Word(0);
+    if (count < 0 || 1 + 2 * size_t(count) > record.Words()) return;
+    const POINT* figure = ReadPoints(record, 1, size_t(count));
+    record.Function() == META_POLYGON ? Polygon(dc, figure, count) : Polyline(dc, figure, count);
+}
+
+void Player::PlayPolyPolygon(const MetafileRecord& record)
+{
+    const int figures = record.Word(0);
+    if (figures < 0 || 1 + size_t(figures) > record.Words()) return;
+    std::vector<int> counts(static_cast<size_t>(figures));
+    size_t total = 0;
+    for (size_t i = 0; i < counts.size(); ++i) {
+        counts[i] = record.Word(1 + i);
+        if (counts[i] < 0) return;
+        total += size_t(counts[i]);
+    }
+    const size_t first = 1 + counts.size();
+    if (first + 2 * total > record.Words()) return;
+    PolyPolygon(dc, ReadPoints(record, first, total), counts.data(), figures);
+}
+
+// ---- text and comments ----
+
+const char* TextAt(const MetafileRecord& record, size_t word)
+{
+    return reinterpret_cast<const char*>(record.From(word).data());
+}
+
+// Count, letters, y, x.
+void Player::PlayText(const MetafileRecord& record)
+{
+    const int count = record.Word(0);
+    if (count < 0 || 3 + WordsFor(size_t(count)) > record.Words()) return;
+    const size_t place = 1 + WordsFor(size_t(count));
+    ExtTextOutA(dc, record.Word(place + 1), record.Word(place), 0, nullptr, TextAt(record, 1),
+                uint32_t(count), nullptr);
+}
+
+// Y, x, count, options, with some options a box, letters, and perhaps an advance for each.
+void Player::PlayExtendedText(const MetafileRecord& record)
+{
+    const int count = record.Word(2);
+    const uint32_t options = record.Unsigned(3) & (ETO_OPAQUE | ETO_CLIPPED);
+    const size_t first = options != 0 ? 8 : 4;
+    if (count < 0 || first + WordsFor(size_t(count)) > record.Words()) return;
+    const RECT box{record.Word(4), record.Word(5), record.Word(6), record.Word(7)};
+    const size_t end = first + WordsFor(size_t(count));
+    std::vector<int32_t> advances;
+    if (end + size_t(count) <= record.Words()) {
+        for (size_t i = 0; i < size_t(count); ++i) {
+            advances.push_back(record.Word(end + i));
+        }
+    }
+    ExtTextOutA(dc, record.Word(1), record.Word(0), options, &box, TextAt(record, first),
+                uint32_t(count), advances.empty() ? nullptr : advances.data());
+}
+
+// Other escapes speak to some device that the metafile was made for.
+void Player::PlayComment(const MetafileRecord& record)
+{
+    const int count = record.Word(1);
+    if (record.Word(0) != MFCOMMENT || count < 0 || 2 + WordsFor(size_t(count)) > record.Words()) {
+        return;
+    }
+    Escape(dc, MFCOMMENT, count, record.From(2).data(), nullptr);
+}
+
+// ---- blits: the operation, the other arguments, and the bitmap ----
+
+void Player::PlayBlit(const MetafileRecord& record, size_t words)
+{
+    const uint32_t operation = record.Long(0);
+    // Without a bitmap, a word that means nothing stands in its place.
+    const bool isBare = record.Words() == words + 1;
+    const Arguments a = record.ArgumentsOf(isBare ? words + 1 : words);
+    if (isBare || !UsesSource(operation)) {
+        if (record.Words() > words) PatBlt(dc, a[0], a[1], a[2], a[3], operation);
+        return;
+    }
+    DibPlace place{a[0], a[1], a[2], a[3], a[4], a[5], a[2], a[3], DIB_RGB_COLORS, operation};
+    if (words == kStretchWords) {
+        place.sourceWidth = a[6];
+        place.sourceHeight = a[7];
+    }
+    if (record.Function() == META_DIBBITBLT || record.Function() == META_DIBSTRETCHBLT) {
+        StretchPackedDib(context, place, record.From(words));
+    } else {
+        BlitBitmap(dc, place, MakeBitmap(record, words, words + kBitmapHeadWords));
+    }
+}
+
+void Player::PlayDib(const MetafileRecord& record)
+{
+    constexpr size_t kWords = 11;
+    const Arguments a = record.ArgumentsOf(kWords);
+    StretchPackedDib(
+        context, {a[0], a[1], a[2], a[3], a[4], a[5], a[6], a[7], uint32_t(a[8]), record.Long(0)},
+        record.From(kWords));
+}
+
+void Player::PlayDibRows(const MetafileRecord& record)
+{
+    constexpr size_t kWords = 9;
+    const Arguments a = record.ArgumentsOf(kWords);
+    PaintDibRows(context, {a[0], a[1], a[2], a[3], a[4], a[5], a[2], a[3], uint32_t(a[8])},
+                 record.From(kWords), a[6], a[7]);
+}
+
+// Calls visit(record) for each record up to the end. False when the visitor stops, or at a record
+// whose size can't be.
+template <class Visit> bool ForEachRecord(const Metafile::Bytes& metafile, Visit&& visit)
+{
+    std::span<const uint8_t> rest = std::span(metafile).subspan(sizeof(METAHEADER));
+    while (!rest.empty()) {
+        const std::optional<MetafileRecord> record = MetafileRecord::Take(rest);
+        if (!record) return false;
+        if (record->Function() == META_EOF) break;
+        if (!visit(*record)) return false;
+    }
+    return true;
+}
+
+} // namespace
+
+int PlayMetaFile(HDC dc, HMETAFILE metafile)
+try {
+    DeviceContext* context = FindContext(dc);
+    const auto* found = HandleFindAs<Metafile>(metafile);
+    if (!context || !found) return 0;
+    const std::shared_ptr<const Metafile::Bytes> bytes = found->bytes;
+    Player player(*context, *ReadMetafileHeader(*bytes));
+    return ForEachRecord(*bytes, [&player](const MetafileRecord& record) {
+        player.Play(record);
+        return true;
+    });
+} catch (const std::bad_alloc&) {
+    return 0;
+}
+
+int EnumMetaFile(HDC dc, HMETAFILE metafile, MFENUMPROC callback, LPARAM value)
+try {
+    const DeviceContext* context = FindContext(dc);
+    const auto* found = HandleFindAs<Metafile>(metafile);
+    if (!context || !found || !callback) return 0;
+    const std::shared_ptr<const Metafile::Bytes> bytes = found->bytes;
+    const int count = ReadMetafileHeader(*bytes)->mtNoObjects;
+    OwnedObjects objects(size_t(std::max(count, 1)));
+    const StateKeeper atStart(*context);
+    auto* const table = reinterpret_cast<HANDLETABLE*>(objects.handles.data());
+    return ForEachRecord(*bytes, [&](const MetafileRecord& record) {
+        return callback(dc, table, record.Raw(), count, value) != 0;
+    });
+} catch (const std::bad_alloc&) {
+    return 0;
+}
+
+int DeleteMetaFile(HMETAFILE metafile)
+{
+    return HandleFindAs<Metafile>(metafile) && HandleTake(metafile);
+}
+
+uint32_t GetMetaFileBitsEx(HMETAFILE metafile, uint32_t size, void* bits)
+{
+    const auto* found = HandleFindAs<Metafile>(metafile);
+    if (!found) return 0;
+    const Metafile::Bytes& bytes = *found->bytes;
+    if (!bits) return uint32_t(bytes.size());
+    size = std::min(size, uint32_t(bytes.size()));
+    std::copy_n(bytes.begin(), size, static_cast<uint8_t*>(bits));
+    return size;
+}
+
+HMETAFILE SetMetaFileBitsEx(uint32_t size, const uint8_t* bits)
+try {
+    if (!bits || !ReadMetafileHeader({bits, size})) return nullptr;
+    return HandleMakeAs<HMETAFILE>(std::make_unique<Metafile>(Metafile::Bytes(bits, bits + size)));
+} catch (const std::bad_alloc&) {
+    return nullptr;
+}
