@@ -10,9 +10,6 @@
 
 #include <memory>
 
-// Links while the platform layer has no player yet; then nothing is played.
-extern "C" int PlayMetaFile(HDC dc, HMETAFILE metafile) __attribute__((weak));
-
 namespace
 {
 
@@ -169,7 +166,7 @@ void CGdiDevice::PlayMetafile(HMETAFILE metafile, const RECT& box, const RECT* f
     };
     const RECT& window = frame ? *frame : box;
     const SIZE extent = getExtent(box), windowExtent = getExtent(window);
-    if (!state || !PlayMetaFile || extent.cx == 0 || extent.cy == 0) return;
+    if (!state || extent.cx == 0 || extent.cy == 0) return;
     const HDC dc = GetDC();
     state->SelectClipRegion(clipRegion);
     SaveDC(dc);
