@@ -144,3 +144,22 @@ TEST_F(ImageDrawing, PaintsOnlyWhereItCan)
     context.DetachDevice();
     EXPECT_TRUE(ColorIsEqual(context.GetPixel({0, 0}), GreWhite));
 }
+
+TEST_F(ImageDrawing, TakesClippedPiecesFromTheirPlaceInTheImage)
+{
+    BlankRaster raster(51, 51);
+    const CImageHolder image(raster, false);
+    context.BeginPath(PATH_FILLED | PATH_OWN_FIGURES, true);
+    context.DrawRect({10, 10, 29, 29});
+    ASSERT_TRUE(context.EndPath(false));
+
+    context.DrawImage({0, 0, 99, 99}, SRCCOPY, image, nullptr);
+    EXPECT_EQ(device->target, (RECT{10, 10, 29, 29}));
+    EXPECT_EQ(device->part, (RECT{5, 5, 15, 15}));
+    const POINT origin{3, 4};
+    context.DrawRaster({0, 0, 100, 100}, SRCCOPY, image, &origin);
+    EXPECT_EQ(device->target, (RECT{10, 10, 30, 30}));
+    EXPECT_EQ(device->part, (RECT{13, 14, 13, 14}));
+    context.PatBlt({0, 0, 99, 99}, PATCOPY);
+    EXPECT_EQ(device->target, (RECT{10, 10, 29, 29}));
+}

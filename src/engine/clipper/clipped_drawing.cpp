@@ -234,6 +234,7 @@ void CPolyClipper::StrokeEdge(POINT from, POINT to, bool withEnd)
     CEdgeTrace edge(from, to);
     const int32_t first = std::max(edge.GetFirstLine(), area.top);
     const int32_t last = std::min(edge.GetLastLine(), area.bottom);
+    if (first > last) return;
     const bool down = from.y < to.y, right = from.x < to.x;
     for (int32_t left = last - first; left >= 0; --left) {
         const int32_t line = down ? last - left : first + left;

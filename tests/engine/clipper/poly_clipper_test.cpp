@@ -51,8 +51,9 @@ public:
     }
 
     // Displays leave out the last pixel. All pieces of a chain run along an axis or a diagonal.
-    void OutPolyline(std::span<const POINT> points, bool) override
+    void OutPolyline(std::span<const POINT> points, bool closed) override
     {
+        if (closed) return outlines.emplace_back(points.begin(), points.end()), void();
         POINT at = points[0], last{-1, -1};
         const auto paint = [&] {
             if (!(at == last)) Paint(picture, at.x, at.y);
@@ -83,6 +84,7 @@ public:
     const int32_t kind;
     std::string picture = MakePicture();
     int rects = 0;
+    std::vector<std::vector<POINT>> outlines;
 };
 
 using PIXELTEST = std::function<bool(int x, int y)>;
@@ -227,4 +229,35 @@ TEST(PolyClipper, PaintsTracedEdgesAndWhatLiesInside)
             }
         }
     }
+}
+
+TEST(PolyClipper, TakesPointsFromAnywhere)
+{
+    const POINTLIST window{{{1, 1}, {kSize - 1, 1}, {kSize - 1, kSize - 1}, {1, kSize - 1}}};
+    const POINTLIST everything{{{INT32_MIN, INT32_MIN},
+                                {INT32_MAX, INT32_MIN},
+                                {INT32_MAX, INT32_MAX},
+                                {INT32_MIN, INT32_MAX}}};
+    CSolidFill fill;
+    CSolidLine line;
+    CRecordingClipper clipper(DEVKIND_PRINTER);
+    clipper.SetCurrentClip(clipper.AddClipPolygons({&window, 1}, false));
+    clipper.DrawPolyPolygon({&everything, 1}, fill, line, false);
+    EXPECT_EQ(clipper.picture, Draw([](int x, int y) { return x > 0 && y > 0; }));
+
+    clipper.picture = MakePicture();
+    const POINT far[] = {{INT32_MAX, INT32_MIN}, {INT32_MIN, INT32_MIN}, {INT32_MAX, INT32_MAX}};
+    clipper.DrawPolyline(far, line);
+    EXPECT_EQ(clipper.picture, Draw([](int x, int y) { return x > 0 && x == y; }));
+}
+
+TEST(PolyClipper, SendsMetafilesOneOutline)
+{
+    const POINTLIST corner{{{0, 0}, {20, 0}, {20, 10}, {10, 10}, {10, 30}, {0, 30}}};
+    CSolidFill fill;
+    CRecordingClipper clipper(DEVKIND_METAFILE);
+    clipper.DrawPolyPolygon({&corner, 1}, fill, *GreNoLine, true);
+    ASSERT_EQ(clipper.outlines.size(), 1u);
+    EXPECT_LE(clipper.outlines[0].size(), 8u);
+    EXPECT_EQ(clipper.rects, 0);
 }
