@@ -134,6 +134,7 @@ void CRenderContext::PopSoftwareClip()
         clipper.reset();
     } else {
         clipper->SetCurrentClip(clipper->PopClipNode());
+        clipper->DropLaterClips();
     }
 }
 

@@ -252,6 +252,12 @@ TEST_F(SoftwareClip, ShowsWhatAllClipsShow)
     EXPECT_TRUE(context.EndClip());
     context.DrawRect({0, 0, 9, 5});
     EXPECT_EQ(device->rows[4], ".gggggg...");
+    ClipTo({2, 1, 4, 4});
+    context.SetFillStyle(&red, false);
+    context.DrawRect({0, 0, 9, 5});
+    EXPECT_EQ(device->rows[4], ".grrrgg...");
+    EXPECT_TRUE(context.EndClip());
+    context.SetFillStyle(&green, false);
     EXPECT_TRUE(context.EndClip());
     EXPECT_EQ(context.GetClipper(), nullptr);
     context.DrawRect({0, 5, 10, 6});

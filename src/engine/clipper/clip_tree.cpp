@@ -52,6 +52,13 @@ int32_t CClipTree::SetCurrent(int32_t node)
     return std::exchange(current, node);
 }
 
+void CClipTree::DropLater()
+{
+    for (; int64_t(nodes.size()) > int64_t(current) + 1; nodes.pop_back()) {
+        if (nodes.back().operation == 0) leaves.pop_back();
+    }
+}
+
 const RECT& CClipTree::GetBox() const
 {
     return current < 0 ? kDrawingRange : nodes[size_t(current)].box;

@@ -8,11 +8,12 @@
 class CClipTree
 {
 public:
-    // Answer the new node. Nodes stay.
+    // Answer the new node.
     int32_t AddLeaf(POLYVIEW polygons, bool winding);
     int32_t Combine(int32_t first, int32_t second, CLIPOPERATION operation);
 
     int32_t SetCurrent(int32_t node); // -1: everything shows; answers the node before
+    void DropLater();                 // the nodes that came after the current one
     const RECT& GetBox() const;       // nothing shows outside
     // Whatever shows of these pixels on a row or column of the box, and perhaps more; valid until
     // the next call.

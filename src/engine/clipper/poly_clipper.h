@@ -30,7 +30,8 @@ public:
     // Nodes of the clip tree; -1: none.
     int32_t AddClipPolygons(POLYVIEW polygons, bool winding);
     int32_t CombineClip(int32_t first, int32_t second, CLIPOPERATION operation);
-    int32_t SetCurrentClip(int32_t node); // answers the one before
+    int32_t SetCurrentClip(int32_t node);       // answers the one before
+    void DropLaterClips() { clip.DropLater(); } // than the one in force
 
     // To a metafile, areas leave as few outlines in place of many rectangles.
     void DrawPolyPolygon(POLYVIEW polygons, CFillStyle& fill, CLineStyle& line, bool toMetafile);
