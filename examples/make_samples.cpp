@@ -1,0 +1,38 @@
+// Draws the sample drawings and saves them: make_samples [folder]. Each is a drawing file that a
+// host can load; the pictures are made by the library's own classes.
+#include "sample_parts.h"
+
+#include "engine/engine_start.h"
+#include "storage/document/drawing_document.h"
+#include "storage/stream/record_stream.h"
+
+#include <cstdio>
+#include <filesystem>
+
+namespace
+{
+
+bool SaveSample(const std::filesystem::path& file, void (*draw)(CPageContainer& pages))
+{
+    constexpr uint16_t version = 0x500;
+    CDrawingDoc drawing;
+    drawing.SetPath(file.c_str());
+    drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
+    PropDictSetCurrent(&drawing.names);
+    auto pages = std::make_unique<CPageContainer>();
+    pages->properties.SetNumber(PROPID_ROLE, PAGEROLE_PAGES);
+    draw(*pages);
+    drawing.contents.Insert(std::move(pages));
+    const bool isSaved = drawing.Save(RECORD_PACKED_BODY);
+    std::printf("%s %s\n", isSaved ? "Made" : "Could not make", file.c_str());
+    return isSaved;
+}
+
+} // namespace
+
+int main(int count, char** arguments)
+{
+    const std::filesystem::path folder = count > 1 ? arguments[1] : ".";
+    const CGreStartCounter engine;
+    return SaveSample(folder / "shapes.qvx", DrawShapesSample) ? 0 : 1;
+}

@@ -1,0 +1,55 @@
+// Short ways to make styles, symbols, layers and pages, for the programs that draw the samples.
+// Lengths are in document units: a millimetre has a thousand of them.
+#pragma once
+
+#include "model/pages/page.h"
+#include "model/symbols/group_symbol.h"
+#include "model/symbols/shape_symbol.h"
+#include "styles/basic/none_styles.h"
+#include "styles/basic/solid_fill.h"
+#include "styles/basic/solid_line.h"
+#include "styles/basic/stroked_line.h"
+
+#include <vector>
+
+using Points = std::vector<POINT>;
+
+void DrawShapesSample(CPageContainer& pages); // two pages
+void DrawEveningPage(CPageContainer& pages);
+
+// ---- styles ----
+constexpr COLORVALUE Ink(uint32_t rgb)
+{
+    return ColorRGB(uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb));
+}
+COLORVALUE Blend(std::span<const COLORVALUE> colors, double part); // 0: the first, 1: the last
+inline CSolidFill Paint(const COLORVALUE& color)
+{
+    return CSolidFill(color);
+}
+CStrokedLine Pen(const COLORVALUE& color, int32_t width, uint32_t dashPattern = 0,
+                 LINECAP cap = CAP_ROUND, LINEJOIN join = JOIN_ROUND);
+inline CSolidLine ThinPen(const COLORVALUE& color, uint32_t dashPattern = 0)
+{
+    return CSolidLine(dashPattern, color);
+}
+inline const CNoFill kHollow;
+inline const CNoLine kNoOutline;
+
+// ---- structure; the names are what a host finds the parts by ----
+CPage& AddPage(CPageContainer& pages, const char* name, SIZE size, const COLORVALUE& paper);
+CSymbolList& AddLayer(CPage& page, const char* name);
+CGroupSymbol& AddGroup(CSymbolList& list, const char* name = nullptr);
+CShapeSymbol& Add(CSymbolList& list, CShape* shape, const CFillStyle& fill, const CLineStyle& line,
+                  const char* name = nullptr);
+void SetUp(CSymbolList& list, CSymbol& symbol, const CFillStyle& fill, const CLineStyle& line,
+           const char* name);                // adds a symbol that was made elsewhere
+void SetNumber(CSymbol& symbol, int number); // the symbol's id
+
+// ---- points ----
+constexpr RECT BoxAbout(POINT centre, int32_t halfWidth, int32_t halfHeight)
+{
+    return {centre.x - halfWidth, centre.y - halfHeight, centre.x + halfWidth,
+            centre.y + halfHeight};
+}
+POINT PointAt(POINT centre, double radius, double degrees); // counter-clockwise from the right
