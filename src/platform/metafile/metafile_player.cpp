@@ -39,11 +39,11 @@ class StateKeeper
 {
 public:
     explicit StateKeeper(const DeviceContext& context)
-        : dc(static_cast<HDC>(context.handle)),
-          savedStates(context.saved.size()), selected{context.state.pen->handle,
-                                                      context.state.brush->handle,
-                                                      context.state.font->handle},
-          palette(static_cast<HPALETTE>(context.state.palette->handle)), clip(context.state.clip)
+        : dc(static_cast<HDC>(context.handle)), clip(context.state.clip),
+          palette(static_cast<HPALETTE>(context.state.palette->handle)),
+          selected{context.state.pen->handle, context.state.brush->handle,
+                   context.state.font->handle},
+          savedStates(context.saved.size())
     {
     }
     StateKeeper(const StateKeeper&) = delete;
@@ -65,10 +65,10 @@ public:
 
 private:
     const HDC dc;
-    const size_t savedStates;
-    const std::array<HGDIOBJ, 3> selected;
-    const HPALETTE palette;
     const std::optional<PixelRegion> clip;
+    const HPALETTE palette;
+    const std::array<HGDIOBJ, 3> selected;
+    const size_t savedStates;
 };
 
 // Stands in a slot whose object could not be made. Never a handle.

@@ -138,7 +138,8 @@ int MetafileRecorder::RecordText(int x, int y, uint32_t options, const RECT* box
                                  std::span<const char> text, const int32_t* advances)
 {
     if (text.size() > kMostCounted) return 0;
-    const bool hasBox = (options & (ETO_OPAQUE | ETO_CLIPPED)) != 0;
+    options &= ETO_OPAQUE | ETO_CLIPPED;
+    const bool hasBox = options != 0;
     const std::lock_guard guard(lock);
     uint16_t* out = Add(META_EXTTEXTOUT, 4 + (hasBox ? 4 : 0) + WordsFor(text.size()) +
                                              (advances ? text.size() : 0));

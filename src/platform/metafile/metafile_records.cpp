@@ -39,13 +39,6 @@ METARECORD* MetafileRecord::Raw() const
     return reinterpret_cast<METARECORD*>(const_cast<uint8_t*>(start));
 }
 
-int MetafileRecord::Word(size_t index) const
-{
-    int16_t word = 0;
-    if (index < Words()) std::memcpy(&word, parameters.data() + 2 * index, sizeof word);
-    return word;
-}
-
 std::span<const uint8_t> MetafileRecord::From(size_t index) const
 {
     return index < Words() ? parameters.subspan(2 * index) : std::span<const uint8_t>();

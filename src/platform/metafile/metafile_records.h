@@ -7,6 +7,7 @@
 #include "platform/system/handle_table.h"
 
 #include <array>
+#include <cstring>
 #include <optional>
 #include <span>
 #include <vector>
@@ -110,7 +111,12 @@ public:
     // The record as callbacks see it: part of the metafile's own bytes.
     METARECORD* Raw() const;
     size_t Words() const { return parameters.size() / 2; } // parameters
-    int Word(size_t index) const;                          // signed
+    int Word(size_t index) const
+    {
+        int16_t word = 0;
+        if (index < Words()) std::memcpy(&word, parameters.data() + 2 * index, sizeof word);
+        return word;
+    }
     uint32_t Long(size_t index) const { return Unsigned(index) | Unsigned(index + 1) << 16; }
     uint32_t Unsigned(size_t index) const { return uint16_t(Word(index)); }
     std::span<const uint8_t> From(size_t index) const; // the bytes of the words from there on
