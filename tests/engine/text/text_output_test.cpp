@@ -1,4 +1,5 @@
 // Texts on device contexts: the same letters in the same places, whoever draws them.
+#include "engine/device/metafile_render_context.h"
 #include "engine/engine_settings.h"
 #include "engine/text/text_measure.h"
 #include "engine/value_guard.h"
@@ -30,6 +31,19 @@ bool IsNear(const RECT& a, const RECT& b)
 {
     return std::abs(a.left - b.left) <= 1 && std::abs(a.top - b.top) <= 1 &&
            std::abs(a.right - b.right) <= 1 && std::abs(a.bottom - b.bottom) <= 1;
+}
+
+// The text record: y, x, length, no options, letters.
+std::vector<uint16_t> FindTextRecord(HMETAFILE metafile)
+{
+    std::vector<uint16_t> words(GetMetaFileBitsEx(metafile, 0, nullptr) / 2);
+    GetMetaFileBitsEx(metafile, uint32_t(words.size() * 2), words.data());
+    constexpr size_t kHeader = sizeof(METAHEADER) / 2;
+    constexpr uint16_t kText = 0x0A32;
+    for (size_t at = kHeader; at + 2 < words.size() && words[at] != 0; at += words[at]) {
+        if (words[at + 2] == kText) return {&words[at + 3], &words[at] + words[at]};
+    }
+    return {};
 }
 
 // Tells who drew a text.
@@ -245,6 +259,21 @@ TEST(TextOutput, PaintsTheBackgroundOfItsCells)
                                        ".rrb...\n"
                                        ".bbb...\n"
                                        ".......\n");
+}
+
+TEST(TextOutput, GoesIntoMetafilesAsText)
+{
+    CMetafileRenderContext recording(nullptr);
+    recording.SetLineStyle(GreNoLine, false);
+    recording.SetFillStyle(GreBlackFill, false);
+    recording.SetFontRecord(MakeFont(kBoxFont, 4));
+    recording.DrawText({1, 0}, std::string_view("Ag"), nullptr, nullptr, false);
+    const HMETAFILE metafile = recording.DetachMetafile();
+    EXPECT_EQ(FindTextRecord(metafile), (std::vector<uint16_t>{0, 1, 2, 0, 'A' | 'g' << 8}));
+    const Canvas canvas(7, 5);
+    PlayMetaFile(canvas.dc, metafile);
+    EXPECT_EQ(canvas.Picture(), ".......\n.##....\n.##.#..\n.##.#..\n....#..\n");
+    DeleteMetaFile(metafile);
 }
 
 TEST(TextOutput, GivesOutlinesAsShapes)
