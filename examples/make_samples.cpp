@@ -34,5 +34,7 @@ int main(int count, char** arguments)
 {
     const std::filesystem::path folder = count > 1 ? arguments[1] : ".";
     const CGreStartCounter engine;
-    return SaveSample(folder / "shapes.qvx", DrawShapesSample) ? 0 : 1;
+    const bool areSaved = SaveSample(folder / "shapes.qvx", DrawShapesSample) &&
+                          SaveSample(folder / "plan.qvx", DrawPlanSample);
+    return areSaved ? 0 : 1;
 }

@@ -52,9 +52,9 @@ int main(int argc, char** argv)
     const HBITMAP bitmap = CreateBitmap(width, height, 1, 32, nullptr);
     const HGDIOBJ previous = SelectObject(dc, bitmap);
     FillRect(dc, &page, static_cast<HBRUSH>(GetStockObject(WHITE_BRUSH)));
-    const bool isDrawn = DrawPage(drawing, dc, &target, nullptr, nullptr,
-                                  DRAWOPTION_OWN_STYLES | DRAWOPTION_BACKGROUND,
-                                  VIEW_FIT | VIEW_CENTRE, 0) != 0;
+    const bool isDrawn =
+        DrawPage(drawing, dc, &target, nullptr, nullptr,
+                 DRAWOPTION_OWN_STYLES | DRAWOPTION_BACKGROUND, VIEW_FIT | VIEW_CENTRE, 0) != 0;
 
     std::vector<uint8_t> pixels(size_t(width) * size_t(height) * 4);
     GetBitmapBits(bitmap, int32_t(pixels.size()), pixels.data());

@@ -1,4 +1,7 @@
+// The parts that the sample drawings are put together from.
 #include "sample_parts.h"
+
+#include "model/shapes/rect_shape.h"
 
 #include <algorithm>
 #include <cmath>
@@ -47,6 +50,7 @@ CPage& AddPage(CPageContainer& pages, const char* name, SIZE size, const COLORVA
     page.SetStyle3(&fill, 0);
     SetName(page.properties, name);
     pages.currentPage = 0;
+    Add(AddLayer(page, "Paper"), new CRectShape({0, 0, size.cx, size.cy}), fill, kNoOutline);
     return page;
 }
 

@@ -16,6 +16,7 @@ using Points = std::vector<POINT>;
 
 void DrawShapesSample(CPageContainer& pages); // two pages
 void DrawEveningPage(CPageContainer& pages);
+void DrawPlanSample(CPageContainer& pages);
 
 // ---- styles ----
 constexpr COLORVALUE Ink(uint32_t rgb)
@@ -37,6 +38,7 @@ inline const CNoFill kHollow;
 inline const CNoLine kNoOutline;
 
 // ---- structure; the names are what a host finds the parts by ----
+// With a first layer that has the paper, so that a host that fits what is drawn shows the margins.
 CPage& AddPage(CPageContainer& pages, const char* name, SIZE size, const COLORVALUE& paper);
 CSymbolList& AddLayer(CPage& page, const char* name);
 CGroupSymbol& AddGroup(CSymbolList& list, const char* name = nullptr);

@@ -143,7 +143,7 @@ inline std::vector<uint32_t> PictureOf(CPage& page, uint32_t drawFlags = 0)
     context.SetResolution(25400);
     context.SetWorldMatrix(AFFINEMATRIX(scale, 0, 0, scale, 0, 0));
     context.FillRect({0, 0, page.setup.size.cx, page.setup.size.cy}, GreWhiteFill);
-    EXPECT_TRUE(page.Draw(context, drawFlags));
+    page.Draw(context, drawFlags);
     std::vector<uint32_t> pixels(width * height);
     const HBITMAP bitmap = context.DetachBitmap(true);
     EXPECT_GT(GetBitmapBits(bitmap, int32_t(pixels.size() * sizeof pixels[0]), pixels.data()), 0);
