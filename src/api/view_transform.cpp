@@ -13,6 +13,7 @@ HostContext::HostContext(HDC dc) : dc(dc), savedLevel(SaveDC(dc))
         SetMapMode(dc, MM_TEXT);
         SetWindowOrgEx(dc, 0, 0, nullptr);
         SetViewportOrgEx(dc, 0, 0, nullptr);
+        SelectClipRgn(dc, nullptr); // the first shape would remove it
     }
     context.emplace(dc);
     context->SetResolution(kUnitsPerInch);
