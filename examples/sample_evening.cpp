@@ -123,7 +123,7 @@ void DrawEveningPage(CPageContainer& pages)
 
     auto* const hills =
         new CClipGroupSymbol({kPicture.left, kPicture.top, kPicture.right, kHorizon});
-    SetUp(AddLayer(page, "Land"), *hills, kHollow, kNoOutline, "Hills");
+    Add(AddLayer(page, "Land"), hills, kHollow, kNoOutline, "Hills");
     DrawHills(hills->children, 38000, 23000, 1, Ink(0x9C7A93));
     DrawHills(hills->children, 25000, 19000, 3, Ink(0x6B6288));
     DrawHills(hills->children, 12000, 15000, 5, Ink(0x434E75));

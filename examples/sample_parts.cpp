@@ -58,7 +58,7 @@ CSymbolList& AddLayer(CPage& page, const char* name)
 {
     CLayer& layer = page.AddLayer();
     SetName(layer.properties, name);
-    page.currentLayer = 0;
+    page.currentLayer = int32_t(page.layers.size()) - 1;
     return layer.symbols;
 }
 
@@ -74,17 +74,17 @@ CShapeSymbol& Add(CSymbolList& list, CShape* shape, const CFillStyle& fill, cons
                   const char* name)
 {
     auto* const symbol = new CShapeSymbol(shape);
-    SetUp(list, *symbol, fill, line, name);
+    Add(list, static_cast<CSymbol*>(symbol), fill, line, name);
     return *symbol;
 }
 
-void SetUp(CSymbolList& list, CSymbol& symbol, const CFillStyle& fill, const CLineStyle& line,
-           const char* name)
+void Add(CSymbolList& list, CSymbol* symbol, const CFillStyle& fill, const CLineStyle& line,
+         const char* name)
 {
-    list.AddTail(&symbol);
-    symbol.SetStyle1(&line, 0);
-    symbol.SetStyle3(&fill, 0);
-    SetName(symbol.properties, name);
+    list.AddTail(symbol);
+    symbol->SetStyle1(&line, 0);
+    symbol->SetStyle3(&fill, 0);
+    SetName(symbol->properties, name);
 }
 
 void SetNumber(CSymbol& symbol, int number)

@@ -44,8 +44,8 @@ CSymbolList& AddLayer(CPage& page, const char* name);
 CGroupSymbol& AddGroup(CSymbolList& list, const char* name = nullptr);
 CShapeSymbol& Add(CSymbolList& list, CShape* shape, const CFillStyle& fill, const CLineStyle& line,
                   const char* name = nullptr);
-void SetUp(CSymbolList& list, CSymbol& symbol, const CFillStyle& fill, const CLineStyle& line,
-           const char* name);                // adds a symbol that was made elsewhere
+void Add(CSymbolList& list, CSymbol* symbol, const CFillStyle& fill, const CLineStyle& line,
+         const char* name);
 void SetNumber(CSymbol& symbol, int number); // the symbol's id
 
 // ---- points ----

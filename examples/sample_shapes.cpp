@@ -179,13 +179,13 @@ private:
         RECT window = BoxAbout(centre, radius * 4 / 5, radius * 4 / 5);
         auto* const shape =
             new CClipShapeSymbol(new CEllipseShape(BoxAbout(centre, radius, radius)), window);
-        SetUp(shapes, *shape, Paint(color), Pen(kInk, 900), "Clipped shape");
+        Add(shapes, shape, Paint(color), Pen(kInk, 900), "Clipped shape");
         SetNumber(*shape, number);
 
         centre = AddNextCard(radius);
         window = BoxAbout(centre, radius * 4 / 5, radius * 4 / 5);
         auto* const group = new CClipGroupSymbol(window);
-        SetUp(shapes, *group, kHollow, kNoOutline, "Clipped group");
+        Add(shapes, group, kHollow, kNoOutline, "Clipped group");
         SetNumber(*group, number);
         for (int i = 5; i > 0; --i) {
             const int32_t ring = radius * i * 23 / 50;
