@@ -105,46 +105,23 @@ bool CRenderContext::PushClipPath(GREPATH& clip)
     PathBakeTransforms(clip);
     if (!clipper && device->BeginClipPath(clip)) return true;
     if (clip.mode & PATH_DEVICE_CLIP) return false;
-    if (!clipper) {
-        clipper = std::make_unique<CDeviceClipper>(*device);
-        clipper->SetModes((clipper->GetModes() & CLIPPER_EDGE_BY_EDGE) | CLIPPER_AREAS |
-                          CLIPPER_DISPLAY);
-    }
-    const int32_t leaf =
-        clipper->AddClipPolygons(ToClipPolygons(clip).polygons, fill->rule != FILLRULE_ALTERNATE);
-    const int32_t inForce = clipper->SetCurrentClip(-1);
-    clipper->PushClipNode(inForce);
-    clipper->SetCurrentClip(inForce < 0 ? leaf
-                                        : clipper->CombineClip(inForce, leaf, CLIP_INTERSECTION));
-    ++clipper->nesting;
+    if (!clipper) clipper = std::make_unique<CDeviceClipper>(*device, false);
+    clipper->PushClip(ToClipPolygons(clip).polygons, fill->rule != FILLRULE_ALTERNATE);
     return true;
 }
 
 bool CRenderContext::EndClip()
 {
     if (!device) return false;
-    if (!clipper) return device->EndClipPath();
-    PopSoftwareClip();
+    if (!clipper || !clipper->PopClip()) return device->EndClipPath();
+    if (!clipper->HasClips() && !(outputFlags & OUTPUT_SOFTWARE_CLIP)) clipper.reset();
     return true;
-}
-
-void CRenderContext::PopSoftwareClip()
-{
-    if (--clipper->nesting == 0) {
-        clipper.reset();
-    } else {
-        clipper->SetCurrentClip(clipper->PopClipNode());
-        clipper->DropLaterClips();
-    }
 }
 
 bool CRenderContext::BeginSoftwareClip()
 {
     if (clipper || !device) return false;
-    clipper = std::make_unique<CDeviceClipper>(*device);
-    clipper->SetModes((clipper->GetModes() & CLIPPER_EDGE_BY_EDGE) | CLIPPER_PATHS |
-                      CLIPPER_FRONT_FIRST);
-    ++clipper->nesting;
+    clipper = std::make_unique<CDeviceClipper>(*device, true);
     outputFlags |= OUTPUT_SOFTWARE_CLIP;
     return true;
 }

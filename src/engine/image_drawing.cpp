@@ -15,11 +15,6 @@ constexpr int32_t After(int32_t last)
     return GeoSaturate(int64_t(last) + 1);
 }
 
-RECT WithoutEdges(const RECT& box) // right and bottom no longer belong to it
-{
-    return {box.left, box.top, After(box.right), After(box.bottom)};
-}
-
 // The whole image, or a part of it pressed into its edges.
 RECT ClampPart(const CImageHolder& image, const RECT* part)
 {
@@ -66,15 +61,14 @@ bool CRenderContext::DrawRaster(const RECT& box, uint32_t rop, const CImageHolde
     if (outputFlags & OUTPUT_BOUNDS) SetBounds(box);
     if (!PrepareBlit()) return true;
     const RECT target = MapToDevice(box);
-    RECT visible = WithoutEdges(deviceClip);
+    RECT visible = {deviceClip.left, deviceClip.top, After(deviceClip.right),
+                    After(deviceClip.bottom)};
     if (!GeoIntersectRect(target, visible, visible)) return true;
     POINT from = origin ? *origin : POINT{0, 0};
     from.x = GeoSaturate(int64_t(from.x) + visible.left - target.left);
     from.y = GeoSaturate(int64_t(from.y) + visible.top - target.top);
-    if (!clipper) return device->DrawRaster(visible, rop, image, from);
-    clipper->source = {.image = &image};
-    clipper->Blit(visible, from, rop, false);
-    return true;
+    return clipper ? clipper->DrawRaster(visible, rop, image, from)
+                   : device->DrawRaster(visible, rop, image, from);
 }
 
 bool CRenderContext::BlitFromContext(const RECT& box, uint32_t rop, const CRenderContext* source,
@@ -86,10 +80,8 @@ bool CRenderContext::BlitFromContext(const RECT& box, uint32_t rop, const CRende
     POINT from = origin ? *origin : POINT{0, 0};
     if (source) CoordMapModelToDevicePoint(*source, from);
     COutputDevice* sourceDevice = source ? source->device : nullptr;
-    if (!clipper) return device->BitBlt(target, rop, sourceDevice, &from);
-    clipper->source = {.device = sourceDevice};
-    clipper->Blit(target, from, rop, false);
-    return true;
+    return clipper ? clipper->BitBlt(target, rop, sourceDevice, &from)
+                   : device->BitBlt(target, rop, sourceDevice, &from);
 }
 
 // ---- stretched images ----
@@ -110,10 +102,8 @@ bool CRenderContext::DrawImage(const RECT& box, uint32_t rop, const CImageHolder
     };
     const RECT seen{column(visible.left), row(visible.top), column(visible.right),
                     row(visible.bottom)};
-    if (!clipper) return device->StretchRaster(visible, rop, image, seen);
-    clipper->source = {.image = &image, .target = WithoutEdges(visible), .part = seen};
-    clipper->Blit(WithoutEdges(visible), {seen.left, seen.top}, rop, true);
-    return true;
+    return clipper ? clipper->StretchRaster(visible, rop, image, seen)
+                   : device->StretchRaster(visible, rop, image, seen);
 }
 
 bool CRenderContext::StretchBlitFromContext(const RECT& box, uint32_t rop,
@@ -124,10 +114,8 @@ bool CRenderContext::StretchBlitFromContext(const RECT& box, uint32_t rop,
     const RECT target = MapToDevice(box);
     RECT from = part;
     CoordMapModelToDeviceRect(source, from);
-    if (!clipper) return device->StretchBlt(target, rop, source.device, from);
-    clipper->source = {.device = source.device, .target = WithoutEdges(target), .part = from};
-    clipper->Blit(WithoutEdges(target), {from.left, from.top}, rop, true);
-    return true;
+    return clipper ? clipper->StretchBlt(target, rop, source.device, from)
+                   : device->StretchBlt(target, rop, source.device, from);
 }
 
 // ---- fills and pixels ----
@@ -138,10 +126,7 @@ bool CRenderContext::PatBlt(const RECT& box, uint32_t rop)
     if (!PrepareBlit()) return true;
     const RECT target = MapToDevice(box);
     device->fill = fill.Get();
-    if (!clipper) return device->PatBlt(target, rop);
-    clipper->source = {};
-    clipper->Blit(WithoutEdges(target), {0, 0}, rop, false);
-    return true;
+    return clipper ? clipper->PatBlt(target, rop) : device->PatBlt(target, rop);
 }
 
 bool CRenderContext::FillPixel(POINT point, const COLORVALUE& color)
@@ -150,8 +135,7 @@ bool CRenderContext::FillPixel(POINT point, const COLORVALUE& color)
     if (!PrepareBlit()) return true;
     if (IsInputInModelSpace()) CoordMapModelToDevicePoint(*this, point);
     if (clipper) {
-        clipper->source = {.color = &color};
-        clipper->Blit(WithoutEdges({point.x, point.y, point.x, point.y}), {0, 0}, SRCCOPY, false);
+        clipper->SetPixel(point, color);
     } else {
         device->SetPixel(point, color);
     }

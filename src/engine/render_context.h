@@ -115,7 +115,7 @@ public:
     bool EndClip();
     bool IsRecordingPath() const { return path != nullptr; }
     bool PathToPolygons(SHAPELIST& out, bool asBeziers, uint32_t tolerance);
-    bool BeginSoftwareClip();
+    bool BeginSoftwareClip(); // what is drawn hides what is drawn after it in the same place
     bool EndSoftwareClip();
     CDeviceClipper* GetClipper() const { return clipper.get(); }
 
@@ -190,7 +190,6 @@ private:
     bool MeasurePath(const GREPATH& finished);
     bool AppendToPath(SHAPELIST& shapes);
     bool PushClipPath(GREPATH& clip);
-    void PopSoftwareClip();
     void DrawRecordedPath(GREPATH& drawn);
     bool PrepareBlit();
     RECT MapToDevice(RECT box) const;
@@ -202,7 +201,7 @@ private:
     COutputDevice* device = nullptr; // holds one of its references
     std::unique_ptr<GREPATH> path;   // being recorded
     size_t pathStackDepth = 0;       // transforms that were on the stack when recording began
-    std::unique_ptr<CDeviceClipper> clipper;
+    std::unique_ptr<CDeviceClipper> clipper; // null while the device clips
     std::vector<RECT> boundsStack;   // one for each open recording and DrawShapes output level
     SHAPELIST spareList;             // its memory serves one primitive after the other
     bool isDeviceClipPrimary = true; // the clip rectangle that was set last stays

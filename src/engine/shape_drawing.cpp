@@ -6,7 +6,9 @@
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
 #include "geometry/points/fixed_angles.h"
+#include "geometry/points/polygon_list.h"
 #include "geometry/points/rounding.h"
+#include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "styles/basic/solid_line.h"
@@ -212,28 +214,24 @@ bool CRenderContext::DrawNatively(const DRAWREC& record)
     return record.path ? device->DrawPath(*record.path) : device->DrawShapes(*record.shapes);
 }
 
-// Closed figures count together, as devices have it. Among open ones, each is drawn by itself.
+// Closed figures are filled together, so that they can be holes in one another.
 bool CRenderContext::DrawClipped(const DRAWREC& record)
 {
-    const SHAPELIST& shapes = *record.shapes;
-    POLYLIST outlines;
-    if (!ShapeListToPolygons(shapes, outlines)) return false;
-    const auto drawClosed = [&](POLYVIEW polygons) {
-        clipper->DrawPolyPolygon(polygons, *record.fill, *record.line,
-                                 device->info.caps & DEVCAPS_METAFILE);
-    };
-    const auto isClosed = [](const SHAPEREC& shape) { return shape.closed; };
-    if (std::ranges::all_of(shapes.shapes, isClosed)) {
-        drawClosed(outlines.polygons);
-        return true;
-    }
-    for (size_t i = 0; i < shapes.shapes.size(); ++i) {
-        const POINTLIST& outline = outlines.polygons[i];
-        if (shapes.shapes[i].closed) {
-            drawClosed({&outline, 1});
+    const std::vector<SHAPEREC>& shapes = record.shapes->shapes;
+    const bool areClosed = std::ranges::all_of(shapes, &SHAPEREC::closed);
+    POLYLIST polygons;
+    for (const SHAPEREC& shape : shapes) {
+        POINTBUF outline;
+        if (!ShapeAppendPolyline(shape, outline)) return false;
+        if (areClosed) {
+            GeoPolyListAdopt(polygons, std::move(outline));
+        } else if (shape.closed) {
+            const POINTLIST& polygon = outline;
+            clipper->DrawPolyPolygon({&polygon, 1}, *record.fill, *record.line);
         } else {
             clipper->DrawPolyline(outline.points, *record.line);
         }
     }
+    if (areClosed) clipper->DrawPolyPolygon(polygons.polygons, *record.fill, *record.line);
     return true;
 }

@@ -1,45 +1,57 @@
-// Two edges meet at each point of an outline. Where it passes on through the scan line, only the
-// arriving one counts as a crossing; where it turns back, both do and cancel out.
+// Edges in the order of their top rows are a search tree as they stand.
 #include "engine/clipper/clip_polygon.h"
 
-namespace
-{
+#include "geometry/points/rectangles.h"
 
-POINT ToScanLine(POINT point, bool byColumns)
-{
-    return byColumns ? POINT{point.y, point.x} : point;
-}
+#include <algorithm>
+#include <utility>
 
-// The last other scan line on the way to the first point; the same one when all lie on it.
-int32_t FindLineBefore(std::span<const POINT> points, bool byColumns)
+void CClipPolygon::Assign(POLYVIEW polygons, bool isWinding, bool byColumns)
 {
-    const int32_t line = ToScanLine(points[0], byColumns).y;
-    for (size_t i = points.size(); i-- > 1;) {
-        const int32_t before = ToScanLine(points[i], byColumns).y;
-        if (before != line) return before;
-    }
-    return line;
-}
-
-void CollectEdges(std::span<const POINT> points, bool byColumns, std::vector<CLIPEDGE>& edges)
-{
-    int32_t before = FindLineBefore(points, byColumns);
-    POINT from = ToScanLine(points[0], byColumns);
-    for (size_t i = 1; i <= points.size(); ++i) {
-        const POINT to = ToScanLine(points[i < points.size() ? i : 0], byColumns);
-        const bool passes = from.y == to.y || (before < from.y) == (from.y < to.y);
-        edges.push_back({CEdgeTrace(from, to), from.y, to.y < from.y ? -1 : 1, !passes});
-        if (from.y != to.y) before = from.y;
-        from = to;
-    }
-}
-
-} // namespace
-
-void ClipCollectEdges(POLYVIEW polygons, bool byColumns, std::vector<CLIPEDGE>& edges)
-{
+    winding = isWinding;
+    box = kEmptyRect;
     edges.clear();
-    for (const POINTLIST& polygon : polygons) {
-        if (!polygon.points.empty()) CollectEdges(polygon.points, byColumns, edges);
+    for (const auto& [points] : polygons) {
+        GeoBoundsAddPoints(box, points);
+        for (size_t i = 0; i < points.size(); ++i) {
+            POINT from = points[i], to = points[i + 1 < points.size() ? i + 1 : 0];
+            if (byColumns) {
+                std::swap(from.x, from.y);
+                std::swap(to.x, to.y);
+            }
+            const bool goesDown = from.y <= to.y;
+            edges.push_back({{goesDown ? from : to, goesDown ? to : from, goesDown ? 1 : -1}, 0});
+        }
     }
+    if (byColumns) box = {box.top, box.left, box.bottom, box.right};
+    std::ranges::sort(edges, {}, [](const NODE& edge) { return edge.top.y; });
+    SetLowest({0, edges.size()});
+}
+
+int32_t CClipPolygon::SetLowest(RANGE range)
+{
+    if (range.first == range.end) return INT32_MIN;
+    const size_t middle = range.GetMiddle();
+    return edges[middle].lowest =
+               std::max({edges[middle].bottom.y, SetLowest({range.first, middle}),
+                         SetLowest({middle + 1, range.end})});
+}
+
+void CClipPolygon::FindEdges(int32_t firstRow, int32_t lastRow,
+                             FunctionRef<void(const SCANEDGE& edge)> found) const
+{
+    FindEdges({0, edges.size()}, firstRow, lastRow, found);
+}
+
+void CClipPolygon::FindEdges(RANGE range, int32_t firstRow, int32_t lastRow,
+                             FunctionRef<void(const SCANEDGE& edge)> found) const
+{
+    if (range.first == range.end) return;
+    const size_t middle = range.GetMiddle();
+    const NODE& edge = edges[middle];
+    if (edge.lowest < firstRow) return;
+    FindEdges({range.first, middle}, firstRow, lastRow, found);
+    if (edge.top.y > lastRow) return;
+    if (edge.bottom.y >= firstRow) found(edge);
+    FindEdges({middle + 1, range.end}, firstRow, lastRow, found);
 }

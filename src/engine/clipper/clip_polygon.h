@@ -1,16 +1,37 @@
-// Polygons as edges that know on which scan lines the outline crosses there.
+// Polygons as the edges that a scan meets, found by row without a look at all the others.
 #pragma once
 
 #include "engine/clipper/edge_trace.h"
+#include "geometry/points/function_ref.h"
 
-struct CLIPEDGE {
-    CEdgeTrace trace;
-    int32_t startLine; // where the outline enters the edge
-    int32_t direction; // 1: it goes with the scan lines here, -1: against them
-    bool isCounted;    // as a crossing on its start line
+class CClipPolygon
+{
+public:
+    // By columns: x and y change places, here and in everything that is found.
+    void Assign(POLYVIEW polygons, bool winding, bool byColumns);
 
-    bool IsCrossedOn(int32_t line) const { return isCounted || line != startLine; }
+    // Those that meet the rows, in the order of their top rows.
+    void FindEdges(int32_t firstRow, int32_t lastRow,
+                   FunctionRef<void(const SCANEDGE& edge)> found) const;
+    const RECT& GetBox() const { return box; }
+    bool IsWinding() const { return winding; }
+
+private:
+    // A search tree: the edge in the middle of a range stands for the range.
+    struct NODE : SCANEDGE {
+        int32_t lowest; // row that an edge of the range reaches
+    };
+    struct RANGE {
+        size_t first, end;
+
+        size_t GetMiddle() const { return first + (end - first) / 2; }
+    };
+
+    int32_t SetLowest(RANGE range);
+    void FindEdges(RANGE range, int32_t firstRow, int32_t lastRow,
+                   FunctionRef<void(const SCANEDGE& edge)> found) const;
+
+    std::vector<NODE> edges;
+    RECT box = kEmptyRect;
+    bool winding = false;
 };
-
-// Scan lines are rows or columns.
-void ClipCollectEdges(POLYVIEW polygons, bool byColumns, std::vector<CLIPEDGE>& edges);

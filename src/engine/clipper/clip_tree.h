@@ -1,48 +1,53 @@
-// The clip in force: polygons, combined by what they have in common, together or apart.
+// The areas that clip: polygons, and combinations of areas made before. Each is a node, known by
+// its index. Its pixels are worked out where something is drawn, and kept.
 #pragma once
 
+#include "engine/clipper/clip_polygon.h"
+#include "engine/clipper/pixel_row.h"
 #include "engine/clipper/scan_sweep.h"
+#include "engine/device/coordinate_clamp.h"
 
-#include <optional>
+#include <array>
+#include <memory>
 
 class CClipTree
 {
 public:
-    // Answer the new node.
-    int32_t AddLeaf(POLYVIEW polygons, bool winding);
-    int32_t Combine(int32_t first, int32_t second, CLIPOPERATION operation);
+    explicit CClipTree(bool byColumns) : byColumns(byColumns) {}
 
-    int32_t SetCurrent(int32_t node); // -1: everything shows; answers the node before
-    void DropLater();                 // the nodes that came after the current one
-    const RECT& GetBox() const;       // nothing shows outside
-    // Whatever shows of these pixels on a row or column of the box, and perhaps more; valid until
-    // the next call.
-    std::span<const SPAN> GetVisible(int32_t line, bool byColumns, SPAN pixels);
+    int32_t AddPolygons(POLYVIEW polygons, bool winding);
+    int32_t Combine(int32_t first, int32_t second, CLIPOPERATION operation);
+    void ForgetAfter(int32_t node);
+
+    const RECT& GetBox(int32_t node) const { return nodes[size_t(node)].box; }
+    PIXELROWVIEW GetRow(int32_t node, int32_t row); // holds until the next call
 
 private:
-    struct Leaf {
-        std::vector<POINTLIST> polygons;
-        bool winding;
-        std::optional<CScanSweep> rows, columns; // made when they are asked for
+    static constexpr int32_t kBandRows = 64;
+    static constexpr size_t kBands = (kHighestCoordinate - kLowestCoordinate) / kBandRows + 1;
+
+    struct BAND { // some rows, one after the other
+        std::array<size_t, kBandRows + 1> starts;
+        PIXELROW columns;
+
+        PIXELROWVIEW GetRow(size_t index) const
+        {
+            return PIXELROWVIEW(columns).subspan(starts[index], starts[index + 1] - starts[index]);
+        }
     };
-    struct Node {
-        uint32_t operation;    // 0: a leaf
-        int32_t first, second; // nodes, or the number of the leaf
+    struct NODE {
         RECT box;
-    };
-    // Scan lines of the current node that are known already.
-    struct Known {
-        struct Line {
-            uint32_t begin, count;
-        };
-        std::vector<Line> lines;
-        SPANLIST spans;
+        std::unique_ptr<CClipPolygon> polygon; // null in a combination
+        int32_t first, second;
+        CLIPOPERATION operation;
+        std::vector<std::unique_ptr<BAND>> bands;
+        size_t keptColumns = 0; // in the bands
     };
 
-    void Evaluate(int32_t node, int32_t line, bool byColumns, SPANLIST& out);
+    const BAND& GetBand(int32_t node, size_t index);
+    void ScanBand(const CClipPolygon& polygon, int32_t firstRow, BAND& band);
 
-    std::vector<Leaf> leaves;
-    std::vector<Node> nodes;
-    int32_t current = -1;
-    Known knownRows, knownColumns;
+    const bool byColumns;
+    std::vector<NODE> nodes;
+    CScanSweep sweep;
 };

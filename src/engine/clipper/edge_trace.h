@@ -1,28 +1,40 @@
-// The pixels of a straight edge, scan line by scan line. Rows and columns give the same pixels, and
-// so do both directions; thin lines of device contexts cover them too.
+// The pixels of a straight edge, row by row. Thin lines of device contexts cover the same ones.
 #pragma once
 
-#include "engine/clipper/pixel_spans.h"
 #include "geometry/geometry_types.h"
 
+struct SCANEDGE {
+    POINT top, bottom;
+    int32_t winding; // 1: the outline goes down here, -1: up
+};
+
+// An edge that is wider than high shares its columns out among its rows, from the top. A steep one
+// has a pixel on each row, and its rows are shared out among its columns, from the left.
 class CEdgeTrace
 {
 public:
-    CEdgeTrace(POINT from, POINT to); // y tells the scan line, x the place on it
+    CEdgeTrace(const SCANEDGE& edge, int32_t row); // a row that it meets
 
-    int32_t GetFirstLine() const { return firstLine; }
-    int32_t GetLastLine() const { return lastLine; }
+    void GoToNextRow()
+    {
+        const int64_t here = column;
+        rest += fraction;
+        const bool carry = rest >= rows;
+        rest -= carry ? rows : 0;
+        column += whole + (carry ? direction : 0);
+        const int64_t end = isWide ? column - direction : here;
+        first = int32_t(direction > 0 ? here : end);
+        last = int32_t(direction > 0 ? end : here);
+    }
 
-    void Enter(int32_t line); // any of its scan lines
-    void Advance();           // to the next one
-    SPAN GetRun() const { return run; }
+    int32_t first, last; // columns on the current row
+    int32_t bottom;      // the last row
+    int32_t winding;
+    int32_t direction; // 1: to the right on the way down, -1: to the left
 
 private:
-    int32_t firstLine, lastLine;
-    int32_t start;                 // its place on the first line
-    int32_t sign;                  // which way it goes from there
-    int64_t lines;                 // that share its width
-    int64_t whole, rest;           // width / lines
-    int64_t offset = 0, error = 0; // where the next run begins, counted from the start
-    SPAN run{0, 0};
+    bool isWide;
+    int64_t column; // where the next row begins, and the rest of a column: rest / rows
+    int64_t rest, rows;
+    int64_t whole, fraction; // columns for each row
 };

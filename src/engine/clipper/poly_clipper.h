@@ -1,85 +1,88 @@
-// Clips in software: whatever is drawn leaves in the pieces that show. The clip is made of
-// polygons; besides, what was drawn can hide what is drawn later.
+// Clips in software: whatever is drawn leaves in the pieces that show. Pixels are exact: areas and
+// lines cover the ones that they would cover without a clip.
 #pragma once
 
 #include "engine/clipper/clip_tree.h"
-#include "engine/clipper/segment_output.h"
+#include "engine/clipper/pixel_chain.h"
 #include "engine/device/device_info.h"
+#include "geometry/points/function_ref.h"
+
+#include <optional>
 
 class CFillStyle;
 class CLineStyle;
-class CSpanRegionCollector;
-
-enum CLIPPERMODES : uint32_t {
-    CLIPPER_AREAS = 0x01, // solid fills leave as rectangles, else as lines of their colour
-    CLIPPER_DISPLAY = 0x02,
-    CLIPPER_PATHS = 0x10,       // only the clip hides
-    CLIPPER_FRONT_FIRST = 0x20, // so does everything drawn before
-    CLIPPER_EDGE_BY_EDGE = 0x40 // outlines of polygons follow their edges
-};
 
 class CPolyClipper
 {
 public:
-    explicit CPolyClipper(const DEVICEINFO& info);
+    static constexpr int32_t kNoClip = -1;
+
+    // Front to back: what is drawn hides what is drawn after it in the same place.
+    CPolyClipper(const DEVICEINFO& info, bool frontToBack);
+    CPolyClipper(const CPolyClipper&) = delete;
+    CPolyClipper& operator=(const CPolyClipper&) = delete;
     virtual ~CPolyClipper() = default;
 
-    void SetModes(uint32_t value);
-    uint32_t GetModes() const { return modes; }
-
-    // Nodes of the clip tree; -1: none.
+    // Clips are known by numbers that grow.
     int32_t AddClipPolygons(POLYVIEW polygons, bool winding);
     int32_t CombineClip(int32_t first, int32_t second, CLIPOPERATION operation);
-    int32_t SetCurrentClip(int32_t node);       // answers the one before
-    void DropLaterClips() { clip.DropLater(); } // than the one in force
+    int32_t SetCurrentClip(int32_t clip); // answers the one before
+    void ForgetClipsAfter(int32_t clip);
 
-    // To a metafile, areas leave as few outlines in place of many rectangles.
-    void DrawPolyPolygon(POLYVIEW polygons, CFillStyle& fill, CLineStyle& line, bool toMetafile);
+    void DrawPolyPolygon(POLYVIEW polygons, CFillStyle& fill, CLineStyle& line);
     void DrawPolyline(std::span<const POINT> points, CLineStyle& line);
-    // Of an image whose pixel `source` belongs at the top left of the box. Right and bottom lie
-    // outside.
-    void Blit(const RECT& box, POINT source, uint32_t rop, bool stretched);
+    // Hands the visible pieces of a box to `copy`, which answers whether it could. Right and bottom
+    // belong to the box and to the pieces.
+    bool Blit(const RECT& box, FunctionRef<bool(const RECT& piece)> copy);
 
 protected:
-    // The pieces. Right and bottom lie outside.
     virtual void OutPolyline(std::span<const POINT> points, bool closed) = 0;
-    virtual void OutFillRect(const RECT& box) = 0;
-    virtual void OutBlit(const RECT& box, POINT source, uint32_t rop) = 0;
-    virtual void OutStretchBlit(const RECT& box, uint32_t rop) = 0;
-    // What the next ones are drawn with.
+    virtual void OutFillRect(const RECT& box) = 0; // right and bottom belong to it
+    // What the pieces are drawn with.
     virtual void SetOutFill(CFillStyle* fill) = 0;
     virtual void SetOutLine(CLineStyle* line) = 0;
 
 private:
-    class CRegionOutput;
-    class StyleScope;
-    enum class PIECES { LINES, FILL_LINES, OUTLINES, RECTS, BLITS, STRETCHED_BLITS };
+    using RectCallback = FunctionRef<void(const RECT& box)>;
+    struct RUN {
+        POINT begin, end;
+    };
+    class CStyleScope;
+    class CRectOutput;
+    class COutlineOutput;
 
-    bool BeginDrawing(const RECT& box);
-    void FillSubject(CFillStyle& fill, uint32_t parts, bool toMetafile);
-    void StrokeEdges(POLYVIEW polygons);
+    bool CutToVisible(RECT& box, bool byColumns) const;
+    PIXELROWVIEW TakeVisible(int32_t row, PIXELROWVIEW wanted, bool byColumns);
+
+    void FillPolygons(POLYVIEW polygons, CFillStyle& fill, SCANAREA area);
+    void ScanAsRects(const RECT& box, bool byColumns, FunctionRef<PIXELROWVIEW()> scanRow,
+                     RectCallback draw);
+    void ScanAsLines(const RECT& box);
+
+    void StrokeOutlines(POLYVIEW polygons);
+    bool BeginStroke(const RECT& box);
     void StrokeEdge(POINT from, POINT to, bool withEnd);
-    void SweepSubject(PIECES kind, uint32_t parts);
-    void ShowLine(int32_t line, std::span<const SPAN> covered, bool forward);
-    void FlushSegments();
-    void FlushChain(std::span<POINT> chain);
-    void FlushRect(const RECT& box);
-    bool IsChain() const { return pieces == PIECES::LINES || pieces == PIECES::FILL_LINES; }
+    void AddRun(POINT from, POINT to, bool isStroke);
+    void FinishChain(bool isStroke);
 
     const int32_t deviceKind;
-    uint32_t modes = 0;
-    CClipTree clip;
-    CPixelSet painted; // shows no more
+    const bool isMetafile;
+    const bool frontToBack;
+    CClipTree clips{false};
+    std::optional<CClipTree> clipsByColumns; // where tall areas are scanned by columns
+    int32_t currentClip = kNoClip;
 
-    // Of the primitive that is being drawn.
-    RECT area{0, 0, 0, 0}; // the part of its box that can show
-    bool byColumns = false;
-    bool paintsOnce = false;
-    CScanSweep subject;
-    CSegmentOutput segments;
-    PIECES pieces = PIECES::LINES;
-    CSpanRegionCollector* regions = nullptr;
-    uint32_t blitRop = 0;
-    POINT blitOffset{0, 0}; // from target to source
-    SPANLIST visible, spare;
+    // What is painted once stays: by an edge of the line that is being drawn, or, front to back, by
+    // anything.
+    bool paintsOnce;
+    std::vector<PIXELROW> painted;
+    int32_t firstPaintedRow = kLowestCoordinate;
+
+    // Reused from one primitive to the next.
+    CClipPolygon subject;
+    CScanSweep sweep;
+    PIXELROW unclipped, visible;
+    CPixelChain chain;
+    RECT strokeBox{0, 0, 0, 0};
+    std::vector<RUN> runs; // of an edge
 };

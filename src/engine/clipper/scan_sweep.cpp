@@ -1,115 +1,97 @@
-// The edges that cross the current scan line are kept in order. From one line to the next they
-// hardly change places.
+// The edges that meet a row stay in order from one row to the next, but for the few that cross.
+// Pixels between edges lie inside by what the edges to their left add up to. An edge counts on all
+// its rows but the last: so an outline that goes on through a row crosses it once, and one that
+// turns back there twice or not at all.
 #include "engine/clipper/scan_sweep.h"
+
+#include "engine/device/coordinate_clamp.h"
 
 #include <algorithm>
 
-namespace
+void CScanSweep::Start(const CClipPolygon& polygon, SCANAREA wanted, int32_t firstRow,
+                       int32_t lastRow)
 {
-
-constexpr size_t kBlock = 64;
-constexpr size_t kMany = 32; // new edges, for insertion
-
-bool IsBefore(const CLIPEDGE* a, const CLIPEDGE* b)
-{
-    return a->trace.GetRun().first < b->trace.GetRun().first;
-}
-
-void AppendSpan(SPANLIST& spans, SPAN span)
-{
-    if (!spans.empty() && span.first <= int64_t(spans.back().last) + 1) {
-        spans.back().last = std::max(spans.back().last, span.last);
-    } else {
-        spans.push_back(span);
-    }
-}
-
-} // namespace
-
-void CScanSweep::Start(POLYVIEW polygons, bool isWinding, bool byColumns)
-{
-    winding = isWinding;
-    ClipCollectEdges(polygons, byColumns, edges);
     waiting.clear();
-    for (CLIPEDGE& edge : edges)
-        waiting.push_back(&edge);
-    std::sort(waiting.begin(), waiting.end(), [](const CLIPEDGE* a, const CLIPEDGE* b) {
-        return a->trace.GetFirstLine() < b->trace.GetFirstLine();
-    });
-    blockEnds.assign((waiting.size() + kBlock - 1) / kBlock, INT32_MIN);
-    for (size_t i = 0; i < waiting.size(); ++i) {
-        int32_t& end = blockEnds[i / kBlock];
-        end = std::max(end, waiting[i]->trace.GetLastLine());
-    }
-    nextLine = INT64_MAX;
-}
-
-std::span<const SPAN> CScanSweep::CoverLine(int32_t line, uint32_t parts)
-{
-    if (line == nextLine) {
-        std::erase_if(active, [line](CLIPEDGE* edge) {
-            if (edge->trace.GetLastLine() < line) return true;
-            edge->trace.Advance();
-            return false;
-        });
-    } else {
-        LookUp(line);
-    }
-    nextLine = int64_t(line) + 1;
-
-    const size_t sorted = active.size();
-    for (; begun < waiting.size() && waiting[begun]->trace.GetFirstLine() == line; ++begun) {
-        waiting[begun]->trace.Enter(line);
-        active.push_back(waiting[begun]);
-    }
-    SortActive(sorted);
-    JoinSpans(line, parts);
-    return spans;
-}
-
-// Finds the edges that come from before the line. Blocks that end before it are skipped whole.
-void CScanSweep::LookUp(int32_t line)
-{
+    polygon.FindEdges(firstRow, lastRow, [&](const SCANEDGE& edge) { waiting.push_back(edge); });
+    next = 0;
     active.clear();
-    for (begun = 0; begun < waiting.size(); ++begun) {
-        if (begun % kBlock == 0 && blockEnds[begun / kBlock] < line) {
-            begun = std::min(begun + kBlock, waiting.size()) - 1;
-            continue;
-        }
-        CEdgeTrace& trace = waiting[begun]->trace;
-        if (trace.GetFirstLine() >= line) break;
-        if (trace.GetLastLine() < line) continue;
-        trace.Enter(line);
-        active.push_back(waiting[begun]);
-    }
-    std::sort(active.begin(), active.end(), IsBefore);
+    row = firstRow;
+    winding = polygon.IsWinding();
+    area = wanted;
 }
 
-void CScanSweep::SortActive(size_t sorted)
+PIXELROWVIEW CScanSweep::ScanRow()
 {
-    if (active.size() - sorted > kMany) return std::sort(active.begin(), active.end(), IsBefore);
-    for (size_t i = 1; i < active.size(); ++i) {
-        CLIPEDGE* const edge = active[i];
-        size_t place = i;
-        for (; place > 0 && IsBefore(edge, active[place - 1]); --place)
-            active[place] = active[place - 1];
-        active[place] = edge;
+    FollowEdges();
+    MeetEdges();
+    covered.clear();
+    if (active.empty()) {
+        ++row;
+        return covered;
     }
-}
 
-// All edges that begin before a gap have also ended before it, so that the crossings up to there
-// tell whether it lies inside.
-void CScanSweep::JoinSpans(int32_t line, uint32_t parts)
-{
-    spans.clear();
-    int64_t covered = INT64_MIN; // the last pixel so far that lies on an edge
     int32_t depth = 0;
-    for (const CLIPEDGE* edge : active) {
-        const SPAN run = edge->trace.GetRun();
-        if (depth != 0 && parts & SWEEP_INTERIOR && covered + 1 < run.first)
-            AppendSpan(spans, {int32_t(covered + 1), run.first - 1});
-        if (parts & SWEEP_BOUNDARY) AppendSpan(spans, run);
-        covered = std::max<int64_t>(covered, run.last);
-        if (edge->IsCrossedOn(line)) depth = winding ? depth + edge->direction : depth ^ 1;
+    int64_t begin = active[0].first,
+            end = begin; // of a stretch; edges cover no column from `end` on
+    for (const CEdgeTrace& edge : active) {
+        if (edge.first > end) {
+            const bool isInside = winding ? depth != 0 : depth & 1;
+            if (area == SCANAREA::Interior) {
+                if (isInside) Append(end, edge.first);
+            } else if (!isInside || area == SCANAREA::Outline) {
+                Append(begin, end);
+                begin = edge.first;
+            }
+        }
+        end = std::max(end, int64_t(edge.last) + 1);
+        if (row < edge.bottom) depth += edge.winding;
     }
+    if (area != SCANAREA::Interior) Append(begin, end);
+    ++row;
+    return covered;
+}
+
+void CScanSweep::FollowEdges()
+{
+    size_t kept = 0;
+    for (size_t i = 0; i < active.size(); ++i) {
+        if (active[i].bottom < row) continue;
+        active[i].GoToNextRow();
+        Settle(i, kept++);
+    }
+    active.erase(active.begin() + ptrdiff_t(kept), active.end());
+}
+
+void CScanSweep::MeetEdges()
+{
+    constexpr size_t kMany = 32;
+    const size_t known = active.size();
+    for (; next < waiting.size() && waiting[next].top.y <= row; ++next)
+        active.emplace_back(waiting[next], row);
+    if (active.size() - known > kMany) {
+        std::ranges::sort(active, {}, &CEdgeTrace::first);
+    } else {
+        for (size_t i = known; i < active.size(); ++i)
+            Settle(i, i);
+    }
+}
+
+// Moves an edge to its place among the first `count` ones, which are in order.
+void CScanSweep::Settle(size_t index, size_t count)
+{
+    if (index != count) active[count] = active[index];
+    if (count == 0 || active[count - 1].first <= active[count].first) return;
+    const CEdgeTrace edge = active[count];
+    do {
+        active[count] = active[count - 1];
+        --count;
+    } while (count > 0 && active[count - 1].first > edge.first);
+    active[count] = edge;
+}
+
+void CScanSweep::Append(int64_t first, int64_t end)
+{
+    first = std::max<int64_t>(first, kLowestCoordinate);
+    end = std::min<int64_t>(end, kHighestCoordinate + 1);
+    if (first < end) covered.insert(covered.end(), {int32_t(first), int32_t(end)});
 }

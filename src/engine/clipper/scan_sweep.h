@@ -1,31 +1,33 @@
-// Which pixels polygons cover, scan line by scan line: those that their edges pass through, and
-// those inside.
+// Scans polygons row by row. An outline belongs to its polygon, with all pixels that its edges pass
+// through.
 #pragma once
 
 #include "engine/clipper/clip_polygon.h"
+#include "engine/clipper/pixel_row.h"
 
-enum SWEEPPARTS : uint32_t { SWEEP_BOUNDARY = 0x1, SWEEP_INTERIOR = 0x8, SWEEP_ALL = 0x9 };
+enum class SCANAREA {
+    Whole,
+    Interior, // without the pixels of the outline
+    Outline
+};
 
 class CScanSweep
 {
 public:
-    void Start(POLYVIEW polygons, bool winding, bool byColumns);
-
-    // Valid until the next call. The scan line after the last one costs least, any other is looked
-    // up.
-    std::span<const SPAN> CoverLine(int32_t line, uint32_t parts);
+    void Start(const CClipPolygon& polygon, SCANAREA area, int32_t firstRow, int32_t lastRow);
+    PIXELROWVIEW ScanRow(); // the next row; it holds until the one after it is scanned
 
 private:
-    void LookUp(int32_t line);
-    void SortActive(size_t sorted);
-    void JoinSpans(int32_t line, uint32_t parts);
+    void FollowEdges();
+    void MeetEdges();
+    void Settle(size_t index, size_t count);
+    void Append(int64_t first, int64_t end);
 
+    std::vector<SCANEDGE> waiting; // from `next` on
+    size_t next = 0;
+    std::vector<CEdgeTrace> active; // by their first columns
+    PIXELROW covered;
+    int32_t row = 0;
     bool winding = false;
-    std::vector<CLIPEDGE> edges;
-    std::vector<CLIPEDGE*> waiting; // by their first lines
-    std::vector<int32_t> blockEnds; // the last lines that blocks of them reach
-    size_t begun = 0;               // how many of them lie behind
-    std::vector<CLIPEDGE*> active;  // on the current line, by their first pixels
-    int64_t nextLine = INT64_MAX;
-    SPANLIST spans;
+    SCANAREA area = SCANAREA::Whole;
 };

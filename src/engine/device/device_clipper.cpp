@@ -1,91 +1,178 @@
-// Pieces become the device's own primitives.
+// Hands the pieces on, and finds the part of an image that belongs to a piece.
 #include "engine/device/device_clipper.h"
 
 #include "engine/device/output_device.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
+#include "styles/basic/solid_line.h"
+
+#include <algorithm>
 
 namespace
 {
 
-// The source pixel that a target pixel, counted from the target's edge, belongs to.
-int32_t Scale(int64_t pixels, int64_t sourceExtent, int64_t targetExtent)
+constexpr RECT WithoutEnds(const RECT& box)
 {
-    return GeoTruncate(double(pixels) * double(sourceExtent) /
-                       double(targetExtent == 0 ? 1 : targetExtent));
+    return {box.left, box.top, GeoSaturate(int64_t(box.right) - 1),
+            GeoSaturate(int64_t(box.bottom) - 1)};
+}
+
+constexpr RECT WithEndsOutside(const RECT& piece)
+{
+    return {piece.left, piece.top, piece.right + 1, piece.bottom + 1};
+}
+
+// The source pixel that belongs to the first pixel of a piece.
+POINT FindOrigin(POINT origin, const RECT& box, const RECT& piece)
+{
+    return {GeoSaturate(int64_t(origin.x) + piece.left - box.left),
+            GeoSaturate(int64_t(origin.y) + piece.top - box.top)};
+}
+
+struct STRETCH { // of columns or rows; the last one belongs to it
+    int32_t first, last;
+};
+
+// What a piece of a target shows of the source that the whole target shows.
+STRETCH FindPart(STRETCH piece, STRETCH target, STRETCH source)
+{
+    const double sourceExtent = double(source.last) - source.first;
+    const double targetExtent = std::max(double(target.last) - target.first + 1, 1.0);
+    const auto scale = [&](double pixels) {
+        return GeoTruncate(pixels * sourceExtent / targetExtent);
+    };
+    const int32_t first =
+        GeoSaturate(int64_t(source.first) + scale(double(piece.first) - target.first));
+    return {first, GeoSaturate(int64_t(first) + scale(double(piece.last) - piece.first + 1))};
+}
+
+RECT FindPartOfImage(const RECT& piece, const RECT& target, const RECT& source)
+{
+    const STRETCH columns = FindPart({piece.left, piece.right}, {target.left, target.right},
+                                     {source.left, source.right});
+    const STRETCH rows = FindPart({piece.top, piece.bottom}, {target.top, target.bottom},
+                                  {source.top, source.bottom});
+    return {columns.first, rows.first, columns.last, rows.last};
 }
 
 } // namespace
 
-CDeviceClipper::CDeviceClipper(COutputDevice& device)
-    : CPolyClipper(device.info), device(device),
-      rect(ShapeListInitSingle(ShapeInitBox(SHAPE_RECT, {0, 0, 0, 0})))
+CDeviceClipper::CDeviceClipper(COutputDevice& device, bool frontToBack)
+    : CPolyClipper(device.info, frontToBack), device(device),
+      rectangle(ShapeListInitSingle(ShapeInitBox(SHAPE_RECT, {0, 0, 0, 0})))
 {
 }
 
-int32_t CDeviceClipper::PopClipNode()
+void CDeviceClipper::PushClip(POLYVIEW polygons, bool winding)
 {
-    if (outerNodes.empty()) return 0;
-    const int32_t node = outerNodes.back();
-    outerNodes.pop_back();
-    return node;
+    const int32_t added = AddClipPolygons(polygons, winding);
+    const int32_t outer = SetCurrentClip(added);
+    outerClips.push_back(outer);
+    if (outer != kNoClip) SetCurrentClip(CombineClip(outer, added, CLIP_INTERSECTION));
 }
 
-// Only displays get lines that lead beyond their last pixel. Elsewhere a single one has no length,
-// and devices would leave it out.
+bool CDeviceClipper::PopClip()
+{
+    if (outerClips.empty()) return false;
+    SetCurrentClip(outerClips.back());
+    ForgetClipsAfter(outerClips.back());
+    outerClips.pop_back();
+    return true;
+}
+
+// ---- images and pixels ----
+
+bool CDeviceClipper::BitBlt(const RECT& box, uint32_t rop, COutputDevice* source,
+                            const POINT* origin)
+{
+    return Blit(WithoutEnds(box), [&](const RECT& piece) {
+        const POINT from = FindOrigin(origin ? *origin : POINT{0, 0}, box, piece);
+        return device.BitBlt(WithEndsOutside(piece), rop, source, &from);
+    });
+}
+
+bool CDeviceClipper::DrawRaster(const RECT& box, uint32_t rop, const CImageHolder& image,
+                                POINT origin)
+{
+    return Blit(WithoutEnds(box), [&](const RECT& piece) {
+        return device.DrawRaster(WithEndsOutside(piece), rop, image,
+                                 FindOrigin(origin, box, piece));
+    });
+}
+
+bool CDeviceClipper::StretchBlt(const RECT& box, uint32_t rop, COutputDevice* source,
+                                const RECT& part)
+{
+    return Blit(box, [&](const RECT& piece) {
+        return device.StretchBlt(piece, rop, source, FindPartOfImage(piece, box, part));
+    });
+}
+
+bool CDeviceClipper::StretchRaster(const RECT& box, uint32_t rop, const CImageHolder& image,
+                                   const RECT& part)
+{
+    return Blit(box, [&](const RECT& piece) {
+        return device.StretchRaster(piece, rop, image, FindPartOfImage(piece, box, part));
+    });
+}
+
+bool CDeviceClipper::PatBlt(const RECT& box, uint32_t rop)
+{
+    return Blit(box, [&](const RECT& piece) { return device.PatBlt(piece, rop); });
+}
+
+void CDeviceClipper::SetPixel(POINT point, const COLORVALUE& color)
+{
+    Blit({point.x, point.y, point.x, point.y}, [&](const RECT&) {
+        device.SetPixel(point, color);
+        return true;
+    });
+}
+
+// ---- pieces of fills and lines ----
+
 void CDeviceClipper::OutPolyline(std::span<const POINT> points, bool closed)
 {
-    if (!closed && points.size() == 2 && points[0] == points[1]) {
-        device.SetPixel(points[0], device.GetLineColor());
+    if (closed) {
+        device.DrawPolyline(points, true);
+    } else if (HasOwnDashes()) {
+        device.COutputDevice::DrawPolyline(points, false); // the line paints them itself
+    } else if (device.info.kind == DEVKIND_DISPLAY) {
+        DrawLengthened(points);
+    } else if (points.size() == 2 && points[0] == points[1]) {
+        device.SetPixel(points[0], device.GetLineColor()); // a line without length would be lost
     } else {
-        device.DrawPolyline(points, closed);
+        device.DrawPolyline(points, false);
     }
 }
 
-void CDeviceClipper::OutFillRect(const RECT& box)
+// Dashes that the device doesn't know.
+bool CDeviceClipper::HasOwnDashes() const
 {
-    rect.shapes[0].box = box;
-    device.DrawShapes(rect);
+    const CLineStyle* line = device.line;
+    return line && line->kind == LINE_SOLID &&
+           static_cast<const CSolidLine*>(line)->dashPattern != 0 &&
+           !(device.CanDrawNatively(device.fill, line, false) & NATIVE_LINE);
 }
 
-void CDeviceClipper::OutBlit(const RECT& box, POINT from, uint32_t rop)
+// Displays leave out the last pixel of a line, so that this one goes on for one pixel more.
+void CDeviceClipper::DrawLengthened(std::span<const POINT> points)
 {
-    if (source.image) {
-        device.DrawRaster(box, rop, *source.image, from);
-    } else if (source.device) {
-        device.BitBlt(box, rop, source.device, &from);
-    } else if (source.color) {
-        device.SetPixel({box.left, box.top}, *source.color);
-    } else {
-        device.PatBlt({box.left, box.top, box.right - 1, box.bottom - 1}, rop);
-    }
+    lengthened.assign(points.begin(), points.end());
+    POINT& last = lengthened.back();
+    const POINT before = lengthened[lengthened.size() - 2];
+    const bool isPoint = last == before;
+    last.x += isPoint ? 1 : (last.x > before.x) - (last.x < before.x);
+    last.y += (last.y > before.y) - (last.y < before.y);
+    device.DrawPolyline(lengthened, false);
 }
 
-void CDeviceClipper::OutStretchBlit(const RECT& box, uint32_t rop)
+// Figures without a line end before their right and bottom.
+void CDeviceClipper::OutFillRect(const RECT& piece)
 {
-    const RECT &target = source.target, &part = source.part;
-    const int64_t targetWidth = int64_t(target.right) - target.left;
-    const int64_t targetHeight = int64_t(target.bottom) - target.top;
-    const int64_t partWidth = int64_t(part.right) - part.left;
-    const int64_t partHeight = int64_t(part.bottom) - part.top;
-    const auto getColumn = [&](int64_t from, int64_t pixels) {
-        return GeoSaturate(from + Scale(pixels, partWidth, targetWidth));
-    };
-    const auto getRow = [&](int64_t from, int64_t pixels) {
-        return GeoSaturate(from + Scale(pixels, partHeight, targetHeight));
-    };
-    RECT seen;
-    seen.left = getColumn(part.left, int64_t(box.left) - target.left);
-    seen.top = getRow(part.top, int64_t(box.top) - target.top);
-    seen.right = getColumn(seen.left, box.right - box.left);
-    seen.bottom = getRow(seen.top, box.bottom - box.top);
-    const RECT inside{box.left, box.top, box.right - 1, box.bottom - 1};
-    if (source.image) {
-        device.StretchRaster(inside, rop, *source.image, seen);
-    } else {
-        device.StretchBlt(inside, rop, source.device, seen);
-    }
+    rectangle.shapes[0].box = WithEndsOutside(piece);
+    device.DrawShapes(rectangle);
 }
 
 void CDeviceClipper::SetOutFill(CFillStyle* fill)

@@ -1,41 +1,41 @@
-// The clipper of a render context whose device can't clip: the pieces go to that device.
+// The clipper of a render context whose device can't clip. The visible pieces go to that device.
 #pragma once
 
 #include "engine/clipper/poly_clipper.h"
-#include "engine/colour/colour_value.h"
 
 class CImageHolder;
 class COutputDevice;
-
-// What the pieces of a blit are copied from; without any of the three, the device's fill.
-struct BLITSOURCE {
-    const CImageHolder* image = nullptr;
-    COutputDevice* device = nullptr;
-    const COLORVALUE* color = nullptr;
-    RECT target{0, 0, 0, 0}; // of a stretched blit: right and bottom excluded
-    RECT part{0, 0, 0, 0};   // of the source, right and bottom included
-};
+struct COLORVALUE;
 
 class CDeviceClipper final : public CPolyClipper
 {
 public:
-    explicit CDeviceClipper(COutputDevice& device);
+    CDeviceClipper(COutputDevice& device, bool frontToBack);
 
-    void PushClipNode(int32_t node) { outerNodes.push_back(node); }
-    int32_t PopClipNode(); // 0 when there is none
+    // What is drawn from now on shows only within these, and within the clips before.
+    void PushClip(POLYVIEW polygons, bool winding);
+    bool PopClip(); // false: there was none
+    bool HasClips() const { return !outerClips.empty(); }
 
-    uint32_t nesting = 0; // clips in force
-    BLITSOURCE source;
+    // The operations of the device, with the same rectangles.
+    bool BitBlt(const RECT& box, uint32_t rop, COutputDevice* source, const POINT* origin);
+    bool DrawRaster(const RECT& box, uint32_t rop, const CImageHolder& image, POINT origin);
+    bool StretchBlt(const RECT& box, uint32_t rop, COutputDevice* source, const RECT& part);
+    bool StretchRaster(const RECT& box, uint32_t rop, const CImageHolder& image, const RECT& part);
+    bool PatBlt(const RECT& box, uint32_t rop);
+    void SetPixel(POINT point, const COLORVALUE& color);
 
 private:
     void OutPolyline(std::span<const POINT> points, bool closed) override;
     void OutFillRect(const RECT& box) override;
-    void OutBlit(const RECT& box, POINT from, uint32_t rop) override;
-    void OutStretchBlit(const RECT& box, uint32_t rop) override;
     void SetOutFill(CFillStyle* fill) override;
     void SetOutLine(CLineStyle* line) override;
 
+    bool HasOwnDashes() const;
+    void DrawLengthened(std::span<const POINT> points);
+
     COutputDevice& device;
-    std::vector<int32_t> outerNodes;
-    SHAPELIST rect; // of one shape, used again for each piece
+    SHAPELIST rectangle; // the piece of a fill
+    std::vector<POINT> lengthened;
+    std::vector<int32_t> outerClips;
 };

@@ -39,49 +39,40 @@ DEVICEINFO MakeInfo(int32_t kind)
 {
     DEVICEINFO info;
     info.kind = kind;
+    if (kind == DEVKIND_METAFILE) info.caps = DEVCAPS_METAFILE;
     return info;
 }
 
 class CRecordingClipper : public CPolyClipper
 {
 public:
-    explicit CRecordingClipper(int32_t kind) : CPolyClipper(MakeInfo(kind)), kind(kind)
-    {
-        SetModes((GetModes() & CLIPPER_EDGE_BY_EDGE) | CLIPPER_AREAS | CLIPPER_DISPLAY);
-    }
+    explicit CRecordingClipper(int32_t kind) : CPolyClipper(MakeInfo(kind), false) {}
 
-    // Displays leave out the last pixel. All pieces of a chain run along an axis or a diagonal.
+    // All pieces of a chain run along an axis or a diagonal.
     void OutPolyline(std::span<const POINT> points, bool closed) override
     {
         if (closed) return outlines.emplace_back(points.begin(), points.end()), void();
-        POINT at = points[0], last{-1, -1};
-        const auto paint = [&] {
-            if (!(at == last)) Paint(picture, at.x, at.y);
-            last = at;
-        };
+        POINT at = points[0];
+        Paint(picture, at.x, at.y);
         for (const POINT& to : points) {
             while (!(at == to)) {
-                paint();
                 at.x += (to.x > at.x) - (to.x < at.x);
                 at.y += (to.y > at.y) - (to.y < at.y);
+                Paint(picture, at.x, at.y);
             }
         }
-        if (kind != DEVKIND_DISPLAY) paint();
     }
     void OutFillRect(const RECT& box) override
     {
         ++rects;
-        for (int32_t y = box.top; y < box.bottom; ++y) {
-            for (int32_t x = box.left; x < box.right; ++x)
+        for (int32_t y = box.top; y <= box.bottom; ++y) {
+            for (int32_t x = box.left; x <= box.right; ++x)
                 Paint(picture, x, y);
         }
     }
-    void OutBlit(const RECT& box, POINT, uint32_t) override { OutFillRect(box); }
-    void OutStretchBlit(const RECT& box, uint32_t) override { OutFillRect(box); }
     void SetOutFill(CFillStyle*) override {}
     void SetOutLine(CLineStyle*) override {}
 
-    const int32_t kind;
     std::string picture = MakePicture();
     int rects = 0;
     std::vector<std::vector<POINT>> outlines;
@@ -190,16 +181,15 @@ TEST(PolyClipper, PaintsTracedEdgesAndWhatLiesInside)
         const POLYLIST set = shapes.GetPolygons(), first = shapes.GetPolygons(),
                        second = shapes.GetPolygons();
         const bool winding = shapes.Below(2), clipWinding = shapes.Below(2);
-        const uint32_t operation = uint32_t(shapes.Below(6)); // 0: no clip, 5: one polygon set
+        constexpr CLIPOPERATION kOperations[] = {CLIP_INTERSECTION, CLIP_UNION, CLIP_DIFFERENCE,
+                                                 CLIP_EXCLUSIVE_OR};
+        const size_t clips = size_t(shapes.Below(6)); // 4: one polygon set, 5: none
         const auto shows = [&](int x, int y) {
-            if (operation == 0) return true;
+            if (clips == 5) return true;
             const bool a = IsCovered(first, clipWinding, x, y);
-            if (operation == 5) return a;
+            if (clips == 4) return a;
             const bool b = IsCovered(second, !clipWinding, x, y);
-            return operation == CLIP_INTERSECTION ? a && b
-                   : operation == CLIP_UNION      ? a || b
-                   : operation == CLIP_DIFFERENCE ? a && !b
-                                                  : a != b;
+            return clips == 0 ? a && b : clips == 1 ? a || b : clips == 2 ? a && !b : a != b;
         };
         const std::string filled =
             Draw([&](int x, int y) { return shows(x, y) && IsCovered(set, winding, x, y); });
@@ -212,15 +202,14 @@ TEST(PolyClipper, PaintsTracedEdgesAndWhatLiesInside)
                 const ValueGuard setting(GreSettings.allowVerticalScans, columns);
                 const auto draw = [&](CFillStyle& inside, CLineStyle& around) {
                     CRecordingClipper clipper(kind);
-                    if (operation != 0) {
+                    if (clips != 5) {
                         int32_t node = clipper.AddClipPolygons(first.polygons, clipWinding);
                         const int32_t other =
                             clipper.AddClipPolygons(second.polygons, !clipWinding);
-                        if (operation < 5)
-                            node = clipper.CombineClip(node, other, CLIPOPERATION(operation));
+                        if (clips < 4) node = clipper.CombineClip(node, other, kOperations[clips]);
                         clipper.SetCurrentClip(node);
                     }
-                    clipper.DrawPolyPolygon(set.polygons, inside, around, false);
+                    clipper.DrawPolyPolygon(set.polygons, inside, around);
                     return clipper.picture;
                 };
                 ASSERT_EQ(draw(fill, *GreNoLine), filled) << kind << columns;
@@ -242,7 +231,7 @@ TEST(PolyClipper, TakesPointsFromAnywhere)
     CSolidLine line;
     CRecordingClipper clipper(DEVKIND_PRINTER);
     clipper.SetCurrentClip(clipper.AddClipPolygons({&window, 1}, false));
-    clipper.DrawPolyPolygon({&everything, 1}, fill, line, false);
+    clipper.DrawPolyPolygon({&everything, 1}, fill, line);
     EXPECT_EQ(clipper.picture, Draw([](int x, int y) { return x > 0 && y > 0; }));
 
     clipper.picture = MakePicture();
@@ -256,7 +245,7 @@ TEST(PolyClipper, SendsMetafilesOneOutline)
     const POINTLIST corner{{{0, 0}, {20, 0}, {20, 10}, {10, 10}, {10, 30}, {0, 30}}};
     CSolidFill fill;
     CRecordingClipper clipper(DEVKIND_METAFILE);
-    clipper.DrawPolyPolygon({&corner, 1}, fill, *GreNoLine, true);
+    clipper.DrawPolyPolygon({&corner, 1}, fill, *GreNoLine);
     ASSERT_EQ(clipper.outlines.size(), 1u);
     EXPECT_LE(clipper.outlines[0].size(), 8u);
     EXPECT_EQ(clipper.rects, 0);

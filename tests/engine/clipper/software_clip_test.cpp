@@ -105,15 +105,17 @@ TEST_F(SameWhoeverClips, FiguresOfAllKindsTogether)
     reference.DrawShapes(std::as_const(mixed));
     EXPECT_EQ(GetPicture(clipped), GetPicture(reference));
 
-    CSolidLine dashed(2, GreGreen);
     const POINT box[] = {{15, 15}, {40, 15}, {40, 40}, {15, 40}, {15, 15}};
-    for (CDCRenderContext* context : {&clipped, &reference}) {
-        context->FillRect({0, 0, kSize, kSize}, GreBlackFill);
-        context->SetFillStyle(GreNoFill, false);
-        context->SetLineStyle(&dashed, false);
-        context->DrawPolyline(box, true);
+    for (const uint32_t pattern : {2, 9}) { // known to the device, and painted by the line itself
+        CSolidLine dashed(pattern, GreGreen);
+        for (CDCRenderContext* context : {&clipped, &reference}) {
+            context->FillRect({0, 0, kSize, kSize}, GreBlackFill);
+            context->SetFillStyle(GreNoFill, false);
+            context->SetLineStyle(&dashed, false);
+            context->DrawPolyline(box, true);
+        }
+        EXPECT_EQ(GetPicture(clipped), GetPicture(reference));
     }
-    EXPECT_EQ(GetPicture(clipped), GetPicture(reference));
 }
 
 TEST_F(SameWhoeverClips, Images)

@@ -1,0 +1,351 @@
+// Areas and edges are scanned row by row, and leave as rectangles, outlines or lines.
+#include "engine/clipper/poly_clipper.h"
+
+#include "engine/engine_settings.h"
+#include "engine/engine_start.h"
+#include "engine/value_guard.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/scan/rect_collector.h"
+#include "geometry/scan/span_region_collector.h"
+#include "styles/basic/solid_fill.h"
+#include "styles/basic/solid_line.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace
+{
+
+constexpr RECT kAllPixels{kLowestCoordinate, kLowestCoordinate, kHighestCoordinate,
+                          kHighestCoordinate};
+
+constexpr RECT SwapAxes(const RECT& box)
+{
+    return {box.top, box.left, box.bottom, box.right};
+}
+
+bool IsTall(const RECT& box)
+{
+    return int64_t(box.bottom) - box.top > int64_t(box.right) - box.left;
+}
+
+bool IsDashed(const CLineStyle& line)
+{
+    return line.kind == LINE_SOLID && static_cast<const CSolidLine&>(line).dashPattern != 0;
+}
+
+RECT GetBounds(POLYVIEW polygons)
+{
+    RECT box = kEmptyRect;
+    for (const POINTLIST& polygon : polygons)
+        GeoBoundsAddPoints(box, polygon.points);
+    return box;
+}
+
+// The stretches of a row from left to right, or back.
+template <class Add>
+void ForEachRun(int32_t row, PIXELROWVIEW columns, bool isForward, const Add& add)
+{
+    for (size_t i = 0; i < columns.size(); i += 2) {
+        const size_t at = isForward ? i : columns.size() - 2 - i;
+        const POINT left{columns[at], row}, right{columns[at + 1] - 1, row};
+        add(isForward ? left : right, isForward ? right : left);
+    }
+}
+
+} // namespace
+
+// Styles for the pieces, and none afterwards.
+class CPolyClipper::CStyleScope
+{
+public:
+    CStyleScope(CPolyClipper& clipper, CFillStyle* fill, CLineStyle* line) : clipper(clipper)
+    {
+        clipper.SetOutFill(fill);
+        clipper.SetOutLine(line);
+    }
+    CStyleScope(const CStyleScope&) = delete;
+    CStyleScope& operator=(const CStyleScope&) = delete;
+    ~CStyleScope()
+    {
+        clipper.SetOutFill(GreNoFill);
+        clipper.SetOutLine(GreNoLine);
+    }
+
+private:
+    CPolyClipper& clipper;
+};
+
+class CPolyClipper::CRectOutput final : public CRectCollector
+{
+public:
+    CRectOutput(RectCallback draw, bool byColumns) : draw(draw), byColumns(byColumns) {}
+
+private:
+    bool PaintRect(const RECT& box) override
+    {
+        draw(byColumns ? SwapAxes(box) : box);
+        return true;
+    }
+
+    const RectCallback draw;
+    const bool byColumns;
+};
+
+class CPolyClipper::COutlineOutput final : public CSpanRegionCollector
+{
+public:
+    COutlineOutput(CPolyClipper& clipper, bool byColumns)
+        : CSpanRegionCollector(byColumns), clipper(clipper)
+    {
+    }
+
+private:
+    bool EmitOutline(std::span<const POINT> outline) override
+    {
+        clipper.OutPolyline(outline, true);
+        return true;
+    }
+
+    CPolyClipper& clipper;
+};
+
+CPolyClipper::CPolyClipper(const DEVICEINFO& info, bool frontToBack)
+    : deviceKind(info.kind), isMetafile(info.caps & DEVCAPS_METAFILE), frontToBack(frontToBack),
+      paintsOnce(frontToBack)
+{
+    if (frontToBack) {
+        painted.resize(kHighestCoordinate - kLowestCoordinate + 1);
+    } else if (GreSettings.allowVerticalScans) {
+        clipsByColumns.emplace(true);
+    }
+}
+
+// ---- clips ----
+
+int32_t CPolyClipper::AddClipPolygons(POLYVIEW polygons, bool winding)
+{
+    if (clipsByColumns) clipsByColumns->AddPolygons(polygons, winding);
+    return clips.AddPolygons(polygons, winding);
+}
+
+int32_t CPolyClipper::CombineClip(int32_t first, int32_t second, CLIPOPERATION operation)
+{
+    if (clipsByColumns) clipsByColumns->Combine(first, second, operation);
+    return clips.Combine(first, second, operation);
+}
+
+int32_t CPolyClipper::SetCurrentClip(int32_t clip)
+{
+    return std::exchange(currentClip, clip);
+}
+
+void CPolyClipper::ForgetClipsAfter(int32_t clip)
+{
+    if (clipsByColumns) clipsByColumns->ForgetAfter(clip);
+    clips.ForgetAfter(clip);
+}
+
+// False when nothing of the box shows.
+bool CPolyClipper::CutToVisible(RECT& box, bool byColumns) const
+{
+    if (GeoRectIsEmpty(box) || !GeoIntersectRect(box, kAllPixels, box)) return false;
+    if (currentClip == kNoClip) return true;
+    return GeoIntersectRect(box, (byColumns ? *clipsByColumns : clips).GetBox(currentClip), box);
+}
+
+// Whoever asks for pixels paints them.
+PIXELROWVIEW CPolyClipper::TakeVisible(int32_t row, PIXELROWVIEW wanted, bool byColumns)
+{
+    if (currentClip != kNoClip) {
+        CClipTree& tree = byColumns ? *clipsByColumns : clips;
+        unclipped.clear();
+        RowAppendCombined(unclipped, wanted, tree.GetRow(currentClip, row), CLIP_INTERSECTION);
+        wanted = unclipped;
+    }
+    if (!paintsOnce) return wanted;
+    PIXELROW& done = painted[size_t(row - firstPaintedRow)];
+    visible.clear();
+    RowAppendCombined(visible, wanted, done, CLIP_DIFFERENCE);
+    for (size_t i = 0; i < visible.size(); i += 2)
+        RowCover(done, visible[i], visible[i + 1]);
+    return visible;
+}
+
+// ---- areas ----
+
+// The fill leaves the pixels of the outline to the line. Without one, or between its dashes, it
+// covers them too.
+void CPolyClipper::DrawPolyPolygon(POLYVIEW polygons, CFillStyle& fill, CLineStyle& line)
+{
+    const bool hasLine = line.kind != LINE_NONE;
+    const bool sparesOutline = hasLine && (frontToBack || !IsDashed(line));
+    if (fill.kind != FILL_NONE)
+        FillPolygons(polygons, fill, sparesOutline ? SCANAREA::Interior : SCANAREA::Whole);
+    if (!hasLine) return;
+    const CStyleScope styles(*this, GreNoFill, &line);
+    if (deviceKind == DEVKIND_DISPLAY && !IsDashed(line)) { // pixels may come in any order
+        RECT box = GetBounds(polygons);
+        if (!CutToVisible(box, false)) return;
+        subject.Assign(polygons, false, false);
+        sweep.Start(subject, SCANAREA::Outline, box.top, box.bottom);
+        ScanAsLines(box);
+    } else {
+        StrokeOutlines(polygons);
+    }
+}
+
+void CPolyClipper::FillPolygons(POLYVIEW polygons, CFillStyle& fill, SCANAREA area)
+{
+    RECT box = GetBounds(polygons);
+    const bool byColumns = clipsByColumns && IsTall(box);
+    if (byColumns) box = SwapAxes(box);
+    if (!CutToVisible(box, byColumns)) return;
+    subject.Assign(polygons, fill.rule != FILLRULE_ALTERNATE, byColumns);
+    sweep.Start(subject, area, box.top, box.bottom);
+    if (frontToBack && fill.kind == FILL_SOLID) {
+        CSolidLine line(0, fill.GetColor1());
+        const CStyleScope styles(*this, GreNoFill, &line);
+        return ScanAsLines(box);
+    }
+    const auto scanRow = [this] { return sweep.ScanRow(); };
+    const CStyleScope styles(*this, &fill, GreNoLine);
+    if (isMetafile) { // a few outlines in place of many rectangles
+        COutlineOutput outlines(*this, byColumns);
+        ScanAsRects(box, byColumns, scanRow, [&](const RECT& piece) {
+            outlines.AddSpan(piece, byColumns ? piece.right : piece.bottom);
+        });
+        outlines.FlushAll();
+    } else {
+        ScanAsRects(box, byColumns, scanRow, [this](const RECT& piece) { OutFillRect(piece); });
+    }
+}
+
+bool CPolyClipper::Blit(const RECT& target, FunctionRef<bool(const RECT& piece)> copy)
+{
+    RECT box = target;
+    if (!CutToVisible(box, false)) return true;
+    const int32_t columns[] = {box.left, box.right + 1};
+    bool copied = true;
+    ScanAsRects(
+        box, false, [&] { return PIXELROWVIEW(columns); },
+        [&](const RECT& piece) { copied &= copy(piece); });
+    return copied;
+}
+
+void CPolyClipper::ScanAsRects(const RECT& box, bool byColumns, FunctionRef<PIXELROWVIEW()> scanRow,
+                               RectCallback draw)
+{
+    CRectOutput output(draw, byColumns);
+    for (int32_t row = box.top; row <= box.bottom; ++row) {
+        const PIXELROWVIEW shown = TakeVisible(row, scanRow(), byColumns);
+        for (size_t i = 0; i < shown.size(); i += 2)
+            output.AddSpan(shown[i], shown[i + 1] - 1, row);
+    }
+    output.FlushRects();
+}
+
+// Back and forth, so that a pen goes on from row to row.
+void CPolyClipper::ScanAsLines(const RECT& box)
+{
+    for (int32_t row = box.top; row <= box.bottom; ++row) {
+        ForEachRun(row, TakeVisible(row, sweep.ScanRow(), false), (row - box.top) % 2 == 0,
+                   [this](POINT from, POINT to) { AddRun(from, to, false); });
+    }
+    FinishChain(false);
+}
+
+// ---- lines ----
+
+// Like the lines that displays draw themselves, those on displays end before their last point.
+void CPolyClipper::DrawPolyline(std::span<const POINT> points, CLineStyle& line)
+{
+    if (line.kind == LINE_NONE) return;
+    while (points.size() > 1 && points.back() == points[points.size() - 2])
+        points = points.first(points.size() - 1);
+    if (points.size() < 2 || !BeginStroke(GeoPointsBounds(points))) return;
+
+    const CStyleScope styles(*this, GreNoFill, &line);
+    const ValueGuard once(paintsOnce, true);
+    for (size_t i = 1; i < points.size(); ++i) {
+        const bool isLast = i + 1 == points.size();
+        StrokeEdge(points[i - 1], points[i], !isLast || deviceKind != DEVKIND_DISPLAY);
+    }
+    FinishChain(true);
+}
+
+// Where edges meet or cross, the first one paints.
+void CPolyClipper::StrokeOutlines(POLYVIEW polygons)
+{
+    if (!BeginStroke(GetBounds(polygons))) return;
+    const ValueGuard once(paintsOnce, true);
+    for (const auto& [points] : polygons) {
+        for (size_t i = 0; i < points.size(); ++i)
+            StrokeEdge(points[i], points[i + 1 < points.size() ? i + 1 : 0], true);
+    }
+    FinishChain(true);
+}
+
+bool CPolyClipper::BeginStroke(const RECT& box)
+{
+    strokeBox = box;
+    if (!CutToVisible(strokeBox, false)) return false;
+    if (frontToBack) return true;
+    firstPaintedRow = strokeBox.top;
+    const size_t rows = size_t(strokeBox.bottom - strokeBox.top) + 1;
+    if (painted.size() < rows) painted.resize(rows);
+    for (size_t i = 0; i < rows; ++i)
+        painted[i].clear();
+    return true;
+}
+
+// Runs leave in the order in which the line goes from one point to the other.
+void CPolyClipper::StrokeEdge(POINT from, POINT to, bool withEnd)
+{
+    const bool goesDown = from.y <= to.y;
+    const SCANEDGE edge{goesDown ? from : to, goesDown ? to : from, 0};
+    const int32_t first = std::max(edge.top.y, strokeBox.top);
+    const int32_t last = std::min(edge.bottom.y, strokeBox.bottom);
+    if (first > last || std::max(from.x, to.x) < strokeBox.left ||
+        std::min(from.x, to.x) > strokeBox.right)
+        return;
+
+    runs.clear(); // from the top down
+    CEdgeTrace trace(edge, first);
+    for (int32_t row = first; row <= last; ++row, trace.GoToNextRow()) {
+        int32_t columns[] = {std::max(trace.first, strokeBox.left),
+                             std::min(trace.last, strokeBox.right) + 1};
+        if (!withEnd && row == to.y) {
+            if (columns[1] - 1 == to.x) {
+                --columns[1];
+            } else if (columns[0] == to.x) {
+                ++columns[0];
+            }
+        }
+        if (columns[0] >= columns[1]) continue;
+        ForEachRun(row, TakeVisible(row, columns, false), trace.direction > 0,
+                   [this](POINT begin, POINT end) {
+                       runs.push_back({begin, end});
+                   });
+    }
+    if (goesDown) {
+        for (const auto& [begin, end] : runs)
+            AddRun(begin, end, true);
+    } else {
+        for (size_t i = runs.size(); i-- > 0;)
+            AddRun(runs[i].end, runs[i].begin, true);
+    }
+}
+
+void CPolyClipper::AddRun(POINT from, POINT to, bool isStroke)
+{
+    if (!chain.GoesOnTo(from)) FinishChain(isStroke);
+    chain.AddRun(from, to);
+}
+
+void CPolyClipper::FinishChain(bool isStroke)
+{
+    if (chain.IsEmpty()) return;
+    const bool straighten = isStroke && deviceKind == DEVKIND_PLOTTER; // a pen draws every step
+    OutPolyline(chain.Finish(straighten), false);
+}

@@ -1,0 +1,103 @@
+// Displays and printers end lines differently. Clips of several figures, which neither of them
+// knows, must not change that.
+#include "engine/dc_render_context.h"
+#include "engine/device/device_clipper.h"
+#include "engine/engine_start.h"
+#include "styles/basic/solid_fill.h"
+#include "styles/basic/solid_line.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace
+{
+const CGreStartCounter engine;
+
+constexpr int kSize = 64;
+
+// A device context with a white surface of its own.
+class CSheet
+{
+public:
+    explicit CSheet(int32_t technology)
+    {
+        DEVICEDESCRIPTION device{};
+        device.technology = technology;
+        device.width = device.height = kSize;
+        device.dpiX = device.dpiY = 96;
+        device.planes = 1;
+        device.bitsPerPixel = 32;
+        device.rasterCaps = 1;
+        device.polygonalCaps = 2;
+        dc = CreateDescribedDC(&device);
+    }
+    CSheet(const CSheet&) = delete;
+    CSheet& operator=(const CSheet&) = delete;
+    ~CSheet() { DeleteDC(dc); }
+
+    std::vector<COLORREF> GetPixels() const
+    {
+        std::vector<COLORREF> pixels;
+        for (int i = 0; i < kSize * kSize; ++i)
+            pixels.push_back(GetPixel(dc, i % kSize, i / kSize));
+        return pixels;
+    }
+
+    HDC dc;
+};
+
+std::vector<POINT> RandomPoints(std::mt19937& random)
+{
+    std::vector<POINT> points(2 + random() % 6);
+    for (POINT& point : points)
+        point = {int(random() % (2 * kSize)) - kSize / 2, int(random() % (2 * kSize)) - kSize / 2};
+    if (random() % 2) points.push_back(POINT(points.back()));
+    if (random() % 4 == 0) points.push_back(POINT(points[0]));
+    return points;
+}
+
+// Two figures: no device clips to these by itself.
+void ClipToTwoFigures(CRenderContext& context)
+{
+    const POINT figure[] = {{5, 3}, {60, 20}, {30, 30}, {50, 60}, {8, 50}};
+    context.BeginPath(PATH_FILLED | PATH_OWN_FIGURES, true);
+    context.DrawPolyline(figure, true);
+    context.DrawRect({20, 25, 28, 45});
+    EXPECT_TRUE(context.EndPath(false));
+    EXPECT_NE(context.GetClipper(), nullptr);
+}
+} // namespace
+
+TEST(DeviceClipper, ShowsWhatTheDeviceDrawsWithoutAClip)
+{
+    std::mt19937 random(3);
+    CSolidFill green(GreGreen, FILLRULE_WINDING);
+    CSolidLine blue(0, GreBlue);
+    for (const int32_t technology : {DEVKIND_DISPLAY, DEVKIND_PRINTER}) {
+        const CSheet mask(technology);
+        CDCRenderContext all(mask.dc);
+        ClipToTwoFigures(all);
+        all.SetFillStyle(GreBlackFill, false);
+        all.DrawRect({-9, -9, 99, 99});
+        const std::vector<COLORREF> shows = mask.GetPixels();
+        for (int round = 0; round < 100; ++round) {
+            const std::vector<POINT> points = RandomPoints(random);
+            const bool closed = round % 2;
+            const CSheet whole(technology), part(technology);
+            CDCRenderContext unclipped(whole.dc), clipped(part.dc);
+            ClipToTwoFigures(clipped);
+            for (CRenderContext* context : {static_cast<CRenderContext*>(&unclipped),
+                                            static_cast<CRenderContext*>(&clipped)}) {
+                context->SetFillStyle(&green, false);
+                context->SetLineStyle(&blue, false);
+                context->DrawPolyline(points, closed);
+            }
+            const std::vector<COLORREF> expected = whole.GetPixels(), pixels = part.GetPixels();
+            for (size_t i = 0; i < pixels.size(); ++i)
+                ASSERT_EQ(pixels[i], shows[i] == 0 ? expected[i] : RGB(255, 255, 255))
+                    << "technology " << technology << ", round " << round << ", pixel " << i % kSize
+                    << ", " << i / kSize;
+        }
+    }
+}
