@@ -67,6 +67,7 @@ bool CRenderContext::AttachDevice(COutputDevice* other)
 bool CRenderContext::DetachDevice()
 {
     if (!device) return false;
+    EndSoftwareClip(); // it draws on the device
     if (device->context == this) device->context = nullptr;
     std::exchange(device, nullptr)->ReleaseHolder();
     return true;

@@ -288,3 +288,13 @@ TEST_F(SoftwareClip, LetsWhatIsDrawnFirstHideTheRest)
     EXPECT_FALSE(context.EndSoftwareClip());
     EXPECT_FALSE(context.outputFlags & OUTPUT_SOFTWARE_CLIP);
 }
+
+TEST_F(SoftwareClip, GoesWithItsDevice)
+{
+    ClipTo({1, 1, 6, 4});
+    device = new CPictureDevice(10, 6);
+    context.AttachDevice(device);
+    EXPECT_EQ(context.GetClipper(), nullptr);
+    context.DrawRect({0, 0, 9, 5});
+    EXPECT_EQ(device->rows[0], "ggggggggg.");
+}
