@@ -2,6 +2,7 @@
 // load makes one such copy to work on, a save of records writes three (the stream, the working copy
 // and the file itself). `extraMB` is the memory that a load or save took at its peak beyond the
 // drawing's own content.
+#include "outline_bytes.h"
 #include "storage/document/drawing_document.h"
 #include "storage/stream/chunk_stream.h"
 #include "storage/stream/record_stream.h"
@@ -11,14 +12,12 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
-#include <random>
 #include <string>
 #include <vector>
 
 namespace
 {
 
-constexpr size_t kDrawingSize = 100 << 20;
 constexpr double kMegabyte = 1 << 20;
 
 struct FORM {
@@ -27,20 +26,6 @@ struct FORM {
 };
 constexpr FORM kForms[] = {
     {0x300, RECORD_RAW_BODY}, {0x500, RECORD_PACKED_BODY}, {0x200, CHUNK_PLAIN_BLOCKS}};
-
-// Points of outlines: neighbours are close to each other, and their low bytes are noise.
-std::vector<uint8_t> MakeOutlines()
-{
-    std::vector<uint8_t> bytes(kDrawingSize);
-    std::minstd_rand random(1);
-    int32_t point[2] = {100000, 100000};
-    for (size_t i = 0; i < bytes.size(); i += sizeof point) {
-        for (int32_t& side : point)
-            side += int32_t(random() % 512) - 256;
-        std::memcpy(&bytes[i], point, sizeof point);
-    }
-    return bytes;
-}
 
 std::string PathOf(const char* name)
 {
@@ -71,7 +56,7 @@ const std::string& FileOf(const FORM& form)
     version = form.version;
     path = PathOf("drawing_bench.qvx");
     {
-        const std::vector<uint8_t> outlines = MakeOutlines();
+        const std::vector<uint8_t> outlines = MakeOutlineBytes();
         CRecordStream stream(RECORD_PLAIN_FILE | RECORD_RAW_BODY, {}, 0x300);
         uint32_t record;
         stream.Create(path);

@@ -1,6 +1,7 @@
 // What a host waits for with a page of 100,000 mixed shapes: loading, drawing it fitted and at
 // 400 %, asking for the symbol at a point, saving. Cairo draws the same shapes with antialiasing
 // off. The argument is how many pixels a shape measures when the page is fitted.
+#include "cairo_page.h"
 #include "engine/engine_start.h"
 #include "model/pages/page.h"
 #include "model/shapes/ellipse_shape.h"
@@ -14,7 +15,6 @@
 #include "styles/basic/solid_fill.h"
 
 #include <benchmark/benchmark.h>
-#include <cairo.h>
 
 #include <cmath>
 #include <cstdio>
@@ -165,10 +165,7 @@ void DrawWithCairo(benchmark::State& state, double scale)
 {
     const std::vector<FIGURE> figures = MixedFigures();
     const double radius = double(state.range(0)) / 2 * scale;
-    cairo_surface_t* const surface =
-        cairo_image_surface_create(CAIRO_FORMAT_RGB24, kWidth, kHeight);
-    cairo_t* const cairo = cairo_create(surface);
-    cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
+    const CCairoPage cairo(kWidth, kHeight);
     cairo_set_line_width(cairo, 1);
     for (auto _ : state) {
         cairo_set_source_rgb(cairo, 1, 1, 1);
@@ -209,10 +206,8 @@ void DrawWithCairo(benchmark::State& state, double scale)
             cairo_set_source_rgb(cairo, 0, 0, 0);
             cairo_stroke(cairo);
         }
-        cairo_surface_flush(surface);
+        cairo.Finish();
     }
-    cairo_destroy(cairo);
-    cairo_surface_destroy(surface);
 }
 
 void BM_DrawFitted(benchmark::State& state)

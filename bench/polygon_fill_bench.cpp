@@ -1,50 +1,33 @@
-// Random polygons of 20 points, filled even-odd on a screen's worth of pixels, beside cairo with
-// antialiasing off. Run with --benchmark_repetitions=5 and compare the medians.
+// Random polygons of 20 points on a screen's worth of pixels, even-odd: filled by the layer and by
+// cairo with antialiasing off, and cut into spans by our scan conversion. Run with
+// --benchmark_repetitions=5 and compare the medians.
+#include "cairo_page.h"
+#include "geometry/scan/span_renderer.h"
 #include "platform/platform.h"
+#include "random_polygons.h"
 
 #include <benchmark/benchmark.h>
-#include <cairo.h>
-#include <cmath>
-#include <numbers>
-#include <random>
-#include <vector>
 
 namespace
 {
 
-constexpr int kWidth = 1024, kHeight = 768, kPoints = 20;
-
-// Corners uniformly in discs of the radius, whose middles are anywhere on the screen.
-std::vector<POINT> RandomPolygons(int count, int radius)
+std::vector<POINTLIST> PolygonsOf(const benchmark::State& state)
 {
-    std::mt19937 random(1);
-    std::uniform_real_distribution<double> unit(0, 1);
-    std::vector<POINT> points;
-    for (int i = 0; i < count; ++i) {
-        const double x = unit(random) * kWidth, y = unit(random) * kHeight;
-        for (int k = 0; k < kPoints; ++k) {
-            const double angle = unit(random) * 2 * std::numbers::pi;
-            const double distance = radius * std::sqrt(unit(random));
-            points.push_back({int(std::lround(x + distance * std::cos(angle))),
-                              int(std::lround(y + distance * std::sin(angle)))});
-        }
-    }
-    return points;
+    return RandomPolygons(state.range(0), state.range(1));
 }
 
 void FillWithOurs(benchmark::State& state)
 {
-    const int count = int(state.range(0));
-    const std::vector<POINT> points = RandomPolygons(count, int(state.range(1)));
+    const std::vector<POINTLIST> polygons = PolygonsOf(state);
     const HDC dc = CreateCompatibleDC(nullptr);
     const HBITMAP bitmap = CreateBitmap(kWidth, kHeight, 1, 32, nullptr);
     SelectObject(dc, bitmap);
     SelectObject(dc, GetStockObject(NULL_PEN));
     const HBRUSH brushes[] = {CreateSolidBrush(RGB(200, 30, 30)), CreateSolidBrush(RGB(0, 90, 0))};
     for (auto _ : state) {
-        for (int i = 0; i < count; ++i) {
+        for (size_t i = 0; i < polygons.size(); ++i) {
             SelectObject(dc, brushes[i % 2]);
-            Polygon(dc, &points[size_t(i) * kPoints], kPoints);
+            Polygon(dc, polygons[i].points.data(), int(polygons[i].points.size()));
         }
     }
     DeleteDC(dc);
@@ -56,25 +39,43 @@ void FillWithOurs(benchmark::State& state)
 
 void FillWithCairo(benchmark::State& state)
 {
-    const int count = int(state.range(0));
-    const std::vector<POINT> points = RandomPolygons(count, int(state.range(1)));
-    cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, kWidth, kHeight);
-    cairo_t* cairo = cairo_create(surface);
-    cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
+    const std::vector<POINTLIST> polygons = PolygonsOf(state);
+    const CCairoPage cairo(kWidth, kHeight);
     cairo_set_fill_rule(cairo, CAIRO_FILL_RULE_EVEN_ODD);
     for (auto _ : state) {
-        for (int i = 0; i < count; ++i) {
+        for (size_t i = 0; i < polygons.size(); ++i) {
             cairo_set_source_rgb(cairo, i % 2 ? 0 : 0.8, i % 2 ? 0.35 : 0.1, 0.1);
-            for (int k = 0; k < kPoints; ++k) {
-                const POINT& point = points[size_t(i * kPoints + k)];
+            for (const POINT& point : polygons[i].points)
                 cairo_line_to(cairo, point.x, point.y);
-            }
             cairo_fill(cairo);
         }
-        cairo_surface_flush(surface);
+        cairo.Finish();
     }
-    cairo_destroy(cairo);
-    cairo_surface_destroy(surface);
+}
+
+class CPixelCounter final : public CSpanRenderer
+{
+public:
+    CPixelCounter() : CSpanRenderer(false, true) {}
+    int64_t pixels = 0;
+
+private:
+    bool EmitSpan(int32_t x1, int32_t x2, int32_t) override
+    {
+        pixels += x2 - x1 + 1;
+        return true;
+    }
+};
+
+void ScanIntoSpans(benchmark::State& state)
+{
+    const std::vector<POINTLIST> polygons = PolygonsOf(state);
+    for (auto _ : state) {
+        CPixelCounter counter;
+        for (const POINTLIST& polygon : polygons)
+            counter.ScanPolygons({&polygon, 1}, 0, kHeight - 1);
+        benchmark::DoNotOptimize(counter.pixels);
+    }
 }
 
 void Sizes(benchmark::internal::Benchmark* benchmark)
@@ -86,5 +87,6 @@ void Sizes(benchmark::internal::Benchmark* benchmark)
 }
 BENCHMARK(FillWithOurs)->Apply(Sizes);
 BENCHMARK(FillWithCairo)->Apply(Sizes);
+BENCHMARK(ScanIntoSpans)->Apply(Sizes);
 
 } // namespace

@@ -1,4 +1,5 @@
 // Drawings of 100 MB in record files, beside what zlib and memcpy take for the same bytes.
+#include "outline_bytes.h"
 #include "platform/platform.h"
 #include "storage/stream/record_stream.h"
 
@@ -7,7 +8,6 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
-#include <random>
 #include <vector>
 #include <zlib.h>
 
@@ -16,24 +16,12 @@ namespace
 
 using Bytes = std::vector<uint8_t>;
 
-constexpr size_t kDrawingSize = 100 << 20;
 constexpr size_t kRecordSize = 1 << 20;
 constexpr uint32_t kStep = 65536; // contents that nobody understands are read so much at a time
 
-// Points of outlines: neighbours are close to each other, and their low bytes are noise.
 const Bytes& Drawing()
 {
-    static const Bytes drawing = [] {
-        Bytes bytes(kDrawingSize);
-        std::minstd_rand random(1);
-        int32_t point[2] = {100000, 100000};
-        for (size_t i = 0; i < bytes.size(); i += sizeof point) {
-            for (int32_t& side : point)
-                side += int32_t(random() % 512) - 256;
-            std::memcpy(&bytes[i], point, sizeof point);
-        }
-        return bytes;
-    }();
+    static const Bytes drawing = MakeOutlineBytes();
     return drawing;
 }
 

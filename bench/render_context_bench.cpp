@@ -1,55 +1,21 @@
 // Random polygons of 20 points drawn through a render context into a bitmap, whole and inside a
 // clip path of 1,000 points, beside cairo with antialiasing off. Run with
 // --benchmark_repetitions=5 and compare the medians.
+#include "cairo_page.h"
 #include "engine/dc_render_context.h"
 #include "engine/engine_settings.h"
 #include "engine/engine_start.h"
 #include "engine/value_guard.h"
+#include "random_polygons.h"
 #include "styles/basic/solid_fill.h"
 
 #include <benchmark/benchmark.h>
-#include <cairo.h>
-#include <cmath>
-#include <numbers>
-#include <random>
-#include <vector>
 
 namespace
 {
 
-constexpr int kWidth = 1024, kHeight = 768, kPoints = 20, kClipPoints = 1000;
 constexpr double kUnits = 25400 / 96.0; // of the document, for each pixel
-
-// Corners uniformly in discs of the radius, whose middles are anywhere on the screen.
-std::vector<POINT> RandomPolygons(int count, int radius)
-{
-    std::mt19937 random(1);
-    std::uniform_real_distribution<double> unit(0, 1);
-    std::vector<POINT> points;
-    for (int i = 0; i < count; ++i) {
-        const double x = unit(random) * kWidth, y = unit(random) * kHeight;
-        for (int k = 0; k < kPoints; ++k) {
-            const double angle = unit(random) * 2 * std::numbers::pi;
-            const double distance = radius * std::sqrt(unit(random));
-            points.push_back({int(std::lround((x + distance * std::cos(angle)) * kUnits)),
-                              int(std::lround((y + distance * std::sin(angle)) * kUnits))});
-        }
-    }
-    return points;
-}
-
-// A star across the screen.
-std::vector<POINT> ClipOutline()
-{
-    std::vector<POINT> points;
-    for (int i = 0; i < kClipPoints; ++i) {
-        const double angle = i * 2 * std::numbers::pi / kClipPoints;
-        const double distance = i % 2 ? 350 : 250;
-        points.push_back({int((kWidth / 2 + distance * std::cos(angle)) * kUnits),
-                          int((kHeight / 2 + distance * std::sin(angle)) * kUnits)});
-    }
-    return points;
-}
+constexpr int kClipPoints = 1000;
 
 enum CLIP { WHOLE, DEVICE_CLIP, SOFTWARE_CLIP };
 
@@ -57,22 +23,21 @@ void DrawWithOurs(benchmark::State& state, CLIP clip)
 {
     const CGreStartCounter engine;
     const ValueGuard forced(GreSettings.forceSoftwareClipping, clip == SOFTWARE_CLIP);
-    const int count = int(state.range(0));
-    const std::vector<POINT> points = RandomPolygons(count, int(state.range(1)));
+    const std::vector<POINTLIST> polygons = RandomPolygons(state.range(0), state.range(1), kUnits);
     const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
     CMemoryRenderContext context(screen, kWidth, kHeight);
     context.SetResolution(25400);
     context.SetLineStyle(GreNoLine, false);
     if (clip != WHOLE) {
         context.BeginPath(PATH_FILLED | PATH_OWN_FIGURES, true);
-        context.DrawPolyline(ClipOutline(), true);
+        context.DrawPolyline(Star(kClipPoints, kUnits).points, true);
         context.EndPath(false);
     }
     CSolidFill fills[] = {CSolidFill(ColorRGB(200, 30, 30)), CSolidFill(ColorRGB(0, 90, 0))};
     for (auto _ : state) {
-        for (int i = 0; i < count; ++i) {
+        for (size_t i = 0; i < polygons.size(); ++i) {
             context.SetFillStyle(&fills[i % 2], false);
-            context.DrawPolyline({&points[size_t(i) * kPoints], kPoints}, true);
+            context.DrawPolyline(polygons[i].points, true);
         }
     }
     if (clip != WHOLE) context.EndClip();
@@ -86,27 +51,22 @@ void AddToPath(cairo_t* cairo, std::span<const POINT> points)
 
 void DrawWithCairo(benchmark::State& state, CLIP clip)
 {
-    const int count = int(state.range(0));
-    const std::vector<POINT> points = RandomPolygons(count, int(state.range(1)));
-    cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, kWidth, kHeight);
-    cairo_t* cairo = cairo_create(surface);
+    const std::vector<POINTLIST> polygons = RandomPolygons(state.range(0), state.range(1), kUnits);
+    const CCairoPage cairo(kWidth, kHeight);
     cairo_scale(cairo, 1 / kUnits, 1 / kUnits);
-    cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
     cairo_set_fill_rule(cairo, CAIRO_FILL_RULE_EVEN_ODD);
     if (clip != WHOLE) {
-        AddToPath(cairo, ClipOutline());
+        AddToPath(cairo, Star(kClipPoints, kUnits).points);
         cairo_clip(cairo);
     }
     for (auto _ : state) {
-        for (int i = 0; i < count; ++i) {
+        for (size_t i = 0; i < polygons.size(); ++i) {
             cairo_set_source_rgb(cairo, i % 2 ? 0 : 0.8, i % 2 ? 0.35 : 0.1, 0.1);
-            AddToPath(cairo, {&points[size_t(i) * kPoints], kPoints});
+            AddToPath(cairo, polygons[i].points);
             cairo_fill(cairo);
         }
-        cairo_surface_flush(surface);
+        cairo.Finish();
     }
-    cairo_destroy(cairo);
-    cairo_surface_destroy(surface);
 }
 
 void Sizes(benchmark::internal::Benchmark* benchmark)

@@ -1,11 +1,11 @@
 // Ten thousand wide lines of each kind, outlined and filled, beside cairo with antialiasing off.
 // The counter is the time for one line.
+#include "cairo_page.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_record.h"
 #include "styles/basic/strokes/wide_line_stroker.h"
 
 #include <benchmark/benchmark.h>
-#include <cairo.h>
 #include <random>
 
 namespace
@@ -96,9 +96,7 @@ void OutlineWithOurs(benchmark::State& state)
 void StrokeWithCairo(benchmark::State& state)
 {
     const std::vector<LINE> lines = RandomLines(state.range(0), int(state.range(1)));
-    cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, kSide, kSide);
-    cairo_t* cairo = cairo_create(surface);
-    cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
+    const CCairoPage cairo(kSide, kSide);
     cairo_set_line_width(cairo, 4);
     cairo_set_line_join(cairo, CAIRO_LINE_JOIN_ROUND);
     cairo_set_line_cap(cairo, CAIRO_LINE_CAP_ROUND);
@@ -118,8 +116,6 @@ void StrokeWithCairo(benchmark::State& state)
             cairo_stroke(cairo);
         }
     }
-    cairo_destroy(cairo);
-    cairo_surface_destroy(surface);
     ReportLines(state);
 }
 

@@ -1,4 +1,5 @@
 // Which part of an image reaches which pixels of the device.
+#include "engine/blank_raster.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "raster/image_holder.h"
@@ -6,34 +7,9 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-
 namespace
 {
 const CGreStartCounter engine;
-
-struct BlankRaster : CRaster { // only its size counts
-    BlankRaster(int32_t wide, int32_t high) : CRaster(RASTER_DIB)
-    {
-        width = wide;
-        height = high;
-    }
-    std::unique_ptr<CRaster> Clone(bool) override { return std::make_unique<BlankRaster>(*this); }
-    uint8_t GetPlanes() const override { return 1; }
-    uint8_t GetBitsPerPixel() const override { return 24; }
-    bool IsMonochrome() const override { return false; }
-    void Assign(const CRaster&) override {}
-    bool Equals(const CRaster&) const override { return true; }
-    COLORVALUE GetPixel(POINT) const override { return GreWhite; }
-    bool IsMaskPixel(POINT) const override { return false; }
-    void SetPixel(POINT, const COLORVALUE&) override {}
-    void FillRect(const RECT&, const COLORVALUE&) override {}
-    void InvertRect(const RECT&) override {}
-    std::unique_ptr<CBitmapRaster> ToBitmap() const override { std::abort(); }
-    std::unique_ptr<CDibRaster> ToDib() const override { std::abort(); }
-    std::unique_ptr<CMaskRaster> ToMask() const override { std::abort(); }
-    std::unique_ptr<CFrameRaster> ToFrame() const override { std::abort(); }
-};
 
 struct BlitDevice : COutputDevice {
     BlitDevice()

@@ -1,4 +1,5 @@
 // Images on device contexts: which pixels they cover, and what shows through them.
+#include "engine/blank_raster.h"
 #include "engine/device/dc_state.h"
 #include "engine/device/gdi_device.h"
 #include "engine/device/gdi_rasters.h"
@@ -7,8 +8,6 @@
 #include "raster/image_holder.h"
 
 #include <gtest/gtest.h>
-
-#include <cstdlib>
 
 namespace
 {
@@ -27,24 +26,10 @@ constexpr RGBQUAD kRed{0, 0, 255, 0}, kGreen{0, 255, 0, 0}, kBlack{0, 0, 0, 0},
 
 using Show = bool (*)(const IMAGEPLACE& place);
 
-struct ShownRaster : CRaster { // knows only how to reach a device context
-    explicit ShownRaster(Show show) : CRaster(RASTER_DIB), show(show) {}
+struct ShownRaster : BlankRaster {
+    explicit ShownRaster(Show show) : BlankRaster(0, 0), show(show) {}
     bool StretchToDC(const IMAGEPLACE& place) const override { return show(place); }
     std::unique_ptr<CRaster> Clone(bool) override { return std::make_unique<ShownRaster>(show); }
-    uint8_t GetPlanes() const override { return 1; }
-    uint8_t GetBitsPerPixel() const override { return 1; }
-    bool IsMonochrome() const override { return true; }
-    void Assign(const CRaster&) override {}
-    bool Equals(const CRaster&) const override { return true; }
-    COLORVALUE GetPixel(POINT) const override { return GreWhite; }
-    bool IsMaskPixel(POINT) const override { return false; }
-    void SetPixel(POINT, const COLORVALUE&) override {}
-    void FillRect(const RECT&, const COLORVALUE&) override {}
-    void InvertRect(const RECT&) override {}
-    std::unique_ptr<CBitmapRaster> ToBitmap() const override { std::abort(); }
-    std::unique_ptr<CDibRaster> ToDib() const override { std::abort(); }
-    std::unique_ptr<CMaskRaster> ToMask() const override { std::abort(); }
-    std::unique_ptr<CFrameRaster> ToFrame() const override { std::abort(); }
 
     const Show show;
 };

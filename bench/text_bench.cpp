@@ -1,12 +1,12 @@
-// A line of 80 characters drawn ten thousand times through a render context, as device text and as
-// outlines, beside cairo's glyphs and glyph paths with antialiasing off. Run with
+// A line of 80 characters drawn ten thousand times: by the layer, through a render context as
+// device text and as outlines, and beside them by cairo as glyphs and as glyph paths. Run with
 // --benchmark_repetitions=5 and compare the medians.
+#include "cairo_page.h"
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
 #include "styles/basic/solid_fill.h"
 
 #include <benchmark/benchmark.h>
-#include <cairo.h>
 #include <cstring>
 
 namespace
@@ -24,9 +24,29 @@ POINT PlaceOf(int line)
     return {line % 97, line * 7 % (kHeight - 60)};
 }
 
+void DrawWithLayer(benchmark::State& state)
+{
+    const HDC dc = CreateCompatibleDC(nullptr);
+    const HBITMAP bitmap = CreateBitmap(kWidth, kHeight, 1, 32, nullptr);
+    const HFONT font = CreateFontA(-int(state.range(0)), 0, 0, 0, FW_NORMAL, 0, 0, 0, ANSI_CHARSET,
+                                   0, 0, 0, 0, "Liberation Sans");
+    SelectObject(dc, bitmap);
+    SelectObject(dc, font);
+    SetBkMode(dc, TRANSPARENT);
+    for (auto _ : state) {
+        for (int i = 0; i < kLines; ++i) {
+            const POINT place = PlaceOf(i);
+            ExtTextOutA(dc, place.x, place.y, 0, nullptr, kLine, kLength, nullptr);
+        }
+    }
+    DeleteDC(dc);
+    DeleteObject(font);
+    DeleteObject(bitmap);
+}
+
 enum FORM { DEVICE_TEXT, OUTLINES };
 
-void DrawWithOurs(benchmark::State& state, FORM form)
+void DrawWithContext(benchmark::State& state, FORM form)
 {
     const CGreStartCounter engine;
     const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
@@ -52,12 +72,10 @@ void DrawWithOurs(benchmark::State& state, FORM form)
 
 void DrawWithCairo(benchmark::State& state, FORM form)
 {
-    cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, kWidth, kHeight);
-    cairo_t* cairo = cairo_create(surface);
+    const CCairoPage cairo(kWidth, kHeight);
     cairo_font_options_t* options = cairo_font_options_create();
     cairo_font_options_set_antialias(options, CAIRO_ANTIALIAS_NONE);
     cairo_set_font_options(cairo, options);
-    cairo_set_antialias(cairo, CAIRO_ANTIALIAS_NONE);
     cairo_select_font_face(cairo, "Liberation Sans", CAIRO_FONT_SLANT_NORMAL,
                            CAIRO_FONT_WEIGHT_NORMAL);
     cairo_set_font_size(cairo, double(state.range(0)));
@@ -77,12 +95,10 @@ void DrawWithCairo(benchmark::State& state, FORM form)
                 cairo_fill(cairo);
             }
         }
-        cairo_surface_flush(surface);
+        cairo.Finish();
     }
     cairo_glyph_free(glyphs);
     cairo_font_options_destroy(options);
-    cairo_destroy(cairo);
-    cairo_surface_destroy(surface);
 }
 
 // The font list included; the first start of a process also reads the installed fonts.
@@ -92,7 +108,8 @@ void StartAndStop(benchmark::State& state)
         const CGreStartCounter engine;
 }
 
-BENCHMARK_CAPTURE(DrawWithOurs, text, DEVICE_TEXT)
+BENCHMARK(DrawWithLayer)->ArgName("em")->Arg(13)->Arg(40)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(DrawWithContext, text, DEVICE_TEXT)
     ->ArgName("em")
     ->Arg(13)
     ->Arg(40)
@@ -102,7 +119,7 @@ BENCHMARK_CAPTURE(DrawWithCairo, text, DEVICE_TEXT)
     ->Arg(13)
     ->Arg(40)
     ->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(DrawWithOurs, outlines, OUTLINES)
+BENCHMARK_CAPTURE(DrawWithContext, outlines, OUTLINES)
     ->ArgName("em")
     ->Arg(40)
     ->Unit(benchmark::kMillisecond);
