@@ -1,11 +1,15 @@
 /* The drawing library: load, draw, query, edit and save vector drawings.
  *
- * Texts and paths are bytes; texts are in the code page (1252 unless SetCodePage says otherwise).
  * Functions answer 0 or null for failure unless they say another value: a null handle, a null
- * pointer or a number out of range fails and changes nothing. A symbol handle must be live;
- * IsValidSymbol tells. Call the library from one thread at a time.
- * Points and rectangles are in device units (pixels) of the last DrawPage, unless a name ends in
- * Logical: those are in document units, 1/25400 inch. Page and layer numbers count from 1. */
+ * pointer or a number out of range fails and changes nothing. Paths are bytes, texts are bytes in
+ * the code page (1252 unless SetCodePage says otherwise). Call from one thread at a time.
+ *
+ * Points and rectangles are in pixels of the last DrawPage, unless a name ends in Logical: those
+ * are in document units, 1/25400 inch. Page and layer numbers count from 1, and layers are those of
+ * the current page.
+ *
+ * A drawing lives until it is freed, and its symbols live with it. A symbol handle must be live;
+ * IsValidSymbol tells. */
 #ifndef QVXRDR32_H
 #define QVXRDR32_H
 
@@ -19,6 +23,255 @@ extern "C" {
 typedef struct QVX_DRAWING* HDRAWING;
 typedef struct QVX_SYMBOL* HSYMBOL;
 
+/* ---- loading and saving ---- */
+
+typedef struct LOADDRAWINGPARAMS {
+    uint16_t size; /* of this record */
+    const char* path;
+    int32_t createIfMissing; /* a missing or empty file gives a new drawing */
+} LOADDRAWINGPARAMS;
+
+/* Nonzero asks the load to stop. */
+typedef int32_t (*LoadStatusProc)(uint32_t percent, uintptr_t userValue);
+/* Zero asks the drawing to stop. */
+typedef int32_t (*DrawStatusProc)(uintptr_t userValue);
+
+/* Options of SaveDrawing. Without the first two it writes a record file. */
+enum {
+    SAVE_VERSION_1 = 1,
+    SAVE_VERSION_2 = 2,
+    SAVE_RUN_LENGTH = 0x10 /* a smaller record file */
+};
+
+/* Opens a drawing of any version. */
+HDRAWING LoadDrawing(const char* path);
+/* Does the same, or makes a drawing with an empty page. Only SaveDrawing makes its file. */
+HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params);
+/* Opens only the thumbnails of a file, for DrawThumbnail. */
+HDRAWING LoadThumbnail(const char* path);
+/* Writes the drawing to its path, or to a new one, which is its path from then on. */
+int32_t SaveDrawing(HDRAWING drawing, const char* newPath, uint32_t options);
+/* Ends a drawing and its symbols. */
+int32_t FreeDrawing(HDRAWING drawing);
+/* Ends all drawings. 0 when there were none. */
+int32_t FreeAllDrawings(void);
+/* Tells the form of the drawing's file: 1, 2, or 4 for record files. */
+int32_t GetDrawingVersion(HDRAWING drawing);
+/* Reports the progress of the next load in steps, or each read when the step is 0. */
+void SetLoadStatusCallback(LoadStatusProc callback, uintptr_t userValue, uint32_t stepPercent);
+/* Reports each symbol that is drawn, until another callback or null is set. */
+void SetDrawStatusCallback(DrawStatusProc callback, uintptr_t userValue);
+/* Answers 0x10000. */
+uint32_t GetQVXRenderVersion(void);
+
+/* ---- drawing: the device context gets its state back, and its own clip doesn't count ---- */
+
+/* Options of DrawPage. DrawLayer and DrawSymbol know the first. */
+enum {
+    DRAWOPTION_OWN_STYLES = 1, /* paint the page's fill and draw all styles; else hairlines */
+    DRAWOPTION_BACKGROUND = 2, /* with the drawing's background page */
+    DRAWOPTION_VIEW_ONLY = 4   /* compute and keep the view, draw nothing, answer 0 */
+};
+/* The view of DrawPage: a scale, and where the content goes. */
+enum {
+    VIEW_FIT = 1, /* as large as the content fits into the target */
+    VIEW_ACTUAL_SIZE = 2,
+    VIEW_PERCENTAGE = 4,
+    VIEW_CENTRE = 8, /* in the target; the offset doesn't count */
+    VIEW_STORED_SCALE = 32,
+    VIEW_KEEP_STORED = 128,     /* the next VIEW_STORED_SCALE still finds the earlier view */
+    VIEW_HIDDEN_SYMBOLS = 0x100 /* belong to the content */
+};
+
+/* Draws the current page. The clip may be null. The offset moves the page on the device, in 1/25400
+ * inch there; null leaves it where it was. */
+int32_t DrawPage(HDRAWING drawing, HDC dc, const RECT* target, const RECT* clip,
+                 const POINT* offset, uint32_t options, uint32_t viewFlags, uint32_t percentage);
+/* Draws a layer in the stored view. A number out of range draws the current one. */
+int32_t DrawLayer(HDRAWING drawing, HDC dc, int32_t layer, const RECT* target, uint32_t options,
+                  int32_t drawHidden);
+/* Draws a symbol as large as it fits, or in the stored view for VIEW_STORED_SCALE. */
+int32_t DrawSymbol(HDRAWING drawing, HSYMBOL symbol, HDC dc, const RECT* target, uint32_t options,
+                   uint32_t placement, int32_t drawHidden);
+/* Draws the first page's thumbnail, or a crossed box without a drawing. Always answers 0. */
+int32_t DrawThumbnail(HDRAWING drawing, HDC dc, const RECT* target, intptr_t unused1,
+                      intptr_t unused2, intptr_t unused3, intptr_t unused4, intptr_t unused5);
+/* Makes a METAFILEPICT of a symbol, or of the page for null. The caller frees both its handles. */
+HGLOBAL DrawPageAsMetafile(HDRAWING drawing, HSYMBOL symbol);
+/* Tells the stored scale, rounded. */
+int32_t GetCurrentScalePercentage(HDRAWING drawing);
+/* Tells the stored offset with its signs turned. */
+int32_t GetCurrentViewOffset(HDRAWING drawing, POINT* offset);
+/* Measures the page's content at actual size on a device. The resolution may be null. */
+int32_t GetSymbolUnion(HDRAWING drawing, HDC dc, RECT* box, uint32_t* dotsPerInch,
+                       int32_t includeHidden);
+/* Measures the page's content. */
+int32_t GetSymbolUnionLogical(HDRAWING drawing, RECT* box, int32_t includeHidden);
+/* Tells where a symbol is; for members of a group, without the group's own transform. */
+int32_t GetSymbolRect(HDRAWING drawing, HSYMBOL symbol, RECT* box);
+/* Tells the same on the page. */
+int32_t GetSymbolRectLogical(HDRAWING drawing, HSYMBOL symbol, RECT* box);
+
+/* ---- pages and layers ---- */
+
+/* Counts the pages. -1 for failure. */
+int32_t GetNumberOfPages(HDRAWING drawing);
+/* Counts the layers. -1 for failure. */
+int32_t GetNumberOfLayers(HDRAWING drawing);
+/* Tells the current page's number; 0 for none, -1 for failure. */
+int32_t GetCurrentPage(HDRAWING drawing);
+/* Makes a page the current one, on which most functions work. */
+int32_t SetCurrentPage(HDRAWING drawing, int32_t page);
+/* Tells the current layer's number; 0 for none, -1 for failure. */
+int32_t GetCurrentLayer(HDRAWING drawing);
+/* Makes a layer the current one of its page. */
+int32_t SetCurrentLayer(HDRAWING drawing, int32_t layer);
+/* Copies a page's name, cut to size - 1 bytes. 0 when it has none. */
+int32_t GetPageName(HDRAWING drawing, int32_t page, char* name, int32_t size);
+/* Copies a layer's name, cut to size - 1 bytes. 0 when it has none. */
+int32_t GetLayerName(HDRAWING drawing, int32_t layer, char* name, int32_t size);
+/* Tells whether a layer is visible. */
+int32_t GetLayerVisibleFlag(HDRAWING drawing, int32_t layer);
+/* Shows a layer for 1, hides it for 0. */
+int32_t SetLayerVisibleFlag(HDRAWING drawing, int32_t layer, int32_t visible);
+/* Tells whether the current layer is visible. */
+int32_t GetCurrentLayerVisibleFlag(HDRAWING drawing);
+/* Shows or hides the current layer. */
+int32_t SetCurrentLayerVisibleFlag(HDRAWING drawing, int32_t visible);
+/* Shows or hides all layers. */
+int32_t SetAllLayerVisibleFlags(HDRAWING drawing, int32_t visible);
+
+enum { FILL_KIND_SOLID = 2, FILL_KIND_GRADIENT = 5, FILL_KIND_NONE = 6 };
+
+/* Tells how the current page is filled. 0 when it has no fill. */
+int32_t GetPageColor(HDRAWING drawing, uint32_t* fillKind, COLORREF* color1, COLORREF* color2);
+/* Fills the current page. Only gradients need the second colour. */
+int32_t SetPageColor(HDRAWING drawing, uint32_t fillKind, COLORREF color1, COLORREF color2);
+/* Makes a palette of the colours that drawings use on devices with few. The caller deletes it. */
+HPALETTE GetDrawingPalette(void);
+
+/* ---- finding symbols ---- */
+
+/* Where EnumSymbols and the counts look, and what they pass over without these. */
+enum {
+    WALK_CURRENT_LAYER = 1,
+    WALK_CURRENT_PAGE = 2,
+    WALK_ALL_PAGES = 4,
+    WALK_REVERSE = 8, /* topmost first */
+    WALK_HIDDEN_LAYERS = 16,
+    WALK_HIDDEN_SYMBOLS = 32
+};
+/* Nonzero stops the walk. The callback may remove and move symbols. */
+typedef int32_t (*EnumSymbolsProc)(HSYMBOL symbol, uintptr_t userValue);
+
+/* Calls back for each symbol. Answers the one at which the callback stopped. */
+HSYMBOL EnumSymbols(HDRAWING drawing, EnumSymbolsProc callback, uintptr_t userValue,
+                    uint32_t walkFlags);
+/* Calls back for each member of a group. 0 when the callback stopped. */
+int32_t EnumGroupedSymbol(HDRAWING drawing, HSYMBOL group, EnumSymbolsProc callback,
+                          uintptr_t userValue, uint32_t walkFlags);
+/* Tells whether this is a symbol of any page, and no member of a group. */
+int32_t IsValidSymbol(HDRAWING drawing, HSYMBOL symbol);
+/* Tells whether a symbol is a group. */
+int32_t IsGroupedSymbol(HDRAWING drawing, HSYMBOL symbol);
+/* Counts a group's members, hidden ones too. -1 when it is no group. */
+int32_t GetGroupedSymbolCount(HDRAWING drawing, HSYMBOL group, uint32_t unused);
+/* Counts the symbols of all pages. */
+int32_t GetDrawingSymbolCount(HDRAWING drawing, uint32_t walkFlags);
+/* Counts the symbols of a page, or of the current one when the number is out of range. */
+int32_t GetPageSymbolCount(HDRAWING drawing, int32_t page, uint32_t walkFlags);
+/* Counts the symbols of a visible layer. Numbers out of range mean the current ones. */
+int32_t GetLayerSymbolCount(HDRAWING drawing, int32_t page, int32_t layer, uint32_t walkFlags);
+
+/* Answers of GetSymType. */
+enum {
+    SYMBOL_OTHER = 0,
+    SYMBOL_SHAPE = 1,
+    SYMBOL_TEXT = 2,
+    SYMBOL_PICTURE = 3,
+    SYMBOL_OBJECT = 4,
+    SYMBOL_GROUP = 5,
+    SYMBOL_SCENE3D = 6,
+    SYMBOL_ANNOTATION = 7,
+    SYMBOL_BLEND = 8,
+    SYMBOL_DATA = 109
+};
+/* Flags of SymbolFromPoint. Without them it looks at the visible symbols of the current layer. */
+enum { HIT_ALL_LAYERS = 2, HIT_HIDDEN_SYMBOLS = 4 };
+
+/* Tells a symbol's kind. */
+int32_t GetSymType(HDRAWING drawing, HSYMBOL symbol, uint32_t* type);
+/* Finds a visible symbol by the number that SetSymbolID gave it. */
+HSYMBOL SymbolFromID(HDRAWING drawing, int32_t id);
+/* Finds a symbol by its name, hidden or not. */
+HSYMBOL SymbolFromName(HDRAWING drawing, const char* name);
+/* Finds the topmost symbol at a point, or the next one of its layer below `after`. The flags may be
+ * null; HIT_ALL_LAYERS makes them the number of the layer. */
+HSYMBOL SymbolFromPoint(HDRAWING drawing, const POINT* point, uint32_t* flags, HSYMBOL after);
+/* Finds the topmost visible member of a group at a point. */
+HSYMBOL ChildSymbolFromPoint(HDRAWING drawing, HSYMBOL group, const POINT* point, uint32_t* unused);
+
+/* ---- names, properties and texts of symbols ---- */
+
+/* Tells whether a symbol is visible. */
+int32_t GetSymbolVisibleFlag(HDRAWING drawing, HSYMBOL symbol);
+/* Shows or hides a symbol. */
+int32_t SetSymbolVisibleFlag(HDRAWING drawing, HSYMBOL symbol, int32_t visible);
+/* Shows or hides all symbols of the current layer, if that is visible. */
+int32_t SetAllSymbolVisibleFlags(HDRAWING drawing, int32_t visible);
+/* Copies a symbol's name, cut to size - 1 bytes. 0 and an empty text when it has none. */
+int32_t GetSymbolName(HDRAWING drawing, HSYMBOL symbol, char* name, int32_t size);
+/* Tells the length of a symbol's name. -1 when it has none. */
+int32_t GetSymbolNameLength(HDRAWING drawing, HSYMBOL symbol);
+/* Names a symbol; null removes the name. */
+int32_t SetSymbolName(HDRAWING drawing, HSYMBOL symbol, const char* name);
+/* Copies a property like a name. "Name", in any case, is the symbol's name. */
+int32_t GetProperty(HDRAWING drawing, HSYMBOL symbol, const char* property, char* value,
+                    int32_t size);
+/* Tells the length of a property. -1 when there is none. */
+int32_t GetPropertyLength(HDRAWING drawing, HSYMBOL symbol, const char* property);
+/* Sets a property; null removes it. "Name", written so, is the symbol's name. */
+int32_t SetProperty(HDRAWING drawing, HSYMBOL symbol, const char* property, const char* value);
+/* Tells a symbol's number. 0, and the number 0, when it has none. */
+int32_t GetSymbolID(HDRAWING drawing, HSYMBOL symbol, uint32_t* id);
+/* Gives a symbol a number for SymbolFromID. */
+int32_t SetSymbolID(HDRAWING drawing, HSYMBOL symbol, int32_t id);
+/* Copies the text of a text symbol, cut to size - 1 bytes. */
+int32_t GetSymbolText(HDRAWING drawing, HSYMBOL symbol, char* text, int32_t size);
+/* Tells the length of a text symbol's text. -1 for other symbols. */
+int32_t GetSymbolTextLength(HDRAWING drawing, HSYMBOL symbol);
+/* Replaces the text of a text symbol, which keeps the format of its beginning. */
+int32_t SetSymbolText(HDRAWING drawing, HSYMBOL symbol, const char* text);
+
+/* ---- fills and lines of symbols: `own` keeps the style from being replaced by a group's ---- */
+
+typedef struct GRADIENTFILLINFO {
+    COLORREF startColor, endColor;
+    uint32_t type; /* 0 linear, 1 radial, 2 rectangular, 3 conical */
+    uint16_t angle, unused;
+    uint32_t parameter1, parameter2, parameter3; /* low bytes */
+} GRADIENTFILLINFO;
+
+/* Tells a fill's kind. 0 when the symbol has no fill. */
+int32_t GetSymbolFillType(HDRAWING drawing, HSYMBOL symbol, uint32_t* fillKind);
+/* Tells the colour of a solid fill. 0 for others. */
+int32_t GetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF* color);
+/* Fills a symbol with a colour. 0 when its kind refuses fills. */
+int32_t SetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF color, int32_t own);
+/* Tells what a gradient is made of. 0 for other fills. */
+int32_t GetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, GRADIENTFILLINFO* gradient);
+/* Fills a symbol with a gradient. */
+int32_t SetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, const GRADIENTFILLINFO* gradient,
+                              int32_t own);
+/* Leaves a symbol's inside open. */
+int32_t SetInvisibleSymbolFill(HDRAWING drawing, HSYMBOL symbol, int32_t own);
+/* Tells the colour of a symbol's line. 0 when it has no line. */
+int32_t GetSymbolLineColor(HDRAWING drawing, HSYMBOL symbol, COLORREF* color);
+/* Colours a symbol's line. 0 when it has none. */
+int32_t SetSymbolLineColor(HDRAWING drawing, HSYMBOL symbol, COLORREF color, int32_t own);
+
+/* ---- transforms: angles in tenths of a degree, counter-clockwise ---- */
+
 /* Points are row vectors: x' = a x + c y + tx, y' = b x + d y + ty. */
 #ifdef QVX_INTERNAL_NAMES
 struct AFFINEMATRIX; /* the same six doubles */
@@ -28,186 +281,52 @@ typedef struct AFFINEMATRIX {
 } AFFINEMATRIX;
 #endif
 
-/* ---- loading and saving ---- */
-typedef struct LOADDRAWINGPARAMS {
-    uint16_t size; /* of this record */
-    const char* path;
-    int32_t createIfMissing; /* a missing or empty file gives a new drawing */
-} LOADDRAWINGPARAMS;
-
-/* Nonzero asks the load to stop. A callback serves one load. */
-typedef int32_t (*LoadStatusProc)(uint32_t percent, uintptr_t userValue);
-/* Called after each symbol; zero asks the drawing to stop. */
-typedef int32_t (*DrawStatusProc)(uintptr_t userValue);
-
-enum { /* SaveDrawing options; without 1 and 2: a record file */
-       SAVE_VERSION_1 = 1,
-       SAVE_VERSION_2 = 2,
-       SAVE_RUN_LENGTH = 0x10 /* a smaller record file */
-};
-
-HDRAWING LoadDrawing(const char* path);
-HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params);
-HDRAWING LoadThumbnail(const char* path); /* only the thumbnails, for DrawThumbnail */
-int32_t SaveDrawing(HDRAWING drawing, const char* newPath, uint32_t options);
-int32_t FreeDrawing(HDRAWING drawing);
-int32_t FreeAllDrawings(void);
-int32_t GetDrawingVersion(HDRAWING drawing); /* 1, 2, or 4 for record files */
-void SetLoadStatusCallback(LoadStatusProc callback, uintptr_t userValue, uint32_t stepPercent);
-void SetDrawStatusCallback(DrawStatusProc callback, uintptr_t userValue); /* null removes it */
-uint32_t GetQVXRenderVersion(void);
-
-/* ---- drawing ---- */
-enum {                            /* DrawPage options; DrawLayer and DrawSymbol know the first */
-       DRAWOPTION_OWN_STYLES = 1, /* paint the page's fill and draw all styles; else hairlines */
-       DRAWOPTION_BACKGROUND = 2, /* with the drawing's background page */
-       DRAWOPTION_VIEW_ONLY = 4   /* compute and keep the view, draw nothing */
-};
-enum { /* VIEWFLAGS of DrawPage */
-       VIEW_FIT = 1,
-       VIEW_ACTUAL_SIZE = 2,
-       VIEW_PERCENTAGE = 4,
-       VIEW_CENTRE = 8,
-       VIEW_STORED_SCALE = 32,
-       VIEW_KEEP_STORED = 128, /* the next VIEW_STORED_SCALE still finds the earlier view */
-       VIEW_HIDDEN_SYMBOLS = 0x100
-};
-int32_t DrawPage(HDRAWING drawing, HDC dc, const RECT* target, const RECT* clip,
-                 const POINT* offset, uint32_t options, uint32_t viewFlags, uint32_t percentage);
-int32_t DrawLayer(HDRAWING drawing, HDC dc, int32_t layer, const RECT* target, uint32_t options,
-                  int32_t drawHidden);
-int32_t DrawSymbol(HDRAWING drawing, HSYMBOL symbol, HDC dc, const RECT* target, uint32_t options,
-                   uint32_t placement, int32_t drawHidden); /* placement 32: the stored view */
-int32_t DrawThumbnail(HDRAWING drawing, HDC dc, const RECT* target, intptr_t unused1,
-                      intptr_t unused2, intptr_t unused3, intptr_t unused4, intptr_t unused5);
-HGLOBAL DrawPageAsMetafile(HDRAWING drawing, HSYMBOL symbol); /* a METAFILEPICT; null: the page */
-int32_t GetCurrentScalePercentage(HDRAWING drawing);
-int32_t GetCurrentViewOffset(HDRAWING drawing, POINT* offset); /* document units */
-int32_t GetSymbolUnion(HDRAWING drawing, HDC dc, RECT* box, uint32_t* dotsPerInch,
-                       int32_t includeHidden); /* size of the page's content at actual size */
-int32_t GetSymbolUnionLogical(HDRAWING drawing, RECT* box, int32_t includeHidden);
-int32_t GetSymbolRect(HDRAWING drawing, HSYMBOL symbol, RECT* box);
-int32_t GetSymbolRectLogical(HDRAWING drawing, HSYMBOL symbol, RECT* box);
-
-/* ---- pages and layers: counts and numbers answer -1 for failure ---- */
-int32_t GetNumberOfPages(HDRAWING drawing);
-int32_t GetNumberOfLayers(HDRAWING drawing); /* of the current page */
-int32_t GetCurrentPage(HDRAWING drawing);
-int32_t SetCurrentPage(HDRAWING drawing, int32_t page);
-int32_t GetCurrentLayer(HDRAWING drawing);
-int32_t SetCurrentLayer(HDRAWING drawing, int32_t layer);
-int32_t GetPageName(HDRAWING drawing, int32_t page, char* name, int32_t size);
-int32_t GetLayerName(HDRAWING drawing, int32_t layer, char* name, int32_t size);
-int32_t GetLayerVisibleFlag(HDRAWING drawing, int32_t layer);
-int32_t SetLayerVisibleFlag(HDRAWING drawing, int32_t layer, int32_t visible);
-int32_t GetCurrentLayerVisibleFlag(HDRAWING drawing);
-int32_t SetCurrentLayerVisibleFlag(HDRAWING drawing, int32_t visible);
-int32_t SetAllLayerVisibleFlags(HDRAWING drawing, int32_t visible);
-enum { FILL_KIND_SOLID = 2, FILL_KIND_GRADIENT = 5, FILL_KIND_NONE = 6 };
-int32_t GetPageColor(HDRAWING drawing, uint32_t* fillKind, COLORREF* color1, COLORREF* color2);
-int32_t SetPageColor(HDRAWING drawing, uint32_t fillKind, COLORREF color1, COLORREF color2);
-HPALETTE GetDrawingPalette(void); /* the caller deletes it */
-
-/* ---- finding symbols ---- */
-enum { /* walk flags */
-       WALK_CURRENT_LAYER = 1,
-       WALK_CURRENT_PAGE = 2,
-       WALK_ALL_PAGES = 4,
-       WALK_REVERSE = 8, /* topmost first */
-       WALK_HIDDEN_LAYERS = 16,
-       WALK_HIDDEN_SYMBOLS = 32
-};
-typedef int32_t (*EnumSymbolsProc)(HSYMBOL symbol, uintptr_t userValue); /* nonzero stops */
-HSYMBOL EnumSymbols(HDRAWING drawing, EnumSymbolsProc callback, uintptr_t userValue,
-                    uint32_t walkFlags); /* the symbol at which the callback stopped */
-int32_t EnumGroupedSymbol(HDRAWING drawing, HSYMBOL group, EnumSymbolsProc callback,
-                          uintptr_t userValue, uint32_t walkFlags); /* 1: none stopped it */
-int32_t IsValidSymbol(HDRAWING drawing, HSYMBOL symbol);            /* top-level symbols only */
-int32_t IsGroupedSymbol(HDRAWING drawing, HSYMBOL symbol);
-int32_t GetGroupedSymbolCount(HDRAWING drawing, HSYMBOL group, uint32_t flags); /* -1: no group */
-int32_t GetDrawingSymbolCount(HDRAWING drawing, uint32_t walkFlags);
-int32_t GetPageSymbolCount(HDRAWING drawing, int32_t page, uint32_t walkFlags);
-int32_t GetLayerSymbolCount(HDRAWING drawing, int32_t page, int32_t layer, uint32_t walkFlags);
-enum { /* GetSymType */
-       SYMBOL_OTHER = 0,
-       SYMBOL_SHAPE = 1,
-       SYMBOL_TEXT = 2,
-       SYMBOL_PICTURE = 3,
-       SYMBOL_OBJECT = 4,
-       SYMBOL_GROUP = 5,
-       SYMBOL_SCENE3D = 6,
-       SYMBOL_ANNOTATION = 7,
-       SYMBOL_BLEND = 8,
-       SYMBOL_DATA = 109
-};
-int32_t GetSymType(HDRAWING drawing, HSYMBOL symbol, uint32_t* type);
-HSYMBOL SymbolFromID(HDRAWING drawing, int32_t id);
-HSYMBOL SymbolFromName(HDRAWING drawing, const char* name);
-/* Flags: in 2 all layers, 4 hidden symbols too; out the layer's number when 2 was given. A symbol
- * to start after makes the search go on below it. */
-HSYMBOL SymbolFromPoint(HDRAWING drawing, const POINT* point, uint32_t* flags, HSYMBOL after);
-HSYMBOL ChildSymbolFromPoint(HDRAWING drawing, HSYMBOL group, const POINT* point, uint32_t* flags);
-
-/* ---- attributes; lengths answer -1 for failure ---- */
-int32_t GetSymbolVisibleFlag(HDRAWING drawing, HSYMBOL symbol);
-int32_t SetSymbolVisibleFlag(HDRAWING drawing, HSYMBOL symbol, int32_t visible);
-int32_t SetAllSymbolVisibleFlags(HDRAWING drawing, int32_t visible); /* of the current layer */
-int32_t GetSymbolName(HDRAWING drawing, HSYMBOL symbol, char* name, int32_t size);
-int32_t GetSymbolNameLength(HDRAWING drawing, HSYMBOL symbol);
-int32_t SetSymbolName(HDRAWING drawing, HSYMBOL symbol, const char* name); /* null removes it */
-int32_t GetProperty(HDRAWING drawing, HSYMBOL symbol, const char* property, char* value,
-                    int32_t size);
-int32_t GetPropertyLength(HDRAWING drawing, HSYMBOL symbol, const char* property);
-int32_t SetProperty(HDRAWING drawing, HSYMBOL symbol, const char* property, const char* value);
-int32_t GetSymbolID(HDRAWING drawing, HSYMBOL symbol, uint32_t* id);
-int32_t SetSymbolID(HDRAWING drawing, HSYMBOL symbol, int32_t id);
-int32_t GetSymbolText(HDRAWING drawing, HSYMBOL symbol, char* text, int32_t size);
-int32_t GetSymbolTextLength(HDRAWING drawing, HSYMBOL symbol);
-int32_t SetSymbolText(HDRAWING drawing, HSYMBOL symbol, const char* text);
-
-typedef struct GRADIENTFILLINFO {
-    COLORREF startColor, endColor;
-    uint32_t type; /* 0 linear, 1 radial, 2 rectangular, 3 conical */
-    uint16_t angle, unused;
-    uint32_t parameter1, parameter2, parameter3; /* low bytes */
-} GRADIENTFILLINFO;
-/* `own` marks the style as the symbol's own: what an enclosing group passes on doesn't replace it.
- */
-int32_t GetSymbolFillType(HDRAWING drawing, HSYMBOL symbol, uint32_t* fillKind);
-int32_t GetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF* color);
-int32_t SetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF color, int32_t own);
-int32_t GetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, GRADIENTFILLINFO* gradient);
-int32_t SetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, const GRADIENTFILLINFO* gradient,
-                              int32_t own);
-int32_t SetInvisibleSymbolFill(HDRAWING drawing, HSYMBOL symbol, int32_t own);
-int32_t GetSymbolLineColor(HDRAWING drawing, HSYMBOL symbol, COLORREF* color);
-int32_t SetSymbolLineColor(HDRAWING drawing, HSYMBOL symbol, COLORREF color, int32_t own);
-
-/* ---- transforms; angles in tenths of a degree, counter-clockwise ---- */
+/* Tells a symbol's transform, with tx and ty in pixels. */
 int32_t GetTransform(HDRAWING drawing, HSYMBOL symbol, AFFINEMATRIX* matrix);
+/* Replaces a symbol's transform. */
 int32_t SetTransform(HDRAWING drawing, HSYMBOL symbol, const AFFINEMATRIX* matrix);
+/* Moves a symbol. */
 int32_t MoveSymbol(HDRAWING drawing, HSYMBOL symbol, const POINT* offset);
+/* Turns a symbol about a point. Pictures refuse. */
 int32_t RotateSymbol(HDRAWING drawing, HSYMBOL symbol, int32_t angle, const POINT* centre);
+/* Scales a symbol about a point. */
 int32_t ScaleSymbol(HDRAWING drawing, HSYMBOL symbol, const POINT* centre, double sx, double sy);
+/* Slants a symbol about a point. */
 int32_t ShearSymbol(HDRAWING drawing, HSYMBOL symbol, int32_t angle, const POINT* centre,
                     int32_t horizontal);
 
-/* ---- order and structure ---- */
-int32_t MoveSymbolToTop(HDRAWING drawing, HSYMBOL symbol); /* within the current layer */
+/* ---- order: visible symbols of the current layer; 0 when there is no way to go ---- */
+
+/* Draws a symbol after all others. */
+int32_t MoveSymbolToTop(HDRAWING drawing, HSYMBOL symbol);
+/* Draws a symbol before all others. */
 int32_t MoveSymbolToBottom(HDRAWING drawing, HSYMBOL symbol);
+/* Trades places with the symbol above. */
 int32_t StepSymbolUp(HDRAWING drawing, HSYMBOL symbol);
+/* Trades places with the symbol below. */
 int32_t StepSymbolDown(HDRAWING drawing, HSYMBOL symbol);
-int32_t InsertSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symbol,
-                     HSYMBOL below); /* directly above `below`, or on top of the layer */
+
+/* ---- structure: a symbol that is given is looked for on all layers of the page ---- */
+
+/* Puts a new symbol directly above another one, or on top of the layer for null. */
+int32_t InsertSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symbol, HSYMBOL below);
+/* Puts a new symbol on top of a layer. */
 int32_t AppendSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symbol);
+/* Takes a symbol off its page and ends it. */
 int32_t RemoveSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symbol);
+/* Puts a new symbol in an old one's place and ends that one; `fit` gives it the old one's size. */
 int32_t ReplaceSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL oldSymbol,
                       HSYMBOL newSymbol, int32_t fit);
-HSYMBOL CopySymbol(HSYMBOL symbol); /* in no layer yet */
+/* Makes a new symbol for the functions above. It ends with the drawing that takes it. */
+HSYMBOL CopySymbol(HSYMBOL symbol);
 
 /* ---- decimal numbers ---- */
-const char* StrToInt(const char* text, int32_t* value);          /* the first byte not read */
-int32_t IntToStr(int32_t value, char* text, int32_t fieldWidth); /* bytes written */
+
+/* Reads a number. Answers the first byte that doesn't belong to it. */
+const char* StrToInt(const char* text, int32_t* value);
+/* Writes a number, filled with blanks to a width. Answers the bytes written. */
+int32_t IntToStr(int32_t value, char* text, int32_t fieldWidth);
+/* Does the same. */
 int32_t LongToStr(int32_t value, char* text, int32_t fieldWidth);
 
 #pragma GCC visibility pop
