@@ -202,7 +202,7 @@ enum { HIT_ALL_LAYERS = 2, HIT_HIDDEN_SYMBOLS = 4 };
 /* Tells a symbol's kind. */
 int32_t GetSymType(HDRAWING drawing, HSYMBOL symbol, uint32_t* type);
 /* Finds a visible symbol by the number that SetSymbolID gave it. */
-HSYMBOL SymbolFromID(HDRAWING drawing, int32_t id);
+HSYMBOL SymbolFromID(HDRAWING drawing, uint32_t id);
 /* Finds a symbol by its name, hidden or not. */
 HSYMBOL SymbolFromName(HDRAWING drawing, const char* name);
 /* Finds the topmost symbol at a point, or the next one of its layer below `after`. The flags may be
@@ -235,7 +235,7 @@ int32_t SetProperty(HDRAWING drawing, HSYMBOL symbol, const char* property, cons
 /* Tells a symbol's number. 0, and the number 0, when it has none. */
 int32_t GetSymbolID(HDRAWING drawing, HSYMBOL symbol, uint32_t* id);
 /* Gives a symbol a number for SymbolFromID. */
-int32_t SetSymbolID(HDRAWING drawing, HSYMBOL symbol, int32_t id);
+int32_t SetSymbolID(HDRAWING drawing, HSYMBOL symbol, uint32_t id);
 /* Copies the text of a text symbol, cut to size - 1 bytes. */
 int32_t GetSymbolText(HDRAWING drawing, HSYMBOL symbol, char* text, int32_t size);
 /* Tells the length of a text symbol's text. -1 for other symbols. */

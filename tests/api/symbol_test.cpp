@@ -56,6 +56,25 @@ TEST_F(HostSymbols, AreFoundWhereTheyAreDrawn)
     EXPECT_EQ(Hit(0, 48), Find("red"));
 }
 
+TEST_F(HostSymbols, AreFoundInsideMovedGroups)
+{
+    Draw();
+    const HSYMBOL group = Find("group");
+    auto* outer = new CGroupSymbol;
+    outer->children.AddTail(reinterpret_cast<CSymbol*>(group));
+    const auto outerHandle = reinterpret_cast<HSYMBOL>(outer);
+    EXPECT_EQ(ReplaceSymbol(drawing, 1, 2, group, outerHandle, 0), 1);
+    const POINT offset{kPixelsPerInch, 0}, point{2 * kPixelsPerInch + 48, 240};
+    MoveSymbol(drawing, group, &offset);
+    EXPECT_EQ(ChildSymbolFromPoint(drawing, outerHandle, &point, nullptr), group);
+    char name[8] = "";
+    GetSymbolName(drawing, ChildSymbolFromPoint(drawing, group, &point, nullptr), name, 8);
+    EXPECT_STREQ(name, "right");
+    MoveSymbol(drawing, outerHandle, &offset);
+    GetSymbolName(drawing, ChildSymbolFromPoint(drawing, group, &point, nullptr), name, 8);
+    EXPECT_STREQ(name, "left");
+}
+
 TEST_F(HostSymbols, AreCountedAndChecked)
 {
     EXPECT_EQ(GetDrawingSymbolCount(drawing, 0), 4);
@@ -114,6 +133,21 @@ TEST_F(HostSymbols, ChangeTheirOrder)
     EXPECT_EQ(GetCurrentLayer(drawing), 1);
 }
 
+// The host paints all members of a copied group before it shows the copy.
+TEST_F(HostSymbols, AreCopiedWithTheirMembers)
+{
+    const auto paint = [](HSYMBOL member, uintptr_t drawing) -> int32_t {
+        return !SetSolidSymbolFill(reinterpret_cast<HDRAWING>(drawing), member, kBlue, 1);
+    };
+    const HSYMBOL copy = CopySymbol(Find("group"));
+    EXPECT_EQ(EnumGroupedSymbol(drawing, copy, paint, reinterpret_cast<uintptr_t>(drawing), 0), 1);
+    Draw();
+    EXPECT_EQ(GetPixel(dc, 48, 240), kRed);
+    EXPECT_EQ(AppendSymbol(drawing, 1, 2, copy), 1);
+    Draw();
+    EXPECT_EQ(GetPixel(dc, 48, 240), kBlue);
+}
+
 TEST_F(HostSymbols, AreReplacedInTheirPlace)
 {
     const HSYMBOL copy = CopySymbol(Find("blue"));
@@ -124,6 +158,12 @@ TEST_F(HostSymbols, AreReplacedInTheirPlace)
     GetSymbolRectLogical(drawing, copy, &box);
     EXPECT_NEAR(box.left, 0, 2);
     EXPECT_NEAR(box.right, kInch, 2);
+
+    const POINT corner{0, 0};
+    ScaleSymbol(drawing, copy, &corner, 1, 0); // a line has no size to fit into
+    EXPECT_EQ(ReplaceSymbol(drawing, 1, 1, copy, CopySymbol(Find("green")), 1), 1);
+    GetSymbolRectLogical(drawing, Find("green"), &box);
+    EXPECT_EQ(box.right - box.left, kInch);
 }
 
 TEST_F(HostSymbols, MoveByPixelsOfTheView)

@@ -8,7 +8,6 @@ namespace
 {
 
 constexpr char kNameProperty[] = "Name";
-constexpr char kIdProperty[] = "symbol_id";
 
 // The symbol with its drawing's names made current; null when a handle is.
 CSymbol* SymbolOf(HDRAWING drawing, HSYMBOL symbol)
@@ -113,7 +112,7 @@ int32_t GetSymbolID(HDRAWING drawing, HSYMBOL handle, uint32_t* id)
         *id = 0;
         const CSymbol* symbol = SymbolOf(drawing, handle);
         std::string text;
-        if (!symbol || !symbol->properties.GetTextByName(kIdProperty, text) || text.empty()) {
+        if (!symbol || !symbol->properties.GetTextByName(kSymbolIdProperty, text) || text.empty()) {
             return false;
         }
         int32_t number = 0;
@@ -123,11 +122,12 @@ int32_t GetSymbolID(HDRAWING drawing, HSYMBOL handle, uint32_t* id)
     });
 }
 
-int32_t SetSymbolID(HDRAWING drawing, HSYMBOL handle, int32_t id)
+int32_t SetSymbolID(HDRAWING drawing, HSYMBOL handle, uint32_t id)
 {
     return ApiCall(0, [&] {
         CSymbol* symbol = SymbolOf(drawing, handle);
-        return symbol && symbol->properties.SetTextByName(kIdProperty, std::to_string(id).c_str());
+        const std::string text = std::to_string(int32_t(id));
+        return symbol && symbol->properties.SetTextByName(kSymbolIdProperty, text.c_str());
     });
 }
 

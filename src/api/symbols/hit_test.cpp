@@ -1,6 +1,4 @@
 // Hit tests run in two steps: the bounds first, then the outline as it would be drawn.
-#include "api/symbols/hit_test.h"
-
 #include "api/symbols/symbol_walk.h"
 #include "api/view_transform.h"
 #include "geometry/points/fixed_angles.h"
@@ -8,8 +6,8 @@
 #include "geometry/shapes/shape_hit_test.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "geometry/transforms/mesh_list.h"
 #include "model/shapes/shape.h"
-#include "model/symbols/group_symbol.h"
 #include "styles/basic/stroked_line.h"
 
 #include <algorithm>
@@ -102,7 +100,7 @@ bool HitsOutline(const CRenderContext& context, POINT point, const CSymbol& symb
 bool HitsShape(const CRenderContext& context, POINT point, const CSymbol& symbol,
                const CShape& shape, bool skipInside)
 {
-    const bool hasInside = shape.IsClosed() && symbol.GetTransform().meshes.meshes.empty() &&
+    const bool hasInside = shape.IsClosed() && MeshListIsEmpty(symbol.GetTransform().meshes) &&
                            !skipInside && context.fill->kind != FILL_NONE;
     if (hasInside) {
         if (ApiPointInShape(context, point, symbol, shape)) return true;
@@ -111,12 +109,31 @@ bool HitsShape(const CRenderContext& context, POINT point, const CSymbol& symbol
     return HitsOutline(context, point, symbol, shape);
 }
 
+bool ApiHitTestSymbol(CRenderContext& context, POINT point, CSymbol& symbol, uint32_t drawFlags,
+                      bool skipInside)
+{
+    if (!IsNearBounds(context, point, symbol)) return false;
+    const CShape* shape = symbol.GetShape();
+    CGroupSymbol* group = ApiGroupOf(&symbol);
+    if (!shape && !group) return true;
+
+    const TransformLevel level(context, symbol.GetTransform());
+    const AppliedStyles applied(symbol, context, drawFlags, symbol.GetStyleMask());
+    if (shape) return HitsShape(context, point, symbol, *shape, skipInside);
+    skipInside |= !MeshListIsEmpty(symbol.GetTransform().meshes);
+    const auto isHit = [&](CSymbol& child) {
+        return ApiHitTestSymbol(context, point, child, applied.GetDrawMask(), skipInside);
+    };
+    return ApiWalkSymbolList(group->children, isHit, WALK_HIDDEN_SYMBOLS) != nullptr;
+}
+
 // Symbols from the top down, past one that was found before.
 struct HITSEARCH {
     CRenderContext& context;
     POINT point;
-    bool withHidden;
+    bool withHidden = false;
     const CSymbol* after = nullptr; // look below this one first, then from the top
+    uint32_t drawFlags = 0;
     CSymbol* firstHit = nullptr;
     bool isPast = false;
 
@@ -125,37 +142,47 @@ struct HITSEARCH {
         if (!withHidden && !ApiIsVisible(symbol)) return false;
         const bool mayEnd = !after || isPast;
         if (mayEnd || !firstHit) {
-            const bool isHit = ApiHitTestSymbol(context, point, symbol);
+            const bool isHit = ApiHitTestSymbol(context, point, symbol, drawFlags, false);
             if (mayEnd && isHit) return true;
             if (isHit) firstHit = &symbol;
         }
         isPast |= &symbol == after;
         return false;
     }
+
+    CSymbol* FindIn(CSymbolList& list, uint32_t walkFlags)
+    {
+        return ApiWalkSymbolList(
+            list, [this](CSymbol& symbol) { return Visit(symbol); }, WALK_REVERSE | walkFlags);
+    }
 };
 
-} // namespace
-
-bool ApiHitTestSymbol(CRenderContext& context, POINT point, CSymbol& symbol, uint32_t drawFlags,
-                      bool skipInside)
+// Adds the group and those around it, from the inside out.
+bool AddGroupsAround(CSymbolList& list, CSymbol* wanted, std::vector<CGroupSymbol*>& groups)
 {
-    if (!IsNearBounds(context, point, symbol)) return false;
-    const CShape* shape = symbol.GetShape();
-    const bool isGroup = symbol.GetType() == SYMTYPE_GROUP;
-    if (!shape && !isGroup) return true;
-
-    const TransformLevel level(context, symbol.GetTransform());
-    const AppliedStyles applied(symbol, context, drawFlags, symbol.GetStyleMask());
-    if (shape) return HitsShape(context, point, symbol, *shape, skipInside);
-    skipInside |= !symbol.GetTransform().meshes.meshes.empty();
-    return ApiWalkSymbolList(
-               static_cast<CGroupSymbol&>(symbol).children,
-               [&](CSymbol& child) {
-                   return ApiHitTestSymbol(context, point, child, applied.GetDrawMask(),
-                                           skipInside);
-               },
-               WALK_HIDDEN_SYMBOLS) != nullptr;
+    const auto holdsWanted = [&](CSymbol& symbol) {
+        CGroupSymbol* group = ApiGroupOf(&symbol);
+        const bool isFound =
+            group && (group == wanted || AddGroupsAround(group->children, wanted, groups));
+        if (isFound) groups.push_back(group);
+        return isFound;
+    };
+    return ApiWalkSymbolList(list, holdsWanted, WALK_HIDDEN_SYMBOLS) != nullptr;
 }
+
+// Looks at the members of the first group, under the transforms and styles of all.
+CSymbol* FindMember(std::span<CGroupSymbol* const> groups, HITSEARCH& search)
+{
+    CGroupSymbol& outermost = *groups.back();
+    const TransformLevel level(search.context, outermost.GetTransform());
+    const AppliedStyles applied(outermost, search.context, search.drawFlags,
+                                outermost.GetStyleMask());
+    search.drawFlags = applied.GetDrawMask();
+    return groups.size() > 1 ? FindMember(groups.first(groups.size() - 1), search)
+                             : search.FindIn(outermost.children, 0);
+}
+
+} // namespace
 
 HSYMBOL SymbolFromPoint(HDRAWING drawing, const POINT* point, uint32_t* flags, HSYMBOL after)
 {
@@ -163,17 +190,20 @@ HSYMBOL SymbolFromPoint(HDRAWING drawing, const POINT* point, uint32_t* flags, H
         const CPage* page = ApiGetCurrentPage(drawing);
         DRAWINGVIEW* view = ApiLookupView(drawing);
         if (!page || !view || !point) return nullptr;
-        const bool inAllLayers = flags && *flags & 2, withHidden = flags && *flags & 4;
-        HITSEARCH search{view->context, *point, withHidden, ApiSymbolFromHandle(after)};
-        const auto visit = [&](CSymbol& symbol) { return search.Visit(symbol); };
-        const auto findOn = [&](CLayer* layer) {
-            CSymbol* found =
-                layer ? ApiWalkLayer(*layer, visit, WALK_REVERSE | WALK_HIDDEN_SYMBOLS) : nullptr;
-            return found ? found : search.firstHit;
+        const uint32_t asked = flags ? *flags : 0;
+        HITSEARCH search{view->context, *point, (asked & HIT_HIDDEN_SYMBOLS) != 0,
+                         ApiSymbolFromHandle(after)};
+        const auto findOn = [&](CLayer& layer) -> CSymbol* {
+            if (!layer.IsVisible()) return nullptr;
+            CSymbol* found = search.FindIn(layer.symbols, WALK_HIDDEN_SYMBOLS);
+            return found ? found : search.firstHit; // round again
         };
-        if (!inAllLayers) return ApiHandle(findOn(page->GetCurrentLayer()));
+        if (!(asked & HIT_ALL_LAYERS)) {
+            CLayer* layer = page->GetCurrentLayer();
+            return layer ? ApiHandle(findOn(*layer)) : nullptr;
+        }
         for (size_t number = page->layers.size(); number > 0; --number) {
-            CSymbol* found = findOn(page->layers[number - 1].get());
+            CSymbol* found = findOn(*page->layers[number - 1]);
             if (!found) continue;
             *flags = uint32_t(number);
             return ApiHandle(found);
@@ -186,11 +216,14 @@ HSYMBOL ChildSymbolFromPoint(HDRAWING drawing, HSYMBOL handle, const POINT* poin
 {
     return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
         DRAWINGVIEW* view = ApiLookupView(drawing);
-        CSymbol* group = ApiSymbolFromHandle(handle);
-        if (!view || !group || group->GetType() != SYMTYPE_GROUP || !point) return nullptr;
-        HITSEARCH search{view->context, *point, false};
-        return ApiHandle(ApiWalkSymbolList(
-            static_cast<CGroupSymbol*>(group)->children,
-            [&](CSymbol& symbol) { return search.Visit(symbol); }, WALK_REVERSE));
+        CGroupSymbol* group = ApiGroupOf(ApiSymbolFromHandle(handle));
+        if (!view || !group || !point) return nullptr;
+        std::vector<CGroupSymbol*> groups;
+        for (CSymbolList* list : ApiListsOf(drawing, WALK_CURRENT_PAGE | WALK_HIDDEN_LAYERS)) {
+            if (AddGroupsAround(*list, group, groups)) break;
+        }
+        if (groups.empty()) groups.push_back(group); // of another page
+        HITSEARCH search{view->context, *point};
+        return ApiHandle(FindMember(groups, search));
     });
 }

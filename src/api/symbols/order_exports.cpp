@@ -2,6 +2,7 @@
 #include "api/current_choice.h"
 #include "api/symbols/symbol_walk.h"
 #include "api/view_transform.h"
+#include "geometry/points/rectangles.h"
 
 #include <algorithm>
 
@@ -28,13 +29,27 @@ POINT CentreOf(const RECT& box)
 void PlaceLike(CSymbol& symbol, const RECT& place, bool fit)
 {
     const RECT own = symbol.GetGeometryBounds(0);
+    if (GeoRectIsEmpty(own) || GeoRectIsEmpty(place)) return;
     const POINT target = CentreOf(place), centre = CentreOf(own);
     symbol.MoveBy({int32_t(uint32_t(target.x) - uint32_t(centre.x)),
                    int32_t(uint32_t(target.y) - uint32_t(centre.y))});
-    if (!fit || ApiWidth(own) == 0 || ApiHeight(own) == 0) return;
-    const double scale = std::min(double(ApiWidth(place)) / ApiWidth(own),
-                                  double(ApiHeight(place)) / ApiHeight(own));
-    symbol.Scale({double(target.x), double(target.y)}, scale, scale);
+    const double width = ApiWidth(own), height = ApiHeight(own);
+    if (!fit || width == 0 || height == 0) return;
+    const double scale = std::min(ApiWidth(place) / width, ApiHeight(place) / height);
+    if (scale > 0) symbol.Scale({double(target.x), double(target.y)}, scale, scale);
+}
+
+// The copy of a group shares its members with the group. What the host changes in one of them must
+// not change in the other.
+void SeparateMembers(CSymbol* symbol)
+{
+    CGroupSymbol* group = ApiGroupOf(symbol);
+    if (!group) return;
+    for (auto* node = group->children.GetHead(); node; node = node->next) {
+        if (!node->symbol) continue;
+        node->symbol.Assign(node->symbol->CloneSymbol());
+        SeparateMembers(node->symbol.Get());
+    }
 }
 
 } // namespace
@@ -129,6 +144,8 @@ int32_t ReplaceSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL old
 HSYMBOL CopySymbol(HSYMBOL symbol)
 {
     return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
-        return symbol ? ApiHandle(ApiSymbolFromHandle(symbol)->CloneSymbol()) : nullptr;
+        CSymbol* copy = symbol ? ApiSymbolFromHandle(symbol)->CloneSymbol() : nullptr;
+        SeparateMembers(copy);
+        return ApiHandle(copy);
     });
 }

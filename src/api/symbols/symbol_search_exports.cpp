@@ -1,7 +1,6 @@
 // Symbols by enumeration, number, name and id, and how many there are.
 #include "api/current_choice.h"
 #include "api/symbols/symbol_walk.h"
-#include "model/symbols/group_symbol.h"
 
 #include <string>
 #include <vector>
@@ -10,13 +9,6 @@ namespace
 {
 
 constexpr uint32_t kHiddenFlags = WALK_HIDDEN_LAYERS | WALK_HIDDEN_SYMBOLS;
-
-CGroupSymbol* GroupOf(HSYMBOL handle)
-{
-    CSymbol* symbol = ApiSymbolFromHandle(handle);
-    return symbol && symbol->GetType() == SYMTYPE_GROUP ? static_cast<CGroupSymbol*>(symbol)
-                                                        : nullptr;
-}
 
 // The host's callback may remove or move what it likes: it gets the symbols that were there at the
 // beginning, less those that have left their list.
@@ -46,46 +38,19 @@ CSymbol* CallHost(std::span<CSymbolList* const> lists, EnumSymbolsProc callback,
     return nullptr;
 }
 
-void AddLists(const CPage& page, uint32_t walkFlags, std::vector<CSymbolList*>& lists)
+int32_t CountSymbols(std::span<CSymbolList* const> lists, uint32_t walkFlags)
 {
-    for (size_t i = 0; i < page.layers.size(); ++i) {
-        CLayer& layer = *page.layers[walkFlags & WALK_REVERSE ? page.layers.size() - 1 - i : i];
-        if (walkFlags & WALK_HIDDEN_LAYERS || layer.IsVisible()) lists.push_back(&layer.symbols);
+    int32_t count = 0;
+    for (CSymbolList* list : lists) {
+        const auto visit = [&](CSymbol&) { return ++count, false; };
+        ApiWalkSymbolList(*list, visit, walkFlags);
     }
-}
-
-std::vector<CSymbolList*> ListsOf(HDRAWING drawing, uint32_t walkFlags)
-{
-    std::vector<CSymbolList*> lists;
-    if (walkFlags & WALK_CURRENT_LAYER) {
-        CLayer* layer = ApiGetCurrentLayer(drawing);
-        if (layer && (walkFlags & WALK_HIDDEN_LAYERS || layer->IsVisible())) {
-            lists.push_back(&layer->symbols);
-        }
-    } else if (walkFlags & WALK_CURRENT_PAGE) {
-        if (const CPage* page = ApiGetCurrentPage(drawing)) AddLists(*page, walkFlags, lists);
-    } else if (const CPageContainer* container = ApiGetPageContainer(drawing);
-               container && walkFlags & WALK_ALL_PAGES) {
-        const size_t count = container->pages.size();
-        for (size_t i = 0; i < count; ++i) {
-            AddLists(*container->pages[walkFlags & WALK_REVERSE ? count - 1 - i : i], walkFlags,
-                     lists);
-        }
-    }
-    return lists;
+    return count;
 }
 
 int32_t CountSymbols(HDRAWING drawing, uint32_t walkFlags)
 {
-    int32_t count = 0;
-    ApiWalkDrawing(
-        drawing,
-        [&](CSymbol&) {
-            ++count;
-            return false;
-        },
-        walkFlags);
-    return count;
+    return CountSymbols(ApiListsOf(drawing, walkFlags), walkFlags);
 }
 
 } // namespace
@@ -95,7 +60,7 @@ HSYMBOL EnumSymbols(HDRAWING drawing, EnumSymbolsProc callback, uintptr_t userVa
 {
     return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
         if (!drawing || !callback) return nullptr;
-        return ApiHandle(CallHost(ListsOf(drawing, walkFlags), callback, userValue, walkFlags));
+        return ApiHandle(CallHost(ApiListsOf(drawing, walkFlags), callback, userValue, walkFlags));
     });
 }
 
@@ -103,9 +68,10 @@ int32_t EnumGroupedSymbol(HDRAWING drawing, HSYMBOL handle, EnumSymbolsProc call
                           uintptr_t userValue, uint32_t walkFlags)
 {
     return ApiCall(0, [&] {
-        CGroupSymbol* group = GroupOf(handle);
+        CGroupSymbol* group = ApiGroupOf(ApiSymbolFromHandle(handle));
         if (!drawing || !group || !callback) return false;
-        const CSymbolRef held(group); // the host may remove the group itself
+        // The host may remove the group itself. A new copy has no holder yet and needs none.
+        const CSymbolRef held(group->GetRefCount() > 0 ? group : nullptr);
         CSymbolList* const children = &group->children;
         return CallHost({&children, 1}, callback, userValue, walkFlags) == nullptr;
     });
@@ -123,14 +89,16 @@ int32_t IsValidSymbol(HDRAWING drawing, HSYMBOL handle)
 
 int32_t IsGroupedSymbol(HDRAWING drawing, HSYMBOL handle)
 {
-    return ApiCall(0, [&] { return drawing && GroupOf(handle); });
+    return ApiCall(0, [&] { return drawing && ApiGroupOf(ApiSymbolFromHandle(handle)); });
 }
 
 int32_t GetGroupedSymbolCount(HDRAWING drawing, HSYMBOL handle, uint32_t)
 {
     return ApiCall(-1, [&] {
-        const CGroupSymbol* group = GroupOf(handle);
-        return drawing && group ? int32_t(group->children.GetCount()) : -1;
+        CGroupSymbol* group = ApiGroupOf(ApiSymbolFromHandle(handle));
+        if (!drawing || !group) return -1;
+        CSymbolList* const members = &group->children;
+        return CountSymbols({&members, 1}, WALK_HIDDEN_SYMBOLS);
     });
 }
 
@@ -166,7 +134,7 @@ int32_t GetSymType(HDRAWING drawing, HSYMBOL symbol, uint32_t* type)
     });
 }
 
-HSYMBOL SymbolFromID(HDRAWING drawing, int32_t id)
+HSYMBOL SymbolFromID(HDRAWING drawing, uint32_t id)
 {
     return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
         if (!drawing) return nullptr;
@@ -176,9 +144,9 @@ HSYMBOL SymbolFromID(HDRAWING drawing, int32_t id)
             drawing,
             [&](CSymbol& symbol) {
                 int32_t number = 0;
-                if (!symbol.properties.GetTextByName("symbol_id", text)) return false;
+                if (!symbol.properties.GetTextByName(kSymbolIdProperty, text)) return false;
                 StrToInt(text.c_str(), &number);
-                return number == id;
+                return number == int32_t(id);
             },
             WALK_ALL_PAGES));
     });

@@ -1,18 +1,16 @@
 // Walks over lists, layers, pages and drawings.
 #include "api/symbols/symbol_walk.h"
 
+#include <algorithm>
+
 namespace
 {
 
-// The items in order, or from the last to the first.
-template <class Items, class Visit>
-CSymbol* WalkItems(const Items& items, uint32_t walkFlags, Visit visit)
+void AddLists(const CPage& page, uint32_t walkFlags, std::vector<CSymbolList*>& lists)
 {
-    for (size_t i = 0; i < items.size(); ++i) {
-        const size_t index = walkFlags & WALK_REVERSE ? items.size() - 1 - i : i;
-        if (CSymbol* found = visit(*items[index])) return found;
+    for (const auto& layer : page.layers) {
+        if (walkFlags & WALK_HIDDEN_LAYERS || layer->IsVisible()) lists.push_back(&layer->symbols);
     }
-    return nullptr;
 }
 
 } // namespace
@@ -21,6 +19,32 @@ bool ApiIsVisible(const CSymbol& symbol)
 {
     uint16_t visible = 0;
     return symbol.properties.GetWord(PROPID_VISIBLE, visible) && visible != 0;
+}
+
+CGroupSymbol* ApiGroupOf(CSymbol* symbol)
+{
+    const bool isGroup = symbol && symbol->GetType() == SYMTYPE_GROUP;
+    return isGroup ? static_cast<CGroupSymbol*>(symbol) : nullptr;
+}
+
+std::vector<CSymbolList*> ApiListsOf(HDRAWING drawing, uint32_t walkFlags)
+{
+    std::vector<CSymbolList*> lists;
+    if (walkFlags & WALK_CURRENT_LAYER) {
+        CLayer* layer = ApiGetCurrentLayer(drawing);
+        if (layer && (walkFlags & WALK_HIDDEN_LAYERS || layer->IsVisible())) {
+            lists.push_back(&layer->symbols);
+        }
+    } else if (walkFlags & WALK_CURRENT_PAGE) {
+        if (const CPage* page = ApiGetCurrentPage(drawing)) AddLists(*page, walkFlags, lists);
+    } else if (walkFlags & WALK_ALL_PAGES) {
+        const CPageContainer* container = ApiGetPageContainer(drawing);
+        if (!container) return lists;
+        for (const auto& page : container->pages)
+            AddLists(*page, walkFlags, lists);
+    }
+    if (walkFlags & WALK_REVERSE) std::reverse(lists.begin(), lists.end());
+    return lists;
 }
 
 CSymbol* ApiWalkSymbolList(CSymbolList& list, SymbolVisitor visit, uint32_t walkFlags)
@@ -35,40 +59,19 @@ CSymbol* ApiWalkSymbolList(CSymbolList& list, SymbolVisitor visit, uint32_t walk
     return nullptr;
 }
 
-CSymbol* ApiWalkLayer(CLayer& layer, SymbolVisitor visit, uint32_t walkFlags)
-{
-    if (!(walkFlags & WALK_HIDDEN_LAYERS || layer.IsVisible())) return nullptr;
-    return ApiWalkSymbolList(layer.symbols, visit, walkFlags);
-}
-
-CSymbol* ApiWalkPageLayers(CPage& page, SymbolVisitor visit, uint32_t walkFlags)
-{
-    return WalkItems(page.layers, walkFlags,
-                     [&](CLayer& layer) { return ApiWalkLayer(layer, visit, walkFlags); });
-}
-
 CSymbol* ApiWalkDrawing(HDRAWING drawing, SymbolVisitor visit, uint32_t walkFlags)
 {
-    if (walkFlags & WALK_CURRENT_LAYER) {
-        CLayer* layer = ApiGetCurrentLayer(drawing);
-        return layer ? ApiWalkLayer(*layer, visit, walkFlags) : nullptr;
+    for (CSymbolList* list : ApiListsOf(drawing, walkFlags)) {
+        if (CSymbol* found = ApiWalkSymbolList(*list, visit, walkFlags)) return found;
     }
-    if (walkFlags & WALK_CURRENT_PAGE) {
-        CPage* page = ApiGetCurrentPage(drawing);
-        return page ? ApiWalkPageLayers(*page, visit, walkFlags) : nullptr;
-    }
-    const CPageContainer* container = ApiGetPageContainer(drawing);
-    if (!(walkFlags & WALK_ALL_PAGES) || !container) return nullptr;
-    return WalkItems(container->pages, walkFlags,
-                     [&](CPage& page) { return ApiWalkPageLayers(page, visit, walkFlags); });
+    return nullptr;
 }
 
 SYMBOLPOS ApiFindSymbolPosition(HDRAWING drawing, const CSymbol* symbol)
 {
-    const CPage* page = ApiGetCurrentPage(drawing);
-    if (!page || !symbol) return {};
-    for (const auto& layer : page->layers) {
-        if (const auto node = layer->symbols.Find(symbol)) return {&layer->symbols, node};
+    if (!symbol) return {};
+    for (CSymbolList* list : ApiListsOf(drawing, WALK_CURRENT_PAGE | WALK_HIDDEN_LAYERS)) {
+        if (const auto node = list->Find(symbol)) return {list, node};
     }
     return {};
 }

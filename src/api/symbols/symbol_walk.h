@@ -3,6 +3,9 @@
 
 #include "api/drawing_lookup.h"
 #include "geometry/points/function_ref.h"
+#include "model/symbols/group_symbol.h"
+
+#include <vector>
 
 using SymbolVisitor = FunctionRef<bool(CSymbol& symbol)>; // true ends the walk
 
@@ -12,14 +15,17 @@ struct SYMBOLPOS {
     CSymbolList::Position node = nullptr; // null: not found
 };
 
-bool ApiIsVisible(const CSymbol& symbol);
+inline constexpr char kSymbolIdProperty[] = "symbol_id"; // of SetSymbolID, in decimal
 
-// The flags are those of WALK_: reverse, hidden layers, hidden symbols. Answer the symbol at which
-// the visitor stopped, or null. The visitor must not change the lists.
+bool ApiIsVisible(const CSymbol& symbol);
+CGroupSymbol* ApiGroupOf(CSymbol* symbol); // null: it is no group
+
+// The flags are those of WALK_. Here: the current layer, the current page or all pages, whichever
+// comes first, in order or reversed, with hidden layers or without.
+std::vector<CSymbolList*> ApiListsOf(HDRAWING drawing, uint32_t walkFlags);
+
+// Answer the symbol at which the visitor stopped, or null. The visitor must not change the lists.
 CSymbol* ApiWalkSymbolList(CSymbolList& list, SymbolVisitor visit, uint32_t walkFlags);
-CSymbol* ApiWalkLayer(CLayer& layer, SymbolVisitor visit, uint32_t walkFlags);
-CSymbol* ApiWalkPageLayers(CPage& page, SymbolVisitor visit, uint32_t walkFlags);
-// The current layer, the current page or all pages, whichever flag comes first.
 CSymbol* ApiWalkDrawing(HDRAWING drawing, SymbolVisitor visit, uint32_t walkFlags);
 
 // On any layer of the current page, hidden or not.

@@ -2,7 +2,9 @@
 #include "api/symbols/symbol_walk.h"
 #include "geometry/points/rounding.h"
 
+#include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace
 {
@@ -16,6 +18,12 @@ TARGET TargetOf(HDRAWING drawing, HSYMBOL symbol)
 {
     DRAWINGVIEW* view = ApiLookupView(drawing);
     return view && symbol ? TARGET{ApiSymbolFromHandle(symbol), &view->context} : TARGET{};
+}
+
+bool AreNumbers(std::initializer_list<double> values) // and neither infinite
+{
+    return std::all_of(values.begin(), values.end(),
+                       [](double value) { return std::isfinite(value); });
 }
 
 DPOINT CentreOf(const TARGET& target, POINT centre)
@@ -45,11 +53,12 @@ int32_t SetTransform(HDRAWING drawing, HSYMBOL symbol, const AFFINEMATRIX* matri
     return ApiCall(0, [&] {
         const TARGET target = TargetOf(drawing, symbol);
         if (!target.symbol || !matrix) return false;
+        const auto& [a, b, c, d] = static_cast<const LINEARMATRIX&>(*matrix);
+        if (!AreNumbers({a, b, c, d, matrix->tx, matrix->ty})) return false;
         POINT origin{GeoTruncate(matrix->tx), GeoTruncate(matrix->ty)};
         CoordMapDeviceToModel(*target.view, {&origin, 1});
         XFORMENTRY entry = target.symbol->GetTransform(); // its meshes stay
-        static_cast<AFFINEMATRIX&>(entry) =
-            AFFINEMATRIX(matrix->a, matrix->b, matrix->c, matrix->d, origin.x, origin.y);
+        static_cast<AFFINEMATRIX&>(entry) = AFFINEMATRIX(a, b, c, d, origin.x, origin.y);
         target.symbol->SetTransform(entry);
         return true;
     });
@@ -82,7 +91,7 @@ int32_t ScaleSymbol(HDRAWING drawing, HSYMBOL symbol, const POINT* centre, doubl
 {
     return ApiCall(0, [&] {
         const TARGET target = TargetOf(drawing, symbol);
-        if (!target.symbol || !centre) return false;
+        if (!target.symbol || !centre || !AreNumbers({sx, sy})) return false;
         target.symbol->Scale(CentreOf(target, *centre), sx, sy);
         return true;
     });
