@@ -1,13 +1,12 @@
 // Where things are: scale and offset of the last drawing, and the bounds of symbols.
 #include "api/view_transform.h"
+#include "geometry/points/rounding.h"
 
 int32_t GetCurrentScalePercentage(HDRAWING drawing)
 {
     return ApiCall(0, [&] {
         const DRAWINGVIEW* view = ApiLookupView(drawing);
-        if (!view) return 0;
-        const auto whole = int32_t(view->scale);
-        return view->scale - whole >= 0.5 ? whole + 1 : whole;
+        return view ? GeoTruncate(view->scale + 0.5) : 0;
     });
 }
 

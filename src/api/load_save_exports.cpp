@@ -11,19 +11,18 @@ namespace
 
 constexpr uint16_t kVersion1 = 0x100, kVersion2 = 0x200, kRecordVersion = 0x300;
 
-// -1: there is no such file. One that can't be opened counts as empty.
+// 0 also when there is no such file; -1 when there is one that can't be opened.
 int64_t SizeOfFile(const char* path)
 {
-    WIN32_FIND_DATAA found;
-    const HANDLE search = FindFirstFileA(path, &found);
-    if (search == INVALID_HANDLE_VALUE) return -1;
-    FindClose(search);
     const HANDLE file = CreateFileA(path, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr,
                                     OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, nullptr);
-    if (file == INVALID_HANDLE_VALUE) return 0;
+    if (file == INVALID_HANDLE_VALUE) {
+        const uint32_t error = GetLastError();
+        return error == ERROR_FILE_NOT_FOUND || error == ERROR_PATH_NOT_FOUND ? 0 : -1;
+    }
     const int64_t size = GetFileSize(file);
     CloseHandle(file);
-    return size < 0 ? 0 : size;
+    return size;
 }
 
 // A container with one visible page that has one visible, empty layer.
@@ -55,7 +54,7 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
         auto drawing = std::make_unique<CDrawingDoc>();
         drawing->SetPath(params->path);
         ApiStartProgress(size > 0 ? uint64_t(size) : 0);
-        if (!params->createIfMissing || size > 0) {
+        if (!params->createIfMissing || size != 0) {
             if (!drawing->Load() || ApiIsLoadCancelled()) return nullptr;
         } else {
             ApiCreatePageContainer(*drawing, PAGEROLE_PAGES);

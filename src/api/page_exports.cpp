@@ -65,7 +65,7 @@ int32_t GetCurrentPage(HDRAWING drawing)
 {
     return ApiCall(-1, [&] {
         const CPageContainer* container = ApiGetPageContainer(drawing);
-        return container ? int16_t(container->currentPage) + 1 : -1;
+        return container ? uint16_t(container->currentPage + 1) : -1;
     });
 }
 

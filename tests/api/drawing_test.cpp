@@ -64,12 +64,19 @@ TEST_F(HostDraws, AtTheScaleItAsksFor)
         EXPECT_EQ(GetCurrentScalePercentage(drawing), scale) << flags;
     }
 
+    POINT offset;
+    const RECT high{0, 0, 288, 384}; // an inch is left, half of it above
+    DrawPage(drawing, dc, &high, nullptr, nullptr, 0, VIEW_FIT | VIEW_CENTRE, 0);
+    EXPECT_EQ(GetCurrentViewOffset(drawing, &offset), 1);
+    EXPECT_EQ(GetCurrentScalePercentage(drawing), 100);
+    EXPECT_EQ(offset.x, 0);
+    EXPECT_NEAR(offset.y, -kInch / 2, 2);
+
     const RECT line{0, 0, 1, 400}; // no room: the view stays
     DrawPage(drawing, dc, &line, nullptr, nullptr, 0, VIEW_PERCENTAGE, 10);
-    EXPECT_EQ(GetCurrentScalePercentage(drawing), 139);
+    EXPECT_EQ(GetCurrentScalePercentage(drawing), 100);
 
     EXPECT_EQ(Draw(DRAWOPTION_VIEW_ONLY, VIEW_PERCENTAGE, 25, {10, 20}), 0);
-    POINT offset;
     EXPECT_EQ(GetCurrentViewOffset(drawing, &offset), 1);
     EXPECT_EQ(GetCurrentScalePercentage(drawing), 25);
     EXPECT_EQ(offset.x, -10);
@@ -186,6 +193,9 @@ TEST_F(HostStoresDrawings, ThatDidNotExistBefore)
 {
     const std::string fresh = folder.Path("fresh.qvx");
     const LOADDRAWINGPARAMS params{sizeof params, fresh.c_str(), 1};
+    const std::string unreadable = folder.Path("");
+    const LOADDRAWINGPARAMS existing{sizeof existing, unreadable.c_str(), 1};
+    EXPECT_EQ(LoadDrawingEx(&existing), nullptr); // else a save would replace it
     EXPECT_EQ(LoadDrawing(fresh.c_str()), nullptr);
     const HDRAWING made = LoadDrawingEx(&params);
     ASSERT_NE(made, nullptr);
