@@ -9,6 +9,8 @@ namespace
 
 constexpr uint32_t kUnitsPerInch = 25400;
 
+bool hasEnded = false; // static objects of the host may still call then
+
 // Thumbnails stay the bytes that they were in the file.
 std::unique_ptr<CContentObject> ApiCreateThumbnailSet(CDocStream&, uint32_t)
 {
@@ -43,6 +45,7 @@ CDrawingApp::CDrawingApp() : screen("display", nullptr, nullptr, nullptr)
 
 CDrawingApp::~CDrawingApp()
 {
+    hasEnded = true;
     drawings.clear();
     HookSetRenderContext(nullptr);
 }
@@ -50,7 +53,7 @@ CDrawingApp::~CDrawingApp()
 CDrawingApp* CDrawingApp::Get()
 {
     static CDrawingApp application;
-    return &application;
+    return hasEnded ? nullptr : &application;
 }
 
 void CDrawingApp::Register(std::unique_ptr<CDrawingDoc> drawing)

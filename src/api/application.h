@@ -21,7 +21,7 @@ struct DRAWINGVIEW {
 class CDrawingApp
 {
 public:
-    // Null when the library could not start: then every exported function fails.
+    // Null once the process has ended it: then every exported function fails.
     static CDrawingApp* Get();
 
     CDrawingApp(const CDrawingApp&) = delete;

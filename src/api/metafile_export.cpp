@@ -1,6 +1,7 @@
 // A page or a symbol as a metafile in memory, at the device's size and with equal scales.
 #include "api/view_transform.h"
 #include "engine/device/metafile_render_context.h"
+#include "geometry/points/rectangles.h"
 
 namespace
 {
@@ -38,9 +39,10 @@ HGLOBAL DrawPageAsMetafile(HDRAWING drawing, HSYMBOL handle)
     return ApiCall(HGLOBAL{}, [&]() -> HGLOBAL {
         CSymbol* symbol = ApiSymbolFromHandle(handle);
         const CPage* page = ApiGetCurrentPage(drawing);
-        if (!symbol && !page) return nullptr;
+        if (!drawing || (!symbol && !page)) return nullptr;
         RECT bounds = symbol ? symbol->GetBounds(kBoundsDrawFlags)
                              : ApiUnionSymbolBounds(*page, ApiGetBackgroundPage(drawing), false);
+        if (GeoRectIsEmpty(bounds)) bounds = {0, 0, 0, 0};
         CMetafileRenderContext context(nullptr);
         const double pixelsPerUnit = ApiSetupMetafileView(context, bounds);
         const int32_t width = ApiWidth(bounds), height = ApiHeight(bounds);
