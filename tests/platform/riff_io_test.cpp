@@ -148,7 +148,7 @@ TEST(RiffIo, CutsAndRefusesWhatDoesNotFit)
     const Case cases[] = {
         {"passes the end of the file", "name\xFF\xFF\xFF\xFF"s + "abc", 0, 3},
         {"no room for a header", "name\x01\0\0"s, MMIOERR_CHUNKNOTFOUND, 0},
-        {"a list without its type", "LIST\x03\0\0\0pag name\0\0\0\0"s, MMIOERR_CHUNKNOTFOUND, 0},
+        {"behind a list without its type", "LIST\x03\0\0\0pag name\x02\0\0\0on"s, 0, 2},
         {"a list cut within its type", "LIST\x40\0\0\0pa"s, MMIOERR_CHUNKNOTFOUND, 0},
         {"an empty chunk", "name\0\0\0\0"s, 0, 0},
     };

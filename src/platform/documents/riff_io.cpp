@@ -208,8 +208,9 @@ uint32_t mmioGetInfo(HMMIO handle, MMIOINFO* info, uint32_t)
     return 0;
 }
 
-// Sizes are cut to what the parent and the file really hold. When nothing is found the position
-// stays, and the chunk is left empty there, so that ascending from it goes nowhere.
+// Sizes are cut to what the parent and the file really hold, and groups too short for their type
+// are passed over. When nothing is found the position stays, and the chunk is left empty there, so
+// that ascending from it goes nowhere.
 uint32_t mmioDescend(HMMIO handle, MMCKINFO* chunk, const MMCKINFO* parent, uint32_t how)
 {
     auto* file = HandleFindAs<RiffFile>(handle);
@@ -224,10 +225,8 @@ uint32_t mmioDescend(HMMIO handle, MMCKINFO* chunk, const MMCKINFO* parent, uint
         const int64_t data = at + kHeaderSize;
         const auto size = uint32_t(std::min<int64_t>(words[1], end - data));
         const bool isGroup = IsGroup(words[0]);
-        if (isGroup && size < kTypeSize) break;
-
         const MMCKINFO found = {words[0], size, isGroup ? words[2] : 0, uint32_t(data), 0};
-        if (IsWanted(found, *chunk, how)) {
+        if (!(isGroup && size < kTypeSize) && IsWanted(found, *chunk, how)) {
             *chunk = found;
             file->position = data + (isGroup ? kTypeSize : 0);
             return 0;
