@@ -136,6 +136,14 @@ TEST_F(DrawingFiles, UnknownRecordsAndListsKeepTheirBytes)
     ASSERT_TRUE(drawing.Save(CHUNK_PLAIN_BLOCKS));
     const std::string before = ReadWholeFile(path), after = ReadWholeFile(saved);
     EXPECT_EQ(after.substr(after.find("LIST")), before.substr(before.find("LIST")));
+
+    // What is left of a file that was cut short is no whole content.
+    WriteWholeFile(path, before.substr(0, before.size() - 9));
+    CDrawingDoc cut;
+    cut.SetPath(path.c_str());
+    EXPECT_TRUE(cut.Load());
+    EXPECT_EQ(ContentsOf(cut), Contents());
+    EXPECT_FALSE(cut.Save(CHUNK_PLAIN_BLOCKS));
 }
 
 // ---- contents that someone understands ----
@@ -273,6 +281,8 @@ TEST_F(DrawingContents, AFilterChoosesWhatIsRead)
             EXPECT_EQ(TextsOf(drawing), expected);
             for (size_t i = 0; i < used.size(); ++i)
                 EXPECT_EQ(used[i].state, filter[i].state);
+            const std::string other = folder.Path("other.qvx"); // a part never replaces the whole
+            EXPECT_EQ(drawing.Save(RECORD_RAW_BODY, other.c_str()), filter.empty());
         }
     }
 }

@@ -84,16 +84,19 @@ bool CContentObject::WriteRecord(CRecordStream& stream)
            stream.EndWriteRecord(record);
 }
 
-// The whole list behind its type, as it stands in the file: the chunks in it are none of ours.
+// The whole list behind its type, as it stands in the file: the chunks in it are none of ours. The
+// stream cuts a list that is longer than the file; here the size before its data tells of it.
 bool CContentObject::ReadChunk(CChunkStream& stream, FOURCC newTag)
 {
     tag = newTag;
     HMMIO file = stream.GetFile();
-    uint32_t offset, length;
-    if (!stream.GetChunkExtent(offset, length) || length <= kTypeSize ||
-        mmioSeek(file, int64_t{offset} + kTypeSize, FILE_BEGIN) < 0) {
-        return FillData(0, [](uint8_t*, uint32_t) { return true; });
+    uint32_t offset, length, stored;
+    if (!stream.GetChunkExtent(offset, length) ||
+        mmioSeek(file, int64_t{offset} - int64_t{sizeof stored}, FILE_BEGIN) < 0 ||
+        mmioRead(file, &stored, sizeof stored) != sizeof stored || stored != length) {
+        return false;
     }
+    mmioSeek(file, kTypeSize, FILE_CURRENT);
     return FillData(length - kTypeSize, [&](void* out, uint32_t part) {
         return mmioRead(file, out, int32_t(part)) == int32_t(part);
     });

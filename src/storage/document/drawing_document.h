@@ -91,5 +91,5 @@ private:
     std::string saveTarget;     // the file that the working copy will replace
     CFileLock lock;
     bool isModified = false;
-    bool isIncomplete = false; // no class could hold all that was read
+    bool isIncomplete = false; // something was left out, or no class could hold it
 };

@@ -37,6 +37,7 @@ bool CDrawingDoc::Load(std::span<LOADFILTER> filter, const uint32_t* thumbnailSt
     const Reading reading = ReadRecordFile(filter, options);
     const bool isRead =
         reading == Reading::Done || (reading == Reading::Foreign && ReadChunkFile(filter, options));
+    if (!filter.empty()) isIncomplete = true;
     isModified = false;
     if (!isRead) PropDictSetCurrent(earlierNames);
     return isRead;
