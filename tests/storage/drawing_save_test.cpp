@@ -43,6 +43,20 @@ TEST_F(DrawingFiles, AnOpenDrawingKeepsOthersFromWritingItsFile)
     EXPECT_EQ(ContentsOf(saved), (Contents{{CONTENT_RAW, "first"}}));
 }
 
+TEST_F(DrawingFiles, ADrawingThatCouldNotBeCopiedWhenItWasReadCanBeSaved)
+{
+    WriteRecordFile(path, {{40, "bytes"}});
+    for (int i = 0; i < 2; ++i) { // from a plain file, then from the compound one that was saved
+        setenv("TMPDIR", folder.Path("missing").c_str(), 1);
+        CDrawingDoc drawing;
+        drawing.SetPath(path.c_str());
+        EXPECT_TRUE(drawing.Load());
+        EXPECT_FALSE(drawing.Save(RECORD_RAW_BODY));
+        setenv("TMPDIR", temporary.Path("").c_str(), 1);
+        EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+    }
+}
+
 TEST_F(DrawingFiles, ASaveKeepsLinksAndPermissions)
 {
     namespace fs = std::filesystem;
