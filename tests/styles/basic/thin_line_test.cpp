@@ -74,12 +74,14 @@ TEST(ThinLine, ThePatternGoesOnAtCorners)
     EXPECT_EQ(device.row.substr(0, 16), "#...####....####");
 }
 
-TEST(ThinLine, PlottersDrawALineForEachDash)
+TEST(ThinLine, PlottersAndMetafilesDrawALineForEachDash)
 {
-    RowDevice device(96, DEVKIND_PLOTTER);
-    Paint(device, 2, {{0, 0}, {9, 0}, {9, 12}});
-    EXPECT_EQ(device.lines, "0,0 3,0;8,0 9,0;9,0 9,1;9,6 9,9;");
-    EXPECT_EQ(device.row.find('#'), std::string::npos);
+    for (const int kind : {DEVKIND_PLOTTER, DEVKIND_METAFILE}) {
+        RowDevice device(96, kind);
+        Paint(device, 2, {{0, 0}, {9, 0}, {9, 12}});
+        EXPECT_EQ(device.lines, "0,0 3,0;8,0 9,0;9,0 9,1;9,6 9,9;");
+        EXPECT_EQ(device.row.find('#'), std::string::npos);
+    }
 }
 
 TEST(ThinLine, TakesAnyCoordinates)

@@ -49,7 +49,8 @@ CThinLinePainter::CThinLinePainter(COutputDevice& device, const COLORVALUE& colo
     : device(device), color(color), runs(DashGetThinRuns(dashPattern)),
       visible(device.GetClipBox()),
       pixelsPerInch(device.info.logPixelsX > 0 ? device.info.logPixelsX : kUsualPixelsPerInch),
-      drawsPieces(!runs.empty() && device.info.kind == DEVKIND_PLOTTER)
+      drawsPieces(!runs.empty() &&
+                  (device.info.kind == DEVKIND_PLOTTER || device.info.kind == DEVKIND_METAFILE))
 {
     if (!runs.empty()) BeginDash(0);
 }

@@ -31,7 +31,8 @@ private:
     size_t run = 0; // even ones are drawn
     int64_t pixelsLeft = 0;
 
-    // Plotters get a straight line for each dash in place of pixels.
+    // Plotters get a straight line for each dash in place of pixels, and so do metafiles, whose
+    // pixels would be lost when they are played on a coarser device.
     const bool drawsPieces;
     bool hasPiece = false;
     POINT pieceStart{0, 0}, pieceEnd{0, 0};
