@@ -34,7 +34,8 @@ CRenderContext::CRenderContext(RCKIND kind)
 }
 
 CRenderContext::CRenderContext(const CRenderContext& other)
-    : COORDMAP(), kind(other.kind), rop2(other.rop2), outputFlags(other.outputFlags),
+    : COORDMAP(), kind(other.kind), rop2(other.rop2),
+      outputFlags(other.outputFlags & ~OUTPUT_SOFTWARE_CLIP),
       shortenAtLineEnds(other.shortenAtLineEnds), abortCallback(other.abortCallback),
       gradientResolution(other.gradientResolution), requestedFont(other.requestedFont),
       searchedFont(other.searchedFont), realisedFont(other.realisedFont),

@@ -47,9 +47,9 @@ void PullBack(POINT& end, POINT toward, int32_t inset)
 {
     const int32_t length = GeoPointDistance(end, toward);
     if (length < 1) return;
-    const double share = double(std::min(inset, length)) / length;
-    end.x += GeoRound((double(toward.x) - end.x) * share);
-    end.y += GeoRound((double(toward.y) - end.y) * share);
+    const double way = std::min(inset, length);
+    end.x += GeoRound((double(toward.x) - end.x) / length * way);
+    end.y += GeoRound((double(toward.y) - end.y) / length * way);
 }
 } // namespace
 

@@ -279,6 +279,7 @@ TEST_F(SoftwareClip, LetsWhatIsDrawnFirstHideTheRest)
 {
     ASSERT_TRUE(context.BeginSoftwareClip());
     EXPECT_FALSE(context.BeginSoftwareClip());
+    EXPECT_FALSE(CRenderContext(context).outputFlags & OUTPUT_SOFTWARE_CLIP) << "copies don't clip";
     context.DrawRect({2, 2, 4, 4});
     context.SetFillStyle(&red, false);
     context.DrawRect({0, 1, 6, 3});
