@@ -166,6 +166,21 @@ TEST(WideLineStroker, CirclesFillWhatTheirPenCovers)
     }
 }
 
+// Where a curve runs along a flat pen, the pieces of its outline are slivers: they must not leave
+// holes.
+TEST(WideLineStroker, FlatPensFollowCurves)
+{
+    POINTBUF curve;
+    GeoEllipseBezier(curve, {-75, -45, 75, 45});
+    for (ANGLE10 angle = 0; angle < 1800; angle += 100) {
+        const auto pixels =
+            Stroke({{30, 6}, 0, JOIN_ROUND, 0, angle}, curve.points, true, true).GetPixels();
+        for (const auto& [x, y] : pixels)
+            EXPECT_TRUE(pixels.count({x + 1, y}) || !pixels.count({x + 2, y}))
+                << angle << ": " << x + 1 << ',' << y;
+    }
+}
+
 TEST(WideLineStroker, CurvesAreJoinedWhereTheyMeet)
 {
     // A leaf that comes back to its tip, which is at its start or in the middle.

@@ -52,6 +52,26 @@ STEP GetStep(DPOINT from, DPOINT to)
     return {dx * inverse, dy * inverse, length};
 }
 
+// The rim point on the right that serves two steps together. False: the curve turns more tightly
+// than the pen can follow. Most points of a drawing come by here, with a round pen: no angles then.
+bool FindCurveRim(const CStrokePen& pen, const STEP& in, const STEP& out, DPOINT& rim)
+{
+    const double shortest = std::min(in.length, out.length);
+    const DPOINT between{in.x + out.x, in.y + out.y};
+    if (pen.IsRound()) {
+        const double radius = pen.GetRadius(), sine = in.x * out.y - in.y * out.x;
+        const double scale = radius / std::sqrt(between.x * between.x + between.y * between.y);
+        rim = {-between.y * scale, between.x * scale};
+        return radius * std::abs(sine) <= shortest;
+    }
+    const auto getRim = [&pen](DPOINT along) {
+        return pen.GetRimPoint(pen.GetRightRim(pen.Look({0, 0}, along)));
+    };
+    const DPOINT before = getRim({in.x, in.y}), after = getRim({out.x, out.y});
+    rim = getRim(between);
+    return std::hypot(after.x - before.x, after.y - before.y) <= shortest;
+}
+
 // x or y of a cubic segment as a polynomial.
 struct CUBIC {
     CUBIC(double p0, double p1, double p2, double p3)
@@ -217,27 +237,23 @@ STROKEDIRECTION CWideLineStroker::DrawPart(uint8_t endCap, bool smooth)
 }
 
 // Within a curve one point on each side is enough, unless it turns more tightly than the pen can
-// follow. This runs for most points of a drawing, so it does without angles.
+// follow.
 void CWideLineStroker::DrawCurveVertices()
 {
     constexpr double kCosArcStep = 0.9659258262890683;
-    const double radius = pen.GetRadius();
     if (part.size() < 3) return;
     STEP in = GetStep(part[0], part[1]);
     for (size_t i = 1; i + 1 < part.size() && !IsStopped(); ++i) {
         const STEP out = GetStep(part[i], part[i + 1]);
-        const double cosine = in.x * out.x + in.y * out.y, sine = in.x * out.y - in.y * out.x;
-        const bool isSharp = cosine < kCosArcStep;
-        const bool isTight = radius * std::abs(sine) > std::min(in.length, out.length);
-        if (isSharp || isTight || !pen.IsRound()) {
+        const bool isSharp = in.x * out.x + in.y * out.y < kCosArcStep;
+        DPOINT rim;
+        if (!isSharp && FindCurveRim(pen, in, out, rim)) {
+            MakeRoom();
+            Add(SIDE::right, part[i], rim);
+            Add(SIDE::left, part[i], Opposite(rim));
+        } else {
             DrawJoin(part[i], pen.Look(part[i - 1], part[i]), pen.Look(part[i], part[i + 1]),
                      isSharp ? JOIN_ROUND : JOIN_BEVEL);
-        } else {
-            const double scale = radius / std::sqrt(2 + 2 * cosine);
-            const DPOINT offset{-(in.y + out.y) * scale, (in.x + out.x) * scale};
-            MakeRoom();
-            Add(SIDE::right, part[i], offset);
-            Add(SIDE::left, part[i], Opposite(offset));
         }
         in = out;
     }
