@@ -15,7 +15,8 @@
 #include "styles/basic/stroked_line.h"
 
 #include <algorithm>
-#include <cstdlib>
+#include <array>
+#include <cmath>
 
 namespace
 {
@@ -51,23 +52,48 @@ void PullBack(POINT& end, POINT toward, int32_t inset)
     end.x += GeoRound((double(toward.x) - end.x) / length * way);
     end.y += GeoRound((double(toward.y) - end.y) / length * way);
 }
+
+struct PENFORM {
+    SIZE size;
+    ANGLE10 angle;
+};
+
+// The view makes another ellipse of the pen. Its axes lie between the images of the old ones, each
+// next to its own.
+PENFORM MapPen(const PENFORM& pen, const LINEARMATRIX& view)
+{
+    const double turn = GeoAngleToRadians(pen.angle), c = std::cos(turn), s = std::sin(turn);
+    const double width = pen.size.cx, height = pen.size.cy;
+    std::array<DPOINT, 2> images{{{width * c, -width * s}, {height * s, height * c}}};
+    XformTransformDVectors(view, images);
+    const auto& [u, v] = images;
+    const double slant = u.x * v.x + u.y * v.y;
+    const double excess = u.x * u.x + u.y * u.y - v.x * v.x - v.y * v.y;
+    const double between = slant == 0 ? 0 : std::atan(2 * slant / excess) / 2;
+    const double near = std::cos(between), far = std::sin(between);
+    const DPOINT across{u.x * near + v.x * far, u.y * near + v.y * far};
+    const DPOINT down{v.x * near - u.x * far, v.y * near - u.y * far};
+    return {{GeoRound(std::hypot(across.x, across.y)), GeoRound(std::hypot(down.x, down.y))},
+            ANGLE10(GeoRound(std::atan2(-across.y, across.x) * 1800 / M_PI))};
+}
 } // namespace
 
 std::unique_ptr<CLineStyle> GreFitLineToDevice(const COORDMAP& map, const CStrokedLine& line,
                                                bool force)
 {
-    RECT pen{0, 0, line.penSize.cx, line.penSize.cy};
-    XformTransformRectLinear(
-        line.ScalesWithObject() ? map.GetModelToDevice() : map.GetPageToDevice(), pen);
-    const SIZE size{GeoSaturate(std::abs(int64_t(pen.right) - pen.left)),
-                    GeoSaturate(std::abs(int64_t(pen.bottom) - pen.top))};
-    if (size.cx < 2 && size.cy < 2) {
+    const PENFORM pen =
+        MapPen({line.penSize, line.penAngle},
+               line.ScalesWithObject() ? map.GetModelToDevice() : map.GetPageToDevice());
+    if (pen.size.cx < 2 && pen.size.cy < 2) {
         const COLORVALUE& color = line.fill ? line.fill->GetColor1() : GreBlack;
         return std::make_unique<CSolidLine>(line.dashPattern, color);
     }
-    if (!force || (size.cx == line.penSize.cx && size.cy == line.penSize.cy)) return nullptr;
+    if (!force || (pen.size.cx == line.penSize.cx && pen.size.cy == line.penSize.cy &&
+                   pen.angle == line.penAngle))
+        return nullptr;
     auto fitted = std::make_unique<CStrokedLine>(line);
-    fitted->penSize = size;
+    fitted->penSize = pen.size;
+    fitted->penAngle = pen.angle;
     return fitted;
 }
 

@@ -5,6 +5,7 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
+#include "geometry/transforms/affine_matrix.h"
 #include "picture_device.h"
 #include "styles/basic/effect_style.h"
 #include "styles/basic/solid_fill.h"
@@ -13,6 +14,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <functional>
 
 namespace
@@ -206,6 +208,37 @@ TEST_F(ShapeDrawing, FitsPensToTheDevice)
     ASSERT_TRUE(fitted && fitted->kind == LINE_SOLID);
     EXPECT_EQ(static_cast<CSolidLine&>(*fitted).dashPattern, 3u);
     EXPECT_TRUE(ColorIsEqual(fitted->GetColor1(), GreBlack));
+}
+
+TEST_F(ShapeDrawing, TurnsPensWithTheObject)
+{
+    CStrokedLine line;
+    line.options = 0x40;
+    line.penAngle = 100;
+    const struct {
+        SIZE pen;
+        double degrees, stretch; // to the side, before it turns
+        SIZE fitted;
+        ANGLE10 angle;
+    } cases[] = {
+        {{80, 80}, 45, 1, {80, 80}, 550},
+        {{80, 20}, 30, 1, {80, 20}, 400},
+        {{80, 20}, -100, 1, {80, 20}, -900},
+        {{80, 80}, 30, 2, {160, 80}, 300},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.degrees);
+        AFFINEMATRIX view{test.stretch, 0, 0, 1, 0, 0};
+        XformRotateAbout(view, {0, 0}, test.degrees * M_PI / 180);
+        const TransformLevel level(context, view);
+        line.penSize = test.pen;
+        const auto fitted = GreFitLineToDevice(context, line, true);
+        ASSERT_TRUE(fitted && fitted->kind == LINE_STROKED);
+        const auto& pen = static_cast<const CStrokedLine&>(*fitted);
+        EXPECT_EQ(pen.penSize.cx, test.fitted.cx);
+        EXPECT_EQ(pen.penSize.cy, test.fitted.cy);
+        EXPECT_EQ(pen.penAngle, test.angle);
+    }
 }
 
 TEST_F(ShapeDrawing, BuildsEveryFigure)
