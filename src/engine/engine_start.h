@@ -51,8 +51,8 @@ extern CFillStyle* GreLightGreyFill;
 extern CFillStyle* GreWhiteFill;
 
 extern DEVICEINFO GreScreenInfo;
-extern HPALETTE GreEnginePalette; // null unless the screen has a palette
-extern HDC GreMeasureDC;          // measures text
-extern CDCState* GreMeasureState; // of GreMeasureDC
+extern HPALETTE GreEnginePalette;   // null unless the screen has a palette
+extern HDC GreMeasureDC;            // measures text
+extern CDCState* GreMeasureState;   // of GreMeasureDC
 extern const FONTLIST* GreFontList; // of the screen
 extern CGlyphCache* GreGlyphCache;

@@ -154,6 +154,14 @@ void CDCState::SelectClipRegion(HRGN region)
     if (info.kind != DEVKIND_METAFILE) SelectClipRgn(dc, region);
 }
 
+void CDCState::RenewClipRegion()
+{
+    if (clipKnown) {
+        clipKnown = false;
+        SelectClipRegion(clipRegion);
+    }
+}
+
 // ---- the states in use ----
 
 namespace

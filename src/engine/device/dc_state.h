@@ -28,6 +28,7 @@ public:
     void SetPolyFillMode(int32_t mode);
     void SetROP2(int32_t operation);
     void SelectClipRegion(HRGN region);            // borrowed; null: none
+    void RenewClipRegion();                        // after somebody else may have changed it
     void ForgetClipRegion() { clipKnown = false; } // the next one is selected in any case
 
     HDC GetDC() const { return dc; }

@@ -114,7 +114,7 @@ bool CGdiDevice::StretchRaster(const RECT& box, uint32_t rop, const CImageHolder
     if (!state || !image.Get()) return false;
     ApplyClipAndMode();
     const PlainStretching mode(GetDC());
-    return image.Get()->StretchToDC({*state, box, part, rop});
+    return image.Get()->StretchToDC({*state, box, part, rop, context});
 }
 
 bool GreStretchBitmap(const IMAGEPLACE& place, HBITMAP bitmap, const COLORREF* colors)

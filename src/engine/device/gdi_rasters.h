@@ -4,12 +4,14 @@
 #include "geometry/geometry_types.h"
 
 class CDCState;
+class CRenderContext;
 
 struct IMAGEPLACE { // right and bottom belong to both rectangles
     CDCState& state;
     RECT box;
     RECT part; // of the image, counted from its top
     uint32_t rop;
+    CRenderContext* context = nullptr; // the one that is drawing, if any
 };
 
 // The colours of 0 and 1 bits; null unless the bitmap has one bit per pixel.

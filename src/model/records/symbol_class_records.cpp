@@ -19,7 +19,7 @@ namespace
 
 constexpr uint8_t kHasShape = 1;
 constexpr uint16_t kUnframedSymbols = 0x510; // this version has no lengths to skip by
-constexpr uint32_t kReadAtOnce = 1 << 20; // memory grows with the bytes that really come
+constexpr uint32_t kReadAtOnce = 1 << 20;    // memory grows with the bytes that really come
 
 } // namespace
 
