@@ -2,6 +2,7 @@
 #include "geometry/scan/span_region_collector.h"
 
 #include "geometry/points/polyline_simplification.h"
+#include "geometry/points/rounding.h"
 
 #include <algorithm>
 #include <utility>
@@ -28,8 +29,8 @@ void SwapAxes(std::span<POINT> points)
 bool CSpanRegionCollector::AddSpan(const RECT& box, int32_t lastScanLine)
 {
     RECT added = swapped ? RECT{box.top, box.left, box.bottom, box.right} : box;
-    ++added.right;
-    ++added.bottom;
+    added.right = GeoSaturate(int64_t(added.right) + 1);
+    added.bottom = GeoSaturate(int64_t(added.bottom) + 1);
 
     const std::span used(regions.data(), count);
     Region* target = nullptr;

@@ -278,8 +278,11 @@ void Sweep::JoinSpans()
                 right = std::max(right, active[i++]->x2);
             } while (depth > 0 && i < active.size());
         } while (i < active.size() && active[i]->x1 <= right);
-        if (halfOpen) --right;
-        if (left <= right) spans.push_back({left, right});
+        if (!halfOpen) {
+            spans.push_back({left, right});
+        } else if (left < right) {
+            spans.push_back({left, right - 1});
+        }
     }
 }
 

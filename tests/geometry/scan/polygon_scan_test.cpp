@@ -208,6 +208,23 @@ TEST(PolygonScan, AFewRowsAreThoseOfTheWholeScan)
     EXPECT_EQ(rects, "-1073741824,-1 1073741824,-1");
 }
 
+TEST(PolygonScan, AreasMayLieAtTheEndsOfTheRange)
+{
+    constexpr int32_t low = INT32_MIN, high = INT32_MAX;
+    const POINTLIST flat{{{low, 0}, {low, 5}, {low, 2}}};
+    EXPECT_EQ(RectsOf({&flat, 1}, true), "");
+    const POINTLIST corner{{{high - 5, 0}, {high, 0}, {high, 2}, {high - 5, 2}}};
+    std::string outlines;
+    EXPECT_TRUE(GeoPolyListScanOutlines(
+        {&corner, 1},
+        [&](std::span<const POINT> outline) {
+            outlines += PointText(outline);
+            return true;
+        },
+        false, false));
+    EXPECT_EQ(outlines, "2147483642,0 2147483642,3 2147483647,3 2147483647,0");
+}
+
 TEST(PolygonScan, StopsWhenTold)
 {
     const POINTLIST letter{{{0, 0}, {9, 0}, {9, 2}, {3, 2}, {3, 6}, {0, 6}}};
