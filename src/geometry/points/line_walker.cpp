@@ -4,37 +4,80 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
+
+namespace
+{
+
+// A line as steps along its longer axis, some of which also move it aside.
+struct LINESTEPS {
+    bool vertical; // the longer axis is y
+    int64_t major, minor;
+    int majorStep, minorStep;
+    int64_t along, fixed; // where the line begins
+    int64_t error;        // 1 to `major`; the line moves aside when a step takes it below 1
+
+    LINESTEPS(POINT from, POINT to)
+    {
+        const int64_t dx = int64_t(to.x) - from.x, dy = int64_t(to.y) - from.y;
+        vertical = std::abs(dy) >= std::abs(dx);
+        major = vertical ? std::abs(dy) : std::abs(dx);
+        minor = vertical ? std::abs(dx) : std::abs(dy);
+        majorStep = (vertical ? dy : dx) < 0 ? -1 : 1;
+        minorStep = (vertical ? dx : dy) < 0 ? -1 : 1;
+        along = vertical ? from.y : from.x;
+        fixed = vertical ? from.x : from.y;
+        error = std::max<int64_t>((dy < 0 ? major + 1 : major) / 2, 1);
+    }
+
+    // The row or column that the line has reached after so many steps.
+    int64_t FixedAfter(int64_t steps) const
+    {
+        const uint64_t moves =
+            (uint64_t(steps) * uint64_t(minor) + uint64_t(major - error)) / uint64_t(major);
+        return fixed + minorStep * int64_t(moves);
+    }
+};
+
+} // namespace
 
 bool GeoWalkLine(POINT from, POINT to, RunCallback callback)
 {
     GeoLineWalkFirstRun = true;
-    const int64_t dx = int64_t(to.x) - from.x, dy = int64_t(to.y) - from.y;
-    if (dx == 0 && dy == 0) return true;
+    if (from == to) return true;
 
-    const bool vertical = std::abs(dy) >= std::abs(dx);
-    const int64_t major = vertical ? std::abs(dy) : std::abs(dx);
-    const int64_t minor = vertical ? std::abs(dx) : std::abs(dy);
-    const int majorStep = (vertical ? dy : dx) < 0 ? -1 : 1;
-    const int minorStep = (vertical ? dx : dy) < 0 ? -1 : 1;
-    int64_t along = vertical ? from.y : from.x;
-    int64_t fixed = vertical ? from.x : from.y;
-    int64_t error = (dy < 0 ? major + 1 : major) / 2;
-
-    for (int64_t left = major;;) { // steps still to go along the major axis
-        // After `steps` the error drops below 1 and the line moves aside.
+    LINESTEPS line(from, to);
+    for (int64_t left = line.major;;) { // steps still to go
         const int64_t steps =
-            minor == 0 ? left + 1 : std::max<int64_t>((error + minor - 1) / minor, 1);
+            line.minor == 0 ? left + 1 : (line.error + line.minor - 1) / line.minor;
         const int64_t length = std::min(steps - 1, left);
         const bool goOn =
-            callback(int32_t(along), int32_t(along + majorStep * length), int32_t(fixed), vertical);
+            callback(int32_t(line.along), int32_t(line.along + line.majorStep * length),
+                     int32_t(line.fixed), line.vertical);
         GeoLineWalkFirstRun = false;
         if (!goOn) return false;
         if (steps > left) return true;
         left -= steps;
-        along += majorStep * steps;
-        fixed += minorStep;
-        error += major - steps * minor;
+        line.along += line.majorStep * steps;
+        line.fixed += line.minorStep;
+        line.error += line.major - steps * line.minor;
     }
+}
+
+bool GeoLineTouchesRect(POINT from, POINT to, const RECT& box)
+{
+    if (from == to) return false;
+    const LINESTEPS line(from, to);
+    const auto [low, high] =
+        line.vertical ? std::pair(box.top, box.bottom) : std::pair(box.left, box.right);
+    const auto [fixedLow, fixedHigh] =
+        line.vertical ? std::pair(box.left, box.right) : std::pair(box.top, box.bottom);
+    const int64_t enter = line.majorStep > 0 ? low - line.along : line.along - high;
+    const int64_t leave = line.majorStep > 0 ? high - line.along : line.along - low;
+    const int64_t first = std::max<int64_t>(enter, 0), last = std::min(leave, line.major);
+    if (first > last) return false;
+    const auto [nearest, farthest] = std::minmax({line.FixedAfter(first), line.FixedAfter(last)});
+    return nearest <= fixedHigh && farthest >= fixedLow;
 }
 
 bool GeoPointListWalkRuns(std::span<const POINT> points, RunCallback callback)

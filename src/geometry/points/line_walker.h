@@ -15,6 +15,9 @@ inline constinit thread_local bool GeoLineWalkFirstRun = false;
 
 bool GeoWalkLine(POINT from, POINT to, RunCallback callback);
 
+// Whether a pixel of that walk lies in the box, edges included. Long lines take no longer.
+bool GeoLineTouchesRect(POINT from, POINT to, const RECT& box);
+
 // Consecutive points only: nothing closes the polygon, and a shared vertex is reported twice.
 bool GeoPointListWalkRuns(std::span<const POINT> points, RunCallback callback);
 bool GeoPointListWalkPixels(std::span<const POINT> points, PixelCallback callback);

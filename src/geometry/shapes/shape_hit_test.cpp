@@ -1,5 +1,5 @@
-// A shape is hit when the rectangles of its area, or the pixel runs of its outline, touch the
-// rectangle that is asked for.
+// A shape is hit when the rectangles of its area, or the pixels of its outline, touch the rectangle
+// that is asked for. Only what lies near that rectangle is looked at, however large the shape is.
 #include "geometry/shapes/shape_hit_test.h"
 
 #include "geometry/points/point_buffer.h"
@@ -55,18 +55,20 @@ bool ShapeHitTestRect(SHAPEREC& shape, const RECT& rect, uint32_t mode, bool win
 
 bool ShapePolygonsHitRect(POLYVIEW polygons, const RECT& rect, uint32_t mode, bool winding)
 {
-    const auto missesRect = [&](const RECT& covered) { return !Touches(covered, rect); };
-    const auto missesRun = [&](int32_t first, int32_t last, int32_t fixed, bool vertical) {
-        const auto [low, high] = std::minmax(first, last);
-        return missesRect(vertical ? RECT{fixed, low, fixed, high} : RECT{low, fixed, high, fixed});
+    const auto misses = [&](const RECT& covered) { return !Touches(covered, rect); };
+    const auto isOnOutline = [&](const POINTLIST& polygon) {
+        return std::adjacent_find(polygon.points.begin(), polygon.points.end(),
+                                  [&](POINT from, POINT to) {
+                                      return GeoLineTouchesRect(from, to, rect);
+                                  }) != polygon.points.end();
     };
     switch (mode) {
     case SHAPEHIT_BOUNDS:
         return true;
     case SHAPEHIT_AREA:
-        return !GeoPolyListScanRects(polygons, missesRect, winding, false);
+        return !GeoPolyListScanRects(polygons, misses, winding, false, rect.top, rect.bottom);
     case SHAPEHIT_OUTLINE:
-        return !GeoPolyListWalkRuns(polygons, missesRun);
+        return std::any_of(polygons.begin(), polygons.end(), isOnOutline);
     default:
         return false;
     }

@@ -114,6 +114,22 @@ TEST(LineWalker, PixelsLeadFromEndToEndWithoutGaps)
     EXPECT_EQ(calls, 3);
 }
 
+TEST(LineWalker, KnowsWhichBoxesItPasses)
+{
+    std::mt19937 random(8);
+    const auto coordinate = [&] { return int(random() % 15); };
+    for (int i = 0; i < 5000; ++i) {
+        const POINT line[] = {{coordinate(), coordinate()}, {coordinate(), coordinate()}};
+        const int left = coordinate(), top = coordinate();
+        const RECT box{left, top, left + int(random() % 3), top + int(random() % 3)};
+        const bool misses = GeoPointListWalkPixels(line, [&](int x, int y) {
+            return x < box.left || x > box.right || y < box.top || y > box.bottom;
+        });
+        ASSERT_EQ(GeoLineTouchesRect(line[0], line[1], box), !misses)
+            << PointText(line) << " past " << RectText(box);
+    }
+}
+
 TEST(PolylineSimplification, KeepsOnlyWhatLeavesTheCone)
 {
     struct {

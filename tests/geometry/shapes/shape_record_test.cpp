@@ -155,6 +155,15 @@ TEST(Shapes, AreHitInsideOrOnTheirOutline)
         {ShapeInitBox(SHAPE_RECT, {0, 0, 60, 60}), ShapeInitBox(SHAPE_RECT, {20, 20, 80, 80})}};
     EXPECT_FALSE(ShapeListHitTest(squares, {40, 40}, SHAPEHIT_AREA, false, 0));
     EXPECT_TRUE(ShapeListHitTest(squares, {40, 40}, SHAPEHIT_AREA, true, 0));
+
+    // As large as coordinates go: nobody waits until all of it has been walked.
+    SHAPEREC vast = ShapeInitPoints(
+        SHAPE_POLYLINE, Points{{INT32_MIN, INT32_MIN}, {INT32_MAX, INT32_MAX}, {INT32_MIN, 0}},
+        true);
+    EXPECT_TRUE(ShapeHitTest(vast, {7, 7}, SHAPEHIT_OUTLINE, false, 0));
+    EXPECT_FALSE(ShapeHitTest(vast, {7, 9}, SHAPEHIT_OUTLINE, false, 0));
+    EXPECT_TRUE(ShapeHitTest(vast, {7, 9}, SHAPEHIT_AREA, false, 0));
+    EXPECT_FALSE(ShapeHitTest(vast, {9, 7}, SHAPEHIT_AREA, false, 0));
 }
 
 TEST(Shapes, ScanTheClosingEdgeOfCurvesOnly)
