@@ -6,7 +6,7 @@
 
 #include "geometry/geometry_types.h"
 
-// Reverses all of `out` for a clockwise arc: call it with an empty buffer.
+// After points that are there already, the arc begins at their last one.
 void GeoArcBezier(POINTBUF& out, RECT box, POINT start, POINT end, bool pie, bool closed,
                   bool clockwise);
 void GeoFlattenArc(POINTBUF& out, RECT box, POINT start, POINT end, bool pie, bool closed,

@@ -11,6 +11,10 @@ void GeoPolyListAdopt(POLYLIST& list, POINTBUF&& buffer);                 // lea
 void GeoPolyListAppendCopies(POLYLIST& list, const POLYLIST& other);      // of polygons with points
 
 void GeoPolyListOffset(POLYLIST& list, POINT delta);
+inline void GeoPolyListOffsetXY(POLYLIST& list, int32_t dx, int32_t dy)
+{
+    GeoPolyListOffset(list, {dx, dy});
+}
 void GeoPolyListSubtract(POLYLIST& list, POINT delta);
 void GeoPolyListMultiply(POLYLIST& list, int32_t factor);
 void GeoPolyListDivide(POLYLIST& list, int32_t divisor); // toward zero

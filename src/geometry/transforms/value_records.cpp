@@ -86,6 +86,26 @@ bool GeoRectWrite(const RECT& box, CDocStream& stream)
     return stream.WriteValue(box);
 }
 
+bool GeoRaw16Read(std::span<uint8_t, 16> bytes, CDocStream& stream)
+{
+    return stream.Read(bytes.data(), 16);
+}
+
+bool GeoRaw16Write(std::span<const uint8_t, 16> bytes, CDocStream& stream)
+{
+    return stream.Write(bytes.data(), 16);
+}
+
+bool GeoRaw32Read(std::span<uint8_t, 32> bytes, CDocStream& stream)
+{
+    return stream.Read(bytes.data(), 32);
+}
+
+bool GeoRaw32Write(std::span<const uint8_t, 32> bytes, CDocStream& stream)
+{
+    return stream.Write(bytes.data(), 32);
+}
+
 bool GeoPointListReadRecord(POINTLIST& list, CDocStream& stream)
 {
     uint32_t count;

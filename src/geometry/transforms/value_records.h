@@ -11,6 +11,12 @@ bool GeoPointWrite(POINT point, CDocStream& stream);
 bool GeoRectRead(RECT& box, CDocStream& stream);
 bool GeoRectWrite(const RECT& box, CDocStream& stream);
 
+// Bytes as they stand.
+bool GeoRaw16Read(std::span<uint8_t, 16> bytes, CDocStream& stream);
+bool GeoRaw16Write(std::span<const uint8_t, 16> bytes, CDocStream& stream);
+bool GeoRaw32Read(std::span<uint8_t, 32> bytes, CDocStream& stream);
+bool GeoRaw32Write(std::span<const uint8_t, 32> bytes, CDocStream& stream);
+
 // A POINTBUF is read and written as the POINTLIST it is.
 bool GeoPointListReadRecord(POINTLIST& list, CDocStream& stream);
 bool GeoPointListWriteRecord(const POINTLIST& list, CDocStream& stream);
