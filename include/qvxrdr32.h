@@ -83,8 +83,8 @@ enum {
     VIEW_HIDDEN_SYMBOLS = 0x100 /* belong to the content */
 };
 
-/* Draws the current page. The clip may be null. The offset moves the page on the device, in 1/25400
- * inch there; null leaves it where it was. */
+/* Draws the current page. The clip may be null; its right and bottom lie outside. The offset moves
+ * the page on the device, in 1/25400 inch there; null leaves it where it was. */
 int32_t DrawPage(HDRAWING drawing, HDC dc, const RECT* target, const RECT* clip,
                  const POINT* offset, uint32_t options, uint32_t viewFlags, uint32_t percentage);
 /* Draws a layer in the stored view. A number out of range draws the current one. */

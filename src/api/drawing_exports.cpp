@@ -24,15 +24,15 @@ RECT FromDevice(const CRenderContext& context, RECT box)
     return box;
 }
 
-// The part of a rectangle whose content can show on the device, and a little beside it for the
+// The part of the content that can show within the device's clip, and a little beside it for the
 // width of hairlines: symbols that lie outside are passed over.
-RECT ShowingPart(const CRenderContext& context, const RECT& box)
+RECT ShowingPart(const CRenderContext& context, const RECT& content)
 {
     RECT device = context.GetDevice()->GetClipBox();
     device = {GeoSaturate(device.left - int64_t(2)), GeoSaturate(device.top - int64_t(2)),
               GeoSaturate(device.right + int64_t(2)), GeoSaturate(device.bottom + int64_t(2))};
     RECT showing;
-    return GeoIntersectRect(box, FromDevice(context, device), showing) ? showing : box;
+    return GeoIntersectRect(content, FromDevice(context, device), showing) ? showing : content;
 }
 
 void PaintBackground(CRenderContext& context, const RECT& target, const CPage& page,
@@ -90,7 +90,7 @@ int32_t DrawPage(HDRAWING drawing, HDC dc, const RECT* target, const RECT* clip,
             offset && !(viewFlags & VIEW_CENTRE) ? *offset : view->offset, viewFlags, percentage);
         context->SetWorldMatrix(world);
         if (!(viewFlags & VIEW_KEEP_STORED)) view->context.SetWorldMatrix(world);
-        context->SetClipRect(ShowingPart(*context, clip ? FromDevice(*context, *clip) : bounds));
+        context->SetClipRect(ShowingPart(*context, bounds));
 
         const uint32_t drawFlags = DrawFlagsOf(options);
         const bool isDrawn = !isViewOnly &&

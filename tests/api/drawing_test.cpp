@@ -40,6 +40,10 @@ TEST_F(HostDraws, WithinTheClipAndLeavesTheDeviceContextAlone)
     EXPECT_EQ(GetPixel(dc, 30, 30), kRed);
     EXPECT_EQ(GetPixel(dc, 5, 30), RGB(255, 255, 255));
     EXPECT_EQ(GetPixel(dc, 80, 30), RGB(255, 255, 255));
+    const RECT beside{kPixelsPerInch, 10, 150, 60}; // holds the red square's last column
+    const POINT left{-100, 0};
+    DrawPage(drawing, dc, &target, &beside, &left, DRAWOPTION_OWN_STYLES, VIEW_ACTUAL_SIZE, 0);
+    EXPECT_EQ(GetPixel(dc, kPixelsPerInch, 30), RGB(0, 0, 0));
     EXPECT_EQ(GetBkMode(dc), TRANSPARENT);
     RECT box;
     GetClipBox(dc, &box);
