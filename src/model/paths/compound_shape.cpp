@@ -24,11 +24,6 @@ constexpr uint32_t PathMode(bool closed)
 
 } // namespace
 
-void CCompoundShape::GetBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawFlags)
-{
-    members.CalcBounds(context, out, mode, drawFlags);
-}
-
 uint32_t CCompoundShape::GetNodeCount() const
 {
     uint32_t count = 0;
@@ -68,15 +63,22 @@ void CCompoundShape::Transform(const AFFINEMATRIX& matrix)
     }
 }
 
+// The host isn't asked in between: half a path is none.
+bool CCompoundShape::DrawMembers(CRenderContext& context) const
+{
+    const ValueGuard whole(context.abortCallback, decltype(context.abortCallback){});
+    for (const auto* node = members.GetHead(); node; node = node->next) {
+        if (node->symbol && !node->symbol->Draw(context, kMemberDrawFlags)) return false;
+    }
+    return true;
+}
+
 bool CCompoundShape::Render(CRenderContext& context, uint32_t)
 {
     const ValueGuard<uint32_t> ends(context.outputFlags,
                                     context.outputFlags | (closed ? 0u : OUTPUT_LINE_ENDS));
     if (context.BeginPath(PathMode(closed), false) == 0) return false;
-    {
-        const ValueGuard whole(context.abortCallback, decltype(context.abortCallback){});
-        members.Draw(context, kMemberDrawFlags);
-    }
+    DrawMembers(context);
     return context.EndPath(false);
 }
 
@@ -84,9 +86,8 @@ bool CCompoundShape::AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_t
 {
     CWindowRenderContext context(GetDesktopWindow());
     if (context.BeginPath(PathMode(closed), false) == 0) return false;
-    CSymbolList drawn(members); // drawing renews what members know of their bounds
     const bool isAppended =
-        drawn.Draw(context, kMemberDrawFlags) && context.PathToPolygons(list, asBeziers, tolerance);
+        DrawMembers(context) && context.PathToPolygons(list, asBeziers, tolerance);
     context.EndPath(true);
     return isAppended;
 }

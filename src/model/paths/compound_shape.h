@@ -11,7 +11,6 @@ public:
     explicit CCompoundShape(bool closed = true) : CShape(GEOM_COMPOUND), closed(closed) {}
 
     CShape* CloneShape() const override { return new CCompoundShape(*this); } // shares the members
-    void GetBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawFlags) override;
     uint32_t GetNodeCount() const override;
     uint32_t GetKeyPointCount() const override { return 0; }
     uint32_t GetKeyPoints(std::span<POINT>) const override { return 0; }
@@ -31,4 +30,7 @@ public:
 
     CSymbolList members;
     bool closed;
+
+private:
+    bool DrawMembers(CRenderContext& context) const;
 };

@@ -9,6 +9,7 @@
 #include "model/shapes/stored_shapes.h"
 #include "model/symbols/shape_symbol.h"
 #include "styles/basic/solid_fill.h"
+#include "styles/basic/stroked_line.h"
 
 namespace
 {
@@ -51,6 +52,11 @@ TEST_F(CompoundPath, DrawsItsMembersAsOne)
     RECT bounds;
     path.GetBounds(context, bounds, 0, 0);
     EXPECT_EQ(bounds, (RECT{0, 0, 100, 100}));
+    CStrokedLine wide; // it lies around the whole path
+    wide.penSize = {10, 10};
+    context.SetLineStyle(&wide, false);
+    path.GetBounds(context, bounds, 0, 0);
+    EXPECT_EQ(bounds, (RECT{-5, -5, 105, 105}));
 
     CCompoundShape nothing;
     EXPECT_TRUE(nothing.Render(context, 0));
