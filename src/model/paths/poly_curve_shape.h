@@ -40,10 +40,7 @@ public:
     bool HasCurves() const override;
     bool IsClosed() const override { return GetPointCount() > 2 && HasClosingFlag(); }
     void Offset(POINT delta) override { OffsetRange(delta, 0, GetPointCount()); }
-    bool Render(CRenderContext& context, uint32_t) override
-    {
-        return RenderRange(context, 0, GetPointCount());
-    }
+    bool Render(CRenderContext& context, uint32_t drawFlags) override;
     void Transform(const AFFINEMATRIX& matrix) override;
 
     bool ReadChunk(CChunkStream& stream) override;
@@ -52,7 +49,6 @@ public:
     bool WriteRecord(CDocStream& stream) override;
 
     // Indices and ranges must lie within the points.
-    bool RenderRange(CRenderContext& context, uint32_t first, uint32_t count) const;
     uint32_t GetPointCount() const { return uint32_t(points.points.size()); }
     std::span<const POINT> GetPoints() const { return points.points; }
     POINT GetPoint(uint32_t index) const { return points.points[index]; }
@@ -88,11 +84,8 @@ private:
     }
     uint32_t EndOfRun(RunKind kind, uint32_t first, uint32_t last, uint32_t mostSegments) const;
     RUN FindOutlineRun(uint32_t first) const;
-    RUN FindDrawnRun(uint32_t first, uint32_t last) const;
-    uint32_t BorrowNeighbours(RUN& run) const; // answers the spline mode
-    bool DrawRun(CRenderContext& context, const RUN& run, uint32_t splineMode, bool isClosed) const;
-    bool CrossesSeam(const RUN& run, uint32_t rangeFirst) const;
-    bool DrawAcrossSeam(CRenderContext& context, const RUN& run) const;
+    RUN FindDrawnRun(uint32_t first) const;
+    bool DrawRun(CRenderContext& context, const RUN& run, bool isClosed) const;
     void FitFlagsToPoints() { flags.resize(points.points.size()); }
 
     POINTBUF points;

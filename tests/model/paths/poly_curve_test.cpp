@@ -145,42 +145,17 @@ TEST_F(PathDrawing, DrawsEachRunWithOneCall)
         {{0, 32, 32, 32, 32, 0}, "curve 0,1,2,3,4,5"},
         {{0, 3, 3, 0, 0}, "(path bspline 0,1,2,3 polyline 3,4)"},
         {{1, 3, 3, 3}, "(path polyline 0,1 bspline 1,2,3)"}, // the node isn't the curve's
-        {{1, 16, 16, 1, 32, 0}, "(path bezier 0,1,2,3 curve 4,5)"},
+        {{1, 16, 16, 1, 32, 0}, "(path bezier 0,1,2,3 polyline 3,4 curve 4,5)"},
     };
     for (const auto& test : cases) {
-        const CPolyCurveShape path = WithFlags(test.flags);
+        CPolyCurveShape path = WithFlags(test.flags);
         device->calls.clear();
-        EXPECT_TRUE(path.RenderRange(context, 0, path.GetPointCount()));
+        EXPECT_TRUE(path.Render(context, 0));
         EXPECT_EQ(device->calls, test.calls) << FlagText(path);
     }
 
-    const CPolyCurveShape longPath(CURVE_BEZIER, Zigzag(3 * 31 + 1), false);
+    CPolyCurveShape longPath(CURVE_BEZIER, Zigzag(3 * 31 + 1), false);
     device->calls.clear();
-    longPath.RenderRange(context, 0, longPath.GetPointCount());
+    longPath.Render(context, 0);
     EXPECT_NE(device->calls.find(",83,84 bezier 84,85,"), std::string::npos) << device->calls;
-}
-
-TEST_F(PathDrawing, PartsOfCurvesBorrowTheirNeighbours)
-{
-    const struct {
-        std::initializer_list<uint8_t> flags;
-        uint32_t first, count;
-        const char* calls;
-    } cases[] = {
-        {{0, 0, 0, 0}, 1, 2, "polyline 1,2"},
-        {{0, 32, 32, 32, 32, 32, 32, 0}, 3, 2, "curve/3 1,2,3,4,5,6"},
-        {{0, 32, 32, 32, 32, 32, 32, 0}, 0, 3, "curve/1 0,1,2,3,4"},
-        {{3, 3, 3, 3, 3, 3, 3, 3}, 3, 2, "bspline/3 1,2,3,4,5,6"},
-        {{3, 3, 3, 3, 3, 3, 3, 3}, 5, 3, "bspline/2 3,4,5,6,7"},
-        // The last point of the ring is its first one again.
-        {{3, 3, 3, 3, 3, 3, 3, 3, 131}, 0, 2, "bspline/3 5,6,7,0,1,2,3"},
-        {{3, 3, 3, 3, 3, 3, 3, 3, 131}, 7, 2, "bspline/3 5,6,7,0,1,2"},
-    };
-    for (const auto& test : cases) {
-        device->calls.clear();
-        const CPolyCurveShape path = WithFlags(test.flags);
-        EXPECT_TRUE(path.RenderRange(context, test.first, test.count));
-        EXPECT_EQ(device->calls, test.calls) << FlagText(path);
-        EXPECT_EQ(context.outputFlags, uint32_t(OUTPUT_ON));
-    }
 }
