@@ -13,7 +13,6 @@
 #include "model/shapes/shape_record.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 namespace
 {
@@ -65,11 +64,13 @@ bool CRectShape::Render(CRenderContext& context, uint32_t)
 
 void CRectShape::Transform(const AFFINEMATRIX& matrix)
 {
-    POINT corner = GetCornerPoint();
+    // The box of one corner goes along: it keeps its size where a mirror or a turn swaps the sides.
+    const POINT end = GetCornerPoint();
+    RECT corner{rect.left, rect.top, end.x, end.y};
     XformTransformRect(matrix, rect);
-    XformTransformPoints(matrix, {&corner, 1});
+    XformTransformRect(matrix, corner);
     cornerSize = GeoSaturate(
-        std::min(std::abs(int64_t{corner.x} - rect.left), std::abs(int64_t{corner.y} - rect.top)));
+        std::min(int64_t{corner.right} - corner.left, int64_t{corner.bottom} - corner.top));
 }
 
 // ---- file forms ----

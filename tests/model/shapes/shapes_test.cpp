@@ -65,6 +65,9 @@ TEST(Shapes, MoveAndTurn)
     rect.Transform(AFFINEMATRIX(2, 0, 0, 3, 0, 0));
     EXPECT_EQ(rect.rect, (RECT{0, 0, 200, 300}));
     EXPECT_EQ(rect.cornerSize, 20);
+    rect.Transform(AFFINEMATRIX(-1, 0, 0, -1, 200, 300)); // half a turn about its centre
+    EXPECT_EQ(rect.rect, (RECT{0, 0, 200, 300}));
+    EXPECT_EQ(rect.cornerSize, 20);
     rect.Offset({INT32_MAX, -5});
     EXPECT_EQ(rect.rect, (RECT{INT32_MAX, -5, INT32_MAX, 295}));
 
