@@ -1,5 +1,6 @@
 // A million random cubic segments in shapes of a hundred each: flattened, transformed and bounded,
 // beside cairo. The counter is the time for one segment.
+#include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 
@@ -42,9 +43,11 @@ void FlattenWithOurs(benchmark::State& state)
 {
     const SHAPELIST curves = RandomCurves(int(state.range(0)));
     for (auto _ : state) {
-        POLYLIST polygons;
-        ShapeListToPolygons(curves, polygons);
-        benchmark::DoNotOptimize(polygons);
+        for (const SHAPEREC& shape : curves.shapes) {
+            POINTBUF outline;
+            ShapeAppendPolyline(shape, outline);
+            benchmark::DoNotOptimize(outline);
+        }
     }
     ReportSegments(state);
 }

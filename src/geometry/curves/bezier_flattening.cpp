@@ -15,13 +15,20 @@ namespace
 {
 constexpr int kFractionBits = 14;
 constexpr int32_t kLargestFixed = 32768; // the sum of two such coordinates still fits in 18.14
-constexpr int kLargeDepth = 16;          // of the halving in whole units
+constexpr int kLargeDepth = 16;          // of the halving in whole units, and of high degrees
 constexpr int kMostHalvings = 20;        // more than fixed-point curves take to become flat
 constexpr int kHighestDegree = 10;
 
 struct CUBIC {
     POINT p0, p1, p2, p3;
 };
+
+// A few bytes of a damaged file can hold a curve that takes 32768 pieces to become flat. After a
+// million points an outline goes on coarsely, or it would fill the memory.
+int GetLargeDepth(const POINTBUF& out)
+{
+    return out.points.size() < 1'000'000 ? kLargeDepth : 6;
+}
 
 // Midpoints round down. Sums of two fixed-point coordinates fit in 32 bits; those of whole units
 // need not, so they are never formed.
@@ -159,7 +166,8 @@ void FlattenCubic(POINTBUF& out, const POINT segment[4], uint32_t tolerance)
 {
     GeoPointBufAppend(out, segment[0]);
     if (IsLarge({segment, 4})) {
-        FlattenLarge(out, {segment[0], segment[1], segment[2], segment[3]}, tolerance, kLargeDepth);
+        FlattenLarge(out, {segment[0], segment[1], segment[2], segment[3]}, tolerance,
+                     GetLargeDepth(out));
     } else {
         const auto toFixed = [](POINT p) {
             return POINT{p.x * (1 << kFractionBits), p.y * (1 << kFractionBits)};
@@ -231,8 +239,9 @@ void FlattenHighDegree(POINTBUF& out, std::span<const POINT> segment)
     uint64_t length = 0;
     for (size_t i = 1; i < segment.size(); ++i)
         length += OctagonalDistance<WHOLE>(segment[i - 1], segment[i]);
+    const uint32_t deepest = uint32_t(GetLargeDepth(out));
     uint32_t depth = 0;
-    for (; length != 0 && depth < 16; length >>= 2)
+    for (; length != 0 && depth < deepest; length >>= 2)
         ++depth;
     GeoPointBufAppend(out, segment[0]);
     SubdivideSegment(out, segment, depth, false);

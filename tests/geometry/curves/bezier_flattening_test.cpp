@@ -115,6 +115,18 @@ TEST(BezierFlattening, StaysOnTheCurveWhereverItLies)
     }
 }
 
+TEST(BezierFlattening, ManyVastCurvesDoNotFillTheMemory)
+{
+    for (const int32_t degree : {3, 5}) {
+        std::vector<POINT> points;
+        for (int32_t i = 0; i <= 60 * degree; ++i)
+            points.push_back({i % 2 ? INT32_MAX : INT32_MIN, i % 3 ? INT32_MAX : INT32_MIN});
+        const std::vector<POINT> flat = Flatten(points, {.degree = degree});
+        EXPECT_LT(flat.size(), 1'200'000u);
+        EXPECT_EQ(flat.back(), points.back());
+    }
+}
+
 TEST(BezierFlattening, TruncatesThePointAtAParameter)
 {
     const POINT half = GeoBezierPointAt(512, {0, 0}, {0, 0}, {0, 1}, {0, 1});
