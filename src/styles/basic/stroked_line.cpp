@@ -17,13 +17,16 @@
 namespace
 {
 
-// Draws the outlines in the context, or only measures them where nothing is to be drawn.
+// Draws the outlines in the context, or only measures them where nothing is to be drawn. Bounds
+// serve all scales, and what ends with a gap in one may end with a dash in another: so they are
+// those of the line without gaps.
 class COutlinePainter final : public CWideLineStroker
 {
 public:
     COutlinePainter(CRenderContext& context, const CStrokedLine& line)
         : CWideLineStroker(line.penSize, line.penAngle, line.GetCap(), line.GetJoin(), 0,
-                           line.dashPattern, context.outputFlags & OUTPUT_ON),
+                           context.outputFlags & OUTPUT_ON ? line.dashPattern : 0,
+                           context.outputFlags & OUTPUT_ON),
           context(context)
     {
     }

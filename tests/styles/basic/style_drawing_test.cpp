@@ -95,6 +95,17 @@ TEST_F(StyleDrawing, WideLinesPaintWithTheirFillAndPutAllBack)
     EXPECT_FALSE(line.StrokeShapes(context, shape));
 }
 
+TEST_F(StyleDrawing, DashedLinesAreMeasuredWithTheirGaps)
+{
+    CStrokedLine line;
+    line.penSize = {4, 4};
+    line.options = CAP_FLAT;
+    line.dashPattern = 2; // ends with a gap here, and with a dash at other scales
+    context.outputFlags = OUTPUT_BOUNDS;
+    EXPECT_TRUE(line.StrokeShapes(context, Polygon({{0, 10}, {7, 10}}, false)));
+    EXPECT_EQ(context.bounds.right, 7);
+}
+
 TEST_F(StyleDrawing, SwatchesLeaveModelCoordinates)
 {
     context.SetWorldMatrix({2, 0, 0, 2, 0, 0});
