@@ -363,6 +363,38 @@ TEST(CompoundStorage, RefusesCraftedDirectories)
     EXPECT_EQ(StgOpenStorage(folder.Path("deep.cfb").c_str(), 0, &opened), STG_FAILED);
 }
 
+TEST(CompoundStorage, StepsNowhereOutsideItsTables)
+{
+    TemporaryFolder folder;
+    const std::string path = folder.Path("crafted.cfb"), text = MakeBytes(60, 1);
+    const Storage written = CreateStorage(path);
+    WriteStream(written, "small", text);
+    ASSERT_EQ(written->Commit(0), STG_OK);
+    const std::string sound = ReadWholeFile(path);
+    constexpr size_t kFat = 512, kRoot = 1024;
+    const auto write = [&](std::initializer_list<std::pair<size_t, uint32_t>> changes) {
+        std::string bytes = sound;
+        for (const auto& [at, value] : changes)
+            memcpy(&bytes[at], &value, 4);
+        WriteWholeFile(path, bytes);
+    };
+
+    write({{kRoot + 120, 20}}); // all small streams together end before this one does
+    const Storage storage = OpenStorage(path, STGM_READ);
+    const Stream stream = OpenStream(storage, "small");
+    std::vector<char> part(text.size());
+    uint32_t done = 0;
+    EXPECT_EQ(stream->Read(part.data(), uint32_t(part.size()), &done), STG_FAILED);
+    EXPECT_EQ(std::string(part.data(), done), text.substr(0, 20));
+    ASSERT_EQ(stream->Seek(40, FILE_BEGIN, nullptr), STG_OK);
+    EXPECT_EQ(stream->Read(part.data(), uint32_t(part.size()), &done), STG_FAILED);
+    EXPECT_EQ(done, 0u);
+
+    write({{kFat + 4, 1}, {kRoot + 76, 100000000}}); // a directory in a circle, a member far along
+    IStorage* opened = nullptr;
+    EXPECT_EQ(StgOpenStorage(path.c_str(), STGM_READ, &opened), STG_FAILED);
+}
+
 TEST(CompoundStorage, RefusesOrReadsDamagedFiles)
 {
     TemporaryFolder folder;

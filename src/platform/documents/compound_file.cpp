@@ -78,8 +78,8 @@ public:
     {
     }
 
-    // Small reads go through a window of 64 KB. Fewer bytes than asked for come where the chain
-    // is damaged.
+    // Small reads go through a window of 64 KB. Fewer bytes than asked for come at the end, and
+    // where the chain is damaged.
     uint32_t Read(int64_t at, void* data, uint32_t count);
 
     const int64_t size;
@@ -161,6 +161,7 @@ private:
 uint32_t SectorChain::Read(int64_t at, void* data, uint32_t count)
 {
     auto* out = static_cast<uint8_t*>(data);
+    count = uint32_t(std::clamp<int64_t>(size - at, 0, count));
     const bool isLarge = count >= std::min<int64_t>(BufferedFile::kWindowSize, size - at);
     if (isMini || isLarge) return ReadSectors(at, out, count);
     uint32_t done = 0;
@@ -168,7 +169,6 @@ uint32_t SectorChain::Read(int64_t at, void* data, uint32_t count)
         const int64_t place = at + done;
         if (place < start || place >= start + filled) {
             const auto wanted = std::min<int64_t>(BufferedFile::kWindowSize, size - place);
-            if (wanted <= 0) break;
             window.resize(std::max(window.size(), size_t(wanted)));
             start = place;
             filled = ReadSectors(place, window.data(), uint32_t(wanted));
@@ -249,10 +249,9 @@ bool CompoundReader::ReadHeader()
     fatPlaces.assign(std::begin(header.places), std::end(header.places));
     nextDifat = header.difat;
 
-    // The directory has no size of its own: its chain ends it.
+    // These two have no size in bytes: their chains end them.
     directory.emplace(*this, header.directory, sectors << sectorShift, false);
-    const uint32_t miniFatSectors = std::min(header.miniFatSectors, sectorCount);
-    miniFat.emplace(*this, header.miniFat, int64_t{miniFatSectors} << sectorShift, false);
+    miniFat.emplace(*this, header.miniFat, sectors << sectorShift, false);
     return true;
 }
 
@@ -265,8 +264,7 @@ uint32_t CompoundReader::ReadSectorBytes(uint32_t sector, int64_t skip, void* da
 
 uint32_t CompoundReader::ReadMiniBytes(uint32_t sector, int64_t skip, void* data, uint32_t size)
 {
-    const int64_t at = (int64_t{sector} << kMiniShift) + skip;
-    return miniStream->Read(at, data, uint32_t(std::min<int64_t>(size, miniStream->size - at)));
+    return miniStream->Read((int64_t{sector} << kMiniShift) + skip, data, size);
 }
 
 // Only sectors of the file are looked up, so the tables can't outgrow it.
