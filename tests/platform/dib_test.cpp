@@ -146,6 +146,8 @@ TEST(Dib, RefusesDamagedHeaders)
     EXPECT_EQ(Stretch(canvas.dc, {"", With(Header(2, 2, 8, BI_RLE8, 0, 1), {0}), Bytes(8)}, 2, 2),
               0)
         << "runs without a size could go on for ever";
+    const Dib huge{"", With(Header(20000, 20000, 8, BI_RLE8, 8, 1), {kRed}), Bytes(8)};
+    EXPECT_EQ(Stretch(canvas.dc, huge, 2, 2), 0) << "a few bytes take no gigabyte";
     EXPECT_EQ(StretchDIBits(canvas.dc, 0, 0, 2, 2, 0, 0, 2, 2, nullptr, nullptr, 0, SRCCOPY), 0);
     EXPECT_EQ(canvas.Picture(), "..\n..\n");
 }

@@ -17,7 +17,8 @@ namespace
 
 constexpr uint32_t kHeaderSize = sizeof(BITMAPINFOHEADER);
 constexpr uint32_t kCoreHeaderSize = 12;
-constexpr size_t kTrusted = size_t{1} << 32; // the length of what has none
+constexpr size_t kTrusted = size_t{1} << 32;                      // the length of what has none
+constexpr int64_t kFewPixels = 1 << 24, kMostPixelsPerByte = 128; // of run lengths
 constexpr std::array<uint32_t, 3> kFiveBitMasks = {0x7C00, 0x03E0, 0x001F};
 constexpr std::array<uint32_t, 3> kEightBitMasks = {0xFF0000, 0x00FF00, 0x0000FF};
 
@@ -232,8 +233,11 @@ std::optional<Surface> DibReadPixels(const DibFormat& format, std::span<const ui
 {
     if (IsRunLength(format.compression)) {
         if (rows.empty()) return std::nullopt;
-        const size_t size = format.imageBytes ? format.imageBytes : rows.size();
-        return ReadRunLengths(format, rows.first(std::min(rows.size(), size)));
+        if (format.imageBytes) rows = rows.first(std::min(rows.size(), format.imageBytes));
+        // Pictures may be cut short, but a few bytes must not take the memory of a huge one.
+        const int64_t most = std::max(kFewPixels, int64_t(rows.size()) * kMostPixelsPerByte);
+        if (int64_t{format.width} * format.height > most) return std::nullopt;
+        return ReadRunLengths(format, rows);
     }
     if (rows.size() < format.imageBytes) return std::nullopt;
     const auto rowBytes = ptrdiff_t(RowBytes(format.width, format.bits, 4));

@@ -90,7 +90,8 @@ void FillSolid(Surface& surface, int y, int left, int right, uint32_t keep, uint
     }
 }
 
-void ReadTiles(const Surface& tile, POINT origin, int x, int y, int count, uint32_t* pixels)
+void ReadTiles(const Surface& tile, PixelConversion* conversion, POINT origin, int x, int y,
+               int count, uint32_t* pixels)
 {
     const int row = Modulo(int64_t{y} - origin.y, tile.height);
     int column = Modulo(int64_t{x} - origin.x, tile.width);
@@ -101,6 +102,7 @@ void ReadTiles(const Surface& tile, POINT origin, int x, int y, int count, uint3
         done += run;
         column = 0;
     }
+    if (conversion) conversion->Convert({pixels, size_t(done)});
     for (int i = tile.width; i < count; ++i) {
         pixels[i] = pixels[i - tile.width];
     }
@@ -142,23 +144,16 @@ Ink HatchInk(const DeviceContext& context, const Surface& target, const LOGBRUSH
     return {.pattern = std::move(pattern), .mask = std::move(mask), .origin = state.brushOrigin};
 }
 
+// Pattern pixels are converted as they are painted: patterns may be far larger than figures.
 Ink PatternInk(const DeviceContext& context, const Surface& target, const Brush& brush)
 {
     const ContextState& state = context.state;
-    const Surface& source = *brush.pattern;
-    PixelConversion conversion(source, target, ResolveColor(context, state.textColor),
-                               ResolveColor(context, state.backgroundColor));
-    if (conversion.IsIdentity()) {
-        return {.pattern = brush.pattern, .origin = state.brushOrigin};
-    }
-    auto pattern = std::make_shared<Surface>(source.width, source.height, 1, target.bits);
-    std::vector<uint32_t> row(size_t(source.width));
-    for (int y = 0; y < source.height; ++y) {
-        source.ReadPixels(0, y, source.width, row.data());
-        conversion.Convert(row);
-        pattern->WritePixels(0, y, source.width, row.data());
-    }
-    return {.pattern = std::move(pattern), .origin = state.brushOrigin};
+    auto conversion = std::make_shared<PixelConversion>(
+        *brush.pattern, target, ResolveColor(context, state.textColor),
+        ResolveColor(context, state.backgroundColor));
+    if (conversion->IsIdentity()) conversion = nullptr;
+    return {
+        .pattern = brush.pattern, .conversion = std::move(conversion), .origin = state.brushOrigin};
 }
 
 } // namespace
@@ -184,7 +179,9 @@ std::optional<Ink> BrushInk(const DeviceContext& context, const Surface& target,
 
 void ReadInk(const Ink& ink, int x, int y, int count, uint32_t* pixels)
 {
-    if (ink.pattern) return ReadTiles(*ink.pattern, ink.origin, x, y, count, pixels);
+    if (ink.pattern) {
+        return ReadTiles(*ink.pattern, ink.conversion.get(), ink.origin, x, y, count, pixels);
+    }
     std::fill_n(pixels, count, ink.pixel);
 }
 
@@ -241,7 +238,7 @@ void SpanPainter::PaintTiles(int y, int left, int right)
     }
     surface.ReadPixels(left, y, count, targets.data());
     if (ink.mask) {
-        ReadTiles(*ink.mask, ink.origin, left, y, count, visible.data());
+        ReadTiles(*ink.mask, nullptr, ink.origin, left, y, count, visible.data());
     } else {
         visible.fill(1);
     }

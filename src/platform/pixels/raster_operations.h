@@ -12,14 +12,15 @@
 
 class Brush;
 class DeviceContext;
+class PixelConversion;
 
-// What figures are painted with, in pixels of the target surface.
+// What figures are painted with: a pixel of the target surface, or a pattern laid like tiles.
 struct Ink {
     uint32_t pixel = 0;
-    std::shared_ptr<const Surface>
-        pattern{};                         // in the target's format, laid like tiles; null: solid
-    std::shared_ptr<const Surface> mask{}; // one bit: pattern pixels with 0 stay unpainted
-    POINT origin{0, 0};                    // where the tiles begin
+    std::shared_ptr<const Surface> pattern{};      // null: solid
+    std::shared_ptr<PixelConversion> conversion{}; // null: the pattern has the target's format
+    std::shared_ptr<const Surface> mask{};         // one bit: pixels with 0 stay unpainted
+    POINT origin{0, 0};                            // where the tiles begin
 };
 Ink SolidInk(const DeviceContext& context, const Surface& target, COLORREF color);
 // Nothing for a hollow brush. Hatches and one-bit patterns take the context's colours.
