@@ -146,6 +146,35 @@ TEST_F(DrawingFiles, UnknownRecordsAndListsKeepTheirBytes)
     EXPECT_FALSE(cut.Save(CHUNK_PLAIN_BLOCKS));
 }
 
+// Thumbnails are known by name only, and readers that do understand them would stumble over bytes
+// of another form.
+TEST_F(DrawingFiles, KnownContentsKeepTheirKindOnlyWhereTheirBytesStayReadable)
+{
+    HookCreateContext();
+    constexpr ContentCreator* create = [](CDocStream&, uint32_t) {
+        return std::make_unique<CContentObject>(CONTENT_THUMBNAILS);
+    };
+    HookRegister<ContentCreator>(HOOK_THUMBNAILS_CREATE_RECORD, create);
+    const struct {
+        uint16_t from, to;
+        uint32_t body;
+        uint32_t kind;
+    } cases[] = {{0x300, 0x300, RECORD_RAW_BODY, CONTENT_THUMBNAILS},
+                 {0x300, 0x300, RECORD_PACKED_BODY, CONTENT_THUMBNAILS},
+                 {0x500, 0x500, RECORD_RAW_BODY, CONTENT_THUMBNAILS},
+                 {0x500, 0x300, RECORD_RAW_BODY, CONTENT_RAW},
+                 {0x500, 0x500, RECORD_PACKED_BODY, CONTENT_RAW}};
+    for (const auto& [from, to, body, kind] : cases) {
+        WriteRecordFile(path, {{CONTENT_THUMBNAILS, "thumbnails"}}, from);
+        Convert(path, path, to, body);
+        CDrawingDoc drawing;
+        drawing.SetPath(path.c_str());
+        ASSERT_TRUE(drawing.Load());
+        EXPECT_EQ(ContentsOf(drawing), (Contents{{uint8_t(kind), "thumbnails"}}));
+    }
+    HookDestroyContext();
+}
+
 // ---- contents that someone understands ----
 
 // Reads itself from either form; a text of "bad" is refused.

@@ -23,7 +23,7 @@ constexpr uint32_t kPropertySetBegin = 0x80000010;
 CContentObject::CContentObject(uint32_t kind) : kind(kind) {}
 
 CContentObject::CContentObject(const CContentObject& other)
-    : properties(other.properties), kind(other.kind), tag(other.tag)
+    : properties(other.properties), kind(other.kind), tag(other.tag), recordForm(other.recordForm)
 {
     const std::span<const uint8_t> bytes = other.GetData();
     FillData(uint32_t(bytes.size()), [from = bytes.data()](uint8_t* out, uint32_t part) mutable {
@@ -67,15 +67,18 @@ template <class Read> bool CContentObject::FillData(uint32_t wanted, Read read)
 bool CContentObject::ReadRecord(CRecordStream& stream, FOURCC newTag)
 {
     tag = newTag;
+    recordForm = stream.GetRecordForm();
     uint32_t record, length;
     return stream.BeginReadRecord(record, kFraming, &length) &&
            FillData(length, [&](void* out, uint32_t part) { return stream.Read(out, part); }) &&
            stream.EndReadRecord(record);
 }
 
+// Bytes that another form would misread go on as bytes that nobody understands.
 bool CContentObject::WriteRecord(CRecordStream& stream)
 {
-    if (!stream.WriteValue(uint8_t(kind))) return false;
+    const bool isReadable = recordForm != 0 && recordForm == stream.GetRecordForm();
+    if (!stream.WriteValue(uint8_t(isReadable ? kind : CONTENT_RAW))) return false;
     if (stream.GetFormatVersion() < kFirstFramed) {
         return size <= kLongestPlain && stream.WriteVarUInt(size) && stream.Write(data.get(), size);
     }

@@ -51,6 +51,7 @@ private:
 
     const uint32_t kind;
     FOURCC tag = 0;                      // under which it was read
+    uint16_t recordForm = 0;             // of the bytes that were read, as the record stream has it
     std::unique_ptr<uint8_t, Free> data; // what isn't understood; it grows in its place
     uint32_t size = 0;
 };

@@ -60,6 +60,9 @@ public:
 
     // Never true for a record that has no length. `remaining` only ever becomes 0.
     bool IsAtRecordEnd(uint32_t* remaining = nullptr) const;
+    // Stored records can be moved as bytes between files of one form. 0: to no other file, because
+    // the lengths of records inside them lie elsewhere.
+    uint16_t GetRecordForm() const { return encoding == Encoding::Deflate ? 0 : formatVersion; }
     uint8_t GetMajorVersion() const { return majorVersion; } // of the file's header
     bool WritesFirstPageOnly() const { return firstPageOnly; }
 
