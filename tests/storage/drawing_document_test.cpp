@@ -445,7 +445,8 @@ TEST_F(DrawingContents, DamagedDrawingsAreRefusedOrGoOnWhole)
         WriteWholeFile(path, file);
         CDrawingDoc drawing;
         drawing.SetPath(path.c_str());
-        if (!drawing.Load() || !drawing.Save(RECORD_RAW_BODY)) continue;
+        if (!drawing.Load() || drawing.GetFormatVersion() == 0x510) continue; // which is only pages
+        if (!drawing.Save(RECORD_RAW_BODY)) continue;
         CDrawingDoc saved;
         saved.SetPath(path.c_str());
         EXPECT_TRUE(saved.Load());

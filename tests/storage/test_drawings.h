@@ -35,6 +35,7 @@ inline void WriteRecordFile(std::string path, const Contents& contents, uint16_t
     CRecordStream stream(RECORD_PLAIN_FILE | body, {}, version);
     CPropertySet properties;
     properties.SetText(PROPID_DOCTEXT, "a drawing");
+    properties.SetNumber(PROPID_FORMAT_VERSION, 0x37D); // a lie that the header corrects
     uint32_t record;
     ASSERT_EQ(stream.Create(path), 0);
     stream.WriteValue(uint8_t{35});

@@ -69,8 +69,9 @@ CDrawingDoc::Reading CDrawingDoc::ReadRecordFile(std::span<LOADFILTER> filter,
     }
     if (result != 0) return Reading::Failed;
 
-    properties.SetNumber(PROPID_FORMAT_VERSION, stream.GetFormatVersion());
     bool isRead = ReadRecords(stream, filter);
+    // Whatever the properties said: a save in a version that there isn't could never be read again.
+    properties.SetNumber(PROPID_FORMAT_VERSION, stream.GetFormatVersion());
     if (!isRead) stream.SetStatus(DOCSTATUS_READ_FAILED);
     if (stream.IsIncomplete()) isIncomplete = true;
     FilterRestore(filter);
@@ -117,8 +118,8 @@ bool CDrawingDoc::ReadChunkFile(std::span<LOADFILTER> filter, const STREAMOPTION
         stream.SetStatus(DOCSTATUS_IMPORTED);
         return import(*this, path.c_str(), 0, 0, 0);
     }
-    properties.SetNumber(PROPID_FORMAT_VERSION, stream.GetFormatVersion());
     const bool isRead = ReadChunks(stream, filter);
+    properties.SetNumber(PROPID_FORMAT_VERSION, stream.GetFormatVersion());
     if (stream.IsIncomplete()) isIncomplete = true;
     FilterRestore(filter);
     return stream.Close(true) && isRead;
