@@ -60,11 +60,16 @@ TEST_F(WholeDrawings, DamagedFilesDoNoHarm)
         drawing.SetPath(path.c_str());
         if (!drawing.Load() || drawing.contents.GetCount() == 0) continue;
         ++loaded;
-        if (auto* const pages = dynamic_cast<CPageContainer*>(drawing.contents.GetHeadObject())) {
-            for (const auto& page : pages->pages)
-                PictureOf(*page);
-        }
-        drawing.Save(kForms[round % std::size(kForms)].flags, folder.Path("saved.qvx").c_str());
+        auto* const pages = dynamic_cast<CPageContainer*>(drawing.contents.GetHeadObject());
+        if (!pages) continue;
+        for (const auto& page : pages->pages)
+            PictureOf(*page);
+        const std::string copy = folder.Path("saved.qvx");
+        if (!drawing.Save(kForms[round % std::size(kForms)].flags, copy.c_str())) continue;
+        CDrawingDoc saved;
+        saved.SetPath(copy.c_str());
+        ASSERT_TRUE(saved.Load()) << "round " << round;
+        EXPECT_EQ(PagesOf(saved).pages.size(), pages->pages.size()) << "round " << round;
     }
     EXPECT_GT(loaded, rounds / 4);
 }
