@@ -15,6 +15,7 @@ namespace
 {
 
 constexpr uint32_t kListFraming = 8;
+constexpr int32_t kNobody = -INT32_MAX; // names no object; behind a 0 readers expect a new one
 
 // Below 0; or 0 for an object that isn't in the stream yet, or is gone: nobody would find it.
 int32_t GetKnownId(CDocStream& stream, CRefObject* object)
@@ -103,8 +104,10 @@ bool CTaggedPairList::WritePair(CChunkStream& stream, const PAIR& pair, CRefObje
         const int32_t id = isShared ? stream.FindOrAddObject(owner ? owner : this) : 0;
         return stream.WriteValue(std::max(id, 0));
     }
-    case PAIR_REFERENCE:
-        return stream.WriteValue(GetKnownId(stream, std::get<CWeakRef>(pair.value).Get()));
+    case PAIR_REFERENCE: {
+        const int32_t id = GetKnownId(stream, std::get<CWeakRef>(pair.value).Get());
+        return stream.WriteValue(id < 0 ? id : kNobody);
+    }
     case PAIR_DATA:
     case PAIR_PLAIN_DATA: {
         const Bytes& bytes = std::get<Bytes>(pair.value);

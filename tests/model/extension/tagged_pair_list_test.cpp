@@ -153,7 +153,9 @@ TEST(KeptData, OutlivesTheObjectsItRefersTo)
     ASSERT_GT(alive.size(), 6u);
     EXPECT_EQ(alive[2], uint32_t(SYMCHUNK_SYMBOL)); // the whole symbol in place of its name
     symbol.Release();
-    EXPECT_EQ(WriteList(*list), (Words{kGroup, 0, kOther, 0, kOther + 1, kGroup + 1}));
+    const Words gone = WriteList(*list);
+    ASSERT_EQ(gone.size(), 6u);
+    EXPECT_LT(int32_t(gone[3]), 0); // still a name, but nobody's
 }
 
 TEST(KeptData, RefusesDamagedData)

@@ -68,7 +68,7 @@ TEST_F(WholeDrawings, DamagedFilesDoNoHarm)
         if (!drawing.Save(kForms[round % std::size(kForms)].flags, copy.c_str())) continue;
         CDrawingDoc saved;
         saved.SetPath(copy.c_str());
-        ASSERT_TRUE(saved.Load()) << "round " << round;
+        ASSERT_TRUE(saved.Load() && saved.contents.GetCount() > 0) << "round " << round;
         EXPECT_EQ(PagesOf(saved).pages.size(), pages->pages.size()) << "round " << round;
     }
     EXPECT_GT(loaded, rounds / 4);
