@@ -107,7 +107,7 @@ int32_t GetSymbolUnion(HDRAWING drawing, HDC dc, RECT* box, uint32_t* dotsPerInc
                        int32_t includeHidden);
 /* Measures the page's content. */
 int32_t GetSymbolUnionLogical(HDRAWING drawing, RECT* box, int32_t includeHidden);
-/* Tells where a symbol is; for members of a group, without the group's own transform. */
+/* Tells where a symbol is. */
 int32_t GetSymbolRect(HDRAWING drawing, HSYMBOL symbol, RECT* box);
 /* Tells the same on the page. */
 int32_t GetSymbolRectLogical(HDRAWING drawing, HSYMBOL symbol, RECT* box);

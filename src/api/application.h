@@ -5,9 +5,12 @@
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
 #include "storage/document/drawing_document.h"
+#include "storage/stream/ref_object.h"
 
 #include <memory>
 #include <unordered_map>
+
+class CSymbol;
 
 // How a drawing was shown last. Points and rectangles of the host are in pixels of that view.
 struct DRAWINGVIEW {
@@ -16,6 +19,7 @@ struct DRAWINGVIEW {
     double scale = 100.0;     // percent
     POINT offset{0, 0};       // document units
     CDCRenderContext context; // on the display, with the world matrix of the last DrawPage
+    std::unordered_map<const CSymbol*, CWeakRef> groups; // of the members that the host got
 };
 
 class CDrawingApp

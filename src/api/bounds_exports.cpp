@@ -1,6 +1,28 @@
 // Where things are: scale and offset of the last drawing, and the bounds of symbols.
+#include "api/symbols/groups_around.h"
 #include "api/view_transform.h"
 #include "geometry/points/rounding.h"
+
+namespace
+{
+
+int32_t MeasureSymbol(HDRAWING drawing, HSYMBOL handle, RECT* box,
+                      void (*map)(const COORDMAP& map, RECT& box))
+{
+    return ApiCall(0, [&] {
+        if (!box) return false;
+        *box = {-2, -2, -2, -2};
+        DRAWINGVIEW* view = ApiLookupView(drawing);
+        CSymbol* symbol = ApiSymbolFromHandle(handle);
+        if (!view || !symbol) return false;
+        *box = symbol->GetBounds(kBoundsDrawFlags);
+        const GroupLevels levels(view->context, *view, *symbol);
+        map(view->context, *box);
+        return true;
+    });
+}
+
+} // namespace
 
 int32_t GetCurrentScalePercentage(HDRAWING drawing)
 {
@@ -50,24 +72,10 @@ int32_t GetSymbolUnionLogical(HDRAWING drawing, RECT* box, int32_t includeHidden
 
 int32_t GetSymbolRectLogical(HDRAWING drawing, HSYMBOL symbol, RECT* box)
 {
-    return ApiCall(0, [&] {
-        if (!box) return false;
-        *box = {-2, -2, -2, -2};
-        if (!drawing || !symbol) return false;
-        *box = ApiSymbolFromHandle(symbol)->GetBounds(kBoundsDrawFlags);
-        return true;
-    });
+    return MeasureSymbol(drawing, symbol, box, CoordMapModelToPageRect);
 }
 
 int32_t GetSymbolRect(HDRAWING drawing, HSYMBOL symbol, RECT* box)
 {
-    return ApiCall(0, [&] {
-        if (!box) return false;
-        *box = {-2, -2, -2, -2};
-        const DRAWINGVIEW* view = ApiLookupView(drawing);
-        if (!view || !symbol) return false;
-        *box = ApiSymbolFromHandle(symbol)->GetBounds(kBoundsDrawFlags);
-        CoordMapModelToDeviceRect(view->context, *box);
-        return true;
-    });
+    return MeasureSymbol(drawing, symbol, box, CoordMapModelToDeviceRect);
 }

@@ -1,5 +1,6 @@
 // Pages, layers and symbols onto the host's device contexts.
 #include "api/current_choice.h"
+#include "api/symbols/groups_around.h"
 #include "api/view_transform.h"
 #include "engine/engine_start.h"
 #include "geometry/points/rectangles.h"
@@ -121,11 +122,13 @@ int32_t DrawSymbol(HDRAWING drawing, HSYMBOL handle, HDC dc, const RECT* target,
         if (!isVisible && !drawHidden) return false;
         HostContext context(dc);
         if (!context) return false;
+        RECT bounds;
+        GetSymbolRectLogical(drawing, handle, &bounds);
         const bool isStored = placement == VIEW_STORED_SCALE;
         context->SetWorldMatrix(ApiComputeViewMatrix(
-            *view, *context, symbol->GetBounds(kBoundsDrawFlags), *target,
-            isStored ? view->offset : POINT{0, 0},
+            *view, *context, bounds, *target, isStored ? view->offset : POINT{0, 0},
             isStored ? uint32_t{VIEW_STORED_SCALE} : VIEW_FIT | VIEW_CENTRE, 100));
+        const GroupLevels levels(*context, *view, *symbol);
         const ShownItem shown(*symbol, isVisible);
         return symbol->Draw(*context, DrawFlagsOf(options));
     });

@@ -1,4 +1,5 @@
 // A page or a symbol as a metafile in memory, at the device's size and with equal scales.
+#include "api/symbols/groups_around.h"
 #include "api/view_transform.h"
 #include "engine/device/metafile_render_context.h"
 #include "geometry/points/rectangles.h"
@@ -28,6 +29,7 @@ bool DrawContent(CRenderContext& context, HDRAWING drawing, CSymbol* symbol)
         return (!background || background->Draw(context, 0)) &&
                ApiGetCurrentPage(drawing)->Draw(context, 0);
     }
+    const GroupLevels levels(context, *ApiLookupView(drawing), *symbol);
     const ShownItem shown(*symbol, GetSymbolVisibleFlag(drawing, ApiHandle(symbol)) != 0);
     return symbol->Draw(context, 0);
 }
@@ -39,9 +41,12 @@ HGLOBAL DrawPageAsMetafile(HDRAWING drawing, HSYMBOL handle)
     return ApiCall(HGLOBAL{}, [&]() -> HGLOBAL {
         CSymbol* symbol = ApiSymbolFromHandle(handle);
         const CPage* page = ApiGetCurrentPage(drawing);
-        if (!drawing || (!symbol && !page)) return nullptr;
-        RECT bounds = symbol ? symbol->GetBounds(kBoundsDrawFlags)
-                             : ApiUnionSymbolBounds(*page, ApiGetBackgroundPage(drawing), false);
+        RECT bounds;
+        if (!symbol && page) {
+            bounds = ApiUnionSymbolBounds(*page, ApiGetBackgroundPage(drawing), false);
+        } else if (!GetSymbolRectLogical(drawing, handle, &bounds)) {
+            return nullptr;
+        }
         if (GeoRectIsEmpty(bounds)) bounds = {0, 0, 0, 0};
         CMetafileRenderContext context(nullptr);
         const double pixelsPerUnit = ApiSetupMetafileView(context, bounds);

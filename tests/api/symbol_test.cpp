@@ -75,6 +75,26 @@ TEST_F(HostSymbols, AreFoundInsideMovedGroups)
     EXPECT_STREQ(name, "left");
 }
 
+// Members are measured and moved in pixels too, and their group goes with them.
+TEST_F(HostSymbols, AreMovedWithinTheirGroup)
+{
+    Draw();
+    const HSYMBOL group = Find("group");
+    const POINT corner{0, 0}, inside{48, 240}, offset{kPixelsPerInch, 0}, moved{120, 120};
+    const HSYMBOL left = ChildSymbolFromPoint(drawing, group, &inside, nullptr);
+    ScaleSymbol(drawing, group, &corner, 0.5, 0.5);
+    EXPECT_EQ(MoveSymbol(drawing, left, &offset), 1);
+    RECT box;
+    GetSymbolRect(drawing, left, &box);
+    EXPECT_EQ(box.left, kPixelsPerInch);
+    EXPECT_EQ(box.right, kPixelsPerInch * 3 / 2);
+    GetSymbolRect(drawing, group, &box);
+    EXPECT_EQ(box.left, kPixelsPerInch / 2);
+    EXPECT_EQ(box.right, kPixelsPerInch * 3 / 2);
+    uint32_t flags = HIT_ALL_LAYERS;
+    EXPECT_EQ(SymbolFromPoint(drawing, &moved, &flags, nullptr), group);
+}
+
 TEST_F(HostSymbols, AreCountedAndChecked)
 {
     EXPECT_EQ(GetDrawingSymbolCount(drawing, 0), 4);

@@ -1,4 +1,5 @@
 // Visibility, names, ids and named properties. Texts of text symbols come with these.
+#include "api/symbols/groups_around.h"
 #include "api/symbols/symbol_walk.h"
 
 #include <cstring>
@@ -35,8 +36,10 @@ int32_t GetSymbolVisibleFlag(HDRAWING drawing, HSYMBOL symbol)
 int32_t SetSymbolVisibleFlag(HDRAWING drawing, HSYMBOL symbol, int32_t visible)
 {
     return ApiCall(0, [&] {
-        if (!drawing || !symbol) return false;
+        const DRAWINGVIEW* view = ApiLookupView(drawing);
+        if (!view || !symbol) return false;
         ApiSymbolFromHandle(symbol)->SetVisible(visible != 0);
+        ApiRefreshGroupsAround(*view, *ApiSymbolFromHandle(symbol));
         return true;
     });
 }

@@ -1,4 +1,5 @@
 // Hit tests run in two steps: the bounds first, then the outline as it would be drawn.
+#include "api/symbols/groups_around.h"
 #include "api/symbols/symbol_walk.h"
 #include "api/view_transform.h"
 #include "geometry/points/fixed_angles.h"
@@ -157,19 +158,6 @@ struct HITSEARCH {
     }
 };
 
-// Adds the group and those around it, from the inside out.
-bool AddGroupsAround(CSymbolList& list, CSymbol* wanted, std::vector<CGroupSymbol*>& groups)
-{
-    const auto holdsWanted = [&](CSymbol& symbol) {
-        CGroupSymbol* group = ApiGroupOf(&symbol);
-        const bool isFound =
-            group && (group == wanted || AddGroupsAround(group->children, wanted, groups));
-        if (isFound) groups.push_back(group);
-        return isFound;
-    };
-    return ApiWalkSymbolList(list, holdsWanted, WALK_HIDDEN_SYMBOLS) != nullptr;
-}
-
 // Looks at the members of the first group, under the transforms and styles of all.
 CSymbol* FindMember(std::span<CGroupSymbol* const> groups, HITSEARCH& search)
 {
@@ -218,12 +206,11 @@ HSYMBOL ChildSymbolFromPoint(HDRAWING drawing, HSYMBOL handle, const POINT* poin
         DRAWINGVIEW* view = ApiLookupView(drawing);
         CGroupSymbol* group = ApiGroupOf(ApiSymbolFromHandle(handle));
         if (!view || !group || !point) return nullptr;
-        std::vector<CGroupSymbol*> groups;
-        for (CSymbolList* list : ApiListsOf(drawing, WALK_CURRENT_PAGE | WALK_HIDDEN_LAYERS)) {
-            if (AddGroupsAround(*list, group, groups)) break;
-        }
-        if (groups.empty()) groups.push_back(group); // of another page
+        std::vector<CGroupSymbol*> groups = ApiGroupsAround(*view, *group);
+        groups.insert(groups.begin(), group);
         HITSEARCH search{view->context, *point};
-        return ApiHandle(FindMember(groups, search));
+        CSymbol* found = FindMember(groups, search);
+        if (found) ApiRememberMember(*view, *found, *group);
+        return ApiHandle(found);
     });
 }

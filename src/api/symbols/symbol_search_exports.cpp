@@ -1,5 +1,6 @@
 // Symbols by enumeration, number, name and id, and how many there are.
 #include "api/current_choice.h"
+#include "api/symbols/groups_around.h"
 #include "api/symbols/symbol_walk.h"
 
 #include <string>
@@ -69,10 +70,14 @@ int32_t EnumGroupedSymbol(HDRAWING drawing, HSYMBOL handle, EnumSymbolsProc call
 {
     return ApiCall(0, [&] {
         CGroupSymbol* group = ApiGroupOf(ApiSymbolFromHandle(handle));
-        if (!drawing || !group || !callback) return false;
+        DRAWINGVIEW* view = ApiLookupView(drawing);
+        if (!view || !group || !callback) return false;
         // The host may remove the group itself. A new copy has no holder yet and needs none.
         const CSymbolRef held(group->GetRefCount() > 0 ? group : nullptr);
         CSymbolList* const children = &group->children;
+        for (const auto* node = children->GetHead(); node; node = node->next) {
+            if (node->symbol) ApiRememberMember(*view, *node->symbol, *group);
+        }
         return CallHost({&children, 1}, callback, userValue, walkFlags) == nullptr;
     });
 }

@@ -1,5 +1,5 @@
 // Where a symbol is. The host's points are pixels of the last DrawPage.
-#include "api/symbols/symbol_walk.h"
+#include "api/symbols/groups_around.h"
 #include "geometry/points/rounding.h"
 
 #include <algorithm>
@@ -9,101 +9,98 @@
 namespace
 {
 
-struct TARGET {
-    CSymbol* symbol = nullptr; // null: nothing to work on
-    CRenderContext* view = nullptr;
-};
-
-TARGET TargetOf(HDRAWING drawing, HSYMBOL symbol)
+bool AreNumbers(std::initializer_list<double> values) // and none of them infinite
 {
-    DRAWINGVIEW* view = ApiLookupView(drawing);
-    return view && symbol ? TARGET{ApiSymbolFromHandle(symbol), &view->context} : TARGET{};
+    return std::all_of(values.begin(), values.end(), [](double v) { return std::isfinite(v); });
 }
 
-bool AreNumbers(std::initializer_list<double> values) // and neither infinite
+DPOINT ToModel(const CRenderContext& view, POINT point)
 {
-    return std::all_of(values.begin(), values.end(),
-                       [](double value) { return std::isfinite(value); });
+    CoordMapDeviceToModel(view, {&point, 1});
+    return {double(point.x), double(point.y)};
 }
 
-DPOINT CentreOf(const TARGET& target, POINT centre)
+// `change` gets the symbol and the view as it is within the groups around the symbol. False: it
+// changed nothing.
+template <class Argument, class Change>
+int32_t ChangeInView(HDRAWING drawing, HSYMBOL handle, const Argument* argument, Change change)
 {
-    CoordMapDeviceToModel(*target.view, {&centre, 1});
-    return {double(centre.x), double(centre.y)};
+    return ApiCall(0, [&] {
+        DRAWINGVIEW* view = ApiLookupView(drawing);
+        CSymbol* symbol = ApiSymbolFromHandle(handle);
+        if (!view || !symbol || !argument) return false;
+        const GroupLevels levels(view->context, *view, *symbol);
+        if (!change(*symbol, view->context)) return false;
+        ApiRefreshGroupsAround(*view, *symbol);
+        return true;
+    });
 }
 
 } // namespace
 
-int32_t GetTransform(HDRAWING drawing, HSYMBOL symbol, AFFINEMATRIX* matrix)
+int32_t GetTransform(HDRAWING drawing, HSYMBOL handle, AFFINEMATRIX* matrix)
 {
     return ApiCall(0, [&] {
-        const TARGET target = TargetOf(drawing, symbol);
-        if (!target.symbol || !matrix) return false;
-        *matrix = target.symbol->GetTransform();
+        DRAWINGVIEW* view = ApiLookupView(drawing);
+        const CSymbol* symbol = ApiSymbolFromHandle(handle);
+        if (!view || !symbol || !matrix) return false;
+        *matrix = symbol->GetTransform();
         POINT origin{GeoTruncate(matrix->tx), GeoTruncate(matrix->ty)};
-        CoordMapModelToDevicePoint(*target.view, origin);
+        const GroupLevels levels(view->context, *view, *symbol);
+        CoordMapModelToDevicePoint(view->context, origin);
         matrix->tx = origin.x;
         matrix->ty = origin.y;
         return true;
     });
 }
 
-int32_t SetTransform(HDRAWING drawing, HSYMBOL symbol, const AFFINEMATRIX* matrix)
+int32_t SetTransform(HDRAWING drawing, HSYMBOL handle, const AFFINEMATRIX* matrix)
 {
-    return ApiCall(0, [&] {
-        const TARGET target = TargetOf(drawing, symbol);
-        if (!target.symbol || !matrix) return false;
+    return ChangeInView(drawing, handle, matrix, [&](CSymbol& symbol, CRenderContext& view) {
         const auto& [a, b, c, d] = static_cast<const LINEARMATRIX&>(*matrix);
         if (!AreNumbers({a, b, c, d, matrix->tx, matrix->ty})) return false;
-        POINT origin{GeoTruncate(matrix->tx), GeoTruncate(matrix->ty)};
-        CoordMapDeviceToModel(*target.view, {&origin, 1});
-        XFORMENTRY entry = target.symbol->GetTransform(); // its meshes stay
+        const DPOINT origin = ToModel(view, {GeoTruncate(matrix->tx), GeoTruncate(matrix->ty)});
+        XFORMENTRY entry = symbol.GetTransform(); // its meshes stay
         static_cast<AFFINEMATRIX&>(entry) = AFFINEMATRIX(a, b, c, d, origin.x, origin.y);
-        target.symbol->SetTransform(entry);
+        symbol.SetTransform(entry);
         return true;
     });
 }
 
-int32_t MoveSymbol(HDRAWING drawing, HSYMBOL symbol, const POINT* offset)
+int32_t MoveSymbol(HDRAWING drawing, HSYMBOL handle, const POINT* offset)
 {
-    return ApiCall(0, [&] {
-        const TARGET target = TargetOf(drawing, symbol);
-        if (!target.symbol || !offset) return false;
+    return ChangeInView(drawing, handle, offset, [&](CSymbol& symbol, CRenderContext& view) {
         std::array ends{*offset, POINT{0, 0}};
-        CoordMapDeviceToModel(*target.view, ends);
-        target.symbol->MoveBy({GeoSaturate(int64_t{ends[0].x} - ends[1].x),
-                               GeoSaturate(int64_t{ends[0].y} - ends[1].y)});
+        CoordMapDeviceToModel(view, ends);
+        symbol.MoveBy({GeoSaturate(int64_t{ends[0].x} - ends[1].x),
+                       GeoSaturate(int64_t{ends[0].y} - ends[1].y)});
         return true;
     });
 }
 
-int32_t RotateSymbol(HDRAWING drawing, HSYMBOL symbol, int32_t angle, const POINT* centre)
+int32_t RotateSymbol(HDRAWING drawing, HSYMBOL handle, int32_t angle, const POINT* centre)
 {
-    return ApiCall(0, [&] {
-        const TARGET target = TargetOf(drawing, symbol);
-        if (!target.symbol || !centre || target.symbol->GetType() == SYMTYPE_PICTURE) return false;
-        target.symbol->Rotate(CentreOf(target, *centre), ANGLE10(angle));
+    return ChangeInView(drawing, handle, centre, [&](CSymbol& symbol, CRenderContext& view) {
+        if (symbol.GetType() == SYMTYPE_PICTURE) return false;
+        symbol.Rotate(ToModel(view, *centre), ANGLE10(angle));
         return true;
     });
 }
 
-int32_t ScaleSymbol(HDRAWING drawing, HSYMBOL symbol, const POINT* centre, double sx, double sy)
+int32_t ScaleSymbol(HDRAWING drawing, HSYMBOL handle, const POINT* centre, double sx, double sy)
 {
-    return ApiCall(0, [&] {
-        const TARGET target = TargetOf(drawing, symbol);
-        if (!target.symbol || !centre || !AreNumbers({sx, sy})) return false;
-        target.symbol->Scale(CentreOf(target, *centre), sx, sy);
+    return ChangeInView(drawing, handle, centre, [&](CSymbol& symbol, CRenderContext& view) {
+        if (!AreNumbers({sx, sy})) return false;
+        symbol.Scale(ToModel(view, *centre), sx, sy);
         return true;
     });
 }
 
-int32_t ShearSymbol(HDRAWING drawing, HSYMBOL symbol, int32_t angle, const POINT* centre,
+int32_t ShearSymbol(HDRAWING drawing, HSYMBOL handle, int32_t angle, const POINT* centre,
                     int32_t horizontal)
 {
-    return ApiCall(0, [&] {
-        const TARGET target = TargetOf(drawing, symbol);
-        if (!target.symbol || !centre) return false;
-        target.symbol->Shear(CentreOf(target, *centre), ANGLE10(angle), horizontal != 0);
+    return ChangeInView(drawing, handle, centre, [&](CSymbol& symbol, CRenderContext& view) {
+        symbol.Shear(ToModel(view, *centre), ANGLE10(angle), horizontal != 0);
         return true;
     });
 }

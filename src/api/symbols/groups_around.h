@@ -1,0 +1,28 @@
+// Members of groups. A symbol doesn't know the group that holds it, but a host gets members from
+// their group only: so the view remembers it, and members are found, moved and measured in the
+// same pixels as all other symbols.
+#pragma once
+
+#include "api/drawing_lookup.h"
+#include "model/symbols/group_symbol.h"
+
+#include <vector>
+
+void ApiRememberMember(DRAWINGVIEW& view, const CSymbol& member, CGroupSymbol& group);
+std::vector<CGroupSymbol*> ApiGroupsAround(const DRAWINGVIEW& view, const CSymbol& symbol);
+// After what changes the symbol's bounds.
+void ApiRefreshGroupsAround(const DRAWINGVIEW& view, const CSymbol& symbol);
+
+// The transforms of the groups around a symbol, until the end of the scope.
+class GroupLevels
+{
+public:
+    GroupLevels(COORDMAP& map, const DRAWINGVIEW& view, const CSymbol& symbol);
+    ~GroupLevels();
+    GroupLevels(const GroupLevels&) = delete;
+    GroupLevels& operator=(const GroupLevels&) = delete;
+
+private:
+    COORDMAP& map;
+    size_t count = 0;
+};
