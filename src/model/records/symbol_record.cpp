@@ -11,6 +11,7 @@
 #include "model/records/written_objects.h"
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/opaque_symbols.h"
+#include "model/symbols/shape_list_symbol.h"
 #include "model/symbols/shape_symbol.h"
 #include "storage/services/hook_registry.h"
 #include "storage/stream/document_stream.h"
@@ -49,7 +50,6 @@ bool IsMissingClass(uint8_t classByte)
     case RECORDCLASS_DIMENSION_1:
     case RECORDCLASS_DIMENSION_2:
     case RECORDCLASS_DIMENSION_3:
-    case RECORDCLASS_SHAPE_LIST:
     case RECORDCLASS_CALLOUT:
         return true;
     default:
@@ -71,6 +71,8 @@ CSymbolRef NewSymbol(CDocStream& stream, uint8_t classByte)
         return new CClipShapeSymbol;
     case RECORDCLASS_EXTENSION:
         return new CExtDataSymbol(classByte);
+    case RECORDCLASS_SHAPE_LIST:
+        return new CShapeListSymbol;
     default:
         break;
     }

@@ -1,0 +1,152 @@
+// Lists of outlines. Their part of a record, behind that of all symbols:
+//
+//   styles       line and fill
+//   parameters   6 u32; two entries, each behind a byte that tells whether it is there; 92 bytes;
+//                2 u32; 4 doubles; u32, u32 drawGeometries, u32
+//   master       a symbol
+//   children     a list of symbols
+#include "model/symbols/shape_list_symbol.h"
+
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "geometry/points/rectangles.h"
+#include "model/records/style_list_record.h"
+#include "model/records/symbol_record.h"
+#include "model/symbols/group_symbol.h"
+#include "model/symbols/shape_symbol.h"
+#include "storage/stream/document_stream.h"
+
+namespace
+{
+
+constexpr uint16_t kFirstWithShapeLists = 0x500;
+
+} // namespace
+
+CShapeListSymbol::CShapeListSymbol() : CSymbol(SYMTYPE_DATA), master(new CShapeSymbol) {}
+
+// A copy shares the master, but not the children.
+CSymbol* CShapeListSymbol::CloneSymbol() const
+{
+    auto* const copy = new CShapeListSymbol(*this);
+    for (auto* node = copy->children.GetHead(); node; node = node->next)
+        node->symbol.MakeUnique();
+    return copy;
+}
+
+CSymbolRef CShapeListSymbol::ToGroup() const
+{
+    auto* const group = new CGroupSymbol;
+    const CSymbolRef result(group);
+    group->properties = properties;
+    for (const auto* node = children.GetHead(); node; node = node->next) {
+        const CSymbol* const child = node->symbol.Get();
+        if (child && child->GetType() == SYMTYPE_SHAPE) {
+            group->children.AddTail(child->CloneSymbol());
+        }
+    }
+    group->SetTransform(transform);
+    return result;
+}
+
+// ---- drawing and measuring ----
+
+// Outlines where they lie, whatever the transforms and styles of their symbols.
+void CShapeListSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask)
+{
+    out = kEmptyRect;
+    for (const auto* node = children.GetHead(); node; node = node->next) {
+        CShape* const shape = node->symbol ? node->symbol->GetShape() : nullptr;
+        if (!shape) continue;
+        RECT box = kEmptyRect;
+        shape->GetBounds(context, box, mode, drawMask);
+        if (!GeoRectIsEmpty(box)) GeoUnionRect(out, box, out);
+    }
+}
+
+bool CShapeListSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
+{
+    const StyleGuard<CLineStyle> hairline(context.line, GreBlackHairline);
+    for (const auto* node = children.GetHead(); node; node = node->next) {
+        CSymbol* const child = node->symbol.Get();
+        if (!child) continue;
+        if (!drawGeometries) {
+            child->Draw(context, 0);
+        } else if (CShape* const shape = child->GetShape()) {
+            if (!shape->Render(context, drawMask)) return false;
+        }
+    }
+    return true;
+}
+
+// ---- styles ----
+
+void CShapeListSymbol::SetStyle1(const CLineStyle* line, uint32_t mask)
+{
+    styles.line = StyleCopy(line);
+    styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_LINE);
+}
+
+void CShapeListSymbol::SetStyle3(const CFillStyle* fill, uint32_t mask)
+{
+    styles.fill = StyleCopy(fill);
+    styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_FILL);
+}
+
+// ---- file forms ----
+
+bool CShapeListSymbol::WriteChunk(CChunkStream& stream)
+{
+    return ToGroup()->WriteChunk(stream);
+}
+
+bool CShapeListSymbol::ReadEntry(CDocStream& stream, std::optional<ENTRY>& entry)
+{
+    uint8_t isThere = 0, reserved[3];
+    if (!stream.ReadValue(isThere)) return false;
+    if (!isThere) return true;
+    ENTRY& read = entry.emplace();
+    return stream.ReadValue(read.kind) && stream.ReadValue(reserved) &&
+           stream.ReadValue(read.value) && stream.ReadValue(read.data);
+}
+
+bool CShapeListSymbol::WriteEntry(CDocStream& stream, const std::optional<ENTRY>& entry)
+{
+    constexpr uint8_t reserved[3] = {};
+    return stream.WriteValue(uint8_t(entry.has_value())) &&
+           (!entry || (stream.WriteValue(entry->kind) && stream.WriteValue(reserved) &&
+                       stream.WriteValue(entry->value) && stream.WriteValue(entry->data)));
+}
+
+bool CShapeListSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
+{
+    CSymbolRef readMaster;
+    if (!(CSymbol::ReadRecord(stream, remaining) &&
+          SymReadStylesRecord(stream, STYLE_LINE | STYLE_FILL, styles) &&
+          stream.ReadValue(params) && ReadEntry(stream, entries[0]) &&
+          ReadEntry(stream, entries[1]) && stream.ReadValue(block72) && stream.ReadValue(block20) &&
+          stream.ReadValue(value1) && stream.ReadValue(value2) && stream.ReadValue(scaleX) &&
+          stream.ReadValue(scaleY) && stream.ReadValue(offsetX) && stream.ReadValue(offsetY) &&
+          stream.ReadValue(value3) && stream.ReadValue(drawGeometries) &&
+          stream.ReadValue(value4) && SymCreateFromRecord(stream, readMaster))) {
+        return false;
+    }
+    if (readMaster) master = std::move(readMaster); // one without an outline doesn't come back
+    return children.ReadRecord(stream);
+}
+
+bool CShapeListSymbol::WriteRecord(CDocStream& stream)
+{
+    if (stream.GetFormatVersion() < kFirstWithShapeLists) return ToGroup()->WriteRecord(stream);
+    return SymWriteSymbolRecord(stream, *this, RECORDCLASS_SHAPE_LIST, [&] {
+        return CSymbol::WriteRecord(stream) && SymWriteStylesRecord(stream, styles) &&
+               stream.WriteValue(params) && WriteEntry(stream, entries[0]) &&
+               WriteEntry(stream, entries[1]) && stream.WriteValue(block72) &&
+               stream.WriteValue(block20) && stream.WriteValue(value1) &&
+               stream.WriteValue(value2) && stream.WriteValue(scaleX) &&
+               stream.WriteValue(scaleY) && stream.WriteValue(offsetX) &&
+               stream.WriteValue(offsetY) && stream.WriteValue(value3) &&
+               stream.WriteValue(drawGeometries) && stream.WriteValue(value4) &&
+               master->WriteRecord(stream) && children.WriteRecord(stream);
+    });
+}
