@@ -1,6 +1,7 @@
 // Drawings in files of every version: a save gives back what a load found, and each older version
 // converts what it can't hold.
 #include "model/symbols/opaque_symbols.h"
+#include "model/symbols/shape_list_symbol.h"
 #include "storage/stream/chunk_stream.h"
 #include "whole_drawing.h"
 
@@ -69,6 +70,11 @@ TEST_F(WholeDrawings, OlderVersionsConvertWhatTheyCannotHold)
              return std::to_string(symbols.GetHead()->symbol->GetShape()->GetKind());
          },
          "5", "5", "7", "7", "7"},
+        {"lists of outlines become groups",
+         [](const CPage& page) {
+             return std::to_string(page.layers[1]->symbols.GetHead()->symbol->GetType());
+         },
+         "5", "5", "5", "109", "109"},
         {"records know two modes of a page",
          [](const CPage& page) { return std::to_string(page.setup.mode); }, "2", "1", "1", "1",
          "1"},
@@ -96,6 +102,7 @@ TEST_F(WholeDrawings, OlderVersionsConvertWhatTheyCannotHold)
         CSymbolList& symbols = page.AddLayer().symbols;
         symbols.AddTail(new CShapeSymbol(new CPointListShape(pattern, {50, 50}, 3, false)));
         symbols.AddTail(new CRawRecordSymbol(unknownClass));
+        page.AddLayer().symbols.AddTail(new CShapeListSymbol);
         original.contents.Insert(std::move(pages));
         if (form.version == 0x510) {
             original.properties.SetNumber(PROPID_FORMAT_VERSION, form.version);
