@@ -2,6 +2,7 @@
 #pragma once
 
 #include "geometry/geometry_types.h"
+#include "geometry/points/rounding.h"
 
 #include <utility>
 
@@ -14,6 +15,12 @@ constexpr void GeoNormalizeRect(RECT& box) // left to right and top to bottom
 {
     if (box.right < box.left) std::swap(box.left, box.right);
     if (box.bottom < box.top) std::swap(box.top, box.bottom);
+}
+
+constexpr void GeoMoveRect(RECT& box, POINT delta)
+{
+    box = {GeoSaturate(int64_t{box.left} + delta.x), GeoSaturate(int64_t{box.top} + delta.y),
+           GeoSaturate(int64_t{box.right} + delta.x), GeoSaturate(int64_t{box.bottom} + delta.y)};
 }
 
 // False, with an empty rectangle, when the two do not even touch.

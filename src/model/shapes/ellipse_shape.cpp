@@ -6,7 +6,7 @@
 #include "engine/value_guard.h"
 #include "geometry/curves/arc_outlines.h"
 #include "geometry/curves/box_outlines.h"
-#include "geometry/points/rounding.h"
+#include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/value_records.h"
@@ -71,7 +71,7 @@ bool CEllipseShape::AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_t)
 
 void CEllipseShape::Offset(POINT delta)
 {
-    SymMoveRect(rect, delta); // an arc keeps the order of its box's sides
+    GeoMoveRect(rect, delta); // an arc keeps the order of its box's sides
     const AFFINEMATRIX move(1, 0, 0, 1, delta.x, delta.y);
     XformTransformPoints(move, {&start, 1});
     XformTransformPoints(move, {&end, 1});

@@ -3,6 +3,7 @@
 
 #include "engine/render_context.h"
 #include "geometry/curves/box_outlines.h"
+#include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
@@ -53,7 +54,7 @@ bool CRectShape::AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_t) co
 
 void CRectShape::Offset(POINT delta)
 {
-    SymMoveRect(rect, delta);
+    GeoMoveRect(rect, delta);
 }
 
 bool CRectShape::Render(CRenderContext& context, uint32_t)

@@ -3,19 +3,11 @@
 #pragma once
 
 #include "geometry/points/function_ref.h"
-#include "geometry/points/rounding.h"
 #include "model/shapes/shape.h"
 
 // What each WriteRecord does. `body` isn't called for a geometry that the stream has already.
 bool SymWriteShapeRecord(CDocStream& stream, CShape& shape, uint8_t kindByte,
                          FunctionRef<bool()> body);
-
-constexpr void SymMoveRect(RECT& rect, POINT delta)
-{
-    rect = {GeoSaturate(int64_t{rect.left} + delta.x), GeoSaturate(int64_t{rect.top} + delta.y),
-            GeoSaturate(int64_t{rect.right} + delta.x),
-            GeoSaturate(int64_t{rect.bottom} + delta.y)};
-}
 
 // An engine record into the list, as Bezier segments or as a polyline.
 bool SymAppendEngineShape(SHAPELIST& list, SHAPEREC&& shape, bool asBeziers);

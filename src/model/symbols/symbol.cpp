@@ -237,10 +237,7 @@ void CSymbol::MapBounds(const XFORMENTRY& after)
 void CSymbol::OffsetBounds(int32_t dx, int32_t dy)
 {
     for (RECT* bounds : {&geometryBounds, &drawingBounds}) {
-        if (GeoRectIsEmpty(*bounds)) continue;
-        *bounds = {GeoSaturate(int64_t{bounds->left} + dx), GeoSaturate(int64_t{bounds->top} + dy),
-                   GeoSaturate(int64_t{bounds->right} + dx),
-                   GeoSaturate(int64_t{bounds->bottom} + dy)};
+        if (!GeoRectIsEmpty(*bounds)) GeoMoveRect(*bounds, {dx, dy});
     }
 }
 
