@@ -209,7 +209,6 @@ private:
     RECT logicalClip = kInfiniteRect;
 };
 
-// A wide line as the device shows it: a hairline when its pen is under two pixels; else, with
-// `force`, a copy whose pen is measured in pixels. Null when the line serves as it is.
-std::unique_ptr<CLineStyle> GreFitLineToDevice(const COORDMAP& map, const CStrokedLine& line,
-                                               bool force);
+// A wide line as the device shows it: a hairline when its pen is under two pixels, else a copy
+// whose pen is measured in pixels. Null when the line serves as it is.
+std::unique_ptr<CLineStyle> GreFitLineToDevice(const COORDMAP& map, const CStrokedLine& line);

@@ -78,8 +78,7 @@ PENFORM MapPen(const PENFORM& pen, const LINEARMATRIX& view)
 }
 } // namespace
 
-std::unique_ptr<CLineStyle> GreFitLineToDevice(const COORDMAP& map, const CStrokedLine& line,
-                                               bool force)
+std::unique_ptr<CLineStyle> GreFitLineToDevice(const COORDMAP& map, const CStrokedLine& line)
 {
     const PENFORM pen =
         MapPen({line.penSize, line.penAngle},
@@ -88,8 +87,8 @@ std::unique_ptr<CLineStyle> GreFitLineToDevice(const COORDMAP& map, const CStrok
         const COLORVALUE& color = line.fill ? line.fill->GetColor1() : GreBlack;
         return std::make_unique<CSolidLine>(line.dashPattern, color);
     }
-    if (!force || (pen.size.cx == line.penSize.cx && pen.size.cy == line.penSize.cy &&
-                   pen.angle == line.penAngle))
+    if (pen.size.cx == line.penSize.cx && pen.size.cy == line.penSize.cy &&
+        pen.angle == line.penAngle)
         return nullptr;
     auto fitted = std::make_unique<CStrokedLine>(line);
     fitted->penSize = pen.size;
@@ -185,7 +184,7 @@ void CRenderContext::PrepareDraw(DRAWREC& record, SHAPELIST* shapes)
     if (asksDevice) record.native = device->CanDrawNatively(record.fill, record.line, false);
     if (!IsInputInModelSpace()) return;
     if (line->kind == LINE_STROKED) {
-        record.fittedLine = GreFitLineToDevice(*this, static_cast<CStrokedLine&>(*line), true);
+        record.fittedLine = GreFitLineToDevice(*this, static_cast<CStrokedLine&>(*line));
         if (record.fittedLine) {
             record.line = record.fittedLine.get();
             if (asksDevice && !(record.native & NATIVE_LINE))

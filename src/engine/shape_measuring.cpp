@@ -78,7 +78,7 @@ bool CRenderContext::MeasurePath(const GREPATH& finished)
     if (line->kind == LINE_STROKED) {
         const PageSpaceGuard inPageSpace(*this);
         std::unique_ptr<CLineStyle> fitted =
-            GreFitLineToDevice(*this, static_cast<CStrokedLine&>(*line), true);
+            GreFitLineToDevice(*this, static_cast<CStrokedLine&>(*line));
         CLineStyle* drawn = fitted ? fitted.get() : line.Get();
         if (drawn->kind == LINE_STROKED) {
             const StyleGuard current(line, drawn);

@@ -80,7 +80,6 @@ public:
     virtual SIZE GetTextExtent(std::span<const char>) { return {0, 0}; }
     virtual int GetTextFace(int /*size*/, char* /*face*/) { return 0; }
     virtual bool GetTextMetrics(GRETEXTMETRIC&) { return false; }
-    virtual int EnumFonts(const char* /*face*/, FONTENUMPROCA, LPARAM) { return 0; }
     virtual bool StartDoc(const char* /*document*/, const char* /*output*/) { return true; }
     virtual bool StartPage() { return true; }
     virtual bool EndPage() { return true; }

@@ -2,6 +2,7 @@
 // they are.
 #include "engine/device/metafile_render_context.h"
 
+#include "engine/device/gdi_device.h"
 #include "engine/engine_settings.h"
 #include "engine/recorded_path.h"
 #include "engine/text/text_canvas.h"
@@ -18,12 +19,29 @@ namespace
 {
 
 const CGreStartCounter engine;
+constexpr size_t kMetafileHeader = 18;
+
+std::string GetBits(HMETAFILE metafile)
+{
+    std::string bits(GetMetaFileBitsEx(metafile, 0, nullptr), 0);
+    GetMetaFileBitsEx(metafile, uint32_t(bits.size()), bits.data());
+    return bits;
+}
 
 std::vector<uint16_t> WordsOf(const std::string& bytes)
 {
     std::vector<uint16_t> words(bytes.size() / 2);
     std::memcpy(words.data(), bytes.data(), 2 * words.size());
     return words;
+}
+
+// A red figure of 10 by 5 units in device space.
+void DrawFigure(CMetafileRenderContext& context)
+{
+    CSolidFill red(GreRed);
+    context.SetFillStyle(&red, false);
+    context.SetLineStyle(GreNoLine, false);
+    context.DrawRect({0, 0, 10, 5});
 }
 
 // Figures, text and a clip within 120 x 80 pixels.
@@ -58,6 +76,57 @@ void DrawScene(CRenderContext& context)
 }
 
 } // namespace
+
+TEST(MetafileContext, RecordsItsCreatorFirst)
+{
+    CMetafileRenderContext context(nullptr);
+    const HMETAFILE metafile = context.DetachMetafile();
+    const std::string bits = GetBits(metafile);
+    // An escape of 47 bytes, padded to words.
+    EXPECT_EQ(bits.substr(kMetafileHeader, 10), std::string("\x1D\0\0\0\x26\x06\x0F\0\x2F\0", 10));
+    EXPECT_EQ(bits.substr(kMetafileHeader + 10, 47),
+              std::string("QVXI: created by Vantorelle, Inc. Rezuro v1.00", 47));
+    EXPECT_EQ(bits.substr(kMetafileHeader + 58),
+              std::string("\4\0\0\0\3\1\x08\0"                  // map mode
+                          "\5\0\0\0\x0B\2\0\0\0\0"              // window origin
+                          "\5\0\0\0\x0C\2\1\0\1\0\3\0\0\0\0\0", // window extent, end
+                          34));
+    EXPECT_EQ(context.DetachMetafile(), nullptr);
+    EXPECT_TRUE(DeleteMetaFile(metafile));
+}
+
+TEST(MetafileContext, PlaysBackAtAnySize)
+{
+    CMetafileRenderContext context(nullptr);
+    SetWindowExtEx(context.GetDC(), 10, 10, nullptr); // of the picture that follows
+    DrawFigure(context);
+    const HMETAFILE metafile = context.DetachMetafile();
+    const Canvas canvas(8, 6);
+    CGdiDevice device;
+    device.AttachDC(canvas.dc);
+    device.PlayMetafile(metafile, {1, 1, 6, 7}, nullptr);
+    EXPECT_EQ(canvas.Picture(), "........\n.rrrrr..\n.rrrrr..\n.rrrrr..\n........\n........\n");
+    device.PlayMetafile(metafile, {3, 3, 3, 5}, nullptr); // has no width
+    EXPECT_EQ(canvas.Picture().substr(3 * 9, 18), ".rrrrr..\n........\n");
+    device.fill = GreBlackFill;
+    device.FillRect({0, 0, 7, 0}); // its state is its own again
+    EXPECT_EQ(canvas.Picture().substr(0, 9), "########\n");
+    DeleteMetaFile(metafile);
+}
+
+TEST(MetafilePlaying, FitsTheFrameOfAMetafileIntoTheBox)
+{
+    const HDC recording = CreateMetaFileA(nullptr);
+    PatBlt(recording, 0, 0, 10, 5, BLACKNESS);
+    const HMETAFILE metafile = CloseMetaFile(recording);
+    const Canvas canvas(8, 6);
+    CGdiDevice device;
+    device.AttachDC(canvas.dc);
+    const RECT frame{0, 0, 10, 10};
+    device.PlayMetafile(metafile, {7, 1, 2, 5}, &frame); // mirrored
+    EXPECT_EQ(canvas.Picture(), "........\n..#####.\n..#####.\n........\n........\n........\n");
+    DeleteMetaFile(metafile);
+}
 
 TEST(MetafileContext, ShowsTheSameWhenPlayed)
 {
@@ -102,26 +171,28 @@ TEST(MetafileContext, WritesPlaceableFiles)
     const std::string path = folder.Path("drawing.wmf");
     CMetafileRenderContext context(path.c_str(), 300, {0, -10, 999, 489});
     EXPECT_EQ(context.GetDevice()->info.logPixelsX, 300);
-    context.DrawRect({2, 3, 40, 25});
+    EXPECT_EQ(context.GetDevice()->info.horzRes, 999);
+    EXPECT_EQ(context.GetDevice()->info.horzSize, 84); // millimetres
+    DrawFigure(context);
     EXPECT_TRUE(context.Close());
 
-    const std::vector<uint16_t> words = WordsOf(ReadWholeFile(path));
-    ASSERT_GT(words.size(), 60u);
+    const std::string file = ReadWholeFile(path);
+    const std::vector<uint16_t> words = WordsOf(file);
+    ASSERT_GT(words.size(), 63u);
     const std::vector<uint16_t> header{0xCDD7, 0x9AC6, 0, 0, 0xFFF6, 1000, 490, 300, 0, 0};
     EXPECT_EQ(std::vector(words.begin(), words.begin() + 10), header);
     uint16_t checksum = 0;
-    for (size_t i = 0; i < 11; ++i) {
+    for (size_t i = 0; i < 11; ++i)
         checksum ^= words[i];
-    }
     EXPECT_EQ(checksum, 0) << "the last word makes it so";
     EXPECT_EQ(words[11], 2) << "a metafile in a file";
-    EXPECT_EQ(words[22], 0x0626) << "who made it";
-    EXPECT_EQ(words[24], 47);
-    const std::vector<uint16_t> mapping{4, 0, 0x0103, MM_ANISOTROPIC, 5,   0,   0x020B, 0xFFF6,
-                                        0, 5, 0,      0x020C,         500, 1000};
-    EXPECT_EQ(std::vector(words.begin() + 49, words.begin() + 63), mapping);
+    const std::vector<uint16_t> mapping{5, 0, 0x020B, 0xFFF6, 0, 5, 0, 0x020C, 500, 1000};
+    EXPECT_EQ(std::vector(words.begin() + 53, words.begin() + 63), mapping);
+    const HMETAFILE metafile = context.DetachMetafile();
+    EXPECT_EQ(file.substr(24), GetBits(metafile).substr(2));
+    DeleteMetaFile(metafile);
 
-    CMetafileRenderContext lost("/no/such/folder/drawing.wmf", 300, {0, 0, 9, 9});
-    lost.DrawRect({2, 3, 4, 5});
+    CMetafileRenderContext lost(folder.Path("missing/drawing.wmf").c_str(), 300, {0, 0, 9, 9});
+    DrawFigure(lost);
     EXPECT_FALSE(lost.Close());
 }
