@@ -78,12 +78,14 @@ TEST(Regions, ClipWhatIsDrawn)
     const HRGN clip = CreateRectRgn(-5, 1, 3, 9), empty = CreateRectRgn(2, 2, 2, 2);
     EXPECT_EQ(SelectClipRgn(canvas.dc, empty), NULLREGION);
     Rectangle(canvas.dc, 0, 0, 6, 4);
+    SetWindowOrgEx(canvas.dc, 10, 0, nullptr);
+    RECT box;
+    EXPECT_EQ(GetClipBox(canvas.dc, &box), NULLREGION);
+    EXPECT_TRUE(box.left == 0 && box.right == 0) << "whatever the origin";
 
     EXPECT_EQ(SelectClipRgn(canvas.dc, clip), SIMPLEREGION);
     DeleteObject(clip);
     EXPECT_EQ(SelectClipRgn(canvas.dc, clip), RGN_ERROR) << "a stale region is no null region";
-    SetWindowOrgEx(canvas.dc, 10, 0, nullptr);
-    RECT box;
     EXPECT_EQ(GetClipBox(canvas.dc, &box), SIMPLEREGION);
     EXPECT_TRUE(box.left == 10 && box.top == 1 && box.right == 13 && box.bottom == 4);
     Rectangle(canvas.dc, 10, 0, 16, 4);

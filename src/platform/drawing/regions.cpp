@@ -112,10 +112,11 @@ int GetClipBox(HDC dc, RECT* box)
     DeviceContext* context = FindContext(dc);
     if (!context || !box) return RGN_ERROR;
     const PixelRegion& visible = context->VisibleRegion();
-    const RECT device = BoxOf(visible);
+    *box = BoxOf(visible);
+    if (visible.IsEmpty()) return NULLREGION;
     const CoordinateMapping& mapping = context->state.mapping;
-    const POINT start = mapping.ToLogical({device.left, device.top});
-    const POINT end = mapping.ToLogical({device.right, device.bottom});
+    const POINT start = mapping.ToLogical({box->left, box->top});
+    const POINT end = mapping.ToLogical({box->right, box->bottom});
     *box = {start.x, start.y, end.x, end.y};
     return KindOf(visible);
 }

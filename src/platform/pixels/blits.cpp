@@ -18,19 +18,22 @@ bool IsVisible(DeviceContext& context, POINT point)
 }
 
 // Operations without a source do the same as figures painted with some ROP2.
-void PaintBox(DeviceContext& context, const RECT& box, const Brush& brush, uint32_t operation)
-{
+int PaintBox(DeviceContext& context, const RECT& box, const Brush& brush, uint32_t operation)
+try {
     Surface* pixels = context.Pixels();
-    if (!pixels) return;
+    if (!pixels) return 1;
     const std::optional<Ink> ink =
         UsesPattern(operation) ? BrushInk(context, *pixels, brush) : Ink{};
-    if (!ink) return;
+    if (!ink) return 1;
     SpanPainter painter(*pixels, context.VisibleRegion(), *ink, Rop2OfTernary(operation));
     const RECT ordered = InOrder(box);
     const int bottom = std::min(ordered.bottom, painter.Bounds().y2);
     for (int y = std::max(ordered.top, painter.Bounds().y1); y < bottom; ++y) {
         painter.Span(y, ordered.left, ordered.right);
     }
+    return 1;
+} catch (const std::bad_alloc&) {
+    return 0;
 }
 
 // The part that is read travels as a device-independent bitmap, whose rows count from the bottom.
@@ -94,9 +97,8 @@ int PatBlt(HDC dc, int x, int y, int width, int height, uint32_t operation)
         return recorder->Record(
             META_PATBLT, {x, y, width, height, LowWord(operation >> 16), LowWord(operation)});
     }
-    PaintBox(*context, context->state.mapping.BoxToDevice(x, y, width, height),
-             *context->state.brush, operation);
-    return 1;
+    return PaintBox(*context, context->state.mapping.BoxToDevice(x, y, width, height),
+                    *context->state.brush, operation);
 }
 
 int FillRect(HDC dc, const RECT* box, HBRUSH brush)
@@ -104,16 +106,15 @@ int FillRect(HDC dc, const RECT* box, HBRUSH brush)
     DeviceContext* context = FindContext(dc);
     const auto* chosen = HandleFindAs<Brush>(brush);
     if (!context || !box || !chosen || context->Recorder()) return 0;
-    PaintBox(*context, context->state.mapping.ToDevice(*box), *chosen, PATCOPY);
-    return 1;
+    return PaintBox(*context, context->state.mapping.ToDevice(*box), *chosen, PATCOPY);
 }
 
 int InvertRect(HDC dc, const RECT* box)
 {
     DeviceContext* context = FindContext(dc);
     if (!context || !box || context->Recorder()) return 0;
-    PaintBox(*context, context->state.mapping.ToDevice(*box), *context->state.brush, DSTINVERT);
-    return 1;
+    return PaintBox(*context, context->state.mapping.ToDevice(*box), *context->state.brush,
+                    DSTINVERT);
 }
 
 int ScrollDC(HDC dc, int dx, int dy, const RECT* scroll, const RECT* clip, HRGN bare, RECT* bareBox)
