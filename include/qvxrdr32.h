@@ -49,7 +49,8 @@ HDRAWING LoadDrawing(const char* path);
 HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params);
 /* Opens only the thumbnails of a file, for DrawThumbnail. */
 HDRAWING LoadThumbnail(const char* path);
-/* Writes the drawing to its path, or to a new one, which is its path from then on. */
+/* Writes the drawing to its path, or to a new one, which is its path from then on. A drawing that
+ * was loaded keeps other drawings from writing to its file. */
 int32_t SaveDrawing(HDRAWING drawing, const char* newPath, uint32_t options);
 /* Ends a drawing and its symbols. */
 int32_t FreeDrawing(HDRAWING drawing);

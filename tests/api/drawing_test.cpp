@@ -232,6 +232,17 @@ TEST_F(HostStoresDrawings, AndHearsOfProgress)
     SetLoadStatusCallback([](uint32_t, uintptr_t) -> int32_t { return 1; }, 0, 0);
     EXPECT_EQ(LoadDrawing(path.c_str()), nullptr);
     EXPECT_NE(LoadDrawing(path.c_str()), nullptr); // the callback served one load
+
+    // A callback that looks into another drawing.
+    SetSymbolID(drawing, Find("red"), 42);
+    const std::string numbered = folder.Path("numbered.qvx");
+    EXPECT_EQ(SaveDrawing(drawing, numbered.c_str(), 0), 1);
+    SetLoadStatusCallback(
+        [](uint32_t, uintptr_t other) -> int32_t {
+            return !SymbolFromName(reinterpret_cast<HDRAWING>(other), "red");
+        },
+        reinterpret_cast<uintptr_t>(drawing), 0);
+    EXPECT_NE(SymbolFromID(LoadDrawing(numbered.c_str()), 42), nullptr);
 }
 
 } // namespace
