@@ -24,7 +24,8 @@
 #include <string>
 
 inline constexpr int32_t kInch = 25400;
-inline constexpr COLORREF kRed = RGB(255, 0, 0), kGreen = RGB(0, 160, 0), kBlue = RGB(0, 0, 255);
+inline constexpr COLORREF kRed = RGB(255, 0, 0), kGreen = RGB(0, 160, 0), kBlue = RGB(0, 0, 255),
+                          kWhite = RGB(255, 255, 255);
 
 inline CShapeSymbol* NewSymbol(CShape* shape, COLORREF fill, const char* name)
 {

@@ -20,10 +20,10 @@ TEST_F(HostDraws, PagesWithTheirStylesOrAsOutlines)
     EXPECT_EQ(GetPixel(dc, 48, 48), kRed);
     EXPECT_EQ(GetPixel(dc, 200, 8), kGreen);
     EXPECT_EQ(GetPixel(dc, 240, 48), kBlue);
-    EXPECT_EQ(GetPixel(dc, 150, 48), RGB(255, 255, 255));
+    EXPECT_EQ(GetPixel(dc, 150, 48), kWhite);
 
     ASSERT_EQ(Draw(0), 1);
-    EXPECT_EQ(GetPixel(dc, 48, 48), RGB(255, 255, 255));
+    EXPECT_EQ(GetPixel(dc, 48, 48), kWhite);
     EXPECT_EQ(GetPixel(dc, 48, 0), RGB(0, 0, 0));
     EXPECT_EQ(GetPixel(dc, 0, 48), RGB(0, 0, 0));
 }
@@ -38,8 +38,8 @@ TEST_F(HostDraws, WithinTheClipAndLeavesTheDeviceContextAlone)
         DrawPage(drawing, dc, &target, &clip, &offset, DRAWOPTION_OWN_STYLES, VIEW_ACTUAL_SIZE, 0),
         1);
     EXPECT_EQ(GetPixel(dc, 30, 30), kRed);
-    EXPECT_EQ(GetPixel(dc, 5, 30), RGB(255, 255, 255));
-    EXPECT_EQ(GetPixel(dc, 80, 30), RGB(255, 255, 255));
+    EXPECT_EQ(GetPixel(dc, 5, 30), kWhite);
+    EXPECT_EQ(GetPixel(dc, 80, 30), kWhite);
     const RECT beside{kPixelsPerInch, 10, 150, 60}; // holds the red square's last column
     const POINT left{-100, 0};
     DrawPage(drawing, dc, &target, &beside, &left, DRAWOPTION_OWN_STYLES, VIEW_ACTUAL_SIZE, 0);
@@ -111,7 +111,7 @@ TEST_F(HostDraws, SingleLayersAndSymbols)
     Draw();
     PatBlt(dc, 0, 0, kWidth, kHeight, WHITENESS);
     EXPECT_EQ(DrawLayer(drawing, dc, 2, &target, DRAWOPTION_OWN_STYLES, 0), 1);
-    EXPECT_EQ(GetPixel(dc, 48, 48), RGB(255, 255, 255));
+    EXPECT_EQ(GetPixel(dc, 48, 48), kWhite);
     EXPECT_EQ(GetPixel(dc, 48, 240), kRed);
     EXPECT_EQ(GetCurrentLayer(drawing), 1);
     EXPECT_EQ(DrawLayer(drawing, dc, 3, &target, DRAWOPTION_OWN_STYLES, 0), 0);
@@ -124,6 +124,62 @@ TEST_F(HostDraws, SingleLayersAndSymbols)
     EXPECT_EQ(DrawSymbol(drawing, Find("blue"), dc, &target, DRAWOPTION_OWN_STYLES, 0, 0), 0);
     EXPECT_EQ(DrawSymbol(drawing, Find("blue"), dc, &target, DRAWOPTION_OWN_STYLES, 0, 1), 1);
     EXPECT_EQ(GetSymbolVisibleFlag(drawing, Find("blue")), 0);
+}
+
+TEST_F(HostDraws, PagesInTheirColour)
+{
+    const struct {
+        uint32_t kind;
+        COLORREF shown;
+        int32_t hasFill;
+    } fills[] = {{FILL_KIND_SOLID, kBlue, 1}, {FILL_KIND_NONE, kWhite, 1}, {3, kWhite, 0}};
+    for (const auto& [kind, shown, hasFill] : fills) {
+        uint32_t found = 0;
+        COLORREF color1 = 0, color2 = 0;
+        EXPECT_EQ(SetPageColor(drawing, kind, kBlue, 0), 1);
+        EXPECT_EQ(GetPageColor(drawing, &found, &color1, &color2), hasFill);
+        EXPECT_EQ(found, hasFill ? kind : 0);
+        EXPECT_EQ(color1 == kBlue, kind == FILL_KIND_SOLID);
+        EXPECT_EQ(Draw(), 1);
+        EXPECT_EQ(GetPixel(dc, 150, 48), shown) << kind;
+    }
+}
+
+TEST_F(HostDraws, VisibleLayersOfTheCurrentPage)
+{
+    char name[6] = "?";
+    EXPECT_EQ(GetPageName(drawing, 1, name, 6), 1);
+    EXPECT_STREQ(name, "first");
+    EXPECT_EQ(GetLayerName(drawing, 3, name, 6), 0);
+    EXPECT_STREQ(name, "first");
+    EXPECT_EQ(GetLayerName(drawing, 2, name, 6), 1);
+    EXPECT_STREQ(name, "notes");
+
+    EXPECT_EQ(SetLayerVisibleFlag(drawing, 1, 2), 1); // the lowest bit counts
+    EXPECT_EQ(GetCurrentLayerVisibleFlag(drawing), 0);
+    EXPECT_EQ(SetAllSymbolVisibleFlags(drawing, 0), 1); // does nothing to a hidden layer
+    Draw();
+    EXPECT_EQ(GetPixel(dc, 48, 48), kWhite);
+    EXPECT_EQ(GetPixel(dc, 48, 240), kRed);
+    EXPECT_EQ(SetAllLayerVisibleFlags(drawing, 1), 1);
+    Draw();
+    EXPECT_EQ(GetPixel(dc, 48, 48), kRed);
+    EXPECT_EQ(SetAllSymbolVisibleFlags(drawing, 0), 1);
+    Draw();
+    EXPECT_EQ(GetPixel(dc, 48, 48), kWhite);
+
+    EXPECT_EQ(SetCurrentPage(drawing, 2), 1);
+    EXPECT_EQ(GetNumberOfLayers(drawing), 1);
+    Draw();
+    EXPECT_EQ(GetPixel(dc, 48, 240), kWhite);
+}
+
+TEST_F(HostDraws, CrossedBoxesForMissingThumbnails)
+{
+    EXPECT_EQ(DrawThumbnail(nullptr, dc, &target, 0, 0, 0, 0, 0), 0);
+    EXPECT_EQ(GetPixel(dc, 200, 20), RGB(192, 192, 192));
+    EXPECT_EQ(GetPixel(dc, 100, 100), RGB(0, 0, 0));
+    EXPECT_EQ(GetPixel(dc, 100, 300), RGB(0, 0, 0));
 }
 
 TEST_F(HostDraws, UntilItsCallbackStops)

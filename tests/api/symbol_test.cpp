@@ -202,6 +202,18 @@ TEST_F(HostSymbols, MoveByPixelsOfTheView)
     GetSymbolRectLogical(drawing, Find("red"), &box);
     EXPECT_NEAR(box.bottom, -2 * kInch, 2); // up, since positive angles turn counter-clockwise
     EXPECT_NEAR(box.right, kInch, 2);
+
+    AFFINEMATRIX matrix(1, 0, 0, 1, 30, 40), found;
+    EXPECT_EQ(SetTransform(drawing, Find("red"), &matrix), 1);
+    EXPECT_EQ(GetTransform(drawing, Find("red"), &found), 1);
+    EXPECT_NEAR(found.tx, 30, 1);
+    EXPECT_NEAR(found.ty, 40, 1);
+    EXPECT_EQ(found.a, 1);
+    const POINT corner{30, 40};
+    EXPECT_EQ(ShearSymbol(drawing, Find("red"), 450, &corner, 1), 1); // x moves by 0.7854 y
+    GetSymbolRect(drawing, Find("red"), &box);
+    EXPECT_NEAR(box.left, 30 - 48 * 0.7854, 1);
+    EXPECT_NEAR(box.bottom, 40 + 48, 1);
 }
 
 TEST_F(HostSymbols, HaveNamesNumbersAndProperties)
