@@ -8,11 +8,14 @@
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/transforms/value_records.h"
 #include "storage/stream/chunk_stream.h"
+#include "styles/basic/solid_line.h"
 #include "styles/basic/strokes/centre_line.h"
 #include "styles/basic/strokes/dash_patterns.h"
 #include "styles/basic/strokes/wide_line_stroker.h"
 #include "styles/basic/style_factory.h"
 #include "styles/basic/style_record.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -39,6 +42,15 @@ private:
 
     CRenderContext& context;
 };
+
+// An outline thinner than a pixel of the screen may fall between the pixels where a metafile is
+// played. A hairline always shows.
+bool NeedsHairline(const CRenderContext& context, SIZE pen)
+{
+    const COutputDevice* device = context.GetDevice();
+    return context.outputFlags & OUTPUT_ON && device && device->info.kind == DEVKIND_METAFILE &&
+           int64_t(std::max(pen.cx, pen.cy)) * GreScreenInfo.logPixelsX < device->info.logPixelsX;
+}
 
 bool IsStraight(const SHAPEREC& shape)
 {
@@ -79,6 +91,15 @@ bool CStrokedLine::StrokeShapes(CRenderContext& context, const SHAPELIST& shapes
     const StyleGuard fillGuard(context.fill, paint);
     const ValueGuard ruleGuard(paint->rule, uint32_t(FILLRULE_WINDING));
     const ValueGuard flagGuard(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
+
+    if (NeedsHairline(context, penSize)) {
+        const bool hasDashes = !DashGetWideRuns(dashPattern).empty();
+        CSolidLine hairline(hasDashes ? dashPattern : 0, paint->GetColor1());
+        const StyleGuard<CLineStyle> thinLine(context.line, &hairline);
+        const StyleGuard noFill(context.fill, GreNoFill);
+        if (!context.DrawShapes(shapes)) return false;
+        if (hasDashes) return true; // the outlines have other gaps
+    }
 
     SHAPEREC centre;
     for (const SHAPEREC& shape : shapes.shapes) {

@@ -9,6 +9,7 @@
 #include "engine/value_guard.h"
 #include "platform/temporary_folder.h"
 #include "styles/basic/solid_line.h"
+#include "styles/basic/stroked_line.h"
 
 #include <gtest/gtest.h>
 
@@ -148,6 +149,30 @@ TEST(MetafileContext, ShowsTheSameWhenPlayed)
     EXPECT_EQ(played.Picture(), direct.Picture());
     EXPECT_NE(direct.Picture().find('r'), std::string::npos);
     DeleteMetaFile(metafile);
+}
+
+TEST(MetafileContext, KeepsFineLinesWhereItIsPlayedSmall)
+{
+    for (const uint32_t dashPattern : {0, 9}) {
+        CMetafileRenderContext recording(nullptr);
+        SetWindowExtEx(recording.GetDC(), 300, 300, nullptr);
+        CStrokedLine fine;
+        fine.penSize = {2, 2}; // of 300 dots per inch
+        fine.dashPattern = dashPattern;
+        recording.SetLineStyle(&fine, false);
+        for (int i = 0; i < 6; ++i) { // each lies elsewhere between the pixels
+            const POINT ends[] = {{0, 10 + 31 * i}, {300, 10 + 31 * i}};
+            recording.DrawPolyline(ends, false);
+        }
+        const HMETAFILE metafile = recording.DetachMetafile();
+        const Canvas played(60, 60);
+        CDCRenderContext(played.dc).DrawMetafile(metafile, {0, 0, 60, 60}, 0);
+        DeleteMetaFile(metafile);
+        int lines = 0;
+        for (int y = 1; y < 60; ++y)
+            lines += GetPixel(played.dc, 0, y) == 0 && GetPixel(played.dc, 0, y - 1) != 0;
+        EXPECT_EQ(lines, 6) << dashPattern;
+    }
 }
 
 TEST(MetafileContext, RecordsAgainAfterAClose)
