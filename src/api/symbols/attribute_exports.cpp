@@ -1,5 +1,4 @@
 // Visibility, names, ids and named properties. Texts of text symbols come with these.
-#include "api/symbols/groups_around.h"
 #include "api/symbols/symbol_walk.h"
 
 #include <cstring>
@@ -36,10 +35,8 @@ int32_t GetSymbolVisibleFlag(HDRAWING drawing, HSYMBOL symbol)
 int32_t SetSymbolVisibleFlag(HDRAWING drawing, HSYMBOL symbol, int32_t visible)
 {
     return ApiCall(0, [&] {
-        const DRAWINGVIEW* view = ApiLookupView(drawing);
-        if (!view || !symbol) return false;
+        if (!drawing || !symbol) return false;
         ApiSymbolFromHandle(symbol)->SetVisible(visible != 0);
-        ApiRefreshGroupsAround(*view, *ApiSymbolFromHandle(symbol));
         return true;
     });
 }

@@ -6,7 +6,7 @@ void ApiRememberMember(DRAWINGVIEW& view, const CSymbol& member, CGroupSymbol& g
     view.groups.insert_or_assign(&member, CWeakRef(&group));
 }
 
-// From the inside out. A group that is gone had the last of its members taken over by others.
+// A group that is gone left its member to others: the chain ends there.
 std::vector<CGroupSymbol*> ApiGroupsAround(const DRAWINGVIEW& view, const CSymbol& symbol)
 {
     std::vector<CGroupSymbol*> groups;
@@ -19,12 +19,6 @@ std::vector<CGroupSymbol*> ApiGroupsAround(const DRAWINGVIEW& view, const CSymbo
         groups.push_back(group);
         inner = group;
     }
-}
-
-void ApiRefreshGroupsAround(const DRAWINGVIEW& view, const CSymbol& symbol)
-{
-    for (CGroupSymbol* group : ApiGroupsAround(view, symbol))
-        group->Changed();
 }
 
 GroupLevels::GroupLevels(COORDMAP& map, const DRAWINGVIEW& view, const CSymbol& symbol) : map(map)

@@ -9,9 +9,8 @@
 #include <vector>
 
 void ApiRememberMember(DRAWINGVIEW& view, const CSymbol& member, CGroupSymbol& group);
+// From the inside out.
 std::vector<CGroupSymbol*> ApiGroupsAround(const DRAWINGVIEW& view, const CSymbol& symbol);
-// After what changes the symbol's bounds.
-void ApiRefreshGroupsAround(const DRAWINGVIEW& view, const CSymbol& symbol);
 
 // The transforms of the groups around a symbol, until the end of the scope.
 class GroupLevels

@@ -31,7 +31,8 @@ int32_t ChangeInView(HDRAWING drawing, HSYMBOL handle, const Argument* argument,
         if (!view || !symbol || !argument) return false;
         const GroupLevels levels(view->context, *view, *symbol);
         if (!change(*symbol, view->context)) return false;
-        ApiRefreshGroupsAround(*view, *symbol);
+        for (CGroupSymbol* group : ApiGroupsAround(*view, *symbol))
+            group->Changed(); // their bounds are those of their members
         return true;
     });
 }
