@@ -69,6 +69,8 @@ bool CTaggedPairList::WriteChunk(CChunkStream& stream, CRefObject* owner)
 {
     const ValueGuard<bool> writing(isBeingWritten);
     const bool isInsideItself = std::exchange(isBeingWritten, true);
+    const OpenObject level(stream, this);
+    if (level.IsTooDeep()) return false;
     for (size_t i = 0; i < pairs.size(); ++i) {
         CRefObject* const object = isInsideItself ? nullptr : FindToExpand(stream, i);
         if (!object) {
@@ -146,8 +148,9 @@ bool CTaggedPairList::ReadRecord(CDocStream& stream)
 bool CTaggedPairList::WriteRecord(CDocStream& stream)
 {
     uint32_t record = 0;
-    if (!stream.BeginWriteRecord(record, kListFraming) || !stream.WriteValue(tag) ||
-        !stream.WriteVarUInt(uint32_t(pairs.size() * 2))) {
+    const OpenObject level(stream, this);
+    if (level.IsTooDeep() || !stream.BeginWriteRecord(record, kListFraming) ||
+        !stream.WriteValue(tag) || !stream.WriteVarUInt(uint32_t(pairs.size() * 2))) {
         return false;
     }
     for (const PAIR& pair : pairs) {

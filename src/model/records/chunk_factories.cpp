@@ -20,23 +20,6 @@ struct BLOCKHEAD {
     uint32_t code;
 };
 
-// Kinds that the drawing model doesn't have yet.
-bool IsMissingKind(uint32_t kind)
-{
-    switch (kind) {
-    case CHUNKKIND_PICTURE:
-    case CHUNKKIND_EMBEDDED:
-    case CHUNKKIND_TEXT:
-    case CHUNKKIND_TEXT_G:
-    case CHUNKKIND_DIMENSION_1:
-    case CHUNKKIND_DIMENSION_2:
-    case CHUNKKIND_DIMENSION_3:
-        return true;
-    default:
-        return false;
-    }
-}
-
 // What a host's module makes for its own kinds, or null.
 template <class Class> CRefHandle<Class> CreateByCode(CChunkStream& stream, uint32_t code)
 {
@@ -70,6 +53,7 @@ CShapeRef NewShape(CChunkStream& stream, const BLOCKHEAD& head)
     return SymNewShape(GEOM_EXTENSION, SYMCHUNK_SHAPE);
 }
 
+// Null: nobody can hold what the block contains.
 CSymbolRef NewSymbol(CChunkStream& stream, const BLOCKHEAD& head)
 {
     switch (head.kind) {
@@ -81,6 +65,15 @@ CSymbolRef NewSymbol(CChunkStream& stream, const BLOCKHEAD& head)
         return new CShapeSymbol;
     case CHUNKKIND_CLIP_SHAPE:
         return new CClipShapeSymbol;
+    case CHUNKKIND_PICTURE: // these have no class yet
+    case CHUNKKIND_EMBEDDED:
+    case CHUNKKIND_TEXT:
+    case CHUNKKIND_TEXT_G:
+    case CHUNKKIND_DIMENSION_1:
+    case CHUNKKIND_DIMENSION_2:
+    case CHUNKKIND_DIMENSION_3:
+        stream.SetIncomplete();
+        return {};
     default:
         break;
     }
@@ -93,8 +86,9 @@ CSymbolRef NewSymbol(CChunkStream& stream, const BLOCKHEAD& head)
 
 // The rest of a block whose tag has been read. Success with null: nothing has the id that it names,
 // or nobody can hold what it contains.
-template <class Class, class New>
-bool ReadBlock(CChunkStream& stream, uint32_t tag, CRefHandle<Class>& object, New newObject)
+template <class Class, class New> bool ReadBlock(CChunkStream& stream, uint32_t tag,
+                                                 CRefHandle<Class>& object, bool mayBeOpen,
+                                                 New newObject)
 {
     object.Release();
     BLOCKHEAD head;
@@ -102,11 +96,12 @@ bool ReadBlock(CChunkStream& stream, uint32_t tag, CRefHandle<Class>& object, Ne
     if (!next) return false;
     std::memcpy(&head, next, sizeof head);
     if (head.id < 0) {
-        object.Assign(stream.GetObjectAs<Class>(head.id));
-        if (object && !stream.CountRepeated(object->GetElementCount())) return false;
+        auto* const known = stream.GetObjectAs<Class>(head.id);
+        if (known && !stream.CountRepeated(known->GetElementCount(), known)) return false;
+        if (mayBeOpen || !stream.IsBeingRead(known)) object.Assign(known);
         return stream.SkipTag(tag);
     }
-    CRefHandle<Class> created = newObject(head);
+    CRefHandle<Class> created = newObject(stream, head);
     if (!created) return stream.SkipTag(tag);
     const OpenObject level(stream, created.Get());
     if (level.IsTooDeep() || !created->ReadChunk(stream)) {
@@ -121,17 +116,15 @@ bool ReadBlock(CChunkStream& stream, uint32_t tag, CRefHandle<Class>& object, Ne
 
 bool SymReadSymbolChunk(CChunkStream& stream, CSymbolRef& symbol)
 {
-    return ReadBlock(stream, SYMCHUNK_SYMBOL, symbol, [&](const BLOCKHEAD& head) -> CSymbolRef {
-        if (!IsMissingKind(head.kind)) return NewSymbol(stream, head);
-        stream.SetIncomplete();
-        return {};
-    });
+    return ReadBlock(stream, SYMCHUNK_SYMBOL, symbol, false, NewSymbol);
+}
+
+bool SymReadAttachedChunk(CChunkStream& stream, CSymbolRef& symbol)
+{
+    return ReadBlock(stream, SYMCHUNK_SYMBOL, symbol, true, NewSymbol);
 }
 
 bool SymReadShapeChunk(CChunkStream& stream, CShapeRef& shape)
 {
-    const bool isRead = ReadBlock(stream, SYMCHUNK_SHAPE, shape,
-                                  [&](const BLOCKHEAD& head) { return NewShape(stream, head); });
-    if (stream.IsBeingRead(shape.Get())) shape.Release(); // a path inside itself has no outline
-    return isRead;
+    return ReadBlock(stream, SYMCHUNK_SHAPE, shape, false, NewShape);
 }

@@ -53,8 +53,9 @@ bool SymReadObjectBlock(CChunkStream& stream, CRefObject& object, uint32_t block
 bool SymWriteObjectBlock(CChunkStream& stream, CRefObject& object, uint32_t blockTag, uint32_t kind,
                          FunctionRef<bool()> body)
 {
-    const int32_t id = object.GetRefCount() > 1 ? stream.FindOrAddObject(&object) : 0;
-    return stream.WriteValue(blockTag) && stream.WriteValue(id) &&
+    const int32_t id = stream.GetIdToWrite(&object);
+    const OpenObject level(stream, id < 0 ? nullptr : &object);
+    return !level.IsTooDeep() && stream.WriteValue(blockTag) && stream.WriteValue(id) &&
            ChunkWriteGroup(stream, kind, [&] { return id < 0 || body(); }) &&
            stream.WriteValue(blockTag + 1);
 }
@@ -98,6 +99,7 @@ bool CSymbol::ReadChunk(CChunkStream& stream)
             return stream.ReadValue(bounds);
         });
     };
+    stateFlags |= STATE_ATTACHED; // TAG_ORIGIN is missing when it would say only that
     return ChunkReadGroup(stream, SYMCHUNK_BASE, [&](uint32_t tag) {
         switch (tag) {
         case SYMCHUNK_PROPERTIES:
@@ -123,9 +125,9 @@ bool CSymbol::ReadChunk(CChunkStream& stream)
         case SYMCHUNK_ATTACHED:
             attached = std::make_unique<CSymbolList>();
             return ChunkReadGroup(stream, SYMCHUNK_ATTACHED, [&](uint32_t item) {
-                CSymbolRef symbol; // symbols may be attached to each other
+                CSymbolRef symbol;
                 if (item != SYMCHUNK_SYMBOL) return stream.SkipTag(item);
-                if (!SymReadSymbolChunk(stream, symbol)) return false;
+                if (!SymReadAttachedChunk(stream, symbol)) return false;
                 if (symbol) attached->AddTail(symbol.Get());
                 return true;
             });
@@ -164,8 +166,7 @@ bool CSymbolList::ReadChunk(CChunkStream& stream)
         if (tag != SYMCHUNK_SYMBOL) return stream.SkipTag(tag);
         CSymbolRef symbol;
         if (!SymReadSymbolChunk(stream, symbol)) return false;
-        // A group inside itself would be drawn without end.
-        if (symbol && !stream.IsBeingRead(symbol.Get())) AddTail(symbol.Get());
+        if (symbol) AddTail(symbol.Get());
         return true;
     });
 }

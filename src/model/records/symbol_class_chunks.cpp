@@ -73,12 +73,8 @@ bool CShapeSymbol::ReadItem(CChunkStream& stream, uint32_t tag)
     switch (tag) {
     case kStylesTag:
         return SymReadStylesChunk(stream, STYLE_ALL, styles);
-    case SYMCHUNK_SHAPE: {
-        CShapeRef outline;
-        if (!SymReadShapeChunk(stream, outline)) return false;
-        SetShape(outline.Get());
-        return true;
-    }
+    case SYMCHUNK_SHAPE:
+        return SymReadShapeChunk(stream, shape); // directly: the bounds that were read stay valid
     default:
         return stream.SkipTag(tag);
     }

@@ -19,7 +19,6 @@ namespace
 
 constexpr uint8_t kHasShape = 1;
 constexpr uint16_t kUnframedSymbols = 0x510; // this version has no lengths to skip by
-constexpr uint32_t kReadAtOnce = 1 << 20;    // memory grows with the bytes that really come
 
 } // namespace
 
@@ -54,7 +53,7 @@ bool CClipGroupSymbol::WriteRecord(CDocStream& stream)
     });
 }
 
-// ---- shapes: the outline takes its place directly, so that the bounds that were read stay valid
+// ---- shapes: an outline that is read doesn't change the symbol, so that its bounds stay valid
 // ----
 
 bool CShapeSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
@@ -108,14 +107,7 @@ bool CExtDataSymbol::WriteRecord(CDocStream& stream)
 bool CRawRecordSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
 {
     bytes.clear();
-    while (remaining > 0) {
-        const size_t size = bytes.size();
-        const uint32_t part = std::min(remaining, kReadAtOnce);
-        bytes.resize(size + part);
-        if (!stream.Read(&bytes[size], part)) return false;
-        remaining -= part;
-    }
-    return true;
+    return SymReadKeptBytes(stream, remaining, bytes);
 }
 
 bool CRawRecordSymbol::WriteRecord(CDocStream& stream)

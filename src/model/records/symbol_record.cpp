@@ -84,8 +84,8 @@ CSymbolRef NewSymbol(CDocStream& stream, uint8_t classByte)
     return IsUnframed(stream) ? nullptr : new CRawRecordSymbol(classByte);
 }
 
-// ---- pieces of the base part in older files: a record each, empty when there is nothing to say
-// ----
+// Older files put each piece of the base part into a record, an empty one when there is nothing to
+// say.
 
 template <class Body> bool ReadPart(CDocStream& stream, Body readBody)
 {
@@ -99,19 +99,6 @@ template <class Body> bool WritePart(CDocStream& stream, bool isEmpty, Body writ
     uint32_t record = 0;
     return stream.BeginWriteRecord(record, kPartFraming) && (isEmpty || writeBody()) &&
            stream.EndWriteRecord(record);
-}
-
-// A count, then so many symbols. Those that had to be left out are missing from the list.
-bool ReadSymbols(CSymbolList& list, CDocStream& stream)
-{
-    uint32_t count = 0;
-    if (!stream.ReadVarUInt(count)) return false;
-    for (uint32_t i = 0; i < count; ++i) {
-        CSymbolRef symbol;
-        if (!SymCreateFromRecord(stream, symbol)) return false;
-        if (symbol) list.AddTail(symbol.Get());
-    }
-    return true;
 }
 
 uint32_t CountSymbols(const CSymbolList& list)
@@ -132,23 +119,21 @@ bool WriteSymbols(const CSymbolList& list, uint32_t count, CDocStream& stream)
     return true;
 }
 
-} // namespace
-
-// ---- one symbol ----
-
-bool SymCreateFromRecord(CDocStream& stream, CSymbolRef& symbol)
+// A symbol is known under its id as soon as it is being read: one that is attached to it may refer
+// to it. Anywhere else it would lie inside itself and be drawn without end.
+bool ReadSymbol(CDocStream& stream, CSymbolRef& symbol, bool isAttached)
 {
     symbol.Release();
-    const OpenObject level(stream, nullptr);
     uint32_t record = 0, length = 0, start = 0, end = 0;
     int32_t id = 0;
     uint8_t classByte = 0;
-    if (level.IsTooDeep() || !stream.BeginReadRecord(record, kSymbolFraming, &length)) return false;
+    if (!stream.BeginReadRecord(record, kSymbolFraming, &length)) return false;
     stream.GetPosition(&start);
     if (!stream.ReadValue(id)) return false;
     if (id < 0) {
-        symbol.Assign(stream.GetObjectAs<CSymbol>(id));
-        if (symbol && !stream.CountRepeated(symbol->GetElementCount())) return false;
+        auto* const known = stream.GetObjectAs<CSymbol>(id);
+        if (known && !stream.CountRepeated(known->GetElementCount(), known)) return false;
+        if (isAttached || !stream.IsBeingRead(known)) symbol.Assign(known);
         return stream.EndReadRecord(record);
     }
     if (!stream.ReadValue(classByte)) return false;
@@ -162,30 +147,55 @@ bool SymCreateFromRecord(CDocStream& stream, CSymbolRef& symbol)
         return false;
     }
 
+    const OpenObject level(stream, created.Get());
+    if (level.IsTooDeep()) return false;
+    if (id > 0) stream.AddObject(id, created.Get());
     const uint32_t headSize = sizeof id + sizeof classByte;
     const bool isRead = created->ReadRecord(stream, length - std::min(length, headSize));
     stream.GetPosition(&end);
     const bool isNextLost = IsUnframed(stream) ? !isRead : end - start > length;
     if (isNextLost || level.IsTooDeep()) return false;
-    const bool isWhole = isRead && (classByte != RECORDCLASS_SHAPE || created->GetShape());
-    if (isWhole) {
-        if (id > 0) stream.AddObject(id, created.Get());
+    if (!isRead && id > 0) return false; // others refer to it
+    if (isRead && (classByte != RECORDCLASS_SHAPE || created->GetShape())) {
         symbol = std::move(created);
-    } else if (id > 0) {
-        return false; // others refer to it
     } else {
+        stream.RemoveObject(created.Get());
         stream.SetStatus(DOCSTATUS_SYMBOL_SKIPPED);
     }
     return stream.EndReadRecord(record);
 }
 
+// A count, then so many symbols. Those that had to be left out are missing from the list.
+bool ReadSymbols(CSymbolList& list, CDocStream& stream, bool areAttached)
+{
+    uint32_t count = 0;
+    if (!stream.ReadVarUInt(count)) return false;
+    for (uint32_t i = 0; i < count; ++i) {
+        CSymbolRef symbol;
+        if (!ReadSymbol(stream, symbol, areAttached)) return false;
+        if (symbol) list.AddTail(symbol.Get());
+    }
+    return true;
+}
+
+} // namespace
+
+// ---- one symbol ----
+
+bool SymCreateFromRecord(CDocStream& stream, CSymbolRef& symbol)
+{
+    return ReadSymbol(stream, symbol, false);
+}
+
 bool SymWriteSymbolRecord(CDocStream& stream, CSymbol& symbol, uint8_t classByte,
                           FunctionRef<bool()> body)
 {
-    const int32_t id = symbol.GetRefCount() > 1 ? stream.FindOrAddObject(&symbol) : 0;
+    const int32_t id = stream.GetIdToWrite(&symbol);
+    const OpenObject level(stream, id < 0 ? nullptr : &symbol);
     uint32_t record = 0;
-    return stream.BeginWriteRecord(record, kSymbolFraming) && stream.WriteValue(id) &&
-           (id < 0 || (stream.WriteValue(classByte) && body())) && stream.EndWriteRecord(record);
+    return !level.IsTooDeep() && stream.BeginWriteRecord(record, kSymbolFraming) &&
+           stream.WriteValue(id) && (id < 0 || (stream.WriteValue(classByte) && body())) &&
+           stream.EndWriteRecord(record);
 }
 
 // ---- the part of all symbols ----
@@ -205,7 +215,7 @@ bool CSymbol::ReadRecord(CDocStream& stream, uint32_t)
     if (!ReadPropertiesRecord(stream) || !XformEntryReadRecord(transform, stream)) return false;
     const auto readAttached = [&] {
         attached = std::make_unique<CSymbolList>();
-        return ReadSymbols(*attached, stream);
+        return ReadSymbols(*attached, stream, true);
     };
     const auto setState = [&](uint32_t bit, bool isSet) {
         stateFlags = isSet ? stateFlags | bit : stateFlags & ~bit;
@@ -281,8 +291,8 @@ bool CSymbol::WriteRecord(CDocStream& stream)
 
 bool CSymbolList::ReadRecord(CDocStream& stream)
 {
-    if (stream.GetFormatVersion() >= kUnframedParts) return ReadSymbols(*this, stream);
-    return ReadPart(stream, [&] { return ReadSymbols(*this, stream); });
+    if (stream.GetFormatVersion() >= kUnframedParts) return ReadSymbols(*this, stream, false);
+    return ReadPart(stream, [&] { return ReadSymbols(*this, stream, false); });
 }
 
 bool CSymbolList::WriteRecord(CDocStream& stream)

@@ -46,7 +46,7 @@ bool SymCreateShapeFromRecord(CDocStream& stream, CShapeRef& shape)
     if ((isFramed && length < sizeof id) || !stream.ReadValue(id)) return false;
     if (id < 0) {
         shape.Assign(stream.GetObjectAs<CShape>(id));
-        if (shape && !stream.CountRepeated(shape->GetElementCount())) return false;
+        if (shape && !stream.CountRepeated(shape->GetElementCount(), shape.Get())) return false;
         return stream.EndReadRecord(record);
     }
 
@@ -71,10 +71,12 @@ bool SymCreateShapeFromRecord(CDocStream& stream, CShapeRef& shape)
 bool SymWriteShapeRecord(CDocStream& stream, CShape& shape, uint8_t kindByte,
                          FunctionRef<bool()> body)
 {
-    const int32_t id = shape.GetRefCount() > 1 ? stream.FindOrAddObject(&shape) : 0;
+    const int32_t id = stream.GetIdToWrite(&shape);
+    const OpenObject level(stream, id < 0 ? nullptr : &shape);
     uint32_t record = 0;
-    return stream.BeginWriteRecord(record, kShapeFraming) && stream.WriteValue(id) &&
-           (id < 0 || (stream.WriteValue(kindByte) && body())) && stream.EndWriteRecord(record);
+    return !level.IsTooDeep() && stream.BeginWriteRecord(record, kShapeFraming) &&
+           stream.WriteValue(id) && (id < 0 || (stream.WriteValue(kindByte) && body())) &&
+           stream.EndWriteRecord(record);
 }
 
 bool SymAppendEngineShape(SHAPELIST& list, SHAPEREC&& shape, bool asBeziers)

@@ -31,6 +31,14 @@ try {
     return 0;
 }
 
+int32_t CDocStream::GetIdToWrite(CRefObject* object)
+{
+    if (object->GetRefCount() <= 1) return 0;
+    const int32_t id = FindOrAddObject(object);
+    if (id < 0) CountLevels(objects.GetHeight(object) + 1);
+    return id;
+}
+
 CRefObject* CDocStream::GetObject(int32_t id) const
 {
     return objects.Get(id);
@@ -46,9 +54,42 @@ void CDocStream::ClearObjects()
     objects.Clear();
 }
 
+// ---- objects in objects ----
+
 bool CDocStream::IsBeingRead(const CRefObject* object) const
 {
-    return object && std::find(openObjects.begin(), openObjects.end(), object) != openObjects.end();
+    return object && std::any_of(openLevels.begin(), openLevels.end(),
+                                 [&](const OpenLevel& level) { return level.object == object; });
+}
+
+void CDocStream::EnterObject(const CRefObject* object)
+{
+    openLevels.push_back({object, 0});
+    if (openLevels.size() > kMostLevels) isOvergrown = true;
+}
+
+void CDocStream::LeaveObject()
+{
+    const OpenLevel closed = openLevels.back();
+    openLevels.pop_back();
+    if (closed.object && closed.object->GetRefCount() > 1) { // others may refer to it
+        objects.SetHeight(closed.object, closed.height);
+    }
+    CountLevels(closed.height + 1);
+}
+
+void CDocStream::CountLevels(uint32_t height)
+{
+    if (!openLevels.empty()) openLevels.back().height = std::max(openLevels.back().height, height);
+    if (openLevels.size() + height > kMostLevels) isOvergrown = true;
+}
+
+bool CDocStream::CountRepeated(uint32_t elements, const CRefObject* object)
+{
+    repeated += elements;
+    if (repeated > kMostRepeated) isOvergrown = true;
+    if (object) CountLevels(objects.GetHeight(object) + 1);
+    return !isOvergrown;
 }
 
 void CDocStream::SetStatus(uint32_t newStatus)

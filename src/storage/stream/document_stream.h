@@ -64,6 +64,7 @@ public:
     // Shared objects are written once under a positive id and then named by the negative one.
     int32_t AddObject(int32_t id, CRefObject* object, bool raw = false);
     int32_t FindOrAddObject(CRefObject* object, bool raw = false);
+    int32_t GetIdToWrite(CRefObject* object); // 0: nobody shares it; below 0: the stream has it
     CRefObject* GetObject(int32_t id) const;
     // Null also when the object is of another class: an id from a file proves nothing.
     template <class T> T* GetObjectAs(int32_t id) const { return dynamic_cast<T*>(GetObject(id)); }
@@ -76,13 +77,8 @@ public:
     uint32_t GetStatusCode() const { return status; }
 
     // A reference repeats what was read once, perhaps a group that repeats others itself. False: a
-    // few lines of a damaged file would grow into more than anybody can draw.
-    bool CountRepeated(uint32_t elements)
-    {
-        repeated += elements;
-        if (repeated > kMostRepeated) isOvergrown = true;
-        return !isOvergrown;
-    }
+    // few lines of a damaged file would grow into more than anybody can draw, or nest too deep.
+    bool CountRepeated(uint32_t elements, const CRefObject* object = nullptr);
     bool IsOvergrown() const { return isOvergrown; } // or nested too deep: all reading fails
 
     // Something was read over that no class can hold yet: what was read must not replace the file
@@ -103,10 +99,18 @@ protected:
 
 private:
     static constexpr uint64_t kMostRepeated = 1 << 26;
+    static constexpr uint32_t kMostLevels = 256;
 
     friend class OpenObject;
     using CancelHook = uint16_t (*)();
     using NumberHook = void (*)(uint32_t);
+    struct OpenLevel {
+        const CRefObject* object;
+        uint32_t height; // levels inside
+    };
+    void EnterObject(const CRefObject* object);
+    void LeaveObject();
+    void CountLevels(uint32_t height); // so many inside the innermost one
 
     STREAMOPTIONS options;
     uint32_t status = 0;
@@ -115,30 +119,28 @@ private:
     NumberHook errorHook;
     NumberHook progressHook;
     CSharedObjects objects;
-    std::vector<const CRefObject*> openObjects; // outermost first
+    std::vector<OpenLevel> openLevels; // outermost first
     uint64_t repeated = 0;
     bool isOvergrown = false;
     bool isIncomplete = false;
 };
 
-// An object that is being read, as long as its guard lives. Objects hold objects: a damaged file
-// may nest them without end, or put one into itself.
+// An object that is being read or written, as long as its guard lives. Objects hold objects: a
+// damaged file may nest them without end, or put one into itself. And what nests too deep to be
+// read again isn't written.
 class OpenObject
 {
 public:
-    static constexpr uint32_t kDeepest = 256;
-
-    // Null for an object that isn't shared, or isn't counted at all.
+    // Null for one that is only named by its id.
     OpenObject(CDocStream& stream, const CRefObject* object) : stream(stream)
     {
-        stream.openObjects.push_back(object);
-        if (stream.openObjects.size() > kDeepest) stream.isOvergrown = true;
+        stream.EnterObject(object);
     }
-    ~OpenObject() { stream.openObjects.pop_back(); }
+    ~OpenObject() { stream.LeaveObject(); }
     OpenObject(const OpenObject&) = delete;
     OpenObject& operator=(const OpenObject&) = delete;
 
-    bool IsTooDeep() const { return stream.isOvergrown; } // then the whole reading fails
+    bool IsTooDeep() const { return stream.isOvergrown; } // then all reading or writing fails
 
 private:
     CDocStream& stream;

@@ -50,6 +50,19 @@ void CSharedObjects::Clear()
     lastId = 0;
 }
 
+void CSharedObjects::SetHeight(const CRefObject* object, uint32_t height)
+{
+    if (const auto known = ids.find(object); known != ids.end()) {
+        entries[known->second].height = height;
+    }
+}
+
+uint32_t CSharedObjects::GetHeight(const CRefObject* object) const
+{
+    const auto known = ids.find(object);
+    return known == ids.end() ? 0 : entries.at(known->second).height;
+}
+
 void CSharedObjects::Unlink(int32_t id, const Entry& entry)
 {
     const auto known = ids.find(entry.object);

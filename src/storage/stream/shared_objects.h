@@ -19,11 +19,16 @@ public:
     void Remove(const CRefObject* object);
     void Clear(); // the next new id is 1
 
+    // How many levels of objects lie inside a known one.
+    void SetHeight(const CRefObject* object, uint32_t height);
+    uint32_t GetHeight(const CRefObject* object) const;
+
 private:
     struct Entry {
         CRefHandle<CRefObject> held;  // empty for a raw entry
         CRefObject* object = nullptr; // a raw entry's object may not be counted at all
         int32_t olderId = 0;          // another id of the same object; 0: none
+        uint32_t height = 0;
     };
     void Unlink(int32_t id, const Entry& entry);
 

@@ -39,6 +39,7 @@ TEST_F(WholeDrawings, ASaveGivesBackWhatALoadFound)
         SCOPED_TRACE(testing::Message() << std::hex << form.version << ' ' << form.flags);
         CDrawingDoc original, drawing;
         FillDrawing(original, form.version);
+        PictureOf(*PagesOf(original).pages[0]); // its symbols know their bounds now
         SaveAs(original, path, form);
         drawing.SetPath(path.c_str());
         ASSERT_TRUE(drawing.Load());

@@ -107,7 +107,10 @@ TEST(SymbolRecord, LeavesOutShapesWithoutAnOutline)
 {
     for (const uint16_t version : kVersions) {
         CSymbolList list, read;
+        const CSymbolRef shared(new CShapeSymbol);
         list.AddTail(new CShapeSymbol);
+        list.AddTail(shared.Get());
+        list.AddTail(shared.Get());
         list.AddTail(new CGroupSymbol);
         RecordFile file(WriteList(list, version));
         ASSERT_TRUE(read.ReadRecord(file.stream));
@@ -117,19 +120,59 @@ TEST(SymbolRecord, LeavesOutShapesWithoutAnOutline)
     }
 }
 
+// Groups that hold the group before them, one inside the other or by its name.
 TEST(SymbolRecord, NestsOnlySoDeep)
 {
-    for (const uint32_t depth : {250, 300}) {
-        CSymbolRef outer(new CGroupSymbol);
-        for (uint32_t i = 1; i < depth; ++i) {
+    for (const int32_t depth : {250, 300}) {
+        std::vector<CSymbolRef> groups;
+        for (int32_t i = 0; i < depth; ++i) {
             auto* const group = new CGroupSymbol;
-            group->children.AddTail(outer.Get());
-            outer.Assign(group);
+            if (i > 0) group->children.AddTail(groups.back().Get());
+            groups.emplace_back(group);
         }
-        CSymbolRef read;
-        RecordFile file(WriteRecordFile(
-            0x300, [&](CRecordStream& stream) { return outer->WriteRecord(stream); }));
-        EXPECT_EQ(SymCreateFromRecord(file.stream, read), depth < 256);
+        CRecordStream counting(RECORD_COUNTING, {}, 0x300);
+        std::string none;
+        ASSERT_EQ(counting.Create(none), 0);
+        EXPECT_EQ(groups.back()->WriteRecord(counting), depth < 256);
+
+        RecordFile file(WriteRecordFile(0x300, [&](CRecordStream& stream) {
+            bool isWritten = true;
+            for (int32_t i = 0; i < depth && isWritten; ++i) {
+                stream.ClearObjects(); // the stream forgets how deep they are
+                if (i > 0) stream.AddObject(i, groups[i - 1].Get());
+                isWritten = groups[i]->WriteRecord(stream);
+            }
+            return isWritten;
+        }));
+        int32_t readGroups = 0;
+        for (CSymbolRef group; readGroups < depth && SymCreateFromRecord(file.stream, group);)
+            ++readGroups;
+        EXPECT_EQ(readGroups, std::min(depth, 256));
+    }
+}
+
+TEST(SymbolRecord, SymbolsMayBeAttachedToEachOther)
+{
+    const auto detach = [](CSymbolList& list) { // or nobody ever frees them
+        for (auto* node = list.GetHead(); node; node = node->next)
+            const_cast<CSymbolList*>(node->symbol->GetAttached())->RemoveAll();
+    };
+    for (const uint16_t version : kVersions) {
+        CSymbolList list, read;
+        CSymbol* const first = list.AddTail(new CGroupSymbol)->symbol.Get();
+        CSymbol* const second = list.AddTail(new CGroupSymbol)->symbol.Get();
+        first->AddAttached(second);
+        second->AddAttached(first);
+        const Bytes written = WriteList(list, version);
+        RecordFile file(written);
+        ASSERT_TRUE(read.ReadRecord(file.stream));
+        ASSERT_EQ(read.GetTail()->symbol->GetAttachedCount(), 1u);
+        EXPECT_EQ(read.GetTail()->symbol->GetAttached()->GetHead()->symbol.Get(),
+                  read.GetHead()->symbol.Get());
+        file.stream.ClearObjects();
+        EXPECT_EQ(WriteList(read, version), written);
+        detach(list);
+        detach(read);
     }
 }
 
