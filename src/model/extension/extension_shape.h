@@ -21,7 +21,7 @@ public:
     void Transform(const AFFINEMATRIX&) override {}
 
     bool ReadChunk(CChunkStream& stream) override { return data.ReadChunk(stream, this); }
-    bool WriteChunk(CChunkStream& stream) override { return data.WriteChunk(stream, this); }
+    bool WriteChunk(CChunkStream& stream) override;
     bool ReadRecord(CDocStream& stream, uint32_t) override { return data.ReadRecord(stream); }
     bool WriteRecord(CDocStream& stream) override;
 

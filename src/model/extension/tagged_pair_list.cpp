@@ -89,6 +89,39 @@ bool CTaggedPairList::WriteChunk(CChunkStream& stream, CRefObject* owner)
     return true;
 }
 
+bool CTaggedPairList::IsBlock(uint32_t blockTag) const
+{
+    constexpr uint32_t nothing = UINT32_MAX;
+    uint32_t open = 0;      // groups
+    uint32_t due = nothing; // the kind that belongs to the pair before
+    for (const PAIR& pair : pairs) {
+        const uint32_t kind = pair.kind == PAIR_REFERENCE ? PAIR_ID : pair.kind;
+        const bool belongs = kind == PAIR_ID || kind == PAIR_VALUE || kind == PAIR_DATA;
+        if ((belongs ? kind : nothing) != due) return false;
+        due = nothing;
+        const auto* const number = std::get_if<uint32_t>(&pair.value);
+        const uint32_t item = number ? *number : 0;
+        if (open == 0 && (kind != PAIR_BEGIN || item != blockTag)) return false;
+        if (kind == PAIR_BEGIN) {
+            if (!(item & TAG_MARKER) || item & TAG_MARKER_END) return false;
+            if (TagHasValue(item)) due = item & TAG_MARKER_ID ? PAIR_ID : PAIR_VALUE;
+            ++open;
+        } else if (kind == PAIR_END) {
+            if (!(item & TAG_MARKER) || !(item & TAG_MARKER_END)) return false;
+            if (--open == 0) return item == (blockTag | TAG_MARKER_END) && &pair == &pairs.back();
+        } else if (kind == PAIR_TAG) {
+            if (item & TAG_MARKER) return false;
+            due = PAIR_DATA;
+        } else if (kind == PAIR_LIST) {
+            const CTaggedPairList& list = *std::get<ListRef>(pair.value);
+            if (!list.IsBlock(list.tag)) return false;
+        } else if (kind == PAIR_PLAIN_DATA) {
+            return false;
+        }
+    }
+    return false;
+}
+
 // The object to which the pair's group refers, when the stream doesn't have it yet.
 CRefObject* CTaggedPairList::FindToExpand(CChunkStream& stream, size_t index) const
 {

@@ -23,6 +23,9 @@ public:
     bool ReadChunk(CChunkStream& stream, CRefObject* owner);
     bool ReadContentChunk(CChunkStream& stream, CRefObject* owner);
     bool WriteChunk(CChunkStream& stream, CRefObject* owner);
+    // Whether the list makes one whole block behind the tag. A record may hold anything: between
+    // other blocks it would make all that follows unreadable.
+    bool IsBlock(uint32_t blockTag) const;
     bool ReadRecord(CDocStream& stream);
     bool WriteRecord(CDocStream& stream);
 

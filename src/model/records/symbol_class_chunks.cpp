@@ -117,5 +117,5 @@ bool CExtDataSymbol::ReadChunk(CChunkStream& stream)
 
 bool CExtDataSymbol::WriteChunk(CChunkStream& stream)
 {
-    return data.WriteChunk(stream, this);
+    return !data.IsBlock(SYMCHUNK_SYMBOL) || data.WriteChunk(stream, this);
 }

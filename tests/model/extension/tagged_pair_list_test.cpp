@@ -193,6 +193,45 @@ TEST(KeptData, RefusesDamagedData)
     EXPECT_FALSE(readPair(11, 8, 4));
 }
 
+// Records may hold any pairs; in a chunk they would lead the reader astray.
+TEST(KeptData, StaysAwayFromChunksThatItWouldSpoil)
+{
+    constexpr uint32_t begin = 0, end = 1, id = 2, tag = 4, value = 9;
+    const uint32_t shape = SYMCHUNK_SHAPE;
+    const struct {
+        std::vector<std::pair<uint32_t, uint32_t>> pairs;
+        bool isWritten;
+    } cases[] = {
+        {{{begin, shape}, {id, 0}, {begin, kMarker}, {end, kMarker + 1}, {end, shape + 1}}, true},
+        {{{begin, shape}, {id, 0}, {begin, kMarker}, {end, shape + 1}}, false},
+        {{{begin, shape}, {end, shape + 1}}, false},
+        {{{begin, shape}, {id, 0}, {tag, 70}, {end, shape + 1}}, false},
+        {{{begin, shape}, {id, 0}, {value, 7}, {end, shape + 1}}, false},
+        {{{begin, shape}, {id, 0}, {end, shape + 1}, {end, shape + 1}}, false},
+        {{{begin, kGroup}, {id, 0}, {end, kGroup + 1}}, false},
+        {{{value, 7}}, false},
+        {{}, false},
+    };
+    for (const auto& test : cases) {
+        CExtDataShape kept(shape);
+        const RecordMemory record(0x300, [&](CRecordStream& stream) {
+            uint32_t open = 0;
+            bool isWritten = stream.BeginWriteRecord(open, 8) && stream.WriteValue(shape) &&
+                             stream.WriteVarUInt(uint32_t(test.pairs.size() * 2));
+            for (const auto& [kind, number] : test.pairs)
+                isWritten = isWritten && stream.WriteVarUInt(kind) && stream.WriteValue(number);
+            return isWritten && stream.EndWriteRecord(open);
+        });
+        EXPECT_TRUE(record.ReadBack([&](CRecordStream& s) { return kept.ReadRecord(s, 0); }));
+        uint32_t first = 0;
+        const ChunkMemory chunk([&](CChunkStream& stream) {
+            return kept.WriteChunk(stream) && stream.WriteValue(kBehind);
+        });
+        EXPECT_TRUE(chunk.ReadBack([&](CChunkStream& stream) { return stream.ReadValue(first); }));
+        EXPECT_EQ(first, test.isWritten ? shape : kBehind) << &test - cases;
+    }
+}
+
 TEST(KeptData, OutlinesOfUnknownKindsAreKept)
 {
     const Words words{SYMCHUNK_SHAPE, 0, 0x80000900, 0x10, 4, 7, 0x80000901, SYMCHUNK_SHAPE + 1};
