@@ -3,6 +3,7 @@
 #include "styles/basic/style_factory.h"
 
 #include "storage/stream/chunk_stream.h"
+#include "styles/basic/missing_styles.h"
 #include "styles/basic/none_styles.h"
 #include "styles/basic/old_kinds.h"
 #include "styles/basic/solid_fill.h"
@@ -46,17 +47,24 @@ Create(const std::array<Creator<Style>, N>& creators, uint32_t kind, CDocStream&
     return nullptr;
 }
 
-template <class Style, size_t N> bool ReadStyleRecord(CDocStream& stream,
-                                                      std::unique_ptr<Style>& style,
-                                                      const std::array<Creator<Style>, N>& creators)
+template <class Style, size_t N>
+bool ReadStyleRecord(CDocStream& stream, std::unique_ptr<Style>& style,
+                     const std::array<Creator<Style>, N>& creators,
+                     bool (*pass)(CDocStream&, uint32_t kind)) // null: all kinds have a class
 {
     style.reset();
     uint32_t record;
     uint8_t kind;
     if (!stream.BeginReadRecord(record, kStyleFraming)) return false;
     bool isRead = stream.ReadValue(kind);
-    if (isRead) style = Create(creators, kind, stream);
-    if (style) isRead = style->ReadRecord(stream);
+    if (isRead) {
+        style = Create(creators, kind, stream);
+        if (style) {
+            isRead = style->ReadRecord(stream);
+        } else if (stream.GetFormatVersion() >= kUnframedStyles) {
+            isRead = pass && pass(stream, kind);
+        }
+    }
     return stream.EndReadRecord(record) && isRead;
 }
 
@@ -72,22 +80,22 @@ bool ReadStyleChunk(CChunkStream& stream, std::unique_ptr<Style>& style,
 
 bool StyleReadFillRecord(CDocStream& stream, std::unique_ptr<CFillStyle>& style)
 {
-    return ReadStyleRecord(stream, style, fillCreators);
+    return ReadStyleRecord(stream, style, fillCreators, StylePassFill);
 }
 
 bool StyleReadLineRecord(CDocStream& stream, std::unique_ptr<CLineStyle>& style)
 {
-    return ReadStyleRecord(stream, style, lineCreators);
+    return ReadStyleRecord(stream, style, lineCreators, nullptr);
 }
 
 bool StyleReadLineEndRecord(CDocStream& stream, std::unique_ptr<CLineEndStyle>& style)
 {
-    return ReadStyleRecord(stream, style, lineEndCreators);
+    return ReadStyleRecord(stream, style, lineEndCreators, StylePassLineEnd);
 }
 
 bool StyleReadEffectRecord(CDocStream& stream, std::unique_ptr<CEffectStyle>& style)
 {
-    return ReadStyleRecord(stream, style, effectCreators);
+    return ReadStyleRecord(stream, style, effectCreators, StylePassEffect);
 }
 
 // ---- chunk files: they also hold kinds that are no longer written ----

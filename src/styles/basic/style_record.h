@@ -3,7 +3,8 @@
 
 #include "storage/stream/document_stream.h"
 
-inline constexpr uint32_t kStyleFraming = 1; // with a length only in files older than 0x500
+inline constexpr uint32_t kStyleFraming = 1; // with a length only in older files than these:
+inline constexpr uint16_t kUnframedStyles = 0x500;
 
 template <class Body> bool StyleWriteRecord(CDocStream& stream, uint32_t kind, Body writeBody)
 {

@@ -50,6 +50,7 @@ TEST(StyleListRecord, PassesOverWhatNobodyAsksFor)
         {"a list without a last item", 0x400, {3, 0, 1, LINE_NONE}, true, true},
         {"arrowheads", 0x400, {7, 102, 2, 9, 9, 0x80, 1, LINE_NONE}, true, true},
         {"a list that breaks off", 0x500, {0}, false, false},
+        {"a fill that nobody knows", 0x500, {2, 7, 0x80, LINE_NONE}, false, false},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(std::string(test.name) + std::to_string(test.version));
@@ -65,6 +66,43 @@ TEST(StyleListRecord, PassesOverWhatNobodyAsksFor)
         EXPECT_FALSE(styles.fill);
         uint8_t next = 0;
         EXPECT_TRUE(!test.isRead || (file.stream.ReadValue(next) && next == kBehind));
+    }
+}
+
+// Nothing tells where these end: every field has to be read.
+TEST(StyleListRecord, PassesOverStylesWithoutAClass)
+{
+    const struct {
+        const char *name, *list;
+    } cases[] = {
+        {"hatch",
+         "02 03 01  03 6400 0000 60010000  00 000000  00 FFFFFF  01 06 00 1E00 0000 C201 C8000000"},
+        {"pattern", "02 04 01  02 6400  02 01 00 00 00 00000000 0000000000000000 21000000 01000000 "
+                    " 00 000000 00 FFFFFF  0000000000000000"},
+        {"pattern with a mask", "02 04 01  02 6400  06 01  18 00 00 00 04000000 0000000000000000 "
+                                "01000000 01000000 00000000  01000000 01000000 04000000 00000000"},
+        {"pattern of a frame",
+         "02 04 01  02 6400  03 03 03 03000000 48000000 01000000 01000000  01 010203  070707"},
+        {"gradient", "02 05 01  32 32 00 00 00 2C01  00 FF0000  01 00006400  01 32 02 812C 32 32"},
+        {"arrowheads",
+         "01 02  03 02 05 00 01  6400 6400 0000 0000 0000 9600 7800 F6FF 0500 6400 3306 0400"},
+        {"shadow", "03 02  02 00  06 01  05"},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.name);
+        Bytes bytes;
+        for (const char* digits = test.list; *digits; ++digits) {
+            if (*digits == ' ') continue;
+            bytes.push_back(uint8_t(std::stoi(std::string(digits, 2), nullptr, 16)));
+            ++digits;
+        }
+        bytes.insert(bytes.end(), {0x80, LINE_NONE});
+        RecordFile file(WriteRecordFile(0x500, [&](CRecordStream& stream) {
+            return stream.Write(bytes.data(), uint32_t(bytes.size()));
+        }));
+        STYLESET styles;
+        EXPECT_TRUE(SymReadStylesRecord(file.stream, STYLE_LINE, styles));
+        EXPECT_TRUE(styles.line);
     }
 }
 
