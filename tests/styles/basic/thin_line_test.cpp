@@ -72,6 +72,9 @@ TEST(ThinLine, ThePatternGoesOnAtCorners)
     RowDevice device(96);
     Paint(device, 2, {{0, 3}, {0, 0}, {20, 0}}); // the corner belongs to both lines
     EXPECT_EQ(device.row.substr(0, 16), "#...####....####");
+    RowDevice other(96);
+    Paint(other, 2, {{-1000, -9}, {-1000, 0}, {39, 0}}); // also at those outside the device
+    EXPECT_EQ(other.row.substr(0, 16), "##....####....##");
 }
 
 TEST(ThinLine, PlottersAndMetafilesDrawALineForEachDash)

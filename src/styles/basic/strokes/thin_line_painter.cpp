@@ -63,7 +63,12 @@ void CThinLinePainter::Paint(std::span<const POINT> polyline)
     };
     for (size_t i = 1; i < polyline.size(); ++i) {
         POINT from = polyline[i - 1], to = polyline[i];
-        if (CutToReach(from, to)) GeoWalkLine(from, to, paintRun);
+        if (!CutToReach(from, to)) continue;
+        if (drawsPieces || GeoLineTouchesRect(from, to, visible)) {
+            GeoWalkLine(from, to, paintRun);
+        } else if (!runs.empty() && from != to) {
+            SkipPixels(std::max(std::abs(to.x - from.x), std::abs(to.y - from.y)) + 1);
+        }
     }
 }
 
@@ -109,6 +114,19 @@ void CThinLinePainter::PaintPixels(int32_t first, int32_t last, int32_t fixed, b
     }
 }
 
+// The dashes go on behind a line that nobody sees, however long it is.
+void CThinLinePainter::SkipPixels(int64_t count)
+{
+    int64_t period = 0;
+    for (size_t i = 0; i < runs.size(); ++i)
+        period += GetRunPixels(i);
+    for (count %= period; count >= pixelsLeft;) {
+        count -= pixelsLeft;
+        BeginDash((run + 1) % runs.size());
+    }
+    pixelsLeft -= count;
+}
+
 // A piece never goes round a corner.
 void CThinLinePainter::ExtendPiece(POINT from, POINT to)
 {
@@ -128,9 +146,14 @@ void CThinLinePainter::DrawPiece()
 }
 
 // On a coarse device a short run still covers a pixel.
+int64_t CThinLinePainter::GetRunPixels(size_t index) const
+{
+    return std::max<int64_t>(int64_t(runs[index]) * pixelsPerInch / kDashUnitsPerInch, 1);
+}
+
 void CThinLinePainter::BeginDash(size_t index)
 {
     run = index;
-    pixelsLeft = std::max<int64_t>(int64_t(runs[run]) * pixelsPerInch / kDashUnitsPerInch, 1);
+    pixelsLeft = GetRunPixels(run);
     if (hasPiece && run % 2 != 0) DrawPiece();
 }

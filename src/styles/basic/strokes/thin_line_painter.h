@@ -18,8 +18,10 @@ public:
 private:
     void PaintRun(int32_t first, int32_t last, int32_t fixed, bool vertical);
     void PaintPixels(int32_t first, int32_t last, int32_t fixed, bool vertical) const;
+    void SkipPixels(int64_t count);
     void ExtendPiece(POINT from, POINT to);
     void DrawPiece();
+    int64_t GetRunPixels(size_t index) const;
     void BeginDash(size_t index);
 
     COutputDevice& device;
