@@ -69,7 +69,7 @@ typedef struct LOGFONTA {
     int32_t lfHeight, lfWidth, lfEscapement, lfOrientation, lfWeight;
     uint8_t lfItalic, lfUnderline, lfStrikeOut, lfCharSet;
     uint8_t lfOutPrecision, lfClipPrecision, lfQuality, lfPitchAndFamily;
-    char lfFaceName[32];
+    char lfFaceName[32]; /* in the code page */
 } LOGFONTA;
 
 typedef struct BITMAPINFOHEADER {
@@ -345,7 +345,8 @@ int Chord(HDC dc, int left, int top, int right, int bottom, int xStart, int ySta
 int Pie(HDC dc, int left, int top, int right, int bottom, int xStart, int yStart, int xEnd,
         int yEnd) QVX_NAME(Pie);
 
-/* ---- bitmaps and device-independent bitmaps ---- */
+/* ---- bitmaps and device-independent bitmaps ----
+ * 32-bit pixels are blue, green, red and 0: the fourth byte is not opacity. */
 HBITMAP CreateBitmap(int width, int height, uint32_t planes, uint32_t bits, const void* data)
     QVX_NAME(CreateBitmap);
 HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height) QVX_NAME(CreateCompatibleBitmap);
@@ -371,7 +372,7 @@ COLORREF SetPixel(HDC dc, int x, int y, COLORREF color) QVX_NAME(SetPixel);
 int FillRect(HDC dc, const RECT* box, HBRUSH brush) QVX_NAME(FillRect);
 int InvertRect(HDC dc, const RECT* box) QVX_NAME(InvertRect);
 
-/* ---- fonts and text: bytes in the code page ---- */
+/* ---- fonts and text: bytes in the code page, 1252 unless SetCodePage says otherwise ---- */
 HFONT CreateFontIndirectA(const LOGFONTA* font) QVX_NAME(CreateFontIndirectA);
 HFONT CreateFontA(int height, int width, int escapement, int orientation, int weight,
                   uint32_t italic, uint32_t underline, uint32_t strikeout, uint32_t charset,
