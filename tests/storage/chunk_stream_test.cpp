@@ -233,6 +233,8 @@ TEST(ChunkStream, PeekSeesOverTheBorderOfABlock)
 TEST(ChunkStream, SkipsTagsWithAllThatBelongsToThem)
 {
     const Bytes end = Words({0x11111111});
+    // A frame of 4 bytes with one colour, which tells a length of 24.
+    const Bytes frame = Join({{3, 0, 4, 0, 0, 0}, Bytes(18), {1, 0}, Bytes(7 + 3 + 4)});
     const struct {
         const char* what;
         Bytes data; // the first tag is skipped, and only `end` is left
@@ -244,6 +246,13 @@ TEST(ChunkStream, SkipsTagsWithAllThatBelongsToThem)
         {"markers that bring a number",
          Words({0xC0000050, 0x80000051, 0x88000090, 0x80000091, 0x88000091, 0xC0000051})},
         {"an extension style", Words({0x800000C0, 0x800000C2, 0x170008, 0x800000C3, 0x800000C1})},
+        {"a style of text", Words({0x8000008A, 0x01A3F2C8, 0x8000008B})},
+        {"arrowheads", Join({Words({193, 36}), Bytes(2 + 36)})},
+        {"another line end", Words({193, 4, 1})},
+        {"a frame", Join({Words({226, 24}), frame})},
+        {"a frame that is a pattern", Join({Words({194, 32, 4, 0}), frame})},
+        {"an image that is no frame", Words({226, 8, 2, 0})},
+        {"a measuring form with two texts", Words({176, 4, 0x6D6D2032, 4, 0x2074757F, 0})},
         {"an end for older and newer forms",
          Words({0x800000BA, 0x800000B8, 0x800000B7, 0x800000B7})},
     };

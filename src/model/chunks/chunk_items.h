@@ -4,8 +4,8 @@
 
 #include "storage/stream/chunk_stream.h"
 
-// A value whose tag has been read. `readBody` gets its length and reads as much as it knows; a
-// later version may have stored more behind that.
+// A value whose tag has been read. `readBody` gets its length, may correct it, and reads as much as
+// it knows; a later version may have stored more behind that.
 template <class Body> bool ChunkReadSized(CChunkStream& stream, Body readBody)
 {
     uint32_t length = 0, start = 0, end = 0;

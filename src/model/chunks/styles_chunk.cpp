@@ -27,12 +27,13 @@ enum STYLETAG : uint32_t {
 
 // ---- reading ----
 
-// A style that can't be read is left out; the next one is sure to be behind its length.
-template <class Style> bool ReadStyle(CChunkStream& stream,
+// A style that can't be read is left out; the next one is sure to be behind it.
+template <class Style> bool ReadStyle(CChunkStream& stream, uint32_t tag,
                                       bool (*read)(CChunkStream&, std::unique_ptr<Style>&),
                                       bool isWanted, std::unique_ptr<Style>& slot)
 {
-    return ChunkReadSized(stream, [&](uint32_t) {
+    return ChunkReadSized(stream, [&](uint32_t& length) {
+        length += stream.PeekOverhang(tag, length);
         if (isWanted && !read(stream, slot)) slot.reset();
         return true;
     });
@@ -137,18 +138,19 @@ bool SymReadStylesChunk(CChunkStream& stream, uint32_t mask, STYLESET& styles)
         switch (tag) {
         case TAG_LINE:
         case TAG_CARRYING_NO_LINE:
-            return ReadStyle(stream, StyleReadLineChunk, mask & STYLE_LINE, styles.line) &&
+            return ReadStyle(stream, tag, StyleReadLineChunk, mask & STYLE_LINE, styles.line) &&
                    ReadLineFill(stream, mask & STYLE_LINE ? styles.line.get() : nullptr);
         case TAG_LINE_END:
-            return ReadStyle(stream, StyleReadLineEndChunk, mask & STYLE_LINE_END, styles.lineEnd);
+            return ReadStyle(stream, tag, StyleReadLineEndChunk, mask & STYLE_LINE_END,
+                             styles.lineEnd);
         case TAG_FILL:
         case TAG_CARRYING_NO_FILL:
-            return ReadStyle(stream, StyleReadFillChunk, mask & STYLE_FILL, styles.fill);
+            return ReadStyle(stream, tag, StyleReadFillChunk, mask & STYLE_FILL, styles.fill);
         case TAG_FONT:
-            return ReadStyle(stream, ReadFont, mask & STYLE_FONT, styles.font);
+            return ReadStyle(stream, tag, ReadFont, mask & STYLE_FONT, styles.font);
         case TAG_EFFECT:
         case TAG_CARRYING_NO_EFFECT:
-            return ReadStyle(stream, StyleReadEffectChunk, mask & STYLE_EFFECT, styles.effect);
+            return ReadStyle(stream, tag, StyleReadEffectChunk, mask & STYLE_EFFECT, styles.effect);
         case TAG_CREATED_STYLE:
             return ReadCreatedStyle(stream, mask, styles);
         default:

@@ -15,8 +15,7 @@ enum CONTENTTAG : uint32_t {
     CONTENT_TOGGLE = 0xC0001F01, // begins a group, and ends it
     CONTENT_DATA = 0x80000346,   // looks like a marker, but brings data
     CONTENT_VALUE = 0xC000103C,  // brings a value and data when kContentValue follows
-    CONTENT_OUTER = 0xC0000094,  // has no id when CONTENT_VALUE follows
-    CONTENT_CODED = 0x8000008A   // brings a u32, though its bits don't say so
+    CONTENT_OUTER = 0xC0000094   // has no id when CONTENT_VALUE follows
 };
 constexpr uint32_t kContentValue = 0x0000103C;
 constexpr uint32_t kFixedSize = 104;
@@ -103,8 +102,7 @@ bool CTaggedPairReader::HasId(uint32_t tag) const
 
 bool CTaggedPairReader::HasValue(uint32_t tag) const
 {
-    if (isContent && tag == CONTENT_OUTER) return false;
-    return TagHasValue(tag) || (isContent && tag == CONTENT_CODED);
+    return TagHasValue(tag) && !(isContent && tag == CONTENT_OUTER);
 }
 
 // ---- a whole list, whose tag has been read ----
@@ -163,6 +161,7 @@ bool CTaggedPairReader::ReadData(uint32_t tag)
         Add(List::PAIR_VALUE, value);
     }
     if (!stream.ReadValue(size)) return false;
+    if (!isContent) size += stream.PeekOverhang(tag, size);
     for (const MISSTATEDSIZE& known : kMisstatedSizes) {
         if (isContent && tag == known.tag && size == known.stored) size = known.real;
     }

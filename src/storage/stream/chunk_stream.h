@@ -28,12 +28,14 @@ enum : uint32_t {
     TAG_NESTED_CHUNK = 0x20000000 // no marker: the data go on in the chunk after the next
 };
 
-// Whether a begin marker brings a u32. Styles of other makers name their creator in one, though
-// their bits don't say so.
+// Whether a begin marker brings a u32. Styles of other makers name their creator in one, and styles
+// of text their number, though their bits don't say so.
 constexpr bool TagHasValue(uint32_t marker)
 {
     constexpr uint32_t extensionStyle = 0x800000C2;
-    return marker & (TAG_MARKER_ID | TAG_MARKER_CODE) || marker == extensionStyle;
+    constexpr uint32_t textStyle = 0x8000008A;
+    return marker & (TAG_MARKER_ID | TAG_MARKER_CODE) || marker == extensionStyle ||
+           marker == textStyle;
 }
 
 class CChunkStream final : public CDocStream
@@ -65,6 +67,8 @@ public:
     bool GetPosition(uint32_t* position = nullptr) override; // bytes read since Descend
 
     bool SkipTag(uint32_t tag); // what belongs to a tag just read, up to its end marker
+    // How far a value goes on behind the length that has just been read: some always did.
+    uint32_t PeekOverhang(uint32_t tag, uint32_t length);
     // A u32 length, then so many bytes: the first `size` are read, or none where there are fewer.
     bool ReadSizedBlock(void* data, uint32_t size, bool skipRest);
 
@@ -83,6 +87,8 @@ private:
     bool ReadVersion();
     bool WriteVersion();
     bool LeaveChunks(size_t kept, bool quiet);
+
+    bool SkipValue(uint32_t tag);
 
     // chunk_blocks.cpp: the data of the current chunk
     bool ReadOn(uint8_t* out, uint32_t size); // null: past so many bytes

@@ -157,7 +157,8 @@ bool CStrokedLine::ReadChunk(CChunkStream& stream)
 bool CStrokedLine::ReadChunkBody(CChunkStream& stream, bool hasFill)
 {
     fill.reset();
-    if (hasFill && !StyleReadFillChunk(stream, fill)) return false;
+    // Nobody knows where a fill ends that no class can hold.
+    if (hasFill && (!StyleReadFillChunk(stream, fill) || !fill)) return false;
     uint16_t pattern;
     if (!stream.ReadValue(penSize) || !stream.ReadValue(penAngle) || !stream.ReadValue(pattern)) {
         return false;

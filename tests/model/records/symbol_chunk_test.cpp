@@ -1,4 +1,5 @@
 // Symbols in the chunk form: what comes back, and what crafted blocks do.
+#include "model/chunks/styles_chunk.h"
 #include "model/records/sample_symbols.h"
 #include "model/records/symbol_chunk.h"
 #include "model/symbols/box_symbol.h"
@@ -96,6 +97,24 @@ TEST(SymbolChunk, CraftedBlocks)
             EXPECT_EQ(int(group.children.GetCount()), test.children);
             return true;
         });
+    }
+}
+
+TEST(SymbolChunk, FindsTheStylesBehindArrowheads)
+{
+    const ChunkMemory block([](CChunkStream& stream) { // the length leaves out their kind
+        const uint8_t heads[36]{};
+        return stream.WriteValue(193u) && stream.WriteValue(uint32_t{sizeof heads}) &&
+               stream.WriteValue(uint16_t(LINEEND_ARROWHEADS)) &&
+               stream.Write(heads, sizeof heads) && stream.WriteValue(192u) &&
+               stream.WriteValue(2u) && stream.WriteValue(uint16_t(1)) &&
+               stream.WriteValue(kStylesTag + 1);
+    });
+    for (const uint32_t mask : {0x1u, 0x1Fu}) {
+        STYLESET styles;
+        EXPECT_TRUE(block.ReadBack(
+            [&](CChunkStream& stream) { return SymReadStylesChunk(stream, mask, styles); }));
+        EXPECT_TRUE(styles.line);
     }
 }
 

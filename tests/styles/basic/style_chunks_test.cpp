@@ -103,4 +103,13 @@ TEST(StyleChunks, UnknownKindsAndShortDataLeaveNoHarm)
     const ChunkMemory cut([](CChunkStream& stream) { return stream.WriteValue(uint16_t(2)); });
     EXPECT_FALSE(
         cut.ReadBack([&](CChunkStream& stream) { return StyleReadFillChunk(stream, fill); }));
+
+    // The pen of a wide line can't be found behind such a fill.
+    std::unique_ptr<CLineStyle> line;
+    const ChunkMemory wide([](CChunkStream& stream) {
+        const uint16_t stored[20]{LINE_STROKED, 0, 9};
+        return stream.Write(stored, sizeof stored);
+    });
+    EXPECT_FALSE(
+        wide.ReadBack([&](CChunkStream& stream) { return StyleReadLineChunk(stream, line); }));
 }
