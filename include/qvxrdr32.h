@@ -162,7 +162,7 @@ enum {
     WALK_HIDDEN_LAYERS = 16,
     WALK_HIDDEN_SYMBOLS = 32
 };
-/* Nonzero stops the walk. The callback may remove and move symbols. */
+/* Nonzero stops the walk. The callback may remove and move symbols, but not free the drawing. */
 typedef int32_t (*EnumSymbolsProc)(HSYMBOL symbol, uintptr_t userValue);
 
 /* Calls back for each symbol. Answers the one at which the callback stopped. */

@@ -12,6 +12,10 @@
 
 class CSymbol;
 
+struct GROUPMEMBER {
+    CWeakRef member, group;
+};
+
 // How a drawing was shown last. Points and rectangles of the host are in pixels of that view.
 struct DRAWINGVIEW {
     DRAWINGVIEW();
@@ -19,7 +23,7 @@ struct DRAWINGVIEW {
     double scale = 100.0;     // percent
     POINT offset{0, 0};       // document units
     CDCRenderContext context; // on the display, with the world matrix of the last DrawPage
-    std::unordered_map<const CSymbol*, CWeakRef> groups; // of the members that the host got
+    std::unordered_map<const CSymbol*, GROUPMEMBER> members; // that the host got from groups
 };
 
 class CDrawingApp

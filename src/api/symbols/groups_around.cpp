@@ -1,24 +1,24 @@
 // The chain of groups from a member to the page.
 #include "api/symbols/groups_around.h"
 
-void ApiRememberMember(DRAWINGVIEW& view, const CSymbol& member, CGroupSymbol& group)
+void ApiRememberMember(DRAWINGVIEW& view, CSymbol& member, CGroupSymbol& group)
 {
-    view.groups.insert_or_assign(&member, CWeakRef(&group));
+    view.members.insert_or_assign(&member, GROUPMEMBER{CWeakRef(&member), CWeakRef(&group)});
 }
 
-// A group that is gone left its member to others: the chain ends there.
+// A group that is gone left its member to others: the chain ends there. It also does where another
+// symbol has the place of a member that is gone.
 std::vector<CGroupSymbol*> ApiGroupsAround(const DRAWINGVIEW& view, const CSymbol& symbol)
 {
     std::vector<CGroupSymbol*> groups;
-    const CSymbol* inner = &symbol;
-    for (;;) {
-        const auto found = view.groups.find(inner);
-        auto* const group =
-            found == view.groups.end() ? nullptr : static_cast<CGroupSymbol*>(found->second.Get());
-        if (!group) return groups;
+    auto found = view.members.find(&symbol);
+    while (found != view.members.end() && found->second.member.Get()) {
+        auto* const group = static_cast<CGroupSymbol*>(found->second.group.Get());
+        if (!group) break;
         groups.push_back(group);
-        inner = group;
+        found = view.members.find(group);
     }
+    return groups;
 }
 
 GroupLevels::GroupLevels(COORDMAP& map, const DRAWINGVIEW& view, const CSymbol& symbol) : map(map)

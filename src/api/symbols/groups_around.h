@@ -8,7 +8,7 @@
 
 #include <vector>
 
-void ApiRememberMember(DRAWINGVIEW& view, const CSymbol& member, CGroupSymbol& group);
+void ApiRememberMember(DRAWINGVIEW& view, CSymbol& member, CGroupSymbol& group);
 // From the inside out.
 std::vector<CGroupSymbol*> ApiGroupsAround(const DRAWINGVIEW& view, const CSymbol& symbol);
 

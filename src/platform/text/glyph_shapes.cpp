@@ -64,7 +64,7 @@ private:
     // with the cube of the number of steps.
     void AddCubic(FT_Vector b, FT_Vector c, FT_Vector d)
     {
-        constexpr double kTolerance = kOutlineUnits / 4 - 1; // the last one is for rounding
+        constexpr double kTolerance = kOutlineUnits / 4.0 - 1; // the last one is for rounding
         const GlyphContour& contour = contours.back();
         const FT_Vector a = contour.segments.empty() ? contour.start : contour.segments.back().end;
         const double third = std::hypot(double(d.x - a.x) - 3.0 * double(c.x - b.x),
