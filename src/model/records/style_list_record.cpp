@@ -3,6 +3,7 @@
 // nothing.
 #include "model/records/style_list_record.h"
 
+#include "model/records/symbol_record.h"
 #include "storage/stream/document_stream.h"
 #include "styles/basic/stroked_line.h"
 #include "styles/basic/style_factory.h"
@@ -24,9 +25,8 @@ enum STYLECODE : uint8_t {
 };
 
 constexpr uint32_t kListFraming = 16;
-constexpr uint32_t kTiledFraming = 8; // of the styles that hold symbols
+constexpr uint32_t kSymbolStyleFraming = 8;
 constexpr uint16_t kUnframedList = 0x500;
-constexpr uint16_t kUnframedTiles = 0x510;
 
 enum class Item { Read, Failed, Unknown };
 
@@ -42,15 +42,40 @@ template <class Style> Item ReadStyle(CDocStream& stream,
     return Item::Read;
 }
 
-// Styles that hold symbols: the drawing model has none yet.
-Item ReadOverStyle(CDocStream& stream)
+// ---- styles that hold symbols: the drawing model has none yet, but others may refer to what lies
+// in them ----
+
+bool PassTiledFill(CDocStream& stream)
+{
+    constexpr uint32_t kSettingsSize = 5 + 8 * sizeof(uint16_t);
+    constexpr uint8_t kHasThirdColor = 0x04;
+    uint8_t kind = 0, flags = 0;
+    COLORVALUE color;
+    CSymbolRef tile;
+    return stream.ReadValue(kind) && stream.ReadValue(flags) && stream.Skip(kSettingsSize) &&
+           ColorReadRecord(color, stream) && ColorReadRecord(color, stream) &&
+           SymCreateFromRecord(stream, tile) &&
+           (!(flags & kHasThirdColor) || ColorReadRecord(color, stream));
+}
+
+bool PassArrowheads(CDocStream& stream)
+{
+    constexpr uint32_t kSettingsSize = 4 + 12 * sizeof(uint16_t);
+    constexpr uint8_t kHasStart = 0x04, kHasEnd = 0x08;
+    uint8_t kind = 0, flags = 0;
+    CSymbolRef head;
+    return stream.ReadValue(kind) && stream.ReadValue(flags) && stream.Skip(kSettingsSize) &&
+           (!(flags & kHasStart) || SymCreateFromRecord(stream, head)) &&
+           (!(flags & kHasEnd) || SymCreateFromRecord(stream, head));
+}
+
+Item PassStyle(CDocStream& stream, bool (*pass)(CDocStream&))
 {
     uint32_t record = 0;
-    if (stream.GetFormatVersion() == kUnframedTiles) return Item::Failed;
     stream.SetIncomplete();
-    const bool isOver =
-        stream.BeginReadRecord(record, kTiledFraming) && stream.EndReadRecord(record);
-    return isOver ? Item::Read : Item::Failed;
+    const bool isPast = stream.BeginReadRecord(record, kSymbolStyleFraming) && pass(stream) &&
+                        stream.EndReadRecord(record);
+    return isPast ? Item::Read : Item::Failed;
 }
 
 // A known item is read to its end, wanted or not: behind it comes the next code.
@@ -70,9 +95,10 @@ Item ReadItem(CDocStream& stream, uint8_t code, uint32_t mask, STYLESET& styles)
     case CODE_NOTHING:
         return Item::Read;
     case CODE_TILED_FILL:
-    case CODE_ARROWHEADS:
     case CODE_TILED_LINE_FILL:
-        return ReadOverStyle(stream);
+        return PassStyle(stream, PassTiledFill);
+    case CODE_ARROWHEADS:
+        return PassStyle(stream, PassArrowheads);
     default:
         return Item::Unknown;
     }

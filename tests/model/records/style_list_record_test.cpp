@@ -2,6 +2,7 @@
 // for.
 #include "model/records/record_file.h"
 #include "model/records/style_list_record.h"
+#include "model/symbols/symbol.h"
 #include "styles/basic/none_styles.h"
 #include "styles/basic/solid_fill.h"
 
@@ -48,7 +49,7 @@ TEST(StyleListRecord, PassesOverWhatNobodyAsksFor)
         {"an unknown code", 0x500, {50, 0x80, LINE_NONE}, false, false},
         {"an unknown code", 0x400, {4, 50, 0x80, 1, LINE_NONE}, true, false},
         {"a list without a last item", 0x400, {3, 0, 1, LINE_NONE}, true, true},
-        {"arrowheads", 0x400, {7, 102, 2, 9, 9, 0x80, 1, LINE_NONE}, true, true},
+        {"arrowheads that break off", 0x400, {7, 102, 2, 9, 9, 0x80, 1, LINE_NONE}, false, false},
         {"a list that breaks off", 0x500, {0}, false, false},
         {"a fill that nobody knows", 0x500, {2, 7, 0x80, LINE_NONE}, false, false},
     };
@@ -69,11 +70,13 @@ TEST(StyleListRecord, PassesOverWhatNobodyAsksFor)
     }
 }
 
-// Nothing tells where these end: every field has to be read.
+// Nothing tells where most of these end: every field has to be read. Others may refer to the
+// symbols in them.
 TEST(StyleListRecord, PassesOverStylesWithoutAClass)
 {
     const struct {
         const char *name, *list;
+        int32_t symbol = 0;
     } cases[] = {
         {"hatch",
          "02 03 01  03 6400 0000 60010000  00 000000  00 FFFFFF  01 06 00 1E00 0000 C201 C8000000"},
@@ -87,6 +90,14 @@ TEST(StyleListRecord, PassesOverStylesWithoutAClass)
         {"arrowheads",
          "01 02  03 02 05 00 01  6400 6400 0000 0000 0000 9600 7800 F6FF 0500 6400 3306 0400"},
         {"shadow", "03 02  02 00  06 01  05"},
+        {"tiles",
+         "65 2F 65 07  00 02 01 00 00 6400 6400 0000 0000 0000 0000 0000 0000  00 000000 00 FFFFFF "
+         " 0B 07000000 05 C0 00 00 0F E3 00  00 00FF00",
+         7},
+        {"arrowheads of symbols",
+         "66 2A 66 04  00 00 00 00 6400 6400 0000 0000 0000 6400 6400 0000 0000 0000 3306 0400  0B "
+         "08000000 05 C0 00 00 0F E3 00",
+         8},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.name);
@@ -103,6 +114,7 @@ TEST(StyleListRecord, PassesOverStylesWithoutAClass)
         STYLESET styles;
         EXPECT_TRUE(SymReadStylesRecord(file.stream, STYLE_LINE, styles));
         EXPECT_TRUE(styles.line);
+        EXPECT_EQ(bool(file.stream.GetObjectAs<CSymbol>(-test.symbol)), test.symbol != 0);
     }
 }
 
