@@ -33,21 +33,44 @@ struct LINESTEPS {
     // The row or column that the line has reached after so many steps.
     int64_t FixedAfter(int64_t steps) const
     {
-        const uint64_t moves =
-            (uint64_t(steps) * uint64_t(minor) + uint64_t(major - error)) / uint64_t(major);
-        return fixed + minorStep * int64_t(moves);
+        return fixed + minorStep * int64_t(MovesAfter(steps));
+    }
+
+    void Skip(int64_t steps)
+    {
+        const uint64_t moves = MovesAfter(steps);
+        along += majorStep * steps;
+        fixed += minorStep * int64_t(moves);
+        error =
+            int64_t(uint64_t(error) + moves * uint64_t(major) - uint64_t(steps) * uint64_t(minor));
+    }
+
+    // The first and last step in the box, as far as the longer axis tells; first > last when no
+    // pixel lies there.
+    std::pair<int64_t, int64_t> FindStepsIn(const RECT& box) const
+    {
+        const auto [low, high] =
+            vertical ? std::pair(box.top, box.bottom) : std::pair(box.left, box.right);
+        const auto [fixedLow, fixedHigh] =
+            vertical ? std::pair(box.left, box.right) : std::pair(box.top, box.bottom);
+        const int64_t first = std::max<int64_t>(majorStep > 0 ? low - along : along - high, 0);
+        const int64_t last = std::min(majorStep > 0 ? high - along : along - low, major);
+        if (first > last) return {0, -1};
+        const auto [nearest, farthest] = std::minmax({FixedAfter(first), FixedAfter(last)});
+        if (nearest > fixedHigh || farthest < fixedLow) return {0, -1};
+        return {first, last};
+    }
+
+private:
+    uint64_t MovesAfter(int64_t steps) const
+    {
+        return (uint64_t(steps) * uint64_t(minor) + uint64_t(major - error)) / uint64_t(major);
     }
 };
 
-} // namespace
-
-bool GeoWalkLine(POINT from, POINT to, RunCallback callback)
+bool Walk(LINESTEPS line, int64_t left, RunCallback callback) // steps still to go
 {
-    GeoLineWalkFirstRun = true;
-    if (from == to) return true;
-
-    LINESTEPS line(from, to);
-    for (int64_t left = line.major;;) { // steps still to go
+    for (;;) {
         const int64_t steps =
             line.minor == 0 ? left + 1 : (line.error + line.minor - 1) / line.minor;
         const int64_t length = std::min(steps - 1, left);
@@ -64,20 +87,34 @@ bool GeoWalkLine(POINT from, POINT to, RunCallback callback)
     }
 }
 
+} // namespace
+
+bool GeoWalkLine(POINT from, POINT to, RunCallback callback)
+{
+    GeoLineWalkFirstRun = true;
+    if (from == to) return true;
+    const LINESTEPS line(from, to);
+    return Walk(line, line.major, callback);
+}
+
+void GeoWalkLineIn(const RECT& box, POINT from, POINT to, RunCallback callback,
+                   FunctionRef<void(int64_t pixels)> skip)
+{
+    GeoLineWalkFirstRun = true;
+    if (from == to) return;
+    LINESTEPS line(from, to);
+    const auto [first, last] = line.FindStepsIn(box);
+    if (first > last) return skip(line.major + 1);
+    if (first > 0) skip(first);
+    line.Skip(first);
+    if (Walk(line, last - first, callback) && last < line.major) skip(line.major - last);
+}
+
 bool GeoLineTouchesRect(POINT from, POINT to, const RECT& box)
 {
     if (from == to) return false;
-    const LINESTEPS line(from, to);
-    const auto [low, high] =
-        line.vertical ? std::pair(box.top, box.bottom) : std::pair(box.left, box.right);
-    const auto [fixedLow, fixedHigh] =
-        line.vertical ? std::pair(box.left, box.right) : std::pair(box.top, box.bottom);
-    const int64_t enter = line.majorStep > 0 ? low - line.along : line.along - high;
-    const int64_t leave = line.majorStep > 0 ? high - line.along : line.along - low;
-    const int64_t first = std::max<int64_t>(enter, 0), last = std::min(leave, line.major);
-    if (first > last) return false;
-    const auto [nearest, farthest] = std::minmax({line.FixedAfter(first), line.FixedAfter(last)});
-    return nearest <= fixedHigh && farthest >= fixedLow;
+    const auto [first, last] = LINESTEPS(from, to).FindStepsIn(box);
+    return first <= last;
 }
 
 bool GeoPointListWalkRuns(std::span<const POINT> points, RunCallback callback)

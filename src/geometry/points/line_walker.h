@@ -15,6 +15,11 @@ inline constinit thread_local bool GeoLineWalkFirstRun = false;
 
 bool GeoWalkLine(POINT from, POINT to, RunCallback callback);
 
+// The same walk, without the pixels before and behind the stretch that meets the box: of those only
+// the number is told. Long lines take no longer.
+void GeoWalkLineIn(const RECT& box, POINT from, POINT to, RunCallback callback,
+                   FunctionRef<void(int64_t pixels)> skip);
+
 // Whether a pixel of that walk lies in the box, edges included. Long lines take no longer.
 bool GeoLineTouchesRect(POINT from, POINT to, const RECT& box);
 

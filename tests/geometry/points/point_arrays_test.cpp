@@ -127,6 +127,29 @@ TEST(LineWalker, KnowsWhichBoxesItPasses)
         });
         ASSERT_EQ(GeoLineTouchesRect(line[0], line[1], box), !misses)
             << PointText(line) << " past " << RectText(box);
+
+        std::vector<POINT> whole, part; // what is passed over stands far away
+        const POINT passed{99, 99};
+        GeoPointListWalkPixels(line, [&](int x, int y) {
+            whole.push_back({x, y});
+            return true;
+        });
+        GeoWalkLineIn(
+            box, line[0], line[1],
+            [&](int first, int last, int fixed, bool vertical) {
+                const int step = first <= last ? 1 : -1;
+                for (int at = first; at != last + step; at += step)
+                    part.push_back(vertical ? POINT{fixed, at} : POINT{at, fixed});
+                return true;
+            },
+            [&](int64_t count) { part.insert(part.end(), size_t(count), passed); });
+        ASSERT_EQ(part.size(), whole.size());
+        for (size_t k = 0; k < part.size(); ++k) {
+            const bool isInside = whole[k].x >= box.left && whole[k].x <= box.right &&
+                                  whole[k].y >= box.top && whole[k].y <= box.bottom;
+            ASSERT_TRUE(part[k] == whole[k] || (part[k] == passed && !isInside))
+                << PointText(line) << " past " << RectText(box);
+        }
     }
 }
 

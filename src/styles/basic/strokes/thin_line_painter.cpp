@@ -4,6 +4,7 @@
 #include "engine/device/output_device.h"
 #include "engine/value_guard.h"
 #include "geometry/points/line_walker.h"
+#include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "styles/basic/solid_line.h"
 #include "styles/basic/strokes/dash_patterns.h"
@@ -42,12 +43,19 @@ bool CutToReach(POINT& from, POINT& to)
     return true;
 }
 
+RECT GetVisibleBox(COutputDevice& device)
+{
+    RECT box = device.GetClipBox();
+    GeoIntersectRect(box, {-kReach, -kReach, kReach, kReach}, box);
+    return box;
+}
+
 } // namespace
 
 CThinLinePainter::CThinLinePainter(COutputDevice& device, const COLORVALUE& color,
                                    uint32_t dashPattern)
     : device(device), color(color), runs(DashGetThinRuns(dashPattern)),
-      visible(device.GetClipBox()),
+      visible(GetVisibleBox(device)),
       pixelsPerInch(device.info.logPixelsX > 0 ? device.info.logPixelsX : kUsualPixelsPerInch),
       drawsPieces(!runs.empty() &&
                   (device.info.kind == DEVKIND_PLOTTER || device.info.kind == DEVKIND_METAFILE))
@@ -63,11 +71,11 @@ void CThinLinePainter::Paint(std::span<const POINT> polyline)
     };
     for (size_t i = 1; i < polyline.size(); ++i) {
         POINT from = polyline[i - 1], to = polyline[i];
-        if (!CutToReach(from, to)) continue;
-        if (drawsPieces || GeoLineTouchesRect(from, to, visible)) {
+        if (!drawsPieces) {
+            GeoWalkLineIn(visible, from, to, paintRun,
+                          [this](int64_t pixels) { SkipPixels(pixels); });
+        } else if (CutToReach(from, to)) {
             GeoWalkLine(from, to, paintRun);
-        } else if (!runs.empty() && from != to) {
-            SkipPixels(std::max(std::abs(to.x - from.x), std::abs(to.y - from.y)) + 1);
         }
     }
 }
@@ -114,9 +122,10 @@ void CThinLinePainter::PaintPixels(int32_t first, int32_t last, int32_t fixed, b
     }
 }
 
-// The dashes go on behind a line that nobody sees, however long it is.
+// The dashes go on where nobody sees them.
 void CThinLinePainter::SkipPixels(int64_t count)
 {
+    if (runs.empty()) return;
     int64_t period = 0;
     for (size_t i = 0; i < runs.size(); ++i)
         period += GetRunPixels(i);
