@@ -2,14 +2,13 @@
 #include "geometry/transforms/affine_matrix.h"
 
 #include "geometry/points/fixed_angles.h"
-#include "geometry/points/rectangles.h"
+#include "geometry/points/point_arrays.h"
 #include "geometry/points/rounding.h"
 #include "storage/stream/document_stream.h"
 
 #include <algorithm>
 #include <bit>
 #include <cmath>
-#include <utility>
 
 namespace
 {
@@ -25,17 +24,6 @@ uint32_t FlagIf(bool differs, XFORMFLAG flag)
 bool IsZero(double value, double tolerance)
 {
     return value >= -tolerance && value <= tolerance;
-}
-
-template <class Rect> void Normalize(Rect& box)
-{
-    if (box.right < box.left) std::swap(box.left, box.right);
-    if (box.bottom < box.top) std::swap(box.top, box.bottom);
-}
-
-int32_t Shift(int32_t value, int32_t by)
-{
-    return GeoSaturate(int64_t(value) + by);
 }
 
 uint32_t WithTranslation(const AFFINEMATRIX& matrix, uint32_t linearClass)
@@ -237,26 +225,14 @@ void XformTransformDVectors(const LINEARMATRIX& matrix, std::span<DPOINT> vector
 
 void XformTransformRectLinear(const LINEARMATRIX& matrix, RECT& box)
 {
-    const uint32_t kind = XformLinearClassify(matrix);
-    if (kind == XFORM_SCALE) {
-        box = {GeoRound(box.left * matrix.a), GeoRound(box.top * matrix.d),
-               GeoRound(box.right * matrix.a), GeoRound(box.bottom * matrix.d)};
-        Normalize(box);
-    } else if (kind == XFORM_GENERAL) {
-        MapCorners<POINT>(box, [&](auto corners) { XformTransformVectors(matrix, corners); });
-    }
+    if (XformLinearClassify(matrix) == XFORM_IDENTITY) return;
+    MapCorners<POINT>(box, [&](auto corners) { XformTransformVectors(matrix, corners); });
 }
 
 void XformTransformDRectLinear(const LINEARMATRIX& matrix, DRECT& box)
 {
-    const uint32_t kind = XformLinearClassify(matrix);
-    if (kind == XFORM_SCALE) {
-        box = {box.left * matrix.a, box.top * matrix.d, box.right * matrix.a,
-               box.bottom * matrix.d};
-        Normalize(box);
-    } else if (kind == XFORM_GENERAL) {
-        MapCorners<DPOINT>(box, [&](auto corners) { XformTransformDVectors(matrix, corners); });
-    }
+    if (XformLinearClassify(matrix) == XFORM_IDENTITY) return;
+    MapCorners<DPOINT>(box, [&](auto corners) { XformTransformDVectors(matrix, corners); });
 }
 
 void XformInverseTransformVectors(const LINEARMATRIX& matrix, std::span<POINT> vectors)
@@ -359,12 +335,9 @@ void XformTransformPoints(const AFFINEMATRIX& matrix, std::span<POINT> points)
     const double a = matrix.a, b = matrix.b, c = matrix.c, d = matrix.d;
     const double tx = matrix.tx, ty = matrix.ty;
     switch (XformClassify(matrix)) {
-    case XFORM_TRANSLATION: {
-        const int32_t dx = GeoRound(tx), dy = GeoRound(ty);
-        for (POINT& p : points)
-            p = {Shift(p.x, dx), Shift(p.y, dy)};
+    case XFORM_TRANSLATION:
+        GeoOffsetPoints(points, GeoRound(tx), GeoRound(ty));
         break;
-    }
     case XFORM_SCALE:
         for (POINT& p : points)
             p = {GeoRound(p.x * a), GeoRound(p.y * d)};
@@ -390,36 +363,12 @@ void XformTransformDPoints(const AFFINEMATRIX& matrix, std::span<DPOINT> points)
 
 void XformTransformRect(const AFFINEMATRIX& matrix, RECT& box)
 {
-    switch (XformClassify(matrix)) {
-    case XFORM_TRANSLATION: {
-        const int32_t dx = GeoRound(matrix.tx), dy = GeoRound(matrix.ty);
-        box = {Shift(box.left, dx), Shift(box.top, dy), Shift(box.right, dx),
-               Shift(box.bottom, dy)};
-        break;
-    }
-    case XFORM_SCALE:
-    case XFORM_SCALE_TRANSLATION:
-        box = {GeoRound(box.left * matrix.a + matrix.tx), GeoRound(box.top * matrix.d + matrix.ty),
-               GeoRound(box.right * matrix.a + matrix.tx),
-               GeoRound(box.bottom * matrix.d + matrix.ty)};
-        break;
-    case XFORM_GENERAL:
-        MapCorners<POINT>(box, [&](auto corners) { XformTransformPoints(matrix, corners); });
-        break;
-    }
-    Normalize(box);
+    MapCorners<POINT>(box, [&](auto corners) { XformTransformPoints(matrix, corners); });
 }
 
 void XformTransformDRect(const AFFINEMATRIX& matrix, DRECT& box)
 {
-    if (XformClassify(matrix) == XFORM_GENERAL) {
-        MapCorners<DPOINT>(box, [&](auto corners) { XformTransformDPoints(matrix, corners); });
-        return;
-    }
-    DPOINT corners[] = {{box.left, box.top}, {box.right, box.bottom}};
-    XformTransformDPoints(matrix, corners);
-    box = {corners[0].x, corners[0].y, corners[1].x, corners[1].y};
-    Normalize(box);
+    MapCorners<DPOINT>(box, [&](auto corners) { XformTransformDPoints(matrix, corners); });
 }
 
 void XformInverseTransformPoints(const AFFINEMATRIX& matrix, std::span<POINT> points)
