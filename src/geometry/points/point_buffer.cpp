@@ -45,6 +45,11 @@ bool GeoReadPoints(std::vector<POINT>& points, uint64_t count, CDocStream& strea
     return true;
 }
 
+bool GeoWritePoints(std::span<const POINT> points, CDocStream& stream)
+{
+    return points.empty() || stream.Write(points.data(), uint32_t(points.size_bytes()));
+}
+
 uint32_t GeoPointListStreamSize(const POINTLIST& list)
 {
     return uint32_t(sizeof(uint16_t) + list.points.size() * sizeof(POINT));
@@ -60,6 +65,6 @@ bool GeoPointListRead(POINTLIST& list, CDocStream& stream)
 bool GeoPointListWrite(const POINTLIST& list, CDocStream& stream)
 {
     const size_t count = list.points.size();
-    if (count > UINT16_MAX || !stream.WriteValue(uint16_t(count))) return false;
-    return count == 0 || stream.Write(list.points.data(), uint32_t(count * sizeof(POINT)));
+    return count <= UINT16_MAX && stream.WriteValue(uint16_t(count)) &&
+           GeoWritePoints(list.points, stream);
 }

@@ -16,6 +16,7 @@ inline constexpr uint64_t kMostPoints = (uint64_t(1) << 28) - 1; // fewer than 2
 // Reads as many points as a file says. The count may be anything: memory grows only with the points
 // that arrive. Without points after a failure.
 bool GeoReadPoints(std::vector<POINT>& points, uint64_t count, CDocStream& stream);
+bool GeoWritePoints(std::span<const POINT> points, CDocStream& stream);
 
 uint32_t GeoPointListStreamSize(const POINTLIST& list);
 bool GeoPointListRead(POINTLIST& list, CDocStream& stream);

@@ -229,7 +229,5 @@ bool MeshWrite(const MESHWARP& mesh, CDocStream& stream)
                             mesh.height,
                             mesh.left,
                             mesh.top};
-    if (!stream.WriteValue(header)) return false;
-    return mesh.grid.empty() ||
-           stream.Write(mesh.grid.data(), uint32_t(mesh.grid.size() * sizeof(POINT)));
+    return stream.WriteValue(header) && GeoWritePoints(mesh.grid, stream);
 }

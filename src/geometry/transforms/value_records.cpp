@@ -60,8 +60,7 @@ bool WriteMeshBody(const MESHWARP& mesh, CDocStream& stream)
     if (!stream.WriteVarUInt(mesh.cellsX) || !stream.WriteVarUInt(mesh.cellsY)) return false;
     if (!stream.WriteValue(mesh.width) || !stream.WriteValue(mesh.height)) return false;
     if (!stream.WriteValue(mesh.left) || !stream.WriteValue(mesh.top)) return false;
-    return mesh.grid.empty() ||
-           stream.Write(mesh.grid.data(), uint32_t(mesh.grid.size() * sizeof(POINT)));
+    return GeoWritePoints(mesh.grid, stream);
 }
 
 } // namespace
@@ -116,8 +115,8 @@ bool GeoPointListReadRecord(POINTLIST& list, CDocStream& stream)
 bool GeoPointListWriteRecord(const POINTLIST& list, CDocStream& stream)
 {
     const size_t count = list.points.size();
-    if (count > kMostPoints || !stream.WriteVarUInt(uint32_t(count))) return false;
-    return count == 0 || stream.Write(list.points.data(), uint32_t(count * sizeof(POINT)));
+    return count <= kMostPoints && stream.WriteVarUInt(uint32_t(count)) &&
+           GeoWritePoints(list.points, stream);
 }
 
 bool GeoPolyListReadRecord(POLYLIST& list, CDocStream& stream)
