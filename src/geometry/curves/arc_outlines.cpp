@@ -5,6 +5,7 @@
 #include "geometry/curves/bezier_flattening.h"
 #include "geometry/curves/box_outlines.h"
 #include "geometry/points/fixed_angles.h"
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/point_buffer.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
@@ -14,6 +15,7 @@
 
 namespace
 {
+
 // Each quadrant has the number of the axis point where it begins, counter-clockwise on the page.
 enum QUADRANT { FROM_BOTTOM = 0, FROM_RIGHT = 1, FROM_TOP = 2, FROM_LEFT = 3 };
 constexpr POINT kAxisPoints[] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}};
@@ -47,20 +49,12 @@ struct ELLIPSE {
     int32_t rx, ry;
 
     POINT At(POINT unit) const { return {Scale(unit.x, rx), Scale(unit.y, ry)}; } // unit: 2.14
-    POINT Place(POINT offset) const
-    {
-        return {GeoSaturate(int64_t(centre.x) + offset.x),
-                GeoSaturate(int64_t(centre.y) + offset.y)};
-    }
+    POINT Place(POINT offset) const { return GeoPointSum(centre, offset); }
     POINT AxisPoint(int quadrant) const
     {
         return Place({kAxisPoints[quadrant].x * rx, kAxisPoints[quadrant].y * ry});
     }
-    int AngleOf(POINT ray) const
-    {
-        return GeoVectorAngle(GeoSaturate(int64_t(ray.x) - centre.x),
-                              GeoSaturate(int64_t(ray.y) - centre.y), rx, ry);
-    }
+    int AngleOf(POINT ray) const { return GeoDirection(centre, ray, rx, ry); }
 };
 
 POINT UnitPoint(int angle)
@@ -132,7 +126,7 @@ void AppendWithinQuadrant(POINTBUF& out, const ELLIPSE& ellipse, int quadrant, P
 // Counter-clockwise, into an empty buffer; the box is normalised.
 void MakeArc(POINTBUF& out, const RECT& box, POINT first, POINT second, bool pie, bool closed)
 {
-    const POINT centre = GeoRectAnchorPoint(box, 0x11);
+    const POINT centre = GeoRectCentre(box);
     ELLIPSE ellipse{centre, GeoSaturate(int64_t(box.right) - centre.x),
                     GeoSaturate(int64_t(box.bottom) - centre.y)};
     const int64_t sx = int64_t(first.x) - centre.x, sy = int64_t(first.y) - centre.y;
@@ -161,6 +155,7 @@ void MakeArc(POINTBUF& out, const RECT& box, POINT first, POINT second, bool pie
     if (pie) GeoBezierAppendLine(out, out.points.back(), centre);
     if (closed) GeoBezierAppendLine(out, out.points.back(), out.points.front());
 }
+
 } // namespace
 
 void GeoArcBezier(POINTBUF& out, RECT box, POINT start, POINT end, bool pie, bool closed,

@@ -11,6 +11,7 @@
 
 namespace
 {
+
 int32_t Round(double value) // just above a half goes away from zero
 {
     return GeoTruncate(value < 0 ? value - 0.5001 : value + 0.5001);
@@ -118,6 +119,7 @@ bool AppendArc(POINTBUF& out, const CIRCLE& circle, POINT from, POINT to, int32_
     }
     return true;
 }
+
 } // namespace
 
 void GeoArcThroughPoints(POINTBUF& out, POINT start, POINT end, POINT through, bool closed,

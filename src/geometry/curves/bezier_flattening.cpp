@@ -13,6 +13,7 @@
 
 namespace
 {
+
 constexpr int kFractionBits = 14;
 constexpr int32_t kLargestFixed = 32768; // the sum of two such coordinates still fits in 18.14
 constexpr int kLargeDepth = 16;          // of the halving in whole units, and of high degrees
@@ -209,8 +210,8 @@ public:
         }
         WIDEPOINT first[kHighestDegree + 1];
         first[0] = piece[0];
-        for (size_t level = 1; level < count;
-             ++level) { // what is left in `piece` is its second half
+        // What is left in `piece` is its second half.
+        for (size_t level = 1; level < count; ++level) {
             for (size_t i = 0; i < count - level; ++i)
                 piece[i] = {(piece[i].x + piece[i + 1].x) >> 1, (piece[i].y + piece[i + 1].y) >> 1};
             first[level] = piece[0];
@@ -260,6 +261,7 @@ void FlattenSegment(POINTBUF& out, std::span<const POINT> segment, bool uniform,
     if (uniform) return GeoFlattenUniform(out, cubic, raw);
     FlattenCubic(out, cubic, tolerance);
 }
+
 } // namespace
 
 void GeoFlattenBezier(POINTBUF& out, std::span<const POINT> points, int32_t degree, bool uniform,

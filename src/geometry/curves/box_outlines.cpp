@@ -3,18 +3,14 @@
 
 #include "geometry/curves/bezier_flattening.h"
 #include "geometry/points/fixed_angles.h"
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/point_buffer.h"
 #include "geometry/points/rectangles.h"
-#include "geometry/points/rounding.h"
 
 #include <cstdlib>
 
 namespace
 {
-int32_t Middle(int32_t a, int32_t b)
-{
-    return int32_t((int64_t(a) + b) / 2);
-}
 
 // Distance of a quarter's control points from its ends, for an extent along one axis.
 int32_t QuarterOffset(int32_t extent)
@@ -29,6 +25,7 @@ bool AppendFlatBox(POINTBUF& out, const RECT& box)
     GeoPointBufAppend(out, line);
     return true;
 }
+
 } // namespace
 
 void GeoBezierAppendSegment(POINTBUF& out, const POINT segment[4])
@@ -54,8 +51,7 @@ void GeoBezierAppendLine(POINTBUF& out, POINT from, POINT to)
 
 void GeoBezierAppendQuarter(POINTBUF& out, POINT from, POINT to)
 {
-    const int32_t dx = GeoSaturate(int64_t(to.x) - from.x);
-    const int32_t dy = GeoSaturate(int64_t(to.y) - from.y);
+    const auto [dx, dy] = GeoPointDifference(to, from);
     POINT segment[] = {from, from, to, to};
     if ((dx < 0) != (dy < 0)) { // leaves along x
         segment[1].x += QuarterOffset(dx);
@@ -70,7 +66,7 @@ void GeoBezierAppendQuarter(POINTBUF& out, POINT from, POINT to)
 void GeoEllipseBezier(POINTBUF& out, RECT box)
 {
     GeoNormalizeRect(box);
-    const int32_t x = Middle(box.left, box.right), y = Middle(box.top, box.bottom);
+    const auto [x, y] = GeoRectCentre(box);
     const POINT nodes[] = {{box.left, y}, {x, box.bottom}, {box.right, y}, {x, box.top}};
     for (int i = 0; i < 4; ++i)
         GeoBezierAppendQuarter(out, nodes[i], nodes[(i + 1) % 4]);
@@ -92,11 +88,11 @@ void GeoRoundRectBezier(POINTBUF& out, RECT box, int32_t cornerWidth, int32_t co
     const int64_t halfHeight = std::abs(int64_t(cornerHeight)) / 2;
     const bool flatTop = box.left + halfWidth <= box.right - halfWidth;
     const bool flatSide = box.top + halfHeight <= box.bottom - halfHeight;
-    const int32_t middleX = Middle(box.left, box.right), middleY = Middle(box.top, box.bottom);
-    const int32_t x1 = flatTop ? int32_t(box.left + halfWidth) : middleX;
-    const int32_t x2 = flatTop ? int32_t(box.right - halfWidth) : middleX;
-    const int32_t y1 = flatSide ? int32_t(box.top + halfHeight) : middleY;
-    const int32_t y2 = flatSide ? int32_t(box.bottom - halfHeight) : middleY;
+    const POINT middle = GeoRectCentre(box);
+    const int32_t x1 = flatTop ? int32_t(box.left + halfWidth) : middle.x;
+    const int32_t x2 = flatTop ? int32_t(box.right - halfWidth) : middle.x;
+    const int32_t y1 = flatSide ? int32_t(box.top + halfHeight) : middle.y;
+    const int32_t y2 = flatSide ? int32_t(box.bottom - halfHeight) : middle.y;
 
     GeoBezierAppendQuarter(out, {x1, box.top}, {box.left, y1});
     if (flatSide) GeoBezierAppendLine(out, {box.left, y1}, {box.left, y2});

@@ -6,6 +6,7 @@
 #include "geometry/curves/box_outlines.h"
 #include "geometry/curves/spline_through_points.h"
 #include "geometry/curves/tangent_fit.h"
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/point_buffer.h"
 #include "geometry/points/rounding.h"
 
@@ -13,6 +14,7 @@
 
 namespace
 {
+
 // Joins a new run to what stands in the buffer, by a straight segment, and begins it.
 void BeginRun(POINTBUF& out, POINT first, size_t room)
 {
@@ -29,14 +31,12 @@ void BeginRun(POINTBUF& out, POINT first, size_t room)
 // Where the curve passes near a point of its control polygon, between the two control points that
 // lie on the polygon's legs.
 struct JOINT {
-    POINT before, on, after;
+    POINT before, after, on;
 
     JOINT(std::span<const POINT> polygon, size_t i)
         : before(GeoThirdOfWay(polygon[i], polygon[i - 1])),
-          after(GeoThirdOfWay(polygon[i], polygon[i + 1]))
+          after(GeoThirdOfWay(polygon[i], polygon[i + 1])), on(GeoMiddle(before, after))
     {
-        on = {int32_t((int64_t(before.x) + after.x) / 2),
-              int32_t((int64_t(before.y) + after.y) / 2)};
     }
 };
 
@@ -125,6 +125,7 @@ void ReduceSegment(POINTBUF& out, std::span<const POINT> segment, POINTBUF& quar
         GeoPointBufAppend(out, rest);
     }
 }
+
 } // namespace
 
 void GeoSmoothCurveBezier(POINTBUF& out, std::span<const POINT> points)

@@ -5,6 +5,7 @@
 
 #include "geometry/curves/tangent_fit.h"
 #include "geometry/points/fixed_angles.h"
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/point_buffer.h"
 #include "geometry/points/rounding.h"
 
@@ -15,6 +16,7 @@
 
 namespace
 {
+
 // A point is smooth when its legs turn by more than the angle (1800: straight on, in tenths of a
 // degree) and the longer is less than `ratio` times as long as the shorter (16.16 fixed point).
 struct FITMODE {
@@ -42,15 +44,11 @@ struct EXTENT {
 // ---- corners ----
 bool IsSmooth(POINT before, POINT point, POINT after, const FITMODE& mode)
 {
-    const auto angle = [&](POINT to) {
-        return GeoVectorAngle(GeoSaturate(int64_t(to.x) - point.x),
-                              GeoSaturate(int64_t(to.y) - point.y));
-    };
     const auto length = [&](POINT to) {
         const EXTENT leg(point, to);
         return double(leg.longer + leg.shorter / 2 - leg.shorter / 16);
     };
-    const int32_t turn = (angle(before) + 3600 - angle(after)) % 3600;
+    const int32_t turn = (GeoDirection(point, before) + 3600 - GeoDirection(point, after)) % 3600;
     const double a = length(before), b = length(after);
     return std::min(turn, 3600 - turn) > mode.cornerAngle &&
            GeoTruncate(std::max(a, b) * 65536 / std::min(a, b)) < mode.legRatio;
@@ -80,10 +78,6 @@ int64_t ChordLength(POINT from, POINT to)
 {
     const EXTENT leg(from, to);
     return leg.longer + leg.shorter / 2;
-}
-POINT Middle(POINT a, POINT b)
-{
-    return {int32_t((int64_t(a.x) + b.x) / 2), int32_t((int64_t(a.y) + b.y) / 2)};
 }
 
 struct STRETCH {
@@ -133,8 +127,8 @@ private:
         }
         std::array<POINT, 5> refined; // three points are too few to fit
         if (points.size() == 3) {
-            refined = {points[0], Middle(points[0], points[1]), points[1],
-                       Middle(points[1], points[2]), points[2]};
+            refined = {points[0], GeoMiddle(points[0], points[1]), points[1],
+                       GeoMiddle(points[1], points[2]), points[2]};
             points = refined;
         }
         CTangentFit fit(cubic[0], cubic[3], stretch.startTangent,
@@ -210,6 +204,7 @@ void FitPolyline(POINTBUF& out, std::span<const POINT> points)
         GeoPointBufAppend(out, leg);
     }
 }
+
 } // namespace
 
 POINTBUF GeoFitBezier(std::span<const POINT> points, uint32_t mode, int32_t tolerance)

@@ -7,6 +7,7 @@
 
 namespace
 {
+
 constexpr int32_t kStep = 11;
 constexpr size_t kSpanPoints = (512 + kStep - 1) / kStep;
 
@@ -66,6 +67,7 @@ private:
     POINTBUF& out;
     const bool raw;
 };
+
 } // namespace
 
 POINT GeoParabolaPointOf(const POINT points[3], int32_t u)

@@ -3,15 +3,11 @@
 #pragma once
 
 #include "geometry/curves/bezier_flattening.h"
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/rounding.h"
 
 #include <cmath>
-
-// A third of the way from one point to another.
-constexpr POINT GeoThirdOfWay(POINT from, POINT to)
-{
-    return {int32_t((2 * int64_t(from.x) + to.x) / 3), int32_t((2 * int64_t(from.y) + to.y) / 3)};
-}
+#include <utility>
 
 class CTangentFit
 {
@@ -60,8 +56,8 @@ private:
     static POINT Follow(POINT from, DPOINT tangent, double length)
     {
         if (length < 0) return from;
-        return {GeoSaturate(int64_t(from.x) + GeoTruncate(length * tangent.x)),
-                GeoSaturate(int64_t(from.y) + GeoTruncate(length * tangent.y))};
+        return GeoPointSum(from,
+                           {GeoTruncate(length * tangent.x), GeoTruncate(length * tangent.y)});
     }
 
     const POINT start, end;

@@ -10,6 +10,7 @@
 
 namespace
 {
+
 constexpr size_t kMostSteps = 32;
 
 // The parameters for a number of steps. They come from repeated addition, not from a product: 32
@@ -59,6 +60,7 @@ struct POLYNOMIAL {
     }
     int32_t At(double t) const { return GeoRound(((a * t + b) * t + c) * t + d); }
 };
+
 } // namespace
 
 void GeoFlattenUniform(POINTBUF& out, const POINT segment[4], bool raw)

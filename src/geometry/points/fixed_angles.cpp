@@ -1,6 +1,7 @@
 // Angles in tenths of a degree, 2.14 sines from a table of whole degrees, roots and distances.
 #include "geometry/points/fixed_angles.h"
 
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/rounding.h"
 
 #include <cmath>
@@ -124,6 +125,12 @@ ANGLE10 GeoVectorAngle(int32_t dx, int32_t dy, int32_t rx, int32_t ry)
     return ANGLE10(upper ? angle : angle + 1800);
 }
 
+ANGLE10 GeoDirection(POINT from, POINT to, int32_t rx, int32_t ry)
+{
+    const POINT way = GeoPointDifference(to, from);
+    return GeoVectorAngle(way.x, way.y, rx, ry);
+}
+
 uint32_t GeoSqrtFixed(uint32_t value)
 {
     const double root = std::sqrt(double(value));
@@ -181,7 +188,7 @@ void GeoRotatePointsAbout(std::span<POINT> points, POINT centre, ANGLE10 angle, 
     for (POINT& point : points) {
         const Wide dx = (Wide(point.x) - centre.x) * aspectX;
         const Wide dy = (Wide(point.y) - centre.y) * aspectY;
-        point.x = GeoSaturate(int64_t(centre.x) + DivideTurned(dx * cosine - dy * sine, aspectX));
-        point.y = GeoSaturate(int64_t(centre.y) + DivideTurned(dy * cosine + dx * sine, aspectY));
+        point = GeoPointSum(centre, {DivideTurned(dx * cosine - dy * sine, aspectX),
+                                     DivideTurned(dy * cosine + dx * sine, aspectY)});
     }
 }

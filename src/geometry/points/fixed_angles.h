@@ -22,6 +22,7 @@ int32_t GeoMulSin(ANGLE10 angle, int32_t value);
 
 // Direction of a vector, 0..3600; with radii, the parameter angle on that ellipse.
 ANGLE10 GeoVectorAngle(int32_t dx, int32_t dy, int32_t rx = 1, int32_t ry = 1);
+ANGLE10 GeoDirection(POINT from, POINT to, int32_t rx = 1, int32_t ry = 1);
 
 uint32_t GeoSqrtFixed(uint32_t value); // 16.16 fixed point
 int32_t GeoDistance(int32_t x1, int32_t y1, int32_t x2, int32_t y2);

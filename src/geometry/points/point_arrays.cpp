@@ -1,6 +1,7 @@
 // Duplicates, scaling and the meeting point of two lines.
 #include "geometry/points/point_arrays.h"
 
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/rounding.h"
 
 #include <algorithm>
@@ -57,7 +58,7 @@ void GeoScalePoints(std::span<POINT> points, int32_t sx, int32_t sy)
 void GeoOffsetPoints(std::span<POINT> points, int32_t dx, int32_t dy)
 {
     for (POINT& point : points)
-        point = {GeoSaturate(int64_t(point.x) + dx), GeoSaturate(int64_t(point.y) + dy)};
+        point = GeoPointSum(point, {dx, dy});
 }
 
 bool GeoIntersectLines(POINT a0, POINT a1, POINT b0, POINT b1, POINT& out)

@@ -1,6 +1,7 @@
 // Building polygon lists, changing all their points, and their stored form.
 #include "geometry/points/polygon_list.h"
 
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/point_arrays.h"
 #include "geometry/points/point_buffer.h"
 #include "geometry/points/polyline_simplification.h"
@@ -38,10 +39,8 @@ void GeoPolyListOffset(POLYLIST& list, POINT delta)
 void GeoPolyListSubtract(POLYLIST& list, POINT delta)
 {
     for (POINTLIST& polygon : list.polygons) {
-        for (POINT& point : polygon.points) {
-            point.x = GeoSaturate(int64_t(point.x) - delta.x);
-            point.y = GeoSaturate(int64_t(point.y) - delta.y);
-        }
+        for (POINT& point : polygon.points)
+            point = GeoPointDifference(point, delta);
     }
 }
 

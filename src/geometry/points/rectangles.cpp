@@ -1,6 +1,8 @@
 // Intersections, unions, anchor points and bounds.
 #include "geometry/points/rectangles.h"
 
+#include "geometry/points/point_algebra.h"
+
 #include <algorithm>
 
 namespace
@@ -31,7 +33,7 @@ template <class Rect> bool Unite(const Rect& a, const Rect& b, Rect& out)
 int32_t PickEdge(uint32_t choice, int32_t low, int32_t high)
 {
     if (choice == 0) return low;
-    return choice == 2 ? high : int32_t((int64_t(low) + high) / 2);
+    return choice == 2 ? high : GeoMiddle(low, high);
 }
 
 } // namespace

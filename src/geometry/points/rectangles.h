@@ -2,7 +2,7 @@
 #pragma once
 
 #include "geometry/geometry_types.h"
-#include "geometry/points/rounding.h"
+#include "geometry/points/point_algebra.h"
 
 #include <utility>
 
@@ -21,6 +21,11 @@ constexpr void GeoMoveRect(RECT& box, POINT delta)
 {
     box = {GeoSaturate(int64_t{box.left} + delta.x), GeoSaturate(int64_t{box.top} + delta.y),
            GeoSaturate(int64_t{box.right} + delta.x), GeoSaturate(int64_t{box.bottom} + delta.y)};
+}
+
+constexpr POINT GeoRectCentre(const RECT& box)
+{
+    return {GeoMiddle(box.left, box.right), GeoMiddle(box.top, box.bottom)};
 }
 
 // False, with an empty rectangle, when the two do not even touch.

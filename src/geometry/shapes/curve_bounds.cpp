@@ -11,6 +11,7 @@
 
 namespace
 {
+
 struct RANGE {
     int32_t low = INT32_MAX, high = INT32_MIN;
 
@@ -66,6 +67,7 @@ void AddParabola(RECT& box, POINT a, POINT b, POINT c)
     AddParabolaExtremum(box, forward);
     AddParabolaExtremum(box, backward);
 }
+
 } // namespace
 
 RECT GeoBezierRunBounds(std::span<const POINT> points)

@@ -3,21 +3,18 @@
 
 #include "geometry/curves/spline_through_points.h"
 #include "geometry/points/fixed_angles.h"
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/rounding.h"
 
 #include <algorithm>
 
 namespace
 {
-ANGLE10 DirectionTo(POINT from, POINT to)
-{
-    return GeoVectorAngle(GeoSaturate(int64_t(to.x) - from.x), GeoSaturate(int64_t(to.y) - from.y));
-}
 
 LINEENDS MakeEnds(POINT first, POINT afterFirst, POINT beforeLast, POINT last)
 {
-    const uint16_t start = uint16_t(GeoAngleAdd(DirectionTo(first, afterFirst), 1800));
-    return {start, DirectionTo(beforeLast, last), first, last};
+    const uint16_t start = uint16_t(GeoAngleAdd(GeoDirection(first, afterFirst), 1800));
+    return {start, GeoDirection(beforeLast, last), first, last};
 }
 
 class CBoxEllipse
@@ -33,8 +30,7 @@ public:
     POINT At(int32_t angle) const
     {
         const ANGLE10 turn = ANGLE10(angle % 3600);
-        return {GeoSaturate(int64_t(centre.x) + GeoMulCos(turn, width / 2)),
-                GeoSaturate(int64_t(centre.y) + GeoMulSin(turn, height / 2))};
+        return GeoPointSum(centre, {GeoMulCos(turn, width / 2), GeoMulSin(turn, height / 2)});
     }
     // A ray through the centre itself takes the direction of the other.
     void FindAngles(POINT start, POINT end, int32_t& startAngle, int32_t& endAngle) const
@@ -44,15 +40,12 @@ public:
     }
 
 private:
-    int32_t AngleOf(POINT ray) const
-    {
-        return GeoVectorAngle(GeoSaturate(int64_t(ray.x) - centre.x),
-                              GeoSaturate(int64_t(ray.y) - centre.y), width, height);
-    }
+    int32_t AngleOf(POINT ray) const { return GeoDirection(centre, ray, width, height); }
 
     const int32_t width, height;
     const POINT centre;
 };
+
 } // namespace
 
 LINEENDS GeoArcEnds(const RECT& box, POINT start, POINT end, bool clockwise)

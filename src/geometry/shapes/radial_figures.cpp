@@ -3,11 +3,12 @@
 #include "geometry/shapes/radial_figures.h"
 
 #include "geometry/points/fixed_angles.h"
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/point_buffer.h"
-#include "geometry/points/rounding.h"
 
 namespace
 {
+
 class CTurn
 {
 public:
@@ -32,16 +33,10 @@ private:
     uint32_t longSteps;
 };
 
-ANGLE10 DirectionTo(POINT from, POINT to)
-{
-    return GeoVectorAngle(GeoSaturate(int64_t(to.x) - from.x), GeoSaturate(int64_t(to.y) - from.y));
-}
-
 void AppendAround(POINTBUF& out, POINT centre, int32_t angle, int32_t radius)
 {
-    GeoPointBufAppend(out,
-                      POINT{GeoSaturate(int64_t(centre.x) + GeoMulCos(ANGLE10(angle), radius)),
-                            GeoSaturate(int64_t(centre.y) + GeoMulSin(ANGLE10(angle), radius))});
+    GeoPointBufAppend(out, GeoPointSum(centre, {GeoMulCos(ANGLE10(angle), radius),
+                                                GeoMulSin(ANGLE10(angle), radius)}));
 }
 
 // All of the buffer is one outline.
@@ -60,6 +55,7 @@ bool AppendLineWithoutFigure(POINTBUF& out, POINT centre, POINT corner, uint32_t
     Close(out);
     return true;
 }
+
 } // namespace
 
 bool GeoRotatedPoints(POINTBUF& out, std::span<const POINT> pattern, POINT centre, uint32_t copies)
@@ -71,7 +67,7 @@ bool GeoRotatedPoints(POINTBUF& out, std::span<const POINT> pattern, POINT centr
     std::vector<RAY> rays;
     rays.reserve(pattern.size());
     for (POINT point : pattern)
-        rays.push_back({DirectionTo(centre, point), GeoPointDistance(centre, point)});
+        rays.push_back({GeoDirection(centre, point), GeoPointDistance(centre, point)});
     CTurn turn(0, copies);
     for (uint32_t i = 0; i < copies; ++i, turn.Advance())
         for (const RAY& ray : rays)
@@ -84,7 +80,7 @@ void GeoRegularPolygon(POINTBUF& out, POINT centre, POINT corner, uint32_t corne
 {
     int32_t radius = GeoPointDistance(centre, corner);
     if (AppendLineWithoutFigure(out, centre, corner, corners, radius)) return;
-    CTurn turn(DirectionTo(centre, corner) + (around ? int32_t(3600 / corners / 2) : 0), corners);
+    CTurn turn(GeoDirection(centre, corner) + (around ? int32_t(3600 / corners / 2) : 0), corners);
     if (around) radius = GeoMulDivRound(radius, kFixedOne, GeoCos(ANGLE10(1800 / corners)));
     for (uint32_t i = 0; i < corners; ++i, turn.Advance())
         AppendAround(out, centre, turn.GetAngle(), radius);
@@ -95,7 +91,7 @@ void GeoStarPoints(POINTBUF& out, POINT centre, POINT corner, uint32_t corners, 
 {
     const int32_t radius = GeoPointDistance(centre, corner);
     if (AppendLineWithoutFigure(out, centre, corner, corners, radius)) return;
-    CTurn turn(DirectionTo(centre, corner), corners);
+    CTurn turn(GeoDirection(centre, corner), corners);
     for (uint32_t i = 0; i < corners; ++i, turn.Advance()) {
         AppendAround(out, centre, turn.GetAngle(), radius);
         AppendAround(out, centre, turn.GetAngle() + turn.GetStep() / 2, innerRadius);

@@ -12,6 +12,7 @@
 
 namespace
 {
+
 constexpr uint32_t kHighestDegree = 10; // higher ones come from files and count as 3
 
 // Inner control points that sit on the ends of their segment say only that it is straight.
@@ -29,6 +30,7 @@ void SetConverted(SHAPEREC& shape, SHAPEKIND kind, POINTBUF& converted)
     shape.points = std::move(converted.points);
     shape.kind = kind;
 }
+
 } // namespace
 
 bool ShapeToBezier(SHAPEREC& shape)

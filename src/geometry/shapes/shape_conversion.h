@@ -6,8 +6,8 @@
 
 bool ShapeToBezier(SHAPEREC& shape);
 bool ShapeFlatten(SHAPEREC& shape, bool uniform = false, bool raw = false);
-bool ShapeFlattenBezier(SHAPEREC& shape, uint32_t tolerance, bool uniform,
-                        bool raw);    // Beziers only
+// False for all but Beziers.
+bool ShapeFlattenBezier(SHAPEREC& shape, uint32_t tolerance, bool uniform, bool raw);
 bool ShapeNormalize(SHAPEREC& shape); // kinds that are boxes get points
 
 // The points that ShapeFlatten would leave in the shape.

@@ -11,6 +11,7 @@
 
 namespace
 {
+
 bool Touches(const RECT& a, const RECT& b)
 {
     RECT common;
@@ -36,6 +37,7 @@ private:
     const POINTLIST* polygon;
     POINTBUF copy;
 };
+
 } // namespace
 
 bool ShapeHitTest(SHAPEREC& shape, POINT point, uint32_t mode, bool winding, uint32_t tolerance)

@@ -19,6 +19,7 @@
 
 namespace
 {
+
 uint32_t RoundRectKind(POINT corner)
 {
     return corner.x == 0 || corner.y == 0 ? SHAPE_RECT : SHAPE_ROUNDRECT;
@@ -39,6 +40,7 @@ void SetBox(SHAPEREC& shape, uint32_t kind, const RECT& box)
     shape.closed = true;
     shape.box = box;
 }
+
 } // namespace
 
 SHAPEREC ShapeInitArc(const RECT& box, POINT start, POINT end, bool closed, bool clockwise,
@@ -232,10 +234,11 @@ LINEENDS ShapeGetLineEnds(const SHAPEREC& shape)
 // ---- transforms ----
 namespace
 {
+
 // Not for arcs whose ends are one point or lie on one ray: those are whole ellipses.
 bool IsShorterWayRound(const SHAPEREC& arc)
 {
-    const POINT centre = GeoRectAnchorPoint(arc.box, 0x11);
+    const POINT centre = GeoRectCentre(arc.box);
     const double sx = double(arc.arcStart.x) - centre.x, sy = double(arc.arcStart.y) - centre.y;
     const double ex = double(arc.arcEnd.x) - centre.x, ey = double(arc.arcEnd.y) - centre.y;
     return arc.clockwise ? sy * ex < ey * sx : sy * ex > ey * sx;
@@ -252,7 +255,7 @@ void CollapseArc(SHAPEREC& shape)
     shape.points.clear();
     const POINT line[] = {start, end};
     GeoPointBufAppendMerged(shape, line);
-    if (shape.pie) GeoPointBufAppendMerged(shape, GeoRectAnchorPoint(shape.box, 0x11));
+    if (shape.pie) GeoPointBufAppendMerged(shape, GeoRectCentre(shape.box));
     if (shape.closed) GeoPointBufAppendMerged(shape, start);
     shape.kind = SHAPE_POLYLINE;
     shape.pie = false;
@@ -278,6 +281,7 @@ void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
     const int64_t dx = int64_t(points[1].x) - points[0].x, dy = int64_t(points[1].y) - points[0].y;
     if (canCollapse && std::abs(dx) <= 1 && std::abs(dy) <= 1) CollapseArc(shape);
 }
+
 } // namespace
 
 void ShapeTransform(SHAPEREC& shape, const AFFINEMATRIX& matrix)
@@ -325,12 +329,14 @@ void ShapeTransformByEntry(SHAPEREC& shape, const XFORMENTRY& entry, bool refit)
 // 52  points: a 16-bit count, then x and y of each
 namespace
 {
+
 struct STOREDSHAPE {
     uint16_t kind, closed, splineMode, degree, splineParameter, pie;
     RECT box;
     POINT corner, arcStart, arcEnd;
 };
 static_assert(sizeof(STOREDSHAPE) == 52);
+
 } // namespace
 
 uint32_t ShapeStreamSize(const SHAPEREC& shape)

@@ -1,7 +1,7 @@
 // Flattened curves point by point: dashes, line ends and pixels follow from them.
 #include "geometry/curves/bezier_flattening.h"
 
-#include "../point_text.h"
+#include "geometry/point_text.h"
 
 #include <gtest/gtest.h>
 
@@ -9,6 +9,7 @@
 
 namespace
 {
+
 struct OPTIONS {
     int32_t degree = 3;
     bool uniform = false, raw = false;
@@ -24,6 +25,7 @@ std::vector<POINT> Flatten(const std::vector<POINT>& points, const OPTIONS& opti
 
 const std::vector<POINT> kArch{{0, 0}, {0, 100}, {100, 100}, {100, 0}};
 const std::vector<POINT> kStraight{{0, 0}, {10, 0}, {20, 0}, {30, 0}};
+
 } // namespace
 
 TEST(BezierFlattening, GivesTheSamePointsEverywhere)

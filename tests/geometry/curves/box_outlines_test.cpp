@@ -1,9 +1,9 @@
 // Outlines of boxes and arcs, in both of their forms.
 #include "geometry/curves/box_outlines.h"
 
-#include "../point_text.h"
 #include "geometry/curves/arc_outlines.h"
 #include "geometry/curves/bezier_flattening.h"
+#include "geometry/point_text.h"
 
 #include <gtest/gtest.h>
 
@@ -11,6 +11,7 @@
 
 namespace
 {
+
 constexpr double kPi = 3.14159265358979;
 
 std::vector<POINT> MakeArc(const RECT& box, POINT start, POINT end, bool clockwise = false,
@@ -20,6 +21,7 @@ std::vector<POINT> MakeArc(const RECT& box, POINT start, POINT end, bool clockwi
     GeoArcBezier(out, box, start, end, pie, closed, clockwise);
     return out.points;
 }
+
 } // namespace
 
 TEST(BoxOutlines, EllipsesAndRectangles)

@@ -1,11 +1,11 @@
 // Smooth curves as cubics and as polylines, and cubics fitted to points.
 #include "geometry/curves/curve_conversion.h"
 
-#include "../point_text.h"
 #include "geometry/curves/arc_through_points.h"
 #include "geometry/curves/bezier_flattening.h"
 #include "geometry/curves/curve_fitting.h"
 #include "geometry/curves/spline_through_points.h"
+#include "geometry/point_text.h"
 
 #include <gtest/gtest.h>
 
@@ -14,6 +14,7 @@
 
 namespace
 {
+
 using Points = std::vector<POINT>;
 
 const Points kPeak{{0, 0}, {30, 30}, {60, 0}};
@@ -23,6 +24,7 @@ bool Contains(const Points& points, POINT point)
 {
     return std::find(points.begin(), points.end(), point) != points.end();
 }
+
 } // namespace
 
 TEST(SmoothCurves, TouchTheirControlPolygon)

@@ -1,7 +1,7 @@
 // Line ends, exact bounds and the figures made by turning points.
-#include "../point_text.h"
 #include "geometry/curves/bezier_flattening.h"
 #include "geometry/curves/spline_through_points.h"
+#include "geometry/point_text.h"
 #include "geometry/shapes/curve_bounds.h"
 #include "geometry/shapes/line_ends.h"
 #include "geometry/shapes/radial_figures.h"
@@ -13,6 +13,7 @@
 
 namespace
 {
+
 using Points = std::vector<POINT>;
 
 std::string EndsText(const LINEENDS& ends)
@@ -21,6 +22,7 @@ std::string EndsText(const LINEENDS& ends)
     return std::to_string(ends.startDirection) + ' ' + std::to_string(ends.endDirection) + ' ' +
            PointText(points);
 }
+
 } // namespace
 
 TEST(LineEnds, PointOutwardAtBothEnds)

@@ -1,7 +1,7 @@
 // Shapes and lists of them: what becomes of them when they are transformed, converted, hit and
 // stored.
-#include "../memory_stream.h"
-#include "../point_text.h"
+#include "geometry/memory_stream.h"
+#include "geometry/point_text.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_hit_test.h"
 #include "geometry/shapes/shape_list.h"
@@ -14,6 +14,7 @@
 
 namespace
 {
+
 using Points = std::vector<POINT>;
 
 constexpr RECT kBox{0, 0, 1000, 600};
@@ -48,6 +49,7 @@ AFFINEMATRIX Rotation(double degrees)
     const double c = std::cos(degrees * 0.0174532925199), s = std::sin(degrees * 0.0174532925199);
     return {c, -s, s, c, 0, 0};
 }
+
 } // namespace
 
 // Whatever way a shape takes to its polyline, the same figure comes out.
