@@ -7,8 +7,6 @@
 namespace
 {
 
-constexpr uint32_t kUnitsPerInch = 25400;
-
 bool hasEnded = false; // static objects of the host may still call then
 
 // Thumbnails stay the bytes that they were in the file.

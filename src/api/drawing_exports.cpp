@@ -56,7 +56,7 @@ bool DrawCurrentLayer(HDRAWING drawing, HDC dc, const RECT& target, uint32_t opt
     if (!context) return false;
     context->SetWorldMatrix(ApiComputeViewMatrix(*view, *context, kEmptyRect, target, view->offset,
                                                  VIEW_STORED_SCALE, 100));
-    const ShownItem shown(*layer, layer->IsVisible());
+    const ShownItem shown(*layer);
     return layer->Draw(*context, DrawFlagsOf(options));
 }
 
@@ -118,8 +118,7 @@ int32_t DrawSymbol(HDRAWING drawing, HSYMBOL handle, HDC dc, const RECT* target,
         CSymbol* symbol = ApiSymbolFromHandle(handle);
         DRAWINGVIEW* view = ApiLookupView(drawing);
         if (!symbol || !view || !target) return false;
-        const bool isVisible = GetSymbolVisibleFlag(drawing, handle) != 0;
-        if (!isVisible && !drawHidden) return false;
+        if (!symbol->IsVisible() && !drawHidden) return false;
         HostContext context(dc);
         if (!context) return false;
         RECT bounds;
@@ -129,7 +128,7 @@ int32_t DrawSymbol(HDRAWING drawing, HSYMBOL handle, HDC dc, const RECT* target,
             *view, *context, bounds, *target, isStored ? view->offset : POINT{0, 0},
             isStored ? uint32_t{VIEW_STORED_SCALE} : VIEW_FIT | VIEW_CENTRE, 100));
         const GroupLevels levels(*context, *view, *symbol);
-        const ShownItem shown(*symbol, isVisible);
+        const ShownItem shown(*symbol);
         return symbol->Draw(*context, DrawFlagsOf(options));
     });
 }

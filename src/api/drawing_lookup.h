@@ -25,6 +25,11 @@ inline HSYMBOL ApiHandle(CSymbol* symbol)
     return reinterpret_cast<HSYMBOL>(symbol);
 }
 
+constexpr COLORVALUE ApiColor(COLORREF color) // palettes don't count
+{
+    return ColorRGB(uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16));
+}
+
 // Null: the drawing has no such part, or is null itself.
 DRAWINGVIEW* ApiLookupView(HDRAWING drawing);
 CPageContainer* ApiGetPageContainer(HDRAWING drawing);

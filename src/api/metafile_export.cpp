@@ -30,7 +30,7 @@ bool DrawContent(CRenderContext& context, HDRAWING drawing, CSymbol* symbol)
                ApiGetCurrentPage(drawing)->Draw(context, 0);
     }
     const GroupLevels levels(context, *ApiLookupView(drawing), *symbol);
-    const ShownItem shown(*symbol, GetSymbolVisibleFlag(drawing, ApiHandle(symbol)) != 0);
+    const ShownItem shown(*symbol);
     return symbol->Draw(context, 0);
 }
 

@@ -161,8 +161,7 @@ int32_t SetPageColor(HDRAWING drawing, uint32_t fillKind, COLORREF color1, COLOR
     return ApiCall(0, [&] {
         CPage* page = ApiGetCurrentPage(drawing);
         if (!page || fillKind == FILL_KIND_GRADIENT) return false; // gradients don't exist yet
-        const CSolidFill solid(
-            ColorRGB(uint8_t(color1), uint8_t(color1 >> 8), uint8_t(color1 >> 16)));
+        const CSolidFill solid(ApiColor(color1));
         page->SetStyle3(fillKind == FILL_KIND_SOLID  ? &solid
                         : fillKind == FILL_KIND_NONE ? GreNoFill
                                                      : nullptr,

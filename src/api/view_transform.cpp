@@ -1,6 +1,7 @@
 // Fit, actual size, percentage or the stored scale; centred or at an offset.
 #include "api/view_transform.h"
 
+#include "api/symbols/symbol_walk.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
@@ -32,13 +33,11 @@ RECT ApiUnionSymbolBounds(const CPage& page, const CPage* background, bool inclu
         if (!part) continue;
         for (const auto& layer : part->layers) {
             if (!layer->IsVisible()) continue;
-            for (const auto* node = layer->symbols.GetHead(); node; node = node->next) {
-                uint16_t visible = 0;
-                if (!node->symbol) continue;
-                node->symbol->properties.GetWord(PROPID_VISIBLE, visible);
-                if (!visible && !includeHidden) continue;
-                GeoUnionRect(bounds, node->symbol->GetBounds(kBoundsDrawFlags), bounds);
-            }
+            const auto add = [&](CSymbol& symbol) {
+                GeoUnionRect(bounds, symbol.GetBounds(kBoundsDrawFlags), bounds);
+                return false;
+            };
+            ApiWalkSymbolList(layer->symbols, add, includeHidden ? WALK_HIDDEN_SYMBOLS : 0);
         }
     }
     return bounds;

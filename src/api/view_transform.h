@@ -5,7 +5,6 @@
 #include "api/drawing_lookup.h"
 #include "engine/dc_render_context.h"
 
-inline constexpr uint32_t kUnitsPerInch = 25400;
 // Bounds are asked for as if symbols were drawn without their fills.
 inline constexpr uint32_t kBoundsDrawFlags = DRAW_NO_FILL;
 
@@ -51,18 +50,18 @@ AFFINEMATRIX ApiComputeViewMatrix(DRAWINGVIEW& view, const CRenderContext& conte
 template <class Item> class ShownItem
 {
 public:
-    explicit ShownItem(Item& item, bool isVisible) : item(item), isVisible(isVisible)
+    explicit ShownItem(Item& item) : item(item), wasVisible(item.IsVisible())
     {
-        if (!isVisible) item.SetVisible(true);
+        if (!wasVisible) item.SetVisible(true);
     }
     ~ShownItem()
     {
-        if (!isVisible) item.SetVisible(false);
+        if (!wasVisible) item.SetVisible(false);
     }
     ShownItem(const ShownItem&) = delete;
     ShownItem& operator=(const ShownItem&) = delete;
 
 private:
     Item& item;
-    const bool isVisible;
+    const bool wasVisible;
 };

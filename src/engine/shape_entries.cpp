@@ -4,6 +4,7 @@
 #include "engine/value_guard.h"
 #include "geometry/curves/arc_through_points.h"
 #include "geometry/points/fixed_angles.h"
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_record.h"
 
@@ -116,8 +117,7 @@ bool CRenderContext::DrawCircle(POINT centre, int32_t radius)
 
 bool CRenderContext::DrawCircle2P(POINT a, POINT b)
 {
-    const POINT centre{int32_t((int64_t(a.x) + b.x) / 2), int32_t((int64_t(a.y) + b.y) / 2)};
-    return DrawCircle(centre, GeoPointDistance(a, b) >> 1);
+    return DrawCircle(GeoMiddle(a, b), GeoPointDistance(a, b) >> 1);
 }
 
 bool CRenderContext::DrawRect(const RECT& box)
@@ -171,7 +171,7 @@ bool CRenderContext::DrawMetafile(HMETAFILE metafile, const RECT& box, uint32_t 
     if (!(outputFlags & OUTPUT_ON) || !device || !(device->info.caps & DEVCAPS_PLAYS_METAFILES))
         return true;
 
-    const auto toDots = [&](int64_t units) { return units * resolution / 25400; };
+    const auto toDots = [&](int64_t units) { return units * resolution / kUnitsPerInch; };
     const int64_t left = toDots(box.left), top = toDots(box.top);
     const RECT frame{GeoSaturate(left), GeoSaturate(top),
                      GeoSaturate(left + toDots(int64_t(box.right) - box.left)),

@@ -1,5 +1,5 @@
 // Drawings that a host takes as metafiles and plays.
-#include "drawing_fixture.h"
+#include "api/drawing_fixture.h"
 #include "platform/canvas.h"
 
 namespace

@@ -29,7 +29,7 @@ bool FindProperty(const CSymbol& symbol, const char* property, std::string& text
 int32_t GetSymbolVisibleFlag(HDRAWING drawing, HSYMBOL symbol)
 {
     return ApiCall(0,
-                   [&] { return drawing && symbol && ApiIsVisible(*ApiSymbolFromHandle(symbol)); });
+                   [&] { return drawing && symbol && ApiSymbolFromHandle(symbol)->IsVisible(); });
 }
 
 int32_t SetSymbolVisibleFlag(HDRAWING drawing, HSYMBOL symbol, int32_t visible)

@@ -3,6 +3,7 @@
 #include "api/symbols/symbol_walk.h"
 #include "api/view_transform.h"
 #include "geometry/points/fixed_angles.h"
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_hit_test.h"
 #include "geometry/shapes/shape_list.h"
@@ -60,10 +61,8 @@ bool ApiPointInShape(const CRenderContext& context, POINT point, const CSymbol& 
     ShapeListFlatten(outline);
     bool isOdd = false;
     for (SHAPEREC& polygon : outline.shapes) {
-        for (POINT& corner : polygon.points) {
-            corner = {GeoSaturate(int64_t{corner.x} - point.x),
-                      GeoSaturate(int64_t{corner.y} - point.y)};
-        }
+        for (POINT& corner : polygon.points)
+            corner = GeoPointDifference(corner, point);
         const bool isInside = ApiCrossingParity(polygon.points);
         if (isWinding && isInside) return true;
         isOdd ^= isInside;
@@ -140,7 +139,7 @@ struct HITSEARCH {
 
     bool Visit(CSymbol& symbol)
     {
-        if (!withHidden && !ApiIsVisible(symbol)) return false;
+        if (!withHidden && !symbol.IsVisible()) return false;
         const bool mayEnd = !after || isPast;
         if (mayEnd || !firstHit) {
             const bool isHit = ApiHitTestSymbol(context, point, symbol, drawFlags, false);

@@ -9,20 +9,24 @@
 namespace
 {
 
-// A visible symbol of the visible current layer; else no node.
-SYMBOLPOS MovableSymbol(HDRAWING drawing, HSYMBOL handle)
-{
-    const CSymbol* symbol = ApiSymbolFromHandle(handle);
-    CLayer* layer = ApiGetCurrentLayer(drawing);
-    if (!symbol || !layer || !layer->IsVisible()) return {};
-    const auto node = layer->symbols.Find(symbol);
-    return node && ApiIsVisible(*symbol) ? SYMBOLPOS{&layer->symbols, node} : SYMBOLPOS{};
-}
+enum class Way { Up, Down }; // up: drawn later
 
-POINT CentreOf(const RECT& box)
+// Past the next symbol or past all. Moves visible symbols of the visible current layer only.
+int32_t MoveInOrder(HDRAWING drawing, HSYMBOL handle, Way way, bool pastAll)
 {
-    return {int32_t((int64_t{box.left} + box.right) / 2),
-            int32_t((int64_t{box.top} + box.bottom) / 2)};
+    return ApiCall(0, [&] {
+        const CSymbol* symbol = ApiSymbolFromHandle(handle);
+        CLayer* layer = ApiGetCurrentLayer(drawing);
+        if (!symbol || !layer || !layer->IsVisible()) return false;
+        CSymbolList& list = layer->symbols;
+        const auto node = list.Find(symbol);
+        if (!node || !symbol->IsVisible()) return false;
+        const auto next = way == Way::Up ? node->next : node->previous;
+        if (!next) return false;
+        const auto place = pastAll ? nullptr : next;
+        way == Way::Up ? list.MoveAfter(node, place) : list.MoveBefore(node, place);
+        return true;
+    });
 }
 
 // Puts the new symbol where the old one is, and with `fit` makes it as large as goes into that.
@@ -30,7 +34,7 @@ void PlaceLike(CSymbol& symbol, const RECT& place, bool fit)
 {
     const RECT own = symbol.GetGeometryBounds(0);
     if (GeoRectIsEmpty(own) || GeoRectIsEmpty(place)) return;
-    const POINT target = CentreOf(place), centre = CentreOf(own);
+    const POINT target = GeoRectCentre(place), centre = GeoRectCentre(own);
     symbol.MoveBy({int32_t(uint32_t(target.x) - uint32_t(centre.x)),
                    int32_t(uint32_t(target.y) - uint32_t(centre.y))});
     const double width = ApiWidth(own), height = ApiHeight(own);
@@ -56,42 +60,22 @@ void SeparateMembers(CSymbol* symbol)
 
 int32_t MoveSymbolToTop(HDRAWING drawing, HSYMBOL symbol)
 {
-    return ApiCall(0, [&] {
-        const SYMBOLPOS place = MovableSymbol(drawing, symbol);
-        if (!place.node || !place.node->next) return false;
-        place.list->MoveAfter(place.node, nullptr);
-        return true;
-    });
+    return MoveInOrder(drawing, symbol, Way::Up, true);
 }
 
 int32_t MoveSymbolToBottom(HDRAWING drawing, HSYMBOL symbol)
 {
-    return ApiCall(0, [&] {
-        const SYMBOLPOS place = MovableSymbol(drawing, symbol);
-        if (!place.node || !place.node->previous) return false;
-        place.list->MoveBefore(place.node, nullptr);
-        return true;
-    });
+    return MoveInOrder(drawing, symbol, Way::Down, true);
 }
 
 int32_t StepSymbolUp(HDRAWING drawing, HSYMBOL symbol)
 {
-    return ApiCall(0, [&] {
-        const SYMBOLPOS place = MovableSymbol(drawing, symbol);
-        if (!place.node || !place.node->next) return false;
-        place.list->MoveAfter(place.node, place.node->next);
-        return true;
-    });
+    return MoveInOrder(drawing, symbol, Way::Up, false);
 }
 
 int32_t StepSymbolDown(HDRAWING drawing, HSYMBOL symbol)
 {
-    return ApiCall(0, [&] {
-        const SYMBOLPOS place = MovableSymbol(drawing, symbol);
-        if (!place.node || !place.node->previous) return false;
-        place.list->MoveBefore(place.node, place.node->previous);
-        return true;
-    });
+    return MoveInOrder(drawing, symbol, Way::Down, false);
 }
 
 int32_t InsertSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symbol, HSYMBOL below)

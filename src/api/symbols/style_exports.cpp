@@ -28,11 +28,6 @@ bool SetFill(HDRAWING drawing, HSYMBOL handle, const CFillStyle& fill, int32_t o
     return true;
 }
 
-COLORVALUE FromHost(COLORREF color)
-{
-    return ColorRGB(uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16));
-}
-
 } // namespace
 
 int32_t GetSymbolFillType(HDRAWING drawing, HSYMBOL symbol, uint32_t* fillKind)
@@ -57,7 +52,7 @@ int32_t GetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF* color)
 
 int32_t SetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF color, int32_t own)
 {
-    return ApiCall(0, [&] { return SetFill(drawing, symbol, CSolidFill(FromHost(color)), own); });
+    return ApiCall(0, [&] { return SetFill(drawing, symbol, CSolidFill(ApiColor(color)), own); });
 }
 
 // Gradients don't exist yet: nobody has one, and none can be set.
@@ -94,7 +89,7 @@ int32_t SetSymbolLineColor(HDRAWING drawing, HSYMBOL handle, COLORREF color, int
         const CLineStyle* line = symbol ? symbol->GetStyle1() : nullptr;
         if (!line || symbol->GetContentFlags() & CONTENT_LINE_COLOR_LOCKED) return false;
         const std::unique_ptr<CLineStyle> changed = line->Clone();
-        changed->SetColor1(FromHost(color));
+        changed->SetColor1(ApiColor(color));
         symbol->SetStyle1(changed.get(), own ? kOwnLine : 0);
         return true;
     });

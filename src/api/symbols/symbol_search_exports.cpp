@@ -32,7 +32,7 @@ CSymbol* CallHost(std::span<CSymbolList* const> lists, EnumSymbolsProc callback,
         }
         for (const auto& [node, symbol] : visited) {
             if (!symbol || node->symbol.Get() != symbol.Get()) continue;
-            if (!(walkFlags & WALK_HIDDEN_SYMBOLS || ApiIsVisible(*symbol))) continue;
+            if (!(walkFlags & WALK_HIDDEN_SYMBOLS || symbol->IsVisible())) continue;
             if (callback(ApiHandle(symbol.Get()), userValue) != 0) return symbol.Get();
         }
     }

@@ -15,12 +15,6 @@ void AddLists(const CPage& page, uint32_t walkFlags, std::vector<CSymbolList*>& 
 
 } // namespace
 
-bool ApiIsVisible(const CSymbol& symbol)
-{
-    uint16_t visible = 0;
-    return symbol.properties.GetWord(PROPID_VISIBLE, visible) && visible != 0;
-}
-
 CGroupSymbol* ApiGroupOf(CSymbol* symbol)
 {
     const bool isGroup = symbol && symbol->GetType() == SYMTYPE_GROUP;
@@ -53,7 +47,7 @@ CSymbol* ApiWalkSymbolList(CSymbolList& list, SymbolVisitor visit, uint32_t walk
     for (auto* node = isReverse ? list.GetTail() : list.GetHead(); node;
          node = isReverse ? node->previous : node->next) {
         CSymbol* const symbol = node->symbol.Get();
-        if (!symbol || !(walkFlags & WALK_HIDDEN_SYMBOLS || ApiIsVisible(*symbol))) continue;
+        if (!symbol || !(walkFlags & WALK_HIDDEN_SYMBOLS || symbol->IsVisible())) continue;
         if (visit(*symbol)) return symbol;
     }
     return nullptr;

@@ -17,7 +17,6 @@ struct SYMBOLPOS {
 
 inline constexpr char kSymbolIdProperty[] = "symbol_id"; // of SetSymbolID, in decimal
 
-bool ApiIsVisible(const CSymbol& symbol);
 CGroupSymbol* ApiGroupOf(CSymbol* symbol); // null: it is no group
 
 // The flags are those of WALK_. Here: the current layer, the current page or all pages, whichever

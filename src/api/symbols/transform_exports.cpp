@@ -1,5 +1,6 @@
 // Where a symbol is. The host's points are pixels of the last DrawPage.
 #include "api/symbols/groups_around.h"
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/rounding.h"
 
 #include <algorithm>
@@ -73,8 +74,7 @@ int32_t MoveSymbol(HDRAWING drawing, HSYMBOL handle, const POINT* offset)
     return ChangeInView(drawing, handle, offset, [&](CSymbol& symbol, CRenderContext& view) {
         std::array ends{*offset, POINT{0, 0}};
         CoordMapDeviceToModel(view, ends);
-        symbol.MoveBy({GeoSaturate(int64_t{ends[0].x} - ends[1].x),
-                       GeoSaturate(int64_t{ends[0].y} - ends[1].y)});
+        symbol.MoveBy(GeoPointDifference(ends[0], ends[1]));
         return true;
     });
 }
