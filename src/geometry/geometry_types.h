@@ -5,7 +5,6 @@
 #include "platform/platform.h"
 
 #include <cstdint>
-#include <limits>
 #include <span>
 #include <vector>
 

@@ -17,11 +17,12 @@
 #include "storage/document/drawing_document.h"
 #include "storage/stream/record_stream.h"
 #include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
 
 #include <gtest/gtest.h>
 
+#include <memory>
 #include <string>
+#include <utility>
 
 inline constexpr int32_t kInch = 25400;
 inline constexpr COLORREF kRed = RGB(255, 0, 0), kGreen = RGB(0, 160, 0), kBlue = RGB(0, 0, 255),

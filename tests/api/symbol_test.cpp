@@ -1,8 +1,6 @@
 // A host looks for symbols, changes them and moves them about.
 #include "api/drawing_fixture.h"
 
-#include <vector>
-
 namespace
 {
 

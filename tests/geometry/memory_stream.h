@@ -5,6 +5,7 @@
 #include "storage/stream/document_stream.h"
 
 #include <cstring>
+#include <utility>
 #include <vector>
 
 class MemoryStream final : public CDocStream

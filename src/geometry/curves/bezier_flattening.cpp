@@ -18,7 +18,6 @@ constexpr int kFractionBits = 14;
 constexpr int32_t kLargestFixed = 32768; // the sum of two such coordinates still fits in 18.14
 constexpr int kLargeDepth = 16;          // of the halving in whole units, and of high degrees
 constexpr int kMostHalvings = 20;        // more than fixed-point curves take to become flat
-constexpr int kHighestDegree = 10;
 
 struct CUBIC {
     POINT p0, p1, p2, p3;
@@ -269,7 +268,7 @@ void GeoFlattenBezier(POINTBUF& out, std::span<const POINT> points, int32_t degr
 {
     if (points.empty()) return;
     const bool closed = points.back() == points.front();
-    const size_t step = degree < 1 || degree > kHighestDegree ? 3 : degree;
+    const size_t step = degree < 1 || uint32_t(degree) > kHighestDegree ? 3 : degree;
     tolerance = std::max(tolerance, 1u);
     if (out.points.empty()) out.points.reserve(2 * points.size()); // rarely enough, never too much
 

@@ -4,9 +4,11 @@
 
 #include "geometry/geometry_types.h"
 
-// Appends the polyline of a run. Degrees other than 1 to 10 count as 3. Polylines may hold a point
-// several times in a row. `uniform` steps cubics evenly instead of halving them until they are flat
-// to within `tolerance` units; `raw` does too, and keeps points that merely continue a line.
+inline constexpr uint32_t kHighestDegree = 10; // the lowest is 1; all others count as 3
+
+// Appends the polyline of a run. Polylines may hold a point several times in a row. `uniform` steps
+// cubics evenly instead of halving them until they are flat to within `tolerance` units; `raw` does
+// too, and keeps points that merely continue a line.
 void GeoFlattenBezier(POINTBUF& out, std::span<const POINT> points, int32_t degree, bool uniform,
                       bool raw, uint32_t tolerance);
 

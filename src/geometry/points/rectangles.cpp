@@ -4,6 +4,7 @@
 #include "geometry/points/point_algebra.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace
 {

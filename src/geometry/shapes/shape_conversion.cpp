@@ -13,8 +13,6 @@
 namespace
 {
 
-constexpr uint32_t kHighestDegree = 10; // higher ones come from files and count as 3
-
 // Inner control points that sit on the ends of their segment say only that it is straight.
 void SpreadStraightSegments(std::span<POINT> points)
 {

@@ -6,6 +6,8 @@
 #include "geometry/transforms/mesh_list.h"
 #include "geometry/transforms/transform_stack.h"
 
+#include <utility>
+
 void COORDMAP::PushTransform(const XFORMENTRY& entry)
 {
     XformStackPush(stack, entry);

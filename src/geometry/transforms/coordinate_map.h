@@ -6,8 +6,6 @@
 
 #include "geometry/geometry_types.h"
 
-#include <utility>
-
 class COORDMAP
 {
 public:
