@@ -4,6 +4,8 @@
 #include "model/creators.h"
 #include "storage/services/hook_registry.h"
 
+#include <utility>
+
 namespace
 {
 

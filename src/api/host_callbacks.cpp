@@ -54,7 +54,7 @@ int ApiDrawStatus()
 
 } // namespace
 
-void ApiStartProgress(uint64_t fileSize)
+void LoadReport::Begin(uint64_t fileSize)
 {
     progress.consumed = 0;
     progress.lastReported = 0;
@@ -62,12 +62,12 @@ void ApiStartProgress(uint64_t fileSize)
     if (progress.callback) progress.total = fileSize;
 }
 
-bool ApiIsLoadCancelled()
+bool LoadReport::IsCancelled() const
 {
     return progress.cancelAnswer != 0;
 }
 
-void ApiEndProgress()
+LoadReport::~LoadReport()
 {
     if (!progress.callback) return;
     HookRegister<NumberHook>(HOOK_LOAD_PROGRESS, nullptr);

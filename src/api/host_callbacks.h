@@ -3,6 +3,15 @@
 
 #include <cstdint>
 
-void ApiStartProgress(uint64_t fileSize); // a load begins
-bool ApiIsLoadCancelled();
-void ApiEndProgress(); // a callback serves one load
+// A load, as the host's callback hears of it. A callback serves one load.
+class LoadReport
+{
+public:
+    LoadReport() = default;
+    ~LoadReport();
+    LoadReport(const LoadReport&) = delete;
+    LoadReport& operator=(const LoadReport&) = delete;
+
+    void Begin(uint64_t fileSize);
+    bool IsCancelled() const;
+};

@@ -5,6 +5,7 @@
 #include "storage/stream/record_stream.h"
 
 #include <memory>
+#include <utility>
 
 namespace
 {
@@ -48,14 +49,15 @@ HDRAWING LoadDrawing(const char* path)
 
 HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
 {
-    const HDRAWING loaded = ApiCall(HDRAWING{}, [&]() -> HDRAWING {
+    return ApiCall(HDRAWING{}, [&]() -> HDRAWING {
+        LoadReport report;
         if (!params || !params->path) return nullptr;
         const int64_t size = SizeOfFile(params->path);
         auto drawing = std::make_unique<CDrawingDoc>();
         drawing->SetPath(params->path);
-        ApiStartProgress(size > 0 ? uint64_t(size) : 0);
+        report.Begin(size > 0 ? uint64_t(size) : 0);
         if (!params->createIfMissing || size != 0) {
-            if (!drawing->Load() || ApiIsLoadCancelled()) return nullptr;
+            if (!drawing->Load() || report.IsCancelled()) return nullptr;
         } else {
             ApiCreatePageContainer(*drawing, PAGEROLE_PAGES);
             ApiCreatePageContainer(*drawing, PAGEROLE_BACKGROUND);
@@ -64,8 +66,6 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
         CDrawingApp::Get()->Register(std::move(drawing));
         return handle;
     });
-    ApiCall(0, [] { return ApiEndProgress(), 1; });
-    return loaded;
 }
 
 HDRAWING LoadThumbnail(const char*)

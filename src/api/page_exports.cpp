@@ -3,6 +3,7 @@
 #include "engine/engine_start.h"
 #include "styles/basic/solid_fill.h"
 
+#include <memory>
 #include <string>
 
 namespace

@@ -3,6 +3,8 @@
 #include "engine/engine_start.h"
 #include "styles/basic/solid_fill.h"
 
+#include <memory>
+
 namespace
 {
 
