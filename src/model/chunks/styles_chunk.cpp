@@ -4,6 +4,7 @@
 
 #include "engine/engine_start.h"
 #include "model/chunks/chunk_items.h"
+#include "model/records/symbol_chunk.h"
 #include "storage/services/hook_registry.h"
 #include "styles/basic/none_styles.h"
 #include "styles/basic/stroked_line.h"
@@ -22,6 +23,8 @@ enum STYLETAG : uint32_t {
     TAG_CARRYING_NO_FILL = 0xC8,
     TAG_CARRYING_NO_EFFECT = 0xC9,
     TAG_CREATED_STYLE = 0x800000C2,
+    TAG_START_HEAD = 0x800000C6, // these two: around the symbol of an arrowhead
+    TAG_END_HEAD = 0x800000C8,
     TAG_LINE_FILL = 0x800000CA // around the fill of the line before it
 };
 
@@ -52,25 +55,34 @@ bool PeekTag(CChunkStream& stream, uint32_t& tag)
     return next;
 }
 
+// Reads over a style that holds symbols. Others may refer to them.
+bool PassCreatedStyle(CChunkStream& stream)
+{
+    return ChunkReadGroup(stream, TAG_CREATED_STYLE, [&](uint32_t item) {
+        CSymbolRef symbol;
+        if (item == SYMCHUNK_SYMBOL) return SymReadSymbolChunk(stream, symbol);
+        const uint32_t beginTag = item & ~TAG_MARKER_END;
+        return beginTag == TAG_START_HEAD || beginTag == TAG_END_HEAD || stream.SkipTag(item);
+    });
+}
+
 // Behind TAG_CREATED_STYLE.
 bool ReadCreatedStyle(CChunkStream& stream, uint32_t mask, STYLESET& styles)
 {
     uint32_t code = 0;
-    if (!PeekTag(stream, code)) return false;
+    if (!stream.ReadValue(code)) return false;
     const auto createLineEnd = HookLookupCreator<LineEndCreator>(code);
     const auto createFill = HookLookupCreator<FillCreator>(code);
     if (createLineEnd && mask & STYLE_LINE_END) {
-        stream.ReadValue(code);
         styles.lineEnd = createLineEnd(stream);
         return true;
     }
     if (createFill && mask & STYLE_FILL) {
-        stream.ReadValue(code);
         styles.fill = createFill(stream);
         return true;
     }
     if (!createLineEnd && !createFill) stream.SetIncomplete();
-    return stream.SkipTag(TAG_CREATED_STYLE);
+    return PassCreatedStyle(stream);
 }
 
 // A stroked line may be followed by the fill that paints it.

@@ -41,6 +41,7 @@ constexpr uint32_t kGroup = CHUNKKIND_GROUP, kGroupEnd = kGroup + 1;
 constexpr uint32_t kSymbol = SYMCHUNK_SYMBOL, kSymbolEnd = kSymbol + 1;
 constexpr uint32_t kList = SYMCHUNK_LIST, kListEnd = kList + 1;
 constexpr uint32_t kText = CHUNKKIND_TEXT;
+constexpr uint32_t kStylesEnd = kStylesTag + 1;
 
 TEST(SymbolChunk, CraftedBlocks)
 {
@@ -78,6 +79,14 @@ TEST(SymbolChunk, CraftedBlocks)
          true,
          0,
          true},
+        {"a child that an arrowhead had before",
+         {5,          kGroup,     kStylesTag, 0x800000C2, 0x180007,     0x800000C6,
+          kSymbol,    8,          kGroup,     kGroupEnd,  kSymbolEnd,   0x800000C7,
+          0x800000C3, kStylesEnd, kList,      kSymbol,    uint32_t(-8), kGroup,
+          kGroupEnd,  kSymbolEnd, kListEnd,   kGroupEnd,  kSymbolEnd},
+         true,
+         1,
+         true},
         {"without an end", {5, kGroup, kGroupEnd, kGroup}, false, -1, false},
         {"nobody has this id", {uint32_t(-7), kGroup, kGroupEnd, kSymbolEnd}, true, -1, false},
     };
@@ -108,7 +117,7 @@ TEST(SymbolChunk, FindsTheStylesBehindArrowheads)
                stream.WriteValue(uint16_t(LINEEND_ARROWHEADS)) &&
                stream.Write(heads, sizeof heads) && stream.WriteValue(192u) &&
                stream.WriteValue(2u) && stream.WriteValue(uint16_t(1)) &&
-               stream.WriteValue(kStylesTag + 1);
+               stream.WriteValue(kStylesEnd);
     });
     for (const uint32_t mask : {0x1u, 0x1Fu}) {
         STYLESET styles;
