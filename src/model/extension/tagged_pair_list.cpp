@@ -7,6 +7,7 @@
 
 #include "engine/value_guard.h"
 #include "model/records/symbol_record.h"
+#include "storage/services/hook_registry.h"
 #include "storage/stream/chunk_stream.h"
 
 #include <algorithm>
@@ -32,6 +33,14 @@ bool WriteObjectChunk(CChunkStream& stream, CRefObject& object)
     if (auto* shape = dynamic_cast<CShape*>(&object)) return shape->WriteChunk(stream);
     auto* list = dynamic_cast<CTaggedPairList*>(&object);
     return list && list->WriteChunk(stream, nullptr);
+}
+
+// Readers look for the end of a 3D scene behind its data, so it must not be within them.
+bool HoldsSceneEnd(const std::vector<uint8_t>& scene, uint32_t tag, uint32_t blockTag)
+{
+    const uint32_t end[] = {tag | TAG_MARKER_END, blockTag | TAG_MARKER_END};
+    const auto* const bytes = reinterpret_cast<const uint8_t*>(end);
+    return std::search(scene.begin(), scene.end(), bytes, bytes + sizeof end) != scene.end();
 }
 
 } // namespace
@@ -94,9 +103,11 @@ bool CTaggedPairList::IsBlock(uint32_t blockTag) const
     constexpr uint32_t nothing = UINT32_MAX;
     uint32_t open = 0;      // groups
     uint32_t due = nothing; // the kind that belongs to the pair before
+    uint32_t begin = 0;     // the last begin marker
     for (const PAIR& pair : pairs) {
         const uint32_t kind = pair.kind == PAIR_REFERENCE ? PAIR_ID : pair.kind;
-        const bool belongs = kind == PAIR_ID || kind == PAIR_VALUE || kind == PAIR_DATA;
+        const bool belongs =
+            kind == PAIR_ID || kind == PAIR_VALUE || kind == PAIR_DATA || kind == PAIR_PLAIN_DATA;
         if ((belongs ? kind : nothing) != due) return false;
         due = nothing;
         const auto* const number = std::get_if<uint32_t>(&pair.value);
@@ -105,7 +116,10 @@ bool CTaggedPairList::IsBlock(uint32_t blockTag) const
         if (kind == PAIR_BEGIN) {
             if (!(item & TAG_MARKER) || item & TAG_MARKER_END) return false;
             if (TagHasValue(item)) due = item & TAG_MARKER_ID ? PAIR_ID : PAIR_VALUE;
+            begin = item;
             ++open;
+        } else if (kind == PAIR_VALUE) {
+            if (open == 2 && item == HOOK_SCENE3D_CREATE_CHUNK) due = PAIR_PLAIN_DATA;
         } else if (kind == PAIR_END) {
             if (!(item & TAG_MARKER) || !(item & TAG_MARKER_END)) return false;
             if (--open == 0) return item == (blockTag | TAG_MARKER_END) && &pair == &pairs.back();
@@ -116,7 +130,7 @@ bool CTaggedPairList::IsBlock(uint32_t blockTag) const
             const CTaggedPairList& list = *std::get<ListRef>(pair.value);
             if (!list.IsBlock(list.tag)) return false;
         } else if (kind == PAIR_PLAIN_DATA) {
-            return false;
+            if (HoldsSceneEnd(std::get<Bytes>(pair.value), begin, blockTag)) return false;
         }
     }
     return false;

@@ -2,6 +2,7 @@
 // length and so many bytes; others begin and end groups, which may hold objects that are known.
 #include "model/extension/tagged_pair_list.h"
 #include "model/records/symbol_chunk.h"
+#include "storage/services/hook_registry.h"
 #include "storage/stream/chunk_stream.h"
 
 #include <cstring>
@@ -56,6 +57,7 @@ private:
     bool ReadReference(uint32_t tag);
     bool ReadList(uint32_t tag);
     bool ReadMarker(uint32_t tag);
+    bool ReadScene(uint32_t tag);
     template <class Value> void Add(uint32_t kind, Value value)
     {
         list.pairs.push_back({kind, std::move(value)});
@@ -229,6 +231,23 @@ bool CTaggedPairReader::ReadMarker(uint32_t tag)
     if (!HasValue(tag)) return true;
     if (!stream.ReadValue(value)) return false;
     Add(List::PAIR_VALUE, value);
+    const bool isScene = !isContent && openMarkers == 1 && value == HOOK_SCENE3D_CREATE_CHUNK;
+    return !isScene || ReadScene(tag);
+}
+
+// The data of a 3D scene tell wrong lengths; only the end of the block can be relied on.
+bool CTaggedPairReader::ReadScene(uint32_t tag)
+{
+    const uint32_t end[] = {tag | TAG_MARKER_END, list.tag | TAG_MARKER_END};
+    std::vector<uint8_t> bytes;
+    for (;;) {
+        const uint8_t* const next = stream.Peek(sizeof end);
+        if (!next) return false;
+        if (std::memcmp(next, end, sizeof end) == 0) break;
+        bytes.push_back(*next);
+        stream.Skip(1);
+    }
+    Add(List::PAIR_PLAIN_DATA, std::move(bytes));
     return true;
 }
 

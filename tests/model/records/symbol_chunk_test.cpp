@@ -4,6 +4,7 @@
 #include "model/records/symbol_chunk.h"
 #include "model/symbols/box_symbol.h"
 #include "storage/chunk_memory.h"
+#include "storage/services/hook_registry.h"
 
 #include <gtest/gtest.h>
 
@@ -129,27 +130,32 @@ TEST(SymbolChunk, FindsTheStylesBehindArrowheads)
 
 TEST(SymbolChunk, KeepsBlocksThatNobodyKnows)
 {
-    const std::vector<uint32_t> words{
-        kSymbol, 0, 0x80000098, 70, 8, 1, 2, 0x8000009A, 73, 0, 0x8000009B, 0x80000099, kSymbolEnd};
-    const auto write = [&](CChunkStream& stream) {
-        return stream.Write(words.data(), uint32_t(4 * words.size()));
-    };
-    CSymbolRef symbol;
-    const auto readSymbol = [&](CChunkStream& stream) {
-        uint32_t tag = 0;
-        return stream.ReadValue(tag) && SymReadSymbolChunk(stream, symbol);
-    };
-    ASSERT_TRUE(ChunkMemory(write).ReadBack(readSymbol));
-    ASSERT_TRUE(symbol);
-    EXPECT_EQ(symbol->GetType(), SYMTYPE_OTHER);
-    const CSymbolRef copy(symbol->CloneSymbol());
-    symbol.Release();
-    const ChunkMemory again([&](CChunkStream& stream) { return copy->WriteChunk(stream); });
-    std::vector<uint32_t> back(words.size());
-    EXPECT_TRUE(again.ReadBack([&](CChunkStream& stream) {
-        return stream.Read(back.data(), uint32_t(4 * back.size())) && !stream.Peek(1);
-    }));
-    EXPECT_EQ(back, words);
+    const std::vector<uint32_t> blocks[] = {
+        {kSymbol, 0, 0x80000098, 70, 8, 1, 2, 0x8000009A, 73, 0, 0x8000009B, 0x80000099,
+         kSymbolEnd},
+        // A 3D scene, whose lengths may be wrong.
+        {kSymbol, 0, 0x88000090, HOOK_SCENE3D_CREATE_CHUNK, 70, 400, 1, 0x88000091, kSymbolEnd}};
+    for (const std::vector<uint32_t>& words : blocks) {
+        const auto write = [&](CChunkStream& stream) {
+            return stream.Write(words.data(), uint32_t(4 * words.size()));
+        };
+        CSymbolRef symbol;
+        const auto readSymbol = [&](CChunkStream& stream) {
+            uint32_t tag = 0;
+            return stream.ReadValue(tag) && SymReadSymbolChunk(stream, symbol);
+        };
+        ASSERT_TRUE(ChunkMemory(write).ReadBack(readSymbol));
+        ASSERT_TRUE(symbol);
+        EXPECT_EQ(symbol->GetType(), SYMTYPE_OTHER);
+        const CSymbolRef copy(symbol->CloneSymbol());
+        symbol.Release();
+        const ChunkMemory again([&](CChunkStream& stream) { return copy->WriteChunk(stream); });
+        std::vector<uint32_t> back(words.size());
+        EXPECT_TRUE(again.ReadBack([&](CChunkStream& stream) {
+            return stream.Read(back.data(), uint32_t(4 * back.size())) && !stream.Peek(1);
+        }));
+        EXPECT_EQ(back, words);
+    }
 }
 
 } // namespace
