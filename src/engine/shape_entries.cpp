@@ -5,21 +5,13 @@
 #include "geometry/curves/arc_through_points.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/point_algebra.h"
+#include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_record.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <utility>
-
-namespace
-{
-RECT SquareAround(POINT centre, int64_t reach)
-{
-    return {GeoSaturate(centre.x - reach), GeoSaturate(centre.y - reach),
-            GeoSaturate(centre.x + reach), GeoSaturate(centre.y + reach)};
-}
-} // namespace
 
 // Primitives come by the hundred thousand: the list and its points keep their memory in between.
 bool CRenderContext::DrawPrimitive(FunctionRef<void(SHAPEREC& shape)> describe)
@@ -112,7 +104,7 @@ bool CRenderContext::DrawEllipse3P(POINT a, POINT b, POINT c)
 
 bool CRenderContext::DrawCircle(POINT centre, int32_t radius)
 {
-    return DrawEllipse(SquareAround(centre, radius));
+    return DrawEllipse(GeoRectAround(centre, radius));
 }
 
 bool CRenderContext::DrawCircle2P(POINT a, POINT b)
@@ -134,8 +126,8 @@ bool CRenderContext::DrawRoundRect(const RECT& box, int32_t cornerWidth, int32_t
 
 bool CRenderContext::DrawSquare(POINT centre, POINT corner)
 {
-    return DrawRect(SquareAround(centre, std::max(std::abs(int64_t(corner.x) - centre.x),
-                                                  std::abs(int64_t(corner.y) - centre.y))));
+    return DrawRect(GeoRectAround(centre, std::max(std::abs(int64_t(corner.x) - centre.x),
+                                                   std::abs(int64_t(corner.y) - centre.y))));
 }
 
 // ---- with styles of their own ----

@@ -27,11 +27,7 @@ bool IsNearBounds(const CRenderContext& context, POINT point, CSymbol& symbol)
     std::array corners{POINT{box.left, box.top}, POINT{box.left, box.bottom},
                        POINT{box.right, box.bottom}, POINT{box.right, box.top}};
     CoordMapModelToDevice(context, corners);
-    const RECT shown = GeoPointsBounds(corners);
-    return int64_t{point.x} >= int64_t{shown.left} - 1 &&
-           int64_t{point.x} <= int64_t{shown.right} + 1 &&
-           int64_t{point.y} >= int64_t{shown.top} - 1 &&
-           int64_t{point.y} <= int64_t{shown.bottom} + 1;
+    return GeoRectsTouch(GeoPointsBounds(corners), GeoRectAround(point, 1));
 }
 
 // Whether a ray from the origin along +x meets the polygon's edges an odd number of times. The

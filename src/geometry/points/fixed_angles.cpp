@@ -115,9 +115,8 @@ ANGLE10 GeoVectorAngle(int32_t dx, int32_t dy, int32_t rx, int32_t ry)
 {
     if (dx == 0 && dy == 0) return 0;
     const bool upper = dx > 0 ? dy <= 0 : dy < 0;
-    int angle = 0;
-    if (ry != 0 && rx == 0) angle = 900;
-    if (ry != 0 && rx != 0) {
+    int angle = ry == 0 ? 0 : 900;
+    if (rx != 0 && ry != 0) {
         const double across = upper ? double(dx) : double(-int64_t(dx));
         const double up = std::abs(double(dy));
         angle = GeoRound(std::atan2(rx * up, ry * across) * 572.9578);

@@ -15,8 +15,7 @@ constexpr DRECT kEmptyDRect{std::numeric_limits<double>::max(), std::numeric_lim
 
 template <class Rect> bool Intersect(const Rect& a, const Rect& b, const Rect& empty, Rect& out)
 {
-    const bool meet =
-        b.right >= a.left && a.right >= b.left && a.top <= b.bottom && b.top <= a.bottom;
+    const bool meet = GeoRectsTouch(a, b);
     out = !meet ? empty
                 : Rect{std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
                        std::min(a.bottom, b.bottom)};

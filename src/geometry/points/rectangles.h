@@ -3,6 +3,7 @@
 
 #include "geometry/geometry_types.h"
 #include "geometry/points/point_algebra.h"
+#include "geometry/points/rounding.h"
 
 #include <utility>
 
@@ -26,6 +27,17 @@ constexpr void GeoMoveRect(RECT& box, POINT delta)
 constexpr POINT GeoRectCentre(const RECT& box)
 {
     return {GeoMiddle(box.left, box.right), GeoMiddle(box.top, box.bottom)};
+}
+
+constexpr RECT GeoRectAround(POINT centre, int64_t reach)
+{
+    return {GeoSaturate(centre.x - reach), GeoSaturate(centre.y - reach),
+            GeoSaturate(centre.x + reach), GeoSaturate(centre.y + reach)};
+}
+
+template <class Rect> constexpr bool GeoRectsTouch(const Rect& a, const Rect& b)
+{
+    return b.right >= a.left && a.right >= b.left && a.top <= b.bottom && b.top <= a.bottom;
 }
 
 // False, with an empty rectangle, when the two do not even touch.

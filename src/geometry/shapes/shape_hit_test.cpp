@@ -12,12 +12,6 @@
 namespace
 {
 
-bool Touches(const RECT& a, const RECT& b)
-{
-    RECT common;
-    return GeoIntersectRect(a, b, common);
-}
-
 // A polyline is taken as it stands; a flattened copy of any other closed shape returns to its
 // start.
 class CPolylineView
@@ -42,7 +36,7 @@ private:
 
 bool ShapeHitTest(SHAPEREC& shape, POINT point, uint32_t mode, bool winding, uint32_t tolerance)
 {
-    return ShapeHitTestRect(shape, ShapeHitRect(point, tolerance), mode, winding);
+    return ShapeHitTestRect(shape, GeoRectAround(point, tolerance), mode, winding);
 }
 
 bool ShapeHitTestRect(SHAPEREC& shape, const RECT& rect, uint32_t mode, bool winding)
@@ -50,14 +44,14 @@ bool ShapeHitTestRect(SHAPEREC& shape, const RECT& rect, uint32_t mode, bool win
     if (mode != SHAPEHIT_BOUNDS) ShapeFlatten(shape);
     RECT bounds = kEmptyRect;
     ShapeGetBounds(shape, bounds);
-    if (!Touches(bounds, rect)) return false;
+    if (!GeoRectsTouch(bounds, rect)) return false;
     const POINTLIST* outline = &shape;
     return ShapePolygonsHitRect({outline, 1}, rect, mode, winding);
 }
 
 bool ShapePolygonsHitRect(POLYVIEW polygons, const RECT& rect, uint32_t mode, bool winding)
 {
-    const auto misses = [&](const RECT& covered) { return !Touches(covered, rect); };
+    const auto misses = [&](const RECT& covered) { return !GeoRectsTouch(covered, rect); };
     const auto isOnOutline = [&](const POINTLIST& polygon) {
         return std::adjacent_find(polygon.points.begin(), polygon.points.end(),
                                   [&](POINT from, POINT to) {

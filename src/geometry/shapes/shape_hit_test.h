@@ -3,7 +3,6 @@
 
 #include "geometry/geometry_types.h"
 #include "geometry/points/line_walker.h"
-#include "geometry/points/rounding.h"
 #include "geometry/scan/polygon_scan.h"
 
 enum SHAPEHITMODE : uint32_t {
@@ -18,12 +17,6 @@ bool ShapeHitTestRect(SHAPEREC& shape, const RECT& rect, uint32_t mode, bool win
 
 // What a hit test of any kind rests on: whether the polygons of an outline touch the rectangle.
 bool ShapePolygonsHitRect(POLYVIEW polygons, const RECT& rect, uint32_t mode, bool winding);
-constexpr RECT ShapeHitRect(POINT point, uint32_t tolerance)
-{
-    const int64_t reach = tolerance;
-    return {GeoSaturate(point.x - reach), GeoSaturate(point.y - reach),
-            GeoSaturate(point.x + reach), GeoSaturate(point.y + reach)};
-}
 
 // Outlines are walked, and areas scanned, as those of polygons are.
 bool ShapeScanPixels(const SHAPEREC& shape, PixelCallback callback);

@@ -14,6 +14,19 @@
 #include <iterator>
 #include <utility>
 
+namespace
+{
+
+// Of the shapes up to the first that can't be converted.
+POLYLIST PolygonsOf(const SHAPELIST& list)
+{
+    POLYLIST polygons;
+    ShapeListToPolygons(list, polygons);
+    return polygons;
+}
+
+} // namespace
+
 SHAPELIST ShapeListInitSingle(SHAPEREC shape)
 {
     SHAPELIST list;
@@ -118,47 +131,37 @@ bool ShapeListToPolygons(const SHAPELIST& list, POLYLIST& out)
 
 bool ShapeListHitTest(SHAPELIST& list, POINT point, uint32_t mode, bool winding, uint32_t tolerance)
 {
-    return ShapeListHitTestRect(list, ShapeHitRect(point, tolerance), mode, winding);
+    return ShapeListHitTestRect(list, GeoRectAround(point, tolerance), mode, winding);
 }
 
 bool ShapeListHitTestRect(SHAPELIST& list, const RECT& rect, uint32_t mode, bool winding)
 {
     if (mode != SHAPEHIT_BOUNDS) ShapeListFlatten(list);
-    RECT bounds = kEmptyRect, common;
+    RECT bounds = kEmptyRect;
     ShapeListGetBounds(list, bounds);
-    if (!GeoIntersectRect(bounds, rect, common)) return false;
-    POLYLIST outlines;
-    if (mode != SHAPEHIT_BOUNDS) ShapeListToPolygons(list, outlines);
-    return ShapePolygonsHitRect(outlines.polygons, rect, mode, winding);
+    if (!GeoRectsTouch(bounds, rect)) return false;
+    return mode == SHAPEHIT_BOUNDS ||
+           ShapePolygonsHitRect(PolygonsOf(list).polygons, rect, mode, winding);
 }
 
-// ---- scans: of what could be turned into polygons ----
 bool ShapeListScanPixels(const SHAPELIST& list, PixelCallback callback)
 {
-    POLYLIST outlines;
-    ShapeListToPolygons(list, outlines);
-    return GeoPolyListWalkPixels(outlines.polygons, callback);
+    return GeoPolyListWalkPixels(PolygonsOf(list).polygons, callback);
 }
 
 bool ShapeListScanA(const SHAPELIST& list, RunCallback callback)
 {
-    POLYLIST outlines;
-    ShapeListToPolygons(list, outlines);
-    return GeoPolyListWalkRuns(outlines.polygons, callback);
+    return GeoPolyListWalkRuns(PolygonsOf(list).polygons, callback);
 }
 
 bool ShapeListScanB(const SHAPELIST& list, RectCallback callback, bool winding, bool halfOpen)
 {
-    POLYLIST outlines;
-    ShapeListToPolygons(list, outlines);
-    return GeoPolyListScanRects(outlines.polygons, callback, winding, halfOpen);
+    return GeoPolyListScanRects(PolygonsOf(list).polygons, callback, winding, halfOpen);
 }
 
 bool ShapeListScanC(const SHAPELIST& list, OutlineCallback callback, bool winding, bool halfOpen)
 {
-    POLYLIST outlines;
-    ShapeListToPolygons(list, outlines);
-    return GeoPolyListScanOutlines(outlines.polygons, callback, winding, halfOpen);
+    return GeoPolyListScanOutlines(PolygonsOf(list).polygons, callback, winding, halfOpen);
 }
 
 // ---- stored form: a 16-bit count, then the shapes ----
