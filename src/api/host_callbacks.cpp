@@ -79,7 +79,7 @@ void SetLoadStatusCallback(LoadStatusProc callback, uintptr_t userValue, uint32_
 {
     ApiCall(0, [&] {
         if (!callback) return 0;
-        progress = {callback, userValue, stepPercent, 0, 0, 0, 0};
+        progress = {callback, userValue, stepPercent};
         HookRegister<NumberHook>(HOOK_LOAD_PROGRESS, ApiLoadProgress);
         HookRegister<CancelHook>(HOOK_LOAD_CANCEL, ApiLoadCancel);
         return 1;

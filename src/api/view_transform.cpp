@@ -8,6 +8,36 @@
 
 #include <algorithm>
 
+namespace
+{
+
+// 1 is actual size. `room` is the target at that size, in document units.
+double ChooseScale(const DRAWINGVIEW& view, const RECT& bounds, const RECT& target,
+                   const RECT& room, uint32_t viewFlags, uint32_t percentage)
+{
+    if (viewFlags & VIEW_FIT) {
+        const double byWidth =
+            double(ApiWidth(room)) / std::max(ApiWidth(bounds), ApiWidth(target));
+        const double byHeight =
+            double(ApiHeight(room)) / std::max(ApiHeight(bounds), ApiHeight(target));
+        return ApiHeight(bounds) * byWidth < ApiHeight(room) ? byWidth : byHeight;
+    }
+    if (viewFlags & VIEW_PERCENTAGE) return percentage * 0.01;
+    const bool isStored = !(viewFlags & VIEW_ACTUAL_SIZE) && viewFlags & VIEW_STORED_SCALE;
+    return isStored ? view.scale * 0.01 : 1.0;
+}
+
+POINT OffsetToCentre(const RECT& shown, const RECT& room)
+{
+    const auto offset = [](int32_t roomStart, int32_t room, int32_t start, int32_t size) {
+        return GeoSaturate((int64_t{room} - size) / 2 - start + roomStart);
+    };
+    return {offset(room.left, ApiWidth(room), shown.left, ApiWidth(shown)),
+            offset(room.top, ApiHeight(room), shown.top, ApiHeight(shown))};
+}
+
+} // namespace
+
 HostContext::HostContext(HDC dc) : dc(dc), savedLevel(SaveDC(dc))
 {
     if (GetDeviceCaps(dc, TECHNOLOGY) != DT_METAFILE) {
@@ -48,33 +78,19 @@ AFFINEMATRIX ApiComputeViewMatrix(DRAWINGVIEW& view, const CRenderContext& conte
                                   uint32_t viewFlags, uint32_t percentage)
 {
     AFFINEMATRIX world;
-    const int32_t targetWidth = ApiWidth(target), targetHeight = ApiHeight(target);
-    if (targetWidth <= 1 || targetHeight <= 1) return world;
+    if (ApiWidth(target) <= 1 || ApiHeight(target) <= 1) return world;
 
     std::array corners{POINT{target.left, target.top}, POINT{target.right, target.bottom}};
     XformInverseTransformPoints(context.GetDeviceMapping(), corners);
-    const RECT room{corners[0].x, corners[0].y, corners[1].x, corners[1].y}; // at actual size
+    const RECT room{corners[0].x, corners[0].y, corners[1].x, corners[1].y};
 
-    double scale = 1.0;
-    if (viewFlags & VIEW_FIT) {
-        const double byWidth = double(ApiWidth(room)) / std::max(ApiWidth(bounds), targetWidth);
-        const double byHeight = double(ApiHeight(room)) / std::max(ApiHeight(bounds), targetHeight);
-        scale = ApiHeight(bounds) * byWidth < ApiHeight(room) ? byWidth : byHeight;
-    } else if (viewFlags & VIEW_PERCENTAGE) {
-        scale = percentage * 0.01;
-    } else if (!(viewFlags & VIEW_ACTUAL_SIZE) && viewFlags & VIEW_STORED_SCALE) {
-        scale = view.scale * 0.01;
-    }
+    const double scale = ChooseScale(view, bounds, target, room, viewFlags, percentage);
     XformScaleAbout(world, {0, 0}, scale, scale);
 
     if (viewFlags & VIEW_CENTRE) {
         RECT shown = bounds;
         XformTransformRect(world, shown);
-        const auto centre = [](int32_t roomStart, int32_t room, int32_t start, int32_t size) {
-            return GeoSaturate((int64_t{room} - size) / 2 - start + roomStart);
-        };
-        offset = {centre(room.left, ApiWidth(room), shown.left, ApiWidth(shown)),
-                  centre(room.top, ApiHeight(room), shown.top, ApiHeight(shown))};
+        offset = OffsetToCentre(shown, room);
     }
     world.tx += offset.x;
     world.ty += offset.y;
