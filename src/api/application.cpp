@@ -19,11 +19,6 @@ std::unique_ptr<CContentObject> ApiCreateThumbnailSet(CDocStream&, uint32_t)
 
 } // namespace
 
-DRAWINGVIEW::DRAWINGVIEW() : context("display", nullptr, nullptr, nullptr)
-{
-    context.SetResolution(kUnitsPerInch);
-}
-
 CDrawingApp::HookLifetime::HookLifetime()
 {
     HOOKCONTEXT& context = *HookCreateContext();
@@ -37,9 +32,8 @@ CDrawingApp::HookLifetime::~HookLifetime()
     HookDestroyContext();
 }
 
-CDrawingApp::CDrawingApp() : screen("display", nullptr, nullptr, nullptr)
+CDrawingApp::CDrawingApp()
 {
-    screen.SetResolution(kUnitsPerInch);
     HookSetRenderContext(&screen);
 }
 
@@ -58,14 +52,14 @@ CDrawingApp* CDrawingApp::Get()
 
 void CDrawingApp::Register(std::unique_ptr<CDrawingDoc> drawing)
 {
-    const CDrawingDoc* const key = drawing.get();
-    drawings[key] = {std::move(drawing), std::make_unique<DRAWINGVIEW>()};
+    ENTRY& entry = drawings[drawing.get()];
+    entry.drawing = std::move(drawing);
 }
 
 DRAWINGVIEW* CDrawingApp::LookupView(const CDrawingDoc* drawing)
 {
     const auto found = drawings.find(drawing);
-    return found == drawings.end() ? nullptr : found->second.view.get();
+    return found == drawings.end() ? nullptr : &found->second.view;
 }
 
 bool CDrawingApp::Free(const CDrawingDoc* drawing)

@@ -16,13 +16,21 @@ struct GROUPMEMBER {
     CWeakRef member, group;
 };
 
+// The display, in document units.
+class CScreenContext : public CDCRenderContext
+{
+public:
+    CScreenContext() : CDCRenderContext("display", nullptr, nullptr, nullptr)
+    {
+        SetResolution(kUnitsPerInch);
+    }
+};
+
 // How a drawing was shown last. Points and rectangles of the host are in pixels of that view.
 struct DRAWINGVIEW {
-    DRAWINGVIEW();
-
-    double scale = 100.0;     // percent
-    POINT offset{0, 0};       // document units
-    CDCRenderContext context; // on the display, with the world matrix of the last DrawPage
+    double scale = 100.0;   // percent
+    POINT offset{0, 0};     // document units
+    CScreenContext context; // with the world matrix of the last DrawPage
     std::unordered_map<const CSymbol*, GROUPMEMBER> members; // that the host got from groups
 };
 
@@ -51,11 +59,11 @@ private:
     };
     struct ENTRY {
         std::unique_ptr<CDrawingDoc> drawing;
-        std::unique_ptr<DRAWINGVIEW> view;
+        DRAWINGVIEW view;
     };
 
     CGreStartCounter engine;
     HookLifetime hooks;
-    CDCRenderContext screen; // measures what has no context of its own
+    CScreenContext screen; // measures what has no context of its own
     std::unordered_map<const CDrawingDoc*, ENTRY> drawings;
 };
