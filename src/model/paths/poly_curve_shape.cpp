@@ -4,7 +4,7 @@
 //   chunk   points as a typed value; tag 116, u32 count, flag bytes
 #include "model/paths/poly_curve_shape.h"
 
-#include "geometry/points/rounding.h"
+#include "geometry/points/point_arrays.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/value_records.h"
 #include "model/chunks/typed_value.h"
@@ -112,9 +112,7 @@ void CPolyCurveShape::SetPoints(uint32_t index, uint8_t flag, std::span<const PO
 
 void CPolyCurveShape::OffsetRange(POINT delta, uint32_t first, uint32_t count)
 {
-    for (POINT& point : std::span(points.points).subspan(first, count)) {
-        point = {GeoSaturate(int64_t{point.x} + delta.x), GeoSaturate(int64_t{point.y} + delta.y)};
-    }
+    GeoOffsetPoints(std::span(points.points).subspan(first, count), delta.x, delta.y);
 }
 
 void CPolyCurveShape::Reverse()
