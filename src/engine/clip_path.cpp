@@ -6,12 +6,12 @@
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
 #include "geometry/shapes/shape_list.h"
-#include "styles/basic/stroked_line.h"
 
 #include <utility>
 
 namespace
 {
+
 // One polygon for each figure. A figure without points still clips: to next to nothing.
 POLYLIST ToClipPolygons(const GREPATH& clip)
 {
@@ -23,6 +23,7 @@ POLYLIST ToClipPolygons(const GREPATH& clip)
     ShapeListToPolygons(figures, polygons);
     return polygons;
 }
+
 } // namespace
 
 // ---- recording ----
@@ -87,8 +88,7 @@ void CRenderContext::DrawRecordedPath(GREPATH& drawn)
     if (asPath) {
         record.path = &drawn;
         record.shapes = &figures;
-        FillAndStroke(record, record.line->kind == LINE_STROKED &&
-                                  static_cast<CStrokedLine*>(record.line)->LiesUnderFill());
+        FillAndStroke(record, record.line->LiesUnderFill());
     } else {
         const StyleGuard outlined(line, record.line);
         const StyleGuard filled(fill, record.fill);

@@ -20,6 +20,7 @@
 
 namespace
 {
+
 class BoundsLevel
 {
 public:
@@ -36,11 +37,6 @@ private:
 bool LaysOutByBounds(const CFillStyle& fill)
 {
     return fill.kind != FILL_SOLID && fill.kind != FILL_NONE;
-}
-
-bool LiesUnderFill(const CLineStyle& line)
-{
-    return line.kind == LINE_STROKED && static_cast<const CStrokedLine&>(line).LiesUnderFill();
 }
 
 // Moves the end of a segment toward its other end, and at most onto it.
@@ -76,6 +72,7 @@ PENFORM MapPen(const PENFORM& pen, const LINEARMATRIX& view)
     return {{GeoRound(std::hypot(across.x, across.y)), GeoRound(std::hypot(down.x, down.y))},
             ANGLE10(GeoRound(std::atan2(-across.y, across.x) * 1800 / M_PI))};
 }
+
 } // namespace
 
 std::unique_ptr<CLineStyle> GreFitLineToDevice(const COORDMAP& map, const CStrokedLine& line)
@@ -145,7 +142,7 @@ bool CRenderContext::OutputShapes(SHAPELIST& shapes, const OPENENDS& ends)
     drawn &= ApplyEffect(shapes);
     DRAWREC record;
     PrepareDraw(record, &shapes);
-    drawn &= FillAndStroke(record, frontFirst != LiesUnderFill(*line));
+    drawn &= FillAndStroke(record, frontFirst != line->LiesUnderFill());
     return (frontFirst || DrawLineEnds(ends)) && drawn;
 }
 

@@ -29,11 +29,6 @@ bool IsTall(const RECT& box)
     return int64_t(box.bottom) - box.top > int64_t(box.right) - box.left;
 }
 
-bool IsDashed(const CLineStyle& line)
-{
-    return line.kind == LINE_SOLID && static_cast<const CSolidLine&>(line).dashPattern != 0;
-}
-
 RECT GetBounds(POLYVIEW polygons)
 {
     RECT box = kEmptyRect;
@@ -179,12 +174,12 @@ PIXELROWVIEW CPolyClipper::TakeVisible(int32_t row, PIXELROWVIEW wanted, bool by
 void CPolyClipper::DrawPolyPolygon(POLYVIEW polygons, CFillStyle& fill, CLineStyle& line)
 {
     const bool hasLine = line.kind != LINE_NONE;
-    const bool sparesOutline = hasLine && (frontToBack || !IsDashed(line));
+    const bool sparesOutline = hasLine && (frontToBack || !LineIsDashed(line));
     if (fill.kind != FILL_NONE)
         FillPolygons(polygons, fill, sparesOutline ? SCANAREA::Interior : SCANAREA::Whole);
     if (!hasLine) return;
     const CStyleScope styles(*this, GreNoFill, &line);
-    if (deviceKind == DEVKIND_DISPLAY && !IsDashed(line)) { // pixels may come in any order
+    if (deviceKind == DEVKIND_DISPLAY && !LineIsDashed(line)) { // pixels may come in any order
         RECT box = GetBounds(polygons);
         if (!CutToVisible(box, false)) return;
         subject.Assign(polygons, false, false);

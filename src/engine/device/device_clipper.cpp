@@ -151,8 +151,7 @@ void CDeviceClipper::OutPolyline(std::span<const POINT> points, bool closed)
 bool CDeviceClipper::HasOwnDashes() const
 {
     const CLineStyle* line = device.line;
-    return line && line->kind == LINE_SOLID &&
-           static_cast<const CSolidLine*>(line)->dashPattern != 0 &&
+    return line && LineIsDashed(*line) &&
            !(device.CanDrawNatively(device.fill, line, false) & NATIVE_LINE);
 }
 

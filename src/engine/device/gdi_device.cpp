@@ -39,8 +39,7 @@ bool AreOneColor(const CFillStyle* fill, const CLineStyle* line)
     const bool hasFill = fill && fill->kind != FILL_NONE;
     if (hasFill && fill->kind != FILL_SOLID) return false;
     if (!line || line->kind == LINE_NONE) return true;
-    return hasFill && line->kind == LINE_SOLID &&
-           static_cast<const CSolidLine*>(line)->dashPattern == 0 &&
+    return hasFill && line->kind == LINE_SOLID && !LineIsDashed(*line) &&
            ColorIsEqual(fill->GetColor1(), line->GetColor1());
 }
 

@@ -61,8 +61,7 @@ bool CGdiDevice::DrawShapes(const SHAPELIST& shapes)
     const bool closed = ShapeListIsFillable(shapes);
     ApplyClipAndMode();
     const bool isHatched = fill && fill->GetDeviceHatch().style != DEVICEHATCH::kNone;
-    const bool isDashed =
-        line && line->kind == LINE_SOLID && static_cast<const CSolidLine*>(line)->dashPattern != 0;
+    const bool isDashed = line && LineIsDashed(*line);
     if (!closed || !isHatched || !isDashed) {
         ApplyBrush(closed);
         ApplyPen();

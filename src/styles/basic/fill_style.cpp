@@ -4,12 +4,6 @@
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "storage/stream/chunk_stream.h"
-#include "styles/basic/style_record.h"
-
-bool CFillStyle::FillShapes(CRenderContext&, const SHAPELIST&)
-{
-    return true;
-}
 
 bool CFillStyle::IsEqual(const CFillStyle& other) const
 {
@@ -34,7 +28,7 @@ bool CFillStyle::ReadChunk(CChunkStream& stream)
 
 bool CFillStyle::WriteChunk(CChunkStream& stream) const
 {
-    return stream.WriteValue(uint16_t(kind)) && stream.WriteValue(uint16_t(rule));
+    return CStyle::WriteChunk(stream) && stream.WriteValue(uint16_t(rule));
 }
 
 bool CFillStyle::ReadRecord(CDocStream& stream)
@@ -45,7 +39,7 @@ bool CFillStyle::ReadRecord(CDocStream& stream)
     return true;
 }
 
-bool CFillStyle::WriteRecord(CDocStream& stream) const
+bool CFillStyle::WriteRecordBody(CDocStream& stream) const
 {
-    return StyleWriteRecord(stream, kind, [&] { return stream.WriteValue(uint8_t(rule)); });
+    return stream.WriteValue(uint8_t(rule));
 }

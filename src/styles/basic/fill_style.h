@@ -1,9 +1,8 @@
-// The family of fills: what paints the inside of closed shapes. Styles are values; their holders
-// own them, clone them on assignment and compare them with IsEqual.
+// The family of fills: what paints the inside of closed shapes.
 #pragma once
 
-#include "engine/colour/colour_value.h"
 #include "geometry/geometry_types.h"
+#include "styles/basic/style.h"
 
 #include <memory>
 
@@ -27,33 +26,26 @@ struct DEVICEHATCH {
     bool opaque = false;    // its second colour lies under the lines
 };
 
-class CFillStyle
+class CFillStyle : public CStyle
 {
 public:
-    CFillStyle(uint32_t kind, uint32_t rule) : kind(kind), rule(rule) {}
-    virtual ~CFillStyle() = default;
+    CFillStyle(uint32_t kind, uint32_t rule) : CStyle(kind), rule(rule) {} // FILLKIND, FILLRULE
 
     // Shapes come in device coordinates.
-    virtual bool FillShapes(CRenderContext& context, const SHAPELIST& shapes);
+    virtual bool FillShapes(CRenderContext&, const SHAPELIST& /*shapes*/) { return true; }
     virtual std::unique_ptr<CFillStyle> Clone() const = 0;
     virtual bool IsEqual(const CFillStyle& other) const;
     // The swatch: a rectangle in device coordinates, which holds model coordinates afterwards.
     virtual void FillRect(CRenderContext& context, RECT& box, CLineStyle* line);
-    virtual const COLORVALUE& GetColor1() const { return GreWhite; }
-    virtual const COLORVALUE& GetColor2() const { return GreWhite; }
-    virtual bool SetColor1(const COLORVALUE&) { return false; }
-    virtual bool SetColor2(const COLORVALUE&) { return false; }
     virtual DEVICEHATCH GetDeviceHatch() const { return {}; }
 
-    virtual uint32_t GetChunkSize() const { return 4; }
-    virtual bool ReadChunk(CChunkStream& stream); // the kind has been read
-    virtual bool WriteChunk(CChunkStream& stream) const;
-    virtual bool ReadRecord(CDocStream& stream); // inside the record, after the kind
-    virtual bool WriteRecord(CDocStream& stream) const;
+    uint32_t GetChunkSize() const override { return CStyle::GetChunkSize() + sizeof(uint16_t); }
+    bool ReadChunk(CChunkStream& stream) override;
+    bool WriteChunk(CChunkStream& stream) const override;
+    bool ReadRecord(CDocStream& stream) override;
 
-    const uint32_t kind; // FILLKIND
-    uint32_t rule;       // FILLRULE, also the device's polygon fill mode
+    uint32_t rule; // also the device's polygon fill mode
 
 protected:
-    CFillStyle(const CFillStyle&) = default;
+    bool WriteRecordBody(CDocStream& stream) const override;
 };

@@ -4,7 +4,6 @@
 #include "engine/render_context.h"
 #include "geometry/shapes/shape_list.h"
 #include "storage/stream/chunk_stream.h"
-#include "styles/basic/style_record.h"
 
 // The device paints with its current fill, which the drawing core has set to this one. Half-open,
 // as devices fill polygons without an outline themselves.
@@ -56,9 +55,7 @@ bool CSolidFill::ReadRecord(CDocStream& stream)
     return CFillStyle::ReadRecord(stream) && ColorReadRecord(color, stream);
 }
 
-bool CSolidFill::WriteRecord(CDocStream& stream) const
+bool CSolidFill::WriteRecordBody(CDocStream& stream) const
 {
-    return StyleWriteRecord(stream, kind, [&] {
-        return stream.WriteValue(uint8_t(rule)) && ColorWriteRecord(color, stream);
-    });
+    return CFillStyle::WriteRecordBody(stream) && ColorWriteRecord(color, stream);
 }

@@ -21,7 +21,9 @@ public:
     bool ReadChunk(CChunkStream& stream) override;
     bool WriteChunk(CChunkStream& stream) const override;
     bool ReadRecord(CDocStream& stream) override;
-    bool WriteRecord(CDocStream& stream) const override;
 
     COLORVALUE color;
+
+private:
+    bool WriteRecordBody(CDocStream& stream) const override;
 };

@@ -7,7 +7,6 @@
 #include "styles/basic/strokes/centre_line.h"
 #include "styles/basic/strokes/dash_patterns.h"
 #include "styles/basic/strokes/thin_line_painter.h"
-#include "styles/basic/style_record.h"
 
 std::unique_ptr<CLineStyle> CSolidLine::Clone() const
 {
@@ -70,10 +69,7 @@ bool CSolidLine::ReadRecord(CDocStream& stream)
     return ColorReadRecord(color, stream);
 }
 
-bool CSolidLine::WriteRecord(CDocStream& stream) const
+bool CSolidLine::WriteRecordBody(CDocStream& stream) const
 {
-    return StyleWriteRecord(stream, kind, [&] {
-        return stream.WriteValue(DashGetStoredIndex(dashPattern)) &&
-               ColorWriteRecord(color, stream);
-    });
+    return stream.WriteValue(DashGetStoredIndex(dashPattern)) && ColorWriteRecord(color, stream);
 }

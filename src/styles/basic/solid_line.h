@@ -21,8 +21,16 @@ public:
     bool ReadChunk(CChunkStream& stream) override;
     bool WriteChunk(CChunkStream& stream) const override;
     bool ReadRecord(CDocStream& stream) override;
-    bool WriteRecord(CDocStream& stream) const override;
 
     COLORVALUE color;
     uint32_t dashPattern; // 0 and 44 and above: solid
+
+private:
+    bool WriteRecordBody(CDocStream& stream) const override;
 };
+
+// Whether this is a thin line with a dash pattern.
+inline bool LineIsDashed(const CLineStyle& line)
+{
+    return line.kind == LINE_SOLID && static_cast<const CSolidLine&>(line).dashPattern != 0;
+}

@@ -13,7 +13,6 @@
 #include "styles/basic/strokes/dash_patterns.h"
 #include "styles/basic/strokes/wide_line_stroker.h"
 #include "styles/basic/style_factory.h"
-#include "styles/basic/style_record.h"
 
 #include <algorithm>
 
@@ -188,12 +187,10 @@ bool CStrokedLine::ReadRecord(CDocStream& stream)
     return !hasFill || StyleReadFillRecord(stream, fill);
 }
 
-bool CStrokedLine::WriteRecord(CDocStream& stream) const
+bool CStrokedLine::WriteRecordBody(CDocStream& stream) const
 {
-    return StyleWriteRecord(stream, kind, [&] {
-        const bool hasFill = HasStoredFill();
-        return stream.WriteValue(options) && stream.WriteValue(uint8_t(hasFill)) &&
-               stream.WriteValue(DashGetStoredIndex(dashPattern)) && stream.WriteValue(penAngle) &&
-               stream.WriteValue(penSize) && (!hasFill || fill->WriteRecord(stream));
-    });
+    const bool hasFill = HasStoredFill();
+    return stream.WriteValue(options) && stream.WriteValue(uint8_t(hasFill)) &&
+           stream.WriteValue(DashGetStoredIndex(dashPattern)) && stream.WriteValue(penAngle) &&
+           stream.WriteValue(penSize) && (!hasFill || fill->WriteRecord(stream));
 }

@@ -15,6 +15,7 @@ public:
     std::unique_ptr<CLineStyle> Clone() const override;
     bool IsEqual(const CLineStyle& other) const override;
     bool StrokeShapes(CRenderContext& context, const SHAPELIST& shapes) override;
+    bool LiesUnderFill() const override { return options & 0x80; }
     const COLORVALUE& GetColor1() const override;
     const COLORVALUE& GetColor2() const override;
     bool SetColor1(const COLORVALUE& value) override;
@@ -24,14 +25,12 @@ public:
     bool ReadChunkBody(CChunkStream& stream, bool hasFill); // behind the flag that tells
     bool WriteChunk(CChunkStream& stream) const override;
     bool ReadRecord(CDocStream& stream) override;
-    bool WriteRecord(CDocStream& stream) const override;
 
     void SetFill(const CFillStyle& other) { fill = other.Clone(); }
 
     uint8_t GetCap() const { return options & 7; }
     uint8_t GetJoin() const { return options >> 3 & 7; }
     bool ScalesWithObject() const { return options & 0x40; }
-    bool LiesUnderFill() const { return options & 0x80; }
 
     std::unique_ptr<CFillStyle> fill; // null: black
     SIZE penSize{0, 0};   // document units in a symbol's style, device units while stroking
@@ -40,5 +39,6 @@ public:
     uint8_t options = 0; // bits 0-2 cap, 3-5 join, 6 scales with the object, 7 under the fill
 
 private:
+    bool WriteRecordBody(CDocStream& stream) const override;
     bool HasStoredFill() const;
 };

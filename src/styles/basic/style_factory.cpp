@@ -9,7 +9,6 @@
 #include "styles/basic/solid_fill.h"
 #include "styles/basic/solid_line.h"
 #include "styles/basic/stroked_line.h"
-#include "styles/basic/style_record.h"
 
 #include <array>
 
