@@ -44,12 +44,59 @@ void Begin(COLORVALUE& color, uint8_t modeByte)
     color.modeByte = modeByte & ~COLORVALUE::kPaletteRelative;
 }
 
+// Hues and indexes are what the two forms store differently.
 bool ReadShort(uint32_t& value, CDocStream& stream)
 {
     int16_t stored;
     if (!stream.ReadValue(stored)) return false;
     value = uint32_t(int32_t(stored));
     return true;
+}
+
+bool WriteShort(uint32_t value, CDocStream& stream)
+{
+    return stream.WriteValue(uint16_t(value));
+}
+
+bool ReadVar(uint32_t& value, CDocStream& stream)
+{
+    return stream.ReadVarUInt(value);
+}
+
+bool WriteVar(uint32_t value, CDocStream& stream)
+{
+    return stream.WriteVarUInt(value);
+}
+
+bool ReadParts(COLORVALUE& color, CDocStream& stream, bool (*readNumber)(uint32_t&, CDocStream&))
+{
+    switch (color.GetMode()) {
+    case COLOR_RGB:
+        return stream.Read(color.bytes, 3);
+    case COLOR_CMYK:
+        return stream.ReadValue(color.cmyk);
+    case COLOR_HLS:
+        return readNumber(color.hls.hue, stream) && stream.ReadValue(color.hls.lightness) &&
+               stream.ReadValue(color.hls.saturation);
+    default:
+        return readNumber(color.spot.index, stream) && stream.ReadValue(color.spot.tint);
+    }
+}
+
+bool WriteParts(const COLORVALUE& color, CDocStream& stream,
+                bool (*writeNumber)(uint32_t, CDocStream&))
+{
+    switch (color.GetMode()) {
+    case COLOR_RGB:
+        return stream.Write(color.bytes, 3);
+    case COLOR_CMYK:
+        return stream.WriteValue(color.cmyk);
+    case COLOR_HLS:
+        return writeNumber(color.hls.hue, stream) && stream.WriteValue(color.hls.lightness) &&
+               stream.WriteValue(color.hls.saturation);
+    default:
+        return writeNumber(color.spot.index, stream) && stream.WriteValue(color.spot.tint);
+    }
 }
 
 } // namespace
@@ -67,43 +114,19 @@ bool ColorRead(COLORVALUE& color, CChunkStream& stream)
     Begin(color, modeByte);
     if (!stream.ReadValue(color.reserved1) || !stream.ReadValue(color.reserved2)) return false;
 
-    const uint8_t mode = color.GetMode();
-    if (IsBareSpot(mode)) {
+    if (IsBareSpot(color.GetMode())) {
         color.modeByte &= ~COLORVALUE::kModeMask;
         return true;
     }
-    switch (mode) {
-    case COLOR_RGB:
-        return stream.Read(color.bytes, 3);
-    case COLOR_CMYK:
-        return stream.ReadValue(color.cmyk);
-    case COLOR_HLS:
-        return ReadShort(color.hls.hue, stream) && stream.ReadValue(color.hls.lightness) &&
-               stream.ReadValue(color.hls.saturation);
-    default:
-        return ReadShort(color.spot.index, stream) && stream.ReadValue(color.spot.tint);
-    }
+    return ReadParts(color, stream, ReadShort);
 }
 
 bool ColorWrite(const COLORVALUE& color, CChunkStream& stream)
 {
     const uint8_t mode = color.GetMode();
     if (mode >= COLOR_FIRST_SPOT && !IsChunkSpot(mode)) return ColorWrite(ToInks(color), stream);
-    if (!stream.WriteValue(color.modeByte) || !stream.WriteValue(color.reserved1) ||
-        !stream.WriteValue(color.reserved2)) {
-        return false;
-    }
-    switch (mode) {
-    case COLOR_RGB:
-        return stream.Write(color.bytes, 3);
-    case COLOR_CMYK:
-        return stream.WriteValue(color.cmyk);
-    case COLOR_HLS:
-        return stream.WriteValue(uint16_t(color.hls.hue)) &&
-               stream.WriteValue(color.hls.lightness) && stream.WriteValue(color.hls.saturation);
-    default:
-        return stream.WriteValue(uint16_t(color.spot.index)) && stream.WriteValue(color.spot.tint);
-    }
+    return stream.WriteValue(color.modeByte) && stream.WriteValue(color.reserved1) &&
+           stream.WriteValue(color.reserved2) && WriteParts(color, stream, WriteShort);
 }
 
 bool ColorReadRecord(COLORVALUE& color, CDocStream& stream)
@@ -111,36 +134,13 @@ bool ColorReadRecord(COLORVALUE& color, CDocStream& stream)
     uint8_t modeByte;
     if (!stream.ReadValue(modeByte)) return false;
     Begin(color, modeByte);
-    switch (color.GetMode()) {
-    case COLOR_RGB:
-        return stream.Read(color.bytes, 3);
-    case COLOR_CMYK:
-        return stream.ReadValue(color.cmyk);
-    case COLOR_HLS:
-        return stream.ReadVarUInt(color.hls.hue) && stream.ReadValue(color.hls.lightness) &&
-               stream.ReadValue(color.hls.saturation);
-    default:
-        return stream.ReadVarUInt(color.spot.index) && stream.ReadValue(color.spot.tint);
-    }
+    return ReadParts(color, stream, ReadVar);
 }
 
 bool ColorWriteRecord(const COLORVALUE& color, CDocStream& stream)
 {
-    const uint8_t mode = color.GetMode();
     const uint16_t version = stream.GetFormatVersion();
-    if (mode >= kFirstNewSpot && (version <= 0x300 || version == 0x510)) {
+    if (color.GetMode() >= kFirstNewSpot && (version <= 0x300 || version == 0x510))
         return ColorWriteRecord(ToInks(color), stream);
-    }
-    if (!stream.WriteValue(color.modeByte)) return false;
-    switch (mode) {
-    case COLOR_RGB:
-        return stream.Write(color.bytes, 3);
-    case COLOR_CMYK:
-        return stream.WriteValue(color.cmyk);
-    case COLOR_HLS:
-        return stream.WriteVarUInt(color.hls.hue) && stream.WriteValue(color.hls.lightness) &&
-               stream.WriteValue(color.hls.saturation);
-    default:
-        return stream.WriteVarUInt(color.spot.index) && stream.WriteValue(color.spot.tint);
-    }
+    return stream.WriteValue(color.modeByte) && WriteParts(color, stream, WriteVar);
 }
