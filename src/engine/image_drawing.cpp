@@ -10,6 +10,7 @@
 
 namespace
 {
+
 constexpr int32_t After(int32_t last)
 {
     return GeoSaturate(int64_t(last) + 1);
@@ -34,9 +35,10 @@ int32_t Proportion(int32_t position, int32_t targetFirst, int32_t targetLast, in
     return int32_t(sourceFirst +
                    (target / 2 + (int64_t(position) - targetFirst) * source) / target);
 }
+
 } // namespace
 
-// Whether an operation has anything to draw on, and the device prepared for it.
+// Whether there is anything to draw on. The device is prepared then.
 bool CRenderContext::PrepareBlit()
 {
     if (!(outputFlags & OUTPUT_ON) || !device || device->info.kind == 0 ||
@@ -45,6 +47,12 @@ bool CRenderContext::PrepareBlit()
     device->context = this;
     device->rop2 = rop2;
     return true;
+}
+
+bool CRenderContext::PrepareBlit(const RECT& box)
+{
+    if (outputFlags & OUTPUT_BOUNDS) SetBounds(box);
+    return PrepareBlit();
 }
 
 RECT CRenderContext::MapToDevice(RECT box) const
@@ -58,8 +66,7 @@ RECT CRenderContext::MapToDevice(RECT box) const
 bool CRenderContext::DrawRaster(const RECT& box, uint32_t rop, const CImageHolder& image,
                                 const POINT* origin)
 {
-    if (outputFlags & OUTPUT_BOUNDS) SetBounds(box);
-    if (!PrepareBlit()) return true;
+    if (!PrepareBlit(box)) return true;
     const RECT target = MapToDevice(box);
     RECT visible = {deviceClip.left, deviceClip.top, After(deviceClip.right),
                     After(deviceClip.bottom)};
@@ -74,8 +81,7 @@ bool CRenderContext::DrawRaster(const RECT& box, uint32_t rop, const CImageHolde
 bool CRenderContext::BlitFromContext(const RECT& box, uint32_t rop, const CRenderContext* source,
                                      const POINT* origin)
 {
-    if (outputFlags & OUTPUT_BOUNDS) SetBounds(box);
-    if (!PrepareBlit()) return true;
+    if (!PrepareBlit(box)) return true;
     const RECT target = MapToDevice(box);
     POINT from = origin ? *origin : POINT{0, 0};
     if (source) CoordMapModelToDevicePoint(*source, from);
@@ -89,8 +95,7 @@ bool CRenderContext::BlitFromContext(const RECT& box, uint32_t rop, const CRende
 bool CRenderContext::DrawImage(const RECT& box, uint32_t rop, const CImageHolder& image,
                                const RECT* part)
 {
-    if (outputFlags & OUTPUT_BOUNDS) SetBounds(box);
-    if (!PrepareBlit()) return true;
+    if (!PrepareBlit(box)) return true;
     const RECT whole = ClampPart(image, part), target = MapToDevice(box);
     RECT visible;
     if (!GeoIntersectRect(target, deviceClip, visible)) return true;
@@ -109,8 +114,7 @@ bool CRenderContext::DrawImage(const RECT& box, uint32_t rop, const CImageHolder
 bool CRenderContext::StretchBlitFromContext(const RECT& box, uint32_t rop,
                                             const CRenderContext& source, const RECT& part)
 {
-    if (outputFlags & OUTPUT_BOUNDS) SetBounds(box);
-    if (!PrepareBlit()) return true;
+    if (!PrepareBlit(box)) return true;
     const RECT target = MapToDevice(box);
     RECT from = part;
     CoordMapModelToDeviceRect(source, from);
@@ -122,8 +126,7 @@ bool CRenderContext::StretchBlitFromContext(const RECT& box, uint32_t rop,
 
 bool CRenderContext::PatBlt(const RECT& box, uint32_t rop)
 {
-    if (outputFlags & OUTPUT_BOUNDS) SetBounds(box);
-    if (!PrepareBlit()) return true;
+    if (!PrepareBlit(box)) return true;
     const RECT target = MapToDevice(box);
     device->fill = fill.Get();
     return clipper ? clipper->PatBlt(target, rop) : device->PatBlt(target, rop);

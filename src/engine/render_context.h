@@ -132,9 +132,6 @@ public:
     // ---- images: inclusive rectangles when stretched, exclusive ones 1:1 ----
     bool DrawRaster(const RECT& box, uint32_t rop, const CImageHolder& image, const POINT* origin);
     bool DrawImage(const RECT& box, uint32_t rop, const CImageHolder& image, const RECT* part);
-    // The corners of the image after its transform: top left, bottom left, bottom right, top right.
-    bool DrawImageTransformed(std::span<const POINT, 4> corners, uint32_t rop,
-                              const CImageHolder& image, const RECT* part);
     bool BlitFromContext(const RECT& box, uint32_t rop, const CRenderContext* source,
                          const POINT* origin);
     bool StretchBlitFromContext(const RECT& box, uint32_t rop, const CRenderContext& source,
@@ -161,10 +158,12 @@ public:
     FONTREC requestedFont; // model units; callers set it before they draw or measure text
     FONTREC searchedFont;  // as it stood when the font list was last searched
     FONTREC realisedFont;  // as the device gets it
-    uint32_t fontClass = FONT_DEVICE;
-    uint32_t textRoute = TEXT_NOT_SELECTED;
+    FONTCLASS fontClass = FONT_DEVICE;
+    TEXTROUTE textRoute = TEXT_NOT_SELECTED;
 
 private:
+    static constexpr RECT kEveryPixel{-32767, -32767, 32767, 32767};
+
     class PageSpaceGuard;
     struct OPENENDS { // of the shapes being drawn
         bool drawn = false;
@@ -192,6 +191,7 @@ private:
     bool PushClipPath(GREPATH& clip);
     void DrawRecordedPath(GREPATH& drawn);
     bool PrepareBlit();
+    bool PrepareBlit(const RECT& box); // which is measured first if bounds are wanted
     RECT MapToDevice(RECT box) const;
     bool DrawDeviceText(POINT position, std::span<const char> text, const int32_t* advances,
                         const CFillStyle* background, ANGLE10 angle);
@@ -205,7 +205,7 @@ private:
     std::vector<RECT> boundsStack;   // one for each open recording and DrawShapes output level
     SHAPELIST spareList;             // its memory serves one primitive after the other
     bool isDeviceClipPrimary = true; // the clip rectangle that was set last stays
-    RECT deviceClip{-32767, -32767, 32767, 32767};
+    RECT deviceClip = kEveryPixel;
     RECT logicalClip = kInfiniteRect;
 };
 

@@ -13,14 +13,13 @@ class CRenderContext::PageSpaceGuard
 public:
     explicit PageSpaceGuard(CRenderContext& context)
         : context(context), world(context.GetWorld()), deviceMapping(context.GetDeviceMapping()),
-          isDeviceClipPrimary(context.isDeviceClipPrimary), deviceClip(context.deviceClip),
-          logicalClip(context.logicalClip),
+          isDeviceClipPrimary(context.isDeviceClipPrimary),
+          deviceClip(context.deviceClip, kEveryPixel),
+          logicalClip(context.logicalClip, kInfiniteRect),
           flags(context.outputFlags, context.outputFlags & ~OUTPUT_ON)
     {
         context.SetWorld({});
         context.SetDeviceMapping({});
-        context.deviceClip = {-32767, -32767, 32767, 32767};
-        context.logicalClip = kInfiniteRect;
     }
     PageSpaceGuard(const PageSpaceGuard&) = delete;
     PageSpaceGuard& operator=(const PageSpaceGuard&) = delete;
@@ -28,16 +27,13 @@ public:
     {
         context.SetWorld(world);
         context.SetDeviceMapping(deviceMapping);
-        context.isDeviceClipPrimary = isDeviceClipPrimary;
-        context.deviceClip = deviceClip;
-        context.logicalClip = logicalClip;
     }
 
 private:
     CRenderContext& context;
     const AFFINEMATRIX world, deviceMapping;
-    const bool isDeviceClipPrimary;
-    const RECT deviceClip, logicalClip;
+    const ValueGuard<bool> isDeviceClipPrimary;
+    const ValueGuard<RECT> deviceClip, logicalClip;
     const ValueGuard<uint32_t> flags;
 };
 

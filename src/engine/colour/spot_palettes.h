@@ -21,4 +21,4 @@ const char* SpotPalGetColorName(int32_t palette, uint32_t selector, int32_t colo
 // Answers the library's status; without a library 0, and `value` is black.
 int32_t SpotPalGetColor(int32_t palette, uint32_t model, int32_t color, uint32_t& value);
 
-void SpotPalUnloadAll(); // the libraries are not looked for again
+void SpotPalUnloadAll(); // the next question looks for the libraries anew

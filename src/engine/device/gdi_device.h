@@ -17,8 +17,7 @@ public:
 
     bool AttachDC(HDC dc); // borrowed; false: it is no context
     HDC GetDC() const;
-    CDCState* GetState() const { return state; } // null before a context is attached
-    void SetClipRegion(HRGN region);             // borrowed; null: none
+    void SetClipRegion(HRGN region); // borrowed; null: none
     bool FillRegion(const COLORVALUE& color, HRGN region);
     bool Scroll(HWND window, POINT offset, const RECT* area, const RECT* clip, HRGN bare,
                 RECT& bareBox); // widened by what the window has to repaint

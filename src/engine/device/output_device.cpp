@@ -3,7 +3,6 @@
 #include "engine/device/output_device.h"
 
 #include "engine/recorded_path.h"
-#include "geometry/scan/polygon_scan.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 #include "styles/basic/fill_style.h"

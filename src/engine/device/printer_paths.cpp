@@ -7,8 +7,6 @@
 #include "engine/engine_start.h"
 #include "engine/recorded_path.h"
 
-#include <algorithm>
-
 namespace
 {
 

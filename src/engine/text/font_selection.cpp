@@ -139,7 +139,7 @@ TEXTROUTE CRenderContext::SelectFont(bool outlines, ANGLE10 angle)
         realisedFont.escapement = wanted.escapement;
         realisedFont.flags = wanted.flags;
     } else if (isKnown && !outlines && realisedFont == wanted) {
-        return TEXTROUTE(textRoute);
+        return textRoute;
     } else {
         realisedFont = searchedFont = wanted;
         const FONTKIND kind = FindFont(*this, outlines);
@@ -151,5 +151,5 @@ TEXTROUTE CRenderContext::SelectFont(bool outlines, ANGLE10 angle)
         realisedFont.width =
             isMapped ? MapFontSize(*this, realisedFont, natural, angle).cx : natural.cx;
     }
-    return TEXTROUTE(textRoute);
+    return textRoute;
 }

@@ -2,13 +2,11 @@
 // like any other shape. Both stand in the same places.
 #include "engine/draw_record.h"
 #include "engine/engine_settings.h"
-#include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/text/glyph_outline.h"
 #include "engine/text/text_measure.h"
 #include "engine/value_guard.h"
 #include "geometry/points/fixed_angles.h"
-#include "geometry/points/polygon_list.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_list.h"
