@@ -13,6 +13,7 @@
 
 namespace
 {
+
 // A straight segment to where an arc or a Bezier begins; the other kinds bring their own.
 void ConnectTo(POINTBUF& outline, const SHAPEREC& shape)
 {
@@ -78,6 +79,7 @@ bool FigureToShape(const PATHFIGURE& figure, SHAPEREC& shape, bool asBeziers, bo
     shape.points = std::move(outline.points);
     return true;
 }
+
 } // namespace
 
 GREPATH PathInit(uint32_t mode, bool asClip)

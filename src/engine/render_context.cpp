@@ -9,6 +9,7 @@
 
 namespace
 {
+
 // Document units across the device, to the nearest one; 0 when the device can't tell its size.
 int64_t CountUnits(int32_t pixels, int32_t pixelsPerInch, uint32_t unitsPerInch, bool perCentimetre)
 {
@@ -24,6 +25,7 @@ void SetStyle(StyleSlot<Style>& slot, Style* style, Style* standard, bool copy)
     if (!copy) return slot.Borrow(style);
     if (!slot->IsEqual(*style)) slot.Own(style->Clone());
 }
+
 } // namespace
 
 CRenderContext::CRenderContext(RCKIND kind)

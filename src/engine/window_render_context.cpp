@@ -7,6 +7,7 @@
 
 namespace
 {
+
 UNIQUEREGION MakeRegion()
 {
     return UNIQUEREGION(CreateRectRgn(0, 0, 0, 0));
@@ -24,6 +25,7 @@ void ClipDevice(const CDCRenderContext& context, const UNIQUEREGION& region)
 {
     if (context.GetDC()) static_cast<CGdiDevice*>(context.GetDevice())->SetClipRegion(region.get());
 }
+
 } // namespace
 
 CWindowRenderContext::CWindowRenderContext(HWND window, AREA area) : area(area)

@@ -9,6 +9,7 @@
 
 namespace
 {
+
 const CGreStartCounter engine;
 
 COLORREF PixelOf(HBITMAP bitmap, int x, int y)
@@ -20,6 +21,7 @@ COLORREF PixelOf(HBITMAP bitmap, int x, int y)
     DeleteDC(dc);
     return color;
 }
+
 } // namespace
 
 TEST(MemoryContext, DrawsIntoABitmapThatCanBeTaken)

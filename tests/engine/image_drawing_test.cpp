@@ -9,6 +9,7 @@
 
 namespace
 {
+
 const CGreStartCounter engine;
 
 struct BlitDevice : COutputDevice {
@@ -59,6 +60,7 @@ protected:
     BlitDevice* device = new BlitDevice;
     CRenderContext context{RC_DC};
 };
+
 } // namespace
 
 TEST_F(ImageDrawing, StretchesTheVisiblePart)

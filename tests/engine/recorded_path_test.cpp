@@ -15,6 +15,7 @@
 
 namespace
 {
+
 const CGreStartCounter engine;
 
 SHAPEREC Line(std::vector<POINT> points, bool closed = false)
@@ -30,6 +31,7 @@ SHAPELIST Convert(std::vector<SHAPEREC> shapes, uint32_t mode, bool asBeziers)
     EXPECT_TRUE(PathToShapes(path, out, asBeziers, true, 1));
     return out;
 }
+
 } // namespace
 
 TEST(RecordedPath, JoinsOpenShapesIntoOneFigure)

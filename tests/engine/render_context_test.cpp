@@ -11,6 +11,7 @@
 
 namespace
 {
+
 const CGreStartCounter engine;
 
 struct CountedDevice : COutputDevice {
@@ -34,6 +35,7 @@ COutputDevice* MakePrinter()
     printer->info.printingOffset = {50, 70};
     return printer;
 }
+
 } // namespace
 
 TEST(RenderContext, MapsDocumentUnitsToThePixelsOfItsDevice)

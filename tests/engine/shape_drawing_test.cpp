@@ -19,6 +19,7 @@
 
 namespace
 {
+
 const CGreStartCounter engine;
 
 class ShapeDrawing : public testing::Test
@@ -71,6 +72,7 @@ struct EchoEffect : CEffectStyle {
         return context.DrawShapes(shapes);
     }
 };
+
 } // namespace
 
 TEST_F(ShapeDrawing, FillsThenStrokes)

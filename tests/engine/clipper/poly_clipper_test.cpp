@@ -16,6 +16,7 @@
 
 namespace
 {
+
 const CGreStartCounter engine;
 constexpr int kSize = 48;
 
@@ -170,6 +171,7 @@ public:
 private:
     std::mt19937 random;
 };
+
 } // namespace
 
 TEST(PolyClipper, PaintsTracedEdgesAndWhatLiesInside)

@@ -14,6 +14,7 @@
 
 namespace
 {
+
 const CGreStartCounter engine;
 constexpr int kSize = 60;
 constexpr RECT kClip{10, 12, 44, 47}; // its right and bottom show; those of regions don't
@@ -68,6 +69,7 @@ protected:
     CSolidLine green{0, GreGreen};
     std::mt19937 random;
 };
+
 } // namespace
 
 TEST_F(SameWhoeverClips, LinesAndOutlinedFills)

@@ -12,6 +12,7 @@
 
 namespace
 {
+
 const CGreStartCounter engine;
 
 constexpr int kSize = 64;
@@ -67,6 +68,7 @@ void ClipToTwoFigures(CRenderContext& context)
     EXPECT_TRUE(context.EndPath(false));
     EXPECT_NE(context.GetClipper(), nullptr);
 }
+
 } // namespace
 
 TEST(DeviceClipper, ShowsWhatTheDeviceDrawsWithoutAClip)

@@ -11,6 +11,7 @@
 
 namespace
 {
+
 constexpr uint8_t kFixedModern = uint8_t(FF_MODERN) | FIXED_PITCH;
 }
 
