@@ -3,7 +3,6 @@
 
 #include "engine/device/gdi_device.h"
 
-#include <memory>
 #include <utility>
 
 CDCRenderContext::CDCRenderContext(HDC dc) : CRenderContext(RC_DC)
@@ -15,9 +14,7 @@ CDCRenderContext::CDCRenderContext(const char* driver, const char* device, const
                                    const void* mode)
     : CRenderContext(RC_DC)
 {
-    const HDC made = CreateDCA(driver, device, output, mode);
-    ownsDC = AttachDC(made);
-    if (made && !ownsDC) DeleteDC(made);
+    AttachOwnDC(UNIQUEDC(CreateDCA(driver, device, output, mode)));
 }
 
 CDCRenderContext::CDCRenderContext(const CDCRenderContext& other)
@@ -28,7 +25,6 @@ CDCRenderContext::CDCRenderContext(const CDCRenderContext& other)
 CDCRenderContext::~CDCRenderContext()
 {
     DetachDevice(); // puts back what it selected
-    if (ownsDC) DeleteDC(dc);
 }
 
 bool CDCRenderContext::AttachDC(HDC other)
@@ -36,6 +32,13 @@ bool CDCRenderContext::AttachDC(HDC other)
     auto gdi = std::make_unique<CGdiDevice>();
     dc = other && gdi->AttachDC(other) ? other : nullptr;
     return dc && AttachDevice(gdi.release());
+}
+
+bool CDCRenderContext::AttachOwnDC(UNIQUEDC made)
+{
+    if (!AttachDC(made.get())) return false;
+    ownDC = std::move(made);
+    return true;
 }
 
 bool CDCRenderContext::Scroll(HWND window, POINT offset, const RECT* area, const RECT* clip,
@@ -53,13 +56,9 @@ CMemoryRenderContext::CMemoryRenderContext(const CRenderContext& like, uint32_t 
 {
     if (!like.GetDevice()) return;
     const auto* gdi = dynamic_cast<const CGdiDevice*>(like.GetDevice());
-    HDC made = gdi ? CreateCompatibleDC(gdi->GetDC()) : nullptr;
-    if (!made) made = CreateCompatibleDC(nullptr);
-    ownsDC = AttachDC(made);
-    if (!ownsDC) {
-        if (made) DeleteDC(made);
-        return;
-    }
+    UNIQUEDC made(gdi ? CreateCompatibleDC(gdi->GetDC()) : nullptr);
+    if (!made) made.reset(CreateCompatibleDC(nullptr));
+    if (!AttachOwnDC(std::move(made))) return;
     const DEVICEINFO& info = GetDevice()->info;
     SelectNewBitmap(uint32_t(info.planes), uint32_t(info.bitsPixel));
 }

@@ -3,6 +3,14 @@
 
 #include "engine/render_context.h"
 
+#include <memory>
+#include <type_traits>
+
+struct DCDeleter {
+    void operator()(HDC dc) const { DeleteDC(dc); }
+};
+using UNIQUEDC = std::unique_ptr<std::remove_pointer_t<HDC>, DCDeleter>;
+
 class CDCRenderContext : public CRenderContext
 {
 public:
@@ -20,8 +28,12 @@ public:
 protected:
     CDCRenderContext() : CRenderContext(RC_DC) {}
 
+    bool AttachOwnDC(UNIQUEDC made);
+
     HDC dc = nullptr;
-    bool ownsDC = false;
+
+private:
+    UNIQUEDC ownDC; // null: the context is borrowed
 };
 
 class CMemoryRenderContext final : public CDCRenderContext

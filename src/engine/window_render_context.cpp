@@ -43,31 +43,25 @@ CWindowRenderContext::CWindowRenderContext(const CWindowRenderContext& other)
 CWindowRenderContext::~CWindowRenderContext()
 {
     DetachDevice(); // it uses the clip region
-    ReleaseWindow();
 }
 
 bool CWindowRenderContext::AttachWindow(HWND other)
 {
     ReleaseWindow();
-    const HDC lent = area == CLIENT ? ::GetDC(other) : GetWindowDC(other);
-    if (!lent) return false;
-    if (!AttachDC(lent)) {
-        ReleaseDC(other, lent);
-        return false;
-    }
+    LENTDC lent(area == CLIENT ? ::GetDC(other) : GetWindowDC(other), {other});
+    if (!lent || !AttachDC(lent.get())) return false;
+    lentDC = std::move(lent);
     window = other;
-    holdsDC = true;
     return true;
 }
 
 void CWindowRenderContext::ReleaseWindow()
 {
-    if (!holdsDC) return;
+    if (!lentDC) return;
     DetachDevice();
-    ReleaseDC(window, dc);
+    lentDC.reset();
     window = nullptr;
     dc = nullptr;
-    holdsDC = false;
 }
 
 // Without a region of its own, a context shows what its device context does.
@@ -128,12 +122,9 @@ CPaintRenderContext::CPaintRenderContext(HWND window, bool withoutDC, HRGN withi
     }
     SetDeviceClipRect(updateBox);
     if (withoutDC) return;
-    const HDC lent = ::GetDC(window);
-    holdsDC = AttachDC(lent);
-    if (!holdsDC) {
-        if (lent) ReleaseDC(window, lent);
-        return;
-    }
+    LENTDC lent(::GetDC(window), {window});
+    if (!AttachDC(lent.get())) return;
+    lentDC = std::move(lent);
     ClipDevice(*this, updateRegion);
 }
 
@@ -147,7 +138,6 @@ CPaintRenderContext::CPaintRenderContext(const CPaintRenderContext& other)
 CPaintRenderContext::~CPaintRenderContext()
 {
     DetachDevice(); // it uses the region
-    if (holdsDC) ReleaseDC(window, dc);
 }
 
 void CPaintRenderContext::PaintUpdateRegion(const COLORVALUE& color)

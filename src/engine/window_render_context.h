@@ -4,6 +4,13 @@
 #include "engine/dc_render_context.h"
 #include "engine/device/owned_region.h"
 
+struct WindowDCReleaser {
+    HWND window = nullptr;
+
+    void operator()(HDC dc) const { ReleaseDC(window, dc); }
+};
+using LENTDC = std::unique_ptr<std::remove_pointer_t<HDC>, WindowDCReleaser>;
+
 class CWindowRenderContext : public CDCRenderContext
 {
 public:
@@ -26,8 +33,8 @@ private:
 
     AREA area;
     HWND window = nullptr;
-    bool holdsDC = false;    // to be released
     UNIQUEREGION clipRegion; // null: none
+    LENTDC lentDC;           // null in a copy, which borrows it
 };
 
 class CPaintRenderContext final : public CDCRenderContext
@@ -47,6 +54,6 @@ private:
     HWND window;
     UNIQUEREGION updateRegion;
     bool erases = false; // the window asks for its background
-    bool holdsDC = false;
     RECT updateBox{0, 0, 0, 0};
+    LENTDC lentDC; // null in a copy, which borrows it
 };
