@@ -43,11 +43,6 @@ void CloseBeziers(POINTBUF& outline)
         GeoBezierAppendLine(outline, points.back(), points.front());
 }
 
-void ClosePolyline(std::vector<POINT>& points)
-{
-    if (points.size() >= 3 && points.back() != points.front()) points.push_back(POINT(points[0]));
-}
-
 // Answers whether the polyline is still closed.
 bool DropRepeatedPoints(std::vector<POINT>& points, bool closed)
 {
@@ -73,7 +68,7 @@ bool FigureToShape(const PATHFIGURE& figure, SHAPEREC& shape, bool asBeziers, bo
     if (asBeziers) {
         if (shape.closed) CloseBeziers(outline);
     } else {
-        if (shape.closed) ClosePolyline(outline.points);
+        if (shape.closed) GeoCloseOutline(outline.points);
         shape.closed = DropRepeatedPoints(outline.points, shape.closed);
     }
     shape.points = std::move(outline.points);

@@ -28,6 +28,13 @@ inline void GeoAppendPointMerged(std::vector<POINT>& points, POINT point)
     }
 }
 
+// Closed figures don't all repeat their first point at the end; whoever goes from point to point
+// needs it there.
+inline void GeoCloseOutline(std::vector<POINT>& points)
+{
+    if (points.size() > 2 && points.back() != points.front()) points.push_back(POINT(points[0]));
+}
+
 void GeoRemoveDuplicatePoints(std::vector<POINT>& points); // consecutive ones
 void GeoPointBufReverse(POINTLIST& list);
 

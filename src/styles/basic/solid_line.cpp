@@ -2,9 +2,9 @@
 #include "styles/basic/solid_line.h"
 
 #include "engine/render_context.h"
+#include "geometry/points/point_arrays.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "storage/stream/chunk_stream.h"
-#include "styles/basic/strokes/centre_line.h"
 #include "styles/basic/strokes/dash_patterns.h"
 #include "styles/basic/strokes/thin_line_painter.h"
 
@@ -29,7 +29,7 @@ bool CSolidLine::StrokeShapes(CRenderContext& context, const SHAPELIST& shapes)
     for (const SHAPEREC& shape : shapes.shapes) {
         outline.points.clear();
         if (!ShapeAppendPolyline(shape, outline)) break;
-        StrokeCloseOutline(outline.points, shape.closed);
+        if (shape.closed) GeoCloseOutline(outline.points);
         painter.Paint(outline.points);
     }
     painter.Finish();

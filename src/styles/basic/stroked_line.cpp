@@ -4,12 +4,11 @@
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
+#include "geometry/points/point_arrays.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_conversion.h"
-#include "geometry/transforms/value_records.h"
 #include "storage/stream/chunk_stream.h"
 #include "styles/basic/solid_line.h"
-#include "styles/basic/strokes/centre_line.h"
 #include "styles/basic/strokes/dash_patterns.h"
 #include "styles/basic/strokes/wide_line_stroker.h"
 #include "styles/basic/style_factory.h"
@@ -18,6 +17,11 @@
 
 namespace
 {
+
+bool IsStraight(const SHAPEREC& shape)
+{
+    return shape.kind == SHAPE_POLYLINE || shape.kind == SHAPE_RECT;
+}
 
 // Draws the outlines in the context, or only measures them where nothing is to be drawn. Bounds
 // serve all scales, and what ends with a gap in one may end with a dash in another: so they are
@@ -33,6 +37,19 @@ public:
     {
     }
 
+    bool StrokeShape(const SHAPEREC& shape)
+    {
+        centre = shape;
+        const bool isCurved = !IsStraight(shape);
+        if (!(isCurved ? ShapeToBezier(centre) : ShapeFlatten(centre))) return false;
+        if (shape.closed) GeoCloseOutline(centre.points);
+        if (centre.points.size() < 2) return false;
+        const bool isStroked = Stroke(centre.points, shape.closed, isCurved);
+        if (!(context.outputFlags & OUTPUT_ON))
+            GeoUnionRect(context.bounds, GetBounds(), context.bounds);
+        return isStroked;
+    }
+
 private:
     bool EmitPolygon(std::span<const POINT> outline) override
     {
@@ -40,6 +57,7 @@ private:
     }
 
     CRenderContext& context;
+    SHAPEREC centre; // the line of one shape after the other
 };
 
 // An outline thinner than a pixel of the screen may fall between the pixels where a metafile is
@@ -51,9 +69,13 @@ bool NeedsHairline(const CRenderContext& context, SIZE pen)
            int64_t(std::max(pen.cx, pen.cy)) * GreScreenInfo.logPixelsX < device->info.logPixelsX;
 }
 
-bool IsStraight(const SHAPEREC& shape)
+bool DrawHairlines(CRenderContext& context, const SHAPELIST& shapes, uint32_t dashPattern,
+                   const COLORVALUE& color)
 {
-    return shape.kind == SHAPE_POLYLINE || shape.kind == SHAPE_RECT;
+    CSolidLine hairline(dashPattern, color);
+    const StyleGuard<CLineStyle> thinLine(context.line, &hairline);
+    const StyleGuard noFill(context.fill, GreNoFill);
+    return context.DrawShapes(shapes);
 }
 
 } // namespace
@@ -93,26 +115,13 @@ bool CStrokedLine::StrokeShapes(CRenderContext& context, const SHAPELIST& shapes
 
     if (NeedsHairline(context, penSize)) {
         const bool hasDashes = !DashGetWideRuns(dashPattern).empty();
-        CSolidLine hairline(hasDashes ? dashPattern : 0, paint->GetColor1());
-        const StyleGuard<CLineStyle> thinLine(context.line, &hairline);
-        const StyleGuard noFill(context.fill, GreNoFill);
-        if (!context.DrawShapes(shapes)) return false;
+        if (!DrawHairlines(context, shapes, hasDashes ? dashPattern : 0, paint->GetColor1()))
+            return false;
         if (hasDashes) return true; // the outlines have other gaps
     }
 
-    SHAPEREC centre;
-    for (const SHAPEREC& shape : shapes.shapes) {
-        centre = shape;
-        const bool isCurved = !IsStraight(shape);
-        if (!(isCurved ? ShapeToBezier(centre) : ShapeFlatten(centre))) return false;
-        StrokeCloseOutline(centre.points, shape.closed);
-        if (centre.points.size() < 2) return false;
-        const bool isStroked = painter.Stroke(centre.points, shape.closed, isCurved);
-        if (!(context.outputFlags & OUTPUT_ON))
-            GeoUnionRect(context.bounds, painter.GetBounds(), context.bounds);
-        if (!isStroked) return false;
-    }
-    return true;
+    return std::ranges::all_of(
+        shapes.shapes, [&painter](const SHAPEREC& shape) { return painter.StrokeShape(shape); });
 }
 
 const COLORVALUE& CStrokedLine::GetColor1() const
@@ -136,6 +145,7 @@ bool CStrokedLine::SetColor2(const COLORVALUE& value)
 }
 
 // ---- stored forms: a tiled fill can't be stored within a line ----
+
 bool CStrokedLine::HasStoredFill() const
 {
     return fill && fill->kind != FILL_TILED;
