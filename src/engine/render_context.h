@@ -107,7 +107,6 @@ public:
     void InvertPolyline(std::span<const POINT> points, bool closed);
     void InvertRect(const RECT& box);
     bool DrawMetafile(HMETAFILE metafile, const RECT& box, uint32_t resolution);
-    void PrepareDraw(DRAWREC& record, SHAPELIST* shapes);
 
     // ---- paths and clips ----
     uint32_t BeginPath(uint32_t mode, bool asClip); // the path's depth; 0 without a path
@@ -178,6 +177,7 @@ private:
     bool ShortenAtEnds(SHAPEREC& shape, const LINEENDS& ends);
     bool ApplyEffect(const SHAPELIST& shapes);
     bool DrawLineEnds(const OPENENDS& ends);
+    void PrepareDraw(DRAWREC& record, SHAPELIST* shapes);
     bool FillAndStroke(DRAWREC& record, bool strokeFirst);
     bool Stroke(DRAWREC& record);
     bool Fill(DRAWREC& record);

@@ -101,6 +101,16 @@ FONTKIND FindFont(CRenderContext& context, bool outlines)
     return ClassifyFont(context);
 }
 
+// Whether the face that was found last serves the wanted font too.
+bool KeepsFace(const CRenderContext& context, const FONTREC& wanted, bool outlines)
+{
+    if (context.textRoute == TEXT_NOT_SELECTED || !HasSameFace(context.searchedFont, wanted))
+        return false;
+    if (outlines) return context.fontClass == FONT_TRUETYPE;
+    return context.fontClass != FONT_DEVICE ||
+           (wanted.escapement && HasCaps(context, DEVCAPS_ROTATES_OWN_FONTS));
+}
+
 // In model units, so that a text keeps its proportions at every zoom.
 int32_t MeasureNaturalWidth(CRenderContext& context)
 {
@@ -126,19 +136,13 @@ TEXTROUTE CRenderContext::SelectFont(bool outlines, ANGLE10 angle)
     if (!outlines)
         wanted.escapement = uint16_t((wanted.escapement + GeoAngleNormalize(angle)) % 3600);
 
-    const bool isKnown = textRoute != TEXT_NOT_SELECTED;
-    const bool keepsFace =
-        isKnown && HasSameFace(searchedFont, wanted) &&
-        (outlines ? fontClass == FONT_TRUETYPE
-                  : fontClass != FONT_DEVICE ||
-                        (wanted.escapement && HasCaps(*this, DEVCAPS_ROTATES_OWN_FONTS)));
-    if (keepsFace) {
+    if (KeepsFace(*this, wanted, outlines)) {
         realisedFont.width = wanted.width;
         realisedFont.height = wanted.height;
         realisedFont.weight = wanted.weight;
         realisedFont.escapement = wanted.escapement;
         realisedFont.flags = wanted.flags;
-    } else if (isKnown && !outlines && realisedFont == wanted) {
+    } else if (textRoute != TEXT_NOT_SELECTED && !outlines && realisedFont == wanted) {
         return textRoute;
     } else {
         realisedFont = searchedFont = wanted;
