@@ -3,7 +3,6 @@
 
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
-#include "engine/value_guard.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 #include "picture_device.h"

@@ -1,7 +1,6 @@
 // What becomes of shapes on their way to a device that can only set pixels.
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
-#include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"

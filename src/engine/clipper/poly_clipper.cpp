@@ -51,17 +51,17 @@ void ForEachRun(int32_t row, PIXELROWVIEW columns, bool isForward, const Add& ad
 } // namespace
 
 // Styles for the pieces, and none afterwards.
-class CPolyClipper::CStyleScope
+class CPolyClipper::StyleScope
 {
 public:
-    CStyleScope(CPolyClipper& clipper, CFillStyle* fill, CLineStyle* line) : clipper(clipper)
+    StyleScope(CPolyClipper& clipper, CFillStyle* fill, CLineStyle* line) : clipper(clipper)
     {
         clipper.SetOutFill(fill);
         clipper.SetOutLine(line);
     }
-    CStyleScope(const CStyleScope&) = delete;
-    CStyleScope& operator=(const CStyleScope&) = delete;
-    ~CStyleScope()
+    StyleScope(const StyleScope&) = delete;
+    StyleScope& operator=(const StyleScope&) = delete;
+    ~StyleScope()
     {
         clipper.SetOutFill(GreNoFill);
         clipper.SetOutLine(GreNoLine);
@@ -178,7 +178,7 @@ void CPolyClipper::DrawPolyPolygon(POLYVIEW polygons, CFillStyle& fill, CLineSty
     if (fill.kind != FILL_NONE)
         FillPolygons(polygons, fill, sparesOutline ? SCANAREA::Interior : SCANAREA::Whole);
     if (!hasLine) return;
-    const CStyleScope styles(*this, GreNoFill, &line);
+    const StyleScope styles(*this, GreNoFill, &line);
     if (deviceKind == DEVKIND_DISPLAY && !LineIsDashed(line)) { // pixels may come in any order
         RECT box = GetBounds(polygons);
         if (!CutToVisible(box, false)) return;
@@ -200,11 +200,11 @@ void CPolyClipper::FillPolygons(POLYVIEW polygons, CFillStyle& fill, SCANAREA ar
     sweep.Start(subject, area, box.top, box.bottom);
     if (frontToBack && fill.kind == FILL_SOLID) {
         CSolidLine line(0, fill.GetColor1());
-        const CStyleScope styles(*this, GreNoFill, &line);
+        const StyleScope styles(*this, GreNoFill, &line);
         return ScanAsLines(box);
     }
     const auto scanRow = [this] { return sweep.ScanRow(); };
-    const CStyleScope styles(*this, &fill, GreNoLine);
+    const StyleScope styles(*this, &fill, GreNoLine);
     if (isMetafile) { // a few outlines in place of many rectangles
         COutlineOutput outlines(*this, byColumns);
         ScanAsRects(box, byColumns, scanRow, [&](const RECT& piece) {
@@ -260,7 +260,7 @@ void CPolyClipper::DrawPolyline(std::span<const POINT> points, CLineStyle& line)
         points = points.first(points.size() - 1);
     if (points.size() < 2 || !BeginStroke(GeoPointsBounds(points))) return;
 
-    const CStyleScope styles(*this, GreNoFill, &line);
+    const StyleScope styles(*this, GreNoFill, &line);
     const ValueGuard once(paintsOnce, true);
     for (size_t i = 1; i < points.size(); ++i) {
         const bool isLast = i + 1 == points.size();

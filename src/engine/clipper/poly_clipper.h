@@ -47,7 +47,7 @@ private:
     struct RUN {
         POINT begin, end;
     };
-    class CStyleScope;
+    class StyleScope;
     class CRectOutput;
     class COutlineOutput;
 

@@ -167,23 +167,23 @@ void CDCState::RenewClipRegion()
 namespace
 {
 
-struct HeldState {
+struct HELDSTATE {
     std::unique_ptr<CDCState> state;
     int holders;
 };
 std::mutex registryLock;
 
 // Never destroyed: devices in static objects let go at the very end.
-std::vector<HeldState>& GetRegistry()
+std::vector<HELDSTATE>& GetRegistry()
 {
-    static auto& registry = *new std::vector<HeldState>;
+    static auto& registry = *new std::vector<HELDSTATE>;
     return registry;
 }
 
 auto FindState(HDC dc)
 {
     return std::ranges::find(GetRegistry(), dc,
-                             [](const HeldState& held) { return held.state->GetDC(); });
+                             [](const HELDSTATE& held) { return held.state->GetDC(); });
 }
 
 } // namespace
@@ -191,7 +191,7 @@ auto FindState(HDC dc)
 CDCState* DcStateAcquire(HDC dc)
 {
     const std::lock_guard lock(registryLock);
-    std::vector<HeldState>& registry = GetRegistry();
+    std::vector<HELDSTATE>& registry = GetRegistry();
     auto held = FindState(dc);
     if (held == registry.end()) {
         if (!::GetROP2(dc)) return nullptr; // every context has one
@@ -204,7 +204,7 @@ CDCState* DcStateAcquire(HDC dc)
 bool DcStateRelease(HDC dc)
 {
     const std::lock_guard lock(registryLock);
-    std::vector<HeldState>& registry = GetRegistry();
+    std::vector<HELDSTATE>& registry = GetRegistry();
     const auto held = FindState(dc);
     if (held == registry.end()) return false;
     if (--held->holders == 0) registry.erase(held);

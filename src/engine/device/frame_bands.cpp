@@ -1,3 +1,4 @@
+// Each axis is cut to the clip on its own; then row after row is sampled, converted and collected.
 #include "engine/device/frame_bands.h"
 
 #include "engine/device/dc_state.h"
@@ -105,8 +106,9 @@ public:
     void Flush()
     {
         if (rows == 0) return;
-        const BITMAPINFO info{{40, width, -rows, 1, 24, BI_RGB, 0, 0, 0, 0, 0},
-                              {}}; // top row first
+        const int32_t topRowFirst = -rows;
+        const BITMAPINFO info{
+            {sizeof(BITMAPINFOHEADER), width, topRowFirst, 1, 24, BI_RGB, 0, 0, 0, 0, 0}, {}};
         StretchDIBits(dc, left, top, width, rows, 0, 0, width, rows, pixels.data(), &info,
                       DIB_RGB_COLORS, SRCCOPY);
         top += rows;

@@ -58,7 +58,7 @@ public:
     bool AbortDoc() override;
 
 private:
-    struct ClipLevel {
+    struct CLIPLEVEL {
         HRGN previous;    // what clipped before
         UNIQUEREGION own; // what has clipped since
     };
@@ -84,7 +84,7 @@ private:
 
     CDCState* state = nullptr;
     HRGN clipRegion = nullptr; // borrowed, also by clones; null: none
-    std::vector<ClipLevel> clipLevels;
+    std::vector<CLIPLEVEL> clipLevels;
     // Reused from one primitive to the next.
     std::vector<POINT> clamped;
     std::vector<int> counts;

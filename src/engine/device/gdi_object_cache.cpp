@@ -42,7 +42,7 @@ template <class Record> bool CGdiObjectCache<Record>::Select(HDC dc, const Recor
 
 template <class Record> HGDIOBJ CGdiObjectCache<Record>::Acquire(const Record& record)
 {
-    const auto found = std::find_if(entries.rbegin(), entries.rend(), [&](const Entry& entry) {
+    const auto found = std::find_if(entries.rbegin(), entries.rend(), [&](const ENTRY& entry) {
         return std::memcmp(&entry.record, &record, sizeof record) == 0;
     });
     if (found != entries.rend()) {
@@ -62,7 +62,7 @@ template <class Record> HGDIOBJ CGdiObjectCache<Record>::Acquire(const Record& r
 template <class Record> size_t CGdiObjectCache<Record>::Evict(size_t count)
 {
     size_t deleted = 0;
-    std::erase_if(entries, [&](const Entry& entry) {
+    std::erase_if(entries, [&](const ENTRY& entry) {
         if (deleted == count || !DeleteObject(entry.object)) return false;
         ReleaseData(entry.record);
         ++deleted;

@@ -22,7 +22,7 @@ public:
     bool IsEmpty() const { return entries.empty(); }
 
 private:
-    struct Entry {
+    struct ENTRY {
         Record record; // records are compared byte for byte
         HGDIOBJ object;
     };
@@ -31,7 +31,7 @@ private:
     size_t Evict(size_t count); // answers how many could be deleted
 
     const size_t capacity;
-    std::vector<Entry> entries; // the one used last comes last
+    std::vector<ENTRY> entries; // the one used last comes last
 };
 
 // A brush record of a packed DIB (BS_DIBPATTERN) hands its memory block over to the cache.

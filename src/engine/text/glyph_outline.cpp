@@ -61,10 +61,10 @@ template <class Record> Record Take(std::span<const uint8_t>& bytes)
     return record;
 }
 
-class ContourWriter
+class CContourWriter
 {
 public:
-    ContourWriter(FIXEDPOINT start, bool asBeziers) : asBeziers(asBeziers), last(start)
+    CContourWriter(FIXEDPOINT start, bool asBeziers) : asBeziers(asBeziers), last(start)
     {
         contour.points.push_back(ToPoint(start));
     }
@@ -105,7 +105,7 @@ private:
     POINTBUF contour;
 };
 
-void AddCurves(ContourWriter& contour, std::span<const FIXEDPOINT> points)
+void AddCurves(CContourWriter& contour, std::span<const FIXEDPOINT> points)
 {
     for (size_t i = 0; i + 1 < points.size(); ++i) {
         const bool isLast = i + 2 == points.size();
@@ -181,7 +181,7 @@ void GlyphParseNative(std::span<const uint8_t> native, int32_t baseline, bool as
         rest = rest.first(header.size - sizeof header);
         native = native.subspan(header.size);
 
-        ContourWriter contour(header.start, asBeziers);
+        CContourWriter contour(header.start, asBeziers);
         while (rest.size() >= sizeof(CURVEHEADER)) {
             const auto curve = Take<CURVEHEADER>(rest);
             if (curve.count > rest.size() / sizeof(FIXEDPOINT)) return;

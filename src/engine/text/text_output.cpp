@@ -7,6 +7,7 @@
 #include "engine/text/text_measure.h"
 #include "engine/value_guard.h"
 #include "geometry/points/fixed_angles.h"
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_list.h"
@@ -28,11 +29,6 @@ LINEARMATRIX TurnBy(uint16_t escapement)
     return turn;
 }
 
-POINT Sum(POINT a, POINT b)
-{
-    return {GeoSaturate(int64_t(a.x) + b.x), GeoSaturate(int64_t(a.y) + b.y)};
-}
-
 int32_t SumOf(std::span<const int32_t> advances)
 {
     return GeoSaturate(std::accumulate(advances.begin(), advances.end(), int64_t(0)));
@@ -42,16 +38,16 @@ BOXCORNERS TurnedBox(POINT origin, SIZE size, const LINEARMATRIX& turn)
 {
     std::array<POINT, 2> sides{{{size.cx, 0}, {0, size.cy}}};
     XformTransformVectors(turn, sides);
-    const POINT end = Sum(origin, sides[0]);
-    return {origin, end, Sum(end, sides[1]), Sum(origin, sides[1])};
+    const POINT end = GeoPointSum(origin, sides[0]);
+    return {origin, end, GeoPointSum(end, sides[1]), GeoPointSum(origin, sides[1])};
 }
 
 // The letters of one line as closed shapes in model units.
-class OutlineWalk
+class COutlineWalk
 {
 public:
-    OutlineWalk(const CRenderContext& context, POINT pen, std::span<const char> text,
-                const int32_t* advances, bool asBeziers, bool unrotated)
+    COutlineWalk(const CRenderContext& context, POINT pen, std::span<const char> text,
+                 const int32_t* advances, bool asBeziers, bool unrotated)
         : context(context), asBeziers(asBeziers),
           doubleByte(TxtIsDbcsCharset(context.realisedFont.charSet)),
           turn(TurnBy(unrotated ? 0 : context.requestedFont.escapement)), pen(pen), text(text),
@@ -80,7 +76,7 @@ public:
             shape.points = std::move(contour.points);
             XformTransformVectors(turn, shape.points);
             for (POINT& point : shape.points)
-                point = Sum(point, pen);
+                point = GeoPointSum(point, pen);
         }
         if (advances) {
             const size_t bytes = before - text.size();
@@ -104,11 +100,11 @@ private:
 
 // The lines of a text, each one line height below the one before. The height is measured when there
 // is a second line.
-class LineWalk
+class CLineWalk
 {
 public:
-    LineWalk(CRenderContext& context, POINT position, std::span<const char> text,
-             const int32_t* advances)
+    CLineWalk(CRenderContext& context, POINT position, std::span<const char> text,
+              const int32_t* advances)
         : pen(position), advances(advances), context(context), rest(text),
           doubleByte(TxtIsDbcsCharset(context.requestedFont.charSet))
     {
@@ -234,7 +230,7 @@ bool CRenderContext::DrawText(POINT position, std::span<const char> text, const 
     outlines |= route == TEXT_AS_OUTLINES;
 
     bool drawn = true;
-    for (LineWalk lines(*this, position, text, advances); lines.Next();) {
+    for (CLineWalk lines(*this, position, text, advances); lines.Next();) {
         drawn = outlines ? DrawTextOutlines(lines.pen, lines.line, lines.advances, unrotated)
                          : DrawDeviceText(lines.pen, lines.line, lines.advances, background, angle);
     }
@@ -277,7 +273,7 @@ bool CRenderContext::DrawTextOutlines(POINT position, std::span<const char> text
     RECT textBounds = bounds;
     bool drawn = true;
     SHAPELIST letter;
-    for (OutlineWalk walk(*this, position, text, advances, true, unrotated);
+    for (COutlineWalk walk(*this, position, text, advances, true, unrotated);
          drawn && !walk.IsDone(); letter.shapes.clear()) {
         BOXCORNERS cell = walk.TakeLetter(letter);
         if (!letter.shapes.empty()) {
@@ -296,9 +292,9 @@ bool CRenderContext::TextToShapes(SHAPELIST& out, POINT origin, std::span<const 
                                   const int32_t* advances, bool asBeziers, bool unrotated)
 {
     if (text.empty() || SelectFont(true, 0) == TEXT_NOTHING) return true;
-    for (LineWalk lines(*this, origin, text, advances); lines.Next();) {
+    for (CLineWalk lines(*this, origin, text, advances); lines.Next();) {
         const size_t before = out.shapes.size();
-        OutlineWalk walk(*this, lines.pen, lines.line, lines.advances, asBeziers, unrotated);
+        COutlineWalk walk(*this, lines.pen, lines.line, lines.advances, asBeziers, unrotated);
         while (!walk.IsDone())
             walk.TakeLetter(out);
         for (size_t i = before; i < out.shapes.size(); ++i)

@@ -34,6 +34,7 @@ bool PassColors(CDocStream& stream, uint32_t count)
     return count == 0;
 }
 
+// Gradients have up to 255 stops: only the lowest byte of the number counts.
 bool PassStops(CDocStream& stream)
 {
     uint32_t count = 0, position = 0;

@@ -98,6 +98,7 @@ bool StyleReadEffectRecord(CDocStream& stream, std::unique_ptr<CEffectStyle>& st
 }
 
 // ---- chunk files: they also hold kinds that are no longer written ----
+
 bool StyleReadFillChunk(CChunkStream& stream, std::unique_ptr<CFillStyle>& style)
 {
     style.reset();

@@ -1,7 +1,6 @@
 // Displays and printers end lines differently. Clips of several figures, which neither of them
 // knows, must not change that.
 #include "engine/dc_render_context.h"
-#include "engine/device/device_clipper.h"
 #include "engine/engine_start.h"
 #include "styles/basic/solid_fill.h"
 #include "styles/basic/solid_line.h"

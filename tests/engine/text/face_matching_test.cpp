@@ -13,7 +13,8 @@ namespace
 {
 
 constexpr uint8_t kFixedModern = uint8_t(FF_MODERN) | FIXED_PITCH;
-}
+
+} // namespace
 
 TEST(FaceNames, TellVerticalForms)
 {

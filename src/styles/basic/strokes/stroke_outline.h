@@ -14,7 +14,7 @@ public:
     const RECT& GetBounds() const { return bounds; } // of all outlines since Begin
 
 protected:
-    enum class SIDE { right, left };
+    enum class SIDE { Right, Left };
 
     explicit CStrokeOutline(bool collect); // false: only the bounds are wanted
 
@@ -25,7 +25,7 @@ protected:
     {
         const POINT point{RoundUp(at.x + offset.x), RoundUp(at.y + offset.y)};
         if (collect) {
-            GeoAppendPointMerged(side == SIDE::right ? right : left, point);
+            GeoAppendPointMerged(side == SIDE::Right ? right : left, point);
         } else {
             GeoBoundsAddPoints(bounds, {&point, 1});
         }

@@ -158,26 +158,27 @@ bool CWideLineStroker::Stroke(std::span<const POINT> points, bool closed, bool b
 }
 
 // ---- pieces of outlines ----
+
 void CWideLineStroker::DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isStart, uint8_t style)
 {
     const int32_t left = pen.GetLeftRim(along), right = pen.GetRightRim(along);
     const int32_t from = isStart ? left : right, to = isStart ? right : left;
     MakeRoom();
-    if (style == CAP_ROUND) return DrawArc(SIDE::right, at, from, to);
+    if (style == CAP_ROUND) return DrawArc(SIDE::Right, at, from, to);
     if (style == CAP_SQUARE) {
         const DPOINT outward = pen.GetRimPoint(from + 900);
         at = {at.x + outward.x, at.y + outward.y};
     } else if (along.length == 0 && !isStart) {
         at.x += 1; // a point shows as a box of one unit
     }
-    Add(SIDE::left, at, pen.GetRimPoint(left));
-    Add(SIDE::right, at, pen.GetRimPoint(right));
+    Add(SIDE::Left, at, pen.GetRimPoint(left));
+    Add(SIDE::Right, at, pen.GetRimPoint(right));
 }
 
 // Counter-clockwise on the right side, clockwise on the left one.
 void CWideLineStroker::DrawArc(SIDE side, DPOINT at, int32_t from, int32_t to)
 {
-    if (side == SIDE::right) {
+    if (side == SIDE::Right) {
         if (to < from) to += 3600;
         for (int32_t angle = from; angle < to; angle += kArcStep)
             Add(side, at, pen.GetRimPoint(angle));
@@ -195,8 +196,8 @@ void CWideLineStroker::DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STRO
     if (in.angle == out.angle) return;
     const int32_t turn = (out.angle - in.angle + 3600) % 3600;
     const bool turnsLeft = turn < 1800;
-    const SIDE outer = turnsLeft ? SIDE::right : SIDE::left;
-    const SIDE inner = turnsLeft ? SIDE::left : SIDE::right;
+    const SIDE outer = turnsLeft ? SIDE::Right : SIDE::Left;
+    const SIDE inner = turnsLeft ? SIDE::Left : SIDE::Right;
     const int32_t inRim = turnsLeft ? pen.GetRightRim(in) : pen.GetLeftRim(in);
     const int32_t outRim = turnsLeft ? pen.GetRightRim(out) : pen.GetLeftRim(out);
     const DPOINT before = pen.GetRimPoint(inRim), after = pen.GetRimPoint(outRim);
@@ -249,8 +250,8 @@ void CWideLineStroker::DrawCurveVertices()
         DPOINT rim;
         if (!isSharp && FindCurveRim(pen, in, out, rim)) {
             MakeRoom();
-            Add(SIDE::right, part[i], rim);
-            Add(SIDE::left, part[i], Opposite(rim));
+            Add(SIDE::Right, part[i], rim);
+            Add(SIDE::Left, part[i], Opposite(rim));
         } else {
             DrawJoin(part[i], pen.Look(part[i - 1], part[i]), pen.Look(part[i], part[i + 1]),
                      isSharp ? JOIN_ROUND : JOIN_BEVEL);
@@ -260,6 +261,7 @@ void CWideLineStroker::DrawCurveVertices()
 }
 
 // ---- whole lines ----
+
 void CWideLineStroker::StrokePolyline(std::span<const POINT> points, bool closed)
 {
     vertices.clear();
