@@ -114,7 +114,7 @@ bool ApiHitTestSymbol(CRenderContext& context, POINT point, CSymbol& symbol, uin
     if (!shape && !group) return true;
 
     const TransformLevel level(context, symbol.GetTransform());
-    const AppliedStyles applied(symbol, context, drawFlags, symbol.GetStyleMask());
+    const AppliedStyles applied(symbol, context, drawFlags);
     if (shape) return HitsShape(context, point, symbol, *shape, skipInside);
     skipInside |= !MeshListIsEmpty(symbol.GetTransform().meshes);
     const auto isHit = [&](CSymbol& child) {
@@ -158,8 +158,7 @@ CSymbol* FindMember(std::span<CGroupSymbol* const> groups, HITSEARCH& search)
 {
     CGroupSymbol& outermost = *groups.back();
     const TransformLevel level(search.context, outermost.GetTransform());
-    const AppliedStyles applied(outermost, search.context, search.drawFlags,
-                                outermost.GetStyleMask());
+    const AppliedStyles applied(outermost, search.context, search.drawFlags);
     search.drawFlags = applied.GetDrawMask();
     return groups.size() > 1 ? FindMember(groups.first(groups.size() - 1), search)
                              : search.FindIn(outermost.children, 0);

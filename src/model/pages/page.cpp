@@ -12,14 +12,14 @@ bool CLayer::Draw(CRenderContext& context, uint32_t drawFlags)
         mark == marked) {
         return true;
     }
-    const AppliedStyles applied(*this, context, drawFlags, styleMask);
+    const AppliedStyles applied(*this, context, drawFlags);
     return symbols.Draw(context, applied.GetDrawMask());
 }
 
 bool CPage::Draw(CRenderContext& context, uint32_t drawFlags)
 {
     if (!IsVisible() && !(drawFlags & DRAW_HIDDEN)) return true;
-    const AppliedStyles applied(*this, context, drawFlags, styleMask);
+    const AppliedStyles applied(*this, context, drawFlags);
     const bool isReverse = drawFlags & DRAW_REVERSE;
     for (size_t i = 0; i < layers.size(); ++i) {
         CLayer& layer = *layers[isReverse ? layers.size() - 1 - i : i];

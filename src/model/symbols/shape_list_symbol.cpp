@@ -83,14 +83,12 @@ bool CShapeListSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
 
 void CShapeListSymbol::SetStyle1(const CLineStyle* line, uint32_t mask)
 {
-    styles.line = StyleCopy(line);
-    styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_LINE);
+    StoreStyle(styles.line, line, mask, STYLEMASK_LINE);
 }
 
 void CShapeListSymbol::SetStyle3(const CFillStyle* fill, uint32_t mask)
 {
-    styles.fill = StyleCopy(fill);
-    styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_FILL);
+    StoreStyle(styles.fill, fill, mask, STYLEMASK_FILL);
 }
 
 // ---- file forms ----

@@ -2,15 +2,9 @@
 // render context and off again, where the caller's wishes meet the object's own.
 #pragma once
 
-#include "engine/text/font_record.h"
+#include "model/symbols/style_set.h"
 #include "storage/document/property_set.h"
-#include "styles/basic/effect_style.h"
-#include "styles/basic/fill_style.h"
-#include "styles/basic/line_end_style.h"
-#include "styles/basic/line_style.h"
 #include "styles/basic/style_slot.h"
-
-#include <memory>
 
 class CChunkStream;
 class CDocStream;
@@ -47,6 +41,10 @@ enum STYLEMASK : uint32_t {
     STYLEMASK_EFFECT = 0x08080000,
     STYLEMASK_FONT = 0x40400000
 };
+constexpr uint32_t SymMergeStyleMask(uint32_t word, uint32_t mask, uint32_t group)
+{
+    return (word & ~group) | (mask & group);
+}
 
 // What a render context had before an object's styles were applied.
 struct STYLESTATE {
@@ -70,6 +68,7 @@ public:
         uint16_t visible = 0;
         return properties.GetWord(PROPID_VISIBLE, visible) && visible != 0;
     }
+    virtual void SetVisible(bool visible) { properties.SetNumber(PROPID_VISIBLE, visible); }
     virtual bool Draw(CRenderContext& /*context*/, uint32_t /*drawFlags*/) { return true; }
 
     // The object goes on owning what the getters answer; the setters store copies, and null clears.
@@ -84,6 +83,7 @@ public:
     virtual void SetStyle3(const CFillStyle* /*fill*/, uint32_t /*mask*/) {}
     virtual void SetStyle4(const CEffectStyle* /*effect*/, uint32_t /*mask*/) {}
     virtual void SetStyle5(const FONTREC* /*font*/, uint32_t /*mask*/) {}
+    uint32_t GetStyleMask() const { return styleMask; }
 
     // Answers the draw mask for what lies inside; every call is followed by SymRestoreStyles.
     uint32_t ApplyStyles(CRenderContext& context, uint32_t drawFlags, uint32_t maskWord,
@@ -96,6 +96,17 @@ public:
     bool WritePropertiesChunk(CChunkStream& stream);
 
     CPropertySet properties;
+
+protected:
+    // What a setter does. The copy comes first: an object may be given its own style.
+    template <class Style> void StoreStyle(std::unique_ptr<Style>& slot, const Style* style,
+                                           uint32_t mask, STYLEMASK group)
+    {
+        slot = StyleCopy(style);
+        styleMask = SymMergeStyleMask(styleMask, mask, group);
+    }
+
+    uint32_t styleMask = 0;
 };
 
 uint32_t SymApplyStyles(CRenderContext& context, uint32_t drawFlags, uint32_t maskWord,
@@ -108,10 +119,9 @@ void SymRestoreStyles(CRenderContext& context, uint32_t restoreSet, STYLESTATE& 
 class AppliedStyles
 {
 public:
-    AppliedStyles(const CStyledObject& object, CRenderContext& context, uint32_t drawFlags,
-                  uint32_t maskWord)
+    AppliedStyles(const CStyledObject& object, CRenderContext& context, uint32_t drawFlags)
         : context(context),
-          drawMask(object.ApplyStyles(context, drawFlags, maskWord, restoreSet, state))
+          drawMask(object.ApplyStyles(context, drawFlags, object.GetStyleMask(), restoreSet, state))
     {
     }
     ~AppliedStyles() { SymRestoreStyles(context, restoreSet, state); }
@@ -126,8 +136,3 @@ private:
     STYLESTATE state;
     const uint32_t drawMask;
 };
-
-constexpr uint32_t SymMergeStyleMask(uint32_t word, uint32_t mask, uint32_t group)
-{
-    return (word & ~group) | (mask & group);
-}

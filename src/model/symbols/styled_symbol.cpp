@@ -1,5 +1,4 @@
-// How symbols hold five styles: a setter copies the style, then lets go of the old one, so that a
-// symbol may be given its own.
+// How symbols compare and change their five styles.
 #include "model/symbols/styled_symbol.h"
 
 namespace
@@ -30,34 +29,29 @@ bool STYLESET::IsEqualButEffect(const STYLESET& other) const
 
 void CStyledSymbol::SetStyle1(const CLineStyle* line, uint32_t mask)
 {
-    styles.line = StyleCopy(line);
-    styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_LINE);
+    StoreStyle(styles.line, line, mask, STYLEMASK_LINE);
     Changed();
 }
 
 void CStyledSymbol::SetStyle2(const CLineEndStyle* lineEnd, uint32_t mask)
 {
-    styles.lineEnd = StyleCopy(lineEnd);
-    styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_LINE_END);
+    StoreStyle(styles.lineEnd, lineEnd, mask, STYLEMASK_LINE_END);
     Changed();
 }
 
 void CStyledSymbol::SetStyle3(const CFillStyle* fill, uint32_t mask)
 {
-    styles.fill = StyleCopy(fill);
-    styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_FILL);
+    StoreStyle(styles.fill, fill, mask, STYLEMASK_FILL);
 }
 
 void CStyledSymbol::SetStyle4(const CEffectStyle* effect, uint32_t mask)
 {
-    styles.effect = StyleCopy(effect);
-    styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_EFFECT);
+    StoreStyle(styles.effect, effect, mask, STYLEMASK_EFFECT);
     Changed();
 }
 
 void CStyledSymbol::SetStyle5(const FONTREC* font, uint32_t mask)
 {
-    styles.font = StyleCopy(font);
-    styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_FONT);
+    StoreStyle(styles.font, font, mask, STYLEMASK_FONT);
     Changed();
 }

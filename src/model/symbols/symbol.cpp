@@ -35,7 +35,7 @@ CSymbol::CSymbol(uint32_t type) : type(type), stateFlags(STATE_GEOMETRY_STALE | 
 
 CSymbol::CSymbol(const CSymbol& other)
     : CRefObject(other), CStyledObject(other), type(other.type), stateFlags(other.stateFlags),
-      styleMask(other.styleMask), origin(other.origin), geometryBounds(other.geometryBounds),
+      origin(other.origin), geometryBounds(other.geometryBounds),
       drawingBounds(other.drawingBounds), transform(other.transform),
       attached(other.attached ? std::make_unique<CSymbolList>(*other.attached) : nullptr)
 {
@@ -55,14 +55,14 @@ bool CSymbol::Draw(CRenderContext& context, uint32_t drawFlags)
 {
     if (!IsVisible() && !(drawFlags & DRAW_HIDDEN)) return true;
     const TransformLevel level(context, transform);
-    const AppliedStyles styles(*this, context, drawFlags, styleMask);
+    const AppliedStyles styles(*this, context, drawFlags);
     return DrawGeometry(context, styles.GetDrawMask());
 }
 
 void CSymbol::CalcStyledBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawFlags)
 {
     const TransformLevel level(context, transform);
-    const AppliedStyles styles(*this, context, drawFlags, styleMask);
+    const AppliedStyles styles(*this, context, drawFlags);
     CalcBounds(context, out, mode, styles.GetDrawMask());
 }
 
@@ -99,11 +99,6 @@ const RECT& CSymbol::RefreshBounds(RECT& cache, uint32_t staleBit, int mode, uin
 bool CSymbol::IsEqual(const CSymbol& other) const
 {
     return type == other.type && styleMask == other.styleMask;
-}
-
-void CSymbol::SetVisible(bool visible)
-{
-    properties.SetNumber(PROPID_VISIBLE, visible);
 }
 
 // A tiled fill asks whether its tile is worth a bitmap.
@@ -257,6 +252,5 @@ uint32_t CSymbol::GetAttachedCount() const
 
 void CSymbol::UpdateAttachedFlag()
 {
-    stateFlags =
-        GetAttachedCount() > 0 ? stateFlags | STATE_ATTACHED : stateFlags & ~STATE_ATTACHED;
+    SetState(STATE_ATTACHED, GetAttachedCount() > 0);
 }

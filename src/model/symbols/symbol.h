@@ -53,7 +53,6 @@ public:
     bool Draw(CRenderContext& context, uint32_t drawFlags) override;
     virtual bool DrawGeometry(CRenderContext&, uint32_t /*drawMask*/) { return true; }
     virtual bool IsEqual(const CSymbol& other) const;
-    virtual void SetVisible(bool visible);
     virtual bool IsShapeList() const { return false; }
     virtual uint32_t GetDrawCost() const;
     virtual uint32_t GetContentFlags() const { return 0; }
@@ -82,7 +81,6 @@ public:
     virtual void MoveBy(POINT offset);
 
     uint32_t GetType() const { return type; }
-    uint32_t GetStyleMask() const { return styleMask; }
     const RECT& GetBounds(uint32_t drawFlags); // as drawn
     const RECT& GetGeometryBounds(uint32_t drawFlags);
     void ComputeBounds(CRenderContext& context, RECT& out, uint32_t drawFlags);
@@ -102,13 +100,16 @@ protected:
 
     const uint32_t type; // SYMTYPE
     uint32_t stateFlags = 0;
-    uint32_t styleMask = 0;
     POINT origin{0, 0};                                           // carried along
     RECT geometryBounds = kEmptyRect, drawingBounds = kEmptyRect; // page coordinates
     XFORMENTRY transform;
     std::unique_ptr<CSymbolList> attached;
 
 private:
+    void SetState(uint32_t bit, bool isSet)
+    {
+        stateFlags = isSet ? stateFlags | bit : stateFlags & ~bit;
+    }
     const RECT& RefreshBounds(RECT& cache, uint32_t staleBit, int mode, uint32_t drawFlags);
     void MapBounds(const XFORMENTRY& after);
     void OffsetBounds(int32_t dx, int32_t dy);

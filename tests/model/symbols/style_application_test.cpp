@@ -87,14 +87,14 @@ TEST(StyleApplication, MissingStyles)
     const CLineStyle* const line = context.line.Get();
     const CFillStyle* const fill = context.fill.Get();
     {
-        const AppliedStyles styles(bare, context, 0, 0);
+        const AppliedStyles styles(bare, context, 0);
         EXPECT_EQ(context.line.Get(), GreBlackHairline);
         EXPECT_EQ(context.lineEnd.Get(), GreNoLineEnd);
         EXPECT_EQ(context.fill.Get(), fill);
         EXPECT_EQ(styles.GetDrawMask(), 0u);
     }
     {
-        const AppliedStyles styles(bare, context, DRAW_LINE_CONTEXT_COLOR, 0);
+        const AppliedStyles styles(bare, context, DRAW_LINE_CONTEXT_COLOR);
         EXPECT_EQ(context.line.Get(), line);
     }
     EXPECT_EQ(context.line.Get(), line);
