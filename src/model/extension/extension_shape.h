@@ -16,7 +16,6 @@ public:
     uint32_t GetKeyPointCount() const override { return 0; }
     uint32_t GetKeyPoints(std::span<POINT>) const override { return 0; }
     bool AppendToShapeList(SHAPELIST&, bool, uint32_t) const override { return true; }
-    void Offset(POINT) override {}
     bool Render(CRenderContext&, uint32_t) override { return true; }
     void Transform(const AFFINEMATRIX&) override {}
 

@@ -38,11 +38,6 @@ bool CLineShape::AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_t) co
     return !asBeziers || ShapeToBezier(shape);
 }
 
-void CLineShape::Offset(POINT delta)
-{
-    Transform(AFFINEMATRIX(1, 0, 0, 1, delta.x, delta.y));
-}
-
 bool CLineShape::Render(CRenderContext& context, uint32_t)
 {
     const ValueGuard<uint32_t> ends(context.outputFlags, context.outputFlags | OUTPUT_LINE_ENDS);

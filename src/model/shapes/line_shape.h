@@ -18,7 +18,6 @@ public:
     uint32_t GetKeyPoints(std::span<POINT> out) const override;
     bool AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_t tolerance) const override;
     bool IsClosed() const override { return false; }
-    void Offset(POINT delta) override;
     bool Render(CRenderContext& context, uint32_t drawFlags) override;
     void Transform(const AFFINEMATRIX& matrix) override;
 

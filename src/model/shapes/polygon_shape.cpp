@@ -64,11 +64,6 @@ bool CPolygonShape::AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_t)
     return SymAppendEngineShape(list, std::move(shape), asBeziers);
 }
 
-void CPolygonShape::Offset(POINT delta)
-{
-    Transform(AFFINEMATRIX(1, 0, 0, 1, delta.x, delta.y));
-}
-
 bool CPolygonShape::Render(CRenderContext& context, uint32_t)
 {
     return IsStar() ? context.DrawStar(centre, corner, cornerCount, GetInnerRadius())

@@ -20,7 +20,6 @@ public:
     uint32_t GetKeyPointCount() const override { return IsStar() ? 2 : 1; }
     uint32_t GetKeyPoints(std::span<POINT> points) const override;
     bool AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_t tolerance) const override;
-    void Offset(POINT delta) override;
     bool Render(CRenderContext& context, uint32_t drawFlags) override;
     void Transform(const AFFINEMATRIX& matrix) override;
 

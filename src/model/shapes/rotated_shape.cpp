@@ -49,11 +49,6 @@ bool CPointListShape::AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_
            SymAppendEngineShape(list, std::move(shape), asBeziers);
 }
 
-void CPointListShape::Offset(POINT delta)
-{
-    Transform(AFFINEMATRIX(1, 0, 0, 1, delta.x, delta.y));
-}
-
 bool CPointListShape::Render(CRenderContext& context, uint32_t)
 {
     // Without an outline there is nothing to draw, and the page goes on.

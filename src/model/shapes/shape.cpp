@@ -3,6 +3,7 @@
 
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
+#include "geometry/transforms/affine_matrix.h"
 #include "model/extension/extension_shape.h"
 #include "model/paths/compound_shape.h"
 #include "model/paths/poly_curve_shape.h"
@@ -26,6 +27,11 @@ void CShape::GetBounds(CRenderContext& context, RECT& out, int, uint32_t drawFla
     if (context.nesting == 0) context.bounds = kEmptyRect; // a path of one point draws nothing
     Render(context, drawFlags);
     out = context.bounds;
+}
+
+void CShape::Offset(POINT delta)
+{
+    Transform(AFFINEMATRIX(1, 0, 0, 1, delta.x, delta.y));
 }
 
 CLineShape* CShape::AsLine()

@@ -40,7 +40,7 @@ public:
     virtual uint32_t GetContentFlags() const { return 0; }
     virtual uint32_t GetElementCount() const { return 0; }
     virtual bool HasCurves() const { return false; }
-    virtual void Offset(POINT delta) = 0;
+    virtual void Offset(POINT delta);
     virtual bool Render(CRenderContext& context, uint32_t drawFlags) = 0;
     virtual void Transform(const AFFINEMATRIX& matrix) = 0;
 
