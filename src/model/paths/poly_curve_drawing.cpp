@@ -12,8 +12,6 @@
 #include "geometry/points/point_buffer.h"
 #include "geometry/shapes/shape_record.h"
 
-#include <algorithm>
-
 namespace
 {
 

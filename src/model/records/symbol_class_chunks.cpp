@@ -1,7 +1,6 @@
 // What each class of symbols adds to its block in the chunk form, in any order: styles, children or
 // an outline, a clip rectangle.
 #include "geometry/points/rectangles.h"
-#include "model/chunks/chunk_items.h"
 #include "model/chunks/styles_chunk.h"
 #include "model/chunks/typed_value.h"
 #include "model/records/symbol_chunk.h"

@@ -13,7 +13,6 @@ public:
 
     CShape* GetShape() const override { return shape.Get(); }
     void SetShape(CShape* other);
-    CShape* MakeShapeUnique() { return shape.MakeUnique(); } // then change it and call Changed
 
     CSymbol* CloneSymbol() const override { return new CShapeSymbol(*this); }
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;

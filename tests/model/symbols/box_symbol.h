@@ -8,7 +8,6 @@
 #include "storage/services/hook_registry.h"
 
 #include <functional>
-#include <string>
 
 class CBoxSymbol final : public CStyledSymbol
 {
