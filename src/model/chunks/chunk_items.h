@@ -4,6 +4,16 @@
 
 #include "storage/stream/chunk_stream.h"
 
+#include <cstring>
+
+// The next value, which stays in the stream.
+template <class Value> bool ChunkPeek(CChunkStream& stream, Value& value)
+{
+    const uint8_t* const next = stream.Peek(sizeof value);
+    if (next) std::memcpy(&value, next, sizeof value);
+    return next != nullptr;
+}
+
 // A value whose tag has been read. `readBody` gets its length, may correct it, and reads as much as
 // it knows; a later version may have stored more behind that.
 template <class Body> bool ChunkReadSized(CChunkStream& stream, Body readBody)
@@ -14,6 +24,13 @@ template <class Body> bool ChunkReadSized(CChunkStream& stream, Body readBody)
     if (!readBody(length)) return false;
     stream.GetPosition(&end);
     return end - start >= length || stream.Skip(length - (end - start));
+}
+
+// The same for a value of so many bytes. A shorter one is of a form that nobody knows, and is
+// passed over.
+template <class Body> bool ChunkReadFixed(CChunkStream& stream, uint32_t size, Body readBody)
+{
+    return ChunkReadSized(stream, [&](uint32_t length) { return length < size || readBody(); });
 }
 
 template <class Body>

@@ -48,13 +48,6 @@ bool ReadFont(CChunkStream& stream, std::unique_ptr<FONTREC>& font)
     return FontReadChunk(*font, stream);
 }
 
-bool PeekTag(CChunkStream& stream, uint32_t& tag)
-{
-    const uint8_t* const next = stream.Peek(sizeof tag);
-    if (next) std::memcpy(&tag, next, sizeof tag);
-    return next;
-}
-
 // Reads over a style that holds symbols. Others may refer to them.
 bool PassCreatedStyle(CChunkStream& stream)
 {
@@ -89,7 +82,7 @@ bool ReadCreatedStyle(CChunkStream& stream, uint32_t mask, STYLESET& styles)
 bool ReadLineFill(CChunkStream& stream, CLineStyle* line)
 {
     uint32_t tag = 0;
-    if (!line || line->kind != LINE_STROKED || !PeekTag(stream, tag) || tag != TAG_LINE_FILL) {
+    if (!line || line->kind != LINE_STROKED || !ChunkPeek(stream, tag) || tag != TAG_LINE_FILL) {
         return true;
     }
     stream.ReadValue(tag);

@@ -6,6 +6,7 @@
 #include "model/extension/tagged_pair_list.h"
 
 #include "engine/value_guard.h"
+#include "model/records/counted_bytes.h"
 #include "model/records/symbol_record.h"
 #include "storage/services/hook_registry.h"
 #include "storage/stream/chunk_stream.h"
@@ -44,19 +45,6 @@ bool HoldsSceneEnd(const std::vector<uint8_t>& scene, uint32_t tag, uint32_t blo
 }
 
 } // namespace
-
-bool SymReadKeptBytes(CDocStream& stream, uint32_t size, std::vector<uint8_t>& bytes)
-{
-    constexpr uint32_t kPortion = 1 << 16;
-
-    while (bytes.size() < size) {
-        const size_t done = bytes.size();
-        const uint32_t portion = std::min(size - uint32_t(done), kPortion);
-        bytes.resize(done + portion);
-        if (!stream.Read(&bytes[done], portion)) return false;
-    }
-    return true;
-}
 
 CTaggedPairList::CTaggedPairList(const CTaggedPairList& other)
     : CRefObject(other), tag(other.tag), pairs(other.pairs)
@@ -228,7 +216,7 @@ bool CTaggedPairList::ReadPair(CDocStream& stream, uint32_t kind)
         uint32_t blockSize = 0;
         if (!stream.ReadVarUInt(blockSize) || !stream.ReadValue(value)) return false;
         if (blockSize < sizeof value || value != blockSize - sizeof value) return false;
-        if (!SymReadKeptBytes(stream, value, bytes)) return false;
+        if (!SymReadBytes(stream, value, bytes)) return false;
         pairs.push_back({kind, std::move(bytes)});
         return true;
     }

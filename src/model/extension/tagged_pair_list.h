@@ -61,6 +61,3 @@ private:
     bool isBeingWritten = false;
     std::vector<PAIR> pairs;
 };
-
-// Memory grows only with the bytes that arrive.
-bool SymReadKeptBytes(CDocStream& stream, uint32_t size, std::vector<uint8_t>& bytes);

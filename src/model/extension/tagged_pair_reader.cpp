@@ -1,11 +1,10 @@
 // Unknown data out of the chunk form, one tag after the other. A tag without TAG_MARKER brings a
 // length and so many bytes; others begin and end groups, which may hold objects that are known.
+#include "model/chunks/chunk_items.h"
 #include "model/extension/tagged_pair_list.h"
+#include "model/records/counted_bytes.h"
 #include "model/records/symbol_chunk.h"
 #include "storage/services/hook_registry.h"
-#include "storage/stream/chunk_stream.h"
-
-#include <cstring>
 
 namespace
 {
@@ -42,7 +41,6 @@ public:
 private:
     using List = CTaggedPairList;
 
-    bool Peek(uint32_t& value) const;
     bool PeekIs(uint32_t value) const;
     bool IsData(uint32_t tag) const;
     bool IsEnd(uint32_t tag) const;
@@ -72,17 +70,10 @@ private:
 
 // ---- the form of a tag ----
 
-bool CTaggedPairReader::Peek(uint32_t& value) const
-{
-    const uint8_t* const next = stream.Peek(sizeof value);
-    if (next) std::memcpy(&value, next, sizeof value);
-    return next != nullptr;
-}
-
 bool CTaggedPairReader::PeekIs(uint32_t value) const
 {
     uint32_t next = 0;
-    return Peek(next) && next == value;
+    return ChunkPeek(stream, next) && next == value;
 }
 
 bool CTaggedPairReader::IsData(uint32_t tag) const
@@ -111,8 +102,9 @@ bool CTaggedPairReader::HasValue(uint32_t tag) const
 
 bool CTaggedPairReader::Read()
 {
-    uint32_t tag = list.tag, next = 0;
-    if (isContent && tag == CONTENT_FIXED && Peek(next) && int32_t(next) >= 0) return ReadFixed();
+    uint32_t tag = list.tag;
+    int32_t id = 0;
+    if (isContent && tag == CONTENT_FIXED && ChunkPeek(stream, id) && id >= 0) return ReadFixed();
     if (IsData(tag)) return ReadData(tag);
     if (HasId(tag)) {
         Add(List::PAIR_BEGIN, tag);
@@ -145,7 +137,7 @@ bool CTaggedPairReader::ReadFixed()
     std::vector<uint8_t> bytes;
     uint32_t end = 0;
     Add(List::PAIR_BEGIN, list.tag);
-    if (!ReadId() || !SymReadKeptBytes(stream, kFixedSize, bytes) || !stream.ReadValue(end)) {
+    if (!ReadId() || !SymReadBytes(stream, kFixedSize, bytes) || !stream.ReadValue(end)) {
         return false;
     }
     Add(List::PAIR_PLAIN_DATA, std::move(bytes));
@@ -168,7 +160,7 @@ bool CTaggedPairReader::ReadData(uint32_t tag)
         if (isContent && tag == known.tag && size == known.stored) size = known.real;
     }
     std::vector<uint8_t> bytes;
-    if (!SymReadKeptBytes(stream, size, bytes)) return false;
+    if (!SymReadBytes(stream, size, bytes)) return false;
     Add(List::PAIR_DATA, std::move(bytes));
     return true;
 }
@@ -186,9 +178,9 @@ bool CTaggedPairReader::ReadItem(uint32_t tag)
     if (tag == SYMCHUNK_SYMBOL) return ReadObject<CSymbol>(List::PAIR_SYMBOL, SymReadSymbolChunk);
     if (tag == SYMCHUNK_SHAPE) return ReadObject<CShape>(List::PAIR_SHAPE, SymReadShapeChunk);
     if (!HasId(tag)) return ReadMarker(tag);
-    uint32_t id = 0;
-    if (!Peek(id)) return false;
-    return int32_t(id) < 0 ? ReadReference(tag) : ReadList(tag);
+    int32_t id = 0;
+    if (!ChunkPeek(stream, id)) return false;
+    return id < 0 ? ReadReference(tag) : ReadList(tag);
 }
 
 // An object that can't be read is left out, and what follows it may still be sound; but a content

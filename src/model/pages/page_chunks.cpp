@@ -33,12 +33,6 @@ constexpr FOURCC kPagesChunk = MakeFourCC('d', 'r', 's', 't');
 
 constexpr uint32_t kPageDataSize = 30, kSetupSize = 28;
 
-// A value of so many bytes. A shorter one is of a form that nobody knows, and is passed over.
-template <class Body> bool ReadItem(CChunkStream& stream, uint32_t size, Body readBody)
-{
-    return ChunkReadSized(stream, [&](uint32_t length) { return length < size || readBody(); });
-}
-
 // Numbers that the file keeps in 16 bits.
 template <class Number> bool ReadShort(CChunkStream& stream, Number& number)
 {
@@ -61,7 +55,8 @@ bool CStyledContainer::ReadPartChunk(CChunkStream& stream)
         case SYMCHUNK_PROPERTIES:
             return ReadPropertiesChunk(stream);
         case ITEM_STYLE_MASK:
-            return ReadItem(stream, sizeof styleMask, [&] { return stream.ReadValue(styleMask); });
+            return ChunkReadFixed(stream, sizeof styleMask,
+                                  [&] { return stream.ReadValue(styleMask); });
         case kStylesTag:
             return SymReadStylesChunk(stream, STYLE_ALL, styles);
         default:
@@ -99,7 +94,7 @@ bool CPageSetup::ReadChunk(CChunkStream& stream)
 {
     return ChunkReadGroup(stream, CHUNK_SETUP, [&](uint32_t tag) {
         if (tag != ITEM_SETUP) return stream.SkipTag(tag);
-        return ReadItem(stream, kSetupSize, [&] {
+        return ChunkReadFixed(stream, kSetupSize, [&] {
             return ReadShort(stream, custom) && ReadShort(stream, mode) && stream.ReadValue(size) &&
                    stream.ReadValue(margins);
         });
@@ -127,13 +122,13 @@ bool CPage::ReadChunk(CChunkStream& stream)
         case CHUNK_LAYER:
             return AddLayer().ReadChunk(stream);
         case ITEM_PAGE_DATA:
-            return ReadItem(stream, kPageDataSize, [&] {
+            return ChunkReadFixed(stream, kPageDataSize, [&] {
                 return ReadShort(stream, currentLayer) && ReadShort(stream, flag) &&
                        stream.ReadValue(values) && ReadShort(stream, secondIndex) &&
                        stream.ReadValue(points);
             });
         case ITEM_MATRIX:
-            return ReadItem(stream, sizeof matrix, [&] {
+            return ChunkReadFixed(stream, sizeof matrix, [&] {
                 hasMatrix = true;
                 return stream.ReadValue(matrix);
             });
@@ -178,8 +173,8 @@ bool CPageContainer::ReadChunk(CChunkStream& stream, FOURCC)
         case CHUNK_CONTENT_PROPERTIES:
             return ReadPropertiesChunk(stream);
         case ITEM_CURRENT_PAGE:
-            return ReadItem(stream, sizeof currentPage,
-                            [&] { return stream.ReadValue(currentPage); });
+            return ChunkReadFixed(stream, sizeof currentPage,
+                                  [&] { return stream.ReadValue(currentPage); });
         case CHUNK_PAGE:
             return AddPage().ReadChunk(stream);
         default:

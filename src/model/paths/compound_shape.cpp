@@ -99,9 +99,8 @@ bool CCompoundShape::ReadChunk(CChunkStream& stream)
     return SymReadObjectBlock(stream, *this, SYMCHUNK_SHAPE, CHUNKKIND_COMPOUND, [&](uint32_t tag) {
         if (tag == SYMCHUNK_LIST) return members.ReadChunk(stream);
         if (tag != kClosedTag) return stream.SkipTag(tag);
-        return ChunkReadSized(stream, [&](uint32_t length) {
+        return ChunkReadFixed(stream, kClosedSize, [&] {
             int16_t stored = 0;
-            if (length < kClosedSize) return true;
             if (!stream.ReadValue(stored)) return false;
             closed = stored != 0;
             return true;

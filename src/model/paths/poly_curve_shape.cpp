@@ -8,6 +8,7 @@
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/value_records.h"
 #include "model/chunks/typed_value.h"
+#include "model/records/counted_bytes.h"
 #include "model/records/symbol_chunk.h"
 #include "model/shapes/shape_record.h"
 
@@ -17,21 +18,6 @@ namespace
 {
 
 constexpr uint32_t kFlagsTag = 116;
-
-// Flags come as many as a file says; memory grows only with those that arrive.
-bool ReadFlags(CDocStream& stream, uint32_t count, std::vector<uint8_t>& flags)
-{
-    constexpr uint32_t kPortion = 1 << 16;
-
-    flags.clear();
-    while (flags.size() < count) {
-        const size_t done = flags.size();
-        const uint32_t portion = std::min(count - uint32_t(done), kPortion);
-        flags.resize(done + portion);
-        if (!stream.Read(&flags[done], portion)) return false;
-    }
-    return true;
-}
 
 } // namespace
 
@@ -131,7 +117,7 @@ bool CPolyCurveShape::ReadChunk(CChunkStream& stream)
             if (tag == RECVALUE_POINTS) return RecReadTypedValue(stream, points);
             uint32_t count = 0;
             if (tag != kFlagsTag) return stream.SkipTag(tag);
-            return stream.ReadValue(count) && ReadFlags(stream, count, flags);
+            return stream.ReadValue(count) && SymReadBytes(stream, count, flags);
         });
     FitFlagsToPoints();
     return isRead;
@@ -150,7 +136,7 @@ bool CPolyCurveShape::WriteChunk(CChunkStream& stream)
 bool CPolyCurveShape::ReadRecord(CDocStream& stream, uint32_t)
 {
     uint32_t count = 0;
-    const bool isRead = stream.ReadVarUInt(count) && ReadFlags(stream, count, flags) &&
+    const bool isRead = stream.ReadVarUInt(count) && SymReadBytes(stream, count, flags) &&
                         GeoPointListReadRecord(points, stream);
     FitFlagsToPoints();
     return isRead;

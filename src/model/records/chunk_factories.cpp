@@ -4,12 +4,13 @@
 //   id    i32  below 0: the object is known, and the block is empty
 //   kind  u32
 //   code  u32  of the creator, for a kind with kCreatorBits
+#include "model/chunks/chunk_items.h"
+#include "model/records/known_object.h"
 #include "model/records/symbol_chunk.h"
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/opaque_symbols.h"
 #include "model/symbols/shape_symbol.h"
 #include "storage/services/hook_registry.h"
-#include "storage/stream/chunk_stream.h"
 
 namespace
 {
@@ -92,14 +93,9 @@ template <class Class, class New> bool ReadBlock(CChunkStream& stream, uint32_t 
 {
     object.Release();
     BLOCKHEAD head;
-    const uint8_t* const next = stream.Peek(sizeof head);
-    if (!next) return false;
-    std::memcpy(&head, next, sizeof head);
+    if (!ChunkPeek(stream, head)) return false;
     if (head.id < 0) {
-        auto* const known = stream.GetObjectAs<Class>(head.id);
-        if (known && !stream.CountRepeated(known->GetElementCount(), known)) return false;
-        if (mayBeOpen || !stream.IsBeingRead(known)) object.Assign(known);
-        return stream.SkipTag(tag);
+        return SymFindKnown(stream, head.id, mayBeOpen, object) && stream.SkipTag(tag);
     }
     CRefHandle<Class> created = newObject(stream, head);
     if (!created) return stream.SkipTag(tag);

@@ -24,13 +24,29 @@ enum BASETAG : uint32_t {
 };
 constexpr uint32_t kOriginSize = 14;
 
-bool WriteBlocks(CChunkStream& stream, const CSymbolList& list)
+// The symbols of a list between the tags of its group.
+
+bool ReadBlocks(CChunkStream& stream, uint32_t groupTag, CSymbolList& list,
+                bool (*readSymbol)(CChunkStream&, CSymbolRef&))
 {
-    const WrittenObjects written;
-    for (const auto* node = list.GetHead(); node; node = node->next) {
-        if (node->symbol && !(node->symbol->WriteChunk(stream) && written.GoOn())) return false;
-    }
-    return true;
+    return ChunkReadGroup(stream, groupTag, [&](uint32_t tag) {
+        CSymbolRef symbol;
+        if (tag != SYMCHUNK_SYMBOL) return stream.SkipTag(tag);
+        if (!readSymbol(stream, symbol)) return false;
+        if (symbol) list.AddTail(symbol.Get());
+        return true;
+    });
+}
+
+bool WriteBlocks(CChunkStream& stream, uint32_t groupTag, const CSymbolList& list)
+{
+    return ChunkWriteGroup(stream, groupTag, [&] {
+        const WrittenObjects written;
+        for (const auto* node = list.GetHead(); node; node = node->next) {
+            if (node->symbol && !(node->symbol->WriteChunk(stream) && written.GoOn())) return false;
+        }
+        return true;
+    });
 }
 
 } // namespace
@@ -93,13 +109,12 @@ bool CStyledObject::WritePropertiesChunk(CChunkStream& stream)
 bool CSymbol::ReadChunk(CChunkStream& stream)
 {
     const auto readBounds = [&](RECT& bounds, uint32_t staleBit) {
-        return ChunkReadSized(stream, [&](uint32_t length) {
-            if (length < sizeof bounds) return true;
-            stateFlags &= ~staleBit;
+        return ChunkReadFixed(stream, sizeof bounds, [&] {
+            SetState(staleBit, false);
             return stream.ReadValue(bounds);
         });
     };
-    stateFlags |= STATE_ATTACHED; // TAG_ORIGIN is missing when it would say only that
+    SetState(STATE_ATTACHED, true); // TAG_ORIGIN is missing when it would say only that
     return ChunkReadGroup(stream, SYMCHUNK_BASE, [&](uint32_t tag) {
         switch (tag) {
         case SYMCHUNK_PROPERTIES:
@@ -107,15 +122,13 @@ bool CSymbol::ReadChunk(CChunkStream& stream)
         case RECVALUE_TRANSFORM:
             return RecReadTypedValue(stream, transform);
         case TAG_ORIGIN:
-            return ChunkReadSized(stream, [&](uint32_t length) {
+            return ChunkReadFixed(stream, kOriginSize, [&] {
                 uint16_t isAttached = 0;
-                if (length < kOriginSize) return true;
                 if (!stream.ReadValue(origin) || !stream.ReadValue(styleMask) ||
                     !stream.ReadValue(isAttached)) {
                     return false;
                 }
-                stateFlags =
-                    isAttached & 1 ? stateFlags | STATE_ATTACHED : stateFlags & ~STATE_ATTACHED;
+                SetState(STATE_ATTACHED, isAttached & 1);
                 return true;
             });
         case TAG_GEOMETRY_BOUNDS:
@@ -124,13 +137,7 @@ bool CSymbol::ReadChunk(CChunkStream& stream)
             return readBounds(drawingBounds, STATE_DRAWING_STALE);
         case SYMCHUNK_ATTACHED:
             attached = std::make_unique<CSymbolList>();
-            return ChunkReadGroup(stream, SYMCHUNK_ATTACHED, [&](uint32_t item) {
-                CSymbolRef symbol;
-                if (item != SYMCHUNK_SYMBOL) return stream.SkipTag(item);
-                if (!SymReadAttachedChunk(stream, symbol)) return false;
-                if (symbol) attached->AddTail(symbol.Get());
-                return true;
-            });
+            return ReadBlocks(stream, SYMCHUNK_ATTACHED, *attached, SymReadAttachedChunk);
         default:
             return stream.SkipTag(tag);
         }
@@ -153,8 +160,7 @@ bool CSymbol::WriteChunk(CChunkStream& stream)
                (stateFlags & STATE_DRAWING_STALE ||
                 ChunkWriteSized(stream, TAG_DRAWING_BOUNDS, sizeof drawingBounds,
                                 [&] { return stream.WriteValue(drawingBounds); })) &&
-               (!hasAttached || ChunkWriteGroup(stream, SYMCHUNK_ATTACHED,
-                                                [&] { return WriteBlocks(stream, *attached); }));
+               (!hasAttached || WriteBlocks(stream, SYMCHUNK_ATTACHED, *attached));
     });
 }
 
@@ -162,16 +168,10 @@ bool CSymbol::WriteChunk(CChunkStream& stream)
 
 bool CSymbolList::ReadChunk(CChunkStream& stream)
 {
-    return ChunkReadGroup(stream, SYMCHUNK_LIST, [&](uint32_t tag) {
-        if (tag != SYMCHUNK_SYMBOL) return stream.SkipTag(tag);
-        CSymbolRef symbol;
-        if (!SymReadSymbolChunk(stream, symbol)) return false;
-        if (symbol) AddTail(symbol.Get());
-        return true;
-    });
+    return ReadBlocks(stream, SYMCHUNK_LIST, *this, SymReadSymbolChunk);
 }
 
 bool CSymbolList::WriteChunk(CChunkStream& stream)
 {
-    return ChunkWriteGroup(stream, SYMCHUNK_LIST, [&] { return WriteBlocks(stream, *this); });
+    return WriteBlocks(stream, SYMCHUNK_LIST, *this);
 }

@@ -7,6 +7,7 @@
 //   kept block           no base part; the tags and values of the block
 //   record nobody knows  no base part; its bytes
 #include "geometry/transforms/value_records.h"
+#include "model/records/counted_bytes.h"
 #include "model/records/style_list_record.h"
 #include "model/records/symbol_record.h"
 #include "model/symbols/group_symbol.h"
@@ -18,7 +19,6 @@ namespace
 {
 
 constexpr uint8_t kHasShape = 1;
-constexpr uint16_t kUnframedSymbols = 0x510; // this version has no lengths to skip by
 
 } // namespace
 
@@ -53,8 +53,7 @@ bool CClipGroupSymbol::WriteRecord(CDocStream& stream)
     });
 }
 
-// ---- shapes: an outline that is read doesn't change the symbol, so that its bounds stay valid
-// ----
+// ---- shapes; an outline that is read doesn't change the symbol: its bounds stay valid ----
 
 bool CShapeSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
 {
@@ -106,8 +105,7 @@ bool CExtDataSymbol::WriteRecord(CDocStream& stream)
 
 bool CRawRecordSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
 {
-    bytes.clear();
-    return SymReadKeptBytes(stream, remaining, bytes);
+    return SymReadBytes(stream, remaining, bytes);
 }
 
 bool CRawRecordSymbol::WriteRecord(CDocStream& stream)

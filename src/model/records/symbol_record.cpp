@@ -8,21 +8,19 @@
 #include "model/records/symbol_record.h"
 
 #include "geometry/transforms/value_records.h"
+#include "model/records/known_object.h"
 #include "model/records/written_objects.h"
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/opaque_symbols.h"
 #include "model/symbols/shape_list_symbol.h"
 #include "model/symbols/shape_symbol.h"
 #include "storage/services/hook_registry.h"
-#include "storage/stream/document_stream.h"
 
 namespace
 {
 
 constexpr uint32_t kSymbolFraming = 32;
-constexpr uint32_t kPartFraming = 128;       // of the base part's pieces, which older files frame
-constexpr uint16_t kUnframedParts = 0x500;   // from this version on they stand by themselves
-constexpr uint16_t kUnframedSymbols = 0x510; // this version has no lengths to skip by
+constexpr uint32_t kPartFraming = 128; // of the base part's pieces, which older files frame
 
 enum BASEFLAG : uint8_t {
     BASE_GEOMETRY_STALE = 0x01, // and no rectangle follows
@@ -119,27 +117,17 @@ bool WriteSymbols(const CSymbolList& list, uint32_t count, CDocStream& stream)
     return true;
 }
 
-// A symbol is known under its id as soon as it is being read: one that is attached to it may refer
-// to it. Anywhere else it would lie inside itself and be drawn without end.
-bool ReadSymbol(CDocStream& stream, CSymbolRef& symbol, bool isAttached)
+// What is behind the id of a symbol that wasn't read before; `length` counts its bytes. The symbol
+// is known as soon as it is being read: those that are attached to it may refer to it.
+bool ReadNewSymbol(CDocStream& stream, int32_t id, uint32_t length, CSymbolRef& symbol)
 {
-    symbol.Release();
-    uint32_t record = 0, length = 0, start = 0, end = 0;
-    int32_t id = 0;
+    uint32_t start = 0, end = 0;
     uint8_t classByte = 0;
-    if (!stream.BeginReadRecord(record, kSymbolFraming, &length)) return false;
     stream.GetPosition(&start);
-    if (!stream.ReadValue(id)) return false;
-    if (id < 0) {
-        auto* const known = stream.GetObjectAs<CSymbol>(id);
-        if (known && !stream.CountRepeated(known->GetElementCount(), known)) return false;
-        if (isAttached || !stream.IsBeingRead(known)) symbol.Assign(known);
-        return stream.EndReadRecord(record);
-    }
     if (!stream.ReadValue(classByte)) return false;
     if (IsMissingClass(classByte) && !IsUnframed(stream)) {
         stream.SetIncomplete();
-        return stream.EndReadRecord(record);
+        return true;
     }
     CSymbolRef created = NewSymbol(stream, classByte);
     if (!created) {
@@ -150,8 +138,8 @@ bool ReadSymbol(CDocStream& stream, CSymbolRef& symbol, bool isAttached)
     const OpenObject level(stream, created.Get());
     if (level.IsTooDeep()) return false;
     if (id > 0) stream.AddObject(id, created.Get());
-    const uint32_t headSize = sizeof id + sizeof classByte;
-    const bool isRead = created->ReadRecord(stream, length - std::min(length, headSize));
+    const bool isRead =
+        created->ReadRecord(stream, length - std::min<uint32_t>(length, sizeof classByte));
     stream.GetPosition(&end);
     const bool isNextLost = IsUnframed(stream) ? !isRead : end - start > length;
     if (isNextLost || level.IsTooDeep()) return false;
@@ -162,7 +150,21 @@ bool ReadSymbol(CDocStream& stream, CSymbolRef& symbol, bool isAttached)
         stream.RemoveObject(created.Get());
         stream.SetStatus(DOCSTATUS_SYMBOL_SKIPPED);
     }
-    return stream.EndReadRecord(record);
+    return true;
+}
+
+bool ReadSymbol(CDocStream& stream, CSymbolRef& symbol, bool isAttached)
+{
+    symbol.Release();
+    uint32_t record = 0, length = 0;
+    int32_t id = 0;
+    if (!stream.BeginReadRecord(record, kSymbolFraming, &length) || !stream.ReadValue(id)) {
+        return false;
+    }
+    const uint32_t rest = length - std::min<uint32_t>(length, sizeof id);
+    return (id < 0 ? SymFindKnown(stream, id, isAttached, symbol)
+                   : ReadNewSymbol(stream, id, rest, symbol)) &&
+           stream.EndReadRecord(record);
 }
 
 // A count, then so many symbols. Those that had to be left out are missing from the list.
@@ -217,15 +219,12 @@ bool CSymbol::ReadRecord(CDocStream& stream, uint32_t)
         attached = std::make_unique<CSymbolList>();
         return ReadSymbols(*attached, stream, true);
     };
-    const auto setState = [&](uint32_t bit, bool isSet) {
-        stateFlags = isSet ? stateFlags | bit : stateFlags & ~bit;
-    };
 
     if (stream.GetFormatVersion() < kUnframedParts) {
         const auto readBounds = [&](RECT& bounds, uint32_t staleBit) {
-            setState(staleBit, true);
+            SetState(staleBit, true);
             return ReadPart(stream, [&] {
-                setState(staleBit, false);
+                SetState(staleBit, false);
                 return GeoRectRead(bounds, stream);
             });
         };
@@ -235,7 +234,7 @@ bool CSymbol::ReadRecord(CDocStream& stream, uint32_t)
                         [&] {
                             uint8_t isAttached = 0;
                             if (!stream.ReadValue(isAttached)) return false;
-                            setState(STATE_ATTACHED, isAttached & 1);
+                            SetState(STATE_ATTACHED, isAttached & 1);
                             return stream.ReadValue(styleMask) && GeoPointRead(origin, stream);
                         }) &&
                ReadPart(stream, readAttached);
@@ -243,9 +242,9 @@ bool CSymbol::ReadRecord(CDocStream& stream, uint32_t)
 
     uint8_t flags = 0;
     if (!stream.ReadValue(flags)) return false;
-    setState(STATE_GEOMETRY_STALE, flags & BASE_GEOMETRY_STALE);
-    setState(STATE_DRAWING_STALE, flags & BASE_DRAWING_STALE);
-    setState(STATE_ATTACHED, flags & BASE_ATTACHED_FLAG);
+    SetState(STATE_GEOMETRY_STALE, flags & BASE_GEOMETRY_STALE);
+    SetState(STATE_DRAWING_STALE, flags & BASE_DRAWING_STALE);
+    SetState(STATE_ATTACHED, flags & BASE_ATTACHED_FLAG);
     return (flags & BASE_GEOMETRY_STALE || GeoRectRead(geometryBounds, stream)) &&
            (flags & BASE_DRAWING_STALE || GeoRectRead(drawingBounds, stream)) &&
            (flags & BASE_NO_ORIGIN || GeoPointRead(origin, stream)) &&

@@ -23,6 +23,10 @@ enum RECORDCLASS : uint8_t {
     RECORDCLASS_CALLOUT = 'n'
 };
 
+// Versions that frame less than those before.
+inline constexpr uint16_t kUnframedParts = 0x500;   // from this one on, parts stand by themselves
+inline constexpr uint16_t kUnframedSymbols = 0x510; // symbols and outlines too: none can be skipped
+
 // Success with null: nothing has the id that the file names, or the symbol had to be left out.
 bool SymCreateFromRecord(CDocStream& stream, CSymbolRef& symbol);
 

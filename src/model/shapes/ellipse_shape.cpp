@@ -98,9 +98,8 @@ bool CEllipseShape::ReadChunk(CChunkStream& stream)
 {
     return SymReadObjectBlock(stream, *this, SYMCHUNK_SHAPE, CHUNKKIND_ELLIPSE, [&](uint32_t tag) {
         if (tag != kEllipseTag) return stream.SkipTag(tag);
-        return ChunkReadSized(stream, [&](uint32_t length) {
+        return ChunkReadFixed(stream, kEllipseSize, [&] {
             uint16_t stored = 0;
-            if (length < kEllipseSize) return true;
             if (!stream.ReadValue(stored)) return false;
             arcKind = stored;
             return stream.ReadValue(start) && stream.ReadValue(end) && stream.ReadValue(rect);

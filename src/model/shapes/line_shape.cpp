@@ -55,9 +55,7 @@ bool CLineShape::ReadChunk(CChunkStream& stream)
 {
     return SymReadObjectBlock(stream, *this, SYMCHUNK_SHAPE, CHUNKKIND_LINE, [&](uint32_t tag) {
         if (tag != kLineTag) return stream.SkipTag(tag);
-        return ChunkReadSized(stream, [&](uint32_t length) {
-            return length < kLineSize || stream.ReadValue(points);
-        });
+        return ChunkReadFixed(stream, kLineSize, [&] { return stream.ReadValue(points); });
     });
 }
 

@@ -82,9 +82,8 @@ bool CPolygonShape::ReadChunk(CChunkStream& stream)
 {
     return SymReadObjectBlock(stream, *this, SYMCHUNK_SHAPE, CHUNKKIND_POLYGON, [&](uint32_t tag) {
         if (tag != kPolygonTag) return stream.SkipTag(tag);
-        return ChunkReadSized(stream, [&](uint32_t length) {
+        return ChunkReadFixed(stream, kPolygonSize, [&] {
             uint16_t numbers[3] = {};
-            if (length < kPolygonSize) return true;
             if (!stream.ReadValue(numbers)) return false;
             circumscribed = numbers[0];
             innerPercent = numbers[1];

@@ -80,8 +80,9 @@ bool CRectShape::ReadChunk(CChunkStream& stream)
 {
     return SymReadObjectBlock(stream, *this, SYMCHUNK_SHAPE, CHUNKKIND_RECT, [&](uint32_t tag) {
         if (tag != kRectTag) return stream.SkipTag(tag);
-        return ChunkReadSized(
-            stream, [&](uint32_t length) { return length < kRectSize || ReadRecord(stream, 0); });
+        return ChunkReadFixed(stream, kRectSize, [&] {
+            return stream.ReadValue(cornerSize) && stream.ReadValue(rect);
+        });
     });
 }
 

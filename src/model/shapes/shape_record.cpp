@@ -8,14 +8,14 @@
 
 #include "geometry/shapes/shape_conversion.h"
 #include "model/extension/extension_shape.h"
+#include "model/records/known_object.h"
+#include "model/records/symbol_record.h"
 #include "storage/services/hook_registry.h"
-#include "storage/stream/document_stream.h"
 
 namespace
 {
 
 constexpr uint32_t kShapeFraming = 0x40;
-constexpr uint16_t kUnframedShapes = 0x510; // this version has no lengths to skip by
 
 // Null: nobody can make or keep such a geometry.
 CShapeRef NewShape(CDocStream& stream, uint8_t kindByte)
@@ -28,7 +28,7 @@ CShapeRef NewShape(CDocStream& stream, uint8_t kindByte)
         const CRefHandle<CRefObject> created(create(stream));
         return dynamic_cast<CShape*>(created.Get());
     }
-    if (stream.GetFormatVersion() == kUnframedShapes) return nullptr;
+    if (stream.GetFormatVersion() == kUnframedSymbols) return nullptr;
     return SymNewShape(GEOM_EXTENSION, kindByte);
 }
 
@@ -37,18 +37,14 @@ CShapeRef NewShape(CDocStream& stream, uint8_t kindByte)
 bool SymCreateShapeFromRecord(CDocStream& stream, CShapeRef& shape)
 {
     shape.Release();
-    const bool isFramed = stream.GetFormatVersion() != kUnframedShapes;
+    const bool isFramed = stream.GetFormatVersion() != kUnframedSymbols;
     uint32_t record = 0, length = 0, start = 0, end = 0;
     int32_t id = 0;
     uint8_t kindByte = 0;
     if (!stream.BeginReadRecord(record, kShapeFraming, &length)) return false;
     stream.GetPosition(&start);
     if ((isFramed && length < sizeof id) || !stream.ReadValue(id)) return false;
-    if (id < 0) {
-        shape.Assign(stream.GetObjectAs<CShape>(id));
-        if (shape && !stream.CountRepeated(shape->GetElementCount(), shape.Get())) return false;
-        return stream.EndReadRecord(record);
-    }
+    if (id < 0) return SymFindKnown(stream, id, false, shape) && stream.EndReadRecord(record);
 
     const uint32_t headSize = sizeof id + sizeof kindByte;
     if ((isFramed && length < headSize) || !stream.ReadValue(kindByte)) return false;
