@@ -26,7 +26,6 @@ enum STYLECODE : uint8_t {
 
 constexpr uint32_t kListFraming = 16;
 constexpr uint32_t kSymbolStyleFraming = 8;
-constexpr uint16_t kUnframedList = 0x500;
 
 enum class Item { Read, Failed, Unknown };
 
@@ -42,8 +41,9 @@ template <class Style> Item ReadStyle(CDocStream& stream,
     return Item::Read;
 }
 
-// ---- styles that hold symbols: the drawing model has none yet, but others may refer to what lies
-// in them ----
+// ---- reading over styles that hold symbols ----
+
+// The drawing model has no class for them yet, but others may refer to their symbols.
 
 bool PassTiledFill(CDocStream& stream)
 {
@@ -144,36 +144,33 @@ const CFillStyle* GetTiledLineFill(const CLineStyle* line)
 bool WriteItems(CDocStream& stream, const CLineStyle* line, const CLineEndStyle* lineEnd,
                 const CFillStyle* fill, const CEffectStyle* effect, const FONTREC* font)
 {
-    const auto begin = [&](uint8_t code, bool isMoreToCome) {
-        return stream.WriteValue(uint8_t(isMoreToCome ? code : code | CODE_IS_LAST));
-    };
     const CFillStyle* const lineFill = GetTiledLineFill(line);
-    const bool afterFill = effect || font;
-    const bool afterLineEnd = fill || afterFill;
-    const bool afterLine = lineEnd || afterLineEnd;
+    int left = bool(line) + bool(lineFill) + bool(lineEnd) + bool(fill) + bool(effect) + bool(font);
+    const auto begin = [&](uint8_t code) {
+        return stream.WriteValue(uint8_t(--left > 0 ? code : code | CODE_IS_LAST));
+    };
     const uint8_t lineEndCode = lineEnd && lineEnd->kind == 0 ? CODE_ARROWHEADS : CODE_LINE_END;
     const uint8_t fillCode = fill && fill->kind == FILL_TILED ? CODE_TILED_FILL : CODE_FILL;
-    return (!line || (begin(CODE_LINE, lineFill || afterLine) && line->WriteRecord(stream))) &&
-           (!lineFill ||
-            (begin(CODE_TILED_LINE_FILL, afterLine) && lineFill->WriteRecord(stream))) &&
-           (!lineEnd || (begin(lineEndCode, afterLineEnd) && lineEnd->WriteRecord(stream))) &&
-           (!fill || (begin(fillCode, afterFill) && fill->WriteRecord(stream))) &&
-           (!effect || (begin(CODE_EFFECT, font) && effect->WriteRecord(stream))) &&
-           (!font || (begin(CODE_FONT, false) && FontWriteRecord(*font, stream)));
+    return (!line || (begin(CODE_LINE) && line->WriteRecord(stream))) &&
+           (!lineFill || (begin(CODE_TILED_LINE_FILL) && lineFill->WriteRecord(stream))) &&
+           (!lineEnd || (begin(lineEndCode) && lineEnd->WriteRecord(stream))) &&
+           (!fill || (begin(fillCode) && fill->WriteRecord(stream))) &&
+           (!effect || (begin(CODE_EFFECT) && effect->WriteRecord(stream))) &&
+           (!font || (begin(CODE_FONT) && FontWriteRecord(*font, stream)));
 }
 
 } // namespace
 
 bool SymReadStylesRecord(CDocStream& stream, uint32_t mask, STYLESET& styles)
 {
-    return stream.GetFormatVersion() < kUnframedList ? ReadFramedItems(stream, mask, styles)
-                                                     : ReadItems(stream, mask, styles);
+    return stream.GetFormatVersion() < kUnframedParts ? ReadFramedItems(stream, mask, styles)
+                                                      : ReadItems(stream, mask, styles);
 }
 
 bool SymWriteStylesRecord(CDocStream& stream, const CLineStyle* line, const CLineEndStyle* lineEnd,
                           const CFillStyle* fill, const CEffectStyle* effect, const FONTREC* font)
 {
-    if (stream.GetFormatVersion() < kUnframedList) {
+    if (stream.GetFormatVersion() < kUnframedParts) {
         uint32_t record = 0;
         return stream.BeginWriteRecord(record, kListFraming) &&
                WriteItems(stream, line, lineEnd, fill, effect, font) &&
