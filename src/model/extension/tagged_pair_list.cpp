@@ -86,39 +86,57 @@ bool CTaggedPairList::WriteChunk(CChunkStream& stream, CRefObject* owner)
     return true;
 }
 
+bool CTaggedPairList::HasSoundTag(uint32_t kind, uint32_t tag)
+{
+    switch (kind) {
+    case PAIR_BEGIN:
+        return tag & TAG_MARKER && !(tag & TAG_MARKER_END);
+    case PAIR_END:
+        return tag & TAG_MARKER && tag & TAG_MARKER_END;
+    case PAIR_TAG:
+        return !(tag & TAG_MARKER);
+    default:
+        return true;
+    }
+}
+
+uint32_t CTaggedPairList::GetKindBehind(uint32_t kind, uint32_t number, uint32_t openGroups)
+{
+    switch (kind) {
+    case PAIR_BEGIN:
+        if (!TagHasValue(number)) return PAIR_ANY;
+        return number & TAG_MARKER_ID ? PAIR_ID : PAIR_VALUE;
+    case PAIR_VALUE:
+        return openGroups == 2 && number == HOOK_SCENE3D_CREATE_CHUNK ? PAIR_PLAIN_DATA : PAIR_ANY;
+    case PAIR_TAG:
+        return PAIR_DATA;
+    default:
+        return PAIR_ANY;
+    }
+}
+
 bool CTaggedPairList::IsBlock(uint32_t blockTag) const
 {
-    constexpr uint32_t nothing = UINT32_MAX;
-    uint32_t open = 0;      // groups
-    uint32_t due = nothing; // the kind that belongs to the pair before
-    uint32_t begin = 0;     // the last begin marker
+    uint32_t openGroups = 0, lastBegin = 0, due = PAIR_ANY;
     for (const PAIR& pair : pairs) {
         const uint32_t kind = pair.kind == PAIR_REFERENCE ? PAIR_ID : pair.kind;
-        const bool belongs =
+        const auto* const value = std::get_if<uint32_t>(&pair.value);
+        const uint32_t number = value ? *value : 0;
+        const bool belongsToLast =
             kind == PAIR_ID || kind == PAIR_VALUE || kind == PAIR_DATA || kind == PAIR_PLAIN_DATA;
-        if ((belongs ? kind : nothing) != due) return false;
-        due = nothing;
-        const auto* const number = std::get_if<uint32_t>(&pair.value);
-        const uint32_t item = number ? *number : 0;
-        if (open == 0 && (kind != PAIR_BEGIN || item != blockTag)) return false;
+        if ((belongsToLast ? kind : PAIR_ANY) != due || !HasSoundTag(kind, number)) return false;
+        if (openGroups == 0 && (kind != PAIR_BEGIN || number != blockTag)) return false;
+        due = GetKindBehind(kind, number, openGroups);
         if (kind == PAIR_BEGIN) {
-            if (!(item & TAG_MARKER) || item & TAG_MARKER_END) return false;
-            if (TagHasValue(item)) due = item & TAG_MARKER_ID ? PAIR_ID : PAIR_VALUE;
-            begin = item;
-            ++open;
-        } else if (kind == PAIR_VALUE) {
-            if (open == 2 && item == HOOK_SCENE3D_CREATE_CHUNK) due = PAIR_PLAIN_DATA;
-        } else if (kind == PAIR_END) {
-            if (!(item & TAG_MARKER) || !(item & TAG_MARKER_END)) return false;
-            if (--open == 0) return item == (blockTag | TAG_MARKER_END) && &pair == &pairs.back();
-        } else if (kind == PAIR_TAG) {
-            if (item & TAG_MARKER) return false;
-            due = PAIR_DATA;
+            lastBegin = number;
+            ++openGroups;
+        } else if (kind == PAIR_END && --openGroups == 0) {
+            return number == (blockTag | TAG_MARKER_END) && &pair == &pairs.back();
         } else if (kind == PAIR_LIST) {
             const CTaggedPairList& list = *std::get<ListRef>(pair.value);
             if (!list.IsBlock(list.tag)) return false;
         } else if (kind == PAIR_PLAIN_DATA) {
-            if (HoldsSceneEnd(std::get<Bytes>(pair.value), begin, blockTag)) return false;
+            if (HoldsSceneEnd(std::get<Bytes>(pair.value), lastBegin, blockTag)) return false;
         }
     }
     return false;

@@ -42,8 +42,9 @@ private:
         PAIR_SHAPE = 6,
         PAIR_SYMBOL = 7,
         PAIR_LIST = 8,
-        PAIR_VALUE = 9,      // that a marker brings
-        PAIR_PLAIN_DATA = 10 // without a length in the chunk form
+        PAIR_VALUE = 9,       // that a marker brings
+        PAIR_PLAIN_DATA = 10, // without a length in the chunk form
+        PAIR_ANY = UINT32_MAX // in no file
     };
     using Bytes = std::vector<uint8_t>;
     using ListRef = CRefHandle<CTaggedPairList>;
@@ -51,6 +52,11 @@ private:
         uint32_t kind;
         std::variant<uint32_t, Bytes, CShapeRef, CSymbolRef, ListRef, CWeakRef> value;
     };
+
+    // Whether a pair's tag has the form that readers expect of the kind; and the kind that has to
+    // come behind a pair, or PAIR_ANY.
+    static bool HasSoundTag(uint32_t kind, uint32_t tag);
+    static uint32_t GetKindBehind(uint32_t kind, uint32_t number, uint32_t openGroups);
 
     bool WritePair(CChunkStream& stream, const PAIR& pair, CRefObject* owner);
     CRefObject* FindToExpand(CChunkStream& stream, size_t index) const;
