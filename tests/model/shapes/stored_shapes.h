@@ -3,43 +3,26 @@
 
 #include "geometry/point_text.h"
 #include "model/paths/poly_curve_shape.h"
-#include "storage/stream/record_stream.h"
-
-#include <gtest/gtest.h>
+#include "model/records/record_file.h"
 
 class RecordMemory
 {
 public:
-    template <class Write> RecordMemory(uint16_t version, Write write)
+    RecordMemory(uint16_t version, const std::function<bool(CRecordStream&)>& write)
+        : bytes(WriteRecordFile(version, write))
     {
-        CRecordStream stream(RECORD_MEMORY | RECORD_RAW_BODY, {}, version);
-        std::string path;
-        HGLOBAL block = nullptr;
-        EXPECT_EQ(stream.Create(path), 0);
-        EXPECT_TRUE(write(stream));
-        EXPECT_TRUE(stream.Close(true, &block));
-        const auto* const data = static_cast<const uint8_t*>(GlobalLock(block));
-        bytes.assign(data, data + GlobalSize(block));
-        GlobalUnlock(block);
-        GlobalFree(block);
     }
 
     // Answers what `read` answers. The status is that of the stream afterwards.
     template <class Read> bool ReadBack(Read read, uint32_t* status = nullptr) const
     {
-        const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, bytes.size());
-        std::copy(bytes.begin(), bytes.end(), static_cast<uint8_t*>(GlobalLock(block)));
-        GlobalUnlock(block);
-        CRecordStream stream(RECORD_MEMORY);
-        std::string path;
-        EXPECT_EQ(stream.Open(path, block), 0);
-        const bool isRead = read(stream);
-        if (status) *status = stream.GetStatusCode();
-        stream.Close(false);
+        RecordFile file(bytes);
+        const bool isRead = read(file.stream);
+        if (status) *status = file.stream.GetStatusCode();
         return isRead;
     }
 
-    std::vector<uint8_t> bytes;
+    const std::vector<uint8_t> bytes;
 };
 
 inline std::string ByteText(std::span<const uint8_t> bytes)
