@@ -18,8 +18,6 @@ enum PAGEROLE : uint16_t { // PROPID_ROLE of a container
 class CLayer final : public CStyledContainer
 {
 public:
-    CLayer() = default;
-
     bool Draw(CRenderContext& context, uint32_t drawFlags) override;
 
     bool ReadChunk(CChunkStream& stream); // after the begin tag

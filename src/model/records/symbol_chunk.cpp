@@ -41,7 +41,7 @@ bool ReadBlocks(CChunkStream& stream, uint32_t groupTag, CSymbolList& list,
 bool WriteBlocks(CChunkStream& stream, uint32_t groupTag, const CSymbolList& list)
 {
     return ChunkWriteGroup(stream, groupTag, [&] {
-        const WrittenObjects written;
+        const CWrittenObjects written;
         for (const auto* node = list.GetHead(); node; node = node->next) {
             if (node->symbol && !(node->symbol->WriteChunk(stream) && written.GoOn())) return false;
         }
@@ -114,6 +114,15 @@ bool CSymbol::ReadChunk(CChunkStream& stream)
             return stream.ReadValue(bounds);
         });
     };
+    const auto readOrigin = [&] {
+        uint16_t isAttached = 0;
+        if (!stream.ReadValue(origin) || !stream.ReadValue(styleMask) ||
+            !stream.ReadValue(isAttached)) {
+            return false;
+        }
+        SetState(STATE_ATTACHED, isAttached & 1);
+        return true;
+    };
     SetState(STATE_ATTACHED, true); // TAG_ORIGIN is missing when it would say only that
     return ChunkReadGroup(stream, SYMCHUNK_BASE, [&](uint32_t tag) {
         switch (tag) {
@@ -122,15 +131,7 @@ bool CSymbol::ReadChunk(CChunkStream& stream)
         case RECVALUE_TRANSFORM:
             return RecReadTypedValue(stream, transform);
         case TAG_ORIGIN:
-            return ChunkReadFixed(stream, kOriginSize, [&] {
-                uint16_t isAttached = 0;
-                if (!stream.ReadValue(origin) || !stream.ReadValue(styleMask) ||
-                    !stream.ReadValue(isAttached)) {
-                    return false;
-                }
-                SetState(STATE_ATTACHED, isAttached & 1);
-                return true;
-            });
+            return ChunkReadFixed(stream, kOriginSize, readOrigin);
         case TAG_GEOMETRY_BOUNDS:
             return readBounds(geometryBounds, STATE_GEOMETRY_STALE);
         case TAG_DRAWING_BOUNDS:
@@ -148,15 +149,14 @@ bool CSymbol::WriteChunk(CChunkStream& stream)
 {
     const bool isAttached = stateFlags & STATE_ATTACHED;
     const bool hasOrigin = !(origin == POINT{0, 0}) || styleMask != 0 || !isAttached;
+    const auto writeOrigin = [&] {
+        return stream.WriteValue(origin) && stream.WriteValue(styleMask) &&
+               stream.WriteValue(uint16_t(isAttached));
+    };
     const bool hasAttached = attached && attached->GetHead() && attached->GetHead()->symbol;
     return ChunkWriteGroup(stream, SYMCHUNK_BASE, [&] {
         return WritePropertiesChunk(stream) && RecWriteTypedValue(stream, transform) &&
-               (!hasOrigin || ChunkWriteSized(stream, TAG_ORIGIN, kOriginSize,
-                                              [&] {
-                                                  return stream.WriteValue(origin) &&
-                                                         stream.WriteValue(styleMask) &&
-                                                         stream.WriteValue(uint16_t(isAttached));
-                                              })) &&
+               (!hasOrigin || ChunkWriteSized(stream, TAG_ORIGIN, kOriginSize, writeOrigin)) &&
                (stateFlags & STATE_DRAWING_STALE ||
                 ChunkWriteSized(stream, TAG_DRAWING_BOUNDS, sizeof drawingBounds,
                                 [&] { return stream.WriteValue(drawingBounds); })) &&

@@ -110,7 +110,7 @@ uint32_t CountSymbols(const CSymbolList& list)
 bool WriteSymbols(const CSymbolList& list, uint32_t count, CDocStream& stream)
 {
     if (!stream.WriteVarUInt(count)) return false;
-    const WrittenObjects written;
+    const CWrittenObjects written;
     for (const auto* node = list.GetHead(); node; node = node->next) {
         if (node->symbol && !(node->symbol->WriteRecord(stream) && written.GoOn())) return false;
     }
@@ -180,6 +180,12 @@ bool ReadSymbols(CSymbolList& list, CDocStream& stream, bool areAttached)
     return true;
 }
 
+bool ReadAttached(std::unique_ptr<CSymbolList>& attached, CDocStream& stream)
+{
+    attached = std::make_unique<CSymbolList>();
+    return ReadSymbols(*attached, stream, true);
+}
+
 } // namespace
 
 // ---- one symbol ----
@@ -215,30 +221,7 @@ bool CStyledObject::WritePropertiesRecord(CDocStream& stream)
 bool CSymbol::ReadRecord(CDocStream& stream, uint32_t)
 {
     if (!ReadPropertiesRecord(stream) || !XformEntryReadRecord(transform, stream)) return false;
-    const auto readAttached = [&] {
-        attached = std::make_unique<CSymbolList>();
-        return ReadSymbols(*attached, stream, true);
-    };
-
-    if (stream.GetFormatVersion() < kUnframedParts) {
-        const auto readBounds = [&](RECT& bounds, uint32_t staleBit) {
-            SetState(staleBit, true);
-            return ReadPart(stream, [&] {
-                SetState(staleBit, false);
-                return GeoRectRead(bounds, stream);
-            });
-        };
-        return readBounds(geometryBounds, STATE_GEOMETRY_STALE) &&
-               readBounds(drawingBounds, STATE_DRAWING_STALE) &&
-               ReadPart(stream,
-                        [&] {
-                            uint8_t isAttached = 0;
-                            if (!stream.ReadValue(isAttached)) return false;
-                            SetState(STATE_ATTACHED, isAttached & 1);
-                            return stream.ReadValue(styleMask) && GeoPointRead(origin, stream);
-                        }) &&
-               ReadPart(stream, readAttached);
-    }
+    if (stream.GetFormatVersion() < kUnframedParts) return ReadFramedParts(stream);
 
     uint8_t flags = 0;
     if (!stream.ReadValue(flags)) return false;
@@ -249,41 +232,67 @@ bool CSymbol::ReadRecord(CDocStream& stream, uint32_t)
            (flags & BASE_DRAWING_STALE || GeoRectRead(drawingBounds, stream)) &&
            (flags & BASE_NO_ORIGIN || GeoPointRead(origin, stream)) &&
            (flags & BASE_NO_STYLE_MASK || stream.ReadValue(styleMask)) &&
-           (!(flags & BASE_HAS_ATTACHED) || readAttached());
+           (!(flags & BASE_HAS_ATTACHED) || ReadAttached(attached, stream));
 }
 
 bool CSymbol::WriteRecord(CDocStream& stream)
 {
+    if (!WritePropertiesRecord(stream) || !XformEntryWriteRecord(transform, stream)) return false;
+    if (stream.GetFormatVersion() < kUnframedParts) return WriteFramedParts(stream);
+
     const bool isGeometryStale = stateFlags & STATE_GEOMETRY_STALE;
     const bool isDrawingStale = stateFlags & STATE_DRAWING_STALE;
-    const bool isAttached = stateFlags & STATE_ATTACHED;
     const bool hasOrigin = !(origin == POINT{0, 0});
     const uint32_t attachedCount = attached ? CountSymbols(*attached) : 0;
-    const auto writeAttached = [&] { return WriteSymbols(*attached, attachedCount, stream); };
-    if (!WritePropertiesRecord(stream) || !XformEntryWriteRecord(transform, stream)) return false;
-
-    if (stream.GetFormatVersion() < kUnframedParts) {
-        return WritePart(stream, isGeometryStale,
-                         [&] { return GeoRectWrite(geometryBounds, stream); }) &&
-               WritePart(stream, isDrawingStale,
-                         [&] { return GeoRectWrite(drawingBounds, stream); }) &&
-               WritePart(stream, !hasOrigin && styleMask == 0 && !isAttached,
-                         [&] {
-                             return stream.WriteValue(uint8_t(isAttached)) &&
-                                    stream.WriteValue(styleMask) && GeoPointWrite(origin, stream);
-                         }) &&
-               WritePart(stream, attachedCount == 0, writeAttached);
-    }
-
-    const auto flags = uint8_t(
-        (isGeometryStale ? BASE_GEOMETRY_STALE : 0) | (isDrawingStale ? BASE_DRAWING_STALE : 0) |
-        (hasOrigin ? 0 : BASE_NO_ORIGIN) | (styleMask ? 0 : BASE_NO_STYLE_MASK) |
-        (attachedCount > 0 ? BASE_HAS_ATTACHED : 0) | (isAttached ? BASE_ATTACHED_FLAG : 0));
+    const auto flags =
+        uint8_t((isGeometryStale ? BASE_GEOMETRY_STALE : 0) |
+                (isDrawingStale ? BASE_DRAWING_STALE : 0) | (hasOrigin ? 0 : BASE_NO_ORIGIN) |
+                (styleMask ? 0 : BASE_NO_STYLE_MASK) | (attachedCount > 0 ? BASE_HAS_ATTACHED : 0) |
+                (stateFlags & STATE_ATTACHED ? BASE_ATTACHED_FLAG : 0));
     return stream.WriteValue(flags) && (isGeometryStale || GeoRectWrite(geometryBounds, stream)) &&
            (isDrawingStale || GeoRectWrite(drawingBounds, stream)) &&
            (!hasOrigin || GeoPointWrite(origin, stream)) &&
            (styleMask == 0 || stream.WriteValue(styleMask)) &&
-           (attachedCount == 0 || writeAttached());
+           (attachedCount == 0 || WriteSymbols(*attached, attachedCount, stream));
+}
+
+bool CSymbol::ReadFramedParts(CDocStream& stream)
+{
+    const auto readBounds = [&](RECT& bounds, uint32_t staleBit) {
+        SetState(staleBit, true);
+        return ReadPart(stream, [&] {
+            SetState(staleBit, false);
+            return GeoRectRead(bounds, stream);
+        });
+    };
+    const auto readOrigin = [&] {
+        uint8_t isAttached = 0;
+        if (!stream.ReadValue(isAttached)) return false;
+        SetState(STATE_ATTACHED, isAttached & 1);
+        return stream.ReadValue(styleMask) && GeoPointRead(origin, stream);
+    };
+    return readBounds(geometryBounds, STATE_GEOMETRY_STALE) &&
+           readBounds(drawingBounds, STATE_DRAWING_STALE) && ReadPart(stream, readOrigin) &&
+           ReadPart(stream, [&] { return ReadAttached(attached, stream); });
+}
+
+bool CSymbol::WriteFramedParts(CDocStream& stream) const
+{
+    const bool isAttached = stateFlags & STATE_ATTACHED;
+    const uint32_t attachedCount = attached ? CountSymbols(*attached) : 0;
+    const auto writeBounds = [&](const RECT& bounds, uint32_t staleBit) {
+        return WritePart(stream, stateFlags & staleBit,
+                         [&] { return GeoRectWrite(bounds, stream); });
+    };
+    const auto writeOrigin = [&] {
+        return stream.WriteValue(uint8_t(isAttached)) && stream.WriteValue(styleMask) &&
+               GeoPointWrite(origin, stream);
+    };
+    return writeBounds(geometryBounds, STATE_GEOMETRY_STALE) &&
+           writeBounds(drawingBounds, STATE_DRAWING_STALE) &&
+           WritePart(stream, origin == POINT{0, 0} && styleMask == 0 && !isAttached, writeOrigin) &&
+           WritePart(stream, attachedCount == 0,
+                     [&] { return WriteSymbols(*attached, attachedCount, stream); });
 }
 
 // ---- lists ----

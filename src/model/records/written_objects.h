@@ -3,7 +3,7 @@
 
 #include "storage/services/hook_registry.h"
 
-class WrittenObjects
+class CWrittenObjects
 {
 public:
     bool GoOn() const // after each object

@@ -29,9 +29,7 @@ bool IsIdle(const CRenderContext& context)
 
 } // namespace
 
-CSymbol::CSymbol(uint32_t type) : type(type), stateFlags(STATE_GEOMETRY_STALE | STATE_DRAWING_STALE)
-{
-}
+CSymbol::CSymbol(uint32_t type) : type(type) {}
 
 CSymbol::CSymbol(const CSymbol& other)
     : CRefObject(other), CStyledObject(other), type(other.type), stateFlags(other.stateFlags),

@@ -99,7 +99,7 @@ protected:
     enum : uint32_t { STATE_GEOMETRY_STALE = 1, STATE_DRAWING_STALE = 2, STATE_ATTACHED = 4 };
 
     const uint32_t type; // SYMTYPE
-    uint32_t stateFlags = 0;
+    uint32_t stateFlags = STATE_GEOMETRY_STALE | STATE_DRAWING_STALE;
     POINT origin{0, 0};                                           // carried along
     RECT geometryBounds = kEmptyRect, drawingBounds = kEmptyRect; // page coordinates
     XFORMENTRY transform;
@@ -110,6 +110,8 @@ private:
     {
         stateFlags = isSet ? stateFlags | bit : stateFlags & ~bit;
     }
+    bool ReadFramedParts(CDocStream& stream); // of older records
+    bool WriteFramedParts(CDocStream& stream) const;
     const RECT& RefreshBounds(RECT& cache, uint32_t staleBit, int mode, uint32_t drawFlags);
     void MapBounds(const XFORMENTRY& after);
     void OffsetBounds(int32_t dx, int32_t dy);

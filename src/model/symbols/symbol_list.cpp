@@ -13,10 +13,10 @@ namespace
 {
 
 // Says of each symbol whether it can show: its bounds against what the context clips to.
-class Culling
+class CCulling
 {
 public:
-    explicit Culling(const CRenderContext& context)
+    explicit CCulling(const CRenderContext& context)
         : context(context), isOff(context.IsRecordingPath()), clip(context.GetClipRect()),
           toPage(context.GetStackComposite()), isInPage(XformIsIdentity(toPage))
     {
@@ -143,7 +143,7 @@ void CSymbolList::MoveAfter(Position moved, Position position)
 bool CSymbolList::Draw(CRenderContext& context, uint32_t drawFlags)
 {
     const auto askHost = HookLookup<DrawStatusHook>(HOOK_DRAW_STATUS);
-    const Culling culling(context);
+    const CCulling culling(context);
     const bool isReversed = drawFlags & DRAW_REVERSE;
     for (Node* node = isReversed ? tail : head; node;
          node = isReversed ? node->previous : node->next) {

@@ -1,4 +1,4 @@
-// What lies behind the kind:
+// Reads over styles. What lies behind their kind:
 //
 //   hatch       rule, 9 bytes of settings, 2 colours, number of families, 12 bytes each
 //   pattern     rule, flags, u16 scale, image
