@@ -116,8 +116,8 @@ bool WriteLine(CChunkStream& stream, const CLineStyle& line)
 
 bool WriteLineEnd(CChunkStream& stream, const CLineEndStyle& lineEnd)
 {
-    return lineEnd.kind == 0 ? lineEnd.WriteChunk(stream)
-                             : WriteStyle(stream, TAG_LINE_END, lineEnd);
+    return lineEnd.kind == LINEEND_SYMBOLS ? lineEnd.WriteChunk(stream)
+                                           : WriteStyle(stream, TAG_LINE_END, lineEnd);
 }
 
 bool WriteFill(CChunkStream& stream, const CFillStyle& fill)

@@ -26,6 +26,7 @@ enum STYLECODE : uint8_t {
 
 constexpr uint32_t kListFraming = 16;
 constexpr uint32_t kSymbolStyleFraming = 8;
+constexpr uint32_t kNoRecord = UINT32_MAX; // in place of the list's length
 
 enum class Item { Read, Failed, Unknown };
 
@@ -104,30 +105,20 @@ Item ReadItem(CDocStream& stream, uint8_t code, uint32_t mask, STYLESET& styles)
     }
 }
 
-bool ReadItems(CDocStream& stream, uint32_t mask, STYLESET& styles)
+// The end of the list's record ends the list too, and so does a code that nobody knows. Without a
+// record, nothing tells where such an item ends.
+bool ReadItems(CDocStream& stream, uint32_t length, uint32_t mask, STYLESET& styles)
 {
+    uint32_t start = 0, position = 0;
     uint8_t code = 0;
-    while (!(code & CODE_IS_LAST)) {
-        if (!stream.ReadValue(code)) return false;
-        if (ReadItem(stream, code & ~CODE_IS_LAST, mask, styles) != Item::Read) return false;
-    }
-    return true;
-}
-
-// The record's end ends the list too, and so does a code that nobody knows.
-bool ReadFramedItems(CDocStream& stream, uint32_t mask, STYLESET& styles)
-{
-    uint32_t record = 0, length = 0, start = 0, position = 0;
-    if (!stream.BeginReadRecord(record, kListFraming, &length)) return false;
     stream.GetPosition(&start);
-    uint8_t code = 0;
     while (!(code & CODE_IS_LAST) && stream.GetPosition(&position) && position - start < length) {
         if (!stream.ReadValue(code)) return false;
         const Item item = ReadItem(stream, code & ~CODE_IS_LAST, mask, styles);
         if (item == Item::Failed) return false;
-        if (item == Item::Unknown) break;
+        if (item == Item::Unknown) return length != kNoRecord;
     }
-    return stream.EndReadRecord(record);
+    return true;
 }
 
 // ---- writing ----
@@ -149,7 +140,8 @@ bool WriteItems(CDocStream& stream, const CLineStyle* line, const CLineEndStyle*
     const auto begin = [&](uint8_t code) {
         return stream.WriteValue(uint8_t(--left > 0 ? code : code | CODE_IS_LAST));
     };
-    const uint8_t lineEndCode = lineEnd && lineEnd->kind == 0 ? CODE_ARROWHEADS : CODE_LINE_END;
+    const bool hasSymbolHeads = lineEnd && lineEnd->kind == LINEEND_SYMBOLS;
+    const uint8_t lineEndCode = hasSymbolHeads ? CODE_ARROWHEADS : CODE_LINE_END;
     const uint8_t fillCode = fill && fill->kind == FILL_TILED ? CODE_TILED_FILL : CODE_FILL;
     return (!line || (begin(CODE_LINE) && line->WriteRecord(stream))) &&
            (!lineFill || (begin(CODE_TILED_LINE_FILL) && lineFill->WriteRecord(stream))) &&
@@ -163,8 +155,12 @@ bool WriteItems(CDocStream& stream, const CLineStyle* line, const CLineEndStyle*
 
 bool SymReadStylesRecord(CDocStream& stream, uint32_t mask, STYLESET& styles)
 {
-    return stream.GetFormatVersion() < kUnframedParts ? ReadFramedItems(stream, mask, styles)
-                                                      : ReadItems(stream, mask, styles);
+    if (stream.GetFormatVersion() >= kUnframedParts) {
+        return ReadItems(stream, kNoRecord, mask, styles);
+    }
+    uint32_t record = 0, length = 0;
+    return stream.BeginReadRecord(record, kListFraming, &length) &&
+           ReadItems(stream, length, mask, styles) && stream.EndReadRecord(record);
 }
 
 bool SymWriteStylesRecord(CDocStream& stream, const CLineStyle* line, const CLineEndStyle* lineEnd,

@@ -9,7 +9,11 @@
 class CLineStyle;
 class CRenderContext;
 
-enum LINEENDKIND : uint32_t { LINEEND_NONE = 1, LINEEND_ARROWHEADS = 2 };
+enum LINEENDKIND : uint32_t {
+    LINEEND_SYMBOLS = 0, // arrowheads that are symbols
+    LINEEND_NONE = 1,
+    LINEEND_ARROWHEADS = 2
+};
 
 class CLineEndStyle : public CStyle
 {
