@@ -14,7 +14,7 @@ namespace
 
 constexpr uint32_t kClosedTag = 115, kClosedSize = 2;
 
-// Members bring their outlines alone: no styles, no placeholders, hidden ones too.
+// Members bring their outlines alone: no styles, placeholders for pictures, hidden ones too.
 constexpr uint32_t kMemberDrawFlags = 0x733F;
 
 constexpr uint32_t PathMode(bool closed)
