@@ -30,7 +30,7 @@ class COutlinePainter final : public CWideLineStroker
 {
 public:
     COutlinePainter(CRenderContext& context, const CStrokedLine& line)
-        : CWideLineStroker(line.penSize, line.penAngle, line.GetCap(), line.GetJoin(), 0,
+        : CWideLineStroker(line.penSize, line.penAngle, line.GetCap(), line.GetJoin(),
                            context.outputFlags & OUTPUT_ON ? line.dashPattern : 0,
                            context.outputFlags & OUTPUT_ON),
           context(context)

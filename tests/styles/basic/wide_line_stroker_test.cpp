@@ -27,7 +27,7 @@ class Stroker final : public CWideLineStroker
 {
 public:
     explicit Stroker(const PEN& pen, bool collect = true)
-        : CWideLineStroker(pen.size, pen.angle, pen.cap, pen.join, 0, pen.dashes, collect)
+        : CWideLineStroker(pen.size, pen.angle, pen.cap, pen.join, pen.dashes, collect)
     {
     }
     bool EmitPolygon(std::span<const POINT> outline) override

@@ -12,8 +12,7 @@ namespace
 {
 
 constexpr int32_t kArcStep = 150; // tenths of a degree between the points of round caps and joins
-constexpr int32_t kFlattestMiter = 100;
-constexpr int32_t kUsualMiter = 110;
+constexpr int32_t kFlattestMiter = 100, kSharpestMiter = 1690; // turns that get a tip
 constexpr int kMostCurveSteps = 32;
 constexpr uint8_t kNoCap = 0xFF; // the outline goes on
 
@@ -135,12 +134,10 @@ DPOINT GetLastControl(std::span<const POINT> segment, const std::vector<DPOINT>&
 } // namespace
 
 CWideLineStroker::CWideLineStroker(SIZE penSize, ANGLE10 penAngle, uint8_t cap, uint8_t join,
-                                   int32_t miter, uint32_t dashPattern, bool collect)
+                                   uint32_t dashPattern, bool collect)
     : CStrokeOutline(collect), pen(penSize, penAngle),
       cap(cap > CAP_SQUARE ? uint8_t(CAP_ROUND) : cap),
-      join(join > JOIN_MITER ? uint8_t(JOIN_ROUND) : join),
-      sharpest(1800 - (miter == 0 ? kUsualMiter : std::clamp(miter, 100, 600))),
-      runs(DashGetWideRuns(dashPattern))
+      join(join > JOIN_MITER ? uint8_t(JOIN_ROUND) : join), runs(DashGetWideRuns(dashPattern))
 {
 }
 
@@ -209,7 +206,7 @@ void CWideLineStroker::DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STRO
     if (style == JOIN_ROUND) return DrawArc(outer, at, inRim, outRim);
     const int32_t sharpness = turnsLeft ? turn : 3600 - turn;
     DPOINT tip;
-    if (style == JOIN_MITER && sharpness >= kFlattestMiter && sharpness <= sharpest &&
+    if (style == JOIN_MITER && sharpness >= kFlattestMiter && sharpness <= kSharpestMiter &&
         GetMiterTip(in, before, out, after, tip)) {
         return Add(outer, at, tip);
     }

@@ -9,9 +9,8 @@
 class CWideLineStroker : public CStrokeOutline
 {
 public:
-    // Other caps and joins than those that have a name are round. `miter`, 100 to 600, is the
-    // sharpest corner that gets a tip, in tenths of a degree; 0 stands for the usual 110.
-    CWideLineStroker(SIZE penSize, ANGLE10 penAngle, uint8_t cap, uint8_t join, int32_t miter,
+    // Other caps and joins than those that have a name are round.
+    CWideLineStroker(SIZE penSize, ANGLE10 penAngle, uint8_t cap, uint8_t join,
                      uint32_t dashPattern, bool collect);
 
     // The points of a closed line end with the first one. Beziers are cubic, each beginning where
@@ -39,7 +38,6 @@ private:
 
     const CStrokePen pen;
     const uint8_t cap, join;
-    const int32_t sharpest;              // turn that still gets a tip
     const std::span<const uint8_t> runs; // of the dash pattern; empty: solid
 
     bool isDashed = false;
