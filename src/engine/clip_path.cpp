@@ -83,8 +83,7 @@ void CRenderContext::DrawRecordedPath(GREPATH& drawn)
     if (!(drawn.mode & PATH_FILLED)) record.fill = GreNoFill;
     SHAPELIST figures;
     const bool asPath = !clipper && record.native;
-    if (!asPath || record.native != (NATIVE_FILL | NATIVE_LINE))
-        PathToShapes(drawn, figures, false, false, 1);
+    if (!asPath || record.native != NATIVE_BOTH) PathToShapes(drawn, figures, false, false, 1);
     if (asPath) {
         record.path = &drawn;
         record.shapes = &figures;

@@ -193,7 +193,7 @@ void CRenderContext::PrepareDraw(DRAWREC& record, SHAPELIST* shapes)
 
 bool CRenderContext::FillAndStroke(DRAWREC& record, bool strokeFirst)
 {
-    if (record.native == (NATIVE_FILL | NATIVE_LINE)) return DrawNatively(record);
+    if (record.native == NATIVE_BOTH) return DrawNatively(record);
     return strokeFirst ? Stroke(record) && Fill(record) : Fill(record) && Stroke(record);
 }
 

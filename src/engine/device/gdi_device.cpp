@@ -4,7 +4,6 @@
 #include "engine/device/dc_state.h"
 #include "engine/engine_start.h"
 #include "geometry/points/rectangles.h"
-#include "geometry/points/rounding.h"
 #include "styles/basic/fill_style.h"
 #include "styles/basic/solid_line.h"
 
@@ -115,7 +114,7 @@ RECT CGdiDevice::GetClipBox()
 uint32_t CGdiDevice::CanDrawNatively(const CFillStyle* nextFill, const CLineStyle* nextLine,
                                      bool combined)
 {
-    if (combined) return AreOneColor(nextFill, nextLine) ? NATIVE_FILL | NATIVE_LINE : 0;
+    if (combined) return AreOneColor(nextFill, nextLine) ? uint32_t(NATIVE_BOTH) : 0;
     uint32_t native = 0;
     if (IsNativeFill(nextFill, info.kind)) native |= NATIVE_FILL;
     if (IsNativeLine(nextLine, info.kind)) native |= NATIVE_LINE;
@@ -159,12 +158,8 @@ void CGdiDevice::ApplyPen()
 
 void CGdiDevice::PlayMetafile(HMETAFILE metafile, const RECT& box, const RECT* frame)
 {
-    const auto getExtent = [](const RECT& area) { // below 0: mirrored
-        return SIZE{GeoSaturate(int64_t(area.right) - area.left),
-                    GeoSaturate(int64_t(area.bottom) - area.top)};
-    };
     const RECT& window = frame ? *frame : box;
-    const SIZE extent = getExtent(box), windowExtent = getExtent(window);
+    const SIZE extent = GeoRectExtent(box), windowExtent = GeoRectExtent(window);
     if (!state || extent.cx == 0 || extent.cy == 0) return;
     const HDC dc = GetDC();
     state->SelectClipRegion(clipRegion);

@@ -3,7 +3,7 @@
 
 #include "engine/device/dc_state.h"
 #include "engine/device/gdi_device.h"
-#include "geometry/points/rounding.h"
+#include "geometry/points/rectangles.h"
 #include "raster/image_holder.h"
 
 #include <algorithm>
@@ -83,9 +83,9 @@ bool CGdiDevice::BitBlt(const RECT& box, uint32_t rop, COutputDevice* source, co
     if (!state) return false;
     ApplyClipAndMode();
     const POINT from = origin ? *origin : POINT{box.left, box.top};
-    return ::BitBlt(GetDC(), box.left, box.top, GeoSaturate(int64_t(box.right) - box.left),
-                    GeoSaturate(int64_t(box.bottom) - box.top), GetSourceDC(source), from.x, from.y,
-                    rop);
+    const SIZE size = GeoRectExtent(box);
+    return ::BitBlt(GetDC(), box.left, box.top, size.cx, size.cy, GetSourceDC(source), from.x,
+                    from.y, rop);
 }
 
 bool CGdiDevice::StretchBlt(const RECT& box, uint32_t rop, COutputDevice* source, const RECT& part)

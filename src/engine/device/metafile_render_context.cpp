@@ -5,7 +5,7 @@
 // 20  u16 exclusive or of the ten words before it
 #include "engine/device/metafile_render_context.h"
 
-#include "geometry/points/rounding.h"
+#include "geometry/points/rectangles.h"
 
 #include <algorithm>
 #include <array>
@@ -18,11 +18,6 @@ namespace
 constexpr char kCreator[] = "QVXI: created by Vantorelle, Inc. Rezuro v1.00";
 constexpr double kMillimetresPerInch = 25.4;
 constexpr uint16_t kMetafileInFile = 2; // the type in a metafile's own header
-
-int32_t GetSpan(int32_t first, int32_t last)
-{
-    return GeoSaturate(int64_t(last) - first);
-}
 
 uint16_t ToWord(int64_t coordinate)
 {
@@ -65,8 +60,9 @@ CMetafileRenderContext::CMetafileRenderContext(const char* placeableFile, uint32
 {
     if (!Open(nullptr)) return;
     DEVICEINFO& info = GetDevice()->info;
-    info.horzRes = GetSpan(bounds.left, bounds.right);
-    info.vertRes = GetSpan(bounds.top, bounds.bottom);
+    const SIZE extent = GeoRectExtent(bounds);
+    info.horzRes = extent.cx;
+    info.vertRes = extent.cy;
     info.logPixelsX = info.logPixelsY = GeoSaturate(resolution);
     info.horzSize = GeoTruncate(info.horzRes * kMillimetresPerInch / info.logPixelsX);
     info.vertSize = GeoTruncate(info.vertRes * kMillimetresPerInch / info.logPixelsY);

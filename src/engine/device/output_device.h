@@ -16,7 +16,7 @@ class CLineStyle;
 class CRenderContext;
 struct GREPATH;
 
-enum : uint32_t { NATIVE_FILL = 0x1, NATIVE_LINE = 0x2 }; // answers of CanDrawNatively
+enum : uint32_t { NATIVE_FILL = 0x1, NATIVE_LINE = 0x2, NATIVE_BOTH = 0x3 }; // of CanDrawNatively
 
 class COutputDevice
 {

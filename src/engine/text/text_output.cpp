@@ -170,7 +170,7 @@ bool NeedsOutlines(const CRenderContext& context, ANGLE10& angle)
     if (view != XFORMEX_ROTATION) angle = 0;
     return view > XFORMEX_ROTATION || context.effect->kind != EFFECT_NONE ||
            context.GetDevice()->CanDrawNatively(context.fill.Get(), context.line.Get(), true) !=
-               (NATIVE_FILL | NATIVE_LINE);
+               NATIVE_BOTH;
 }
 
 // Printers cut letters at the edge of their page whole.

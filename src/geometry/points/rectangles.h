@@ -29,6 +29,11 @@ constexpr POINT GeoRectCentre(const RECT& box)
     return {GeoMiddle(box.left, box.right), GeoMiddle(box.top, box.bottom)};
 }
 
+constexpr SIZE GeoRectExtent(const RECT& box) // from edge to edge; below 0 when mirrored
+{
+    return {GeoSaturate(int64_t{box.right} - box.left), GeoSaturate(int64_t{box.bottom} - box.top)};
+}
+
 constexpr RECT GeoRectAround(POINT centre, int64_t reach)
 {
     return {GeoSaturate(centre.x - reach), GeoSaturate(centre.y - reach),
