@@ -11,6 +11,7 @@ namespace
 {
 
 constexpr uint32_t kIndexBits = 20;
+constexpr uint32_t kIndexEnd = 1u << kIndexBits;
 constexpr uint32_t kFirstIndex = 16;
 constexpr uint32_t kLastGeneration = 0xFFE;
 constexpr uint32_t kPageBits = 10;
@@ -25,7 +26,7 @@ using Page = std::array<Entry, kPageSize>;
 
 struct Table {
     std::mutex lock;
-    std::array<std::atomic<Page*>, 1u << (kIndexBits - kPageBits)> pages{};
+    std::array<std::atomic<Page*>, kIndexEnd / kPageSize> pages{};
     std::deque<uint32_t> freed; // oldest first
     uint32_t nextIndex = kFirstIndex;
     std::atomic<int32_t> live{0};
@@ -48,11 +49,26 @@ Entry* EntryOf(HANDLE handle)
 {
     const auto value = reinterpret_cast<uintptr_t>(handle);
     if (value > UINT32_MAX) return nullptr;
-    const auto index = uint32_t(value) & ((1u << kIndexBits) - 1);
+    const auto index = uint32_t(value) & (kIndexEnd - 1);
     Entry* entry = EntryAt(index);
     return entry && entry->generation.load(std::memory_order_acquire) == value >> kIndexBits
                ? entry
                : nullptr;
+}
+
+// 0 when the table is full.
+uint32_t TakeIndex(Table& table)
+{
+    const bool isUsedUp = table.nextIndex == kIndexEnd;
+    if (table.freed.size() >= (isUsedUp ? 1 : kFreeReserve)) {
+        const uint32_t index = table.freed.front();
+        table.freed.pop_front();
+        return index;
+    }
+    if (isUsedUp) return 0;
+    std::atomic<Page*>& page = table.pages[table.nextIndex >> kPageBits];
+    if (!page.load(std::memory_order_relaxed)) page.store(new Page, std::memory_order_release);
+    return table.nextIndex++;
 }
 
 } // namespace
@@ -61,23 +77,8 @@ HANDLE HandleMake(std::unique_ptr<HandleObject> object)
 {
     Table& table = HandleTable();
     std::lock_guard guard(table.lock);
-    uint32_t index;
-    if (table.freed.size() >= kFreeReserve) {
-        index = table.freed.front();
-        table.freed.pop_front();
-    } else if (table.nextIndex < 1u << kIndexBits) {
-        index = table.nextIndex;
-        std::atomic<Page*>& page = table.pages[index >> kPageBits];
-        if (!page.load(std::memory_order_relaxed)) {
-            page.store(new Page, std::memory_order_release);
-        }
-        ++table.nextIndex;
-    } else if (!table.freed.empty()) {
-        index = table.freed.front();
-        table.freed.pop_front();
-    } else {
-        return nullptr;
-    }
+    const uint32_t index = TakeIndex(table);
+    if (index == 0) return nullptr;
     Entry& entry = *EntryAt(index);
     const uint32_t value = entry.generation.load(std::memory_order_relaxed) << kIndexBits | index;
     object->handle = HandleFromValue(value);
@@ -103,7 +104,7 @@ std::unique_ptr<HandleObject> HandleTake(HANDLE handle)
     const uint32_t generation = entry->generation.load(std::memory_order_relaxed);
     entry->generation.store(generation == kLastGeneration ? 1 : generation + 1,
                             std::memory_order_release);
-    table.freed.push_back(HandleValue(handle) & ((1u << kIndexBits) - 1));
+    table.freed.push_back(HandleValue(handle) & (kIndexEnd - 1));
     --table.live;
     return object;
 }

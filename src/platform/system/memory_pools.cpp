@@ -39,6 +39,7 @@ private:
         const uint64_t hash = reinterpret_cast<uintptr_t>(bytes) * 0x9E3779B97F4A7C15;
         return buckets[(hash >> 32) & (buckets.size() - 1)];
     }
+    void Link(PoolBlock* block); // in front of its bucket
     void DoubleBuckets();
 
     std::vector<PoolBlock*> buckets; // as many as a power of two
@@ -56,6 +57,11 @@ Pool::~Pool()
 void Pool::Add(PoolBlock* block)
 {
     if (++live > buckets.size()) DoubleBuckets();
+    Link(block);
+}
+
+void Pool::Link(PoolBlock* block)
+{
     PoolBlock*& first = BucketOf(block->Bytes());
     block->next = first;
     first = block;
@@ -78,13 +84,8 @@ try {
     std::vector<PoolBlock*> old(buckets.size() * 2);
     old.swap(buckets);
     for (PoolBlock* block : old) {
-        while (block) {
-            PoolBlock* const next = block->next;
-            PoolBlock*& first = BucketOf(block->Bytes());
-            block->next = first;
-            first = block;
-            block = next;
-        }
+        while (block)
+            Link(std::exchange(block, block->next));
     }
 } catch (const std::bad_alloc&) {
     // The buckets just stay fuller than they should be.
