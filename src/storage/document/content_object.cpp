@@ -11,12 +11,10 @@
 namespace
 {
 
-constexpr uint32_t kFraming = 4;
 constexpr uint16_t kFirstFramed = 0x500;       // older versions have a plain length instead
 constexpr uint32_t kLongestPlain = 0x3FFFFFFF; // which holds no more
 constexpr uint32_t kTypeSize = sizeof(FOURCC); // before the data of a list
 constexpr uint32_t kPropertiesBegin = 0x80000000, kPropertiesEnd = 0x80000001;
-constexpr uint32_t kPropertySetBegin = 0x80000010;
 
 } // namespace
 
@@ -69,7 +67,7 @@ bool CContentObject::ReadRecord(CRecordStream& stream, FOURCC newTag)
     tag = newTag;
     recordForm = stream.GetRecordForm();
     uint32_t record, length;
-    return stream.BeginReadRecord(record, kFraming, &length) &&
+    return stream.BeginReadRecord(record, CONTENT_FRAMING, &length) &&
            FillData(length, [&](void* out, uint32_t part) { return stream.Read(out, part); }) &&
            stream.EndReadRecord(record);
 }
@@ -83,7 +81,7 @@ bool CContentObject::WriteRecord(CRecordStream& stream)
         return size <= kLongestPlain && stream.WriteVarUInt(size) && stream.Write(data.get(), size);
     }
     uint32_t record;
-    return stream.BeginWriteRecord(record, kFraming) && stream.Write(data.get(), size) &&
+    return stream.BeginWriteRecord(record, CONTENT_FRAMING) && stream.Write(data.get(), size) &&
            stream.EndWriteRecord(record);
 }
 
@@ -141,7 +139,7 @@ bool CContentObject::ReadPropertiesChunk(CChunkStream& stream)
         if (!stream.ReadValue(next)) return false;
         if (next == kPropertiesEnd) return true;
         const bool isRead =
-            next == kPropertySetBegin ? properties.ReadChunk(stream) : stream.SkipTag(next);
+            next == PROPSET_BEGIN ? properties.ReadChunk(stream) : stream.SkipTag(next);
         if (!isRead) return false;
     }
 }

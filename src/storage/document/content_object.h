@@ -64,7 +64,6 @@ public:
 
     CContentObject& Insert(std::unique_ptr<CContentObject> object); // at the end
     std::unique_ptr<CContentObject> RemoveTail();                   // null: the list is empty
-    void DeleteAll() { objects.clear(); }
 
     size_t GetCount() const { return objects.size(); }
     CContentObject* GetHeadObject() const { return objects.empty() ? nullptr : objects[0].get(); }

@@ -9,10 +9,6 @@
 namespace
 {
 
-constexpr uint8_t kPropertiesCode = 35; // of a record file's first record
-constexpr uint32_t kFraming = 4;
-constexpr uint32_t kPropertySetBegin = 0x80000010;
-
 // Null when nobody makes such contents.
 std::unique_ptr<CContentObject> CreateContent(CDocStream& stream, uint32_t kind, FOURCC tag,
                                               HOOKOPERATION operation)
@@ -83,15 +79,15 @@ bool CDrawingDoc::ReadRecords(CRecordStream& stream, std::span<LOADFILTER> filte
 try {
     uint8_t code;
     uint32_t record;
-    if (!stream.ReadValue(code) || code != kPropertiesCode ||
-        !stream.BeginReadRecord(record, kFraming) || !properties.ReadRecord(stream) ||
+    if (!stream.ReadValue(code) || code != CONTENT_PROPERTIES ||
+        !stream.BeginReadRecord(record, CONTENT_FRAMING) || !properties.ReadRecord(stream) ||
         !stream.EndReadRecord(record)) {
         return false;
     }
     for (bool isDone = false; !isDone && !HasFailed(stream) && stream.ReadValue(code);) {
         stream.ClearObjects(); // their ids hold for one content
         if (!filter.empty() && FilterSkips(filter, code, nullptr, isDone)) {
-            if (!stream.BeginReadRecord(record, kFraming) || !stream.EndReadRecord(record))
+            if (!stream.BeginReadRecord(record, CONTENT_FRAMING) || !stream.EndReadRecord(record))
                 return false;
             continue;
         }
@@ -133,7 +129,7 @@ try {
     CHUNKRESULT result = stream.Descend(isList, id);
     if (result == CHUNK_ENTERED) {
         uint32_t tag;
-        if (stream.ReadValue(tag) && tag == kPropertySetBegin) properties.ReadChunk(stream);
+        if (stream.ReadValue(tag) && tag == PROPSET_BEGIN) properties.ReadChunk(stream);
     }
     for (bool isDone = false; result == CHUNK_ENTERED && !isDone;) {
         if (HasFailed(stream) || !stream.Ascend(0)) return false;

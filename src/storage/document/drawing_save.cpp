@@ -13,8 +13,6 @@ namespace
 
 constexpr uint16_t kFirstRecordVersion = 0x300; // below: chunk files
 constexpr uint16_t kPagesVersion = 0x510;       // plain files with nothing but the pages
-constexpr uint8_t kPropertiesCode = 35;
-constexpr uint32_t kFraming = 4;
 constexpr FOURCC kPropertiesChunk = MakeFourCC('p', 'r', 'o', 'p');
 
 constexpr uint32_t kLeftOutOfChunks[] = {CONTENT_THUMBNAILS, 28, 40, 41, 42};
@@ -95,8 +93,9 @@ bool CDrawingDoc::WriteRecordFile(uint32_t flags, const std::string& target)
 bool CDrawingDoc::WriteRecords(CRecordStream& stream, uint32_t flags)
 try {
     uint32_t record;
-    if (!stream.WriteValue(kPropertiesCode) || !stream.BeginWriteRecord(record, kFraming) ||
-        !properties.WriteRecord(stream) || !stream.EndWriteRecord(record)) {
+    if (!stream.WriteValue(uint8_t{CONTENT_PROPERTIES}) ||
+        !stream.BeginWriteRecord(record, CONTENT_FRAMING) || !properties.WriteRecord(stream) ||
+        !stream.EndWriteRecord(record)) {
         return false;
     }
     for (const auto& object : contents) {

@@ -25,6 +25,8 @@ enum PROPID : uint32_t {
     PROPID_FIRST_NAMED = 0x10000 // from here on: names, as property_names.h issues them
 };
 
+constexpr uint32_t PROPSET_BEGIN = 0x80000010; // the tag before a set in a chunk
+
 struct PROPVALUE {
     std::string text;
     int32_t number = 0;
@@ -78,6 +80,7 @@ private:
     bool ReadEntry(CDocStream& stream, uint8_t kind);
     bool WriteEntries(CDocStream& stream) const;
     bool ReadChunkEntry(CChunkStream& stream, uint32_t begin);
+    uint16_t GetChunkFlags() const;
 
     bool flag1 = false;
     bool visible = true;

@@ -36,8 +36,7 @@ enum PROPENTRY : uint8_t {
 constexpr uint8_t kFlag1 = 1, kHidden = 2;
 
 enum : uint32_t { // tags
-    PROPS_BEGIN = 0x80000010,
-    PROPS_END = 0x80000011,
+    PROPS_END = PROPSET_BEGIN | TAG_MARKER_END,
     PROPS_FLAGS = 0x10,
     PROPS_KEY = 0x11,
     PROPS_VALUE = 0x12,
@@ -89,6 +88,21 @@ bool WriteSizedWord(CChunkStream& stream, uint32_t tag, uint16_t word)
 {
     return stream.WriteValue(tag) && stream.WriteValue(uint32_t{sizeof word}) &&
            stream.WriteValue(word);
+}
+
+bool WriteChunkEntry(CChunkStream& stream, uint32_t id, const PROPVALUE& value)
+{
+    const bool isNamed = id >= PROPID_FIRST_NAMED;
+    const uint32_t begin = value.isText ? (isNamed ? PROPS_NAMED_TEXT : PROPS_TEXT)
+                                        : (isNamed ? PROPS_NAMED_NUMBER : PROPS_NUMBER);
+    std::string name;
+    if (isNamed && !PropDictGetName(id, name, false)) return false;
+    return stream.WriteValue(begin) &&
+           (isNamed ? WriteSizedText(stream, PROPS_KEY, name)
+                    : WriteSizedWord(stream, PROPS_KEY, uint16_t(id))) &&
+           (value.isText ? WriteSizedText(stream, PROPS_VALUE, value.text)
+                         : WriteSizedWord(stream, PROPS_VALUE, uint16_t(value.number))) &&
+           stream.WriteValue(begin | TAG_MARKER_END);
 }
 
 } // namespace
@@ -184,12 +198,17 @@ bool CPropertySet::WriteEntries(CDocStream& stream) const
 
 // ---- chunks ----
 
+uint16_t CPropertySet::GetChunkFlags() const
+{
+    return uint16_t((flag1 ? kFlag1 : 0) | (visible ? kVisible : 0));
+}
+
 bool CPropertySet::ReadChunk(CChunkStream& stream)
 {
     for (;;) {
         uint32_t tag;
         if (!stream.ReadValue(tag)) return false;
-        uint16_t flags = uint16_t((flag1 ? kFlag1 : 0) | (visible ? kVisible : 0));
+        uint16_t flags = GetChunkFlags(); // kept when fewer bytes are stored
         bool isRead;
         switch (tag) {
         case PROPS_END:
@@ -247,25 +266,12 @@ bool CPropertySet::WriteChunk(CChunkStream& stream) const
 {
     const bool hasFlags = flag1 || !visible;
     if (!values && !hasFlags) return true;
-    const auto flags = uint16_t((flag1 ? kFlag1 : 0) | (visible ? kVisible : 0));
-    if (!stream.WriteValue(uint32_t{PROPS_BEGIN})) return false;
-    if (hasFlags && !WriteSizedWord(stream, PROPS_FLAGS, flags)) return false;
-    for (auto entry = values ? values->begin() : Values::iterator();
-         values && entry != values->end(); ++entry) {
-        const auto& [id, value] = *entry;
-        const bool isNamed = id >= PROPID_FIRST_NAMED;
-        const uint32_t begin = value.isText ? (isNamed ? PROPS_NAMED_TEXT : PROPS_TEXT)
-                                            : (isNamed ? PROPS_NAMED_NUMBER : PROPS_NUMBER);
-        std::string name;
-        if (isNamed && !PropDictGetName(id, name, false)) return false;
-        const bool isWritten =
-            stream.WriteValue(begin) &&
-            (isNamed ? WriteSizedText(stream, PROPS_KEY, name)
-                     : WriteSizedWord(stream, PROPS_KEY, uint16_t(id))) &&
-            (value.isText ? WriteSizedText(stream, PROPS_VALUE, value.text)
-                          : WriteSizedWord(stream, PROPS_VALUE, uint16_t(value.number))) &&
-            stream.WriteValue(begin | TAG_MARKER_END);
-        if (!isWritten) return false;
+    if (!stream.WriteValue(PROPSET_BEGIN)) return false;
+    if (hasFlags && !WriteSizedWord(stream, PROPS_FLAGS, GetChunkFlags())) return false;
+    if (values) {
+        for (const auto& [id, value] : *values) {
+            if (!WriteChunkEntry(stream, id, value)) return false;
+        }
     }
     return stream.WriteValue(uint32_t{PROPS_END});
 }

@@ -1,5 +1,7 @@
 #include "storage/document/working_copy.h"
 
+#include "storage/services/path_name.h"
+
 #include <cstdio>
 #include <filesystem>
 #include <random>
@@ -14,9 +16,7 @@ constexpr const char* kPrefix = "qvx";
 std::string FollowLinks(std::string path)
 {
     constexpr int kMostLinks = 40; // a ring of links is no file
-    for (char* at = path.data(); *at; at = CharNextA(at)) {
-        if (*at == '\\') *at = '/';
-    }
+    PathReplaceChar(path, '\\', '/');
     std::filesystem::path file = path;
     std::error_code error;
     for (int i = 0; i < kMostLinks && std::filesystem::is_symlink(file, error); ++i)
