@@ -10,8 +10,8 @@
 namespace
 {
 
-constexpr FOURCC kFormType = MakeFourCC('Q', 'V', 'X', ' ');
-constexpr FOURCC kVersionChunk = MakeFourCC('i', 't', 'p', 'd');
+constexpr MMCKINFO kForm{FOURCC_RIFF, 0, MakeFourCC('Q', 'V', 'X', ' '), 0, 0};
+constexpr MMCKINFO kVersionChunk{MakeFourCC('i', 't', 'p', 'd'), 0, 0, 0, 0};
 constexpr uint32_t kVersionMark = 0x80000000; // written beside the version
 constexpr uint32_t kNewestMajor = 5;
 constexpr uint32_t kFirstBlockSize = 32768; // of memory that is written, and its steps
@@ -66,10 +66,7 @@ bool CChunkStream::OpenFile(const char* path, HGLOBAL given)
 
 bool CChunkStream::ReadVersion()
 {
-    MMCKINFO form{
-        .ckid = FOURCC_RIFF, .cksize = 0, .fccType = kFormType, .dwDataOffset = 0, .dwFlags = 0};
-    MMCKINFO version{
-        .ckid = kVersionChunk, .cksize = 0, .fccType = 0, .dwDataOffset = 0, .dwFlags = 0};
+    MMCKINFO form = kForm, version = kVersionChunk;
     if (mmioDescend(file, &form, nullptr, MMIO_FINDRIFF) != 0) return false;
     chunks.push_back(form);
     if (mmioDescend(file, &version, &form, MMIO_FINDCHUNK) != 0) return false;
@@ -127,10 +124,7 @@ bool CChunkStream::CreateFile(const char* path)
 bool CChunkStream::WriteVersion()
 {
     const uint32_t stored = kVersionMark | formatVersion;
-    MMCKINFO form{
-        .ckid = FOURCC_RIFF, .cksize = 0, .fccType = kFormType, .dwDataOffset = 0, .dwFlags = 0};
-    MMCKINFO version{
-        .ckid = kVersionChunk, .cksize = 0, .fccType = 0, .dwDataOffset = 0, .dwFlags = 0};
+    MMCKINFO form = kForm, version = kVersionChunk;
     if (mmioCreateChunk(file, &form, MMIO_CREATERIFF) != 0) return false;
     chunks.push_back(form);
     return mmioCreateChunk(file, &version, 0) == 0 &&

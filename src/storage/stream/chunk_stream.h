@@ -8,7 +8,6 @@
 #include "storage/stream/document_stream.h"
 
 #include <memory>
-#include <string>
 #include <vector>
 
 enum : uint32_t { // how a chunk stream is made

@@ -1,8 +1,6 @@
 // zlib's state while a deflated body is read or written.
 #pragma once
 
-#include <cstdint>
-#include <memory>
 #include <zlib.h>
 
 struct DEFLATESTATE {

@@ -39,21 +39,6 @@ int32_t CDocStream::GetIdToWrite(CRefObject* object)
     return id;
 }
 
-CRefObject* CDocStream::GetObject(int32_t id) const
-{
-    return objects.Get(id);
-}
-
-void CDocStream::RemoveObject(const CRefObject* object)
-{
-    objects.Remove(object);
-}
-
-void CDocStream::ClearObjects()
-{
-    objects.Clear();
-}
-
 // ---- objects in objects ----
 
 bool CDocStream::IsBeingRead(const CRefObject* object) const

@@ -65,11 +65,12 @@ public:
     int32_t AddObject(int32_t id, CRefObject* object, bool raw = false);
     int32_t FindOrAddObject(CRefObject* object, bool raw = false);
     int32_t GetIdToWrite(CRefObject* object); // 0: nobody shares it; below 0: the stream has it
-    CRefObject* GetObject(int32_t id) const;
+    CRefObject* GetObject(int32_t id) const { return objects.Get(id); }
     // Null also when the object is of another class: an id from a file proves nothing.
     template <class T> T* GetObjectAs(int32_t id) const { return dynamic_cast<T*>(GetObject(id)); }
-    void RemoveObject(const CRefObject* object); // an object that could not be read after all
-    void ClearObjects();
+    // An object that could not be read after all.
+    void RemoveObject(const CRefObject* object) { objects.Remove(object); }
+    void ClearObjects() { objects.Clear(); }
     bool IsBeingRead(const CRefObject* object) const; // by a guard OpenObject
 
     void SetStatus(uint32_t status); // keeps and reports only a rise in severity

@@ -8,7 +8,7 @@
 #include "storage/stream/record_medium.h"
 #include "storage/stream/run_length_body.h"
 
-#include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <new>
 
@@ -124,10 +124,9 @@ bool CRecordStream::ReadHeader()
         return false;
     }
 
-    majorVersion = header.majorVersion;
     for (const VERSIONBYTES& known : kVersions) { // the minor version tells the newest two apart
-        if (known.major == majorVersion &&
-            (known.minor == header.minorVersion || majorVersion < kNewestMajor)) {
+        if (known.major == header.majorVersion &&
+            (known.minor == header.minorVersion || known.major < kNewestMajor)) {
             formatVersion = known.version;
         }
     }
@@ -205,7 +204,6 @@ bool CRecordStream::WriteHeader()
         header.minorVersion = known.minor;
     }
     header.encoding = uint8_t(encoding);
-    majorVersion = header.majorVersion;
     bodyStart = sizeof header;
     return WriteRaw(&header, sizeof header);
 }
@@ -216,11 +214,7 @@ void CRecordStream::AbandonMedium()
 {
     const bool wasReading = state == State::Reading;
     if (medium && wasReading) medium->DetachBlock(); // still the caller's
-    medium.reset();
-    body.reset();
-    runLength.reset();
-    deflated.reset();
-    state = State::Closed;
+    LetGo();
     if (!owner || mediumKind == RECORD_MEMORY || mediumKind == RECORD_COUNTING) return;
     if (mediumKind == RECORD_PLAIN_FILE && wasReading) owner->ReleaseWorkingCopy();
     if (mediumKind == RECORD_COMPOUND_FILE || wasReading) owner->SetRootStorage(nullptr);
@@ -237,12 +231,17 @@ bool CRecordStream::Close(bool commit, HGLOBAL* block)
     } else if (!CloseMedium(isKept && isWhole)) {
         isWhole = false;
     }
+    LetGo();
+    return isWhole;
+}
+
+void CRecordStream::LetGo()
+{
     medium.reset();
     body.reset();
     runLength.reset();
     deflated.reset();
     state = State::Closed;
-    return isWhole;
 }
 
 bool CRecordStream::FinishBody()

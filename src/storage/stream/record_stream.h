@@ -63,7 +63,6 @@ public:
     // Stored records can be moved as bytes between files of one form. 0: to no other file, because
     // the lengths of records inside them lie elsewhere.
     uint16_t GetRecordForm() const { return encoding == Encoding::Deflate ? 0 : formatVersion; }
-    uint8_t GetMajorVersion() const { return majorVersion; } // of the file's header
     bool WritesFirstPageOnly() const { return firstPageOnly; }
 
 private:
@@ -90,6 +89,7 @@ private:
     bool ReadHeader();
     bool WriteHeader();
     void AbandonMedium();
+    void LetGo(); // of the medium and all that was read or written through it
     bool FinishBody();
     bool CloseMedium(bool isKept);
     void SetStatusFromScode(int32_t scode, uint32_t otherwise);
@@ -125,7 +125,6 @@ private:
     Encoding encoding;
     State state = State::Closed;
     bool firstPageOnly;
-    uint8_t majorVersion = 0;
     CRecordFileOwner* const owner;
     std::unique_ptr<CRecordMedium> medium;
 

@@ -7,8 +7,8 @@
 int32_t CSharedObjects::Add(int32_t id, CRefObject* object, bool raw)
 {
     if (id <= 0) return 0;
-    CRefHandle<CRefObject> held(raw ? nullptr
-                                    : object); // the entry before may be all that holds it
+    // Held first: the entry that it replaces may be all that keeps it.
+    CRefHandle<CRefObject> held(raw ? nullptr : object);
     Entry& entry = entries[id];
     Unlink(id, entry);
     entry = Entry{};

@@ -9,8 +9,6 @@
 class CSharedObjects
 {
 public:
-    CSharedObjects() = default;
-
     // Stores the object under the id, which must be above 0; answers the highest id in use.
     int32_t Add(int32_t id, CRefObject* object, bool raw);
     // Minus the object's id when it is known, else a new id above all others.
