@@ -19,11 +19,6 @@ int64_t Scale(int64_t a, int64_t b, int64_t c)
     return (product < 0 ? product - half : product + half) / c;
 }
 
-int32_t ClampToDevice(int64_t value)
-{
-    return int32_t(std::clamp<int64_t>(value, -kDeviceLimit, kDeviceLimit));
-}
-
 int32_t ClampToInt(int64_t value)
 {
     return int32_t(std::clamp<int64_t>(value, INT_MIN, INT_MAX));

@@ -3,8 +3,14 @@
 
 #include "platform/platform.h"
 
+#include <algorithm>
+
 // Device coordinates stay within these, so that 64-bit products of two of them are safe.
 inline constexpr int32_t kDeviceLimit = 1 << 30;
+constexpr int32_t ClampToDevice(int64_t value)
+{
+    return int32_t(std::clamp<int64_t>(value, -kDeviceLimit, kDeviceLimit));
+}
 
 struct CoordinateMapping {
     int mode = MM_TEXT;

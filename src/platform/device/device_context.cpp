@@ -123,9 +123,7 @@ const PixelRegion& DeviceContext::VisibleRegion()
     const int width = pixels ? pixels->width : driver->Capability(HORZRES);
     const int height = pixels ? pixels->height : driver->Capability(VERTRES);
     visible.emplace(RECT{0, 0, width, height});
-    if (state.clip) {
-        pixman_region32_intersect(&visible->region, &visible->region, &state.clip->region);
-    }
+    if (state.clip) visible->Intersect(*state.clip);
     return *visible;
 }
 
@@ -134,12 +132,7 @@ void DeviceContext::CutClip(const RECT& box, bool isExcluded)
     const PixelRegion cut(box);
     const RECT everywhere{-kDeviceLimit, -kDeviceLimit, kDeviceLimit, kDeviceLimit};
     if (!state.clip) state.clip.emplace(everywhere);
-    pixman_region32_t* const clip = &state.clip->region;
-    if (isExcluded) {
-        pixman_region32_subtract(clip, clip, &cut.region);
-    } else {
-        pixman_region32_intersect(clip, clip, &cut.region);
-    }
+    isExcluded ? state.clip->Subtract(cut) : state.clip->Intersect(cut);
     ClipChanged();
 }
 

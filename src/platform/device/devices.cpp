@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <atomic>
-#include <climits>
 #include <cmath>
 #include <strings.h>
 
@@ -177,10 +176,7 @@ void Whiten(Surface& surface)
 {
     const PixelRegion all(RECT{0, 0, surface.width, surface.height});
     const Ink white{.pixel = surface.PixelOf(RGB(255, 255, 255))};
-    SpanPainter painter(surface, all, white);
-    for (int y = 0; y < surface.height; ++y) {
-        painter.Span(y, 0, surface.width);
-    }
+    SpanPainter(surface, all, white).Box({0, 0, surface.width, surface.height});
 }
 
 int Answer(std::span<uint8_t> out, const void* data, size_t size)

@@ -79,6 +79,11 @@ public:
     std::vector<PALETTEENTRY> entries;
 };
 
+constexpr RGBQUAD QuadOf(const PALETTEENTRY& color)
+{
+    return {color.peBlue, color.peGreen, color.peRed, 0};
+}
+
 class Region : public DrawingObject
 {
 public:

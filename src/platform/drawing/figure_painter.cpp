@@ -187,6 +187,7 @@ private:
     int64_t position = 0; // pixels painted so far, for the dashes
 };
 
+// Without pixels to leave out, a loop of its own spares small polygons a test at each span.
 void FillPolygons(DeviceContext& context, Surface& surface, std::span<const POINT> points,
                   std::span<const int> counts, PaintedPixels* painted)
 {

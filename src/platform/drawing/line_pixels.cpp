@@ -2,7 +2,6 @@
 #include "platform/drawing/line_pixels.h"
 
 #include <cmath>
-#include <utility>
 
 namespace
 {

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <pixman.h>
-#include <span>
 
 // Pixels of a line by their numbers, counted from its start; the end lies outside.
 struct PixelRange {

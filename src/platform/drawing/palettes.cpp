@@ -98,7 +98,7 @@ uint32_t RealizePalette(HDC dc)
     for (size_t i = 0; i < std::min(entries.size(), pixels->colors.size()); ++i) {
         const PALETTEENTRY& entry = entries[i];
         if (IsSameColor(entry, pixels->colors[i])) continue;
-        pixels->colors[i] = {entry.peBlue, entry.peGreen, entry.peRed, 0};
+        pixels->colors[i] = QuadOf(entry);
         ++changed;
     }
     return changed;

@@ -30,6 +30,15 @@ public:
     }
     ~PixelRegion() { pixman_region32_fini(&region); }
 
+    void Intersect(const PixelRegion& other)
+    {
+        pixman_region32_intersect(&region, &region, &other.region);
+    }
+    void Subtract(const PixelRegion& other)
+    {
+        pixman_region32_subtract(&region, &region, &other.region);
+    }
+
     std::span<const pixman_box32_t> Boxes() const
     {
         int count = 0;

@@ -21,11 +21,6 @@ int KindOf(const PixelRegion& region)
     return boxes == 0 ? NULLREGION : boxes == 1 ? SIMPLEREGION : COMPLEXREGION;
 }
 
-int PressToDevice(int value)
-{
-    return std::clamp(value, -kDeviceLimit, kDeviceLimit);
-}
-
 RECT BoxOf(const PixelRegion& region)
 {
     if (region.IsEmpty()) return {0, 0, 0, 0};
@@ -47,8 +42,8 @@ Region* FindRegion(HRGN region)
 
 HRGN CreateRectRgn(int left, int top, int right, int bottom)
 try {
-    const auto [x1, x2] = std::minmax({PressToDevice(left), PressToDevice(right)});
-    const auto [y1, y2] = std::minmax({PressToDevice(top), PressToDevice(bottom)});
+    const auto [x1, x2] = std::minmax({ClampToDevice(left), ClampToDevice(right)});
+    const auto [y1, y2] = std::minmax({ClampToDevice(top), ClampToDevice(bottom)});
     return MakeRegion(PixelRegion(RECT{x1, y1, x2, y2}));
 } catch (const std::bad_alloc&) {
     return nullptr;
@@ -59,7 +54,7 @@ try {
     if (!points || count < 2 || mode < ALTERNATE || mode > WINDING) return nullptr;
     std::vector<POINT> figure(points, points + count);
     for (POINT& point : figure) {
-        point = {PressToDevice(point.x), PressToDevice(point.y)};
+        point = {ClampToDevice(point.x), ClampToDevice(point.y)};
     }
     std::vector<pixman_box32_t> boxes;
     const pixman_box32_t reach{-kFarthestPixel, -kFarthestPixel, kFarthestPixel, kFarthestPixel};
@@ -147,10 +142,7 @@ try {
     if (!ink) return 1;
     SpanPainter painter(*surface, context->VisibleRegion(), *ink, context->state.rop2);
     for (const pixman_box32_t& box : area->pixels.Boxes()) {
-        const int end = std::min(box.y2, painter.Bounds().y2);
-        for (int y = std::max(box.y1, painter.Bounds().y1); y < end; ++y) {
-            painter.Span(y, box.x1, box.x2);
-        }
+        painter.Box({box.x1, box.y1, box.x2, box.y2});
     }
     return 1;
 } catch (const std::bad_alloc&) {

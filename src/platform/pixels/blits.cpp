@@ -5,7 +5,6 @@
 #include "platform/pixels/pixel_transfer.h"
 #include "platform/pixels/raster_operations.h"
 
-#include <algorithm>
 #include <new>
 
 namespace
@@ -25,12 +24,7 @@ try {
     const std::optional<Ink> ink =
         UsesPattern(operation) ? BrushInk(context, *pixels, brush) : Ink{};
     if (!ink) return 1;
-    SpanPainter painter(*pixels, context.VisibleRegion(), *ink, Rop2OfTernary(operation));
-    const RECT ordered = InOrder(box);
-    const int bottom = std::min(ordered.bottom, painter.Bounds().y2);
-    for (int y = std::max(ordered.top, painter.Bounds().y1); y < bottom; ++y) {
-        painter.Span(y, ordered.left, ordered.right);
-    }
+    SpanPainter(*pixels, context.VisibleRegion(), *ink, Rop2OfTernary(operation)).Box(InOrder(box));
     return 1;
 } catch (const std::bad_alloc&) {
     return 0;
@@ -128,19 +122,18 @@ try {
     PixelRegion scrolled = context->VisibleRegion();
     for (const RECT* limit : {scroll, clip}) {
         if (!limit) continue;
-        const PixelRegion box(mapping.ToDevice(*limit));
-        pixman_region32_intersect(&scrolled.region, &scrolled.region, &box.region);
+        scrolled.Intersect(PixelRegion(mapping.ToDevice(*limit)));
     }
     // Pixels move only from and to places within the scrolled region.
     PixelRegion reached = scrolled;
     pixman_region32_translate(&reached.region, dx, dy);
-    pixman_region32_intersect(&reached.region, &reached.region, &scrolled.region);
+    reached.Intersect(scrolled);
     if (Surface* pixels = context->Pixels()) {
         const RECT all{0, 0, pixels->width, pixels->height};
         const RECT moved{dx, dy, dx + all.right, dy + all.bottom};
         TransferPixels(*context, reached, {.source = *pixels, .sourceBox = all, .box = moved});
     }
-    pixman_region32_subtract(&scrolled.region, &scrolled.region, &reached.region);
+    scrolled.Subtract(reached);
     const pixman_box32_t& bounds = scrolled.Bounds();
     if (bareBox) *bareBox = {bounds.x1, bounds.y1, bounds.x2, bounds.y2};
     if (bareRegion) bareRegion->pixels = scrolled;

@@ -85,9 +85,7 @@ std::vector<RGBQUAD> ReadColors(std::span<const uint8_t> table, size_t count, si
             continue;
         }
         const auto index = Load<uint16_t>(entry, 0);
-        if (index >= palette->entries.size()) continue;
-        const PALETTEENTRY& color = palette->entries[index];
-        colors[i] = {color.peBlue, color.peGreen, color.peRed, 0};
+        if (index < palette->entries.size()) colors[i] = QuadOf(palette->entries[index]);
     }
     return colors;
 }
@@ -188,9 +186,7 @@ std::optional<DibFormat> DibReadFormat(std::span<const uint8_t> bytes, const Pal
     BITMAPINFOHEADER header;
     if (!ReadHeader(bytes, header)) return std::nullopt;
     const bool isCore = header.biSize == kCoreHeaderSize;
-    if (!IsKnownForm(header.biBitCount, header.biCompression)) {
-        return std::nullopt;
-    }
+    if (!IsKnownForm(header.biBitCount, header.biCompression)) return std::nullopt;
     DibFormat format;
     format.width = header.biWidth;
     format.isTopDown = header.biHeight < 0;

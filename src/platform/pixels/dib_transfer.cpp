@@ -16,11 +16,6 @@
 namespace
 {
 
-int32_t ClampToDevice(int64_t value)
-{
-    return int32_t(std::clamp<int64_t>(value, -kDeviceLimit, kDeviceLimit));
-}
-
 // The answer for rows that were asked for upwards or downwards.
 int RowsOf(int height)
 {
@@ -80,9 +75,7 @@ std::vector<RGBQUAD> ChooseColors(const Surface& source, int bits, const Palette
     if (palette) {
         std::vector<RGBQUAD> colors(std::min(size_t{1} << bits, palette->entries.size()));
         std::ranges::transform(palette->entries | std::views::take(colors.size()), colors.begin(),
-                               [](const PALETTEENTRY& entry) {
-                                   return RGBQUAD{entry.peBlue, entry.peGreen, entry.peRed, 0};
-                               });
+                               QuadOf);
         return colors;
     }
     if (source.bits == bits && !source.colors.empty()) return source.colors;

@@ -3,7 +3,6 @@
 
 #include "platform/pixels/surface.h"
 
-#include <array>
 #include <optional>
 #include <span>
 

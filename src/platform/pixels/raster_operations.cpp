@@ -194,6 +194,14 @@ SpanPainter::SpanPainter(Surface& surface, const PixelRegion& clip, const Ink& i
 {
 }
 
+void SpanPainter::Box(const RECT& box)
+{
+    const int end = std::min(box.bottom, bounds.y2);
+    for (int y = std::max(box.top, bounds.y1); y < end; ++y) {
+        Span(y, box.left, box.right);
+    }
+}
+
 void SpanPainter::PaintSpan(int y, int left, int right)
 {
     if (y < bounds.y1 || y >= bounds.y2) return;

@@ -50,6 +50,7 @@ public:
         FillRun(reinterpret_cast<uint32_t*>(surface.Row(y)) + left, right - left, ink.pixel);
     }
     void Pixel(int x, int y) { Span(y, x, x + 1); }
+    void Box(const RECT& box); // right and bottom lie outside
     // A one-bit picture, such as a letter: a word for each row, whose lowest bit is the left pixel.
     void Picture(int left, int top, int width, std::span<const uint64_t> rows)
     {

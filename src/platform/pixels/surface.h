@@ -36,7 +36,6 @@ public:
     uint8_t* Row(int y) { return top + y * stride; }
     const uint8_t* Row(int y) const { return top + y * stride; }
     uint8_t* Memory() { return memory.get(); } // the lowest address
-    size_t MemorySize() const { return size_t(height) * size_t(stride < 0 ? -stride : stride); }
 
     uint32_t GetPixel(int x, int y) const; // (x, y) must lie inside
     void SetPixel(int x, int y, uint32_t pixel);

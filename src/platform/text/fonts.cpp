@@ -337,8 +337,7 @@ try {
     for (std::span rest(text, size_t(count)); !rest.empty();) {
         width += font->Letter(TakeCharacter(rest)).advance + extra;
     }
-    *size = ToLogicalSize(mapping, int(std::clamp<int64_t>(width, -kDeviceLimit, kDeviceLimit)),
-                          font->sizes.Height());
+    *size = ToLogicalSize(mapping, ClampToDevice(width), font->sizes.Height());
     return 1;
 } catch (const std::bad_alloc&) {
     return 0;

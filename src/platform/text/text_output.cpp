@@ -13,22 +13,9 @@
 namespace
 {
 
-int Within(int64_t value)
-{
-    return int(std::clamp<int64_t>(value, -kDeviceLimit, kDeviceLimit));
-}
-
 POINT Sum(POINT a, POINT b)
 {
-    return {Within(int64_t{a.x} + b.x), Within(int64_t{a.y} + b.y)};
-}
-
-void FillBox(SpanPainter& painter, const RECT& box)
-{
-    const int end = std::min(box.bottom, painter.Bounds().y2);
-    for (int y = std::max(box.top, painter.Bounds().y1); y < end; ++y) {
-        painter.Span(y, box.left, box.right);
-    }
+    return {ClampToDevice(int64_t{a.x} + b.x), ClampToDevice(int64_t{a.y} + b.y)};
 }
 
 // Where the parts of a line of text lie: u counts pixels along the line, v downwards, both from the
@@ -58,11 +45,11 @@ public:
     void Fill(SpanPainter& painter, int u, int v, int width, int height) const
     {
         if (width <= 0) return;
-        const POINT start = Corner(u, v), end = Corner(Within(int64_t{u} + width), v);
+        const POINT start = Corner(u, v), end = Corner(ClampToDevice(int64_t{u} + width), v);
         // The same step down at both ends: a turned line of one pixel keeps its thickness.
         const POINT down{RoundToPixel(height * sine), RoundToPixel(height * cosine)};
         const std::array corners{start, end, Sum(end, down), Sum(start, down)};
-        if (!isTurned) return FillBox(painter, {start.x, start.y, corners[2].x, corners[2].y});
+        if (!isTurned) return painter.Box({start.x, start.y, corners[2].x, corners[2].y});
         PolygonScan(corners, std::array{int(corners.size())}, WINDING, painter.Bounds())
             .ForEachSpan([&](int y, int left, int right) { painter.Span(y, left, right); });
     }
@@ -91,11 +78,11 @@ struct TextRun {
             FontLetter& letter = font.Letter(TakeCharacter(rest));
             visit(letter, start);
             if (!advances) {
-                start = Within(int64_t{start} + letter.advance + extra);
+                start = ClampToDevice(int64_t{start} + letter.advance + extra);
                 continue;
             }
             for (; byte < text.size() - rest.size(); ++byte) {
-                given = Within(given + advances[byte]);
+                given = ClampToDevice(given + advances[byte]);
             }
             start = WidthInPixels(context, int(given));
         }
@@ -149,10 +136,10 @@ void PaintLetters(SpanPainter& painter, const TextRun& run, const TextFrame& fra
     RealizedFont& font = run.font;
     run.ForEachLetter([&](FontLetter& letter, int start) {
         DrawGlyph(painter, font.Image(letter),
-                  frame.Corner(Within(int64_t{cell.left} + start), cell.baseline));
+                  frame.Corner(ClampToDevice(int64_t{cell.left} + start), cell.baseline));
     });
     const auto drawLine = [&](int top, int size) {
-        frame.Fill(painter, cell.left, Within(int64_t{cell.baseline} - font.InPixels(top)),
+        frame.Fill(painter, cell.left, ClampToDevice(int64_t{cell.baseline} - font.InPixels(top)),
                    cell.width, std::max(font.InPixels(size), 1));
     };
     const FaceMeasures& measures = font.measures;
@@ -190,14 +177,11 @@ try {
 
     const RECT area = box ? state.mapping.ToDevice(*box) : RECT{};
     PixelRegion clip = context->VisibleRegion();
-    if (isClipped) {
-        const PixelRegion inside(area);
-        pixman_region32_intersect(&clip.region, &clip.region, &inside.region);
-    }
+    if (isClipped) clip.Intersect(PixelRegion(area));
     if (clip.IsEmpty()) return 1;
     const Ink background = SolidInk(*context, *surface, state.backgroundColor);
     SpanPainter backgroundPainter(*surface, clip, background);
-    if (isFilled) FillBox(backgroundPainter, area);
+    if (isFilled) backgroundPainter.Box(area);
     if (state.backgroundMode == OPAQUE) {
         frame.Fill(backgroundPainter, cell.left, cell.top, width, cell.height);
     }
