@@ -4,8 +4,6 @@
 
 #include "qvxplatform.h"
 
-#include <cstdarg>
-
 #pragma GCC visibility push(default)
 extern "C" {
 

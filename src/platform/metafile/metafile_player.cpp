@@ -6,7 +6,6 @@
 #include "platform/pixels/raster_operations.h"
 
 #include <algorithm>
-#include <cstring>
 #include <new>
 
 namespace

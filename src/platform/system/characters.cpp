@@ -8,12 +8,12 @@
 #include <atomic>
 #include <charconv>
 #include <cmath>
+#include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <iconv.h>
 #include <iterator>
-#include <string_view>
 #include <vector>
 
 namespace
