@@ -26,7 +26,7 @@ TEST_F(DrawingFiles, AnOpenDrawingKeepsOthersFromWritingItsFile)
     EXPECT_EQ(temporary.CountFiles(), 1u); // its working copy
     ASSERT_TRUE(reader.Load());
     EXPECT_FALSE(reader.Save(RECORD_RAW_BODY));
-    EXPECT_EQ(ReadWholeFile(path).find("first") != std::string::npos, true);
+    EXPECT_NE(ReadWholeFile(path).find("first"), std::string::npos);
     EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
     EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY)); // its own lock is no hindrance, and no copy is left
     EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY, nullptr, true));

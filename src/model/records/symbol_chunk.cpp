@@ -17,7 +17,7 @@ namespace
 {
 
 enum BASETAG : uint32_t {
-    TAG_PROPERTY_SET = 0x80000010,
+    TAG_PROPERTY_SET = PROPSET_BEGIN,
     TAG_ORIGIN = 80,          // i32 x, i32 y, u32 style mask, u16 attached flag
     TAG_GEOMETRY_BOUNDS = 81, // an older version wrote it
     TAG_DRAWING_BOUNDS = 82

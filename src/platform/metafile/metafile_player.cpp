@@ -75,7 +75,7 @@ const HGDIOBJ kNoObject = INVALID_HANDLE_VALUE;
 
 HGDIOBJ MakePen(const MetafileRecord& record)
 {
-    if (record.Words() < 5) return nullptr;
+    if (record.Words() < kPenWords) return nullptr;
     const int width = int(std::min<uint32_t>(record.Unsigned(1), INT16_MAX));
     // Higher bits of the style tell of ends and joins, which are always round here.
     const LOGPEN pen{record.Unsigned(0) & 0xF, {width, 0}, record.Long(3)};
@@ -84,7 +84,7 @@ HGDIOBJ MakePen(const MetafileRecord& record)
 
 HGDIOBJ MakeBrush(const MetafileRecord& record)
 {
-    if (record.Words() < 4) return nullptr;
+    if (record.Words() < kBrushWords) return nullptr;
     const LOGBRUSH brush{record.Unsigned(0), record.Long(1), record.Unsigned(3)};
     return CreateBrushIndirect(&brush);
 }
@@ -105,10 +105,9 @@ HGDIOBJ MakeFont(const MetafileRecord& record)
     return CreateFontIndirectA(&font);
 }
 
-// A pattern as a device-independent bitmap, after its style and the usage of its colours.
 HGDIOBJ MakeDibBrush(const MetafileRecord& record)
 {
-    const std::span<const uint8_t> dib = record.From(2);
+    const std::span<const uint8_t> dib = record.From(kPatternHeadWords);
     const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, dib.size());
     if (!block) return nullptr;
     std::ranges::copy(dib, static_cast<uint8_t*>(GlobalLock(block)));

@@ -12,8 +12,7 @@
 namespace
 {
 
-constexpr size_t kMostCounted = INT16_MAX; // points, letters and bytes of one record
-constexpr size_t kPenWords = 5, kBrushWords = 4, kPatternHeadWords = 2;
+constexpr size_t kMostCounted = INT16_MAX;     // points, letters and bytes of one record
 constexpr uint16_t kInMemory = 1, kInFile = 2; // types of metafiles
 
 uint16_t ToWord(int64_t value)

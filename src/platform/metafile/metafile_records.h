@@ -72,7 +72,9 @@ enum MetafileFunction : uint16_t {
 };
 
 inline constexpr size_t kRecordHeadWords = 3; // size and function
-inline constexpr size_t kFirstFace = 9;       // the word of a font record where its face begins
+inline constexpr size_t kPenWords = 5, kBrushWords = 4;
+inline constexpr size_t kPatternHeadWords = 2; // style and usage of the colours, then a bitmap
+inline constexpr size_t kFirstFace = 9;        // the word of a font record where its face begins
 
 // The words that so many bytes take.
 constexpr size_t WordsFor(size_t bytes)
