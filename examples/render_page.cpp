@@ -33,12 +33,14 @@ bool WritePng(const char* path, const std::vector<uint8_t>& pixels, int width, i
 
 int main(int argc, char** argv)
 {
-    if (argc != 3 && argc != 5) {
+    constexpr int kLongestSide = 16000;
+    const int width = argc == 5 ? std::atoi(argv[3]) : 1024;
+    const int height = argc == 5 ? std::atoi(argv[4]) : 768;
+    if ((argc != 3 && argc != 5) || width < 1 || width > kLongestSide || height < 1 ||
+        height > kLongestSide) {
         std::fprintf(stderr, "usage: %s drawing picture.png [width height]\n", argv[0]);
         return 2;
     }
-    const int width = argc == 5 ? std::atoi(argv[3]) : 1024;
-    const int height = argc == 5 ? std::atoi(argv[4]) : 768;
     const RECT page{0, 0, width, height};
     const int margin = width / 40;
     const RECT target{margin, margin, width - margin, height - margin};

@@ -148,33 +148,30 @@ typedef struct ESCAPELOGENTRY {
 } ESCAPELOGENTRY;
 
 /* ---- constants ---- */
-enum { /* GlobalAlloc */
-       GMEM_FIXED = 0,
-       GMEM_MOVEABLE = 0x2,
-       GMEM_ZEROINIT = 0x40,
-       GMEM_SHARE = 0x2000
-};
-enum { /* GetDeviceCaps */
-       TECHNOLOGY = 2,
-       HORZSIZE = 4,
-       VERTSIZE = 6,
-       HORZRES = 8,
-       VERTRES = 10,
-       BITSPIXEL = 12,
-       PLANES = 14,
-       NUMFONTS = 22,
-       NUMCOLORS = 24,
-       CURVECAPS = 28,
-       LINECAPS = 30,
-       POLYGONALCAPS = 32,
-       RASTERCAPS = 38,
-       ASPECTX = 40,
-       ASPECTY = 42,
-       LOGPIXELSX = 88,
-       LOGPIXELSY = 90,
-       SIZEPALETTE = 104,
-       NUMRESERVED = 106,
-       COLORRES = 108
+/* GlobalAlloc */
+enum { GMEM_FIXED = 0, GMEM_MOVEABLE = 0x2, GMEM_ZEROINIT = 0x40, GMEM_SHARE = 0x2000 };
+/* GetDeviceCaps */
+enum {
+    TECHNOLOGY = 2,
+    HORZSIZE = 4,
+    VERTSIZE = 6,
+    HORZRES = 8,
+    VERTRES = 10,
+    BITSPIXEL = 12,
+    PLANES = 14,
+    NUMFONTS = 22,
+    NUMCOLORS = 24,
+    CURVECAPS = 28,
+    LINECAPS = 30,
+    POLYGONALCAPS = 32,
+    RASTERCAPS = 38,
+    ASPECTX = 40,
+    ASPECTY = 42,
+    LOGPIXELSX = 88,
+    LOGPIXELSY = 90,
+    SIZEPALETTE = 104,
+    NUMRESERVED = 106,
+    COLORRES = 108
 };
 enum { DT_PLOTTER = 0, DT_RASDISPLAY = 1, DT_RASPRINTER = 2, DT_METAFILE = 5 }; /* TECHNOLOGY */
 enum { CC_CHORD = 4, CC_ELLIPSES = 8, CC_ROUNDRECT = 0x100 };                   /* CURVECAPS */
@@ -185,53 +182,49 @@ enum { TRANSPARENT = 1, OPAQUE = 2 };                                           
 enum { ALTERNATE = 1, WINDING = 2 };                              /* SetPolyFillMode */
 enum { R2_NOT = 6, R2_XORPEN = 7, R2_NOP = 11, R2_COPYPEN = 13 }; /* SetROP2 */
 enum { COLORONCOLOR = 3 };                                        /* SetStretchBltMode */
-enum {                                                            /* SetTextAlign */
-       TA_NOUPDATECP = 0,
-       TA_UPDATECP = 1,
-       TA_LEFT = 0,
-       TA_RIGHT = 2,
-       TA_CENTER = 6,
-       TA_TOP = 0,
-       TA_BOTTOM = 8,
-       TA_BASELINE = 24
+/* SetTextAlign */
+enum {
+    TA_NOUPDATECP = 0,
+    TA_UPDATECP = 1,
+    TA_LEFT = 0,
+    TA_RIGHT = 2,
+    TA_CENTER = 6,
+    TA_TOP = 0,
+    TA_BOTTOM = 8,
+    TA_BASELINE = 24
 };
-enum { /* SetMapMode */
-       MM_TEXT = 1,
-       MM_LOMETRIC,
-       MM_HIMETRIC,
-       MM_LOENGLISH,
-       MM_HIENGLISH,
-       MM_TWIPS,
-       MM_ISOTROPIC,
-       MM_ANISOTROPIC
+/* SetMapMode */
+enum {
+    MM_TEXT = 1,
+    MM_LOMETRIC,
+    MM_HIMETRIC,
+    MM_LOENGLISH,
+    MM_HIENGLISH,
+    MM_TWIPS,
+    MM_ISOTROPIC,
+    MM_ANISOTROPIC
 };
-enum { /* LOGPEN styles */
-       PS_SOLID = 0,
-       PS_DASH,
-       PS_DOT,
-       PS_DASHDOT,
-       PS_DASHDOTDOT,
-       PS_NULL,
-       PS_INSIDEFRAME
-};
+/* LOGPEN styles */
+enum { PS_SOLID = 0, PS_DASH, PS_DOT, PS_DASHDOT, PS_DASHDOTDOT, PS_NULL, PS_INSIDEFRAME };
 enum { BS_SOLID = 0, BS_NULL = 1, BS_HATCHED = 2, BS_PATTERN = 3, BS_DIBPATTERN = 5 };
-enum { /* GetStockObject */
-       WHITE_BRUSH = 0,
-       LTGRAY_BRUSH,
-       GRAY_BRUSH,
-       DKGRAY_BRUSH,
-       BLACK_BRUSH,
-       NULL_BRUSH,
-       WHITE_PEN,
-       BLACK_PEN,
-       NULL_PEN,
-       OEM_FIXED_FONT = 10,
-       ANSI_FIXED_FONT = 11,
-       ANSI_VAR_FONT = 12,
-       SYSTEM_FONT = 13,
-       DEVICE_DEFAULT_FONT = 14,
-       DEFAULT_PALETTE = 15,
-       SYSTEM_FIXED_FONT = 16
+/* GetStockObject */
+enum {
+    WHITE_BRUSH = 0,
+    LTGRAY_BRUSH,
+    GRAY_BRUSH,
+    DKGRAY_BRUSH,
+    BLACK_BRUSH,
+    NULL_BRUSH,
+    WHITE_PEN,
+    BLACK_PEN,
+    NULL_PEN,
+    OEM_FIXED_FONT = 10,
+    ANSI_FIXED_FONT = 11,
+    ANSI_VAR_FONT = 12,
+    SYSTEM_FONT = 13,
+    DEVICE_DEFAULT_FONT = 14,
+    DEFAULT_PALETTE = 15,
+    SYSTEM_FIXED_FONT = 16
 };
 enum { RGN_ERROR = 0, NULLREGION = 1, SIMPLEREGION = 2, COMPLEXREGION = 3 };
 enum { RGN_AND = 1, RGN_OR = 2, RGN_DIFF = 4, RGN_COPY = 5 };
