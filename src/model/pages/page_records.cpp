@@ -15,7 +15,7 @@
 namespace
 {
 
-constexpr uint32_t kContainerFraming = 4, kPartFraming = 8;
+constexpr uint32_t kPartFraming = 8;
 
 template <class Body> bool ReadFramed(CDocStream& stream, uint32_t framing, Body readBody)
 {
@@ -132,7 +132,7 @@ bool CPage::WriteRecord(CDocStream& stream)
 
 bool CPageContainer::ReadRecord(CRecordStream& stream, FOURCC)
 {
-    return ReadFramed(stream, kContainerFraming, [&] {
+    return ReadFramed(stream, CONTENT_FRAMING, [&] {
         uint32_t count = 0, current = 0;
         if (!ReadPropertiesRecord(stream) || !stream.ReadVarUInt(count) ||
             !stream.ReadVarUInt(current)) {
@@ -151,7 +151,7 @@ bool CPageContainer::WriteRecord(CRecordStream& stream)
     const bool isCut = stream.WritesFirstPageOnly() && pages.size() > 1;
     const size_t count = isCut ? 1 : pages.size();
     const auto current = uint32_t(int32_t{int16_t(isCut ? 0 : currentPage)}); // with its sign
-    return stream.WriteValue(uint8_t(CONTENT_PAGES)) && WriteFramed(stream, kContainerFraming, [&] {
+    return stream.WriteValue(uint8_t(CONTENT_PAGES)) && WriteFramed(stream, CONTENT_FRAMING, [&] {
                if (!WritePropertiesRecord(stream) || !stream.WriteVarUInt(uint32_t(count)) ||
                    !stream.WriteVarUInt(current)) {
                    return false;

@@ -124,9 +124,10 @@ bool CRecordStream::ReadHeader()
         return false;
     }
 
+    majorVersion = header.majorVersion;
     for (const VERSIONBYTES& known : kVersions) { // the minor version tells the newest two apart
-        if (known.major == header.majorVersion &&
-            (known.minor == header.minorVersion || known.major < kNewestMajor)) {
+        if (known.major == majorVersion &&
+            (known.minor == header.minorVersion || majorVersion < kNewestMajor)) {
             formatVersion = known.version;
         }
     }
@@ -203,6 +204,7 @@ bool CRecordStream::WriteHeader()
         header.majorVersion = known.major;
         header.minorVersion = known.minor;
     }
+    majorVersion = header.majorVersion;
     header.encoding = uint8_t(encoding);
     bodyStart = sizeof header;
     return WriteRaw(&header, sizeof header);
