@@ -85,8 +85,8 @@ struct DrawingFile {
             auto* symbol = new CShapeSymbol(NewShape(figure, size));
             const CSolidFill fill(ColorRGB(uint8_t(figure.color), uint8_t(figure.color >> 8),
                                            uint8_t(figure.color >> 16)));
-            symbol->SetStyle1(GreBlackHairline, 0);
-            symbol->SetStyle3(&fill, 0);
+            symbol->SetLineStyle(GreBlackHairline, 0);
+            symbol->SetFillStyle(&fill, 0);
             layer.symbols.AddTail(symbol);
         }
         drawing.contents.Insert(std::move(pages));

@@ -22,8 +22,8 @@ void FillWithRectangles(CSymbolList& list, int64_t count)
     const CSolidFill fill(GreRed);
     for (int64_t i = 0; i < count; ++i) {
         auto* const symbol = new CShapeSymbol(SymNewShape(GEOM_RECT).Get());
-        symbol->SetStyle1(&line, 0);
-        symbol->SetStyle3(&fill, 0);
+        symbol->SetLineStyle(&line, 0);
+        symbol->SetFillStyle(&fill, 0);
         symbol->MoveTo({int32_t(i % 1000) * 100, int32_t(i / 1000) * 100});
         list.AddTail(symbol);
     }

@@ -47,7 +47,7 @@ CPage& AddPage(CPageContainer& pages, const char* name, SIZE size, const COLORVA
     CPage& page = pages.AddPage();
     page.setup.Set(0, size, {margin, margin, size.cx - margin, size.cy - margin}, CPageSetup());
     const CSolidFill fill(paper);
-    page.SetStyle3(&fill, 0);
+    page.SetFillStyle(&fill, 0);
     SetName(page.properties, name);
     pages.currentPage = 0;
     Add(AddLayer(page, "Paper"), new CRectShape({0, 0, size.cx, size.cy}), fill, kNoOutline);
@@ -82,8 +82,8 @@ void Add(CSymbolList& list, CSymbol* symbol, const CFillStyle& fill, const CLine
          const char* name)
 {
     list.AddTail(symbol);
-    symbol->SetStyle1(&line, 0);
-    symbol->SetStyle3(&fill, 0);
+    symbol->SetLineStyle(&line, 0);
+    symbol->SetFillStyle(&fill, 0);
     SetName(symbol->properties, name);
 }
 

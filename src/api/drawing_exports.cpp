@@ -39,8 +39,8 @@ RECT ShowingPart(const CRenderContext& context, const RECT& content)
 void PaintBackground(CRenderContext& context, const RECT& target, const CPage& page,
                      const CPage* background)
 {
-    CFillStyle* fill = page.GetStyle3();
-    if ((!fill || fill->kind == FILL_NONE) && background) fill = background->GetStyle3();
+    CFillStyle* fill = page.GetFillStyle();
+    if ((!fill || fill->kind == FILL_NONE) && background) fill = background->GetFillStyle();
     context.SetFillStyle(fill ? fill : GreNoFill, false);
     context.SetLineStyle(GreNoLine, false);
     context.DrawRect(FromDevice(context, target));

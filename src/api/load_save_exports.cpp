@@ -32,7 +32,7 @@ void ApiCreatePageContainer(CDrawingDoc& drawing, PAGEROLE role)
     auto container = std::make_unique<CPageContainer>();
     CPage& page = container->AddPage();
     page.AddLayer();
-    page.SetStyle3(GreNoFill, 0);
+    page.SetFillStyle(GreNoFill, 0);
     page.currentLayer = 0;
     container->currentPage = 0;
     container->properties.SetNumber(PROPID_ROLE, role);

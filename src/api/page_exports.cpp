@@ -148,7 +148,7 @@ int32_t GetPageColor(HDRAWING drawing, uint32_t* fillKind, COLORREF* color1, COL
 {
     return ApiCall(0, [&] {
         const CPage* page = ApiGetCurrentPage(drawing);
-        const CFillStyle* fill = page ? page->GetStyle3() : nullptr;
+        const CFillStyle* fill = page ? page->GetFillStyle() : nullptr;
         if (!fill || !fillKind || !color1 || !color2) return false;
         *fillKind = fill->kind;
         *color1 = ColorToColorRef(fill->GetColor1());
@@ -163,11 +163,11 @@ int32_t SetPageColor(HDRAWING drawing, uint32_t fillKind, COLORREF color1, COLOR
         CPage* page = ApiGetCurrentPage(drawing);
         if (!page || fillKind == FILL_KIND_GRADIENT) return false; // gradients don't exist yet
         const CSolidFill solid(ApiColor(color1));
-        page->SetStyle3(fillKind == FILL_KIND_SOLID  ? &solid
-                        : fillKind == FILL_KIND_NONE ? GreNoFill
-                                                     : nullptr,
-                        0);
-        page->SetStyle1(GreNoLine, 0);
+        page->SetFillStyle(fillKind == FILL_KIND_SOLID  ? &solid
+                           : fillKind == FILL_KIND_NONE ? GreNoFill
+                                                        : nullptr,
+                           0);
+        page->SetLineStyle(GreNoLine, 0);
         return true;
     });
 }

@@ -32,8 +32,8 @@ inline CShapeSymbol* NewSymbol(CShape* shape, COLORREF fill, const char* name)
 {
     auto* symbol = new CShapeSymbol(shape);
     const CSolidFill solid(ColorRGB(uint8_t(fill), uint8_t(fill >> 8), uint8_t(fill >> 16)));
-    symbol->SetStyle1(GreBlackHairline, 0);
-    symbol->SetStyle3(&solid, 0);
+    symbol->SetLineStyle(GreBlackHairline, 0);
+    symbol->SetFillStyle(&solid, 0);
     symbol->properties.SetText(PROPID_NAME, name);
     return symbol;
 }
@@ -55,7 +55,7 @@ protected:
         container->currentPage = 0;
         page.currentLayer = 0;
         page.properties.SetText(PROPID_NAME, "first page");
-        page.SetStyle3(GreWhiteFill, 0);
+        page.SetFillStyle(GreWhiteFill, 0);
 
         CLayer& front = page.AddLayer();
         front.properties.SetText(PROPID_NAME, "front");

@@ -49,7 +49,7 @@ bool ApiCrossingParity(std::span<const POINT> points)
 bool ApiPointInShape(const CRenderContext& context, POINT point, const CSymbol& symbol,
                      const CShape& shape)
 {
-    const CFillStyle* fill = symbol.GetStyle3();
+    const CFillStyle* fill = symbol.GetFillStyle();
     const bool isWinding = fill && fill->rule == FILLRULE_WINDING;
     CoordMapDeviceToModel(context, {&point, 1});
     SHAPELIST outline;
@@ -83,7 +83,7 @@ uint32_t LineTolerance(const CRenderContext& context)
 bool HitsOutline(const CRenderContext& context, POINT point, const CSymbol& symbol,
                  const CShape& shape)
 {
-    const CFillStyle* fill = symbol.GetStyle3();
+    const CFillStyle* fill = symbol.GetFillStyle();
     const bool isArea = shape.IsClosed() && context.fill->kind != FILL_NONE;
     SHAPELIST outline;
     shape.AppendToShapeList(outline, true, 1);

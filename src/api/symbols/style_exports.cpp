@@ -19,14 +19,14 @@ CSymbol* SymbolOf(HDRAWING drawing, HSYMBOL symbol)
 const CFillStyle* FillOf(HDRAWING drawing, HSYMBOL handle)
 {
     const CSymbol* symbol = SymbolOf(drawing, handle);
-    return symbol ? symbol->GetStyle3() : nullptr;
+    return symbol ? symbol->GetFillStyle() : nullptr;
 }
 
 bool SetFill(HDRAWING drawing, HSYMBOL handle, const CFillStyle& fill, int32_t own)
 {
     CSymbol* symbol = SymbolOf(drawing, handle);
     if (!symbol || symbol->GetContentFlags() & CONTENT_FILL_LOCKED) return false;
-    symbol->SetStyle3(&fill, own ? kOwnFill : 0);
+    symbol->SetFillStyle(&fill, own ? kOwnFill : 0);
     return true;
 }
 
@@ -77,7 +77,7 @@ int32_t GetSymbolLineColor(HDRAWING drawing, HSYMBOL handle, COLORREF* color)
 {
     return ApiCall(0, [&] {
         const CSymbol* symbol = SymbolOf(drawing, handle);
-        const CLineStyle* line = symbol ? symbol->GetStyle1() : nullptr;
+        const CLineStyle* line = symbol ? symbol->GetLineStyle() : nullptr;
         if (!line || !color) return false;
         *color = ColorToColorRef(line->GetColor1());
         return true;
@@ -88,11 +88,11 @@ int32_t SetSymbolLineColor(HDRAWING drawing, HSYMBOL handle, COLORREF color, int
 {
     return ApiCall(0, [&] {
         CSymbol* symbol = SymbolOf(drawing, handle);
-        const CLineStyle* line = symbol ? symbol->GetStyle1() : nullptr;
+        const CLineStyle* line = symbol ? symbol->GetLineStyle() : nullptr;
         if (!line || symbol->GetContentFlags() & CONTENT_LINE_COLOR_LOCKED) return false;
         const std::unique_ptr<CLineStyle> changed = line->Clone();
         changed->SetColor1(ApiColor(color));
-        symbol->SetStyle1(changed.get(), own ? kOwnLine : 0);
+        symbol->SetLineStyle(changed.get(), own ? kOwnLine : 0);
         return true;
     });
 }

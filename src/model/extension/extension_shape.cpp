@@ -2,7 +2,7 @@
 #include "model/extension/extension_shape.h"
 
 #include "model/records/symbol_chunk.h"
-#include "model/shapes/shape_record.h"
+#include "model/shapes/shape_storage.h"
 
 bool CExtDataShape::WriteChunk(CChunkStream& stream)
 {
@@ -11,6 +11,6 @@ bool CExtDataShape::WriteChunk(CChunkStream& stream)
 
 bool CExtDataShape::WriteRecord(CDocStream& stream)
 {
-    return SymWriteShapeRecord(stream, *this, kExtensionByte,
-                               [&] { return data.WriteRecord(stream); });
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, kExtensionByte,
+                                [&] { return data.WriteRecord(stream); });
 }

@@ -6,7 +6,6 @@
 #include "model/extension/tagged_pair_list.h"
 
 #include "engine/value_guard.h"
-#include "model/records/counted_bytes.h"
 #include "model/records/symbol_record.h"
 #include "storage/services/hook_registry.h"
 #include "storage/stream/chunk_stream.h"
@@ -234,7 +233,7 @@ bool CTaggedPairList::ReadPair(CDocStream& stream, uint32_t kind)
         uint32_t blockSize = 0;
         if (!stream.ReadVarUInt(blockSize) || !stream.ReadValue(value)) return false;
         if (blockSize < sizeof value || value != blockSize - sizeof value) return false;
-        if (!SymReadBytes(stream, value, bytes)) return false;
+        if (!stream.ReadBytes(value, bytes)) return false;
         pairs.push_back({kind, std::move(bytes)});
         return true;
     }

@@ -1,8 +1,7 @@
 // Unknown data out of the chunk form, one tag after the other. A tag without TAG_MARKER brings a
 // length and so many bytes; others begin and end groups, which may hold objects that are known.
-#include "model/chunks/chunk_items.h"
 #include "model/extension/tagged_pair_list.h"
-#include "model/records/counted_bytes.h"
+#include "model/records/chunk_items.h"
 #include "model/records/symbol_chunk.h"
 #include "storage/services/hook_registry.h"
 
@@ -137,7 +136,7 @@ bool CTaggedPairReader::ReadFixed()
     std::vector<uint8_t> bytes;
     uint32_t end = 0;
     Add(List::PAIR_BEGIN, list.tag);
-    if (!ReadId() || !SymReadBytes(stream, kFixedSize, bytes) || !stream.ReadValue(end)) {
+    if (!ReadId() || !stream.ReadBytes(kFixedSize, bytes) || !stream.ReadValue(end)) {
         return false;
     }
     Add(List::PAIR_PLAIN_DATA, std::move(bytes));
@@ -160,7 +159,7 @@ bool CTaggedPairReader::ReadData(uint32_t tag)
         if (isContent && tag == known.tag && size == known.stored) size = known.real;
     }
     std::vector<uint8_t> bytes;
-    if (!SymReadBytes(stream, size, bytes)) return false;
+    if (!stream.ReadBytes(size, bytes)) return false;
     Add(List::PAIR_DATA, std::move(bytes));
     return true;
 }

@@ -6,9 +6,9 @@
 //   0x80000032 setup       one value (0x31)
 //   0x80000040 layer       styled part, symbols
 //   0x80000042 styled part properties, style mask (0x40), styles
-#include "model/chunks/chunk_items.h"
-#include "model/chunks/styles_chunk.h"
 #include "model/pages/page.h"
+#include "model/records/chunk_items.h"
+#include "model/records/styles_chunk.h"
 #include "model/records/symbol_chunk.h"
 
 namespace
@@ -71,7 +71,7 @@ bool CStyledContainer::WritePartChunk(CChunkStream& stream)
         return WritePropertiesChunk(stream) &&
                ChunkWriteSized(stream, ITEM_STYLE_MASK, sizeof styleMask,
                                [&] { return stream.WriteValue(styleMask); }) &&
-               (styles.IsEmpty() || SymWriteStylesChunk(stream, styles));
+               SymWriteStylesChunk(stream, styles);
     });
 }
 

@@ -17,23 +17,11 @@ namespace
 
 constexpr uint32_t kPartFraming = 8;
 
-template <class Body> bool ReadFramed(CDocStream& stream, uint32_t framing, Body readBody)
-{
-    uint32_t record = 0;
-    return stream.BeginReadRecord(record, framing) && readBody() && stream.EndReadRecord(record);
-}
-
-template <class Body> bool WriteFramed(CDocStream& stream, uint32_t framing, Body writeBody)
-{
-    uint32_t record = 0;
-    return stream.BeginWriteRecord(record, framing) && writeBody() && stream.EndWriteRecord(record);
-}
-
 } // namespace
 
 bool CStyledContainer::ReadPartRecord(CDocStream& stream)
 {
-    return ReadFramed(stream, kPartFraming, [&] {
+    return stream.ReadFramed(kPartFraming, [&] {
         return ReadPropertiesRecord(stream) && stream.ReadValue(styleMask) &&
                SymReadStylesRecord(stream, STYLE_ALL, styles);
     });
@@ -41,7 +29,7 @@ bool CStyledContainer::ReadPartRecord(CDocStream& stream)
 
 bool CStyledContainer::WritePartRecord(CDocStream& stream)
 {
-    return WriteFramed(stream, kPartFraming, [&] {
+    return stream.WriteFramed(kPartFraming, [&] {
         return WritePropertiesRecord(stream) && stream.WriteValue(styleMask) &&
                SymWriteStylesRecord(stream, styles);
     });
@@ -49,19 +37,19 @@ bool CStyledContainer::WritePartRecord(CDocStream& stream)
 
 bool CLayer::ReadRecord(CDocStream& stream)
 {
-    return ReadFramed(stream, kPartFraming,
-                      [&] { return ReadPartRecord(stream) && symbols.ReadRecord(stream); });
+    return stream.ReadFramed(kPartFraming,
+                             [&] { return ReadPartRecord(stream) && symbols.ReadRecord(stream); });
 }
 
 bool CLayer::WriteRecord(CDocStream& stream)
 {
-    return WriteFramed(stream, kPartFraming,
-                       [&] { return WritePartRecord(stream) && symbols.WriteRecord(stream); });
+    return stream.WriteFramed(
+        kPartFraming, [&] { return WritePartRecord(stream) && symbols.WriteRecord(stream); });
 }
 
 bool CPageSetup::ReadRecord(CDocStream& stream)
 {
-    return ReadFramed(stream, kPartFraming, [&] {
+    return stream.ReadFramed(kPartFraming, [&] {
         uint8_t bits = 0;
         if (!stream.ReadValue(bits)) return false;
         custom = bits & 1;
@@ -72,7 +60,7 @@ bool CPageSetup::ReadRecord(CDocStream& stream)
 
 bool CPageSetup::WriteRecord(CDocStream& stream) const
 {
-    return WriteFramed(stream, kPartFraming, [&] {
+    return stream.WriteFramed(kPartFraming, [&] {
         return stream.WriteValue(uint8_t((custom != 0) | (mode != 0) << 1)) &&
                stream.WriteValue(size) && GeoRectWrite(margins, stream);
     });
@@ -95,10 +83,10 @@ bool CPage::ReadRecord(CDocStream& stream)
         hasMatrix = storedHasMatrix & 1;
         return true;
     };
-    return ReadFramed(stream, kPartFraming, [&] {
+    return stream.ReadFramed(kPartFraming, [&] {
         uint32_t count = 0;
         if (!ReadPartRecord(stream) || !setup.ReadRecord(stream) ||
-            !ReadFramed(stream, kPartFraming, readData) || !stream.ReadVarUInt(count)) {
+            !stream.ReadFramed(kPartFraming, readData) || !stream.ReadVarUInt(count)) {
             return false;
         }
         for (; count > 0; --count) {
@@ -117,9 +105,9 @@ bool CPage::WriteRecord(CDocStream& stream)
                GeoPointWrite(points[1], stream) && stream.WriteValue(uint8_t(hasMatrix)) &&
                XformWriteRecord(matrix, stream);
     };
-    return WriteFramed(stream, kPartFraming, [&] {
+    return stream.WriteFramed(kPartFraming, [&] {
         if (!WritePartRecord(stream) || !setup.WriteRecord(stream) ||
-            !WriteFramed(stream, kPartFraming, writeData) ||
+            !stream.WriteFramed(kPartFraming, writeData) ||
             !stream.WriteVarUInt(uint32_t(layers.size()))) {
             return false;
         }
@@ -132,7 +120,7 @@ bool CPage::WriteRecord(CDocStream& stream)
 
 bool CPageContainer::ReadRecord(CRecordStream& stream, FOURCC)
 {
-    return ReadFramed(stream, CONTENT_FRAMING, [&] {
+    return stream.ReadFramed(CONTENT_FRAMING, [&] {
         uint32_t count = 0, current = 0;
         if (!ReadPropertiesRecord(stream) || !stream.ReadVarUInt(count) ||
             !stream.ReadVarUInt(current)) {
@@ -151,14 +139,14 @@ bool CPageContainer::WriteRecord(CRecordStream& stream)
     const bool isCut = stream.WritesFirstPageOnly() && pages.size() > 1;
     const size_t count = isCut ? 1 : pages.size();
     const auto current = uint32_t(int32_t{int16_t(isCut ? 0 : currentPage)}); // with its sign
-    return stream.WriteValue(uint8_t(CONTENT_PAGES)) && WriteFramed(stream, CONTENT_FRAMING, [&] {
-               if (!WritePropertiesRecord(stream) || !stream.WriteVarUInt(uint32_t(count)) ||
-                   !stream.WriteVarUInt(current)) {
-                   return false;
-               }
-               for (size_t i = 0; i < count; ++i) {
-                   if (!pages[i]->WriteRecord(stream)) return false;
-               }
-               return true;
-           });
+    return stream.WriteValue(uint8_t(CONTENT_PAGES)) && stream.WriteFramed(CONTENT_FRAMING, [&] {
+        if (!WritePropertiesRecord(stream) || !stream.WriteVarUInt(uint32_t(count)) ||
+            !stream.WriteVarUInt(current)) {
+            return false;
+        }
+        for (size_t i = 0; i < count; ++i) {
+            if (!pages[i]->WriteRecord(stream)) return false;
+        }
+        return true;
+    });
 }

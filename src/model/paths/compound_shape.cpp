@@ -5,9 +5,9 @@
 #include "engine/value_guard.h"
 #include "engine/window_render_context.h"
 #include "geometry/transforms/transform_stack.h"
-#include "model/chunks/chunk_items.h"
+#include "model/records/chunk_items.h"
 #include "model/records/symbol_chunk.h"
-#include "model/shapes/shape_record.h"
+#include "model/shapes/shape_storage.h"
 
 namespace
 {
@@ -127,7 +127,7 @@ bool CCompoundShape::ReadRecord(CDocStream& stream, uint32_t)
 
 bool CCompoundShape::WriteRecord(CDocStream& stream)
 {
-    return SymWriteShapeRecord(stream, *this, GEOM_COMPOUND, [&] {
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, GEOM_COMPOUND, [&] {
         return stream.WriteValue(uint8_t(closed)) && members.WriteRecord(stream);
     });
 }

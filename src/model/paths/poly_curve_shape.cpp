@@ -7,10 +7,9 @@
 #include "geometry/points/point_arrays.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/value_records.h"
-#include "model/chunks/typed_value.h"
-#include "model/records/counted_bytes.h"
 #include "model/records/symbol_chunk.h"
-#include "model/shapes/shape_record.h"
+#include "model/records/typed_value.h"
+#include "model/shapes/shape_storage.h"
 
 #include <algorithm>
 
@@ -117,7 +116,7 @@ bool CPolyCurveShape::ReadChunk(CChunkStream& stream)
             if (tag == RECVALUE_POINTS) return RecReadTypedValue(stream, points);
             uint32_t count = 0;
             if (tag != kFlagsTag) return stream.SkipTag(tag);
-            return stream.ReadValue(count) && SymReadBytes(stream, count, flags);
+            return stream.ReadValue(count) && stream.ReadBytes(count, flags);
         });
     FitFlagsToPoints();
     return isRead;
@@ -136,7 +135,7 @@ bool CPolyCurveShape::WriteChunk(CChunkStream& stream)
 bool CPolyCurveShape::ReadRecord(CDocStream& stream, uint32_t)
 {
     uint32_t count = 0;
-    const bool isRead = stream.ReadVarUInt(count) && SymReadBytes(stream, count, flags) &&
+    const bool isRead = stream.ReadVarUInt(count) && stream.ReadBytes(count, flags) &&
                         GeoPointListReadRecord(points, stream);
     FitFlagsToPoints();
     return isRead;
@@ -144,7 +143,7 @@ bool CPolyCurveShape::ReadRecord(CDocStream& stream, uint32_t)
 
 bool CPolyCurveShape::WriteRecord(CDocStream& stream)
 {
-    return SymWriteShapeRecord(stream, *this, GEOM_POLYCURVE, [&] {
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, GEOM_POLYCURVE, [&] {
         return stream.WriteVarUInt(uint32_t(flags.size())) &&
                stream.Write(flags.data(), uint32_t(flags.size())) &&
                GeoPointListWriteRecord(points, stream);

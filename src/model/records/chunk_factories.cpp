@@ -4,12 +4,12 @@
 //   id    i32  below 0: the object is known, and the block is empty
 //   kind  u32
 //   code  u32  of the creator, for a kind with kCreatorBits
-#include "model/chunks/chunk_items.h"
+#include "model/records/chunk_items.h"
 #include "model/records/known_object.h"
 #include "model/records/symbol_chunk.h"
-#include "model/symbols/group_symbol.h"
+#include "model/shapes/shape.h"
+#include "model/symbol_classes.h"
 #include "model/symbols/opaque_symbols.h"
-#include "model/symbols/shape_symbol.h"
 #include "storage/services/hook_registry.h"
 
 namespace
@@ -30,23 +30,17 @@ template <class Class> CRefHandle<Class> CreateByCode(CChunkStream& stream, uint
     return dynamic_cast<Class*>(created.Get());
 }
 
+struct {
+    uint32_t chunkKind, kind;
+} constexpr kShapeKinds[] = {
+    {CHUNKKIND_ELLIPSE, GEOM_ELLIPSE},     {CHUNKKIND_LINE, GEOM_LINE},
+    {CHUNKKIND_POLYGON, GEOM_POLYGON},     {CHUNKKIND_COMPOUND, GEOM_COMPOUND},
+    {CHUNKKIND_POLYCURVE, GEOM_POLYCURVE}, {CHUNKKIND_RECT, GEOM_RECT}};
+
 CShapeRef NewShape(CChunkStream& stream, const BLOCKHEAD& head)
 {
-    switch (head.kind) {
-    case CHUNKKIND_ELLIPSE:
-        return SymNewShape(GEOM_ELLIPSE);
-    case CHUNKKIND_LINE:
-        return SymNewShape(GEOM_LINE);
-    case CHUNKKIND_POLYGON:
-        return SymNewShape(GEOM_POLYGON);
-    case CHUNKKIND_COMPOUND:
-        return SymNewShape(GEOM_COMPOUND);
-    case CHUNKKIND_POLYCURVE:
-        return SymNewShape(GEOM_POLYCURVE);
-    case CHUNKKIND_RECT:
-        return SymNewShape(GEOM_RECT);
-    default:
-        break;
+    for (const auto& known : kShapeKinds) {
+        if (known.chunkKind == head.kind) return SymNewShape(known.kind);
     }
     if ((head.kind & kCreatorBits) == kCreatorBits) {
         if (CShapeRef created = CreateByCode<CShape>(stream, head.code)) return created;
@@ -57,26 +51,10 @@ CShapeRef NewShape(CChunkStream& stream, const BLOCKHEAD& head)
 // Null: nobody can hold what the block contains.
 CSymbolRef NewSymbol(CChunkStream& stream, const BLOCKHEAD& head)
 {
-    switch (head.kind) {
-    case CHUNKKIND_GROUP:
-        return new CGroupSymbol;
-    case CHUNKKIND_CLIP_GROUP:
-        return new CClipGroupSymbol;
-    case CHUNKKIND_SHAPE:
-        return new CShapeSymbol;
-    case CHUNKKIND_CLIP_SHAPE:
-        return new CClipShapeSymbol;
-    case CHUNKKIND_PICTURE: // these have no class yet
-    case CHUNKKIND_EMBEDDED:
-    case CHUNKKIND_TEXT:
-    case CHUNKKIND_TEXT_G:
-    case CHUNKKIND_DIMENSION_1:
-    case CHUNKKIND_DIMENSION_2:
-    case CHUNKKIND_DIMENSION_3:
+    if (const SYMBOLCLASS* const known = SymFindChunkClass(head.kind)) {
+        if (known->create) return known->create();
         stream.SetIncomplete();
         return {};
-    default:
-        break;
     }
     if ((head.kind & kCreatorBits) == kCreatorBits) {
         if (CSymbolRef created = CreateByCode<CSymbol>(stream, head.code)) return created;

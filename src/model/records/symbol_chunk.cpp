@@ -8,8 +8,8 @@
 //   0xC0000051
 #include "model/records/symbol_chunk.h"
 
-#include "model/chunks/chunk_items.h"
-#include "model/chunks/typed_value.h"
+#include "model/records/chunk_items.h"
+#include "model/records/typed_value.h"
 #include "model/records/written_objects.h"
 #include "model/symbols/symbol_list.h"
 

@@ -1,25 +1,19 @@
-// Symbols in the record form.
-//
-//   length      var-uint, not in files of version 0x510
-//   id          i32: 0 not shared, above 0 the first one, below 0 the one that was read before
-//   class       u8, and all that follows, only for an id of 0 or above
-//   base part   properties, transform, bounds, origin, style mask, attached symbols
-//   class part  each class's own
+// Symbols in the record form: behind the frame of all objects the base part (properties, transform,
+// bounds, origin, style mask, attached symbols), then what the class stores.
 #include "model/records/symbol_record.h"
 
 #include "geometry/transforms/value_records.h"
 #include "model/records/known_object.h"
+#include "model/records/object_record.h"
 #include "model/records/written_objects.h"
-#include "model/symbols/group_symbol.h"
+#include "model/symbol_classes.h"
 #include "model/symbols/opaque_symbols.h"
-#include "model/symbols/shape_list_symbol.h"
-#include "model/symbols/shape_symbol.h"
+#include "model/symbols/symbol_list.h"
 #include "storage/services/hook_registry.h"
 
 namespace
 {
 
-constexpr uint32_t kSymbolFraming = 32;
 constexpr uint32_t kPartFraming = 128; // of the base part's pieces, which older files frame
 
 enum BASEFLAG : uint8_t {
@@ -36,43 +30,11 @@ bool IsUnframed(const CDocStream& stream)
     return stream.GetFormatVersion() == kUnframedSymbols;
 }
 
-// Classes that the drawing model doesn't have yet.
-bool IsMissingClass(uint8_t classByte)
-{
-    switch (classByte) {
-    case RECORDCLASS_TEXT:
-    case RECORDCLASS_PICTURE:
-    case RECORDCLASS_EMBEDDED:
-    case RECORDCLASS_BLEND:
-    case RECORDCLASS_TEXT_G:
-    case RECORDCLASS_DIMENSION_1:
-    case RECORDCLASS_DIMENSION_2:
-    case RECORDCLASS_DIMENSION_3:
-    case RECORDCLASS_CALLOUT:
-        return true;
-    default:
-        return false;
-    }
-}
-
 // Null: nobody can make or keep such a symbol.
 CSymbolRef NewSymbol(CDocStream& stream, uint8_t classByte)
 {
-    switch (classByte) {
-    case RECORDCLASS_SHAPE:
-        return new CShapeSymbol;
-    case RECORDCLASS_GROUP:
-        return new CGroupSymbol;
-    case RECORDCLASS_CLIP_GROUP:
-        return new CClipGroupSymbol;
-    case RECORDCLASS_CLIP_SHAPE:
-        return new CClipShapeSymbol;
-    case RECORDCLASS_EXTENSION:
-        return new CExtDataSymbol(classByte);
-    case RECORDCLASS_SHAPE_LIST:
-        return new CShapeListSymbol;
-    default:
-        break;
+    if (const SYMBOLCLASS* const known = SymFindRecordClass(classByte)) {
+        return known->create ? known->create() : nullptr;
     }
     const HOOKCODE code = MakeHookCode(classByte, HOOKOP_CREATE_SYMBOL);
     if (const auto create = HookLookupCreator<ObjectCreator>(code)) {
@@ -125,7 +87,8 @@ bool ReadNewSymbol(CDocStream& stream, int32_t id, uint32_t length, CSymbolRef& 
     uint8_t classByte = 0;
     stream.GetPosition(&start);
     if (!stream.ReadValue(classByte)) return false;
-    if (IsMissingClass(classByte) && !IsUnframed(stream)) {
+    const SYMBOLCLASS* const known = SymFindRecordClass(classByte);
+    if (known && !known->create && !IsUnframed(stream)) {
         stream.SetIncomplete();
         return true;
     }
@@ -158,7 +121,7 @@ bool ReadSymbol(CDocStream& stream, CSymbolRef& symbol, bool isAttached)
     symbol.Release();
     uint32_t record = 0, length = 0;
     int32_t id = 0;
-    if (!stream.BeginReadRecord(record, kSymbolFraming, &length) || !stream.ReadValue(id)) {
+    if (!stream.BeginReadRecord(record, RECORDFRAME_SYMBOL, &length) || !stream.ReadValue(id)) {
         return false;
     }
     const uint32_t rest = length - std::min<uint32_t>(length, sizeof id);
@@ -193,17 +156,6 @@ bool ReadAttached(std::unique_ptr<CSymbolList>& attached, CDocStream& stream)
 bool SymCreateFromRecord(CDocStream& stream, CSymbolRef& symbol)
 {
     return ReadSymbol(stream, symbol, false);
-}
-
-bool SymWriteSymbolRecord(CDocStream& stream, CSymbol& symbol, uint8_t classByte,
-                          FunctionRef<bool()> body)
-{
-    const int32_t id = stream.GetIdToWrite(&symbol);
-    const OpenObject level(stream, id < 0 ? nullptr : &symbol);
-    uint32_t record = 0;
-    return !level.IsTooDeep() && stream.BeginWriteRecord(record, kSymbolFraming) &&
-           stream.WriteValue(id) && (id < 0 || (stream.WriteValue(classByte) && body())) &&
-           stream.EndWriteRecord(record);
 }
 
 // ---- the part of all symbols ----

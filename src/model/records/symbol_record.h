@@ -2,7 +2,6 @@
 // the byte of its class, the part that all symbols have, and the part of the class.
 #pragma once
 
-#include "geometry/points/function_ref.h"
 #include "model/symbols/symbol.h"
 
 enum RECORDCLASS : uint8_t {
@@ -29,8 +28,3 @@ inline constexpr uint16_t kUnframedSymbols = 0x510; // symbols and outlines too:
 
 // Success with null: nothing has the id that the file names, or the symbol had to be left out.
 bool SymCreateFromRecord(CDocStream& stream, CSymbolRef& symbol);
-
-// What each WriteRecord does. `body` writes the part of all symbols and the part of the class; it
-// isn't called for a symbol that the stream has already.
-bool SymWriteSymbolRecord(CDocStream& stream, CSymbol& symbol, uint8_t classByte,
-                          FunctionRef<bool()> body);

@@ -10,10 +10,10 @@
 #include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/value_records.h"
-#include "model/chunks/chunk_items.h"
 #include "model/paths/poly_curve_shape.h"
+#include "model/records/chunk_items.h"
 #include "model/records/symbol_chunk.h"
-#include "model/shapes/shape_record.h"
+#include "model/shapes/shape_storage.h"
 
 namespace
 {
@@ -127,7 +127,7 @@ bool CEllipseShape::ReadRecord(CDocStream& stream, uint32_t)
 
 bool CEllipseShape::WriteRecord(CDocStream& stream)
 {
-    return SymWriteShapeRecord(stream, *this, GEOM_ELLIPSE, [&] {
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, GEOM_ELLIPSE, [&] {
         return stream.WriteValue(uint8_t(arcKind)) && GeoPointWrite(start, stream) &&
                GeoPointWrite(end, stream) && GeoRectWrite(rect, stream);
     });

@@ -7,10 +7,10 @@
 #include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/value_records.h"
-#include "model/chunks/chunk_items.h"
 #include "model/paths/poly_curve_shape.h"
+#include "model/records/chunk_items.h"
 #include "model/records/symbol_chunk.h"
-#include "model/shapes/shape_record.h"
+#include "model/shapes/shape_storage.h"
 
 namespace
 {
@@ -74,7 +74,7 @@ bool CLineShape::ReadRecord(CDocStream& stream, uint32_t)
 
 bool CLineShape::WriteRecord(CDocStream& stream)
 {
-    return SymWriteShapeRecord(stream, *this, GEOM_LINE, [&] {
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, GEOM_LINE, [&] {
         return GeoPointWrite(points[0], stream) && GeoPointWrite(points[1], stream);
     });
 }

@@ -9,10 +9,10 @@
 #include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/value_records.h"
-#include "model/chunks/chunk_items.h"
 #include "model/paths/poly_curve_shape.h"
+#include "model/records/chunk_items.h"
 #include "model/records/symbol_chunk.h"
-#include "model/shapes/shape_record.h"
+#include "model/shapes/shape_storage.h"
 
 namespace
 {
@@ -118,7 +118,7 @@ bool CPolygonShape::ReadRecord(CDocStream& stream, uint32_t)
 
 bool CPolygonShape::WriteRecord(CDocStream& stream)
 {
-    return SymWriteShapeRecord(stream, *this, GEOM_POLYGON, [&] {
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, GEOM_POLYGON, [&] {
         const uint16_t numbers[2] = {uint16_t(innerPercent), uint16_t(cornerCount)};
         return stream.WriteValue(uint8_t(circumscribed != 0)) && stream.WriteValue(numbers) &&
                GeoPointWrite(centre, stream) && GeoPointWrite(corner, stream);

@@ -8,10 +8,10 @@
 #include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/value_records.h"
-#include "model/chunks/chunk_items.h"
 #include "model/paths/poly_curve_shape.h"
+#include "model/records/chunk_items.h"
 #include "model/records/symbol_chunk.h"
-#include "model/shapes/shape_record.h"
+#include "model/shapes/shape_storage.h"
 
 #include <algorithm>
 
@@ -102,7 +102,7 @@ bool CRectShape::ReadRecord(CDocStream& stream, uint32_t)
 
 bool CRectShape::WriteRecord(CDocStream& stream)
 {
-    return SymWriteShapeRecord(stream, *this, GEOM_RECT, [&] {
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, GEOM_RECT, [&] {
         return stream.WriteValue(cornerSize) && GeoRectWrite(rect, stream);
     });
 }

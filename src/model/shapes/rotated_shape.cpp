@@ -8,7 +8,7 @@
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/value_records.h"
 #include "model/paths/poly_curve_shape.h"
-#include "model/shapes/shape_record.h"
+#include "model/shapes/shape_storage.h"
 #include "storage/stream/document_stream.h"
 
 namespace
@@ -85,7 +85,7 @@ bool CPointListShape::WriteRecord(CDocStream& stream)
         const CShapeRef outline(ToPolyCurve());
         return outline && outline->WriteRecord(stream);
     }
-    return SymWriteShapeRecord(stream, *this, GEOM_POINTLIST, [&] {
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, GEOM_POINTLIST, [&] {
         return stream.WriteValue(uint8_t(smooth)) && stream.WriteValue(uint16_t(copyCount)) &&
                GeoPointWrite(centre, stream) && GeoPointListWriteRecord(pattern, stream);
     });

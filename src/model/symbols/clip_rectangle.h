@@ -5,12 +5,18 @@
 #include "engine/recorded_path.h"
 #include "engine/render_context.h"
 #include "geometry/points/rectangles.h"
+#include "model/records/typed_value.h"
 
 inline void SymClipBounds(const CRenderContext& context, RECT clip, RECT& bounds)
 {
     if (GeoRectIsEmpty(clip)) return;
     CoordMapModelToPageRect(context, clip);
     GeoIntersectRect(bounds, clip, bounds);
+}
+
+inline bool SymWriteClipChunk(CChunkStream& stream, const RECT& clip)
+{
+    return GeoRectIsEmpty(clip) || RecWriteTypedValue(stream, clip);
 }
 
 // The context clips to the rectangle as long as the guard lives. A path that is being recorded has

@@ -1,7 +1,14 @@
 // A group applies its styles and hands the draw mask on to its children: so its styles reach them,
-// or take the place of theirs.
+// or take the place of theirs. In both file forms the children follow the styles; the clip
+// rectangle stands before them in records.
 #include "model/symbols/group_symbol.h"
 
+#include "geometry/transforms/value_records.h"
+#include "model/records/object_record.h"
+#include "model/records/style_list_record.h"
+#include "model/records/styles_chunk.h"
+#include "model/records/symbol_chunk.h"
+#include "model/records/symbol_record.h"
 #include "model/symbols/clip_rectangle.h"
 
 namespace
@@ -71,6 +78,47 @@ uint32_t CGroupSymbol::GetDrawCost() const
     return cost;
 }
 
+bool CGroupSymbol::ReadItem(CChunkStream& stream, uint32_t tag)
+{
+    switch (tag) {
+    case kStylesTag:
+        return SymReadStylesChunk(stream, STYLE_ALL, styles);
+    case SYMCHUNK_LIST:
+        return children.ReadChunk(stream);
+    default:
+        return stream.SkipTag(tag);
+    }
+}
+
+bool CGroupSymbol::ReadChunk(CChunkStream& stream)
+{
+    return SymReadSymbolBlock(stream, *this, CHUNKKIND_GROUP,
+                              [&](uint32_t tag) { return ReadItem(stream, tag); });
+}
+
+bool CGroupSymbol::WriteChunk(CChunkStream& stream)
+{
+    return SymWriteSymbolBlock(stream, *this, CHUNKKIND_GROUP, [&] {
+        return SymWriteStylesChunk(stream, styles) && children.WriteChunk(stream);
+    });
+}
+
+bool CGroupSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
+{
+    return CSymbol::ReadRecord(stream, remaining) &&
+           SymReadStylesRecord(stream, STYLE_ALL, styles) && children.ReadRecord(stream);
+}
+
+bool CGroupSymbol::WriteRecord(CDocStream& stream)
+{
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SYMBOL, RECORDCLASS_GROUP, [&] {
+        return CSymbol::WriteRecord(stream) && SymWriteStylesRecord(stream, styles) &&
+               children.WriteRecord(stream);
+    });
+}
+
+// ---- groups with a clip rectangle ----
+
 void CClipGroupSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask)
 {
     CGroupSymbol::CalcBounds(context, out, mode, drawMask);
@@ -81,4 +129,34 @@ bool CClipGroupSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
 {
     const ClipLevel level(context, clip);
     return CGroupSymbol::DrawGeometry(context, drawMask);
+}
+
+bool CClipGroupSymbol::ReadChunk(CChunkStream& stream)
+{
+    return SymReadSymbolBlock(stream, *this, CHUNKKIND_CLIP_GROUP, [&](uint32_t tag) {
+        return tag == RECVALUE_RECT ? RecReadTypedValue(stream, clip) : ReadItem(stream, tag);
+    });
+}
+
+bool CClipGroupSymbol::WriteChunk(CChunkStream& stream)
+{
+    return SymWriteSymbolBlock(stream, *this, CHUNKKIND_CLIP_GROUP, [&] {
+        return SymWriteStylesChunk(stream, styles) && children.WriteChunk(stream) &&
+               SymWriteClipChunk(stream, clip);
+    });
+}
+
+bool CClipGroupSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
+{
+    return CSymbol::ReadRecord(stream, remaining) &&
+           SymReadStylesRecord(stream, STYLE_ALL, styles) && GeoRectRead(clip, stream) &&
+           children.ReadRecord(stream);
+}
+
+bool CClipGroupSymbol::WriteRecord(CDocStream& stream)
+{
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SYMBOL, RECORDCLASS_CLIP_GROUP, [&] {
+        return CSymbol::WriteRecord(stream) && SymWriteStylesRecord(stream, styles) &&
+               GeoRectWrite(clip, stream) && children.WriteRecord(stream);
+    });
 }

@@ -10,6 +10,7 @@
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "geometry/points/rectangles.h"
+#include "model/records/object_record.h"
 #include "model/records/style_list_record.h"
 #include "model/records/symbol_record.h"
 #include "model/symbols/group_symbol.h"
@@ -81,12 +82,12 @@ bool CShapeListSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
 
 // ---- styles ----
 
-void CShapeListSymbol::SetStyle1(const CLineStyle* line, uint32_t mask)
+void CShapeListSymbol::SetLineStyle(const CLineStyle* line, uint32_t mask)
 {
     StoreStyle(styles.line, line, mask, STYLEMASK_LINE);
 }
 
-void CShapeListSymbol::SetStyle3(const CFillStyle* fill, uint32_t mask)
+void CShapeListSymbol::SetFillStyle(const CFillStyle* fill, uint32_t mask)
 {
     StoreStyle(styles.fill, fill, mask, STYLEMASK_FILL);
 }
@@ -136,7 +137,7 @@ bool CShapeListSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
 bool CShapeListSymbol::WriteRecord(CDocStream& stream)
 {
     if (stream.GetFormatVersion() < kFirstWithShapeLists) return ToGroup()->WriteRecord(stream);
-    return SymWriteSymbolRecord(stream, *this, RECORDCLASS_SHAPE_LIST, [&] {
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SYMBOL, RECORDCLASS_SHAPE_LIST, [&] {
         return CSymbol::WriteRecord(stream) && SymWriteStylesRecord(stream, styles) &&
                stream.WriteValue(params) && WriteEntry(stream, entries[0]) &&
                WriteEntry(stream, entries[1]) && stream.WriteValue(block72) &&

@@ -20,10 +20,10 @@ public:
     uint32_t GetElementCount() const override { return 1 + children.GetElementCount(); }
     CSymbolRef ToGroup() const; // of copies of the shapes
 
-    CLineStyle* GetStyle1() const override { return styles.line.get(); }
-    CFillStyle* GetStyle3() const override { return styles.fill.get(); }
-    void SetStyle1(const CLineStyle* line, uint32_t mask) override;
-    void SetStyle3(const CFillStyle* fill, uint32_t mask) override;
+    CLineStyle* GetLineStyle() const override { return styles.line.get(); }
+    CFillStyle* GetFillStyle() const override { return styles.fill.get(); }
+    void SetLineStyle(const CLineStyle* line, uint32_t mask) override;
+    void SetFillStyle(const CFillStyle* fill, uint32_t mask) override;
 
     bool WriteChunk(CChunkStream& stream) override;
     bool ReadRecord(CDocStream& stream, uint32_t remaining) override;

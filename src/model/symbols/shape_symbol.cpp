@@ -1,7 +1,22 @@
-// Shape symbols leave drawing, measuring and comparing to their outlines.
+// Shape symbols leave drawing, measuring and comparing to their shapes. In records a byte of flags
+// behind the styles tells whether a shape follows; the clip rectangle stands between. A shape that
+// is read doesn't change the symbol: its stored bounds stay valid.
 #include "model/symbols/shape_symbol.h"
 
+#include "geometry/transforms/value_records.h"
+#include "model/records/object_record.h"
+#include "model/records/style_list_record.h"
+#include "model/records/styles_chunk.h"
+#include "model/records/symbol_chunk.h"
+#include "model/records/symbol_record.h"
 #include "model/symbols/clip_rectangle.h"
+
+namespace
+{
+
+constexpr uint8_t kHasShape = 1;
+
+} // namespace
 
 CShapeSymbol::CShapeSymbol(CShape* shape) : CStyledSymbol(SYMTYPE_SHAPE), shape(shape) {}
 
@@ -40,23 +55,67 @@ uint32_t CShapeSymbol::GetElementCount() const
     return shape ? 1 + shape->GetElementCount() : 1; // only a compound path has elements
 }
 
-void CShapeSymbol::SetStyle2(const CLineEndStyle* lineEnd, uint32_t mask)
+void CShapeSymbol::SetLineEndStyle(const CLineEndStyle* lineEnd, uint32_t mask)
 {
     if (shape && shape->IsClosed()) {
         styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_LINE_END);
     } else {
-        CStyledSymbol::SetStyle2(lineEnd, mask);
+        CStyledSymbol::SetLineEndStyle(lineEnd, mask);
     }
 }
 
-void CShapeSymbol::SetStyle3(const CFillStyle* fill, uint32_t mask)
+void CShapeSymbol::SetFillStyle(const CFillStyle* fill, uint32_t mask)
 {
     if (shape && !shape->IsClosed()) {
         styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_FILL);
     } else {
-        CStyledSymbol::SetStyle3(fill, mask);
+        CStyledSymbol::SetFillStyle(fill, mask);
     }
 }
+
+bool CShapeSymbol::ReadItem(CChunkStream& stream, uint32_t tag)
+{
+    switch (tag) {
+    case kStylesTag:
+        return SymReadStylesChunk(stream, STYLE_ALL, styles);
+    case SYMCHUNK_SHAPE:
+        return SymReadShapeChunk(stream, shape); // directly: the bounds that were read stay valid
+    default:
+        return stream.SkipTag(tag);
+    }
+}
+
+bool CShapeSymbol::ReadChunk(CChunkStream& stream)
+{
+    return SymReadSymbolBlock(stream, *this, CHUNKKIND_SHAPE,
+                              [&](uint32_t tag) { return ReadItem(stream, tag); });
+}
+
+bool CShapeSymbol::WriteChunk(CChunkStream& stream)
+{
+    return SymWriteSymbolBlock(stream, *this, CHUNKKIND_SHAPE, [&] {
+        return SymWriteStylesChunk(stream, styles) && (!shape || shape->WriteChunk(stream));
+    });
+}
+
+bool CShapeSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
+{
+    uint8_t flags = 0;
+    return CSymbol::ReadRecord(stream, remaining) &&
+           SymReadStylesRecord(stream, STYLE_ALL, styles) && stream.ReadValue(flags) &&
+           (!(flags & kHasShape) || SymCreateShapeFromRecord(stream, shape));
+}
+
+bool CShapeSymbol::WriteRecord(CDocStream& stream)
+{
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SYMBOL, RECORDCLASS_SHAPE, [&] {
+        return CSymbol::WriteRecord(stream) && SymWriteStylesRecord(stream, styles) &&
+               stream.WriteValue(uint8_t(shape ? kHasShape : 0)) &&
+               (!shape || shape->WriteRecord(stream));
+    });
+}
+
+// ---- shapes with a clip rectangle ----
 
 void CClipShapeSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask)
 {
@@ -69,4 +128,37 @@ bool CClipShapeSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
     if (!shape) return true;
     const ClipLevel level(context, clip);
     return shape->Render(context, drawMask);
+}
+
+bool CClipShapeSymbol::ReadChunk(CChunkStream& stream)
+{
+    return SymReadSymbolBlock(stream, *this, CHUNKKIND_CLIP_SHAPE, [&](uint32_t tag) {
+        return tag == RECVALUE_RECT ? RecReadTypedValue(stream, clip) : ReadItem(stream, tag);
+    });
+}
+
+bool CClipShapeSymbol::WriteChunk(CChunkStream& stream)
+{
+    return SymWriteSymbolBlock(stream, *this, CHUNKKIND_CLIP_SHAPE, [&] {
+        return SymWriteStylesChunk(stream, styles) && (!shape || shape->WriteChunk(stream)) &&
+               SymWriteClipChunk(stream, clip);
+    });
+}
+
+bool CClipShapeSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
+{
+    uint8_t flags = 0;
+    return CSymbol::ReadRecord(stream, remaining) &&
+           SymReadStylesRecord(stream, STYLE_ALL, styles) && stream.ReadValue(flags) &&
+           GeoRectRead(clip, stream) &&
+           (!(flags & kHasShape) || SymCreateShapeFromRecord(stream, shape));
+}
+
+bool CClipShapeSymbol::WriteRecord(CDocStream& stream)
+{
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SYMBOL, RECORDCLASS_CLIP_SHAPE, [&] {
+        return CSymbol::WriteRecord(stream) && SymWriteStylesRecord(stream, styles) &&
+               stream.WriteValue(uint8_t(shape ? kHasShape : 0)) && GeoRectWrite(clip, stream) &&
+               (!shape || shape->WriteRecord(stream));
+    });
 }

@@ -22,8 +22,8 @@ public:
     uint32_t GetElementCount() const override;
 
     // A closed outline refuses line ends and an open one fills, but the mask bits are taken over.
-    void SetStyle2(const CLineEndStyle* lineEnd, uint32_t mask) override;
-    void SetStyle3(const CFillStyle* fill, uint32_t mask) override;
+    void SetLineEndStyle(const CLineEndStyle* lineEnd, uint32_t mask) override;
+    void SetFillStyle(const CFillStyle* fill, uint32_t mask) override;
 
     bool ReadChunk(CChunkStream& stream) override;
     bool WriteChunk(CChunkStream& stream) override;

@@ -83,8 +83,8 @@ template <class Style> void Exchange(StyleSlot<Style>& slot, StyleSlot<Style>& s
 uint32_t CStyledObject::ApplyStyles(CRenderContext& context, uint32_t drawFlags, uint32_t maskWord,
                                     uint32_t& restoreSet, STYLESTATE& state) const
 {
-    return SymApplyStyles(context, drawFlags, maskWord, restoreSet, state, GetStyle1(), GetStyle2(),
-                          GetStyle3(), GetStyle4(), GetStyle5());
+    return SymApplyStyles(context, drawFlags, maskWord, restoreSet, state, GetLineStyle(),
+                          GetLineEndStyle(), GetFillStyle(), GetEffectStyle(), GetFontRecord());
 }
 
 uint32_t SymApplyStyles(CRenderContext& context, uint32_t drawFlags, uint32_t maskWord,

@@ -73,16 +73,16 @@ public:
 
     // The object goes on owning what the getters answer; the setters store copies, and null clears.
     // `mask` brings the style's bits of the style mask word.
-    virtual CLineStyle* GetStyle1() const { return nullptr; }
-    virtual CLineEndStyle* GetStyle2() const { return nullptr; }
-    virtual CFillStyle* GetStyle3() const { return nullptr; }
-    virtual CEffectStyle* GetStyle4() const { return nullptr; }
-    virtual FONTREC* GetStyle5() const { return nullptr; }
-    virtual void SetStyle1(const CLineStyle* /*line*/, uint32_t /*mask*/) {}
-    virtual void SetStyle2(const CLineEndStyle* /*lineEnd*/, uint32_t /*mask*/) {}
-    virtual void SetStyle3(const CFillStyle* /*fill*/, uint32_t /*mask*/) {}
-    virtual void SetStyle4(const CEffectStyle* /*effect*/, uint32_t /*mask*/) {}
-    virtual void SetStyle5(const FONTREC* /*font*/, uint32_t /*mask*/) {}
+    virtual CLineStyle* GetLineStyle() const { return nullptr; }
+    virtual CLineEndStyle* GetLineEndStyle() const { return nullptr; }
+    virtual CFillStyle* GetFillStyle() const { return nullptr; }
+    virtual CEffectStyle* GetEffectStyle() const { return nullptr; }
+    virtual FONTREC* GetFontRecord() const { return nullptr; }
+    virtual void SetLineStyle(const CLineStyle* /*line*/, uint32_t /*mask*/) {}
+    virtual void SetLineEndStyle(const CLineEndStyle* /*lineEnd*/, uint32_t /*mask*/) {}
+    virtual void SetFillStyle(const CFillStyle* /*fill*/, uint32_t /*mask*/) {}
+    virtual void SetEffectStyle(const CEffectStyle* /*effect*/, uint32_t /*mask*/) {}
+    virtual void SetFontRecord(const FONTREC* /*font*/, uint32_t /*mask*/) {}
     uint32_t GetStyleMask() const { return styleMask; }
 
     // Answers the draw mask for what lies inside; every call is followed by SymRestoreStyles.

@@ -27,30 +27,30 @@ bool STYLESET::IsEqualButEffect(const STYLESET& other) const
            IsSameOrMissing(lineEnd, other.lineEnd) && IsSameOrMissing(font, other.font);
 }
 
-void CStyledSymbol::SetStyle1(const CLineStyle* line, uint32_t mask)
+void CStyledSymbol::SetLineStyle(const CLineStyle* line, uint32_t mask)
 {
     StoreStyle(styles.line, line, mask, STYLEMASK_LINE);
     Changed();
 }
 
-void CStyledSymbol::SetStyle2(const CLineEndStyle* lineEnd, uint32_t mask)
+void CStyledSymbol::SetLineEndStyle(const CLineEndStyle* lineEnd, uint32_t mask)
 {
     StoreStyle(styles.lineEnd, lineEnd, mask, STYLEMASK_LINE_END);
     Changed();
 }
 
-void CStyledSymbol::SetStyle3(const CFillStyle* fill, uint32_t mask)
+void CStyledSymbol::SetFillStyle(const CFillStyle* fill, uint32_t mask)
 {
     StoreStyle(styles.fill, fill, mask, STYLEMASK_FILL);
 }
 
-void CStyledSymbol::SetStyle4(const CEffectStyle* effect, uint32_t mask)
+void CStyledSymbol::SetEffectStyle(const CEffectStyle* effect, uint32_t mask)
 {
     StoreStyle(styles.effect, effect, mask, STYLEMASK_EFFECT);
     Changed();
 }
 
-void CStyledSymbol::SetStyle5(const FONTREC* font, uint32_t mask)
+void CStyledSymbol::SetFontRecord(const FONTREC* font, uint32_t mask)
 {
     StoreStyle(styles.font, font, mask, STYLEMASK_FONT);
     Changed();

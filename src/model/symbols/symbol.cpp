@@ -104,7 +104,7 @@ uint32_t CSymbol::GetDrawCost() const
 {
     static constexpr uint8_t kFillCosts[] = {15, 2, 2, 5, 15, 5, 2}; // by FILLKIND
     uint32_t cost = type == SYMTYPE_DATA ? 20 : 1;
-    if (const CFillStyle* fill = GetStyle3()) {
+    if (const CFillStyle* fill = GetFillStyle()) {
         cost += fill->kind < std::size(kFillCosts) ? kFillCosts[fill->kind] : 2;
     }
     if (!MeshListIsEmpty(transform.meshes)) cost += type == SYMTYPE_TEXT ? 25 : 10;

@@ -15,6 +15,20 @@ CDocStream::CDocStream(const STREAMOPTIONS& options)
 
 CDocStream::~CDocStream() = default;
 
+bool CDocStream::ReadBytes(uint32_t size, std::vector<uint8_t>& bytes)
+{
+    constexpr uint32_t kPortion = 1 << 16;
+
+    bytes.clear();
+    while (bytes.size() < size) {
+        const size_t done = bytes.size();
+        const uint32_t portion = std::min(size - uint32_t(done), kPortion);
+        bytes.resize(done + portion);
+        if (!Read(&bytes[done], portion)) return false;
+    }
+    return true;
+}
+
 int32_t CDocStream::AddObject(int32_t id, CRefObject* object, bool raw)
 try {
     return objects.Add(id, object, raw);

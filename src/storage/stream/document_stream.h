@@ -29,6 +29,8 @@ public:
 
     virtual bool Read(void* data, uint32_t size) = 0; // all of it, or failure
     virtual bool Write(const void* data, uint32_t size) = 0;
+    // As many bytes as a file says. Memory grows only with those that arrive.
+    bool ReadBytes(uint32_t size, std::vector<uint8_t>& bytes);
 
     // Record streams only. Lengths and numbers are most significant byte first; `size` answers
     // how many bytes the number takes.
@@ -44,6 +46,18 @@ public:
     virtual bool EndReadRecord(uint32_t /*record*/) { return false; }
     virtual bool GetPosition(uint32_t* /*position*/ = nullptr) { return false; }
     virtual bool Skip(uint32_t /*size*/) { return false; }
+
+    // A record around what `body` reads or writes.
+    template <class Body> bool ReadFramed(uint32_t framing, Body body)
+    {
+        uint32_t record = 0;
+        return BeginReadRecord(record, framing) && body() && EndReadRecord(record);
+    }
+    template <class Body> bool WriteFramed(uint32_t framing, Body body)
+    {
+        uint32_t record = 0;
+        return BeginWriteRecord(record, framing) && body() && EndWriteRecord(record);
+    }
 
     // Chunk streams only: the next bytes, left in the stream or taken from it.
     virtual const uint8_t* Peek(uint32_t /*size*/) { return nullptr; }

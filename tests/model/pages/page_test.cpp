@@ -1,6 +1,6 @@
 // Pages and layers: what they are when new, what they draw, and what their forms in files make of
 // values that are shorter than they should be.
-#include "model/chunks/chunk_items.h"
+#include "model/records/chunk_items.h"
 #include "storage/chunk_memory.h"
 #include "whole_drawing.h"
 
@@ -15,7 +15,7 @@ CLayer& AddField(CPage& page, int place, const COLORVALUE& color)
     auto* const field =
         new CShapeSymbol(new CRectShape({place * 1000, 0, place * 1000 + 999, 999}));
     layer.symbols.AddTail(field);
-    field->SetStyle3(&fill, 0);
+    field->SetFillStyle(&fill, 0);
     return layer;
 }
 
@@ -59,13 +59,13 @@ TEST_F(WholeDrawings, StylesOfPagesAndLayersReachTheirSymbols)
     CPage page;
     AddField(page, 0, GreRed);
     CLayer& layer = AddField(page, 1, GreRed);
-    layer.SetStyle3(&green, 0x30000000); // the symbols take it in place of theirs
+    layer.SetFillStyle(&green, 0x30000000); // the symbols take it in place of theirs
     EXPECT_EQ(FieldsOf(page), "rg..");
     EXPECT_EQ(FieldsOf(page, DRAW_NO_FILL), "....");
-    layer.SetStyle3(nullptr, 0x30000000);
-    page.SetStyle3(&green, 0);
+    layer.SetFillStyle(nullptr, 0x30000000);
+    page.SetFillStyle(&green, 0);
     EXPECT_EQ(FieldsOf(page), "rg..");
-    layer.SetStyle3(nullptr, 0);
+    layer.SetFillStyle(nullptr, 0);
     EXPECT_EQ(FieldsOf(page), "rr..");
 
     const CLayer copy(layer);

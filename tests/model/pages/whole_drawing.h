@@ -73,13 +73,13 @@ inline void AddEveryOutline(CSymbolList& list)
         auto* const symbol = new CShapeSymbol(outline);
         list.AddTail(symbol);
         if (number % 2)
-            symbol->SetStyle1(&wide, STYLEMASK_LINE);
+            symbol->SetLineStyle(&wide, STYLEMASK_LINE);
         else
-            symbol->SetStyle1(&thin, 0);
+            symbol->SetLineStyle(&thin, 0);
         if (number % 3)
-            symbol->SetStyle3(&fills[number % 2], 0);
+            symbol->SetFillStyle(&fills[number % 2], 0);
         else
-            symbol->SetStyle3(&none, 0);
+            symbol->SetFillStyle(&none, 0);
         if (number % 4 == 3) symbol->Rotate({0, 0}, 300);
         symbol->MoveBy({1000 * (number % 5), 1000 * (number / 5)});
         symbol->properties.SetText(PROPID_NAME, std::to_string(++number).c_str());
@@ -99,11 +99,11 @@ inline std::unique_ptr<CPageContainer> MakePages()
         page.currentLayer = i - 1;
         const CSolidFill paper(i == 0 ? GreWhite : GreLightGrey);
         const CSolidLine line;
-        if (i > 0) page.SetStyle3(&paper, STYLEMASK_FILL);
+        if (i > 0) page.SetFillStyle(&paper, STYLEMASK_FILL);
         for (int k = 0; k < i + 1; ++k) {
             CLayer& layer = page.AddLayer();
             layer.SetVisible(k != 1);
-            if (k == 2) layer.SetStyle1(&line, 0);
+            if (k == 2) layer.SetLineStyle(&line, 0);
             AddEveryOutline(layer.symbols);
         }
     }

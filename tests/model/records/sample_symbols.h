@@ -20,9 +20,9 @@ inline void FillWithSamples(CSymbolList& list)
 
     auto* const styled = new CShapeSymbol(SymNewShape(GEOM_RECT).Get());
     list.AddTail(styled);
-    styled->SetStyle1(&line, STYLEMASK_LINE);
-    styled->SetStyle3(&fill, 0);
-    styled->SetStyle5(&font, 0);
+    styled->SetLineStyle(&line, STYLEMASK_LINE);
+    styled->SetFillStyle(&fill, 0);
+    styled->SetFontRecord(&font, 0);
     styled->Rotate({100, 100}, 300);
     styled->SetVisible(false);
     styled->properties.SetText(PROPID_NAME, "styled");
@@ -31,7 +31,7 @@ inline void FillWithSamples(CSymbolList& list)
 
     auto* const group = new CGroupSymbol;
     list.AddTail(group);
-    group->SetStyle3(&fill, 0x30000000);
+    group->SetFillStyle(&fill, 0x30000000);
     group->children.AddTail(styled);
     group->children.AddTail(new CClipShapeSymbol(plain->GetShape(), {0, 0, 9, 9}));
     group->children.AddTail(new CClipShapeSymbol);
@@ -53,7 +53,7 @@ inline void ExpectSamples(const CSymbolList& read, const CSymbolList& samples)
     EXPECT_TRUE(styled.properties.GetText(PROPID_NAME, name));
     EXPECT_EQ(name, "styled");
     EXPECT_EQ(styled.GetAttachedCount(), 1u);
-    EXPECT_EQ(styled.GetStyle5()->height, 500);
+    EXPECT_EQ(styled.GetFontRecord()->height, 500);
     EXPECT_EQ(styled.GetTransform().b, original.GetTransform().b);
     EXPECT_EQ(group.children.GetHead()->symbol.Get(), &styled);
     EXPECT_EQ(group.children.GetHead()->next->symbol->GetShape(), plain.GetShape());

@@ -1,6 +1,6 @@
 // Symbols in the chunk form: what comes back, and what crafted blocks do.
-#include "model/chunks/styles_chunk.h"
 #include "model/records/sample_symbols.h"
+#include "model/records/styles_chunk.h"
 #include "model/records/symbol_chunk.h"
 #include "model/symbols/box_symbol.h"
 #include "storage/chunk_memory.h"

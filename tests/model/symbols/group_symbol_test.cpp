@@ -17,16 +17,16 @@ TEST(GroupSymbol, ChildrenWearTheirOwnFillUnlessTheGroupPassesItsOn)
     auto* const child = new CBoxSymbol;
     group.children.AddTail(child);
     const CSolidFill red(GreRed), blue(GreBlue);
-    child->SetStyle3(&blue, 0);
+    child->SetFillStyle(&blue, 0);
     uint8_t redSeen = 0;
     child->onDraw = [&](CRenderContext& context, uint32_t) {
         redSeen = context.fill->GetColor1().rgb.r;
         return true;
     };
-    group.SetStyle3(&red, 0);
+    group.SetFillStyle(&red, 0);
     EXPECT_TRUE(group.Draw(context, 0));
     EXPECT_EQ(redSeen, 0);
-    group.SetStyle3(&red, 0x30000000);
+    group.SetFillStyle(&red, 0x30000000);
     EXPECT_TRUE(group.Draw(context, 0));
     EXPECT_EQ(redSeen, 255);
 }
@@ -51,9 +51,9 @@ TEST(GroupSymbol, CopiesShareAllButTexts)
     EXPECT_NE(node->next->symbol.Get(), text);
 
     EXPECT_TRUE(group.IsEqual(*copy));
-    shape->SetStyle1(nullptr, STYLEMASK_LINE); // it is in both
+    shape->SetLineStyle(nullptr, STYLEMASK_LINE); // it is in both
     EXPECT_TRUE(group.IsEqual(*copy));
-    text->SetStyle1(nullptr, STYLEMASK_LINE);
+    text->SetLineStyle(nullptr, STYLEMASK_LINE);
     EXPECT_FALSE(group.IsEqual(*copy));
 }
 

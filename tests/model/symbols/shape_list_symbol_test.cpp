@@ -97,7 +97,7 @@ TEST(ShapeList, KeepsWhatItsMakerStored)
         RecordFile file(written);
         ASSERT_TRUE(SymCreateFromRecord(file.stream, list));
         ASSERT_TRUE(list && list->IsShapeList());
-        EXPECT_TRUE(list->GetStyle3());
+        EXPECT_TRUE(list->GetFillStyle());
         const auto write = [&](CDocStream& stream) { return list->WriteRecord(stream); };
         EXPECT_EQ(WriteRecordFile(version, write), written);
     }

@@ -69,7 +69,7 @@ TEST(Symbol, MeasuresAgainWhatAChangeMadeStale)
     symbol.GetBounds(0);
     symbol.GetGeometryBounds(0);
     EXPECT_EQ(symbol.measured, 2);
-    symbol.SetStyle3(nullptr, STYLEMASK_FILL);
+    symbol.SetFillStyle(nullptr, STYLEMASK_FILL);
     symbol.GetBounds(0);
     EXPECT_EQ(symbol.measured, 2);
     symbol.InvalidateBounds();
@@ -77,7 +77,7 @@ TEST(Symbol, MeasuresAgainWhatAChangeMadeStale)
     EXPECT_EQ(symbol.measured, 2);
     symbol.GetBounds(0);
     EXPECT_EQ(symbol.measured, 3);
-    symbol.SetStyle1(nullptr, STYLEMASK_LINE);
+    symbol.SetLineStyle(nullptr, STYLEMASK_LINE);
     symbol.GetBounds(0);
     symbol.GetGeometryBounds(0);
     EXPECT_EQ(symbol.measured, 5);

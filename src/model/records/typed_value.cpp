@@ -1,9 +1,9 @@
 // Each value is stored in the form of its own room; here it gets its tag and its length.
-#include "model/chunks/typed_value.h"
+#include "model/records/typed_value.h"
 
 #include "geometry/points/point_buffer.h"
 #include "geometry/transforms/transform_stack.h"
-#include "model/chunks/chunk_items.h"
+#include "model/records/chunk_items.h"
 
 bool RecReadTypedValue(CChunkStream& stream, RECT& value)
 {

@@ -4,7 +4,7 @@
 //   id       i32: 0 not shared, above 0 the first one, below 0 the one that was read before
 //   kind     u8: GEOMKIND, or 'e' for kept data; this and all that follows for an id of 0 or above
 //   payload  each kind's own
-#include "model/shapes/shape_record.h"
+#include "model/shapes/shape_storage.h"
 
 #include "geometry/shapes/shape_conversion.h"
 #include "model/extension/extension_shape.h"
@@ -14,8 +14,6 @@
 
 namespace
 {
-
-constexpr uint32_t kShapeFraming = 0x40;
 
 // Null: nobody can make or keep such a geometry.
 CShapeRef NewShape(CDocStream& stream, uint8_t kindByte)
@@ -41,7 +39,7 @@ bool SymCreateShapeFromRecord(CDocStream& stream, CShapeRef& shape)
     uint32_t record = 0, length = 0, start = 0, end = 0;
     int32_t id = 0;
     uint8_t kindByte = 0;
-    if (!stream.BeginReadRecord(record, kShapeFraming, &length)) return false;
+    if (!stream.BeginReadRecord(record, RECORDFRAME_SHAPE, &length)) return false;
     stream.GetPosition(&start);
     if ((isFramed && length < sizeof id) || !stream.ReadValue(id)) return false;
     if (id < 0) return SymFindKnown(stream, id, false, shape) && stream.EndReadRecord(record);
@@ -62,17 +60,6 @@ bool SymCreateShapeFromRecord(CDocStream& stream, CShapeRef& shape)
     if (id > 0) stream.AddObject(id, created.Get());
     shape = std::move(created);
     return stream.EndReadRecord(record);
-}
-
-bool SymWriteShapeRecord(CDocStream& stream, CShape& shape, uint8_t kindByte,
-                         FunctionRef<bool()> body)
-{
-    const int32_t id = stream.GetIdToWrite(&shape);
-    const OpenObject level(stream, id < 0 ? nullptr : &shape);
-    uint32_t record = 0;
-    return !level.IsTooDeep() && stream.BeginWriteRecord(record, kShapeFraming) &&
-           stream.WriteValue(id) && (id < 0 || (stream.WriteValue(kindByte) && body())) &&
-           stream.EndWriteRecord(record);
 }
 
 bool SymAppendEngineShape(SHAPELIST& list, SHAPEREC&& shape, bool asBeziers)

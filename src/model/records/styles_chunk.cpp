@@ -1,9 +1,9 @@
 // Styles in the chunk form. Plain ones are sized values; those that hold symbols bring tags of
 // their own behind 0x800000C2 and the code of their creator.
-#include "model/chunks/styles_chunk.h"
+#include "model/records/styles_chunk.h"
 
 #include "engine/engine_start.h"
-#include "model/chunks/chunk_items.h"
+#include "model/records/chunk_items.h"
 #include "model/records/symbol_chunk.h"
 #include "storage/services/hook_registry.h"
 #include "styles/basic/none_styles.h"

@@ -4,7 +4,7 @@
 
 #include "engine/colour/colour_value.h"
 #include "geometry/geometry_types.h"
-#include "model/chunks/chunk_items.h"
+#include "model/records/chunk_items.h"
 #include "raster/image_holder.h"
 
 enum RECVALUETYPE : uint32_t {

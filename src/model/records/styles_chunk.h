@@ -13,8 +13,10 @@ bool SymReadStylesChunk(CChunkStream& stream, uint32_t mask, STYLESET& styles);
 bool SymWriteStylesChunk(CChunkStream& stream, const CLineStyle* line, const CLineEndStyle* lineEnd,
                          const CFillStyle* fill, const CEffectStyle* effect, const FONTREC* font);
 
+// A set without styles leaves no trace.
 inline bool SymWriteStylesChunk(CChunkStream& stream, const STYLESET& styles)
 {
-    return SymWriteStylesChunk(stream, styles.line.get(), styles.lineEnd.get(), styles.fill.get(),
+    return styles.IsEmpty() ||
+           SymWriteStylesChunk(stream, styles.line.get(), styles.lineEnd.get(), styles.fill.get(),
                                styles.effect.get(), styles.font.get());
 }
