@@ -1,6 +1,7 @@
 // Start, end, and the register of drawings.
 #include "api/application.h"
 
+#include "engine/measuring_context.h"
 #include "model/creators.h"
 #include "storage/services/hook_registry.h"
 
@@ -34,14 +35,14 @@ CDrawingApp::HookLifetime::~HookLifetime()
 
 CDrawingApp::CDrawingApp()
 {
-    HookSetRenderContext(&screen);
+    GreLendMeasuringContext(&screen);
 }
 
 CDrawingApp::~CDrawingApp()
 {
     hasEnded = true;
     drawings.clear();
-    HookSetRenderContext(nullptr);
+    GreLendMeasuringContext(nullptr);
 }
 
 CDrawingApp* CDrawingApp::Get()

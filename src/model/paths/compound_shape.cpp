@@ -27,17 +27,16 @@ constexpr uint32_t PathMode(bool closed)
 uint32_t CCompoundShape::GetNodeCount() const
 {
     uint32_t count = 0;
-    for (const auto* node = members.GetHead(); node; node = node->next) {
-        const CShape* shape = node->symbol ? node->symbol->GetShape() : nullptr;
-        if (shape) count += shape->GetNodeCount();
+    for (const CSymbol& member : members) {
+        if (const CShape* const shape = member.GetShape()) count += shape->GetNodeCount();
     }
     return count;
 }
 
 bool CCompoundShape::HasCurves() const
 {
-    for (const auto* node = members.GetHead(); node; node = node->next) {
-        const CShape* shape = node->symbol ? node->symbol->GetShape() : nullptr;
+    for (const CSymbol& member : members) {
+        const CShape* const shape = member.GetShape();
         if (shape && shape->HasCurves()) return true;
     }
     return false;
@@ -67,8 +66,8 @@ void CCompoundShape::Transform(const AFFINEMATRIX& matrix)
 bool CCompoundShape::DrawMembers(CRenderContext& context) const
 {
     const ValueGuard whole(context.abortCallback, decltype(context.abortCallback){});
-    for (const auto* node = members.GetHead(); node; node = node->next) {
-        if (node->symbol && !node->symbol->Draw(context, kMemberDrawFlags)) return false;
+    for (CSymbol& member : members) {
+        if (!member.Draw(context, kMemberDrawFlags)) return false;
     }
     return true;
 }

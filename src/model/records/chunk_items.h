@@ -40,19 +40,22 @@ bool ChunkWriteSized(CChunkStream& stream, uint32_t tag, uint32_t length, Body w
 }
 
 // The tags of a group whose begin tag has been read. `readItem` reads what belongs to one of them,
-// or passes over it with SkipTag.
-template <class Item> bool ChunkReadGroup(CChunkStream& stream, uint32_t beginTag, Item readItem)
+// or passes over it with SkipTag. An end tag of 0 stands for the number after the begin tag.
+template <class Item>
+bool ChunkReadGroup(CChunkStream& stream, uint32_t beginTag, Item readItem, uint32_t endTag = 0)
 {
+    if (endTag == 0) endTag = beginTag | TAG_MARKER_END;
     for (;;) {
         uint32_t tag = 0;
         if (!stream.ReadValue(tag)) return false;
-        if (tag == (beginTag | TAG_MARKER_END)) return true;
+        if (tag == endTag) return true;
         if (!readItem(tag)) return false;
     }
 }
 
-template <class Body> bool ChunkWriteGroup(CChunkStream& stream, uint32_t beginTag, Body writeBody)
+template <class Body>
+bool ChunkWriteGroup(CChunkStream& stream, uint32_t beginTag, Body writeBody, uint32_t endTag = 0)
 {
     return stream.WriteValue(beginTag) && writeBody() &&
-           stream.WriteValue(beginTag | TAG_MARKER_END);
+           stream.WriteValue(endTag != 0 ? endTag : beginTag | TAG_MARKER_END);
 }

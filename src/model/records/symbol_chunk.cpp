@@ -42,8 +42,8 @@ bool WriteBlocks(CChunkStream& stream, uint32_t groupTag, const CSymbolList& lis
 {
     return ChunkWriteGroup(stream, groupTag, [&] {
         const CWrittenObjects written;
-        for (const auto* node = list.GetHead(); node; node = node->next) {
-            if (node->symbol && !(node->symbol->WriteChunk(stream) && written.GoOn())) return false;
+        for (CSymbol& symbol : list) {
+            if (!symbol.WriteChunk(stream) || !written.GoOn()) return false;
         }
         return true;
     });
@@ -54,7 +54,7 @@ bool WriteBlocks(CChunkStream& stream, uint32_t groupTag, const CSymbolList& lis
 // ---- the block around each kind ----
 
 bool SymReadObjectBlock(CChunkStream& stream, CRefObject& object, uint32_t blockTag, uint32_t kind,
-                        FunctionRef<bool(uint32_t tag)> item)
+                        FunctionRef<bool(uint32_t tag)> item, uint32_t endTag)
 {
     int32_t id = 0;
     if (!stream.ReadValue(id)) return false;
@@ -62,33 +62,35 @@ bool SymReadObjectBlock(CChunkStream& stream, CRefObject& object, uint32_t block
     bool hasBody = false;
     return ChunkReadGroup(stream, blockTag, [&](uint32_t tag) {
         if (tag != kind || std::exchange(hasBody, true)) return stream.SkipTag(tag);
-        return ChunkReadGroup(stream, kind, item);
+        return ChunkReadGroup(stream, kind, item, endTag);
     });
 }
 
 bool SymWriteObjectBlock(CChunkStream& stream, CRefObject& object, uint32_t blockTag, uint32_t kind,
-                         FunctionRef<bool()> body)
+                         FunctionRef<bool()> body, uint32_t endTag)
 {
     const int32_t id = stream.GetIdToWrite(&object);
     const OpenObject level(stream, id < 0 ? nullptr : &object);
     return !level.IsTooDeep() && stream.WriteValue(blockTag) && stream.WriteValue(id) &&
-           ChunkWriteGroup(stream, kind, [&] { return id < 0 || body(); }) &&
+           ChunkWriteGroup(
+               stream, kind, [&] { return id < 0 || body(); }, endTag) &&
            stream.WriteValue(blockTag + 1);
 }
 
 bool SymReadSymbolBlock(CChunkStream& stream, CSymbol& symbol, uint32_t kind,
-                        FunctionRef<bool(uint32_t tag)> item)
+                        FunctionRef<bool(uint32_t tag)> item, uint32_t endTag)
 {
-    return SymReadObjectBlock(stream, symbol, SYMCHUNK_SYMBOL, kind, [&](uint32_t tag) {
+    const auto readItem = [&](uint32_t tag) {
         return tag == SYMCHUNK_BASE ? symbol.CSymbol::ReadChunk(stream) : item(tag);
-    });
+    };
+    return SymReadObjectBlock(stream, symbol, SYMCHUNK_SYMBOL, kind, readItem, endTag);
 }
 
 bool SymWriteSymbolBlock(CChunkStream& stream, CSymbol& symbol, uint32_t kind,
-                         FunctionRef<bool()> body)
+                         FunctionRef<bool()> body, uint32_t endTag)
 {
-    return SymWriteObjectBlock(stream, symbol, SYMCHUNK_SYMBOL, kind,
-                               [&] { return symbol.CSymbol::WriteChunk(stream) && body(); });
+    const auto writeBody = [&] { return symbol.CSymbol::WriteChunk(stream) && body(); };
+    return SymWriteObjectBlock(stream, symbol, SYMCHUNK_SYMBOL, kind, writeBody, endTag);
 }
 
 // ---- the part of all symbols ----
@@ -153,7 +155,7 @@ bool CSymbol::WriteChunk(CChunkStream& stream)
         return stream.WriteValue(origin) && stream.WriteValue(styleMask) &&
                stream.WriteValue(uint16_t(isAttached));
     };
-    const bool hasAttached = attached && attached->GetHead() && attached->GetHead()->symbol;
+    const bool hasAttached = attached && attached->begin() != attached->end();
     return ChunkWriteGroup(stream, SYMCHUNK_BASE, [&] {
         return WritePropertiesChunk(stream) && RecWriteTypedValue(stream, transform) &&
                (!hasOrigin || ChunkWriteSized(stream, TAG_ORIGIN, kOriginSize, writeOrigin)) &&

@@ -46,12 +46,13 @@ bool SymReadAttachedChunk(CChunkStream& stream, CSymbolRef& symbol);
 // except SYMCHUNK_BASE, and passes over what it doesn't know with SkipTag. `body` writes the items
 // behind the base part; it isn't called for a symbol that the stream has already.
 bool SymReadSymbolBlock(CChunkStream& stream, CSymbol& symbol, uint32_t kind,
-                        FunctionRef<bool(uint32_t tag)> item);
+                        FunctionRef<bool(uint32_t tag)> item, uint32_t endTag = 0);
 bool SymWriteSymbolBlock(CChunkStream& stream, CSymbol& symbol, uint32_t kind,
-                         FunctionRef<bool()> body);
+                         FunctionRef<bool()> body, uint32_t endTag = 0);
 
-// The frame around both symbols and outlines. `blockTag` is SYMCHUNK_SYMBOL or SYMCHUNK_SHAPE.
+// The frame around both symbols and shapes. `blockTag` is SYMCHUNK_SYMBOL or SYMCHUNK_SHAPE.
+// `endTag` closes the kind; 0: the next number.
 bool SymReadObjectBlock(CChunkStream& stream, CRefObject& object, uint32_t blockTag, uint32_t kind,
-                        FunctionRef<bool(uint32_t tag)> item);
+                        FunctionRef<bool(uint32_t tag)> item, uint32_t endTag = 0);
 bool SymWriteObjectBlock(CChunkStream& stream, CRefObject& object, uint32_t blockTag, uint32_t kind,
-                         FunctionRef<bool()> body);
+                         FunctionRef<bool()> body, uint32_t endTag = 0);

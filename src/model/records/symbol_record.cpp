@@ -64,8 +64,8 @@ template <class Body> bool WritePart(CDocStream& stream, bool isEmpty, Body writ
 uint32_t CountSymbols(const CSymbolList& list)
 {
     uint32_t count = 0;
-    for (const auto* node = list.GetHead(); node; node = node->next)
-        count += bool(node->symbol);
+    for ([[maybe_unused]] const CSymbol& symbol : list)
+        ++count;
     return count;
 }
 
@@ -73,8 +73,8 @@ bool WriteSymbols(const CSymbolList& list, uint32_t count, CDocStream& stream)
 {
     if (!stream.WriteVarUInt(count)) return false;
     const CWrittenObjects written;
-    for (const auto* node = list.GetHead(); node; node = node->next) {
-        if (node->symbol && !(node->symbol->WriteRecord(stream) && written.GoOn())) return false;
+    for (CSymbol& symbol : list) {
+        if (!symbol.WriteRecord(stream) || !written.GoOn()) return false;
     }
     return true;
 }

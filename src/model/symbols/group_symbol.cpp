@@ -17,9 +17,8 @@ namespace
 bool HoldsText(const CSymbol& symbol)
 {
     if (symbol.GetType() != SYMTYPE_GROUP) return symbol.GetType() == SYMTYPE_TEXT;
-    const CSymbolList& children = static_cast<const CGroupSymbol&>(symbol).children;
-    for (const auto* node = children.GetHead(); node; node = node->next) {
-        if (node->symbol && HoldsText(*node->symbol)) return true;
+    for (const CSymbol& child : static_cast<const CGroupSymbol&>(symbol).children) {
+        if (HoldsText(child)) return true;
     }
     return false;
 }
@@ -72,9 +71,8 @@ bool CGroupSymbol::IsEqual(const CSymbol& other) const
 uint32_t CGroupSymbol::GetDrawCost() const
 {
     uint32_t cost = 0;
-    for (const auto* node = children.GetHead(); node; node = node->next) {
-        if (node->symbol) cost += node->symbol->GetDrawCost();
-    }
+    for (const CSymbol& child : children)
+        cost += child.GetDrawCost();
     return cost;
 }
 

@@ -40,11 +40,8 @@ CSymbolRef CShapeListSymbol::ToGroup() const
     auto* const group = new CGroupSymbol;
     const CSymbolRef result(group);
     group->properties = properties;
-    for (const auto* node = children.GetHead(); node; node = node->next) {
-        const CSymbol* const child = node->symbol.Get();
-        if (child && child->GetType() == SYMTYPE_SHAPE) {
-            group->children.AddTail(child->CloneSymbol());
-        }
+    for (const CSymbol& child : children) {
+        if (child.GetType() == SYMTYPE_SHAPE) group->children.AddTail(child.CloneSymbol());
     }
     group->SetTransform(transform);
     return result;
@@ -56,8 +53,8 @@ CSymbolRef CShapeListSymbol::ToGroup() const
 void CShapeListSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask)
 {
     out = kEmptyRect;
-    for (const auto* node = children.GetHead(); node; node = node->next) {
-        CShape* const shape = node->symbol ? node->symbol->GetShape() : nullptr;
+    for (const CSymbol& child : children) {
+        CShape* const shape = child.GetShape();
         if (!shape) continue;
         RECT box = kEmptyRect;
         shape->GetBounds(context, box, mode, drawMask);
@@ -68,12 +65,10 @@ void CShapeListSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, 
 bool CShapeListSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
 {
     const StyleGuard<CLineStyle> hairline(context.line, GreBlackHairline);
-    for (const auto* node = children.GetHead(); node; node = node->next) {
-        CSymbol* const child = node->symbol.Get();
-        if (!child) continue;
+    for (CSymbol& child : children) {
         if (!drawGeometries) {
-            child->Draw(context, 0);
-        } else if (CShape* const shape = child->GetShape()) {
+            child.Draw(context, 0);
+        } else if (CShape* const shape = child.GetShape()) {
             if (!shape->Render(context, drawMask)) return false;
         }
     }

@@ -104,9 +104,47 @@ protected:
     {
         slot = StyleCopy(style);
         styleMask = SymMergeStyleMask(styleMask, mask, group);
+        StyleStored(group);
     }
+    virtual void StyleStored(STYLEMASK) {}
 
     uint32_t styleMask = 0;
+};
+
+// An object that owns its five styles. Base is CStyledObject or derives from it.
+template <class Base> class OwnsStyles : public Base
+{
+public:
+    using Base::Base;
+
+    CLineStyle* GetLineStyle() const override { return styles.line.get(); }
+    CLineEndStyle* GetLineEndStyle() const override { return styles.lineEnd.get(); }
+    CFillStyle* GetFillStyle() const override { return styles.fill.get(); }
+    CEffectStyle* GetEffectStyle() const override { return styles.effect.get(); }
+    FONTREC* GetFontRecord() const override { return styles.font.get(); }
+    void SetLineStyle(const CLineStyle* line, uint32_t mask) override
+    {
+        this->StoreStyle(styles.line, line, mask, STYLEMASK_LINE);
+    }
+    void SetLineEndStyle(const CLineEndStyle* lineEnd, uint32_t mask) override
+    {
+        this->StoreStyle(styles.lineEnd, lineEnd, mask, STYLEMASK_LINE_END);
+    }
+    void SetFillStyle(const CFillStyle* fill, uint32_t mask) override
+    {
+        this->StoreStyle(styles.fill, fill, mask, STYLEMASK_FILL);
+    }
+    void SetEffectStyle(const CEffectStyle* effect, uint32_t mask) override
+    {
+        this->StoreStyle(styles.effect, effect, mask, STYLEMASK_EFFECT);
+    }
+    void SetFontRecord(const FONTREC* font, uint32_t mask) override
+    {
+        this->StoreStyle(styles.font, font, mask, STYLEMASK_FONT);
+    }
+
+protected:
+    STYLESET styles;
 };
 
 uint32_t SymApplyStyles(CRenderContext& context, uint32_t drawFlags, uint32_t maskWord,

@@ -3,14 +3,14 @@
 // anew.
 #include "model/symbols/symbol.h"
 
-#include "engine/dc_render_context.h"
+#include "engine/measuring_context.h"
+#include "engine/render_context.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/mesh_list.h"
 #include "geometry/transforms/transform_stack.h"
 #include "model/symbols/symbol_list.h"
-#include "storage/services/hook_registry.h"
 
 namespace
 {
@@ -19,12 +19,6 @@ namespace
 double TenthsToRadians(ANGLE10 angle)
 {
     return (angle > 1800 ? angle - 3600 : angle) * 0.0017453292520882224;
-}
-
-// The library's own context can't measure a symbol while it measures another one.
-bool IsIdle(const CRenderContext& context)
-{
-    return context.nesting == 0 && context.GetStack().entries.empty() && !context.IsRecordingPath();
 }
 
 } // namespace
@@ -83,13 +77,7 @@ void CSymbol::ComputeBounds(CRenderContext& context, RECT& out, uint32_t drawFla
 const RECT& CSymbol::RefreshBounds(RECT& cache, uint32_t staleBit, int mode, uint32_t drawFlags)
 {
     if (!(stateFlags & staleBit)) return cache;
-    const HOOKCONTEXT* const hooks = HookGetContext();
-    if (hooks && hooks->renderContext && IsIdle(*hooks->renderContext)) {
-        CalcStyledBounds(*hooks->renderContext, cache, mode, drawFlags);
-    } else {
-        CDCRenderContext screen("DISPLAY", nullptr, nullptr, nullptr);
-        CalcStyledBounds(screen, cache, mode, drawFlags);
-    }
+    GreMeasure([&](CRenderContext& context) { CalcStyledBounds(context, cache, mode, drawFlags); });
     stateFlags &= ~staleBit;
     return cache;
 }

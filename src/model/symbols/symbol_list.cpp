@@ -162,10 +162,9 @@ bool CSymbolList::Draw(CRenderContext& context, uint32_t drawFlags)
 void CSymbolList::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawFlags)
 {
     out = kEmptyRect;
-    for (const Node* node = head; node; node = node->next) {
-        if (!node->symbol) continue;
+    for (CSymbol& symbol : *this) {
         RECT box = kEmptyRect;
-        node->symbol->CalcStyledBounds(context, box, mode, drawFlags);
+        symbol.CalcStyledBounds(context, box, mode, drawFlags);
         if (!GeoRectIsEmpty(box)) GeoUnionRect(out, box, out);
     }
 }
@@ -173,17 +172,15 @@ void CSymbolList::CalcBounds(CRenderContext& context, RECT& out, int mode, uint3
 uint32_t CSymbolList::GetContentFlags() const
 {
     uint32_t flags = 0;
-    for (const Node* node = head; node; node = node->next) {
-        if (node->symbol) flags |= node->symbol->GetContentFlags();
-    }
+    for (const CSymbol& symbol : *this)
+        flags |= symbol.GetContentFlags();
     return flags;
 }
 
 uint32_t CSymbolList::GetElementCount() const
 {
     uint32_t elements = 0;
-    for (const Node* node = head; node; node = node->next) {
-        if (node->symbol) elements += node->symbol->GetElementCount();
-    }
+    for (const CSymbol& symbol : *this)
+        elements += symbol.GetElementCount();
     return elements;
 }

@@ -17,6 +17,31 @@ public:
     };
     using Position = Node*; // null: none
 
+    // A range `for` walks the symbols, and passes over places that hold none.
+    class Iterator
+    {
+    public:
+        explicit Iterator(const Node* node) : node(node) { PassEmpty(); }
+        CSymbol& operator*() const { return *node->symbol; }
+        Iterator& operator++()
+        {
+            node = node->next;
+            PassEmpty();
+            return *this;
+        }
+        bool operator==(const Iterator&) const = default;
+
+    private:
+        void PassEmpty()
+        {
+            while (node && !node->symbol)
+                node = node->next;
+        }
+        const Node* node;
+    };
+    Iterator begin() const { return Iterator(head); }
+    Iterator end() const { return Iterator(nullptr); }
+
     CSymbolList() = default;
     CSymbolList(const CSymbolList& other); // shares the symbols
     CSymbolList& operator=(const CSymbolList&) = delete;

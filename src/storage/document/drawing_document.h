@@ -54,6 +54,7 @@ public:
     const std::string& GetPath() const { return path; }
     void SetModified(bool modified) { isModified = modified; }
     bool IsModified() const { return isModified; }
+    void SetIncomplete() { isIncomplete = true; } // an importer had to leave something out
 
     // For the record stream, and for whoever closes the files of a drawing that stays in memory.
     IStorage* GetRootStorage() override { return rootStorage.get(); }

@@ -74,8 +74,11 @@ using ObjectCreator = CRefObject*(CDocStream& stream); // an object that nobody 
 using FillCreator = std::unique_ptr<CFillStyle>(CChunkStream& stream);
 using LineEndCreator = std::unique_ptr<CLineEndStyle>(CChunkStream& stream);
 
-using ImportFilterHook = bool(CDrawingDoc& document, const char* path, uint32_t, uint32_t,
-                              uint32_t); // the last three are 0
+// Of a file the last three are 0. A block of global memory comes with an empty path, its
+// HandleValue, the most bytes that it may have (0: no limit), and whether nine bytes stand before
+// the drawing.
+using ImportFilterHook = bool(CDrawingDoc& document, const char* path, uint32_t block,
+                              uint32_t mostBytes, uint32_t hasHead);
 using ImportRecordHook = uint16_t(CRecordImporter& importer, uint32_t type, uint32_t flag);
 using ImportUnknownHook = int(CRecordImporter& importer); // nonzero: it took the record
 

@@ -46,11 +46,6 @@ HOOKCONTEXT* HookGetContext()
     return processContext.get();
 }
 
-void HookSetRenderContext(CRenderContext* context)
-{
-    if (processContext) processContext->renderContext = context;
-}
-
 void HookRegister(HOOKCODE code, HOOKFUNCTION function, const std::type_info& type)
 {
     if (processContext) HookRegisterInContext(*processContext, code, function, type);

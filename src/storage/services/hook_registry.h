@@ -1,5 +1,5 @@
-// Functions found by their code instead of by the linker, and the render context that measures
-// where no other is at hand. There is one such table in the process, from library start to end.
+// Functions found by their code instead of by the linker. There is one such table in the process,
+// from library start to end.
 #pragma once
 
 #include "storage/services/hook_codes.h"
@@ -9,8 +9,6 @@
 #include <unordered_map>
 #include <utility>
 
-class CRenderContext;
-
 using HOOKFUNCTION = void (*)(); // cast back to its real type before it is called
 
 struct HOOKENTRY {
@@ -19,7 +17,6 @@ struct HOOKENTRY {
 };
 
 struct HOOKCONTEXT {
-    CRenderContext* renderContext = nullptr; // borrowed
     std::unordered_map<HOOKCODE, HOOKENTRY> functions;
     // Codes of HOOKOP_PER_TASK: each background task has its own function.
     std::map<std::pair<const void*, HOOKCODE>, HOOKENTRY> taskFunctions;
@@ -29,7 +26,6 @@ struct HOOKCONTEXT {
 HOOKCONTEXT* HookCreateContext();
 void HookDestroyContext();
 HOOKCONTEXT* HookGetContext(); // null before the one and after the other
-void HookSetRenderContext(CRenderContext* context);
 
 // Null takes the code out again. Without a context nothing is registered and nothing found.
 void HookRegister(HOOKCODE code, HOOKFUNCTION function,

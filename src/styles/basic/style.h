@@ -31,7 +31,8 @@ public:
     virtual bool ReadChunk(CChunkStream&) { return true; }
     virtual bool WriteChunk(CChunkStream& stream) const;
     virtual bool ReadRecord(CDocStream&) { return true; }
-    bool WriteRecord(CDocStream& stream) const;
+    // Styles that hold symbols frame their records themselves.
+    virtual bool WriteRecord(CDocStream& stream) const;
 
     const uint32_t kind; // of its family's enumeration
 

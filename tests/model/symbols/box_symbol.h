@@ -2,10 +2,10 @@
 // library's context on the screen, on which symbols are measured.
 #pragma once
 
+#include "engine/measuring_context.h"
 #include "engine/render_context.h"
 #include "geometry/points/rectangles.h"
 #include "model/symbols/styled_symbol.h"
-#include "storage/services/hook_registry.h"
 
 #include <functional>
 
@@ -35,12 +35,8 @@ public:
 };
 
 struct Screen {
-    Screen()
-    {
-        HookCreateContext();
-        HookSetRenderContext(&context);
-    }
-    ~Screen() { HookDestroyContext(); }
+    Screen() { GreLendMeasuringContext(&context); }
+    ~Screen() { GreLendMeasuringContext(nullptr); }
 
     CRenderContext context{RC_DC};
 };

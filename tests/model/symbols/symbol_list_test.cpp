@@ -1,6 +1,7 @@
 // Symbols in their order: what is drawn, when the drawing stops, and how one changes its place.
 #include "model/symbols/box_symbol.h"
 #include "model/symbols/symbol_list.h"
+#include "storage/services/hook_registry.h"
 
 #include <gtest/gtest.h>
 
@@ -18,6 +19,7 @@ struct Boxes : Screen {
     explicit Boxes(int count)
     {
         calls = lastCall = 0;
+        HookCreateContext();
         HookRegister<DrawStatusHook>(HOOK_DRAW_STATUS, CountCalls);
         for (int i = 0; i < count; ++i) {
             auto* box = new CBoxSymbol({i * 200, 0, i * 200 + 100, 100});
@@ -28,6 +30,8 @@ struct Boxes : Screen {
             nodes.push_back(list.AddTail(box));
         }
     }
+
+    ~Boxes() { HookDestroyContext(); }
 
     std::string Draw(uint32_t drawFlags = 0)
     {
