@@ -1,0 +1,55 @@
+// How geometries hand over what they draw. Meshes bring their vertices through all spaces at once
+// and then give one face after the other; lines and single faces come as primitives.
+#pragma once
+
+#include "scene3d/render/render_state.h"
+
+#include <span>
+#include <vector>
+
+class CS3dGeometry;
+
+struct S3DDEVICEPOINT {
+    int32_t x, y;
+    int32_t depth; // 0 near, 2 to the 30th far
+};
+
+// The vertices of a mesh on their way to the screen, as far as the state's mode needs them.
+struct S3DMESHPOINTS {
+    S3DMESHPOINTS(const S3DRENDERSTATE& state, std::span<const VEC3F> vertices);
+
+    MATRIX4X3D normalMatrix; // for S3dXformNormal
+    std::vector<VEC3F> world;
+    std::vector<VEC3F> camera;
+    std::vector<VEC3F> screen;          // wireframes
+    std::vector<S3DDEVICEPOINT> device; // modes with a depth buffer
+};
+
+// The colour of a point in the world, by the material that is in force: 0 to 1.
+VEC3F S3dShade(const S3DRENDERSTATE& state, const VEC3F& point, const VEC3F& normal);
+
+// S3DMODE_FLAT: a face that the eye sees, lit at its first vertex. A negative index ends a contour
+// at the vertex -index. The normal is one of the world and rises toward the eye. Faces that reach
+// behind the eye are left out.
+void S3dAddFlatFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
+                    std::span<const int32_t> indices, const VEC3F& normal);
+// Modes with a depth buffer: one value for each vertex of the mesh, a colour (S3DMODE_GOURAUD) or a
+// normal (S3DMODE_PIXELS).
+void S3dAddRasterFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
+                      std::span<const int32_t> indices, std::span<const VEC3F> values);
+
+// A line with the context's styles, on the screen; false when drawing should stop.
+bool S3dDrawSegment(const S3DRENDERSTATE& state, const VEC3F& from, const VEC3F& to);
+bool S3dDrawBoxWireframe(const S3DRENDERSTATE& state, const CS3dGeometry& geometry);
+
+// A single face or line in the node's space, in any mode. A line has two points.
+struct S3DPRIMITIVE {
+    std::span<const VEC3F> points;
+    VEC3F normal;
+    bool isTwoSided = false;
+};
+bool S3dEmitPrimitive(S3DRENDERSTATE& state, const S3DPRIMITIVE& primitive);
+
+// Device pixels, or offsets in them, in the node's space at the depth of its origin.
+void S3dUnprojectToObject(const S3DRENDERSTATE& state, std::span<const POINT> device,
+                          bool areOffsets, VEC3F* out);

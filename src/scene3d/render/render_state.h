@@ -1,0 +1,87 @@
+// What a scene is drawn with. One state lives for one walk through the nodes, which find in it
+// where they stand, who sees them, and where their faces go.
+#pragma once
+
+#include "geometry/geometry_types.h"
+#include "scene3d/geometry/matrix.h"
+#include "scene3d/model/material.h"
+#include "scene3d/render/camera.h"
+
+class CRenderContext;
+class CS3dLineAttribute;
+class CS3dPolygonRenderer;
+class CS3dRasterRenderer;
+class CS3dShapeBase;
+
+enum S3DRENDERMODE : int32_t {
+    S3DMODE_ESTIMATE = -2, // geometries tell how much they would draw
+    S3DMODE_RELEASE = -1,  // and give back what they keep for drawing
+    S3DMODE_BOXES = 0,
+    S3DMODE_WIREFRAME = 1,
+    S3DMODE_OUTLINES = 2, // of lines only
+    S3DMODE_FLAT = 3,     // faces of one colour, sorted by depth
+    S3DMODE_GOURAUD = 4,  // colours between those of the vertices, with a depth buffer
+    S3DMODE_PIXELS = 5    // every pixel lit by itself
+};
+
+// Scenes may repeat what they hold, and repeat that again: a small file could keep a walk busy for
+// ever. When the budget is spent the walk ends.
+struct S3DBUDGET {
+    bool TakeNode() { return nodes > 0 && nodes--; }
+    bool TakeFaces(size_t count)
+    {
+        const bool isEnough = count <= faces;
+        faces = isEnough ? faces - count : 0;
+        return isEnough;
+    }
+
+    uint32_t nodes = 1'000'000;
+    size_t faces = 2'000'000;
+};
+
+struct S3DESTIMATE {
+    uint32_t bytes = 0, faces = 0, vertices = 0, other = 0;
+    bool isOverflow = false;
+    bool flags[3] = {};
+};
+
+// Where a node stands, and what it takes over from those around it.
+struct S3DPLACE {
+    MATRIX4X3D matrix;                      // from the node to the world
+    const CS3dMaterial* material = nullptr; // the nearest; null: nobody has one
+    CS3dLineAttribute* line = nullptr;      // likewise
+};
+
+struct S3DRENDERSTATE {
+    S3DRENDERSTATE(const CS3dShapeBase& root, const CS3dSceneRoot& camera, const S3DLIGHTS& lights,
+                   CRenderContext& context, const S3DVIEWPORT& viewport, S3DRENDERMODE mode);
+
+    S3DPLACE place;
+    const CS3dSceneRoot& camera;
+    const S3DLIGHTS& lights;
+    CRenderContext& context;
+    const S3DVIEWPORT viewport;
+    const S3DRENDERMODE mode;
+    const RECT clip;                         // device pixels
+    const VEC3F contextColour;               // for materials without one
+    CS3dPolygonRenderer* polygons = nullptr; // takes the faces of S3DMODE_FLAT
+    CS3dRasterRenderer* raster = nullptr;    // those of the two modes above it
+    S3DESTIMATE* estimate = nullptr;         // filled in S3DMODE_ESTIMATE
+    S3DBUDGET budget;
+    uint32_t faceNumber = 0; // of the last face that was handed in
+    uint32_t objectTag = 0;  // lines of one object show through its own faces
+};
+
+// A child that is being drawn: as long as the guard lives, the state is its place.
+class S3dNestedPlace
+{
+public:
+    S3dNestedPlace(S3DRENDERSTATE& state, const CS3dShapeBase& child);
+    ~S3dNestedPlace() { state.place = saved; }
+    S3dNestedPlace(const S3dNestedPlace&) = delete;
+    S3dNestedPlace& operator=(const S3dNestedPlace&) = delete;
+
+private:
+    S3DRENDERSTATE& state;
+    const S3DPLACE saved;
+};
