@@ -7,6 +7,7 @@
 #include "model/symbols/opaque_symbols.h"
 #include "model/symbols/shape_list_symbol.h"
 #include "model/symbols/shape_symbol.h"
+#include "model/symbols/text_symbol.h"
 
 #include <algorithm>
 
@@ -18,6 +19,12 @@ template <class Class> CSymbol* Make()
     return new Class;
 }
 
+// Texts and what has one for a label.
+template <class Class> CSymbol* MakeWithText()
+{
+    return SymHasTexts() ? new Class : nullptr;
+}
+
 CSymbol* MakeExtension()
 {
     return new CExtDataSymbol(RECORDCLASS_EXTENSION);
@@ -25,14 +32,14 @@ CSymbol* MakeExtension()
 
 constexpr SYMBOLCLASS kClasses[] = {
     {RECORDCLASS_SHAPE, CHUNKKIND_SHAPE, Make<CShapeSymbol>},
-    {RECORDCLASS_TEXT, CHUNKKIND_TEXT, nullptr},
+    {RECORDCLASS_TEXT, CHUNKKIND_TEXT, MakeWithText<CTextSymbol>},
     {RECORDCLASS_PICTURE, CHUNKKIND_PICTURE, nullptr},
     {RECORDCLASS_EMBEDDED, CHUNKKIND_EMBEDDED, nullptr},
     {RECORDCLASS_GROUP, CHUNKKIND_GROUP, Make<CGroupSymbol>},
     {RECORDCLASS_BLEND, 0, nullptr},
     {RECORDCLASS_CLIP_GROUP, CHUNKKIND_CLIP_GROUP, Make<CClipGroupSymbol>},
     {RECORDCLASS_CLIP_SHAPE, CHUNKKIND_CLIP_SHAPE, Make<CClipShapeSymbol>},
-    {RECORDCLASS_TEXT_G, CHUNKKIND_TEXT_G, nullptr},
+    {RECORDCLASS_TEXT_G, CHUNKKIND_TEXT_G, MakeWithText<CTextSymbolG>},
     {RECORDCLASS_DIMENSION_1, CHUNKKIND_DIMENSION_1, nullptr},
     {RECORDCLASS_DIMENSION_2, CHUNKKIND_DIMENSION_2, nullptr},
     {RECORDCLASS_DIMENSION_3, CHUNKKIND_DIMENSION_3, nullptr},
@@ -41,7 +48,7 @@ constexpr SYMBOLCLASS kClasses[] = {
     {RECORDCLASS_CALLOUT, 0, nullptr},
 };
 
-template <class Key> const SYMBOLCLASS* Find(Key SYMBOLCLASS::* field, Key key)
+template <class Key> const SYMBOLCLASS* Find(Key SYMBOLCLASS::*field, Key key)
 {
     const auto* const found = std::ranges::find(kClasses, key, field);
     return key != 0 && found != std::end(kClasses) ? found : nullptr;

@@ -5,9 +5,9 @@
 #include "model/symbols/symbol.h"
 
 struct SYMBOLCLASS {
-    uint8_t recordByte; // RECORDCLASS; 0: has no record form
-    uint32_t chunkKind; // CHUNKKIND; 0: has no chunk form
-    CSymbol* (*create)(); // null: files may hold it, but nobody here can
+    uint8_t recordByte;   // RECORDCLASS; 0: has no record form
+    uint32_t chunkKind;   // CHUNKKIND; 0: has no chunk form
+    CSymbol* (*create)(); // null, or answers null: files may hold it, but nobody here can
 };
 
 // Null: no class of the library's own.

@@ -55,6 +55,24 @@ private:
     COORDMAP& map;
 };
 
+// Other levels of transforms, or none, in place of all that are on the stack, until the end of the
+// scope.
+class ExchangedStack
+{
+public:
+    explicit ExchangedStack(COORDMAP& map, XFORMSTACK temporary = {})
+        : map(map), saved(map.ExchangeStack(std::move(temporary)))
+    {
+    }
+    ~ExchangedStack() { map.ExchangeStack(std::move(saved)); }
+    ExchangedStack(const ExchangedStack&) = delete;
+    ExchangedStack& operator=(const ExchangedStack&) = delete;
+
+private:
+    COORDMAP& map;
+    XFORMSTACK saved;
+};
+
 // Points and rectangles are mapped in place. Only the forward mappings of points and shapes follow
 // meshes; all others use the matrices alone. Vectors are sizes and offsets: nothing moves them.
 void CoordMapModelToPage(const COORDMAP& map, std::span<POINT> points);

@@ -52,9 +52,9 @@ CShapeRef NewShape(CChunkStream& stream, const BLOCKHEAD& head)
 CSymbolRef NewSymbol(CChunkStream& stream, const BLOCKHEAD& head)
 {
     if (const SYMBOLCLASS* const known = SymFindChunkClass(head.kind)) {
-        if (known->create) return known->create();
-        stream.SetIncomplete();
-        return {};
+        CSymbolRef created = known->create ? known->create() : nullptr;
+        if (!created) stream.SetIncomplete();
+        return created;
     }
     if ((head.kind & kCreatorBits) == kCreatorBits) {
         if (CSymbolRef created = CreateByCode<CSymbol>(stream, head.code)) return created;

@@ -87,12 +87,11 @@ bool ReadNewSymbol(CDocStream& stream, int32_t id, uint32_t length, CSymbolRef& 
     uint8_t classByte = 0;
     stream.GetPosition(&start);
     if (!stream.ReadValue(classByte)) return false;
-    const SYMBOLCLASS* const known = SymFindRecordClass(classByte);
-    if (known && !known->create && !IsUnframed(stream)) {
+    CSymbolRef created = NewSymbol(stream, classByte);
+    if (!created && SymFindRecordClass(classByte) && !IsUnframed(stream)) {
         stream.SetIncomplete();
         return true;
     }
-    CSymbolRef created = NewSymbol(stream, classByte);
     if (!created) {
         stream.SetStatus(DOCSTATUS_NO_MEMORY);
         return false;

@@ -1,0 +1,284 @@
+// Text symbols hand drawing, measuring and styles on to their text objects. Both file forms hold
+// the part of all symbols, then the text object, which may be one that was read before.
+#include "model/symbols/text_symbol.h"
+
+#include "engine/render_context.h"
+#include "engine/value_guard.h"
+#include "geometry/points/rectangles.h"
+#include "model/records/chunk_items.h"
+#include "model/records/known_object.h"
+#include "model/records/object_record.h"
+#include "model/records/symbol_chunk.h"
+#include "model/records/symbol_record.h"
+#include "model/shapes/rect_shape.h"
+#include "storage/stream/chunk_stream.h"
+
+namespace
+{
+
+constexpr uint32_t kTextTag = 0xC0000080;
+constexpr uint32_t kTextFraming = 256;
+constexpr uint8_t kHasText = 1;
+constexpr uint16_t kWithoutLinks = 0x100; // chunk files of this version don't know linked frames
+constexpr uint32_t kTextInFrame = 0x10;   // of the content flags
+
+CTextObjectRef (*makeText)() = nullptr;
+
+// Only the override bits: what lies inside a text has no styles of its own.
+constexpr uint32_t kLineOverrides = STYLEMASK_LINE & 0xFF0000;
+constexpr uint32_t kFillOverrides = STYLEMASK_FILL & 0xFF0000;
+
+template <class Style> bool IsSameOrMissing(const Style* a, const Style* b)
+{
+    return a && b ? a->IsEqual(*b) : a == b;
+}
+
+} // namespace
+
+// ---- who makes texts ----
+
+void SymRegisterTextMaker(CTextObjectRef (*make)())
+{
+    makeText = make;
+}
+
+bool SymHasTexts()
+{
+    return makeText != nullptr;
+}
+
+CTextObjectRef SymNewText()
+{
+    return makeText ? makeText() : CTextObjectRef();
+}
+
+// ---- the text object ----
+
+CTextSymbol::CTextSymbol(CTextObject* text) : CSymbol(SYMTYPE_TEXT), text(text)
+{
+    if (text) text->owner = this;
+}
+
+CTextSymbol::CTextSymbol(const CTextSymbol& other)
+    : CSymbol(other), text(other.text ? other.text->Duplicate() : CTextObjectRef())
+{
+    if (text) text->owner = this;
+}
+
+bool CTextSymbol::SetTextObject(CTextObject* other)
+{
+    if (!other) return false;
+    text.Assign(other);
+    other->owner = this;
+    Changed();
+    return true;
+}
+
+// ---- drawing and measuring ----
+
+// A text with a background is as large as its box, which turns with it.
+void CTextSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask)
+{
+    out = kEmptyRect;
+    if (!text) return;
+    if (!text->GetBackgroundFill() || context.HasMeshes()) {
+        text->GetBounds(context, out, mode, drawMask);
+        return;
+    }
+    {
+        const ExchangedStack untransformed(context);
+        text->GetBounds(context, out, mode, drawMask);
+    }
+    if (GeoRectIsEmpty(out)) return;
+    const CRefHandle<CRectShape> box(new CRectShape(out, 0));
+    box->GetBounds(context, out, mode, drawMask);
+}
+
+bool CTextSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
+{
+    if (!(drawMask & DRAW_TEXT_OUTLINE)) {
+        if (!text) return true;
+        if (!text->owner) text->owner = this;
+        return text->Layout(context, drawMask);
+    }
+
+    const RECT box = GetBounds(drawMask); // in page coordinates
+    const bool isFramed = text && !text->IsFrameless() && !text->IsOnPath();
+    CShape* const frame = isFramed ? text->GetFrameShape() : nullptr;
+    if (frame) {
+        const TransformLevel level(context, text->GetFrameTransform());
+        frame->Render(context, drawMask);
+    } else if (text && !isFramed && !HasIdentityTransform()) {
+        context.PopTransform();
+        context.DrawRect(box);
+        context.PushTransform(transform);
+    } else {
+        context.DrawRect(box);
+    }
+    return true;
+}
+
+bool CTextSymbol::IsEqual(const CSymbol& other) const
+{
+    if (!CSymbol::IsEqual(other) || !IsSameOrMissing(GetFillStyle(), other.GetFillStyle()) ||
+        !IsSameOrMissing(GetLineStyle(), other.GetLineStyle())) {
+        return false;
+    }
+    const FONTREC *const a = GetFontRecord(), *const b = other.GetFontRecord();
+    return a && b ? *a == *b : a == b;
+}
+
+uint32_t CTextSymbol::GetContentFlags() const
+{
+    return text && !text->IsFrameless() && !text->IsOnPath() ? kTextInFrame : 0;
+}
+
+// ---- styles ----
+
+void CTextSymbol::SetLineStyle(const CLineStyle* line, uint32_t mask)
+{
+    if (text) {
+        text->SetLineStyle(line);
+        styleMask = SymMergeStyleMask(styleMask, mask, kLineOverrides);
+    }
+    Changed();
+}
+
+void CTextSymbol::SetFillStyle(const CFillStyle* fill, uint32_t mask)
+{
+    if (!text) return;
+    text->SetFillStyle(fill);
+    styleMask = SymMergeStyleMask(styleMask, mask, kFillOverrides);
+}
+
+void CTextSymbol::SetEffectStyle(const CEffectStyle* effect, uint32_t mask)
+{
+    if (text) {
+        text->SetEffectStyle(effect);
+        styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_EFFECT);
+    }
+    Changed();
+}
+
+void CTextSymbol::SetFontRecord(const FONTREC* font, uint32_t mask)
+{
+    if (text) {
+        text->SetFontRecord(font);
+        styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_FONT);
+    }
+    Changed();
+}
+
+// ---- chunk form ----
+
+// Behind kTextTag.
+bool CTextSymbol::ReadTextItem(CChunkStream& stream)
+{
+    int32_t id = 0;
+    if (!ChunkPeek(stream, id)) return false;
+    CTextObjectRef read;
+    if (id < 0) {
+        if (!SymFindKnown(stream, id, false, read)) return false;
+        SetTextObject(read.Get());
+        return stream.SkipTag(kTextTag);
+    }
+    read = SymNewText();
+    if (!read) {
+        stream.SetStatus(DOCSTATUS_NO_MEMORY);
+        return stream.SkipTag(kTextTag);
+    }
+    const OpenObject level(stream, read.Get());
+    if (level.IsTooDeep() || !read->ReadChunk(stream)) {
+        stream.RemoveObject(read.Get());
+        return false;
+    }
+    SetTextObject(read.Get());
+    return true;
+}
+
+bool CTextSymbol::ReadTextChunk(CChunkStream& stream, uint32_t kind)
+{
+    return SymReadSymbolBlock(stream, *this, kind, [&](uint32_t tag) {
+        return tag == kTextTag ? ReadTextItem(stream) : stream.SkipTag(tag);
+    });
+}
+
+bool CTextSymbol::WriteTextChunk(CChunkStream& stream, uint32_t kind, CTextObject* stored)
+{
+    return SymWriteSymbolBlock(stream, *this, kind,
+                               [&] { return !stored || stored->WriteChunk(stream); });
+}
+
+bool CTextSymbol::ReadChunk(CChunkStream& stream)
+{
+    return ReadTextChunk(stream, CHUNKKIND_TEXT);
+}
+
+bool CTextSymbol::WriteChunk(CChunkStream& stream)
+{
+    if (!text || !text->IsLinked() || stream.GetFormatVersion() != kWithoutLinks) {
+        return WriteTextChunk(stream, CHUNKKIND_TEXT, text.Get());
+    }
+    const CTextObjectRef alone = text->CopyAlone(this);
+    const ValueGuard copying(stream.copyFlag, 1u);
+    return WriteTextChunk(stream, CHUNKKIND_TEXT, alone.Get());
+}
+
+bool CTextSymbolG::ReadChunk(CChunkStream& stream)
+{
+    return ReadTextChunk(stream, CHUNKKIND_TEXT_G);
+}
+
+bool CTextSymbolG::WriteChunk(CChunkStream& stream)
+{
+    return WriteTextChunk(stream, CHUNKKIND_TEXT_G, GetTextObject());
+}
+
+// ---- record form: the part of all symbols, u8 flags (bit 0: a text follows), the text's record
+// ----
+
+bool CTextSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
+{
+    uint8_t flags = 0;
+    if (!CSymbol::ReadRecord(stream, remaining) || !stream.ReadValue(flags)) return false;
+    if (!(flags & kHasText)) return true;
+    return stream.ReadFramed(kTextFraming, [&] {
+        int32_t id = 0;
+        if (!stream.ReadValue(id)) return false;
+        CTextObjectRef read;
+        if (id < 0) {
+            if (!SymFindKnown(stream, id, false, read)) return false;
+            SetTextObject(read.Get());
+            return true;
+        }
+        read = SymNewText();
+        if (!read) {
+            stream.SetStatus(DOCSTATUS_NO_MEMORY);
+            return false;
+        }
+        const OpenObject level(stream, read.Get());
+        if (level.IsTooDeep() || !read->ReadRecord(stream, id)) {
+            stream.RemoveObject(read.Get());
+            return false;
+        }
+        return SetTextObject(read.Get());
+    });
+}
+
+bool CTextSymbol::WriteTextRecord(CDocStream& stream, uint8_t classByte)
+{
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SYMBOL, classByte, [&] {
+        return CSymbol::WriteRecord(stream) && stream.WriteValue(uint8_t(text ? kHasText : 0)) &&
+               (!text || text->WriteRecord(stream));
+    });
+}
+
+bool CTextSymbol::WriteRecord(CDocStream& stream)
+{
+    return WriteTextRecord(stream, RECORDCLASS_TEXT);
+}
+
+bool CTextSymbolG::WriteRecord(CDocStream& stream)
+{
+    return WriteTextRecord(stream, RECORDCLASS_TEXT_G);
+}
