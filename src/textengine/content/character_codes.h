@@ -1,0 +1,44 @@
+// The codes that mean more to the engine than a letter, and how characters come in and go out.
+#pragma once
+
+#include <cstdint>
+
+enum : uint16_t {
+    TE_CH_INDENTHERE = 7, // the lines below are indented to here
+    TE_CH_TAB = 9,
+    TE_CH_LINEBREAK = 10,
+    TE_CH_FRAMEBREAK = 11,
+    TE_CH_MARKER = 16,       // stands before an initial letter
+    TE_CH_PARAGRAPH = 18,    // ends a paragraph in plain text
+    TE_CH_BREAK_CENTRE = 19, // line breaks that align the line they end
+    TE_CH_BREAK_LEFT = 20,
+    TE_CH_BREAK_RIGHT = 21,
+    TE_CH_BREAK_JUSTIFY = 22,
+    TE_CH_FIXEDSPACE = 23, // its cell holds its width
+    TE_CH_EMSPACE = 24,    // its cell holds its width in thousandths of the font size
+    TE_CH_FILL = 25,       // the free width of a line is shared by its fills
+    TE_CH_HYPHEN = 26,
+    TE_CH_SOFTHYPHEN = 27, // typed or read, it marks the character before it
+    TE_CH_FIGURESPACE = 28,
+    TE_CH_SPACE_167 = 29, // spaces of so many units
+    TE_CH_SPACE_500 = 30,
+    TE_CH_SPACE_1000 = 31,
+    TE_CH_SPACE = 32,
+    TE_CH_MINUS = 45,
+};
+
+constexpr bool TeIsMarkCode(uint16_t code) // characters that hold a value
+{
+    return code == TE_CH_FIXEDSPACE || code == TE_CH_EMSPACE;
+}
+
+uint16_t TeNormalizeChar(uint16_t code);         // a character of incoming text
+uint16_t TeDisplayCode(uint16_t code);           // what is drawn for it
+constexpr bool TeIsTextCommand(uint16_t command) // not a step of the caret
+{
+    return command == 0 || command > 4;
+}
+
+// Where lines may not end or begin in a text that breaks between any two characters.
+bool TeNoBreakAfter(uint16_t code);
+bool TeNoBreakBefore(uint16_t code);

@@ -1,0 +1,13 @@
+// Lays out what changed, and nothing else.
+#pragma once
+
+#include "textengine/engine_types.h"
+
+struct TEINSTANCE;
+
+// After a change: lays out the chain of a block from its first changed node, or only marks the
+// block while reflow is off. The damage list gets the blocks that look different.
+void TeLayoutChain(TEINSTANCE& te, TEBLOCK& block);
+void TeReflow(TEINSTANCE& te, TEBLOCK* block, TENODE* start); // null block: the one of the node
+TENODE* TeMarkBlockNodes(TEBLOCK& block);                     // the nodes it shows must be laid out
+void TeLayoutDirtyBlocks(TEINSTANCE& te);                     // all with TE_BLOCK_LAYOUT

@@ -1,0 +1,45 @@
+// The lines of a block. A layout uses the old records again and compares, so that only what changed
+// is painted; a block's TELINE records are made and freed here only.
+#pragma once
+
+#include "textengine/engine_types.h"
+
+#include <vector>
+
+struct TEINSTANCE;
+
+TELINE& TeNewLineAfter(TENODE& node, TEBLOCK& block, TELINE* previous); // null: the first line
+TELINE& TeNewLineBefore(TENODE& node, TEBLOCK& block, TELINE& next);
+// Its node moves on to its next line, and its rectangle goes into the block's damage.
+void TeRemoveLine(TEINSTANCE& te, TELINE& line);
+// All lines of a block, with or without damage. Their nodes lose the first lines that lay here.
+void TeDropBlockLines(TEINSTANCE& te, TEBLOCK& block, bool addDamage);
+
+struct TELINERESULT { // what the breaker made of a line
+    TEBREAKKIND kind = TE_BREAK_START;
+    int32_t count = 0; // of cells
+    int32_t letterSpacing = 0;
+    TERECT inkRect;
+};
+// Stores a line that was laid out, and answers whether it looks different now.
+bool TeCheckLine(TELINE& line, TELINESLOT& slot, const TELINERESULT& result, int32_t firstCell,
+                 int32_t lineNumber);
+bool TeSameLineGeometry(const TELINE& a, const TELINE& b);
+void TeMarkLine(TELINE& line); // to be painted again
+void TeSetLineShift(TELINE& line, int32_t shift);
+
+TERECT TeLineRect(const TELINE& line); // the ink as shown, moved by the shift
+bool TeLineEndsWithHyphen(const TELINE& line);
+uint16_t TeLastLineCode(const TELINE& line);
+TELINE* TePrevLine(const TELINE& line); // across the blocks of the chain
+TELINE* TeNextLine(const TELINE& line);
+int32_t TeLineBaseline(const TELINE& line); // in the block's frame, for vertical text turned back
+int32_t TeLineStartX(const TELINE& line);
+
+TESTYLE* TeLineStartStyle(const TELINE& line);
+bool TeLineUsesStyle(const TELINE& line, const TESTYLE* style);
+void TeAddLineStyles(const TELINE& line, std::vector<TESTYLE*>& set);
+
+// What an auto-size block of vertical text needs: {start, 0, extent, widest line}.
+TERECT TeAutoSizeExtent(TEINSTANCE& te, const TEBLOCK& block, uint32_t frameKind);
+TERECT TeLinesRect(const TEBLOCK& block, int32_t first, int32_t last); // lines counted from 1
