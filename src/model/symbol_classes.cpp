@@ -3,6 +3,7 @@
 
 #include "model/records/symbol_chunk.h"
 #include "model/records/symbol_record.h"
+#include "model/symbols/embedded_symbol.h"
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/opaque_symbols.h"
 #include "model/symbols/shape_list_symbol.h"
@@ -34,7 +35,7 @@ constexpr SYMBOLCLASS kClasses[] = {
     {RECORDCLASS_SHAPE, CHUNKKIND_SHAPE, Make<CShapeSymbol>},
     {RECORDCLASS_TEXT, CHUNKKIND_TEXT, MakeWithText<CTextSymbol>},
     {RECORDCLASS_PICTURE, CHUNKKIND_PICTURE, nullptr},
-    {RECORDCLASS_EMBEDDED, CHUNKKIND_EMBEDDED, nullptr},
+    {RECORDCLASS_EMBEDDED, CHUNKKIND_EMBEDDED, Make<CEmbeddedSymbol>},
     {RECORDCLASS_GROUP, CHUNKKIND_GROUP, Make<CGroupSymbol>},
     {RECORDCLASS_BLEND, 0, nullptr},
     {RECORDCLASS_CLIP_GROUP, CHUNKKIND_CLIP_GROUP, Make<CClipGroupSymbol>},

@@ -51,6 +51,11 @@ CShapeRef NewShape(CChunkStream& stream, const BLOCKHEAD& head)
 // Null: nobody can hold what the block contains.
 CSymbolRef NewSymbol(CChunkStream& stream, const BLOCKHEAD& head)
 {
+    if (head.kind == CHUNKKIND_EMBEDDED) { // a host may bring a class of its own
+        if (CSymbolRef created = CreateByCode<CSymbol>(stream, HOOK_EMBEDDED_CREATE_CHUNK)) {
+            return created;
+        }
+    }
     if (const SYMBOLCLASS* const known = SymFindChunkClass(head.kind)) {
         CSymbolRef created = known->create ? known->create() : nullptr;
         if (!created) stream.SetIncomplete();

@@ -4,6 +4,7 @@
 
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
+#include "model/contents/metafile_picture.h"
 #include "model/creators.h"
 #include "model/pages/page.h"
 #include "model/paths/compound_shape.h"
@@ -13,6 +14,7 @@
 #include "model/shapes/polygon_shape.h"
 #include "model/shapes/rect_shape.h"
 #include "model/shapes/rotated_shape.h"
+#include "model/symbols/embedded_symbol.h"
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/shape_symbol.h"
 #include "storage/services/hook_registry.h"
@@ -86,6 +88,23 @@ inline void AddEveryOutline(CSymbolList& list)
     }
 }
 
+// A small metafile, shown twice.
+inline void AddEmbeddedObjects(CSymbolList& list)
+{
+    const HDC recorder = CreateMetaFileA(nullptr);
+    SetMapMode(recorder, MM_ANISOTROPIC);
+    SetWindowExtEx(recorder, 10, 10, nullptr);
+    SelectObject(recorder, GetStockObject(4)); // black
+    Ellipse(recorder, 1, 1, 9, 9);
+    const CObjectContentRef picture(
+        new CMetafilePicture(CloseMetaFile(recorder), {100, 100}, {0, 0, 900, 900}));
+    for (const POINT place : {POINT{2000, 3000}, POINT{3000, 3000}}) {
+        auto* const symbol = new CEmbeddedSymbol(picture.Get());
+        list.AddTail(symbol);
+        symbol->MoveBy(place);
+    }
+}
+
 // Its property dictionary has to be the current one.
 inline std::unique_ptr<CPageContainer> MakePages()
 {
@@ -120,6 +139,7 @@ inline std::unique_ptr<CPageContainer> MakePages()
     group->children.AddTail(clipped);
     clipped->children.AddTail(first);
     clipped->children.AddTail(new CClipShapeSymbol(first->GetShape(), {0, 0, 500, 500}));
+    AddEmbeddedObjects(list);
     first->AddAttached(list.GetHead()->next->symbol.Get());
     first->Changed();
     group->Changed();

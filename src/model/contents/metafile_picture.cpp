@@ -1,0 +1,165 @@
+// Metafile pictures in both file forms.
+//
+//   record  u8 1, i32 id; record: i16 mapping mode, width and height, rectangle, var-uint size,
+//   bits chunk   u32 0x10001, i32 id, group 0x800000A0:
+//             160  the three i16, a word of no meaning
+//             163  rectangle
+//             161  bits, unless there is no metafile
+#include "model/contents/metafile_picture.h"
+
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "engine/value_guard.h"
+#include "geometry/transforms/value_records.h"
+#include "model/contents/metafile_converter.h"
+#include "model/records/chunk_items.h"
+#include "storage/services/hook_codes.h"
+
+namespace
+{
+
+constexpr uint32_t kPictureTag = 0x800000A0;
+enum ITEM : uint32_t { ITEM_HEADER = 160, ITEM_BITS = 161, ITEM_BOUNDS = 163 };
+constexpr uint32_t kHeaderSize = 4 * sizeof(int16_t);
+constexpr uint8_t kRecordKind = 1;
+
+} // namespace
+
+// ---- drawing ----
+
+void CMetafilePicture::GetBounds(CRenderContext& context, RECT& out, int, uint32_t)
+{
+    out = bounds;
+    if (out.left <= out.right) CoordMapModelToPageRect(context, out);
+}
+
+bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
+{
+    if (!metafile) return true;
+    const COutputDevice* const device = context.GetDevice();
+    if (device && device->info.caps & DEVCAPS_PLAYS_METAFILES) {
+        return context.DrawMetafile(metafile.get(), bounds, 0);
+    }
+    if (context.outputFlags & OUTPUT_BOUNDS) {
+        const StyleGuard line(context.line, GreBlackHairline);
+        const StyleGuard lineEnd(context.lineEnd, GreNoLineEnd);
+        const StyleGuard fill(context.fill, GreBlackFill);
+        const StyleGuard effect(context.effect, GreNoEffect);
+        const ValueGuard measuring(context.outputFlags, context.outputFlags & ~OUTPUT_ON);
+        context.DrawRect(bounds);
+    }
+    if (context.outputFlags & OUTPUT_ON && SymMetafileConverter) {
+        const CSymbolRef group = SymMetafileConverter(metafile.get(), extents);
+        if (group) group->Draw(context, drawMask);
+    }
+    return true;
+}
+
+// ---- what both forms store ----
+
+std::vector<uint8_t> CMetafilePicture::GetBits() const
+{
+    std::vector<uint8_t> bits(metafile ? GetMetaFileBitsEx(metafile.get(), 0, nullptr) : 0);
+    const auto size = uint32_t(bits.size());
+    if (size > 0) bits.resize(GetMetaFileBitsEx(metafile.get(), size, bits.data()));
+    return bits;
+}
+
+bool CMetafilePicture::SetBits(const std::vector<uint8_t>& bits)
+{
+    metafile.reset();
+    if (bits.empty()) return true;
+    metafile.reset(SetMetaFileBitsEx(uint32_t(bits.size()), bits.data()));
+    return metafile != nullptr;
+}
+
+bool CMetafilePicture::ReadHeader(CDocStream& stream)
+{
+    int16_t mode = 0, width = 0, height = 0;
+    if (!stream.ReadValue(mode) || !stream.ReadValue(width) || !stream.ReadValue(height)) {
+        return false;
+    }
+    mapMode = mode;
+    extents = {width, height};
+    return true;
+}
+
+bool CMetafilePicture::WriteHeader(CDocStream& stream) const
+{
+    return stream.WriteValue(int16_t(mapMode)) && stream.WriteValue(int16_t(extents.cx)) &&
+           stream.WriteValue(int16_t(extents.cy));
+}
+
+// ---- file forms ----
+
+bool CMetafilePicture::ReadChunk(CChunkStream& stream)
+{
+    int32_t id = 0;
+    uint32_t tag = 0;
+    if (!stream.ReadValue(id)) return false;
+    if (id > 0) stream.AddObject(id, this);
+    if (!stream.ReadValue(tag)) return false;
+    if (tag != kPictureTag) return true; // of a form that nobody knows
+
+    const auto readBits = [&](uint32_t length) {
+        std::vector<uint8_t> bits;
+        return stream.ReadBytes(length, bits) && SetBits(bits);
+    };
+    return ChunkReadGroup(stream, kPictureTag, [&](uint32_t item) {
+        switch (item) {
+        case ITEM_HEADER:
+            return ChunkReadFixed(stream, kHeaderSize, [&] { return ReadHeader(stream); });
+        case ITEM_BITS:
+            return ChunkReadSized(stream, readBits);
+        case ITEM_BOUNDS:
+            return ChunkReadFixed(stream, sizeof bounds, [&] { return stream.ReadValue(bounds); });
+        default:
+            return stream.SkipTag(item);
+        }
+    });
+}
+
+bool CMetafilePicture::WriteChunk(CChunkStream& stream)
+{
+    const int32_t id = stream.GetIdToWrite(this);
+    if (!stream.WriteValue(uint32_t{HOOK_METAFILE_CREATE_CHUNK}) || !stream.WriteValue(id)) {
+        return false;
+    }
+    if (id < 0) return true;
+    const std::vector<uint8_t> bits = GetBits();
+    const auto size = uint32_t(bits.size());
+    const auto writeHeader = [&] { return WriteHeader(stream) && stream.WriteValue(int16_t{0}); };
+    const auto writeBounds = [&] { return stream.WriteValue(bounds); };
+    const auto writeBits = [&] { return stream.Write(bits.data(), size); };
+    return ChunkWriteGroup(stream, kPictureTag, [&] {
+        return ChunkWriteSized(stream, ITEM_HEADER, kHeaderSize, writeHeader) &&
+               ChunkWriteSized(stream, ITEM_BOUNDS, sizeof bounds, writeBounds) &&
+               (size == 0 || ChunkWriteSized(stream, ITEM_BITS, size, writeBits));
+    });
+}
+
+bool CMetafilePicture::ReadRecord(CDocStream& stream)
+{
+    return stream.ReadFramed(kContentFraming, [&] {
+        uint32_t size = 0;
+        std::vector<uint8_t> bits;
+        if (!ReadHeader(stream) || !GeoRectRead(bounds, stream) || !stream.ReadVarUInt(size)) {
+            return false;
+        }
+        if (stream.ReadBytes(size, bits) && SetBits(bits)) return true;
+        stream.SetStatus(DOCSTATUS_NO_MEMORY);
+        return false;
+    });
+}
+
+bool CMetafilePicture::WriteRecord(CDocStream& stream)
+{
+    const auto writeData = [&] {
+        const std::vector<uint8_t> bits = GetBits();
+        const auto size = uint32_t(bits.size());
+        return WriteHeader(stream) && GeoRectWrite(bounds, stream) && stream.WriteVarUInt(size) &&
+               stream.Write(bits.data(), size);
+    };
+    return WriteFront(stream, kRecordKind,
+                      [&] { return stream.WriteFramed(kContentFraming, writeData); });
+}
