@@ -1,4 +1,4 @@
-// A host without fonts. Its letters are one unit wide and its lines 12 high, so that every number
+// A host without fonts. Its letters are one unit wide and its lines 1200 high, so that every number
 // of a layout can be checked by counting.
 #pragma once
 
@@ -20,8 +20,8 @@ struct UNITSTYLE : TESTYLE {
     static TESTYLEFORMAT PlainFormat()
     {
         TESTYLEFORMAT format;
-        format.fontSize = 10;
-        format.lineHeight = format.gapBefore = format.paragraphStep = 12;
+        format.fontSize = 1000;
+        format.lineHeight = format.gapBefore = format.paragraphStep = 1200;
         format.minWordSpace = format.wordSpace = format.maxWordSpace = 1;
         format.fontBox = {0, 800, 0, -200};
         return format;
