@@ -25,6 +25,8 @@ public:
         objects.pop_back();
     }
 
+    void Clear() { objects.clear(); }
+
     // Whether the address is that of a living object; it may be one that was freed long ago.
     bool Holds(const T* address) const
     {

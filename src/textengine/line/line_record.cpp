@@ -1,0 +1,233 @@
+#include "textengine/line/line_record.h"
+
+#include "textengine/content/character_codes.h"
+#include "textengine/engine_instance.h"
+#include "textengine/layout/damage_list.h"
+#include "textengine/linked_objects.h"
+
+#include <algorithm>
+
+namespace
+{
+
+TELINE& MakeLine(TENODE& node, TEBLOCK& block)
+{
+    TELINE& line = block.lines.Make();
+    line.node = &node;
+    line.block = &block;
+    return line;
+}
+
+// Text may have been taken out since the line was laid out.
+const TECELL& LastCell(const TELINE& line)
+{
+    const int32_t last = std::max(line.firstCell, line.endCell - 1);
+    return line.node->cells[size_t(std::clamp(last, 0, line.node->Length()))];
+}
+
+// What a line of vertical text has in the block: the breaker lays it out from left to right.
+struct LINEPLACE {
+    int32_t x, y, topY, bottomY;
+    TERECT inkRect;
+};
+LINEPLACE PlaceInBlock(const TEBLOCK& block, const TELINESLOT& slot, const TERECT& ink)
+{
+    if (!slot.mode.IsVertical()) {
+        return {slot.x, slot.y, TeSaturate(int64_t(slot.y) + slot.top),
+                TeSaturate(int64_t(slot.y) + slot.bottom), ink};
+    }
+    const int32_t x = TeSaturate(int64_t(block.width) - slot.y);
+    return {x,
+            slot.x,
+            TeSaturate(int64_t(x) - slot.top),
+            TeSaturate(int64_t(x) - slot.bottom),
+            {TeSaturate(block.width - TeBottom(ink)), ink.x, ink.height, ink.width}};
+}
+
+} // namespace
+
+TELINE& TeNewLineAfter(TENODE& node, TEBLOCK& block, TELINE* previous)
+{
+    if (!previous && block.firstLine) return TeNewLineBefore(node, block, *block.firstLine);
+    TELINE& line = MakeLine(node, block);
+    if (previous) {
+        TeInsertListAfter(*previous, line);
+    } else {
+        block.firstLine = &line;
+    }
+    if (!line.next) block.lastLine = &line;
+    return line;
+}
+
+TELINE& TeNewLineBefore(TENODE& node, TEBLOCK& block, TELINE& next)
+{
+    if (next.prev) return TeNewLineAfter(node, block, next.prev);
+    TELINE& line = MakeLine(node, block);
+    TeInsertListAfter(line, next);
+    block.firstLine = &line;
+    return line;
+}
+
+void TeRemoveLine(TEINSTANCE& te, TELINE& line)
+{
+    TEBLOCK& block = *line.block;
+    if (line.node->firstLine == &line) {
+        TELINE* next = TeNextLine(line);
+        line.node->firstLine = next && next->node == line.node ? next : nullptr;
+    }
+    if (block.firstLine == &line) block.firstLine = line.next;
+    if (block.lastLine == &line) block.lastLine = line.prev;
+    TeUnlinkObject(line);
+    TeAddBlockDamage(block, TeLineRect(line));
+    TeForgetLine(te, line);
+    block.lines.Free(line);
+}
+
+void TeDropBlockLines(TEINSTANCE& te, TEBLOCK& block, bool addDamage)
+{
+    for (TELINE* line = block.firstLine; line; line = line->next) {
+        if (addDamage) TeAddBlockDamage(block, TeLineRect(*line));
+        if (line->node->firstLine == line) line->node->firstLine = nullptr;
+        TeForgetLine(te, *line);
+    }
+    block.firstLine = block.lastLine = nullptr;
+    block.lines.Clear();
+}
+
+bool TeCheckLine(TELINE& line, TELINESLOT& slot, const TELINERESULT& result, int32_t firstCell,
+                 int32_t lineNumber)
+{
+    const TEBLOCK& block = *line.block;
+    const LINEPLACE place = PlaceInBlock(block, slot, result.inkRect);
+    const bool isLast = result.kind == TE_BREAK_END;
+    const bool isSame =
+        line.x == place.x && line.y == place.y && line.lineWidth == slot.lineWidth &&
+        line.slotWidth == slot.width && line.endCell - line.firstCell == result.count &&
+        line.lineNumber == lineNumber && line.letterSpacing == result.letterSpacing &&
+        line.inkRect == place.inkRect && line.lastInParagraph == isLast && line.mode == slot.mode &&
+        line.tallestStyle == slot.tallestStyle && line.topY == place.topY &&
+        line.bottomY == place.bottomY;
+
+    line.firstCell = firstCell;
+    line.endCell = firstCell + result.count;
+    if (!isSame) {
+        line.x = place.x;
+        line.y = place.y;
+        line.shift = 0;
+        line.lineWidth = slot.lineWidth;
+        line.slotWidth = slot.width;
+        line.lineNumber = lineNumber;
+        line.letterSpacing = result.letterSpacing;
+        line.inkRect = place.inkRect;
+        line.lastInParagraph = isLast;
+        line.mode = slot.mode;
+        line.tallestStyle = slot.tallestStyle;
+        line.topY = place.topY;
+        line.bottomY = place.bottomY;
+    }
+    const uint32_t autoWidth =
+        slot.mode.IsVertical() ? TE_FRAME_AUTO_WIDTH | TE_FRAME_AUTO_HEIGHT : TE_FRAME_AUTO_WIDTH;
+    line.storedAlignment = block.frameKind & autoWidth ? slot.alignment : TE_NO_ALIGNMENT;
+    slot.lastWidth = slot.lineWidth;
+    return !isSame;
+}
+
+bool TeSameLineGeometry(const TELINE& a, const TELINE& b)
+{
+    return a.y == b.y && a.shift == b.shift && a.mode == b.mode &&
+           a.endCell - a.firstCell == b.endCell - b.firstCell && a.x == b.x &&
+           a.lineWidth == b.lineWidth && a.lineNumber == b.lineNumber &&
+           a.storedAlignment == b.storedAlignment && a.letterSpacing == b.letterSpacing &&
+           a.inkRect == b.inkRect && a.lastInParagraph == b.lastInParagraph && a.topY == b.topY &&
+           a.bottomY == b.bottomY;
+}
+
+void TeMarkLine(TELINE& line)
+{
+    line.flags |= TE_LINE_CHANGED;
+    TeAddBlockDamage(*line.block, TeLineRect(line));
+}
+
+void TeSetLineShift(TELINE& line, int32_t shift)
+{
+    if (line.shift == shift) return;
+    line.shift = shift;
+    TeMarkLine(line);
+}
+
+TERECT TeLineRect(const TELINE& line)
+{
+    TERECT rect = line.inkRect;
+    if (line.mode.IsVertical()) {
+        rect.x = TeSaturate(int64_t(rect.x) - line.shift);
+    } else {
+        rect.y = TeSaturate(int64_t(rect.y) + line.shift);
+    }
+    return rect;
+}
+
+bool TeLineEndsWithHyphen(const TELINE& line)
+{
+    const TECELL& last = LastCell(line);
+    return (last.flags & TE_CELL_HYPHEN) || last.code == TE_CH_MINUS;
+}
+
+uint16_t TeLastLineCode(const TELINE& line)
+{
+    return LastCell(line).code;
+}
+
+TELINE* TePrevLine(const TELINE& line)
+{
+    if (line.prev) return line.prev;
+    return line.block->prev ? line.block->prev->lastLine : nullptr;
+}
+
+TELINE* TeNextLine(const TELINE& line)
+{
+    if (line.next) return line.next;
+    const TEBLOCK* block = line.block->next;
+    while (block && !block->firstLine)
+        block = block->next;
+    return block ? block->firstLine : nullptr;
+}
+
+int32_t TeLineBaseline(const TELINE& line)
+{
+    return line.mode.IsVertical() ? TeSaturate(int64_t(line.block->width) - line.x) : line.y;
+}
+
+int32_t TeLineStartX(const TELINE& line)
+{
+    return line.mode.IsVertical() ? line.y : line.x;
+}
+
+TERECT TeAutoSizeExtent(TEINSTANCE& te, const TEBLOCK& block, uint32_t frameKind)
+{
+    int32_t widest = 0;
+    for (const TELINE* line = block.firstLine; line; line = line->next) {
+        widest = std::max(widest, line->lineWidth);
+    }
+    if (frameKind == TE_FRAME_AUTO_HEIGHT) return {0, 0, block.width, widest};
+    if (!(frameKind & TE_FRAME_AUTO_WIDTH) || !block.firstLine) return {0, 0, block.width, 0};
+
+    const TELINE& first = *block.firstLine;
+    const TELINE& last = *block.lastLine;
+    const int64_t far =
+        int64_t(first.x) + TeStyleFormat(te, first.tallestStyle).fontSize - first.shift;
+    const int64_t start = std::min<int64_t>(last.x, far) - last.shift;
+    return {TeSaturate(start), 0, TeSaturate(far - start),
+            frameKind & TE_FRAME_AUTO_HEIGHT ? widest : 0};
+}
+
+TERECT TeLinesRect(const TEBLOCK& block, int32_t first, int32_t last)
+{
+    TERECT rect;
+    int32_t number = 1;
+    for (const TELINE* line = block.firstLine; line && number <= last; line = line->next) {
+        if (number++ >= first) rect = TeRectUnion(rect, TeLineRect(*line));
+    }
+    rect.y = std::min(rect.y, 0);
+    rect.height = std::max(rect.height, block.height);
+    return rect;
+}
