@@ -17,8 +17,6 @@ public:
     // In the shape's own space; false: it has none.
     virtual bool GetLocalBounds(S3DBOUNDS& bounds, S3DBUDGET& budget) = 0;
     virtual bool SetDetail(int32_t /*detail*/) { return false; }
-    // With all that lies inside, counted again each time it is repeated.
-    virtual uint32_t GetNodeCount() const { return 1; }
 
     CS3dMaterial* GetMaterial() const { return material.Get(); } // null: inherited
     void SetMaterial(CS3dMaterial* other) { material.Assign(other); }

@@ -71,6 +71,7 @@ private:
         if (isStale) Update();
         return derived;
     }
+    double GetAspect() const { return aspect != 0 ? aspect : 1; }
     void Update() const;
 
     VEC3F eye{150, 150, 150};
