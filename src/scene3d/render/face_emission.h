@@ -21,16 +21,23 @@ struct S3DMESHPOINTS {
     MATRIX4X3D normalMatrix; // for S3dXformNormal
     std::vector<VEC3F> world;
     std::vector<VEC3F> camera;
-    std::vector<VEC3F> screen;          // wireframes
+    std::vector<POINT> screen;          // wireframes: document units around the middle
     std::vector<S3DDEVICEPOINT> device; // modes with a depth buffer
 };
 
-// The colour of a point in the world, by the material that is in force: 0 to 1.
-VEC3F S3dShade(const S3DRENDERSTATE& state, const VEC3F& point, const VEC3F& normal);
+// The colour of a point in the world, 0 to 1. Without a material, or with one that has no colour,
+// it is that of the context's fill.
+VEC3F S3dShade(const S3DRENDERSTATE& state, const CS3dMaterial* material, const VEC3F& point,
+               const VEC3F& normal);
+inline VEC3F S3dShade(const S3DRENDERSTATE& state, const VEC3F& point, const VEC3F& normal)
+{
+    return S3dShade(state, state.place.material, point, normal);
+}
 
-// S3DMODE_FLAT: a face that the eye sees, lit at its first vertex. A negative index ends a contour
-// at the vertex -index. The normal is one of the world and rises toward the eye. Faces that reach
-// behind the eye are left out.
+// Faces with fewer than three vertices, and those that reach behind the eye, are left out. A
+// negative index ends a contour at the vertex -index.
+// S3DMODE_FLAT: a face that the eye sees, lit at its first vertex. The normal is one of the world
+// and rises toward the eye.
 void S3dAddFlatFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
                     std::span<const int32_t> indices, const VEC3F& normal);
 // Modes with a depth buffer: one value for each vertex of the mesh, a colour (S3DMODE_GOURAUD) or a
@@ -38,17 +45,20 @@ void S3dAddFlatFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
 void S3dAddRasterFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
                       std::span<const int32_t> indices, std::span<const VEC3F> values);
 
-// A line with the context's styles, on the screen; false when drawing should stop.
-bool S3dDrawSegment(const S3DRENDERSTATE& state, const VEC3F& from, const VEC3F& to);
-bool S3dDrawBoxWireframe(const S3DRENDERSTATE& state, const CS3dGeometry& geometry);
+// A line with the context's styles, in document units around the middle of the screen; false when
+// drawing should stop.
+bool S3dDrawSegment(const S3DRENDERSTATE& state, POINT from, POINT to);
 
-// A single face or line in the node's space, in any mode. A line has two points.
+// A single face of up to four points, or a line of two, in the node's space and in any mode.
 struct S3DPRIMITIVE {
     std::span<const VEC3F> points;
     VEC3F normal;
     bool isTwoSided = false;
 };
 bool S3dEmitPrimitive(S3DRENDERSTATE& state, const S3DPRIMITIVE& primitive);
+
+// S3DMODE_BOXES: the edges of the geometry's box that can be seen.
+bool S3dDrawBoxWireframe(const S3DRENDERSTATE& state, const CS3dGeometry& geometry);
 
 // Device pixels, or offsets in them, in the node's space at the depth of its origin.
 void S3dUnprojectToObject(const S3DRENDERSTATE& state, std::span<const POINT> device,

@@ -14,37 +14,56 @@ struct POINT2F {
 };
 
 enum S3DPOLYFLAG : uint32_t {
-    S3DPOLY_MOVED = 1,    // while the order is refined
-    S3DPOLY_CONTOURS = 2, // several closed outlines: holes and islands
-    S3DPOLY_SEGMENT = 4,  // a line
-    S3DPOLY_HAS_PLANE = 8,
-    S3DPOLY_CONTEXT_STYLES = 16 // no colour of its own
+    S3DPOLY_CONTOURS = 1,      // closed outlines: holes and islands
+    S3DPOLY_SEGMENT = 2,       // a line
+    S3DPOLY_HAS_PLANE = 4,     // once somebody asked for it
+    S3DPOLY_CONTEXT_STYLES = 8 // no colour of its own
 };
 
 struct S3DPOLYGON {
-    uint32_t firstPoint, pointCount;     // in the renderer's lists
-    uint32_t firstContour, contourCount; // ends of contours, by their last point
-    uint32_t flags;                      // S3DPOLYFLAG
-    float farthest, nearest;             // camera z
+    uint32_t firstPoint = 0, pointCount = 0;     // in both lists of points
+    uint32_t firstContour = 0, contourCount = 0; // in the list of ends
+    uint32_t flags = 0;                          // S3DPOLYFLAG
+    float farthest = 0, nearest = 0;             // camera z; the eye looks toward smaller ones
     VEC3F colour;
-    VEC3F plane; // its normal in camera space, of any length
+    VEC3F plane; // its normal in camera space; the largest component is 1 or -1
+};
+
+struct S3DPOLYGONS {
+    std::span<const VEC3F> GetCamera(const S3DPOLYGON& polygon) const
+    {
+        return {cameraPoints.data() + polygon.firstPoint, polygon.pointCount};
+    }
+    std::span<const POINT2F> GetScreen(const S3DPOLYGON& polygon) const
+    {
+        return {screenPoints.data() + polygon.firstPoint, polygon.pointCount};
+    }
+    // The points since `firstPoint`, which the caller has appended, become the polygon's.
+    void TakeNewPoints(S3DPOLYGON& polygon, size_t firstPoint) const;
+    void ProjectNewPoints(const S3DRENDERSTATE& state);
+
+    std::vector<S3DPOLYGON> polygons;
+    std::vector<VEC3F> cameraPoints; // only until the order is known
+    std::vector<POINT2F> screenPoints;
+    std::vector<uint32_t> contourEnds; // each the number of a polygon's point that ends a contour
 };
 
 // A face's outlines in document units around the middle of the scene; false stops.
-using S3dPolygonCallback = FunctionRef<bool(SHAPELIST& outlines, const VEC3F& colour)>;
+using S3dPolygonCallback = FunctionRef<bool(const SHAPELIST& outlines, const VEC3F& colour)>;
 
 class CS3dPolygonRenderer
 {
 public:
-    void Clear();
-    bool IsEmpty() const { return polygons.empty(); }
+    void Clear() { list = {}; }
+    bool IsEmpty() const { return list.polygons.empty(); }
 
     // The vertices that the indices name. A negative index ends a contour at the vertex -index.
     void AddPolygon(std::span<const int32_t> indices, std::span<const VEC3F> camera,
                     const VEC3F& colour, uint32_t flags);
 
     // After the last face, one of these two. `exact` cuts faces that reach through each other;
-    // without `contours`, faces of several contours stay out and are drawn last. False: stopped.
+    // without `contours`, faces of contours stay out and are drawn last. False: stopped, or not all
+    // in order.
     bool Sort(const S3DRENDERSTATE& state, bool exact, bool contours);
     void Finish(const S3DRENDERSTATE& state); // in the order of their coming
 
@@ -52,8 +71,5 @@ public:
     bool HandOver(bool backward, S3dPolygonCallback callback) const;
 
 private:
-    std::vector<S3DPOLYGON> polygons; // in drawing order
-    std::vector<VEC3F> cameraPoints;  // until they are sorted
-    std::vector<POINT2F> screenPoints;
-    std::vector<uint32_t> contourEnds;
+    S3DPOLYGONS list;
 };

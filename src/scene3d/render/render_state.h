@@ -47,13 +47,15 @@ struct S3DESTIMATE {
 
 // Where a node stands, and what it takes over from those around it.
 struct S3DPLACE {
-    MATRIX4X3D matrix;                      // from the node to the world
-    const CS3dMaterial* material = nullptr; // the nearest; null: nobody has one
-    CS3dLineAttribute* line = nullptr;      // likewise
+    void Enter(const CS3dShapeBase& shape);
+
+    MATRIX4X3D matrix;                 // from the node to the world
+    CS3dMaterial* material = nullptr;  // the nearest; null: nobody has one
+    CS3dLineAttribute* line = nullptr; // likewise
 };
 
 struct S3DRENDERSTATE {
-    S3DRENDERSTATE(const CS3dShapeBase& root, const CS3dSceneRoot& camera, const S3DLIGHTS& lights,
+    S3DRENDERSTATE(const S3DPLACE& root, const CS3dSceneRoot& camera, const S3DLIGHTS& lights,
                    CRenderContext& context, const S3DVIEWPORT& viewport, S3DRENDERMODE mode);
 
     S3DPLACE place;
@@ -68,15 +70,18 @@ struct S3DRENDERSTATE {
     CS3dRasterRenderer* raster = nullptr;    // those of the two modes above it
     S3DESTIMATE* estimate = nullptr;         // filled in S3DMODE_ESTIMATE
     S3DBUDGET budget;
-    uint32_t faceNumber = 0; // of the last face that was handed in
-    uint32_t objectTag = 0;  // lines of one object show through its own faces
+    uint32_t objectTag = 0; // lines of one object show through its own faces
 };
 
 // A child that is being drawn: as long as the guard lives, the state is its place.
 class S3dNestedPlace
 {
 public:
-    S3dNestedPlace(S3DRENDERSTATE& state, const CS3dShapeBase& child);
+    S3dNestedPlace(S3DRENDERSTATE& state, const CS3dShapeBase& child)
+        : state(state), saved(state.place)
+    {
+        state.place.Enter(child);
+    }
     ~S3dNestedPlace() { state.place = saved; }
     S3dNestedPlace(const S3dNestedPlace&) = delete;
     S3dNestedPlace& operator=(const S3dNestedPlace&) = delete;

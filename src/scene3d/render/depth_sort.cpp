@@ -1,0 +1,212 @@
+// First by the farthest point of each face. That is wrong where a large face reaches past a small
+// one; the refinement then compares faces by their planes and outlines, exchanges them, and cuts
+// those that reach through each other or lie over one another in a circle.
+#include "scene3d/render/depth_sort.h"
+
+#include "engine/render_context.h"
+#include "scene3d/geometry/flat_polygons.h"
+#include "scene3d/render/polygon_split.h"
+
+#include <algorithm>
+
+namespace
+{
+
+struct PLACE { // in the order
+    uint32_t polygon;
+    uint32_t movedAt; // the round in which the polygon gave way
+    float farthest, nearest;
+    POINT2F low, high; // on the screen
+};
+
+PLACE MakePlace(const S3DPOLYGONS& list, uint32_t number)
+{
+    const S3DPOLYGON& polygon = list.polygons[number];
+    const std::span<const POINT2F> screen = list.GetScreen(polygon);
+    PLACE place{number, 0, polygon.farthest, polygon.nearest, screen[0], screen[0]};
+    for (const POINT2F& point : screen) {
+        place.low = {std::min(place.low.x, point.x), std::min(place.low.y, point.y)};
+        place.high = {std::max(place.high.x, point.x), std::max(place.high.y, point.y)};
+    }
+    return place;
+}
+
+bool Cross(const POINT2F& a1, const POINT2F& a2, const POINT2F& b1, const POINT2F& b2)
+{
+    constexpr double least = 0.001;
+    const double ax = double(a2.x) - a1.x, ay = double(a2.y) - a1.y;
+    const double bx = double(b1.x) - b2.x, by = double(b1.y) - b2.y;
+    const double dx = double(b1.x) - a1.x, dy = double(b1.y) - a1.y;
+    const double determinant = by * ax - bx * ay;
+    if (std::fabs(determinant) <= least) return false;
+    const double t = (by * dx - bx * dy) / determinant, s = (dy * ax - dx * ay) / determinant;
+    return least < t && t < 1 && least < s && s < 1;
+}
+
+// A segment has one edge, a face one for each point.
+bool OutlinesCross(std::span<const POINT2F> a, std::span<const POINT2F> b)
+{
+    for (size_t i = a.size() == 2 ? 1 : 0; i < a.size(); ++i) {
+        const POINT2F& before = a[i > 0 ? i - 1 : a.size() - 1];
+        for (size_t j = b.size() == 2 ? 1 : 0; j < b.size(); ++j) {
+            if (Cross(before, a[i], b[j > 0 ? j - 1 : b.size() - 1], b[j])) return true;
+        }
+    }
+    return false;
+}
+
+bool AnyInside(std::span<const POINT2F> points, std::span<const POINT2F> polygon)
+{
+    return std::ranges::any_of(points, [&](const POINT2F& p) {
+        return S3dPointInPolygon(polygon, {p.x, p.y});
+    });
+}
+
+class CRefinement
+{
+public:
+    CRefinement(S3DPOLYGONS& list, const S3DRENDERSTATE& state, std::vector<PLACE>& places)
+        : list(list), state(state), places(places),
+          tolerance(state.camera.GetDepthRange() * 0.00001), cutsLeft(places.size() * 10 + 1000)
+    {
+        farthestFrom.resize(places.size());
+        RenewFarthest(0, places.size());
+    }
+
+    S3DSORTRESULT Run()
+    {
+        size_t i = 0;
+        for (uint32_t step = 1; i + 1 < places.size(); ++step) {
+            if (step % 100 == 0 && !state.context.ContinueDrawing()) return S3DSORT_STOPPED;
+            const size_t k = FindConflict(i);
+            if (comparisonsLeft < 0) return S3DSORT_PARTLY;
+            if (k == kNone) {
+                ++i;
+                ++round;
+            } else if (places[k].movedAt != round && GivesWay(i, k)) {
+                places[i].movedAt = round;
+                std::swap(places[i], places[k]);
+                RenewFarthest(i, k + 1);
+            } else if (!Cut(i, k)) {
+                return S3DSORT_PARTLY;
+            }
+        }
+        return S3DSORT_DONE;
+    }
+
+private:
+    static constexpr size_t kNone = SIZE_MAX;
+
+    S3DPOLYGON& GetPolygon(size_t place) { return list.polygons[places[place].polygon]; }
+    bool IsSegment(size_t place) { return GetPolygon(place).flags & S3DPOLY_SEGMENT; }
+    S3DPLANE GetPlane(size_t place) { return S3dPolygonPlane(list, GetPolygon(place)); }
+
+    // Whether some of a's points lie behind the plane of b, or before it.
+    bool ReachesBehind(size_t a, size_t b)
+    {
+        return S3dAnyBehindPlane(list.GetCamera(GetPolygon(a)), GetPlane(b), tolerance);
+    }
+    bool ReachesBefore(size_t a, size_t b)
+    {
+        return S3dAnyInFrontOfPlane(list.GetCamera(GetPolygon(a)), GetPlane(b), tolerance);
+    }
+
+    // The first later face that might have to be drawn before this one.
+    size_t FindConflict(size_t i)
+    {
+        const PLACE& p = places[i];
+        for (size_t j = i + 1; j < places.size(); ++j) {
+            if (!(p.nearest - farthestFrom[j] >= tolerance) || --comparisonsLeft < 0) break;
+            const PLACE& q = places[j];
+            if (p.nearest - q.farthest >= tolerance && p.low.x < q.high.x && q.low.x < p.high.x &&
+                p.low.y < q.high.y && q.low.y < p.high.y && IsConflict(i, j))
+                return j;
+        }
+        return kNone;
+    }
+
+    bool IsConflict(size_t i, size_t j)
+    {
+        const bool isLineP = IsSegment(i), isLineQ = IsSegment(j);
+        if (isLineP && isLineQ) return false;
+        if (!isLineP && !ReachesBehind(j, i)) return false;
+        if (!isLineQ && !ReachesBefore(i, j)) return false;
+        const std::span<const POINT2F> p = list.GetScreen(GetPolygon(i));
+        const std::span<const POINT2F> q = list.GetScreen(GetPolygon(j));
+        comparisonsLeft -= int64_t(p.size() * q.size());
+        return OutlinesCross(p, q) || (!isLineP && AnyInside(q, p)) ||
+               (!isLineQ && AnyInside(p, q));
+    }
+
+    // Whether drawing them the other way round is right.
+    bool GivesWay(size_t i, size_t k)
+    {
+        return (!IsSegment(k) && !ReachesBehind(i, k)) || (!IsSegment(i) && !ReachesBefore(k, i));
+    }
+
+    // A segment rather than a face; else the one at i, or the one that came back to k.
+    bool Cut(size_t i, size_t k)
+    {
+        const bool cutsFirst = IsSegment(i) || (!IsSegment(k) && places[k].movedAt != round);
+        const size_t cut = cutsFirst ? i : k;
+        S3DPOLYGON pieces[2];
+        if (cutsLeft-- == 0) return false;
+        const S3DPLANE plane = GetPlane(cutsFirst ? k : i);
+        if (!S3dSplitPolygon(list, state, GetPolygon(cut), plane, tolerance, pieces)) return false;
+        if (pieces[1].farthest <= pieces[0].farthest) std::swap(pieces[0], pieces[1]);
+
+        const uint32_t number = places[cut].polygon;
+        list.polygons[number] = pieces[0];
+        list.polygons.push_back(pieces[1]);
+        places[cut] = MakePlace(list, number);
+        const auto next = places.begin() + ptrdiff_t(cut) + 1;
+        comparisonsLeft -= places.end() - next; // they move
+        places.insert(next, MakePlace(list, uint32_t(list.polygons.size() - 1)));
+        farthestFrom.insert(farthestFrom.begin() + ptrdiff_t(cut) + 1, 0.0f);
+        RenewFarthest(i, cut + 2);
+        return true;
+    }
+
+    // Changed places are those before `end`; the others are right.
+    void RenewFarthest(size_t begin, size_t end)
+    {
+        for (size_t j = end; j-- > begin;) {
+            farthestFrom[j] = places[j].farthest;
+            if (j + 1 < places.size())
+                farthestFrom[j] = std::min(farthestFrom[j], farthestFrom[j + 1]);
+        }
+    }
+
+    S3DPOLYGONS& list;
+    const S3DRENDERSTATE& state;
+    std::vector<PLACE>& places;
+    std::vector<float> farthestFrom; // the farthest point of each place and those after it
+    const double tolerance;
+    uint32_t round = 1; // moves count until a face has found its place
+    // Damaged scenes may never come to an end.
+    size_t cutsLeft;
+    int64_t comparisonsLeft = 1'000'000'000;
+};
+
+} // namespace
+
+S3DSORTRESULT S3dSortByDepth(S3DPOLYGONS& list, const S3DRENDERSTATE& state, bool exact,
+                             bool contours)
+{
+    std::vector<PLACE> places, last;
+    places.reserve(list.polygons.size());
+    for (uint32_t i = 0; i < list.polygons.size(); ++i) {
+        const bool staysOut = !contours && list.polygons[i].flags & S3DPOLY_CONTOURS;
+        (staysOut ? last : places).push_back(MakePlace(list, i));
+    }
+    std::ranges::stable_sort(places, {}, &PLACE::farthest);
+    const S3DSORTRESULT result = exact ? CRefinement(list, state, places).Run() : S3DSORT_DONE;
+
+    places.insert(places.end(), last.begin(), last.end());
+    std::vector<S3DPOLYGON> sorted;
+    sorted.reserve(places.size());
+    for (const PLACE& place : places)
+        sorted.push_back(list.polygons[place.polygon]);
+    list.polygons = std::move(sorted);
+    return result;
+}

@@ -1,0 +1,151 @@
+#include "scene3d/render/face_emission.h"
+
+#include "engine/render_context.h"
+#include "geometry/points/rounding.h"
+#include "scene3d/render/depth_buffer.h"
+#include "scene3d/render/polygon_list.h"
+
+#include <algorithm>
+#include <array>
+
+namespace
+{
+
+constexpr double kFarthestDepth = 1 << 30;
+
+bool IsBehindEye(const S3DRENDERSTATE& state, const S3DMESHPOINTS& points, int32_t index)
+{
+    return !state.camera.IsAhead(points.camera[size_t(std::abs(index))]);
+}
+
+bool CanBeShown(const S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
+                std::span<const int32_t> indices)
+{
+    return std::ranges::none_of(indices,
+                                [&](int32_t index) { return IsBehindEye(state, points, index); });
+}
+
+std::vector<S3DDEVICEPOINT> MapToDevice(const CRenderContext& context,
+                                        std::span<const VEC3F> screen)
+{
+    std::vector<POINT> places;
+    places.reserve(screen.size());
+    for (const VEC3F& p : screen)
+        places.push_back({GeoRound(p.x), GeoRound(p.y)});
+    CoordMapModelToDevice(context, places);
+    std::vector<S3DDEVICEPOINT> device;
+    device.reserve(screen.size());
+    for (size_t i = 0; i < screen.size(); ++i) {
+        device.push_back({places[i].x, places[i].y, GeoRound(screen[i].z * kFarthestDepth)});
+    }
+    return device;
+}
+
+bool DrawOutline(const S3DRENDERSTATE& state, const S3DMESHPOINTS& points)
+{
+    const std::vector<POINT>& screen = points.screen;
+    if (screen.size() == 2) return S3dDrawSegment(state, screen[0], screen[1]);
+    for (size_t i = 0; i < screen.size(); ++i) {
+        if (!S3dDrawSegment(state, screen[i], screen[i + 1 < screen.size() ? i + 1 : 0]))
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+S3DMESHPOINTS::S3DMESHPOINTS(const S3DRENDERSTATE& state, std::span<const VEC3F> vertices)
+    : normalMatrix(state.place.matrix), camera(vertices.size())
+{
+    const MATRIX4X3D toCamera = S3dMatMultiply(state.place.matrix, state.camera.GetViewMatrix());
+    S3dXformPoints(vertices, toCamera, camera.data());
+    if (state.mode >= S3DMODE_FLAT) {
+        S3dMatInvert(normalMatrix);
+        world.resize(vertices.size());
+        S3dXformPoints(vertices, state.place.matrix, world.data());
+    }
+    if (state.mode == S3DMODE_FLAT) return; // sorted before they are projected
+
+    std::vector<VEC3F> projected = camera;
+    state.camera.Project(projected, state.viewport);
+    if (state.mode > S3DMODE_FLAT) {
+        device = MapToDevice(state.context, projected);
+    } else {
+        screen.reserve(projected.size());
+        for (const VEC3F& p : projected)
+            screen.push_back({GeoTruncate(p.x), GeoTruncate(p.y)});
+    }
+}
+
+VEC3F S3dShade(const S3DRENDERSTATE& state, const CS3dMaterial* material, const VEC3F& point,
+               const VEC3F& normal)
+{
+    if (!material || material->TakesContextStyles()) return state.contextColour;
+    return S3dVecMin(material->Shade(point, normal, state.camera.GetEye(), state.lights), kS3dOne);
+}
+
+void S3dAddFlatFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
+                    std::span<const int32_t> indices, const VEC3F& normal)
+{
+    if (indices.size() < 2 || !CanBeShown(state, points, indices)) return;
+    const CS3dMaterial* const material = state.place.material;
+    uint32_t flags = indices.size() == 2 ? S3DPOLY_SEGMENT : 0u;
+    if (!material || material->TakesContextStyles()) flags |= S3DPOLY_CONTEXT_STYLES;
+    const VEC3F& lit = points.world[size_t(std::abs(indices[0]))];
+    state.polygons->AddPolygon(indices, points.camera, S3dShade(state, lit, normal), flags);
+}
+
+void S3dAddRasterFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
+                      std::span<const int32_t> indices, std::span<const VEC3F> values)
+{
+    if (indices.size() < 2 || !CanBeShown(state, points, indices)) return;
+    state.raster->AddFace(state, points, indices, values);
+}
+
+bool S3dDrawSegment(const S3DRENDERSTATE& state, POINT from, POINT to)
+{
+    return state.context.DrawPolyline(std::array{from, to}, false) &&
+           state.context.ContinueDrawing();
+}
+
+bool S3dEmitPrimitive(S3DRENDERSTATE& state, const S3DPRIMITIVE& primitive)
+{
+    static constexpr int32_t inOrder[4] = {0, 1, 2, 3};
+    const std::span indices(inOrder, primitive.points.size());
+    if (state.mode < S3DMODE_BOXES || state.mode > S3DMODE_PIXELS) return false;
+
+    const S3DMESHPOINTS points(state, primitive.points);
+    if (!CanBeShown(state, points, indices)) return true;
+    if (state.mode < S3DMODE_FLAT) return DrawOutline(state, points);
+
+    VEC3F normal = S3dXformNormal(primitive.normal, points.normalMatrix);
+    if (!state.camera.SeesFront(points.world[0], normal)) {
+        if (!primitive.isTwoSided) return true;
+        normal = S3dVecScale(-1, normal);
+    }
+    if (state.mode == S3DMODE_FLAT) {
+        S3dAddFlatFace(state, points, indices, normal);
+    } else {
+        std::array<VEC3F, std::size(inOrder)> values;
+        values.fill(state.mode == S3DMODE_GOURAUD ? S3dShade(state, points.world[0], normal)
+                                                  : normal);
+        S3dAddRasterFace(state, points, indices, values);
+    }
+    return true;
+}
+
+void S3dUnprojectToObject(const S3DRENDERSTATE& state, std::span<const POINT> device,
+                          bool areOffsets, VEC3F* out)
+{
+    MATRIX4X3D matrix = S3dMatMultiply(state.place.matrix, state.camera.GetViewMatrix());
+    const VEC3F origin = S3dXformPoint({}, matrix);
+    S3dMatInvert(matrix);
+    std::vector<POINT> places(device.begin(), device.end());
+    (areOffsets ? CoordMapDeviceToModelVectors : CoordMapDeviceToModel)(state.context, places);
+    for (const POINT& place : places) {
+        VEC3F point{float(place.x), float(place.y), origin.z};
+        state.camera.Unproject({&point, 1}, state.viewport);
+        if (areOffsets) point = S3dVecAdd(point, {origin.x, origin.y, 0});
+        *out++ = S3dXformPoint(point, matrix);
+    }
+}

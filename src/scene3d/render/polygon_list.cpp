@@ -1,0 +1,65 @@
+#include "scene3d/render/polygon_list.h"
+
+#include "scene3d/render/depth_sort.h"
+
+#include <cstdlib>
+#include <limits>
+
+void S3DPOLYGONS::TakeNewPoints(S3DPOLYGON& polygon, size_t firstPoint) const
+{
+    polygon.firstPoint = uint32_t(firstPoint);
+    polygon.pointCount = uint32_t(cameraPoints.size() - firstPoint);
+    polygon.farthest = std::numeric_limits<float>::max();
+    polygon.nearest = -polygon.farthest;
+    for (const VEC3F& point : GetCamera(polygon)) {
+        polygon.farthest = std::min(polygon.farthest, point.z);
+        polygon.nearest = std::max(polygon.nearest, point.z);
+    }
+}
+
+void S3DPOLYGONS::ProjectNewPoints(const S3DRENDERSTATE& state)
+{
+    screenPoints.reserve(cameraPoints.capacity());
+    VEC3F some[64];
+    while (screenPoints.size() < cameraPoints.size()) {
+        const size_t count = std::min(std::size(some), cameraPoints.size() - screenPoints.size());
+        std::copy_n(cameraPoints.begin() + ptrdiff_t(screenPoints.size()), count, some);
+        state.camera.Project({some, count}, state.viewport);
+        for (size_t i = 0; i < count; ++i)
+            screenPoints.push_back({some[i].x, some[i].y});
+    }
+}
+
+void CS3dPolygonRenderer::AddPolygon(std::span<const int32_t> indices,
+                                     std::span<const VEC3F> camera, const VEC3F& colour,
+                                     uint32_t flags)
+{
+    S3DPOLYGON polygon;
+    polygon.flags = flags;
+    polygon.colour = colour;
+    polygon.firstContour = uint32_t(list.contourEnds.size());
+    const size_t firstPoint = list.cameraPoints.size();
+    for (const int32_t index : indices) {
+        if (index < 0) list.contourEnds.push_back(uint32_t(list.cameraPoints.size() - firstPoint));
+        list.cameraPoints.push_back(camera[size_t(std::abs(index))]);
+    }
+    polygon.contourCount = uint32_t(list.contourEnds.size()) - polygon.firstContour;
+    if (polygon.contourCount > 0) polygon.flags |= S3DPOLY_CONTOURS;
+    list.TakeNewPoints(polygon, firstPoint);
+    list.polygons.push_back(polygon);
+}
+
+bool CS3dPolygonRenderer::Sort(const S3DRENDERSTATE& state, bool exact, bool contours)
+{
+    list.ProjectNewPoints(state);
+    const S3DSORTRESULT result = S3dSortByDepth(list, state, exact, contours);
+    if (result == S3DSORT_STOPPED) Clear();
+    list.cameraPoints = {};
+    return result == S3DSORT_DONE;
+}
+
+void CS3dPolygonRenderer::Finish(const S3DRENDERSTATE& state)
+{
+    list.ProjectNewPoints(state);
+    list.cameraPoints = {};
+}

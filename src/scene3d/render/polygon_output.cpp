@@ -1,0 +1,98 @@
+// Faces as plain polygons and lines: drawn one over the other, or handed to a caller.
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "geometry/points/rounding.h"
+#include "geometry/shapes/shape_record.h"
+#include "scene3d/render/polygon_list.h"
+#include "styles/basic/solid_fill.h"
+#include "styles/basic/solid_line.h"
+
+#include <algorithm>
+
+namespace
+{
+
+uint8_t ToByte(float component)
+{
+    return uint8_t(GeoTruncate(component * 255.0));
+}
+
+COLORVALUE ToColorValue(const VEC3F& colour)
+{
+    return ColorRGB(ToByte(colour.x), ToByte(colour.y), ToByte(colour.z));
+}
+
+void RoundPoints(std::span<const POINT2F> screen, std::vector<POINT>& points)
+{
+    points.clear();
+    for (const POINT2F& p : screen)
+        points.push_back({GeoRound(p.x), GeoRound(p.y)});
+}
+
+// Calls `use` with the points of each contour, until it answers false.
+template <class Use> bool ForEachContour(const S3DPOLYGONS& list, const S3DPOLYGON& polygon,
+                                         std::span<const POINT> points, Use use)
+{
+    if (polygon.contourCount < 2) return use(points);
+    size_t begin = 0;
+    for (uint32_t i = 0; i < polygon.contourCount; ++i) {
+        const size_t end = list.contourEnds[polygon.firstContour + i] + 1;
+        if (!use(points.subspan(begin, end - begin))) return false;
+        begin = end;
+    }
+    return true;
+}
+
+template <class Use> bool ForEachPolygon(const S3DPOLYGONS& list, bool backward, Use use)
+{
+    if (backward) return std::all_of(list.polygons.rbegin(), list.polygons.rend(), use);
+    return std::all_of(list.polygons.begin(), list.polygons.end(), use);
+}
+
+bool DrawFigure(CRenderContext& context, const S3DPOLYGONS& list, const S3DPOLYGON& polygon,
+                std::span<const POINT> points)
+{
+    const bool isSegment = polygon.flags & S3DPOLY_SEGMENT;
+    if (polygon.contourCount < 2) return context.DrawPolyline(points, !isSegment);
+    context.BeginPath(PATH_FILLED | PATH_OWN_FIGURES, false);
+    const bool isComplete =
+        ForEachContour(list, polygon, points, [&](std::span<const POINT> contour) {
+            return context.DrawPolyline(contour, true);
+        });
+    return context.EndPath(false) && isComplete;
+}
+
+} // namespace
+
+bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, bool backward) const
+{
+    CRenderContext& context = state.context;
+    CSolidFill fill;
+    CSolidLine line;
+    std::vector<POINT> points;
+    return ForEachPolygon(list, backward, [&](const S3DPOLYGON& polygon) {
+        RoundPoints(list.GetScreen(polygon), points);
+        if (polygon.flags & S3DPOLY_CONTEXT_STYLES)
+            return DrawFigure(context, list, polygon, points) && context.ContinueDrawing();
+        fill.color = line.color = ToColorValue(polygon.colour);
+        const bool isSegment = polygon.flags & S3DPOLY_SEGMENT;
+        const StyleGuard lit(context.fill, static_cast<CFillStyle*>(&fill));
+        const StyleGuard litLine(context.line, isSegment ? &line : context.line.Get());
+        return DrawFigure(context, list, polygon, points) && context.ContinueDrawing();
+    });
+}
+
+bool CS3dPolygonRenderer::HandOver(bool backward, S3dPolygonCallback callback) const
+{
+    std::vector<POINT> points;
+    return ForEachPolygon(list, backward, [&](const S3DPOLYGON& polygon) {
+        RoundPoints(list.GetScreen(polygon), points);
+        SHAPELIST outlines;
+        ForEachContour(list, polygon, points, [&](std::span<const POINT> contour) {
+            outlines.shapes.push_back(ShapeInitPoints(SHAPE_POLYLINE, contour, true));
+            return true;
+        });
+        if (outlines.shapes.size() > 1) outlines.shapes[0].groupStart = 1;
+        return callback(outlines, polygon.colour);
+    });
+}

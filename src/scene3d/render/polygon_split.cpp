@@ -1,0 +1,128 @@
+#include "scene3d/render/polygon_split.h"
+
+#include "scene3d/geometry/face_normal.h"
+
+#include <algorithm>
+
+namespace
+{
+
+bool AnyBeyond(std::span<const VEC3F> points, const S3DPLANE& plane, double sign, double tolerance)
+{
+    for (const VEC3F& point : points) {
+        if (sign * plane.GetDistance(point) > tolerance) return true;
+    }
+    return false;
+}
+
+// The point where the way from a to b meets the plane.
+VEC3F GetCrossing(const VEC3F& a, const VEC3F& b, double fromA, double fromB)
+{
+    return S3dVecLerp(a, b, fromA / (fromA - fromB));
+}
+
+bool AreOpposite(double a, double b, double tolerance)
+{
+    return (a > tolerance && b < -tolerance) || (a < -tolerance && b > tolerance);
+}
+
+// The points on one side of the plane, with those where the outline crosses it.
+void AppendSide(std::vector<VEC3F>& points, size_t begin, size_t end, const S3DPLANE& plane,
+                double side, double tolerance)
+{
+    VEC3F before = points[end - 1];
+    double fromBefore = plane.GetDistance(before);
+    for (size_t i = begin; i < end; ++i) {
+        const VEC3F point = points[i];
+        const double distance = plane.GetDistance(point);
+        if (AreOpposite(fromBefore, distance, tolerance))
+            points.push_back(GetCrossing(before, point, fromBefore, distance));
+        if (side * distance >= -tolerance) points.push_back(point);
+        before = point;
+        fromBefore = distance;
+    }
+}
+
+// Each contour for itself; those that are left with no area go.
+void AppendFaceSide(S3DPOLYGONS& list, const S3DPOLYGON& polygon, const S3DPLANE& plane,
+                    double side, double tolerance, S3DPOLYGON& piece)
+{
+    std::vector<VEC3F>& points = list.cameraPoints;
+    const size_t firstPoint = points.size();
+    piece.firstContour = uint32_t(list.contourEnds.size());
+    size_t begin = polygon.firstPoint;
+    for (uint32_t i = 0; i < std::max(polygon.contourCount, 1u); ++i) {
+        const size_t end =
+            polygon.firstPoint + (polygon.contourCount > 0
+                                      ? list.contourEnds[polygon.firstContour + i] + 1
+                                      : polygon.pointCount);
+        const size_t firstOfContour = points.size();
+        AppendSide(points, begin, end, plane, side, tolerance);
+        if (points.size() - firstOfContour < 3) {
+            points.resize(firstOfContour);
+        } else if (polygon.contourCount > 0) {
+            list.contourEnds.push_back(uint32_t(points.size() - firstPoint - 1));
+        }
+        begin = end;
+    }
+    piece.contourCount = uint32_t(list.contourEnds.size()) - piece.firstContour;
+}
+
+void AppendSegmentSide(std::vector<VEC3F>& points, const S3DPOLYGON& segment, const S3DPLANE& plane,
+                       double tolerance, bool isSecond)
+{
+    const VEC3F a = points[segment.firstPoint], b = points[segment.firstPoint + 1];
+    const double fromA = plane.GetDistance(a), fromB = plane.GetDistance(b);
+    const bool isCrossed = AreOpposite(fromA, fromB, tolerance);
+    points.push_back(isSecond ? b : a);
+    points.push_back(isCrossed ? GetCrossing(a, b, fromA, fromB) : S3dVecLerp(a, b, 0.5));
+}
+
+} // namespace
+
+S3DPLANE S3dPolygonPlane(const S3DPOLYGONS& list, S3DPOLYGON& polygon)
+{
+    const std::span<const VEC3F> points = list.GetCamera(polygon);
+    if (!(polygon.flags & S3DPOLY_HAS_PLANE)) {
+        polygon.plane = S3dFaceNormal(points.size(), [&](size_t i) { return points[i]; });
+        S3dVecScaleToUnitMax(polygon.plane);
+        polygon.flags |= S3DPOLY_HAS_PLANE;
+    }
+    return {polygon.plane, S3dVecDot(polygon.plane, points[0])};
+}
+
+// The eye is at the origin of camera space.
+
+bool S3dAnyInFrontOfPlane(std::span<const VEC3F> points, const S3DPLANE& plane, double tolerance)
+{
+    return AnyBeyond(points, plane, plane.GetDistance({}) < 0 ? -1 : 1, tolerance);
+}
+
+bool S3dAnyBehindPlane(std::span<const VEC3F> points, const S3DPLANE& plane, double tolerance)
+{
+    return AnyBeyond(points, plane, plane.GetDistance({}) > 0 ? -1 : 1, tolerance);
+}
+
+bool S3dSplitPolygon(S3DPOLYGONS& list, const S3DRENDERSTATE& state, const S3DPOLYGON& polygon,
+                     const S3DPLANE& plane, double tolerance, S3DPOLYGON (&pieces)[2])
+{
+    std::vector<VEC3F>& points = list.cameraPoints;
+    const size_t firstNew = points.size();
+    for (S3DPOLYGON& piece : pieces) {
+        const bool isSecond = &piece != pieces;
+        const size_t firstPoint = points.size();
+        piece = polygon;
+        if (polygon.flags & S3DPOLY_SEGMENT) {
+            AppendSegmentSide(points, polygon, plane, tolerance, isSecond);
+        } else {
+            AppendFaceSide(list, polygon, plane, isSecond ? -1 : 1, tolerance, piece);
+        }
+        if (points.size() == firstPoint) {
+            points.resize(firstNew);
+            return false;
+        }
+        list.TakeNewPoints(piece, firstPoint);
+    }
+    list.ProjectNewPoints(state);
+    return true;
+}

@@ -1,0 +1,22 @@
+#include "scene3d/render/render_state.h"
+
+#include "engine/render_context.h"
+
+namespace
+{
+
+VEC3F GetFillColour(const CRenderContext& context)
+{
+    const auto parts = ColorGetRGB(context.fill ? context.fill->GetColor1() : GreWhite);
+    return S3dVecScale(1 / 255.0, {float(parts.r), float(parts.g), float(parts.b)});
+}
+
+} // namespace
+
+S3DRENDERSTATE::S3DRENDERSTATE(const S3DPLACE& root, const CS3dSceneRoot& camera,
+                               const S3DLIGHTS& lights, CRenderContext& context,
+                               const S3DVIEWPORT& viewport, S3DRENDERMODE mode)
+    : place(root), camera(camera), lights(lights), context(context), viewport(viewport), mode(mode),
+      clip(context.GetDeviceClipRect()), contextColour(GetFillColour(context))
+{
+}

@@ -1,0 +1,110 @@
+// Faces over one another in the flat mode: which ones hide which, as a picture.
+#include "scene3d/stage.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+constexpr VEC3F kRed{1, 0, 0}, kGreen{0, 1, 0}, kBlue{0, 0, 1};
+
+struct FACE {
+    VEC3F colour;
+    std::vector<VEC3F> points;
+};
+
+// The letters of the picture, row by row.
+std::string Draw(const std::vector<FACE>& faces, bool exact, bool backward = false,
+                 SIZE size = {8, 4})
+{
+    Stage stage(size.cx, size.cy);
+    S3DRENDERSTATE state = stage.MakeState(S3DMODE_FLAT);
+    CS3dPolygonRenderer renderer;
+    state.polygons = &renderer;
+    for (const FACE& face : faces) {
+        CPaint paint(face.colour);
+        state.place.material = &paint;
+        EXPECT_TRUE(S3dEmitPrimitive(state, {face.points, {0, 0, 1}, true}));
+    }
+    EXPECT_TRUE(renderer.Sort(state, exact, true));
+    EXPECT_TRUE(renderer.Draw(state, backward));
+    return stage.canvas.Picture();
+}
+
+// A rectangle whose depth changes evenly from left to right.
+FACE Panel(const VEC3F& colour, float left, float right, float bottom, float top, float z1,
+           float z2)
+{
+    return {colour, {{left, bottom, z1}, {right, bottom, z2}, {right, top, z2}, {left, top, z1}}};
+}
+
+TEST(PaintersOrder, DrawsWhatIsFartherFirst)
+{
+    const std::vector<FACE> faces{Panel(kRed, -2, 2, -1, 1, 10, 10),
+                                  Panel(kGreen, -4, 4, -2, 2, 0, 0)};
+    EXPECT_EQ(Draw(faces, false), "gggggggg\nggrrrrgg\nggrrrrgg\ngggggggg\n");
+    EXPECT_EQ(Draw(faces, false, true), "gggggggg\ngggggggg\ngggggggg\ngggggggg\n");
+}
+
+// The green one begins farther away, yet lies before the red one where they meet.
+TEST(PaintersOrder, ComparesPlanesWhenItIsExact)
+{
+    const std::vector<FACE> faces{Panel(kRed, 0, 4, -2, 2, 0, 0),
+                                  Panel(kGreen, -4, 4, -2, 2, -30, 70)};
+    EXPECT_EQ(Draw(faces, false).substr(0, 8), "ggggrrrr");
+    EXPECT_EQ(Draw(faces, true).substr(0, 8), "gggggggg");
+}
+
+TEST(PaintersOrder, CutsFacesThatReachThroughEachOther)
+{
+    const std::vector<FACE> faces{Panel(kRed, -4, 4, -2, 2, -20, 20),
+                                  Panel(kGreen, -4, 4, -2, 2, 20, -20)};
+    EXPECT_EQ(Draw(faces, true), "ggggrrrr\nggggrrrr\nggggrrrr\nggggrrrr\n");
+}
+
+// Each of three bars lies over the next, all the way round.
+TEST(PaintersOrder, BreaksACircleOfFaces)
+{
+    const std::vector<FACE> faces{
+        Panel(kRed, -6, 6, 2, 4, 10, -10),
+        {kGreen, {{-4, -6, 10}, {-2, -6, 10}, {-2, 6, -10}, {-4, 6, -10}}},
+        {kBlue, {{-6, -5, 0}, {-5, -6, 0}, {6, 5, 0}, {5, 6, 0}}}};
+    const std::string picture = Draw(faces, true, false, {12, 12});
+    const auto at = [&](int x, int y) { return picture[size_t(y * 13 + x)]; };
+    EXPECT_EQ(at(3, 3), 'r') << picture;
+    EXPECT_EQ(at(3, 8), 'g') << picture;
+    EXPECT_EQ(at(8, 3), 'b') << picture;
+}
+
+TEST(PaintersOrder, PutsLinesBetweenFaces)
+{
+    const std::vector<FACE> faces{{kBlue, {{-4, 0.5f, 0}, {4, 0.5f, 0}}},
+                                  Panel(kRed, -4, 0, -2, 2, 10, 10),
+                                  Panel(kGreen, 0, 4, -2, 2, -10, -10)};
+    EXPECT_EQ(Draw(faces, false).substr(9, 8), "rrrrbbbb");
+}
+
+// Contours that end with a negative index are holes in what lies around them.
+TEST(PolygonOutput, LeavesHolesOpen)
+{
+    Stage stage(8, 6);
+    const S3DRENDERSTATE state = stage.MakeState(S3DMODE_FLAT);
+    const std::vector<VEC3F> points{{-4, -3, -9}, {4, -3, -9}, {4, 3, -9}, {-4, 3, -9},
+                                    {-2, -1, -9}, {-2, 1, -9}, {2, 1, -9}, {2, -1, -9}};
+    CS3dPolygonRenderer renderer;
+    renderer.AddPolygon(std::array{0, 1, 2, -3, 4, 5, 6, -7}, points, kRed, 0);
+    renderer.Finish(state);
+    EXPECT_TRUE(renderer.Draw(state, false));
+    EXPECT_EQ(stage.canvas.Picture(),
+              "rrrrrrrr\nrrrrrrrr\nrr....rr\nrr....rr\nrrrrrrrr\nrrrrrrrr\n");
+
+    size_t contours = 0;
+    EXPECT_FALSE(renderer.HandOver(false, [&](const SHAPELIST& outlines, const VEC3F& colour) {
+        contours = outlines.shapes.size();
+        EXPECT_EQ(colour, kRed);
+        return false;
+    }));
+    EXPECT_EQ(contours, 2u);
+}
+
+} // namespace
