@@ -56,3 +56,12 @@ int32_t TeEmToUnits(int32_t fontSize, int32_t thousandths)
 {
     return TeTruncate(double(fontSize / 1000) * thousandths + 0.5);
 }
+
+int64_t TeSpacedWidth(const TECELL& cell, const TECELL& next, int32_t fontSize,
+                      int32_t letterSpacing)
+{
+    if (cell.code == TE_CH_EMSPACE) return TeEmToUnits(fontSize, cell.width);
+    const bool keepsItsWidth =
+        cell.code == TE_CH_FIXEDSPACE || cell.code == TE_CH_SPACE || next.code == TE_CH_SPACE;
+    return int64_t(cell.width) + (keepsItsWidth ? 0 : letterSpacing);
+}

@@ -16,7 +16,7 @@ struct TEINITIALBOX {
     int32_t baseline = 0;
 };
 
-// `cells` are those of the paragraph when a line is broken, those of the line when it is drawn. The
-// first cell gets or loses TE_CELL_INITIAL.
+// `cells` are the letters of the paragraph when a line is broken, those of the line when it is
+// drawn. The first one gets or loses TE_CELL_INITIAL. The style is the measuring style.
 TEINITIALBOX TeSetupInitialLetter(TEINSTANCE& te, std::span<TECELL> cells, int32_t x,
                                   int32_t baseline);

@@ -21,6 +21,7 @@ struct TEPARAGRAPHFLOW {
 };
 
 // The slot gets its final x, line width, alignment and extents. A line of 0 cells and kind
-// TE_BREAK_WORD found no room between the indents.
+// TE_BREAK_WORD found no room between the indents; kind TE_BREAK_START means that the text has no
+// style to measure it with.
 TELINERESULT TeBreakLine(TEINSTANCE& te, TENODE& node, const TEBLOCK& block, TEPARAGRAPHFLOW& flow,
                          TELINESLOT& slot);

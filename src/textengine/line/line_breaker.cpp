@@ -1,0 +1,333 @@
+#include "textengine/line/line_breaker.h"
+
+#include "textengine/line/break_state.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr size_t kMostCandidates = 99; // of very long lines only the last ones count
+
+// ---- tabs ----
+bool EndsTabText(uint16_t code)
+{
+    return code == 0 || (code >= TE_CH_TAB && code <= TE_CH_FRAMEBREAK) ||
+           (code >= TE_CH_BREAK_CENTRE && code <= TE_CH_BREAK_JUSTIFY) || code == TE_CH_FILL;
+}
+
+// The width of the text behind a tab, up to the next one; for a decimal tab also up to the point.
+int64_t MeasureTabText(TEBREAKSTATE& state, int64_t& toPoint)
+{
+    const TERUNARRAY& runs = state.node.runs;
+    size_t run = state.now.run;
+    int64_t width = 0;
+    toPoint = -1;
+    for (size_t i = size_t(state.now.cell) + 1; !EndsTabText(state.node.cells[i].code); ++i) {
+        while (run + 1 < runs.size() && runs[run + 1].position <= int32_t(i))
+            ++run;
+        const TECELL& cell = state.node.cells[i];
+        if (cell.code == '.' && toPoint < 0) toPoint = width;
+        width += TeCellWidth(state.StyleOf(run), cell);
+    }
+    if (toPoint < 0) toPoint = width;
+    return width;
+}
+
+// False when the tab and its text don't fit any more and go to the next line.
+bool TakeTab(TEBREAKSTATE& state, TECELL& cell)
+{
+    TEBREAK& now = state.now;
+    state.Record(TE_BREAK_WORD);
+    cell.width = 0;
+    const int64_t lineX = state.slot.x + state.leftIndent;
+    const int64_t used = now.Width() + state.pending.normal;
+    const int64_t x = lineX + used;
+    const TETAB tab = state.te.host.GetNextTab(state.Style().style, TeSaturate(x));
+
+    int64_t text = 0, shift = 0;
+    if (tab.kind >= 1 && tab.kind <= 3) {
+        int64_t toPoint;
+        text = MeasureTabText(state, toPoint);
+        shift = tab.kind == 1 ? text : tab.kind == 2 ? text / 2 : toPoint;
+    }
+    const int64_t width = std::max<int64_t>(tab.position - x - shift, 0);
+    if (width + text + x > state.width && used > 0) return false;
+
+    cell.width = TeSaturate(width);
+    now.glyphWidth = used + width;
+    now.spaces = state.pending = {};
+    now.spaceCount = now.trailingSpaces = 0;
+    ++now.cell;
+    return true;
+}
+
+// ---- the walk ----
+void CommitSpaces(TEBREAKSTATE& state)
+{
+    state.now.spaces += state.pending;
+    state.now.trailingSpaces = 0;
+    state.pending = {};
+}
+
+bool IsTooWide(const TEBREAKSTATE& state) // at a word's start: the words before it fill the line
+{
+    return state.now.spaces.minimum + state.pending.minimum > state.width - state.now.glyphWidth;
+}
+
+// Walks from the line's start until the text is too wide or a break is forced, and chooses where
+// the line ends. Answers whether the paragraph ends with it.
+bool WalkCells(TEBREAKSTATE& state)
+{
+    TEBREAK& now = state.now;
+    TECELL* const cells = state.node.cells.data();
+    int32_t nextRun = state.NextRunStart();
+    TELINESTYLE style = state.Style();
+    bool mayBreak = true;       // a letter begins a word here
+    bool holdsNextBack = false; // no line may end before the next letter
+    for (;;) {
+        TECELL& cell = cells[now.cell];
+        if (now.cell >= nextRun && cell.code != 0) {
+            state.EnterRuns();
+            nextRun = state.NextRunStart();
+            style = state.Style();
+        }
+        cell.flags &= ~(TE_CELL_LINEEND | TE_CELL_BREAKMARK);
+
+        switch (cell.code) {
+        case 0: {
+            state.Record(TE_BREAK_END);
+            const bool fits = now.Width() <= state.width;
+            TeChooseBreak(state);
+            return fits && cells[now.cell].code == 0;
+        }
+        case TE_CH_INDENTHERE:
+            cell.width = 0;
+            ++now.cell;
+            continue;
+        case TE_CH_TAB:
+            if (!TakeTab(state, cell)) {
+                TeChooseBreak(state);
+                return false;
+            }
+            mayBreak = true;
+            continue;
+        case TE_CH_LINEBREAK:
+        case TE_CH_FRAMEBREAK:
+        case TE_CH_BREAK_CENTRE:
+        case TE_CH_BREAK_LEFT:
+        case TE_CH_BREAK_RIGHT:
+        case TE_CH_BREAK_JUSTIFY: {
+            cell.width = 0;
+            ++now.cell;
+            const bool isAligned = cell.code >= TE_CH_BREAK_CENTRE;
+            state.Record(cell.code == TE_CH_FRAMEBREAK            ? TE_BREAK_FRAME
+                         : isAligned && cells[now.cell].code == 0 ? TE_BREAK_END
+                                                                  : TE_BREAK_LINE);
+            TeChooseBreak(state);
+            return false;
+        }
+        case TE_CH_SPACE:
+            cell.width = TeSaturate(style.space.normal);
+            state.pending += style.space;
+            ++now.trailingSpaces;
+            ++now.spaceCount;
+            ++now.cell;
+            mayBreak = true;
+            holdsNextBack = false;
+            continue;
+        }
+
+        // Something that is seen, or takes room like it.
+        const bool breaksHere =
+            style.breaksAnywhere && !holdsNextBack && !TeNoBreakBefore(cell.code);
+        if (mayBreak || breaksHere) {
+            state.Record(TE_BREAK_WORD);
+            if (IsTooWide(state)) {
+                TeChooseBreak(state);
+                return false;
+            }
+            CommitSpaces(state);
+            mayBreak = false;
+        }
+        holdsNextBack = false;
+        if (cell.code == TE_CH_FILL) {
+            cell.width = 0;
+            ++now.fillCount;
+            ++now.cell;
+            continue;
+        }
+        now.glyphWidth += TeCellWidth(style, cell);
+        now.glyphCount += TeIsCountedGlyph(cell.code);
+        ++now.cell;
+        if (cell.code == TE_CH_MINUS) {
+            state.Record(TE_BREAK_HYPHEN);
+        } else if (cell.code == TE_CH_EMSPACE) {
+            state.inkStart = std::min(state.inkStart, now.glyphWidth);
+        }
+        holdsNextBack = style.breaksAnywhere && TeNoBreakAfter(cell.code);
+    }
+}
+
+// ---- the finished line ----
+// Its height is that of the tallest run that it reached, and so are its other extents.
+void MeasureLineBox(TEBREAKSTATE& state, TELINERESULT& result)
+{
+    TELINESLOT& slot = state.slot;
+    const TELINESTYLE& first = state.styles[0];
+    slot.tallestStyle = first.style;
+    slot.step = first.lineHeight;
+    slot.top = first.top;
+    slot.bottom = first.bottom;
+    slot.leftOverhang = first.left;
+    for (size_t run = state.firstRun + 1; run <= state.now.run; ++run) {
+        const TELINESTYLE& style = state.StyleOf(run);
+        if (style.lineHeight > slot.step) {
+            slot.step = style.lineHeight;
+            slot.tallestStyle = style.style;
+        }
+        slot.top = std::min(slot.top, style.top);
+        slot.bottom = std::max(slot.bottom, style.bottom);
+        slot.leftOverhang = std::min(slot.leftOverhang, style.left);
+    }
+    slot.rightExtent = state.Style().right;
+
+    const int64_t inkStart = state.inkStart + slot.leftOverhang;
+    int64_t width = slot.lineWidth - inkStart + slot.rightExtent;
+    if (result.count > 0) {
+        const TECELL& last = state.node.cells[size_t(state.now.cell - 1)];
+        if (last.code >= TE_CH_SPACE) width -= last.width;
+    }
+    result.inkRect = {TeSaturate(slot.x + inkStart), TeSaturate(int64_t(slot.y) + slot.top),
+                      TeSaturate(width), TeSaturate(int64_t(slot.bottom) - slot.top)};
+}
+
+void AddInitialLetter(const TELINESLOT& slot, const TEINITIALBOX& letter, TERECT& inkRect)
+{
+    const int32_t top = std::min(letter.top, TeSaturate(int64_t(slot.y) + slot.top));
+    inkRect =
+        TeRectUnion(inkRect, {letter.left, top, TeSaturate(int64_t(letter.right) - letter.left),
+                              TeSaturate(int64_t(letter.bottom) - top)});
+}
+
+// The following lines start below the mark that the line may hold.
+void SetHangingIndent(TEBREAKSTATE& state, TEPARAGRAPHFLOW& flow)
+{
+    const std::span<const TECELL> cells(&state.node.cells[size_t(state.first)],
+                                        size_t(state.now.cell - state.first));
+    size_t mark = 0;
+    while (mark < cells.size() && cells[mark].code != TE_CH_INDENTHERE)
+        ++mark;
+    if (mark == cells.size()) return;
+
+    int64_t x = int64_t(flow.hangingIndent) + state.slot.x;
+    size_t run = state.firstRun;
+    for (size_t i = 0; i < mark; ++i) {
+        while (run < state.now.run &&
+               state.node.runs[run + 1].position <= state.first + int32_t(i)) {
+            ++run;
+        }
+        x +=
+            TeSpacedWidth(cells[i], cells[i + 1], state.StyleOf(run).fontSize, state.letterSpacing);
+    }
+    flow.hangingIndent = TeSaturate(x);
+}
+
+void PlaceLine(TEBREAKSTATE& state, bool endsParagraph)
+{
+    TELINESLOT& slot = state.slot;
+    slot.alignment = state.alignment;
+    const bool isLaidOutLeft = slot.frameKind & TE_FRAME_AUTO_WIDTH; // and aligned when it is known
+    const bool isJustified = state.IsJustified() && state.IsFinite() && !isLaidOutLeft;
+    if (isJustified && (!endsParagraph || (state.alignment & TE_ALIGN_LAST_LINE))) {
+        TeJustifyLine(state);
+    } else {
+        TeAlignLine(state, isLaidOutLeft || state.IsJustified() ? uint16_t(TE_ALIGN_LEFT)
+                                                                : state.alignment & TE_ALIGN_KIND);
+    }
+}
+
+} // namespace
+
+const TELINESTYLE& TEBREAKSTATE::StyleOf(size_t run)
+{
+    while (styles.size() <= run - firstRun) {
+        // Without a style of its own a run looks like the one before it.
+        TeSetMeasuringStyle(te, node.runs[firstRun + styles.size()].value);
+        const TEMEASURING& from = te.measuring;
+        const TESTYLEFORMAT& format = from.format;
+        styles.push_back({from.style,
+                          {format.minWordSpace, format.wordSpace, format.maxWordSpace},
+                          format.fontSize,
+                          format.lineHeight,
+                          from.hyphenWidth,
+                          from.left,
+                          from.top,
+                          from.right,
+                          from.bottom,
+                          format.alignment,
+                          format.breaksAnywhere});
+    }
+    return styles[run - firstRun];
+}
+
+int32_t TEBREAKSTATE::NextRunStart() const
+{
+    return now.run + 1 < node.runs.size() ? node.runs[now.run + 1].position : TE_END;
+}
+
+void TEBREAKSTATE::EnterRuns()
+{
+    while (NextRunStart() <= now.cell) {
+        ++now.run;
+        if (node.runs[now.run].position == first + 1) alignment = Style().alignment;
+    }
+}
+
+void TEBREAKSTATE::Record(TEBREAKKIND kind)
+{
+    if (candidates.size() == 2 * kMostCandidates) {
+        candidates.erase(candidates.begin(), candidates.begin() + kMostCandidates);
+    }
+    candidates.push_back(now);
+    candidates.back().kind = kind;
+    if (kind == TE_BREAK_HYPHENATE) candidates.back().glyphWidth += Style().hyphenWidth;
+}
+
+TELINERESULT TeBreakLine(TEINSTANCE& te, TENODE& node, const TEBLOCK& block, TEPARAGRAPHFLOW& flow,
+                         TELINESLOT& slot)
+{
+    while (flow.run + 1 < node.runs.size() && node.runs[flow.run + 1].position <= flow.firstCell) {
+        ++flow.run;
+    }
+    size_t styledRun = flow.run;
+    while (!TeSetMeasuringStyle(te, node.runs[styledRun].value)) {
+        if (styledRun-- == 0) return {};
+    }
+    TEBREAKSTATE state{te, node, slot, flow.firstCell, flow.run};
+    state.start = flow.firstCell;
+    state.now.run = flow.run;
+    TeSetUpLine(state, block, flow);
+
+    TELINERESULT result;
+    result.kind = TE_BREAK_WORD;
+    if (state.width <= 0) return result;
+
+    state.now.cell = state.start;
+    const bool endsParagraph = WalkCells(state);
+    TeSetMeasuringStyle(te, state.Style().style);
+    PlaceLine(state, endsParagraph);
+
+    result.kind = state.now.kind;
+    result.count = state.now.cell - state.first;
+    result.letterSpacing = state.letterSpacing;
+    MeasureLineBox(state, result);
+    if (state.first == 0 && flow.initial.cells > 0) {
+        AddInitialLetter(slot, flow.initial, result.inkRect);
+    }
+    SetHangingIndent(state, flow);
+    if (result.count > 0) node.cells[size_t(state.now.cell - 1)].flags |= TE_CELL_LINEEND;
+    flow.hyphenatedLines = state.IsHyphenated() ? flow.hyphenatedLines + 1 : 0;
+    flow.run = state.now.run;
+    return result;
+}

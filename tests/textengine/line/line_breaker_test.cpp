@@ -1,0 +1,180 @@
+#include "textengine/line/paragraph.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+TEST(LineBreaker, EndsLinesWhereTheyReadBest)
+{
+    const struct {
+        const char* text;
+        int32_t width;
+        const char* lines;
+    } cases[] = {
+        {"", 10, "|"},
+        {"one two three", 20, "one two three|"},
+        {"one two three", 7, "one two |three|"},
+        {"one two    three", 7, "one two    |three|"}, // spaces at the end take no room
+        {"one two", 6, "one |two|"},
+        {"  one two", 5, "  one |two|"},
+        {"abcdefgh", 5, "abcd~|efgh|"}, // wider than a line, the hyphen counted
+        {"an abcdefgh", 5, "an |abcd~|efgh|"},
+        {"abc", 1, "a~|b~|c|"},
+        {"well-known fact", 8, "well-|known |fact|"},
+        {"a well-known fact", 8, "a well-|known |fact|"},
+        {"well-known", 4, "wel~|l-|kno~|wn|"},
+        {"one\ntwo", 20, "one\n|two|"},
+        {"one\n", 20, "one\n||"}, // a line for the caret
+        {"one\vtwo", 20, "one\v|two|"},
+        {"one\x13", 20, "one\x13|"},
+    };
+    for (const auto& test : cases) {
+        EXPECT_EQ(CParagraph(test.text).Lines(test.width), test.lines)
+            << test.text << " in " << test.width;
+    }
+}
+
+// Every line takes all the words that fit.
+TEST(LineBreaker, FillsLinesWithWords)
+{
+    std::mt19937 random(7);
+    for (int round = 0; round < 300; ++round) {
+        const size_t width = 10 + random() % 60;
+        std::string text, expected, line;
+        for (int word = 0; word < 200; ++word) {
+            const std::string letters(1 + random() % 10, char('a' + random() % 26));
+            if (!line.empty() && line.size() + letters.size() > width) {
+                expected += line + '|';
+                line.clear();
+            }
+            line += letters + ' ';
+            text += letters + ' ';
+        }
+        EXPECT_EQ(CParagraph(text).Lines(int32_t(width)), expected + line + '|') << width;
+    }
+}
+
+TEST(LineBreaker, KeepsTheNewestEndsOfEndlessLines)
+{
+    std::string text;
+    for (int i = 0; i < 1000; ++i)
+        text += "a ";
+    CParagraph paragraph(text);
+    const auto lines = paragraph.Break(TE_UNBOUNDED);
+    ASSERT_EQ(lines.size(), 1u);
+    EXPECT_EQ(lines[0].slot.lineWidth, 1999);
+}
+
+TEST(LineBreaker, PlacesLinesByTheirAlignment)
+{
+    const struct {
+        uint16_t alignment;
+        const char* text;
+        int32_t x, width;
+    } cases[] = {
+        {TE_ALIGN_LEFT, "one two three", 0, 7},
+        {TE_ALIGN_CENTRE, "one two three", 2, 7}, // a half goes right
+        {TE_ALIGN_RIGHT, "one two three", 3, 7},
+        {TE_ALIGN_JUSTIFY, "one two three", 0, 10},
+        {TE_ALIGN_LEFT, "one two\x13 three", 2, 7}, // a break that centres its line
+        {TE_ALIGN_LEFT, "one\x19two three", 0, 10}, // a fill
+    };
+    for (const auto& test : cases) {
+        UNITSTYLE style;
+        style.format.alignment = test.alignment;
+        const auto line = CParagraph(test.text, &style).Break(10)[0];
+        EXPECT_EQ(line.slot.x, test.x) << test.text << test.alignment;
+        EXPECT_EQ(line.slot.lineWidth, test.width) << test.text << test.alignment;
+    }
+}
+
+TEST(LineBreaker, JustifiesAllLinesButTheLast)
+{
+    UNITSTYLE style;
+    style.charWidth = 10;
+    style.format.minWordSpace = style.format.wordSpace = style.format.maxWordSpace = 10;
+    style.format.alignment = TE_ALIGN_JUSTIFY;
+    CParagraph paragraph("ab cd ef ghijk lm no", &style);
+    auto lines = paragraph.Break(125);
+    ASSERT_EQ(lines.size(), 2u);
+    EXPECT_EQ(lines[0].text, "ab cd ef ");
+    EXPECT_EQ(lines[0].slot.lineWidth, 125);
+    EXPECT_EQ(paragraph.node.cells[2].width, 33); // 65 for two, one half rounded up
+    EXPECT_EQ(paragraph.node.cells[8].width, 10); // the last one stands in the margin
+    EXPECT_EQ(lines[1].slot.lineWidth, 110);
+
+    style.format.alignment |= TE_ALIGN_LAST_LINE;
+    EXPECT_EQ(paragraph.Break(125)[1].slot.lineWidth, 125);
+
+    // Without spaces the letters move apart.
+    CParagraph word("abcde fghij", &style);
+    lines = word.Break(90);
+    EXPECT_EQ(lines[0].text, "abcde ");
+    EXPECT_EQ(lines[0].result.letterSpacing, 10);
+}
+
+TEST(LineBreaker, LeadsTabsToTheirStops)
+{
+    UNITSTYLE style;
+    style.tabs = {{20, 0}, {40, 1}, {60, 2}, {80, 3}};
+    CParagraph paragraph("ab\tcd\tef\tghi\t12.5\tx", &style);
+    const auto lines = paragraph.Break(200);
+    ASSERT_EQ(lines.size(), 1u);
+    const struct {
+        size_t cell;
+        int32_t width;
+    } tabs[] = {{2, 18}, {5, 16}, {8, 19}, {12, 16}, {17, 0}}; // the last stop serves on
+    for (const auto& tab : tabs)
+        EXPECT_EQ(paragraph.node.cells[tab.cell].width, tab.width);
+
+    // A tab whose text doesn't fit takes it to the next line, unless it is the first there.
+    style.tabs = {{30, 1}};
+    EXPECT_EQ(CParagraph("ab\tcd", &style).Lines(25), "ab|\t|cd|");
+}
+
+TEST(LineBreaker, IndentsFirstLinesAndBesideMarks)
+{
+    UNITSTYLE style;
+    style.format.firstLineIndent = 3;
+    style.format.firstLineCount = 1;
+    style.format.rightIndent = 1;
+    auto lines = CParagraph("one two three", &style).Break(8);
+    EXPECT_EQ(lines[0].text, "one ");
+    EXPECT_EQ(lines[0].slot.x, 3);
+    EXPECT_EQ(lines[1].slot.x, 0);
+
+    lines = CParagraph("ab \acd ef gh").Break(6); // the lines below start at the mark
+    ASSERT_EQ(lines.size(), 3u);
+    EXPECT_EQ(lines[1].slot.x, 3);
+    EXPECT_EQ(lines[1].text, "ef ");
+}
+
+TEST(LineBreaker, TakesHeightFromTheStylesOnTheLine)
+{
+    UNITSTYLE tall;
+    tall.format.fontSize = 3000;
+    tall.format.lineHeight = 3600;
+    CParagraph paragraph("one TWO three");
+    paragraph.node.runs = {{0, &paragraph.host.plain}, {4, &tall}, {7, &paragraph.host.plain}};
+    auto lines = paragraph.Break(20);
+    EXPECT_EQ(lines[0].slot.step, 3600);
+    EXPECT_EQ(lines[0].slot.tallestStyle, &tall);
+    EXPECT_EQ(lines[0].slot.top, -2400);
+    lines = paragraph.Break(5); // the tall word was seen, and left to the next line
+    EXPECT_EQ(lines[0].slot.step, 1200);
+    EXPECT_EQ(lines[1].slot.step, 3600);
+    EXPECT_EQ(lines[2].slot.step, 1200);
+}
+
+TEST(LineBreaker, SetsALargeFirstLetterBesideItsLines)
+{
+    UNITSTYLE style;
+    style.initial.advance = 5;
+    style.initial.drop = 1000;
+    auto lines = CParagraph("Once upon a time there was", &style).Break(14);
+    ASSERT_EQ(lines.size(), 3u);
+    EXPECT_EQ(lines[0].text, "Once upon "); // 9 wide without its first letter, 8 and a space fit
+    EXPECT_EQ(lines[0].slot.x, 5);
+    EXPECT_EQ(lines[1].slot.x, 5); // whose baseline is the letter's
+    EXPECT_EQ(lines[2].slot.x, 0);
+}
