@@ -1,27 +1,280 @@
 #include "scene3d/render/depth_buffer.h"
 
+#include "engine/render_context.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/points/rounding.h"
+
+#include <algorithm>
+#include <cmath>
 #include <cstdlib>
+#include <numeric>
+
+namespace
+{
+
+constexpr int32_t kNoDepth = INT32_MAX;
+
+int32_t GetCellSize(int32_t pixelsPerInch)
+{
+    return pixelsPerInch < 150    ? 1
+           : pixelsPerInch < 301  ? 2
+           : pixelsPerInch < 601  ? 3
+           : pixelsPerInch < 1201 ? 5
+                                  : 7;
+}
+
+// Colours are counted in 65536ths of a byte while they change.
+constexpr int kByteShift = 16;
+int32_t ToFixed(double component)
+{
+    return std::clamp(GeoTruncate(component * (255 << kByteShift)), 0, 255 << kByteShift);
+}
+
+} // namespace
+
+// ---- one row ----
+
+class CS3dRasterRenderer::CRow
+{
+public:
+    CRow(const S3DRENDERSTATE& state, int32_t firstColumn, int32_t columns)
+        : state(state), firstColumn(firstColumn), cells(size_t(columns)),
+          pixels(size_t(columns) * 3)
+    {
+    }
+
+    void Clear() { std::ranges::fill(cells, CELL{kNoDepth, 0}); }
+    int32_t Clamp(int32_t column) const // to the row, or just beside it
+    {
+        return std::clamp(column, firstColumn - 1, firstColumn + int32_t(cells.size()));
+    }
+
+    // From the left sample up to the right one, without its column.
+    void FillSpan(const FACE& face, const SAMPLE& left, const SAMPLE& right)
+    {
+        const int32_t begin = std::max(GeoTruncate(std::ceil(left.x)) - firstColumn, 0);
+        const int32_t end =
+            std::min(GeoTruncate(std::ceil(right.x)) - firstColumn, int32_t(cells.size()));
+        if (begin >= end) return;
+        SAMPLE step, sample;
+        const double width = right.x - left.x, start = begin + firstColumn - left.x;
+        for (size_t i = 0; i < std::size(step.parts); ++i) {
+            step.parts[i] = (right.parts[i] - left.parts[i]) / width;
+            sample.parts[i] = left.parts[i] + step.parts[i] * start;
+        }
+        if (state.mode == S3DMODE_GOURAUD) {
+            FillColours(face, begin, end, sample, step);
+        } else {
+            FillNormals(face, begin, end, sample, step);
+        }
+    }
+
+    // Lines lie over faces of the same depth, and show through those of their own object.
+    void DrawPixel(const FACE& line, int32_t column, const SAMPLE& sample)
+    {
+        column -= firstColumn;
+        if (column < 0 || column >= int32_t(cells.size())) return;
+        CELL& cell = cells[size_t(column)];
+        const int32_t depth = GeoRound(sample.parts[0]);
+        if (depth > cell.depth && (cell.objectTag == 0 || cell.objectTag != line.objectTag)) return;
+        cell = {depth, line.objectTag};
+        SetColour(column, state.mode == S3DMODE_GOURAUD ? GetValue(sample) : Light(line, sample));
+    }
+
+    // Each run of cells that something was drawn in.
+    bool Output(RunOutput output, POINT origin, SIZE cell) const
+    {
+        const auto isDrawn = [](const CELL& c) { return c.depth != kNoDepth; };
+        for (auto begin = cells.begin(), end = begin;; begin = end) {
+            begin = std::find_if(begin, cells.end(), isDrawn);
+            if (begin == cells.end()) return true;
+            end = std::find_if_not(begin, cells.end(), isDrawn);
+            const auto first = int32_t(begin - cells.begin()), count = int32_t(end - begin);
+            const int32_t left = (first + firstColumn) * cell.cx + origin.x;
+            const RECT box{left, origin.y, left + count * cell.cx - 1, origin.y + cell.cy - 1};
+            if (!output(box, std::span(pixels).subspan(size_t(first) * 3, size_t(count) * 3)))
+                return false;
+        }
+    }
+
+private:
+    static VEC3F GetValue(const SAMPLE& s) { return S3dVecSet(s.parts[1], s.parts[2], s.parts[3]); }
+    VEC3F Light(const FACE& face, const SAMPLE& s) const
+    {
+        const VEC3F point = S3dVecSet(s.parts[4], s.parts[5], s.parts[6]);
+        return S3dShade(state, face.material.Get(), point, GetValue(s));
+    }
+
+    void SetColour(int32_t column, const VEC3F& colour)
+    {
+        uint8_t* const pixel = &pixels[size_t(column) * 3];
+        pixel[0] = uint8_t(GeoTruncate(colour.z * 255.0));
+        pixel[1] = uint8_t(GeoTruncate(colour.y * 255.0));
+        pixel[2] = uint8_t(GeoTruncate(colour.x * 255.0));
+    }
+
+    void FillColours(const FACE& face, int32_t begin, int32_t end, const SAMPLE& from,
+                     const SAMPLE& step)
+    {
+        int32_t depth = GeoRound(from.parts[0]), colour[3], change[3];
+        const int32_t deeper = GeoTruncate(step.parts[0]);
+        for (int i = 0; i < 3; ++i) {
+            const int32_t last = ToFixed(from.parts[1 + i] + step.parts[1 + i] * (end - begin - 1));
+            colour[i] = ToFixed(from.parts[1 + i]);
+            change[i] = end - begin > 1 ? (last - colour[i]) / (end - begin - 1) : 0;
+        }
+        uint8_t* pixel = &pixels[size_t(begin) * 3];
+        for (int32_t column = begin; column < end; ++column, pixel += 3) {
+            CELL& cell = cells[size_t(column)];
+            if (depth < cell.depth) {
+                cell = {depth, face.objectTag};
+                pixel[0] = uint8_t(colour[2] >> kByteShift);
+                pixel[1] = uint8_t(colour[1] >> kByteShift);
+                pixel[2] = uint8_t(colour[0] >> kByteShift);
+            }
+            depth += deeper;
+            for (int i = 0; i < 3; ++i)
+                colour[i] += change[i];
+        }
+    }
+
+    void FillNormals(const FACE& face, int32_t begin, int32_t end, SAMPLE sample,
+                     const SAMPLE& step)
+    {
+        for (int32_t column = begin; column < end; ++column) {
+            CELL& cell = cells[size_t(column)];
+            const int32_t depth = GeoRound(sample.parts[0]);
+            if (depth < cell.depth) {
+                cell = {depth, face.objectTag};
+                SetColour(column, Light(face, sample));
+            }
+            for (size_t i = 0; i < std::size(step.parts); ++i)
+                sample.parts[i] += step.parts[i];
+        }
+    }
+
+    const S3DRENDERSTATE& state;
+    const int32_t firstColumn;
+    std::vector<CELL> cells;
+    std::vector<uint8_t> pixels;
+};
+
+// ---- faces ----
+
+CS3dRasterRenderer::CS3dRasterRenderer(const RECT& area, SIZE resolution)
+    : area(area), cell{GetCellSize(resolution.cx), GetCellSize(resolution.cy)}
+{
+}
 
 void CS3dRasterRenderer::AddFace(const S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
                                  std::span<const int32_t> indices, std::span<const VEC3F> values)
 {
-    const auto firstVertex = uint32_t(vertices.size());
-    const auto firstEdge = uint32_t(edges.size());
-    const auto addEdge = [this](uint32_t a, uint32_t b) {
-        const bool isUpright = vertices[a].device.y <= vertices[b].device.y;
-        edges.push_back(isUpright ? EDGE{a, b} : EDGE{b, a});
+    const bool isLine = indices.size() == 2;
+    const auto firstVertex = uint32_t(vertices.size()), firstEdge = uint32_t(edges.size());
+    const auto addEdge = [&](uint32_t a, uint32_t b) {
+        const int32_t rowA = vertices[a].place.y, rowB = vertices[b].place.y;
+        if (rowA != rowB || isLine) edges.push_back(rowA <= rowB ? EDGE{a, b} : EDGE{b, a});
     };
+    FACE face{firstEdge, 0, INT32_MAX, INT32_MIN, state.objectTag, state.place.material};
     uint32_t start = firstVertex; // of the contour
     for (const int32_t index : indices) {
-        const size_t i = size_t(std::abs(index));
+        const auto i = size_t(std::abs(index));
         const auto vertex = uint32_t(vertices.size());
-        vertices.push_back({points.device[i], points.world[i], values[i]});
+        const S3DDEVICEPOINT& device = points.device[i];
+        const S3DDEVICEPOINT place{GeoSaturate((int64_t(device.x) - area.left) / cell.cx),
+                                   GeoSaturate((int64_t(device.y) - area.top) / cell.cy),
+                                   device.depth};
+        vertices.push_back({place, points.world[i], values[i]});
+        face.firstRow = std::min(face.firstRow, place.y);
+        face.endRow = std::max(face.endRow, place.y);
         if (vertex > start) addEdge(vertex - 1, vertex);
-        if (index < 0 || (vertex + 1 == firstVertex + indices.size() && indices.size() > 2)) {
+        const bool isLast = vertex - firstVertex + 1 == indices.size();
+        if (!isLine && (index < 0 || isLast)) {
             addEdge(vertex, start);
             start = vertex + 1;
         }
     }
-    faces.push_back({firstEdge, uint32_t(edges.size()) - firstEdge, state.objectTag,
-                     CRefHandle<CS3dMaterial>(state.place.material)});
+    face.edgeCount = uint32_t(edges.size()) - firstEdge;
+    if (isLine) ++face.endRow;
+    (isLine ? lines : faces).push_back(std::move(face));
+}
+
+CS3dRasterRenderer::SAMPLE CS3dRasterRenderer::Sample(const EDGE& edge, double way) const
+{
+    const VERTEX &a = vertices[edge.upper], &b = vertices[edge.lower];
+    const auto between = [way](double from, double to) { return from + (to - from) * way; };
+    return {between(a.place.x, b.place.x),
+            {between(a.place.depth, b.place.depth), between(a.value.x, b.value.x),
+             between(a.value.y, b.value.y), between(a.value.z, b.value.z),
+             between(a.world.x, b.world.x), between(a.world.y, b.world.y),
+             between(a.world.z, b.world.z)}};
+}
+
+// Faces that meet share the pixels along their border: each owns its left and upper edges.
+void CS3dRasterRenderer::FillFace(const FACE& face, int32_t y, CRow& row)
+{
+    crossings.clear();
+    for (const EDGE& edge : std::span(edges).subspan(face.firstEdge, face.edgeCount)) {
+        const double upper = vertices[edge.upper].place.y, lower = vertices[edge.lower].place.y;
+        if (upper <= y && y < lower)
+            crossings.push_back(Sample(edge, (y - upper) / (lower - upper)));
+    }
+    std::ranges::sort(crossings, {}, &SAMPLE::x);
+    for (size_t i = 1; i < crossings.size(); i += 2)
+        row.FillSpan(face, crossings[i - 1], crossings[i]);
+}
+
+// One pixel for each step along the longer side.
+void CS3dRasterRenderer::DrawLine(const FACE& line, int32_t y, CRow& row)
+{
+    const EDGE& edge = edges[line.firstEdge];
+    const S3DDEVICEPOINT &a = vertices[edge.upper].place, &b = vertices[edge.lower].place;
+    const double dx = double(b.x) - a.x, dy = double(b.y) - a.y;
+    if (std::fabs(dx) <= dy) {
+        const SAMPLE sample = Sample(edge, dy > 0 ? (y - a.y) / dy : 0);
+        return row.DrawPixel(line, GeoRound(sample.x), sample);
+    }
+    const auto getColumn = [&](double rows) { // where the line is so many rows below its end
+        return dy > 0 ? a.x + dx / dy * std::clamp(rows, 0.0, dy) : rows < 0 ? a.x : b.x;
+    };
+    const double ends[] = {getColumn(y - a.y - 0.5), getColumn(y - a.y + 0.5)};
+    const int32_t first = GeoTruncate(std::ceil(std::min(ends[0], ends[1])));
+    const int32_t last = GeoTruncate(std::floor(std::max(ends[0], ends[1])));
+    for (int32_t x = row.Clamp(first); x <= row.Clamp(last); ++x)
+        row.DrawPixel(line, x, Sample(edge, (x - a.x) / dx));
+}
+
+bool CS3dRasterRenderer::Scan(const S3DRENDERSTATE& state, RunOutput output)
+{
+    RECT seen;
+    if (!GeoIntersectRect(area, state.clip, seen)) return true;
+    const int32_t firstRow = (seen.top - area.top) / cell.cy;
+    const int32_t endRow = (seen.bottom - area.top) / cell.cy + 1;
+    const int32_t firstColumn = (seen.left - area.left) / cell.cx;
+    CRow row(state, firstColumn, (seen.right - area.left) / cell.cx + 1 - firstColumn);
+
+    // Both as they come into the picture; among the active ones, in the order of their coming.
+    std::vector<uint32_t> waiting(faces.size()), active;
+    std::iota(waiting.begin(), waiting.end(), 0u);
+    std::ranges::stable_sort(waiting, {}, [&](uint32_t i) { return faces[i].firstRow; });
+    auto next = waiting.begin();
+    for (int32_t y = firstRow; y < endRow; ++y) {
+        std::erase_if(active, [&](uint32_t i) { return faces[i].endRow <= y; });
+        const auto old = ptrdiff_t(active.size());
+        for (; next != waiting.end() && faces[*next].firstRow <= y; ++next) {
+            if (faces[*next].endRow > y) active.push_back(*next);
+        }
+        std::sort(active.begin() + old, active.end());
+        std::inplace_merge(active.begin(), active.begin() + old, active.end());
+
+        row.Clear();
+        for (const uint32_t i : active)
+            FillFace(faces[i], y, row);
+        for (const FACE& line : lines) {
+            if (line.firstRow <= y && y < line.endRow) DrawLine(line, y, row);
+        }
+        const POINT origin{area.left, area.top + y * cell.cy};
+        if (!row.Output(output, origin, cell) || !state.context.ContinueDrawing()) return false;
+    }
+    return true;
 }

@@ -1,7 +1,9 @@
 // The faces of a scene in the modes where every pixel finds out by its depth which face is before
-// the others.
+// the others. The picture is made row by row, and one row is all that is kept of it. On devices
+// with many pixels to the inch some of them share a cell of the picture.
 #pragma once
 
+#include "geometry/points/function_ref.h"
 #include "scene3d/render/face_emission.h"
 
 #include <vector>
@@ -9,26 +11,53 @@
 class CS3dRasterRenderer
 {
 public:
+    // The place of the scene on the device, which has so many pixels to the inch.
+    CS3dRasterRenderer(const RECT& area, SIZE resolution);
+
     // As S3dAddRasterFace says; two indices make a line.
     void AddFace(const S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
                  std::span<const int32_t> indices, std::span<const VEC3F> values);
 
+    // Neighbouring cells of a row, as blue, green and red, and the device pixels that they cover,
+    // right and bottom included.
+    using RunOutput = FunctionRef<bool(const RECT& box, std::span<const uint8_t> pixels)>;
+    // False when the output or the context's callback stopped it.
+    bool Scan(const S3DRENDERSTATE& state, RunOutput output);
+
 private:
     struct VERTEX {
-        S3DDEVICEPOINT device;
+        S3DDEVICEPOINT place; // in cells
         VEC3F world;
-        VEC3F value;
+        VEC3F value; // colour or normal
     };
-    struct EDGE {
-        uint32_t upper, lower; // vertices
+    struct EDGE { // never level, but for lines
+        uint32_t upper, lower;
     };
     struct FACE {
         uint32_t firstEdge, edgeCount;
+        int32_t firstRow, endRow;
         uint32_t objectTag;
         CRefHandle<CS3dMaterial> material;
     };
+    struct CELL {
+        int32_t depth;
+        uint32_t objectTag;
+    };
+    // What changes from pixel to pixel: depth, then the value, then the place in the world.
+    struct SAMPLE {
+        double x;
+        double parts[7];
+    };
+    class CRow;
 
+    SAMPLE Sample(const EDGE& edge, double way) const; // 0 at its upper end, 1 at the lower one
+    void FillFace(const FACE& face, int32_t y, CRow& row);
+    void DrawLine(const FACE& line, int32_t y, CRow& row);
+
+    const RECT area;
+    const SIZE cell; // device pixels
     std::vector<VERTEX> vertices;
     std::vector<EDGE> edges;
-    std::vector<FACE> faces;
+    std::vector<FACE> faces, lines;
+    std::vector<SAMPLE> crossings; // of one face with one row
 };

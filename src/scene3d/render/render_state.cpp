@@ -1,6 +1,7 @@
 #include "scene3d/render/render_state.h"
 
 #include "engine/render_context.h"
+#include "geometry/points/rectangles.h"
 
 namespace
 {
@@ -11,12 +12,19 @@ VEC3F GetFillColour(const CRenderContext& context)
     return S3dVecScale(1 / 255.0, {float(parts.r), float(parts.g), float(parts.b)});
 }
 
+RECT GetVisibleBox(const CRenderContext& context)
+{
+    RECT box = context.GetDeviceClipRect();
+    if (context.GetDevice()) GeoIntersectRect(box, context.GetDevice()->GetClipBox(), box);
+    return box;
+}
+
 } // namespace
 
 S3DRENDERSTATE::S3DRENDERSTATE(const S3DPLACE& root, const CS3dSceneRoot& camera,
                                const S3DLIGHTS& lights, CRenderContext& context,
                                const S3DVIEWPORT& viewport, S3DRENDERMODE mode)
     : place(root), camera(camera), lights(lights), context(context), viewport(viewport), mode(mode),
-      clip(context.GetDeviceClipRect()), contextColour(GetFillColour(context))
+      clip(GetVisibleBox(context)), contextColour(GetFillColour(context))
 {
 }

@@ -1,0 +1,81 @@
+// Faces and lines in the modes with a depth buffer, as a picture of the cells that come out.
+#include "scene3d/render/depth_buffer.h"
+
+#include "scene3d/stage.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+constexpr VEC3F kRed{1, 0, 0}, kGreen{0, 1, 0}, kBlue{0, 0, 1};
+
+struct FIGURE { // two points are a line
+    VEC3F colour;
+    std::vector<VEC3F> points;
+    uint32_t objectTag = 0;
+};
+
+FIGURE Panel(const VEC3F& colour, float left, float right, float z1, float z2)
+{
+    return {colour, {{left, -2, z1}, {right, -2, z2}, {right, 2, z2}, {left, 2, z1}}};
+}
+
+std::string Draw(const std::vector<FIGURE>& figures, S3DRENDERMODE mode, int32_t resolution = 96)
+{
+    Stage stage(8, 4);
+    S3DRENDERSTATE state = stage.MakeState(mode);
+    CS3dRasterRenderer renderer({0, 0, 7, 3}, {resolution, resolution});
+    state.raster = &renderer;
+    for (const FIGURE& figure : figures) {
+        const CRefHandle<CPaint> paint(new CPaint(figure.colour));
+        state.place.material = paint.Get();
+        state.objectTag = figure.objectTag;
+        EXPECT_TRUE(S3dEmitPrimitive(state, {figure.points, {0, 0, 1}, true}));
+    }
+    std::string picture;
+    int32_t row = -1;
+    EXPECT_TRUE(renderer.Scan(state, [&](const RECT& box, std::span<const uint8_t> pixels) {
+        if (box.top != row) picture += '\n';
+        row = box.top;
+        picture += std::to_string(box.left) + ':';
+        for (size_t i = 0; i < pixels.size(); i += 3)
+            picture += LetterOf(RGB(pixels[i + 2], pixels[i + 1], pixels[i]));
+        return true;
+    }));
+    return picture;
+}
+
+class DepthBuffer : public testing::TestWithParam<S3DRENDERMODE>
+{
+};
+
+TEST_P(DepthBuffer, ShowsTheNearestFaceInEachPixel)
+{
+    const FIGURE red = Panel(kRed, -4, 4, -45, 55), green = Panel(kGreen, -4, 2, 0, 0);
+    for (const auto& figures : {std::vector{red, green}, std::vector{green, red}})
+        EXPECT_EQ(Draw(figures, GetParam()).substr(0, 11), "\n0:ggggrrrr");
+    EXPECT_EQ(
+        Draw({Panel(kRed, -4, 0, 0, 0), Panel(kGreen, -2, 3, 0, 0)}, GetParam()).substr(0, 10),
+        "\n0:rrrrggg")
+        << "the first of those that are equally near";
+}
+
+TEST_P(DepthBuffer, DrawsLinesOverFaces)
+{
+    const FIGURE face = Panel(kRed, -4, 2, 0, 0);
+    const FIGURE on{kGreen, {{-3, 1, 0}, {3, 1, 0}}}, below{kGreen, {{-3, 1, -9}, {3, 1, -9}}};
+    EXPECT_EQ(Draw({on, face}, GetParam()), "\n0:rrrrrr\n0:rggggggg\n0:rrrrrr\n0:rrrrrr");
+    EXPECT_EQ(Draw({below, face}, GetParam()), "\n0:rrrrrr\n0:rrrrrrgg\n0:rrrrrr\n0:rrrrrr");
+}
+
+INSTANTIATE_TEST_SUITE_P(Modes, DepthBuffer, testing::Values(S3DMODE_GOURAUD, S3DMODE_PIXELS));
+
+TEST(DepthBufferCells, GrowWithTheResolution)
+{
+    const std::vector figures{Panel(kBlue, -4, 4, 0, 0)};
+    EXPECT_EQ(Draw(figures, S3DMODE_GOURAUD, 300), "\n0:bbbb\n0:bbbb");
+    EXPECT_EQ(Draw(figures, S3DMODE_GOURAUD, 600), "\n0:bb");
+}
+
+} // namespace
