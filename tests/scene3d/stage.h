@@ -5,10 +5,13 @@
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
 #include "platform/canvas.h"
-#include "scene3d/model/material.h"
+#include "scene3d/geometry/geometry_base.h"
+#include "scene3d/model/materials.h"
 #include "scene3d/render/camera.h"
 #include "scene3d/render/face_emission.h"
 #include "scene3d/render/polygon_list.h"
+
+#include <array>
 
 inline const CGreStartCounter sceneEngine; // runs for all tests of scenes
 
@@ -28,6 +31,30 @@ public:
 
 private:
     const VEC3F colour;
+};
+
+// A face of given corners.
+class CPanel final : public CS3dGeometry
+{
+public:
+    explicit CPanel(const std::array<VEC3F, 4>& corners) : CS3dGeometry(false), corners(corners) {}
+    CPanel* Clone() override { return new CPanel(*this); }
+    bool Read(CS3dArchive&) override { return false; }
+    bool Write(CS3dArchive&) override { return false; }
+    uint32_t GetTypeId() const override { return 0; }
+    bool GetBounds(S3DBOUNDS& bounds) const override
+    {
+        S3dBoundsFromPoints(bounds, corners);
+        return true;
+    }
+    bool Render(S3DRENDERSTATE& state) override
+    {
+        return S3dEmitPrimitive(state, {corners, {0, 0, 1}, true});
+    }
+    bool EstimateSize(S3DRENDERSTATE&) override { return true; }
+
+private:
+    const std::array<VEC3F, 4> corners;
 };
 
 class Stage

@@ -38,8 +38,9 @@ bool S3dReadNodeAs(CS3dArchive& archive, S3DCATEGORY category, CRefHandle<Node>&
 {
     CRefHandle<CS3dNode> read;
     if (!S3dReadNode(archive, category, read)) return false;
-    node.Assign(dynamic_cast<Node*>(read.Get()));
-    return bool(node);
+    auto* const expected = dynamic_cast<Node*>(read.Get());
+    if (expected) node.Assign(expected);
+    return expected;
 }
 
 bool S3dReadVectorChunk(CS3dArchive& archive, VEC3F& vector);

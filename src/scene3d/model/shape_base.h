@@ -3,16 +3,14 @@
 #pragma once
 
 #include "scene3d/geometry/bounds.h"
-#include "scene3d/model/material.h"
-
-class CS3dLineAttribute;
-struct S3DBUDGET;
-struct S3DRENDERSTATE;
+#include "scene3d/model/line_attribute.h"
+#include "scene3d/model/materials.h"
+#include "scene3d/render/render_state.h"
 
 class CS3dShapeBase : public CS3dNode
 {
 public:
-    // Whoever walks the scene calls Draw, with this node already in the state.
+    // With this node already in the state's place.
     bool Draw(S3DRENDERSTATE& state);
     // In the shape's own space; false: it has none.
     virtual bool GetLocalBounds(S3DBOUNDS& bounds, S3DBUDGET& budget) = 0;
@@ -21,7 +19,7 @@ public:
     CS3dMaterial* GetMaterial() const { return material.Get(); } // null: inherited
     void SetMaterial(CS3dMaterial* other) { material.Assign(other); }
     CS3dLineAttribute* GetLineAttribute() const { return lineAttribute.Get(); } // likewise
-    void SetLineAttribute(CS3dLineAttribute* other);
+    void SetLineAttribute(CS3dLineAttribute* other) { lineAttribute.Assign(other); }
 
     bool Read(CS3dArchive& archive) override; // the part that all shapes have
     bool Write(CS3dArchive& archive) override;
@@ -29,14 +27,14 @@ public:
     MATRIX4X3D matrix; // into the space of what holds the shape
 
 protected:
-    CS3dShapeBase();
-    CS3dShapeBase(const CS3dShapeBase& other); // shares material and line
-    ~CS3dShapeBase() override;
+    CS3dShapeBase() = default;
+    CS3dShapeBase(const CS3dShapeBase&) = default; // shares material and line
 
     virtual bool Render(S3DRENDERSTATE& state) = 0;
 
 private:
     CRefHandle<CS3dMaterial> material;
     CRefHandle<CS3dLineAttribute> lineAttribute;
-    uint16_t reserved = 0; // carried along
+    uint16_t carried = 0; // kept for files
+    S3DESTIMATE estimate; // of the last walk in S3DMODE_ESTIMATE
 };

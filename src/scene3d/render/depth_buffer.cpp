@@ -3,6 +3,7 @@
 #include "engine/render_context.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
+#include "scene3d/render/scene_colour.h"
 
 #include <algorithm>
 #include <cmath>
@@ -108,9 +109,9 @@ private:
     void SetColour(int32_t column, const VEC3F& colour)
     {
         uint8_t* const pixel = &pixels[size_t(column) * 3];
-        pixel[0] = uint8_t(GeoTruncate(colour.z * 255.0));
-        pixel[1] = uint8_t(GeoTruncate(colour.y * 255.0));
-        pixel[2] = uint8_t(GeoTruncate(colour.x * 255.0));
+        pixel[0] = S3dToByte(colour.z);
+        pixel[1] = S3dToByte(colour.y);
+        pixel[2] = S3dToByte(colour.x);
     }
 
     void FillColours(const FACE& face, int32_t begin, int32_t end, const SAMPLE& from,

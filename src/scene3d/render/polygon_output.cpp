@@ -4,6 +4,7 @@
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_record.h"
 #include "scene3d/render/polygon_list.h"
+#include "scene3d/render/scene_colour.h"
 #include "styles/basic/solid_fill.h"
 #include "styles/basic/solid_line.h"
 
@@ -11,16 +12,6 @@
 
 namespace
 {
-
-uint8_t ToByte(float component)
-{
-    return uint8_t(GeoTruncate(component * 255.0));
-}
-
-COLORVALUE ToColorValue(const VEC3F& colour)
-{
-    return ColorRGB(ToByte(colour.x), ToByte(colour.y), ToByte(colour.z));
-}
 
 void RoundPoints(std::span<const POINT2F> screen, std::vector<POINT>& points)
 {
@@ -74,7 +65,7 @@ bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, bool backward) const
         RoundPoints(list.GetScreen(polygon), points);
         if (polygon.flags & S3DPOLY_CONTEXT_STYLES)
             return DrawFigure(context, list, polygon, points) && context.ContinueDrawing();
-        fill.color = line.color = ToColorValue(polygon.colour);
+        fill.color = line.color = S3dToColorValue(polygon.colour);
         const bool isSegment = polygon.flags & S3DPOLY_SEGMENT;
         const StyleGuard lit(context.fill, static_cast<CFillStyle*>(&fill));
         const StyleGuard litLine(context.line, isSegment ? &line : context.line.Get());

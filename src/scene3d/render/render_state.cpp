@@ -2,15 +2,10 @@
 
 #include "engine/render_context.h"
 #include "geometry/points/rectangles.h"
+#include "scene3d/render/scene_colour.h"
 
 namespace
 {
-
-VEC3F GetFillColour(const CRenderContext& context)
-{
-    const auto parts = ColorGetRGB(context.fill ? context.fill->GetColor1() : GreWhite);
-    return S3dVecScale(1 / 255.0, {float(parts.r), float(parts.g), float(parts.b)});
-}
 
 RECT GetVisibleBox(const CRenderContext& context)
 {
@@ -25,6 +20,7 @@ S3DRENDERSTATE::S3DRENDERSTATE(const S3DPLACE& root, const CS3dSceneRoot& camera
                                const S3DLIGHTS& lights, CRenderContext& context,
                                const S3DVIEWPORT& viewport, S3DRENDERMODE mode)
     : place(root), camera(camera), lights(lights), context(context), viewport(viewport), mode(mode),
-      clip(GetVisibleBox(context)), contextColour(GetFillColour(context))
+      clip(GetVisibleBox(context)),
+      contextColour(S3dFromColorValue(context.fill ? context.fill->GetColor1() : GreWhite))
 {
 }

@@ -4,7 +4,7 @@
 
 #include "geometry/geometry_types.h"
 #include "scene3d/geometry/matrix.h"
-#include "scene3d/model/material.h"
+#include "scene3d/model/materials.h"
 #include "scene3d/render/camera.h"
 
 class CRenderContext;

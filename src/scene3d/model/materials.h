@@ -1,0 +1,70 @@
+// What gives the faces of a shape their colour.
+#pragma once
+
+#include "scene3d/model/lights.h"
+
+using S3DCOLOUR = COLORVALUE::RGBPARTS; // as materials and lights store it
+
+class CS3dMaterial : public CS3dNode
+{
+public:
+    // The colour of a point in world space. Its components may be above 1.
+    virtual VEC3F Shade(const VEC3F& point, const VEC3F& normal, const VEC3F& eye,
+                        const S3DLIGHTS& lights) const = 0;
+    // Faces of such a material have no colour of their own: they take the render context's styles.
+    virtual bool TakesContextStyles() const { return false; }
+};
+
+class CS3dDefaultMaterial final : public CS3dMaterial
+{
+public:
+    CS3dDefaultMaterial* Clone() override { return new CS3dDefaultMaterial(*this); }
+    bool Read(CS3dArchive&) override { return true; }
+    bool Write(CS3dArchive&) override { return true; }
+    uint32_t GetTypeId() const override { return S3DKIND_DEFAULT_MATERIAL; }
+    VEC3F Shade(const VEC3F&, const VEC3F&, const VEC3F&, const S3DLIGHTS&) const override
+    {
+        return {};
+    }
+    bool TakesContextStyles() const override { return true; }
+};
+
+// The same colour whatever the light.
+class CS3dColorMaterial : public CS3dMaterial
+{
+public:
+    CS3dColorMaterial* Clone() override { return MakeNameless(new CS3dColorMaterial(*this)); }
+    bool Read(CS3dArchive& archive) override;
+    bool Write(CS3dArchive& archive) override;
+    uint32_t GetTypeId() const override { return S3DKIND_COLOR_MATERIAL; }
+    VEC3F Shade(const VEC3F&, const VEC3F&, const VEC3F&, const S3DLIGHTS&) const override;
+
+    S3DCOLOUR base{64, 64, 64, 0};
+
+protected:
+    template <class Material> static Material* MakeNameless(Material* copy)
+    {
+        copy->name.clear();
+        return copy;
+    }
+
+private:
+    S3DCOLOUR filter{255, 255, 255, 0}; // this and the factor are kept for files
+    double factor = 1;
+};
+
+// Lit by the lights, with highlights.
+class CS3dPhongMaterial final : public CS3dColorMaterial
+{
+public:
+    CS3dPhongMaterial* Clone() override { return MakeNameless(new CS3dPhongMaterial(*this)); }
+    bool Read(CS3dArchive& archive) override;
+    bool Write(CS3dArchive& archive) override;
+    uint32_t GetTypeId() const override { return S3DKIND_PHONG_MATERIAL; }
+    VEC3F Shade(const VEC3F& point, const VEC3F& normal, const VEC3F& eye,
+                const S3DLIGHTS& lights) const override;
+
+    S3DCOLOUR diffuse{200, 200, 200, 0};
+    S3DCOLOUR specular{255, 255, 255, 0};
+    double gloss = 0.5; // the smaller, the sharper the highlights
+};

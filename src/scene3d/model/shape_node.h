@@ -1,0 +1,33 @@
+// A shape that draws one geometry. Each kind of solid has a class of its own, which makes it.
+#pragma once
+
+#include "scene3d/geometry/geometry_base.h"
+#include "scene3d/model/shape_base.h"
+
+class CS3dShapeNode : public CS3dShapeBase
+{
+public:
+    CS3dShapeNode() = default;
+
+    CS3dShapeNode* Clone() override { return new CS3dShapeNode(*this); } // shares the geometry
+    bool Read(CS3dArchive& archive) override;
+    bool Write(CS3dArchive& archive) override;
+    uint32_t GetTypeId() const override { return S3DKIND_SHAPE; }
+
+    bool GetLocalBounds(S3DBOUNDS& bounds, S3DBUDGET& budget) override;
+    bool SetDetail(int32_t other) override; // false: below 1
+    int32_t GetDetail() const { return int32_t(detail); }
+
+    CS3dGeometry* GetGeometry() const { return geometry.Get(); } // may be null
+    void SetGeometry(CS3dGeometry* other) { geometry.Assign(other); }
+
+protected:
+    explicit CS3dShapeNode(int32_t detail) : detail(uint32_t(detail)) {}
+    CS3dShapeNode(const CS3dShapeNode&) = default;
+
+    bool Render(S3DRENDERSTATE& state) override;
+
+private:
+    CRefHandle<CS3dGeometry> geometry;
+    uint32_t detail = 0; // as the geometry understands it; 0: unset
+};
