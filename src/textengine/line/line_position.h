@@ -14,5 +14,5 @@ TELINEHIT TeHitTestLine(TEINSTANCE& te, const TELINE& line, POINT point);
 int32_t TeLineOffsetOf(TEINSTANCE& te, const TELINE& line, int32_t position);
 
 // The part of a line between two places along it; TE_START and TE_END take in everything.
-void TeHighlightLineRange(const TELINE& line, int32_t from, int32_t to,
+void TeHighlightLineRange(const TEINSTANCE& te, const TELINE& line, int32_t from, int32_t to,
                           const TEHIGHLIGHT& highlight);

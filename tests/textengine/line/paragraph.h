@@ -59,6 +59,19 @@ public:
         }
         return text;
     }
+    TELINE& LayOut(int32_t width) // into the block; answers the first line
+    {
+        TeDropBlockLines(te, block, false);
+        int32_t firstCell = 0;
+        for (LINE& line : Break(width)) {
+            TELINE& record = TeNewLineAfter(node, block, block.lastLine);
+            TeCheckLine(record, line.slot, line.result, firstCell,
+                        int32_t(block.lines.Count()) - 1);
+            firstCell = record.endCell;
+        }
+        node.firstLine = block.firstLine;
+        return *block.firstLine;
+    }
 
 private:
     void Measure()

@@ -1,0 +1,156 @@
+#include "textengine/line/line_drawing.h"
+
+#include "textengine/arithmetic.h"
+#include "textengine/content/character_codes.h"
+#include "textengine/engine_instance.h"
+#include "textengine/line/glyph_metrics.h"
+#include "textengine/line/line_cells.h"
+#include "textengine/line/line_record.h"
+
+#include <array>
+
+namespace
+{
+
+constexpr int64_t kMostLeaders = 10000; // of one tab or fill; a file may put its stop miles away
+
+// Collects glyphs of one style and hands them to the host in batches.
+class CGlyphBatch
+{
+public:
+    CGlyphBatch(TEINSTANCE& te, const TELINE& line) : te(te), startsParagraph(line.firstCell == 0)
+    {
+        run.mode = line.mode;
+        run.inkRect = TeLineRect(line);
+        run.block = line.block;
+        const int64_t shift = line.shift;
+        run.x = TeSaturate(run.mode.IsVertical() ? line.x - shift : line.x);
+        run.y = TeSaturate(run.mode.IsVertical() ? line.y : line.y + shift);
+    }
+
+    bool SelectStyle(TESTYLE* style) // false: such text can't be drawn
+    {
+        if (!TeSetMeasuringStyle(te, style)) return false;
+        run.style = te.measuring.style;
+        run.fontSize = te.measuring.format.fontSize;
+        return true;
+    }
+
+    void Add(uint16_t code, int64_t advance)
+    {
+        if (count == glyphs.size()) Flush();
+        const int32_t along = TeSaturate(advance);
+        const bool isVertical = run.mode.IsVertical();
+        glyphs[count++] = {code, isVertical ? 0 : along, isVertical ? along : 0};
+    }
+
+    void Flush()
+    {
+        if (count == 0) return;
+        run.glyphs = std::span(glyphs).first(count);
+        te.host.DrawGlyphs(run, startsParagraph);
+        int64_t width = 0;
+        for (const TEGLYPH& glyph : run.glyphs)
+            width += int64_t(glyph.advanceX) + glyph.advanceY;
+        int32_t& along = run.mode.IsVertical() ? run.y : run.x;
+        along = TeSaturate(along + width);
+        count = 0;
+    }
+
+    void DrawInitialLetter(const TEINITIALBOX& letter)
+    {
+        const TEGLYPH glyph{letter.code, letter.right, letter.bottom};
+        TEGLYPHRUN single = run;
+        single.initialLetter = true;
+        (run.mode.IsVertical() ? single.y : single.x) -= letter.advance;
+        (run.mode.IsVertical() ? single.x : single.y) = letter.baseline;
+        single.glyphs = {&glyph, 1};
+        te.host.DrawGlyphs(single, startsParagraph);
+    }
+
+    // A marker alone with the hyphen of a broken word.
+    bool IsBareMarker() const
+    {
+        return startsParagraph && count == 2 && glyphs[0].code == TE_CH_MARKER;
+    }
+
+private:
+    TEINSTANCE& te;
+    TEGLYPHRUN run;
+    bool startsParagraph;
+    std::array<TEGLYPH, 200> glyphs;
+    size_t count = 0;
+};
+
+// The room before the first leader of a span. A pattern may also make them wider.
+int64_t StartLeaders(int32_t pattern, int64_t start, int64_t span, int64_t& width, bool isOddLine)
+{
+    switch (pattern) {
+    case 0: // on multiples of their width, so that those of all lines stand below each other
+    case 1: // in every other line shifted by half
+        return (start % width == 0 ? 0 : width - start % width) +
+               (pattern == 1 && isOddLine ? width / 2 : 0);
+    case 2: // from the left
+        return 0;
+    case 4: // spread over the span
+        if (width < span) width += span % width / (span / width);
+        return 0;
+    default: // up to the right
+        return span % width;
+    }
+}
+
+// A tab or fill shows the leader of its stop, or is blank.
+void DrawSpan(TEINSTANCE& te, CGlyphBatch& batch, const CLineCells& cells, bool isOddLine)
+{
+    const int64_t start = cells.X(), span = cells.Cell().width;
+    const bool isTab = cells.Cell().code == TE_CH_TAB;
+    TESTYLE* style = te.measuring.style;
+    const TETAB tab =
+        isTab ? te.host.GetNextTab(style, TeSaturate(start)) : te.host.GetFirstTab(style);
+    int64_t width = tab.leader > TE_CH_SPACE ? TeCharWidth(te, tab.leader) : 0;
+    if (width <= 0 || span < width || span / width > kMostLeaders) {
+        batch.Add(TE_CH_SPACE, span);
+        return;
+    }
+    int64_t left = span;
+    const int64_t leadIn = StartLeaders(isTab ? 0 : tab.kind, start, span, width, isOddLine);
+    if (leadIn > 0 && leadIn <= left) {
+        batch.Add(TE_CH_SPACE, leadIn);
+        left -= leadIn;
+    }
+    for (; left >= width; left -= width)
+        batch.Add(TeDisplayCode(tab.leader), width);
+    if (left > 0) batch.Add(TE_CH_SPACE, left);
+}
+
+} // namespace
+
+void TeDrawLine(TEINSTANCE& te, TELINE& line)
+{
+    line.flags &= ~TE_LINE_CHANGED;
+    CLineCells cells(te, line);
+    CGlyphBatch batch(te, line);
+    TESTYLE* style = cells.Style();
+    if (!batch.SelectStyle(style)) return;
+    if (cells.InitialLetter().cells > 0) batch.DrawInitialLetter(cells.InitialLetter());
+
+    for (; !cells.IsAtEnd(); cells.Step()) {
+        if (cells.Style() != style) {
+            batch.Flush();
+            style = cells.Style();
+            batch.SelectStyle(style);
+        }
+        const uint16_t code = cells.Cell().code;
+        if (code == TE_CH_TAB || code == TE_CH_FILL) {
+            DrawSpan(te, batch, cells, line.lineNumber % 2 != 0);
+        } else {
+            batch.Add(TeDisplayCode(code), cells.Advance());
+        }
+    }
+    if (cells.ShowsHyphen()) {
+        batch.Add(TE_CH_MINUS, 0);
+        if (batch.IsBareMarker()) return;
+    }
+    batch.Flush();
+}

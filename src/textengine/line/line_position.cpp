@@ -1,0 +1,97 @@
+#include "textengine/line/line_position.h"
+
+#include "textengine/arithmetic.h"
+#include "textengine/content/character_codes.h"
+#include "textengine/engine_instance.h"
+#include "textengine/line/line_cells.h"
+#include "textengine/line/line_record.h"
+
+#include <algorithm>
+
+namespace
+{
+
+// A caret may stand behind the hyphen that the line shows.
+int64_t HyphenWidth(TEINSTANCE& te, const TELINE& line, const CLineCells& cells)
+{
+    if (!cells.ShowsHyphen() || TeLastLineCode(line) == TE_CH_MINUS) return 0;
+    return TeSetMeasuringStyle(te, cells.Style()) ? te.measuring.hyphenWidth : 0;
+}
+
+// The position nearest to a place along the line, and where it is.
+int64_t FindPosition(TEINSTANCE& te, const TELINE& line, int64_t place, int32_t& position)
+{
+    CLineCells cells(te, line);
+    const TEINITIALBOX& letter = cells.InitialLetter();
+    if (letter.cells > 0 && place < letter.left + (int64_t(letter.right) - letter.left) / 2) {
+        position = 0;
+        return letter.left;
+    }
+    int64_t lastX = cells.X(); // before the last cell
+    int32_t last = cells.Position();
+    for (; !cells.IsAtEnd(); cells.Step()) {
+        lastX = cells.X();
+        last = cells.Position();
+        if (place < lastX + cells.Advance() / 2) {
+            position = last;
+            return lastX;
+        }
+    }
+    position = cells.Position();
+    if (line.lastInParagraph) return cells.X();
+    if (TeLineEndsWithHyphen(line)) return cells.X() + HyphenWidth(te, line, cells);
+    position = last; // behind it the next line begins
+    return lastX;
+}
+
+} // namespace
+
+TELINEHIT TeHitTestLine(TEINSTANCE& te, const TELINE& line, POINT point)
+{
+    const bool isVertical = line.mode.IsVertical();
+    TELINEHIT hit;
+    hit.x = TeSaturate(FindPosition(te, line, isVertical ? point.y : point.x, hit.position));
+    const double along = double(isVertical ? point.y : point.x) - hit.x;
+    const double across = isVertical ? double(point.x) - (double(line.x) - line.shift)
+                                     : double(point.y) - (double(line.y) + line.shift);
+    hit.distance = along * along + across * across;
+    return hit;
+}
+
+int32_t TeLineOffsetOf(TEINSTANCE& te, const TELINE& line, int32_t position)
+{
+    CLineCells cells(te, line);
+    if (position < cells.Position()) {
+        const TEINITIALBOX& letter = cells.InitialLetter();
+        return letter.cells > 0 ? letter.left : TeSaturate(cells.X());
+    }
+    while (!cells.IsAtEnd() && cells.Position() < position)
+        cells.Step();
+    return TeSaturate(cells.X() + (cells.IsAtEnd() ? HyphenWidth(te, line, cells) : 0));
+}
+
+void TeHighlightLineRange(const TEINSTANCE& te, const TELINE& line, int32_t from, int32_t to,
+                          const TEHIGHLIGHT& highlight)
+{
+    if (te.hostFlags != 0 || (from == to && (from == TE_START || from == TE_END))) return;
+    if (from > to) std::swap(from, to);
+
+    // A caret shows also behind the spaces at a line's end, which its width doesn't count.
+    const int64_t start = TeLineStartX(line), end = start + line.lineWidth;
+    if (from != to) {
+        if (to < start || from > end) return;
+        from = TeSaturate(std::max<int64_t>(from, start));
+        to = TeSaturate(std::min<int64_t>(to, end));
+    }
+    const int32_t length = TeSaturate(int64_t(to) - from);
+    if (line.mode.IsVertical()) {
+        highlight({TeSaturate(int64_t(line.bottomY) - line.shift), from,
+                   TeSaturate(int64_t(line.topY) - line.bottomY), length},
+                  *line.block);
+    } else {
+        const int32_t top = std::max(line.topY, 0);
+        highlight({from, TeSaturate(int64_t(top) + line.shift), length,
+                   TeSaturate(int64_t(line.bottomY) - top)},
+                  *line.block);
+    }
+}
