@@ -1,6 +1,7 @@
 // Which codes of files the drawing model answers for.
 #include "model/creators.h"
 
+#include "model/arrowheads/custom_arrowheads.h"
 #include "model/contents/metafile_picture.h"
 #include "model/pages/page.h"
 #include "storage/services/hook_registry.h"
@@ -18,12 +19,20 @@ CRefObject* CreateMetafilePicture(CDocStream&)
     return new CMetafilePicture;
 }
 
+std::unique_ptr<CLineEndStyle> CreateArrowheads(CChunkStream& stream)
+{
+    auto arrowheads = std::make_unique<CCustomArrowheads>();
+    if (!arrowheads->ReadChunk(stream)) return nullptr;
+    return arrowheads;
+}
+
 } // namespace
 
 void SymRegisterCreators(HOOKCONTEXT& context)
 {
     HookRegisterInContext<ContentCreator>(context, HOOK_PAGES_CREATE_CHUNK, CreatePages);
     HookRegisterInContext<ContentCreator>(context, HOOK_PAGES_CREATE_RECORD, CreatePages);
+    HookRegisterInContext<LineEndCreator>(context, HOOK_ARROWHEADS_CREATE, CreateArrowheads);
     HookRegisterInContext<ObjectCreator>(context, HOOK_METAFILE_CREATE_CHUNK,
                                          CreateMetafilePicture);
     HookRegisterInContext<ObjectCreator>(context, HOOK_METAFILE_CREATE_RECORD,

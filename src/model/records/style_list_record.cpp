@@ -3,6 +3,7 @@
 // nothing.
 #include "model/records/style_list_record.h"
 
+#include "model/arrowheads/custom_arrowheads.h"
 #include "model/records/symbol_record.h"
 #include "storage/stream/document_stream.h"
 #include "styles/basic/stroked_line.h"
@@ -25,7 +26,6 @@ enum STYLECODE : uint8_t {
 };
 
 constexpr uint32_t kListFraming = 16;
-constexpr uint32_t kSymbolStyleFraming = 8;
 constexpr uint32_t kNoRecord = UINT32_MAX; // in place of the list's length
 
 enum class Item { Read, Failed, Unknown };
@@ -38,6 +38,20 @@ template <class Style> Item ReadStyle(CDocStream& stream,
 {
     std::unique_ptr<Style> style;
     if (!read(stream, style)) return Item::Failed;
+    if (isWanted) slot = std::move(style);
+    return Item::Read;
+}
+
+// A style that holds symbols has a frame of its own around its kind and the rest.
+template <class Class, class Style>
+Item ReadSymbolStyle(CDocStream& stream, bool isWanted, std::unique_ptr<Style>& slot)
+{
+    auto style = std::make_unique<Class>();
+    const bool isRead = stream.ReadFramed(kSymbolStyleFraming, [&] {
+        uint8_t kind = 0;
+        return stream.ReadValue(kind) && style->ReadRecord(stream);
+    });
+    if (!isRead) return Item::Failed;
     if (isWanted) slot = std::move(style);
     return Item::Read;
 }
@@ -57,17 +71,6 @@ bool PassTiledFill(CDocStream& stream)
            ColorReadRecord(color, stream) && ColorReadRecord(color, stream) &&
            SymCreateFromRecord(stream, tile) &&
            (!(flags & kHasThirdColor) || ColorReadRecord(color, stream));
-}
-
-bool PassArrowheads(CDocStream& stream)
-{
-    constexpr uint32_t kSettingsSize = 4 + 12 * sizeof(uint16_t);
-    constexpr uint8_t kHasStart = 0x04, kHasEnd = 0x08;
-    uint8_t kind = 0, flags = 0;
-    CSymbolRef head;
-    return stream.ReadValue(kind) && stream.ReadValue(flags) && stream.Skip(kSettingsSize) &&
-           (!(flags & kHasStart) || SymCreateFromRecord(stream, head)) &&
-           (!(flags & kHasEnd) || SymCreateFromRecord(stream, head));
 }
 
 Item PassStyle(CDocStream& stream, bool (*pass)(CDocStream&))
@@ -99,7 +102,7 @@ Item ReadItem(CDocStream& stream, uint8_t code, uint32_t mask, STYLESET& styles)
     case CODE_TILED_LINE_FILL:
         return PassStyle(stream, PassTiledFill);
     case CODE_ARROWHEADS:
-        return PassStyle(stream, PassArrowheads);
+        return ReadSymbolStyle<CCustomArrowheads>(stream, mask & STYLE_LINE_END, styles.lineEnd);
     default:
         return Item::Unknown;
     }

@@ -63,10 +63,7 @@ template <class Body> bool WritePart(CDocStream& stream, bool isEmpty, Body writ
 
 uint32_t CountSymbols(const CSymbolList& list)
 {
-    uint32_t count = 0;
-    for ([[maybe_unused]] const CSymbol& symbol : list)
-        ++count;
-    return count;
+    return uint32_t(std::distance(list.begin(), list.end()));
 }
 
 bool WriteSymbols(const CSymbolList& list, uint32_t count, CDocStream& stream)

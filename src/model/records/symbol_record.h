@@ -26,5 +26,7 @@ enum RECORDCLASS : uint8_t {
 inline constexpr uint16_t kUnframedParts = 0x500;   // from this one on, parts stand by themselves
 inline constexpr uint16_t kUnframedSymbols = 0x510; // symbols and outlines too: none can be skipped
 
+inline constexpr uint32_t kSymbolStyleFraming = 8; // of styles that hold symbols
+
 // Success with null: nothing has the id that the file names, or the symbol had to be left out.
 bool SymCreateFromRecord(CDocStream& stream, CSymbolRef& symbol);

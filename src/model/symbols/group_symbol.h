@@ -19,7 +19,10 @@ public:
     bool IsEqual(const CSymbol& other) const override;
     uint32_t GetDrawCost() const override;
     uint32_t GetContentFlags() const override { return children.GetContentFlags(); }
-    uint32_t GetElementCount() const override { return 1 + children.GetElementCount(); }
+    uint32_t GetElementCount() const override
+    {
+        return 1 + children.GetElementCount() + styles.GetElementCount();
+    }
 
     bool ReadChunk(CChunkStream& stream) override;
     bool WriteChunk(CChunkStream& stream) override;

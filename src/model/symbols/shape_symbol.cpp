@@ -52,7 +52,8 @@ uint32_t CShapeSymbol::GetContentFlags() const
 
 uint32_t CShapeSymbol::GetElementCount() const
 {
-    return shape ? 1 + shape->GetElementCount() : 1; // only a compound path has elements
+    // Of the shapes only compound paths have elements.
+    return 1 + (shape ? shape->GetElementCount() : 0) + styles.GetElementCount();
 }
 
 void CShapeSymbol::SetLineEndStyle(const CLineEndStyle* lineEnd, uint32_t mask)

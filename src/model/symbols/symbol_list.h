@@ -4,6 +4,7 @@
 
 #include "model/symbols/symbol.h"
 
+#include <iterator>
 #include <memory>
 #include <vector>
 
@@ -21,6 +22,13 @@ public:
     class Iterator
     {
     public:
+        using iterator_category = std::forward_iterator_tag;
+        using value_type = CSymbol;
+        using difference_type = ptrdiff_t;
+        using pointer = CSymbol*;
+        using reference = CSymbol&;
+
+        Iterator() = default;
         explicit Iterator(const Node* node) : node(node) { PassEmpty(); }
         CSymbol& operator*() const { return *node->symbol; }
         Iterator& operator++()
@@ -28,6 +36,12 @@ public:
             node = node->next;
             PassEmpty();
             return *this;
+        }
+        Iterator operator++(int)
+        {
+            const Iterator before = *this;
+            ++*this;
+            return before;
         }
         bool operator==(const Iterator&) const = default;
 
@@ -37,7 +51,7 @@ public:
             while (node && !node->symbol)
                 node = node->next;
         }
-        const Node* node;
+        const Node* node = nullptr;
     };
     Iterator begin() const { return Iterator(head); }
     Iterator end() const { return Iterator(nullptr); }

@@ -20,6 +20,7 @@ public:
     const COLORVALUE& GetColor2() const override;
     bool SetColor1(const COLORVALUE& value) override;
     bool SetColor2(const COLORVALUE& value) override;
+    uint32_t GetElementCount() const override { return fill ? fill->GetElementCount() : 0; }
     uint32_t GetChunkSize() const override;
     bool ReadChunk(CChunkStream& stream) override;
     bool ReadChunkBody(CChunkStream& stream, bool hasFill); // behind the flag that tells

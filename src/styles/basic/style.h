@@ -26,6 +26,8 @@ public:
     virtual bool SetColor1(const COLORVALUE&) { return false; }
     virtual bool SetColor2(const COLORVALUE&) { return false; }
 
+    virtual uint32_t GetElementCount() const { return 0; } // of the symbols that it draws
+
     // Reading begins after the kind, writing with it.
     virtual uint32_t GetChunkSize() const { return sizeof(uint16_t); } // with the kind
     virtual bool ReadChunk(CChunkStream&) { return true; }

@@ -4,6 +4,7 @@
 
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
+#include "model/arrowheads/custom_arrowheads.h"
 #include "model/contents/metafile_picture.h"
 #include "model/creators.h"
 #include "model/pages/page.h"
@@ -70,6 +71,11 @@ inline void AddEveryOutline(CSymbolList& list)
     wide.options = CAP_FLAT | JOIN_MITER << 3 | 0x40;
     const CSolidLine thin(2, GreDarkGrey);
     const CNoFill none;
+    CCustomArrowheads heads(1, 14);
+    heads.start.symbol.Assign(new CGroupSymbol);
+    heads.start.symbol->children.AddTail(new CShapeSymbol(new CRectShape({-50, -50, 50, 50})));
+    heads.end.offsetY = -30;
+    heads.end.usesLineStyle = false;
     int32_t number = 0;
     for (CShape* const outline : outlines) {
         auto* const symbol = new CShapeSymbol(outline);
@@ -82,6 +88,7 @@ inline void AddEveryOutline(CSymbolList& list)
             symbol->SetFillStyle(&fills[number % 2], 0);
         else
             symbol->SetFillStyle(&none, 0);
+        if (!outline->IsClosed()) symbol->SetLineEndStyle(&heads, STYLEMASK_LINE_END);
         if (number % 4 == 3) symbol->Rotate({0, 0}, 300);
         symbol->MoveBy({1000 * (number % 5), 1000 * (number / 5)});
         symbol->properties.SetText(PROPID_NAME, std::to_string(++number).c_str());
