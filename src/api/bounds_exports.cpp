@@ -15,7 +15,7 @@ int32_t MeasureSymbol(HDRAWING drawing, HSYMBOL handle, RECT* box,
         DRAWINGVIEW* view = ApiLookupView(drawing);
         CSymbol* symbol = ApiSymbolFromHandle(handle);
         if (!view || !symbol) return false;
-        *box = symbol->GetBounds(kBoundsDrawFlags);
+        *box = symbol->GetBounds();
         const GroupLevels levels(view->context, *view, *symbol);
         map(view->context, *box);
         return true;

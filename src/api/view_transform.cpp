@@ -64,7 +64,7 @@ RECT ApiUnionSymbolBounds(const CPage& page, const CPage* background, bool inclu
         for (const auto& layer : part->layers) {
             if (!layer->IsVisible()) continue;
             const auto add = [&](CSymbol& symbol) {
-                GeoUnionRect(bounds, symbol.GetBounds(kBoundsDrawFlags), bounds);
+                GeoUnionRect(bounds, symbol.GetBounds(), bounds);
                 return false;
             };
             ApiWalkSymbolList(layer->symbols, add, includeHidden ? WALK_HIDDEN_SYMBOLS : 0);

@@ -5,9 +5,6 @@
 #include "api/drawing_lookup.h"
 #include "engine/dc_render_context.h"
 
-// Bounds are asked for as if symbols were drawn without their fills.
-inline constexpr uint32_t kBoundsDrawFlags = DRAW_NO_FILL;
-
 // A render context on the host's device context, which gets its state back at the end.
 class HostContext
 {

@@ -22,7 +22,7 @@ constexpr uint32_t kHitFlatness = 200; // document units
 
 bool IsNearBounds(const CRenderContext& context, POINT point, CSymbol& symbol)
 {
-    const RECT& box = symbol.GetBounds(kBoundsDrawFlags);
+    const RECT& box = symbol.GetBounds();
     if (GeoRectIsEmpty(box)) return false;
     std::array corners{POINT{box.left, box.top}, POINT{box.left, box.bottom},
                        POINT{box.right, box.bottom}, POINT{box.right, box.top}};

@@ -32,7 +32,7 @@ int32_t MoveInOrder(HDRAWING drawing, HSYMBOL handle, Way way, bool pastAll)
 // Puts the new symbol where the old one is, and with `fit` makes it as large as goes into that.
 void PlaceLike(CSymbol& symbol, const RECT& place, bool fit)
 {
-    const RECT own = symbol.GetGeometryBounds(0);
+    const RECT own = symbol.GetGeometryBounds();
     if (GeoRectIsEmpty(own) || GeoRectIsEmpty(place)) return;
     const POINT target = GeoRectCentre(place), centre = GeoRectCentre(own);
     symbol.MoveBy({int32_t(uint32_t(target.x) - uint32_t(centre.x)),
@@ -119,7 +119,7 @@ int32_t ReplaceSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL old
         const SYMBOLPOS place = ApiFindSymbolPosition(drawing, ApiSymbolFromHandle(oldSymbol));
         if (!place.node) return false;
         CSymbol& symbol = *ApiSymbolFromHandle(newSymbol);
-        PlaceLike(symbol, place.node->symbol->GetGeometryBounds(0), fit != 0);
+        PlaceLike(symbol, place.node->symbol->GetGeometryBounds(), fit != 0);
         place.node->symbol.Assign(&symbol);
         return true;
     });

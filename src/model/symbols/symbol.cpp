@@ -58,14 +58,14 @@ void CSymbol::CalcStyledBounds(CRenderContext& context, RECT& out, int mode, uin
     CalcBounds(context, out, mode, styles.GetDrawMask());
 }
 
-const RECT& CSymbol::GetBounds(uint32_t drawFlags)
+const RECT& CSymbol::GetBounds()
 {
-    return RefreshBounds(drawingBounds, STATE_DRAWING_STALE, BOUNDS_DRAWING, drawFlags);
+    return RefreshBounds(drawingBounds, STATE_DRAWING_STALE, BOUNDS_DRAWING);
 }
 
-const RECT& CSymbol::GetGeometryBounds(uint32_t drawFlags)
+const RECT& CSymbol::GetGeometryBounds()
 {
-    return RefreshBounds(geometryBounds, STATE_GEOMETRY_STALE, BOUNDS_GEOMETRY, drawFlags);
+    return RefreshBounds(geometryBounds, STATE_GEOMETRY_STALE, BOUNDS_GEOMETRY);
 }
 
 void CSymbol::ComputeBounds(CRenderContext& context, RECT& out, uint32_t drawFlags)
@@ -73,11 +73,11 @@ void CSymbol::ComputeBounds(CRenderContext& context, RECT& out, uint32_t drawFla
     CalcStyledBounds(context, out, BOUNDS_DRAWING, drawFlags);
 }
 
-// The cache doesn't know the draw flags: who asks first after a change decides.
-const RECT& CSymbol::RefreshBounds(RECT& cache, uint32_t staleBit, int mode, uint32_t drawFlags)
+// With all styles, however the symbol is being drawn: the bounds outlive the drawing.
+const RECT& CSymbol::RefreshBounds(RECT& cache, uint32_t staleBit, int mode)
 {
     if (!(stateFlags & staleBit)) return cache;
-    GreMeasure([&](CRenderContext& context) { CalcStyledBounds(context, cache, mode, drawFlags); });
+    GreMeasure([&](CRenderContext& context) { CalcStyledBounds(context, cache, mode, 0); });
     stateFlags &= ~staleBit;
     return cache;
 }

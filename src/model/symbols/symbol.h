@@ -81,8 +81,8 @@ public:
     virtual void MoveBy(POINT offset);
 
     uint32_t GetType() const { return type; }
-    const RECT& GetBounds(uint32_t drawFlags); // as drawn
-    const RECT& GetGeometryBounds(uint32_t drawFlags);
+    const RECT& GetBounds(); // as drawn with all styles
+    const RECT& GetGeometryBounds();
     void ComputeBounds(CRenderContext& context, RECT& out, uint32_t drawFlags);
     virtual void Changed(); // after each change of geometry or styles
     void InvalidateBounds();
@@ -112,7 +112,7 @@ private:
     }
     bool ReadFramedParts(CDocStream& stream); // of older records
     bool WriteFramedParts(CDocStream& stream) const;
-    const RECT& RefreshBounds(RECT& cache, uint32_t staleBit, int mode, uint32_t drawFlags);
+    const RECT& RefreshBounds(RECT& cache, uint32_t staleBit, int mode);
     void MapBounds(const XFORMENTRY& after);
     void OffsetBounds(int32_t dx, int32_t dy);
 };

@@ -17,15 +17,17 @@ class CCulling
 {
 public:
     explicit CCulling(const CRenderContext& context)
-        : context(context), isOff(context.IsRecordingPath()), clip(context.GetClipRect()),
+        : context(context), isOff(context.IsRecordingPath()),
+          isLineWide(context.line->kind == LINE_STROKED), clip(context.GetClipRect()),
           toPage(context.GetStackComposite()), isInPage(XformIsIdentity(toPage))
     {
     }
 
     bool MayShow(CSymbol& symbol, uint32_t drawFlags) const
     {
-        if (isOff) return true;
-        RECT box = symbol.GetBounds(drawFlags);
+        const bool wearsOtherLine = (drawFlags & DRAW_NO_LINE) == DRAW_NO_LINE;
+        if (isOff || (wearsOtherLine && isLineWide)) return true;
+        RECT box = symbol.GetBounds();
         if (GeoRectIsEmpty(box)) return true; // without bounds nobody knows
         if (context.HasMeshes()) {
             std::array corners{POINT{box.left, box.top}, POINT{box.left, box.bottom},
@@ -41,7 +43,8 @@ public:
 
 private:
     const CRenderContext& context;
-    const bool isOff; // a path takes all that is drawn
+    const bool isOff;      // a path takes all that is drawn
+    const bool isLineWide; // of the group around, which may pass it on
     const RECT clip;
     const AFFINEMATRIX toPage;
     const bool isInPage;

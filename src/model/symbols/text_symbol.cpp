@@ -102,7 +102,7 @@ bool CTextSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
         return text->Layout(context, drawMask);
     }
 
-    const RECT box = GetBounds(drawMask); // in page coordinates
+    const RECT box = GetBounds(); // in page coordinates
     const bool isFramed = text && !text->IsFrameless() && !text->IsOnPath();
     CShape* const frame = isFramed ? text->GetFrameShape() : nullptr;
     if (frame) {

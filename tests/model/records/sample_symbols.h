@@ -35,8 +35,8 @@ inline void FillWithSamples(CSymbolList& list)
     group->children.AddTail(styled);
     group->children.AddTail(new CClipShapeSymbol(plain->GetShape(), {0, 0, 9, 9}));
     group->children.AddTail(new CClipShapeSymbol);
-    group->GetBounds(0);
-    group->GetGeometryBounds(0);
+    group->GetBounds();
+    group->GetGeometryBounds();
 }
 
 inline void ExpectSamples(const CSymbolList& read, const CSymbolList& samples)

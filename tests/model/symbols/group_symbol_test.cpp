@@ -1,8 +1,12 @@
 // Groups: whose styles their children wear, what a copy shares, and what a clip leaves of the
 // bounds.
+#include "engine/picture_device.h"
+#include "model/shapes/rect_shape.h"
 #include "model/symbols/box_symbol.h"
 #include "model/symbols/group_symbol.h"
+#include "model/symbols/shape_symbol.h"
 #include "styles/basic/solid_fill.h"
+#include "styles/basic/stroked_line.h"
 
 #include <gtest/gtest.h>
 
@@ -29,6 +33,30 @@ TEST(GroupSymbol, ChildrenWearTheirOwnFillUnlessTheGroupPassesItsOn)
     group.SetFillStyle(&red, 0x30000000);
     EXPECT_TRUE(group.Draw(context, 0));
     EXPECT_EQ(redSeen, 255);
+}
+
+TEST(GroupSymbol, MembersAreMeasuredWithTheirPensHoweverTheyAreDrawn)
+{
+    const Screen screen;
+    CStrokedLine wide;
+    wide.penSize = {200, 200};
+    for (const bool isPassedOn : {false, true}) { // the group's line, in place of the member's own
+        CRenderContext context(RC_DC);
+        CGroupSymbol group;
+        auto* const member = new CShapeSymbol(new CRectShape({0, 0, 1000, 1000}));
+        group.children.AddTail(member);
+        (isPassedOn ? static_cast<CSymbol&>(group) : *member)
+            .SetLineStyle(&wide, isPassedOn ? 0x03000000 : 0);
+        EXPECT_TRUE(group.Draw(context, DRAW_LINE_SIMPLE));
+        EXPECT_EQ(member->GetBounds().left, isPassedOn ? 0 : -100);
+
+        auto* const device = new CPictureDevice(1, 1);
+        context.AttachDevice(device);
+        context.SetClipRect({-100, 500, -50, 600}); // only the line shows
+        context.SetDeviceMatrix({1, 0, 0, 1, 90, -500});
+        EXPECT_TRUE(group.Draw(context, 0));
+        EXPECT_EQ(device->rows[0], "#") << isPassedOn;
+    }
 }
 
 TEST(GroupSymbol, CopiesShareAllButTexts)

@@ -48,17 +48,17 @@ TEST(Symbol, BoundsFollowWithoutBeingMeasured)
     };
     for (const auto& test : cases) {
         CBoxSymbol symbol;
-        EXPECT_EQ(symbol.GetBounds(0), (RECT{0, 0, 100, 100}));
+        EXPECT_EQ(symbol.GetBounds(), (RECT{0, 0, 100, 100}));
         test.change(symbol);
-        EXPECT_EQ(symbol.GetBounds(0), test.bounds) << test.name;
+        EXPECT_EQ(symbol.GetBounds(), test.bounds) << test.name;
         EXPECT_EQ(symbol.measured, test.measured) << test.name;
     }
 
     CBoxSymbol nothing(kEmptyRect);
-    nothing.GetBounds(0);
+    nothing.GetBounds();
     nothing.MoveBy({10, 10});
     nothing.Scale({}, 2, 2);
-    EXPECT_EQ(nothing.GetBounds(0), kEmptyRect);
+    EXPECT_EQ(nothing.GetBounds(), kEmptyRect);
 }
 
 // Both kinds of bounds are kept apart; styles only touch what is drawn.
@@ -66,20 +66,20 @@ TEST(Symbol, MeasuresAgainWhatAChangeMadeStale)
 {
     const Screen screen;
     CBoxSymbol symbol;
-    symbol.GetBounds(0);
-    symbol.GetGeometryBounds(0);
+    symbol.GetBounds();
+    symbol.GetGeometryBounds();
     EXPECT_EQ(symbol.measured, 2);
     symbol.SetFillStyle(nullptr, STYLEMASK_FILL);
-    symbol.GetBounds(0);
+    symbol.GetBounds();
     EXPECT_EQ(symbol.measured, 2);
     symbol.InvalidateBounds();
-    symbol.GetGeometryBounds(0);
+    symbol.GetGeometryBounds();
     EXPECT_EQ(symbol.measured, 2);
-    symbol.GetBounds(0);
+    symbol.GetBounds();
     EXPECT_EQ(symbol.measured, 3);
     symbol.SetLineStyle(nullptr, STYLEMASK_LINE);
-    symbol.GetBounds(0);
-    symbol.GetGeometryBounds(0);
+    symbol.GetBounds();
+    symbol.GetGeometryBounds();
     EXPECT_EQ(symbol.measured, 5);
     EXPECT_EQ(symbol.GetStyleMask(), STYLEMASK_FILL | STYLEMASK_LINE);
 }
@@ -90,7 +90,7 @@ TEST(Symbol, MeasuresInsideAnotherMeasurement)
     Screen screen;
     const TransformLevel outer(screen.context, AFFINEMATRIX(1, 0, 0, 1, 500, 500));
     CBoxSymbol inner;
-    EXPECT_EQ(inner.GetBounds(0), (RECT{0, 0, 100, 100}));
+    EXPECT_EQ(inner.GetBounds(), (RECT{0, 0, 100, 100}));
 }
 
 TEST(Symbol, IsCopiedOnWriteUnlessSymbolsAreAttached)
