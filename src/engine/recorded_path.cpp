@@ -36,13 +36,6 @@ bool AppendShape(POINTBUF& outline, const SHAPEREC& shape, bool asBeziers, uint3
     return ShapeAppendBezier(shape, outline);
 }
 
-void CloseBeziers(POINTBUF& outline)
-{
-    const std::vector<POINT>& points = outline.points;
-    if (!points.empty() && points.back() != points.front())
-        GeoBezierAppendLine(outline, points.back(), points.front());
-}
-
 // Answers whether the polyline is still closed.
 bool DropRepeatedPoints(std::vector<POINT>& points, bool closed)
 {
@@ -66,7 +59,7 @@ bool FigureToShape(const PATHFIGURE& figure, SHAPEREC& shape, bool asBeziers, bo
         }
     }
     if (asBeziers) {
-        if (shape.closed) CloseBeziers(outline);
+        if (shape.closed) GeoBezierClose(outline);
     } else {
         if (shape.closed) GeoCloseOutline(outline.points);
         shape.closed = DropRepeatedPoints(outline.points, shape.closed);

@@ -182,7 +182,9 @@ void GeoFlattenArc(POINTBUF& out, RECT box, POINT start, POINT end, bool pie, bo
     if (clockwise) std::swap(start, end);
     POINTBUF arc;
     MakeArc(arc, box, start, end, pie, closed);
-    const size_t before = out.points.size();
-    GeoFlattenBezier(out, arc.points, 3, uniform || GeoStepsUniformly(box), false, 1);
-    if (clockwise) std::reverse(out.points.begin() + ptrdiff_t(before), out.points.end());
+    POINTBUF line; // by itself: what stands before it may go on as it begins
+    GeoFlattenBezier(line, arc.points, 3, uniform || GeoStepsUniformly(box), false, 1);
+    if (clockwise) std::reverse(line.points.begin(), line.points.end());
+    const bool isJoined = !out.points.empty() && out.points.back() == line.points.front();
+    GeoPointBufAppend(out, std::span<const POINT>(line.points).subspan(isJoined ? 1 : 0));
 }

@@ -49,6 +49,13 @@ void GeoBezierAppendLine(POINTBUF& out, POINT from, POINT to)
     GeoBezierAppendSegment(out, segment);
 }
 
+void GeoBezierClose(POINTBUF& out)
+{
+    const std::vector<POINT>& points = out.points;
+    if (points.size() % 3 == 1 && points.back() != points.front())
+        GeoBezierAppendLine(out, points.back(), points.front());
+}
+
 void GeoBezierAppendQuarter(POINTBUF& out, POINT from, POINT to)
 {
     const auto [dx, dy] = GeoPointDifference(to, from);

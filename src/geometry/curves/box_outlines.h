@@ -18,6 +18,7 @@ void GeoRectPolyline(POINTBUF& out, const RECT& box); // five points, the box ta
 // What outlines are put together from. A segment that follows another shares its joint.
 void GeoBezierAppendSegment(POINTBUF& out, const POINT segment[4]);
 void GeoBezierAppendLine(POINTBUF& out, POINT from, POINT to);
+void GeoBezierClose(POINTBUF& out);          // by a line, where it doesn't end at its first point
 void GeoStraightenSegment(POINT segment[4]); // moves the inner points to the thirds of the chord
 void GeoBezierAppendQuarter(POINTBUF& out, POINT from, POINT to); // of an upright ellipse
 

@@ -2,6 +2,7 @@
 #include "geometry/transforms/mesh_warp.h"
 
 #include "geometry/curves/bezier_flattening.h"
+#include "geometry/curves/box_outlines.h"
 #include "geometry/points/point_arrays.h"
 #include "geometry/points/point_buffer.h"
 #include "geometry/points/rounding.h"
@@ -182,7 +183,9 @@ void MeshWarpShape(const MESHWARP& mesh, SHAPEREC& shape, const AFFINEMATRIX& ma
         ShapeNormalize(shape);
     } else if (refit) {
         SHAPEREC fine = shape;
-        if (ShapeToBezier(fine) && ShapeFlatten(fine, true, true)) {
+        const bool isCurve = ShapeToBezier(fine);
+        if (isCurve && fine.closed) GeoBezierClose(fine); // that side bends like the others
+        if (isCurve && ShapeFlatten(fine, true, true)) {
             GeoRemoveDuplicatePoints(fine.points);
             shape = std::move(fine);
         } else {

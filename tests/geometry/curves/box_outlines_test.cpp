@@ -131,4 +131,10 @@ TEST(ArcOutlines, FlattenedClockwiseIsTheReverse)
     GeoFlattenArc(backward, box, {190, 15}, {10, 10}, false, false, true, false);
     std::reverse(forward.points.begin(), forward.points.end());
     EXPECT_EQ(PointText(std::span(backward.points).subspan(1)), PointText(forward.points));
+
+    // Behind a line that goes on as the arc would begin the other way round.
+    POINTBUF path{{{{-50, 60}, {0, 60}}}}, arc;
+    GeoFlattenArc(path, box, {0, 60}, {200, 60}, false, false, true, false);
+    GeoFlattenArc(arc, box, {0, 60}, {200, 60}, false, false, true, false);
+    EXPECT_EQ(PointText(path.points), "-50,60 " + PointText(arc.points));
 }

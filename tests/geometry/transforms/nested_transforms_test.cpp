@@ -85,6 +85,12 @@ TEST(MeshWarp, ACurvedMeshBendsStraightLines)
                                           [](POINT a, POINT b) { return a.y < b.y; });
     EXPECT_NEAR(highest->x, 150, 15);
     EXPECT_NEAR(highest->y, -112, 3);
+
+    // Also the side that closes a polygon.
+    const std::vector<POINT> triangle{{300, 0}, {150, 300}, {0, 0}};
+    SHAPEREC closed = ShapeInitPoints(SHAPE_POLYLINE, triangle, true);
+    MeshWarpShape(mesh, closed, {}, true);
+    EXPECT_NEAR(std::ranges::min(closed.points, {}, &POINT::y).y, -112, 3);
 }
 
 TEST(MeshWarp, PointsAndShapesGoThroughAListAlike)
