@@ -308,16 +308,12 @@ void CPolyClipper::StrokeEdge(POINT from, POINT to, bool withEnd)
     runs.clear(); // from the top down
     CEdgeTrace trace(edge, first);
     for (int32_t row = first; row <= last; ++row, trace.GoToNextRow()) {
-        int32_t columns[] = {std::max(trace.first, strokeBox.left),
-                             std::min(trace.last, strokeBox.right) + 1};
-        if (!withEnd && row == to.y) {
-            if (columns[1] - 1 == to.x) {
-                --columns[1];
-            } else if (columns[0] == to.x) {
-                ++columns[0];
-            }
-        }
-        if (columns[0] >= columns[1]) continue;
+        int64_t begin = trace.first, end = int64_t(trace.last) + 1;
+        if (!withEnd && row == to.y) to.x == trace.last ? --end : ++begin;
+        begin = std::max<int64_t>(begin, strokeBox.left);
+        end = std::min<int64_t>(end, int64_t(strokeBox.right) + 1);
+        if (begin >= end) continue;
+        const int32_t columns[] = {int32_t(begin), int32_t(end)};
         ForEachRun(row, TakeVisible(row, columns, false), trace.direction > 0,
                    [this](POINT begin, POINT end) {
                        runs.push_back({begin, end});

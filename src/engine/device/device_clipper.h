@@ -32,6 +32,7 @@ private:
     void SetOutLine(CLineStyle* line) override;
 
     bool HasOwnDashes() const;
+    void DrawDashes(std::span<const POINT> points);
     void DrawLengthened(std::span<const POINT> points);
 
     COutputDevice& device;

@@ -10,6 +10,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <functional>
 #include <random>
@@ -240,6 +241,12 @@ TEST(PolyClipper, TakesPointsFromAnywhere)
     const POINT far[] = {{INT32_MAX, INT32_MIN}, {INT32_MIN, INT32_MIN}, {INT32_MAX, INT32_MAX}};
     clipper.DrawPolyline(far, line);
     EXPECT_EQ(clipper.picture, Draw([](int x, int y) { return x > 0 && x == y; }));
+
+    // Displays leave out the last pixel, here the last one that there is.
+    CRecordingClipper display(DEVKIND_DISPLAY);
+    display.SetCurrentClip(display.AddClipPolygons({&window, 1}, false));
+    display.DrawPolyline(std::array{POINT{20, INT32_MIN}, POINT{INT32_MAX, 15}}, line);
+    EXPECT_EQ(display.picture, MakePicture());
 }
 
 TEST(PolyClipper, SendsMetafilesOneOutline)

@@ -9,6 +9,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <random>
 #include <utility>
 
@@ -117,6 +118,30 @@ TEST_F(SameWhoeverClips, FiguresOfAllKindsTogether)
             context->DrawPolyline(box, true);
         }
         EXPECT_EQ(GetPicture(clipped), GetPicture(reference));
+    }
+}
+
+// Lines of the line's own dashes may lie a pixel beside the clipped ones.
+TEST_F(SameWhoeverClips, DashesOfSlantedLines)
+{
+    CSolidLine dashed(9, GreGreen);
+    for (const auto& [from, to] :
+         {std::pair{POINT{11, 15}, POINT{44, 30}}, std::pair{POINT{20, 12}, POINT{30, 47}}}) {
+        std::string dashes[2]; // along the longer axis
+        for (CDCRenderContext* context : {&clipped, &reference}) {
+            context->FillRect({0, 0, kSize, kSize}, GreBlackFill);
+            context->SetLineStyle(&dashed, false);
+            context->DrawPolyline(std::array{from, to}, false);
+            const std::string picture = GetPicture(*context);
+            const bool isFlat = to.x - from.x > to.y - from.y;
+            for (size_t i = 0; i < kSize; ++i) {
+                bool isPainted = false;
+                for (size_t j = 0; j < kSize; ++j)
+                    isPainted |= picture[isFlat ? j * (kSize + 1) + i : i * (kSize + 1) + j] == 'g';
+                dashes[context == &clipped] += isPainted ? 'g' : '.';
+            }
+        }
+        EXPECT_EQ(dashes[0].substr(0, 43), dashes[1].substr(0, 43)) << "all but the end";
     }
 }
 

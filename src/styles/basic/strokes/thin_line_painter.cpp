@@ -80,6 +80,12 @@ void CThinLinePainter::Paint(std::span<const POINT> polyline)
     }
 }
 
+void CThinLinePainter::PaintPixel(POINT pixel)
+{
+    GeoLineWalkFirstRun = true;
+    PaintRun(pixel.x, pixel.x, pixel.y, false);
+}
+
 void CThinLinePainter::Finish()
 {
     if (hasPiece) DrawPiece();

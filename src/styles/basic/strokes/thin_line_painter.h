@@ -13,7 +13,8 @@ public:
     CThinLinePainter(COutputDevice& device, const COLORVALUE& color, uint32_t dashPattern);
 
     void Paint(std::span<const POINT> polyline);
-    void Finish(); // after the last line
+    void PaintPixel(POINT pixel); // a line without length, which Paint passes over
+    void Finish();                // after the last line
 
 private:
     void PaintRun(int32_t first, int32_t last, int32_t fixed, bool vertical);
