@@ -210,5 +210,7 @@ private:
 };
 
 // A wide line as the device shows it: a hairline when its pen is under two pixels, else a copy
-// whose pen is measured in pixels. Null when the line serves as it is.
-std::unique_ptr<CLineStyle> GreFitLineToDevice(const COORDMAP& map, const CStrokedLine& line);
+// whose pen is measured in pixels. Null when the line serves as it is. Who plays a metafile has
+// other pixels, so that lines keep their width in one.
+std::unique_ptr<CLineStyle> GreFitLineToDevice(const COORDMAP& map, const CStrokedLine& line,
+                                               bool toMetafile = false);

@@ -13,6 +13,7 @@
 #include "geometry/transforms/affine_matrix.h"
 #include "styles/basic/solid_line.h"
 #include "styles/basic/stroked_line.h"
+#include "styles/basic/strokes/dash_patterns.h"
 
 #include <algorithm>
 #include <array>
@@ -49,6 +50,11 @@ void PullBack(POINT& end, POINT toward, int32_t inset)
     end.y += GeoRound((double(toward.y) - end.y) / length * way);
 }
 
+bool HasDashes(const CStrokedLine& line)
+{
+    return !DashGetWideRuns(line.dashPattern).empty();
+}
+
 struct PENFORM {
     SIZE size;
     ANGLE10 angle;
@@ -75,14 +81,21 @@ PENFORM MapPen(const PENFORM& pen, const LINEARMATRIX& view)
 
 } // namespace
 
-std::unique_ptr<CLineStyle> GreFitLineToDevice(const COORDMAP& map, const CStrokedLine& line)
+std::unique_ptr<CLineStyle> GreFitLineToDevice(const COORDMAP& map, const CStrokedLine& line,
+                                               bool toMetafile)
 {
     const PENFORM pen =
         MapPen({line.penSize, line.penAngle},
                line.ScalesWithObject() ? map.GetModelToDevice() : map.GetPageToDevice());
-    if (pen.size.cx < 2 && pen.size.cy < 2) {
+    const int32_t width = std::max(pen.size.cx, pen.size.cy);
+    const bool growsWithItsDashes = toMetafile && width > 0 && HasDashes(line);
+    const bool isImage = line.fill && line.fill->kind == FILL_TILED; // has no colour of its own
+    if (width < 2 && !growsWithItsDashes && !isImage) {
+        if (line.fill && line.fill->kind == FILL_NONE) return GreNoLine->Clone();
         const COLORVALUE& color = line.fill ? line.fill->GetColor1() : GreBlack;
-        return std::make_unique<CSolidLine>(line.dashPattern, color);
+        auto hairline = std::make_unique<CSolidLine>(line.dashPattern, color);
+        if (toMetafile) hairline->recordedWidth = width;
+        return hairline;
     }
     if (pen.size.cx == line.penSize.cx && pen.size.cy == line.penSize.cy &&
         pen.angle == line.penAngle)
@@ -181,7 +194,9 @@ void CRenderContext::PrepareDraw(DRAWREC& record, SHAPELIST* shapes)
     if (asksDevice) record.native = device->CanDrawNatively(record.fill, record.line, false);
     if (!IsInputInModelSpace()) return;
     if (line->kind == LINE_STROKED) {
-        record.fittedLine = GreFitLineToDevice(*this, static_cast<CStrokedLine&>(*line));
+        const bool toMetafile = asksDevice && device->info.kind == DEVKIND_METAFILE;
+        record.fittedLine =
+            GreFitLineToDevice(*this, static_cast<CStrokedLine&>(*line), toMetafile);
         if (record.fittedLine) {
             record.line = record.fittedLine.get();
             if (asksDevice && !(record.native & NATIVE_LINE))

@@ -209,6 +209,8 @@ TEST_F(ShapeDrawing, FitsPensToTheDevice)
     ASSERT_TRUE(fitted && fitted->kind == LINE_SOLID);
     EXPECT_EQ(static_cast<CSolidLine&>(*fitted).dashPattern, 3u);
     EXPECT_TRUE(ColorIsEqual(fitted->GetColor1(), GreBlack));
+    wide.SetFill(*GreNoFill);
+    EXPECT_EQ(GreFitLineToDevice(context, wide)->kind, LINE_NONE) << "paints nothing";
 }
 
 TEST_F(ShapeDrawing, TurnsPensWithTheObject)

@@ -151,7 +151,7 @@ void CGdiDevice::ApplyPen()
     const auto& thin = static_cast<const CSolidLine&>(*line);
     const uint32_t style = thin.dashPattern <= PS_DASHDOTDOT ? thin.dashPattern : 0;
     if (style != PS_SOLID) state->SetBkMode(TRANSPARENT);
-    state->SelectPen({style, {0, 0}, ColorToColorRef(thin.color)});
+    state->SelectPen({style, {thin.recordedWidth, 0}, ColorToColorRef(thin.color)});
 }
 
 // ---- metafiles, regions, windows ----

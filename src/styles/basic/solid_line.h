@@ -23,7 +23,8 @@ public:
     bool ReadRecord(CDocStream& stream) override;
 
     COLORVALUE color;
-    uint32_t dashPattern; // 0 and 44 and above: solid
+    uint32_t dashPattern;      // 0 and 44 and above: solid
+    int32_t recordedWidth = 0; // in a metafile, which may be played larger; never stored
 
 private:
     bool WriteRecordBody(CDocStream& stream) const override;

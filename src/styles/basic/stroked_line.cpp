@@ -8,7 +8,6 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "storage/stream/chunk_stream.h"
-#include "styles/basic/solid_line.h"
 #include "styles/basic/strokes/dash_patterns.h"
 #include "styles/basic/strokes/wide_line_stroker.h"
 #include "styles/basic/style_factory.h"
@@ -37,13 +36,14 @@ public:
     {
     }
 
+    // A shape without extent is a dot, one without points nothing. False: the drawing ends here.
     bool StrokeShape(const SHAPEREC& shape)
     {
         centre = shape;
-        const bool isCurved = !IsStraight(shape);
-        if (!(isCurved ? ShapeToBezier(centre) : ShapeFlatten(centre))) return false;
+        const bool hasOutline = IsStraight(shape) ? ShapeFlatten(centre) : ShapeToBezier(centre);
+        if (!hasOutline || centre.points.empty()) return true;
         if (shape.closed) GeoCloseOutline(centre.points);
-        if (centre.points.size() < 2) return false;
+        const bool isCurved = !IsStraight(shape) && centre.points.size() > 1;
         const bool isStroked = Stroke(centre.points, shape.closed, isCurved);
         if (!(context.outputFlags & OUTPUT_ON))
             GeoUnionRect(context.bounds, GetBounds(), context.bounds);
@@ -59,24 +59,6 @@ private:
     CRenderContext& context;
     SHAPEREC centre; // the line of one shape after the other
 };
-
-// An outline thinner than a pixel of the screen may fall between the pixels where a metafile is
-// played. A hairline always shows.
-bool NeedsHairline(const CRenderContext& context, SIZE pen)
-{
-    const COutputDevice* device = context.GetDevice();
-    return context.outputFlags & OUTPUT_ON && device && device->info.kind == DEVKIND_METAFILE &&
-           int64_t(std::max(pen.cx, pen.cy)) * GreScreenInfo.logPixelsX < device->info.logPixelsX;
-}
-
-bool DrawHairlines(CRenderContext& context, const SHAPELIST& shapes, uint32_t dashPattern,
-                   const COLORVALUE& color)
-{
-    CSolidLine hairline(dashPattern, color);
-    const StyleGuard<CLineStyle> thinLine(context.line, &hairline);
-    const StyleGuard noFill(context.fill, GreNoFill);
-    return context.DrawShapes(shapes);
-}
 
 } // namespace
 
@@ -112,13 +94,6 @@ bool CStrokedLine::StrokeShapes(CRenderContext& context, const SHAPELIST& shapes
     const StyleGuard fillGuard(context.fill, paint);
     const ValueGuard ruleGuard(paint->rule, uint32_t(FILLRULE_WINDING));
     const ValueGuard flagGuard(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
-
-    if (NeedsHairline(context, penSize)) {
-        const bool hasDashes = !DashGetWideRuns(dashPattern).empty();
-        if (!DrawHairlines(context, shapes, hasDashes ? dashPattern : 0, paint->GetColor1()))
-            return false;
-        if (hasDashes) return true; // the outlines have other gaps
-    }
 
     return std::ranges::all_of(
         shapes.shapes, [&painter](const SHAPEREC& shape) { return painter.StrokeShape(shape); });

@@ -13,6 +13,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
 #include <cstring>
 #include <vector>
 
@@ -151,27 +153,38 @@ TEST(MetafileContext, ShowsTheSameWhenPlayed)
     DeleteMetaFile(metafile);
 }
 
-TEST(MetafileContext, KeepsFineLinesWhereItIsPlayedSmall)
+// Whoever plays it has other pixels than the recording, so a line is no hairline for good.
+TEST(MetafileContext, KeepsTheWidthOfFineLines)
 {
-    for (const uint32_t dashPattern : {0, 9}) {
-        CMetafileRenderContext recording(nullptr);
-        SetWindowExtEx(recording.GetDC(), 300, 300, nullptr);
-        CStrokedLine fine;
-        fine.penSize = {2, 2}; // of 300 dots per inch
-        fine.dashPattern = dashPattern;
-        recording.SetLineStyle(&fine, false);
-        for (int i = 0; i < 6; ++i) { // each lies elsewhere between the pixels
-            const POINT ends[] = {{0, 10 + 31 * i}, {300, 10 + 31 * i}};
-            recording.DrawPolyline(ends, false);
+    constexpr int kEnlarged = 8;
+    for (const int pen : {1, 2, 3}) {
+        for (const uint32_t dashPattern : {0, 7}) { // on and off for two pen widths
+            SCOPED_TRACE(testing::Message() << pen << ' ' << dashPattern);
+            CMetafileRenderContext recording(nullptr);
+            SetWindowExtEx(recording.GetDC(), 30, 30, nullptr);
+            CStrokedLine fine;
+            fine.penSize = {pen, pen};
+            fine.options = CAP_FLAT;
+            fine.dashPattern = dashPattern;
+            recording.SetLineStyle(&fine, false);
+            recording.DrawPolyline(std::array{POINT{-9, 15}, POINT{40, 15}}, false);
+            const HMETAFILE metafile = recording.DetachMetafile();
+
+            const Canvas large(30 * kEnlarged, 30 * kEnlarged);
+            CDCRenderContext(large.dc).DrawMetafile(metafile, {0, 0, large.width, large.height}, 0);
+            int highest = 0, painted = 0;
+            for (int x = 0; x < large.width; ++x) {
+                int height = 0;
+                for (int y = 0; y < large.height; ++y)
+                    height += GetPixel(large.dc, x, y) == 0;
+                highest = std::max(highest, height);
+                painted += height > 0;
+            }
+            EXPECT_GE(highest, pen * kEnlarged);
+            EXPECT_LE(highest, (pen + 1) * kEnlarged);
+            EXPECT_NEAR(painted, dashPattern ? large.width / 2 : large.width, 4 * kEnlarged);
+            DeleteMetaFile(metafile);
         }
-        const HMETAFILE metafile = recording.DetachMetafile();
-        const Canvas played(60, 60);
-        CDCRenderContext(played.dc).DrawMetafile(metafile, {0, 0, 60, 60}, 0);
-        DeleteMetaFile(metafile);
-        int lines = 0;
-        for (int y = 1; y < 60; ++y)
-            lines += GetPixel(played.dc, 0, y) == 0 && GetPixel(played.dc, 0, y - 1) != 0;
-        EXPECT_EQ(lines, 6) << dashPattern;
     }
 }
 

@@ -87,12 +87,29 @@ TEST_F(StyleDrawing, WideLinesPaintWithTheirFillAndPutAllBack)
     EXPECT_EQ(context.fill.Get(), &current);
     EXPECT_EQ(context.outputFlags, uint32_t(OUTPUT_ON));
 
-    // A point is no line, and ends the stroke.
-    SHAPELIST shapes = Polygon({{5, 5}}, false);
-    shapes.shapes.push_back(shape.shapes[0]);
-    EXPECT_FALSE(line.StrokeShapes(context, shapes));
     context.abortCallback = [](CRenderContext&) { return false; };
     EXPECT_FALSE(line.StrokeShapes(context, shape));
+}
+
+TEST_F(StyleDrawing, WideLinesGoOnAfterShapesWithoutExtent)
+{
+    CStrokedLine line;
+    line.penSize = {4, 4};
+    const std::vector<POINT> same(4, {5, 5});
+    SHAPELIST shapes = Polygon({});
+    shapes.shapes.push_back(ShapeInitPoints(SHAPE_POLYLINE, std::span(same).first(1), false));
+    shapes.shapes.push_back(ShapeInitSpline(SHAPE_BSPLINE, same, true, 3, 0));
+    shapes.shapes.push_back(ShapeInitPoints(SHAPE_BEZIER, std::span(same).first(1), true, 3));
+    SHAPEREC polygon;
+    ShapeSetRegularPolygon(polygon, {5, 5}, {5, 5}, 6, false);
+    shapes.shapes.push_back(polygon);
+    EXPECT_TRUE(line.StrokeShapes(context, shapes));
+    const long dot = Count('#');
+    EXPECT_GT(dot, 8);
+    EXPECT_LT(dot, 17);
+    shapes.shapes.push_back(Polygon({{0, 20}, {30, 20}}, false).shapes[0]);
+    EXPECT_TRUE(line.StrokeShapes(context, shapes));
+    EXPECT_GE(Count('#') - dot, 30 * 4);
 }
 
 TEST_F(StyleDrawing, DashedLinesAreMeasuredWithTheirGaps)
