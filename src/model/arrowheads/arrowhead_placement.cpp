@@ -23,7 +23,6 @@ namespace
 
 constexpr double kFixedSize = 2381;                                 // 3/32 inch
 constexpr uint32_t kContentKeepsDirection = 4;                      // of a symbol's content flags
-constexpr uint32_t kHeadDrawFlags = DRAW_NO_FILL;                   // when its bounds are asked
 constexpr uint32_t kLineFlags = 0x3000000, kFillFlags = 0x30000000; // it hands these on
 
 bool HasDirections(const LINEENDS& ends)
@@ -100,7 +99,7 @@ void DrawSymbol(CRenderContext& context, const CGroupRef& symbol)
 {
     symbol->InvalidateBounds();
     if (context.outputFlags & OUTPUT_BOUNDS) {
-        RECT box = symbol->GetBounds(kHeadDrawFlags);
+        RECT box = symbol->GetBounds();
         if (!GeoRectIsEmpty(box)) {
             CoordMapModelToPageRect(context, box);
             GeoUnionRect(context.bounds, box, context.bounds);
@@ -133,7 +132,7 @@ public:
         RECT box = kArrowheadBox;
         if (head.symbol) {
             head.symbol->InvalidateBounds();
-            box = head.symbol->GetBounds(kHeadDrawFlags);
+            box = head.symbol->GetBounds();
         }
         const double boxWidth = std::max(double(box.right) - box.left, 1.0);
         const double boxHeight = std::max(double(box.bottom) - box.top, 1.0);
