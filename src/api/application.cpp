@@ -4,6 +4,7 @@
 #include "engine/measuring_context.h"
 #include "model/creators.h"
 #include "storage/services/hook_registry.h"
+#include "text/object/drawing_text.h"
 
 #include <utility>
 
@@ -24,6 +25,7 @@ CDrawingApp::HookLifetime::HookLifetime()
 {
     HOOKCONTEXT& context = *HookCreateContext();
     SymRegisterCreators(context);
+    TxtRegisterTexts();
     HookRegister<ContentCreator>(HOOK_THUMBNAILS_CREATE, ApiCreateThumbnailSet);
     HookRegister<ContentCreator>(HOOK_THUMBNAILS_CREATE_RECORD, ApiCreateThumbnailSet);
 }

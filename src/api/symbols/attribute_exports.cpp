@@ -1,5 +1,6 @@
-// Visibility, names, ids and named properties. Texts of text symbols come with these.
+// Visibility, names, ids, named properties, and the words of text symbols.
 #include "api/symbols/symbol_walk.h"
+#include "model/symbols/text_object.h"
 
 #include <cstring>
 #include <string>
@@ -15,6 +16,12 @@ CSymbol* SymbolOf(HDRAWING drawing, HSYMBOL symbol)
     if (!drawing || !symbol) return nullptr;
     PropDictSetCurrent(&ApiDrawing(drawing)->names);
     return ApiSymbolFromHandle(symbol);
+}
+
+CTextObject* TextOf(HDRAWING drawing, HSYMBOL handle)
+{
+    const CSymbol* const symbol = drawing && handle ? ApiSymbolFromHandle(handle) : nullptr;
+    return symbol && symbol->GetType() == SYMTYPE_TEXT ? symbol->GetTextObject() : nullptr;
 }
 
 // "Name" in any case is the symbol's name.
@@ -131,18 +138,31 @@ int32_t SetSymbolID(HDRAWING drawing, HSYMBOL handle, uint32_t id)
     });
 }
 
-int32_t GetSymbolText(HDRAWING, HSYMBOL, char* text, int32_t size)
+int32_t GetSymbolText(HDRAWING drawing, HSYMBOL symbol, char* text, int32_t size)
 {
     if (text && size > 0) text[0] = 0;
-    return 0;
+    return ApiCall(0, [&] {
+        const CTextObject* const object = TextOf(drawing, symbol);
+        if (!object || !text) return false;
+        lstrcpynA(text, object->GetText().c_str(), size);
+        return true;
+    });
 }
 
-int32_t GetSymbolTextLength(HDRAWING, HSYMBOL)
+int32_t GetSymbolTextLength(HDRAWING drawing, HSYMBOL symbol)
 {
-    return -1;
+    return ApiCall(-1, [&] {
+        const CTextObject* const object = TextOf(drawing, symbol);
+        return object ? int32_t(object->GetText().size()) : -1;
+    });
 }
 
-int32_t SetSymbolText(HDRAWING, HSYMBOL, const char*)
+int32_t SetSymbolText(HDRAWING drawing, HSYMBOL handle, const char* text)
 {
-    return 0;
+    return ApiCall(0, [&] {
+        CTextObject* const object = TextOf(drawing, handle);
+        if (!object || !object->SetText(text ? text : "")) return false;
+        ApiSymbolFromHandle(handle)->Changed();
+        return true;
+    });
 }

@@ -78,9 +78,9 @@ double GetExtension(uint32_t type, double width, const CLineStyle& line)
 }
 
 // A symbol in the line's colours, as a copy that shares what the symbol holds.
-CGroupRef Dress(const CGroupSymbol& symbol, const CLineStyle& line)
+OwnedGroup Dress(const OwnedGroup& symbol, const CLineStyle& line)
 {
-    const CGroupRef dressed(static_cast<CGroupSymbol*>(symbol.CloneSymbol()));
+    OwnedGroup dressed = symbol;
     const CStrokedLine* const stroked = AsStroked(line);
     std::unique_ptr<CFillStyle> fill;
     if (line.kind == LINE_SOLID) {
@@ -95,7 +95,7 @@ CGroupRef Dress(const CGroupSymbol& symbol, const CLineStyle& line)
     return dressed;
 }
 
-void DrawSymbol(CRenderContext& context, const CGroupRef& symbol)
+void DrawSymbol(CRenderContext& context, const OwnedGroup& symbol)
 {
     symbol->InvalidateBounds();
     if (context.outputFlags & OUTPUT_BOUNDS) {
@@ -168,7 +168,7 @@ public:
         const TransformLevel level(context, placed);
         const ValueGuard input(context.outputFlags, context.outputFlags & ~OUTPUT_DEVICE_SPACE);
         if (head.symbol) {
-            DrawSymbol(context, head.usesLineStyle ? Dress(*head.symbol, line) : head.symbol);
+            DrawSymbol(context, head.usesLineStyle ? Dress(head.symbol, line) : head.symbol);
         } else {
             ArrowheadDraw(context, head.type, line, head.usesLineStyle);
         }

@@ -31,11 +31,6 @@ constexpr uint32_t kSettingsTag = 198, kSettingsSize = 36;
 constexpr uint16_t kOldestVersion = 0x100; // knows no fixed sizing
 constexpr uint16_t kOldestFactor = 4;
 
-CGroupRef CopyOf(const CGroupRef& symbol)
-{
-    return symbol ? static_cast<CGroupSymbol*>(symbol->CloneSymbol()) : nullptr;
-}
-
 // Symbols are equal when they hold the same ones.
 bool IsSameHead(const ARROWHEADEND& a, const ARROWHEADEND& b)
 {
@@ -74,11 +69,11 @@ void SetSizes(ARROWHEADEND& head, const SIZES& sizes)
 }
 
 // False without a symbol; one that is no group is dropped.
-bool ReadSymbol(CDocStream& stream, CGroupRef& group)
+bool ReadSymbol(CDocStream& stream, OwnedGroup& group)
 {
     CSymbolRef symbol;
     if (!SymCreateFromRecord(stream, symbol) || !symbol) return false;
-    group.Assign(dynamic_cast<CGroupSymbol*>(symbol.Get()));
+    group = OwnedGroup::From(symbol);
     return true;
 }
 
@@ -107,18 +102,18 @@ void SetSettings(ARROWHEADEND& head, const SETTINGS::HEAD& stored)
     head.usesLineStyle = stored.usesLineStyle != 0;
 }
 
-bool ReadSymbolItem(CChunkStream& stream, CGroupRef& group)
+bool ReadSymbolItem(CChunkStream& stream, OwnedGroup& group)
 {
     uint32_t tag = 0;
     CSymbolRef symbol;
     if (!stream.ReadValue(tag) || tag != SYMCHUNK_SYMBOL || !SymReadSymbolChunk(stream, symbol)) {
         return false;
     }
-    if (auto* const read = dynamic_cast<CGroupSymbol*>(symbol.Get())) group.Assign(read);
+    if (OwnedGroup read = OwnedGroup::From(symbol)) group = std::move(read);
     return true;
 }
 
-bool WriteSymbolItem(CChunkStream& stream, uint32_t tag, const CGroupRef& group)
+bool WriteSymbolItem(CChunkStream& stream, uint32_t tag, const OwnedGroup& group)
 {
     return !group || ChunkWriteGroup(stream, tag, [&] { return group->WriteChunk(stream); });
 }
@@ -130,14 +125,6 @@ CCustomArrowheads::CCustomArrowheads(uint32_t startType, uint32_t endType)
 {
     start.type = startType;
     end.type = endType;
-}
-
-CCustomArrowheads::CCustomArrowheads(const CCustomArrowheads& other)
-    : CLineEndStyle(other), start(other.start), end(other.end), minSize(other.minSize),
-      sizeFactor(other.sizeFactor)
-{
-    start.symbol = CopyOf(other.start.symbol);
-    end.symbol = CopyOf(other.end.symbol);
 }
 
 std::unique_ptr<CLineEndStyle> CCustomArrowheads::Clone() const

@@ -1,14 +1,12 @@
 // Line ends of built-in figures or of symbols. They grow with the width of the line.
 #pragma once
 
-#include "model/symbols/group_symbol.h"
+#include "model/symbols/owned_group.h"
 #include "styles/basic/line_end_style.h"
-
-using CGroupRef = CRefHandle<CGroupSymbol>;
 
 struct ARROWHEADEND {
     uint32_t type = 0;                                // a built-in figure, 1 to 14; 0: none
-    CGroupRef symbol;                                 // in place of the figure
+    OwnedGroup symbol;                                // in place of the figure
     uint32_t lengthPercent = 100, widthPercent = 100; // of the base size, along the line and across
     int32_t offsetX = 0, offsetY = 0;                 // percent of the head's own box
     uint16_t angle = 0;                               // ANGLE10, added to the line's direction
@@ -28,7 +26,6 @@ public:
     static constexpr uint32_t kWithoutMinimum = 3175; // a minSize
 
     explicit CCustomArrowheads(uint32_t startType = 0, uint32_t endType = 0);
-    CCustomArrowheads(const CCustomArrowheads& other); // has symbols of its own
 
     std::unique_ptr<CLineEndStyle> Clone() const override;
     bool IsEqual(const CLineEndStyle& other) const override;

@@ -67,14 +67,14 @@ TEST(ArrowheadPlacement, SymbolsStandInPlaceOfFigures)
     CCustomArrowheads heads(2, 2);
     heads.sizeFactor = 8; // 1587 of a hairline, which counts as 198 wide
     for (ARROWHEADEND* head : {&heads.start, &heads.end}) {
-        head->symbol.Assign(new CGroupSymbol);
+        head->symbol = new CGroupSymbol;
         head->symbol->children.AddTail(new CShapeSymbol(new CRectShape({0, 0, 100, 50})));
     }
     // The side of positive y is the same at both ends.
     const RECT box = BoundsOfHeads(heads, hairline, {0, 0}, {10000, 0});
     ExpectNear(box, {-1587, 0, 11587, 794}, 20);
 
-    heads.end.symbol.Release();
+    heads.end.symbol = {};
     heads.end.type = 0;
     heads.start.mirror = 1;
     ExpectNear(BoundsOfHeads(heads, hairline, {0, 0}, {10000, 0}), {-1587, -794, 0, 0}, 20);

@@ -72,7 +72,7 @@ inline void AddEveryOutline(CSymbolList& list)
     const CSolidLine thin(2, GreDarkGrey);
     const CNoFill none;
     CCustomArrowheads heads(1, 14);
-    heads.start.symbol.Assign(new CGroupSymbol);
+    heads.start.symbol = new CGroupSymbol;
     heads.start.symbol->children.AddTail(new CShapeSymbol(new CRectShape({-50, -50, 50, 50})));
     heads.end.offsetY = -30;
     heads.end.usesLineStyle = false;

@@ -1,0 +1,93 @@
+// Labels: letter by letter with the advances of their font, so that they take the same room on
+// every device.
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "engine/value_guard.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/points/rounding.h"
+#include "model/symbols/styled_object.h"
+#include "text/host/font_metrics_cache.h"
+#include "text/object/drawing_text.h"
+
+struct CDrawingText::PLACEDLINE {
+    POINT start;
+    SIZE extent; // only where it was asked for or moves the start
+    std::vector<int32_t> advances;
+};
+
+CDrawingText::PLACEDLINE CDrawingText::PlaceSimple(bool withBox) const
+{
+    const FONTREC& font = styles.font ? *styles.font : GreSystemFontRec;
+    const GRETEXTMETRIC metrics = TxtGetFontMetrics(font);
+    const bool hasPairs = TxtIsDbcsCharset(metrics.charSet);
+    PLACEDLINE line{anchor, {0, 0}, std::vector<int32_t>(text.size())};
+    for (std::span<const char> rest = text; !rest.empty();) {
+        const uint16_t code = TxtNextCode(rest, hasPairs);
+        const size_t size = TxtCodeSize(code);
+        line.advances[text.size() - rest.size() + size - 1] = TxtGetCharExtent(code, font).cx;
+        rest = rest.subspan(size);
+    }
+
+    int64_t x = anchor.x, y = anchor.y;
+    if (anchorMode == 0) y += int64_t{metrics.height} - metrics.internalLeading - metrics.ascent;
+    const bool isShiftedX = alignment == TEXTALIGN_CENTRE || alignment == 2 || alignment == 4;
+    const bool isShiftedY = fitMode == TEXTFIT_MIDDLE || fitMode == TEXTFIT_ABOVE;
+    if (withBox || isShiftedX || isShiftedY) line.extent = TxtGetTextExtent(text, font);
+    if (isShiftedX) x -= alignment == TEXTALIGN_CENTRE ? line.extent.cx / 2 : line.extent.cx;
+    if (isShiftedY) y -= fitMode == TEXTFIT_MIDDLE ? line.extent.cy / 2 : line.extent.cy;
+    line.start = {GeoSaturate(x), GeoSaturate(y)};
+    return line;
+}
+
+bool CDrawingText::Layout(CRenderContext& context, uint32_t drawMask)
+{
+    CFillStyle* const behind = background.fill.get();
+    const bool hasBox = behind && behind->kind != FILL_NONE;
+    const PLACEDLINE line = PlaceSimple(hasBox);
+    RECT box = kEmptyRect; // what drawing a text measures takes the place of what was there
+    if (hasBox) {
+        const StyleGuard fill(context.fill, behind);
+        const StyleGuard noLine(context.line, GreNoLine);
+        const StyleGuard noEffect(context.effect, GreNoEffect);
+        context.DrawRect({line.start.x, line.start.y,
+                          GeoSaturate(int64_t{line.start.x} + line.extent.cx),
+                          GeoSaturate(int64_t{line.start.y} + line.extent.cy)});
+        box = context.bounds;
+    }
+
+    uint32_t restoreSet = 0;
+    STYLESTATE state;
+    SymApplyStyles(context, drawMask, 0, restoreSet, state, styles.line.get(), nullptr,
+                   styles.fill.get(), styles.effect.get(), styles.font.get());
+    bool isDrawn;
+    {
+        // Half a label is none: the host isn't asked in between.
+        const ValueGuard whole(context.abortCallback, decltype(context.abortCallback){});
+        isDrawn = context.DrawText(line.start, text, line.advances.data(), behind, false);
+    }
+    SymRestoreStyles(context, restoreSet, state);
+    if (hasBox) GeoUnionRect(box, context.bounds, context.bounds);
+    return isDrawn;
+}
+
+void CDrawingText::GetBounds(CRenderContext& context, RECT& out, int, uint32_t drawMask)
+{
+    const ValueGuard<uint32_t> measuring(context.outputFlags,
+                                         (context.outputFlags & ~OUTPUT_ON) | OUTPUT_BOUNDS);
+    context.bounds = kEmptyRect;
+    Layout(context, drawMask);
+    out = context.bounds;
+}
+
+bool CDrawingText::GetOutlines(CRenderContext& context, TEXTOUTLINES& outlines)
+{
+    const PLACEDLINE line = PlaceSimple(false);
+    context.SetFontRecord(styles.font ? *styles.font : GreSystemFontRec);
+    if (!context.TextToShapes(outlines.contours, line.start, text, line.advances.data(), true,
+                              false)) {
+        return false;
+    }
+    outlines.runs.push_back({outlines.contours.shapes.size(), StyleCopy(styles.fill.get()),
+                             StyleCopy(styles.line.get())});
+    return true;
+}

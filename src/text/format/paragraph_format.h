@@ -1,0 +1,45 @@
+// What a paragraph looks like beside its letters: indents, gaps, alignment, tab stops, and an
+// object that stands before its first line.
+#pragma once
+
+#include "model/symbols/owned_group.h"
+
+#include <cstdint>
+#include <vector>
+
+class CChunkStream;
+class CDocStream;
+
+struct TABSTOP {
+    int32_t position = 0; // document units
+    int32_t kind = 0;
+    int32_t leader = ' ';
+};
+
+struct PARAFORMATREC {
+    static constexpr uint32_t kBeginTag = 0x80000080;
+    static constexpr uint32_t kObjectLeft = 0x02, kObjectMiddle = 0x20;
+
+    uint32_t objectPlace = kObjectLeft | kObjectMiddle;
+    int32_t objectGap = 0;
+    uint32_t objectFlags = 0; // 15 in files when there is an object
+    int32_t leftIndent = 0;
+    int32_t lineHeight = 0; // 0: that of the font
+    int32_t rightIndent = 0;
+    int32_t gapAfter = 0;  // between this paragraph's last baseline and the next one's first
+    int32_t gapBefore = 0; // the same for the paragraph before; 0: one line height
+    int32_t firstLinesIndent = 0;
+    int32_t alignment =
+        5; // 0 centred, 1 and 5 left, 2 and 4 right, 3 justified, 6 the last line too
+    uint32_t firstLines = 0; // so many take the indent of first lines
+    OwnedGroup object;
+    uint32_t extra = 0; // carried along
+    std::vector<TABSTOP> tabs;
+
+    bool IsEqual(const PARAFORMATREC& other) const; // without object and tabs
+
+    bool ReadChunk(CChunkStream& stream); // behind kBeginTag
+    bool WriteChunk(CChunkStream& stream) const;
+    bool ReadRecord(CDocStream& stream);
+    bool WriteRecord(CDocStream& stream) const;
+};

@@ -1,0 +1,27 @@
+// Metrics and advances of the fonts that texts used last. The layer measures a font alike on every
+// device, so one context of this room measures for all.
+#pragma once
+
+#include "engine/text/font_record.h"
+#include "geometry/geometry_types.h"
+
+#include <span>
+
+GRETEXTMETRIC TxtGetFontMetrics(const FONTREC& font);
+// A code above 255 is a letter of two bytes, the first one in its low half.
+SIZE TxtGetCharExtent(uint16_t code, const FONTREC& font);
+SIZE TxtGetTextExtent(std::span<const char> text, const FONTREC& font); // of one line, not kept
+
+// The letters of a text and the bytes that they take: two where the font has such letters.
+bool TxtIsFontDbcs(const FONTREC& font);
+inline uint16_t TxtNextCode(std::span<const char> text, bool hasPairs)
+{
+    const auto first = uint8_t(text[0]);
+    return hasPairs && text.size() > 1 && IsDBCSLeadByte(first)
+               ? uint16_t(first | uint8_t(text[1]) << 8)
+               : first;
+}
+inline size_t TxtCodeSize(uint16_t code)
+{
+    return code > 0xFF ? 2 : 1;
+}
