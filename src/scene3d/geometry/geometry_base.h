@@ -20,3 +20,9 @@ protected:
 
     bool isClosed; // all faces look outward, so that those turned away can't be seen
 };
+
+// What a geometry tells in S3DMODE_ESTIMATE.
+constexpr uint32_t S3dEstimateBytes(size_t faces, size_t verticesPerFace)
+{
+    return uint32_t((36 * verticesPerFace + 64) * faces);
+}

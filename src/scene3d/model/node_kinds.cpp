@@ -1,5 +1,6 @@
 #include "scene3d/model/node_kinds.h"
 
+#include "scene3d/geometry/primitive_solids.h"
 #include "scene3d/model/group_node.h"
 #include "scene3d/model/shape_node.h"
 #include "scene3d/render/camera.h"
@@ -20,10 +21,26 @@ template <class Node> CRefHandle<CS3dNode> Make()
     return new Node;
 }
 
+template <class Node, uint32_t kind> CRefHandle<CS3dNode> MakeSolid()
+{
+    return new Node(kind);
+}
+
 constexpr ENTRY kKinds[] = {
     {S3DKIND_SCENE_ROOT, S3DCAT_SCENE, Make<CS3dSceneRoot>},
     {S3DKIND_GROUP, S3DCAT_SHAPE, Make<CS3dGroupNode>},
     {S3DKIND_SHAPE, S3DCAT_SHAPE, Make<CS3dShapeNode>},
+    {S3DKIND_CONE, S3DCAT_GEOMETRY, MakeSolid<CS3dSolidGeometry, S3DKIND_CONE>},
+    {S3DKIND_CONE_SHAPE, S3DCAT_SHAPE, MakeSolid<CS3dSolidShape, S3DKIND_CONE_SHAPE>},
+    {S3DKIND_PYRAMID, S3DCAT_GEOMETRY, MakeSolid<CS3dSolidGeometry, S3DKIND_PYRAMID>},
+    {S3DKIND_PYRAMID_SHAPE, S3DCAT_SHAPE, MakeSolid<CS3dSolidShape, S3DKIND_PYRAMID_SHAPE>},
+    {S3DKIND_CYLINDER, S3DCAT_GEOMETRY, MakeSolid<CS3dSolidGeometry, S3DKIND_CYLINDER>},
+    {S3DKIND_CYLINDER_SHAPE, S3DCAT_SHAPE, MakeSolid<CS3dSolidShape, S3DKIND_CYLINDER_SHAPE>},
+    {S3DKIND_SPHERE, S3DCAT_GEOMETRY, MakeSolid<CS3dSolidGeometry, S3DKIND_SPHERE>},
+    {S3DKIND_SPHERE_SHAPE, S3DCAT_SHAPE, MakeSolid<CS3dSolidShape, S3DKIND_SPHERE_SHAPE>},
+    {S3DKIND_CUBE, S3DCAT_GEOMETRY, MakeSolid<CS3dSolidGeometry, S3DKIND_CUBE>},
+    {S3DKIND_CUBE_SHAPE, S3DCAT_SHAPE, MakeSolid<CS3dSolidShape, S3DKIND_CUBE_SHAPE>},
+    {S3DKIND_POLY_MESH, S3DCAT_GEOMETRY, Make<CS3dPolyMesh>},
     {S3DKIND_COLOR_MATERIAL, S3DCAT_MATERIAL, Make<CS3dColorMaterial>},
     {S3DKIND_PHONG_MATERIAL, S3DCAT_MATERIAL, Make<CS3dPhongMaterial>},
     {S3DKIND_DEFAULT_MATERIAL, S3DCAT_MATERIAL, Make<CS3dDefaultMaterial>},

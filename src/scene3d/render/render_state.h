@@ -40,9 +40,7 @@ struct S3DBUDGET {
 };
 
 struct S3DESTIMATE {
-    uint32_t bytes = 0, faces = 0, vertices = 0, other = 0;
-    bool isOverflow = false;
-    bool flags[3] = {};
+    uint32_t bytes = 0, faces = 0, vertices = 0;
 };
 
 // Where a node stands, and what it takes over from those around it.
