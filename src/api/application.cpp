@@ -3,6 +3,7 @@
 
 #include "engine/measuring_context.h"
 #include "model/creators.h"
+#include "scene3d/symbol/scene_symbol.h"
 #include "storage/services/hook_registry.h"
 #include "text/object/drawing_text.h"
 
@@ -26,6 +27,7 @@ CDrawingApp::HookLifetime::HookLifetime()
     HOOKCONTEXT& context = *HookCreateContext();
     SymRegisterCreators(context);
     TxtRegisterTexts();
+    S3dRegisterCreators(context);
     HookRegister<ContentCreator>(HOOK_THUMBNAILS_CREATE, ApiCreateThumbnailSet);
     HookRegister<ContentCreator>(HOOK_THUMBNAILS_CREATE_RECORD, ApiCreateThumbnailSet);
 }

@@ -63,7 +63,7 @@ CSymbolRef NewSymbol(CChunkStream& stream, const BLOCKHEAD& head)
     }
     if ((head.kind & kCreatorBits) == kCreatorBits) {
         if (CSymbolRef created = CreateByCode<CSymbol>(stream, head.code)) return created;
-        if (head.code == HOOK_SCENE3D_CREATE_CHUNK) stream.SetIncomplete(); // no class yet
+        if (head.code == HOOK_SCENE3D_CREATE_CHUNK) stream.SetIncomplete(); // of no known kind
     }
     return new CExtDataSymbol(SYMCHUNK_SYMBOL);
 }

@@ -12,17 +12,6 @@
 #include "geometry/transforms/transform_stack.h"
 #include "model/symbols/symbol_list.h"
 
-namespace
-{
-
-// A shear takes the radians themselves as its factor.
-double TenthsToRadians(ANGLE10 angle)
-{
-    return (angle > 1800 ? angle - 3600 : angle) * 0.0017453292520882224;
-}
-
-} // namespace
-
 CSymbol::CSymbol(uint32_t type) : type(type) {}
 
 CSymbol::CSymbol(const CSymbol& other)
@@ -160,13 +149,13 @@ void CSymbol::Scale(DPOINT centre, double sx, double sy)
 
 void CSymbol::Rotate(DPOINT centre, ANGLE10 angle)
 {
-    XformRotateAbout(transform, centre, TenthsToRadians(angle));
+    XformRotateAbout(transform, centre, SymTenthsToRadians(angle));
     Changed();
 }
 
 void CSymbol::Shear(DPOINT centre, ANGLE10 angle, bool horizontal)
 {
-    XformShearAbout(transform, centre, TenthsToRadians(angle), horizontal);
+    XformShearAbout(transform, centre, SymTenthsToRadians(angle), horizontal);
     Changed();
 }
 

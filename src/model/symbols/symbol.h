@@ -35,6 +35,12 @@ enum : uint32_t { // answers of GetContentFlags
     CONTENT_FILL_LOCKED = 0x400
 };
 
+// How symbols turn and shear: a shear takes the radians themselves as its factor.
+constexpr double SymTenthsToRadians(ANGLE10 angle)
+{
+    return (angle > 1800 ? angle - 3600 : angle) * 0.0017453292520882224;
+}
+
 class CSymbol : public CRefObject, public CStyledObject
 {
 public:

@@ -1,0 +1,191 @@
+// Stored as a block of
+//   u16 number of lights, u32 options, i32 half width, i32 half height of the viewport
+// between a begin tag without an end and the nodes: root, camera, lights.
+#include "scene3d/render/scene_view.h"
+
+#include "geometry/points/rounding.h"
+#include "scene3d/model/node_archive.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr uint32_t kViewKind = 0x103C;
+constexpr uint32_t kToldSize = 16; // of 14 bytes
+constexpr uint32_t kBeginBits = 0xC0000000;
+enum OPTION : uint32_t { OPTION_SORT = 1, OPTION_EXACT = 2, OPTION_CONTOURS = 4 };
+
+} // namespace
+
+CS3dView::CS3dView(const CS3dView& other)
+    : root(other.root ? static_cast<CS3dShapeBase*>(other.root->Clone()) : nullptr),
+      camera(other.camera->Clone()), lights(other.lights), viewport(other.viewport),
+      sortsFaces(other.sortsFaces), sortsExactly(other.sortsExactly),
+      sortsContours(other.sortsContours)
+{
+}
+
+CS3dShapeBase* CS3dView::ChangeRoot()
+{
+    isChanged = true;
+    return root.Get();
+}
+
+CS3dSceneRoot& CS3dView::ChangeCamera()
+{
+    isChanged = true;
+    return *camera;
+}
+
+void CS3dView::SetRoot(CS3dShapeBase* node)
+{
+    root.Assign(node);
+    isChanged = true;
+}
+
+void CS3dView::AddLight(CS3dDirectionalLight* light)
+{
+    lights.emplace_back(light);
+    isChanged = true;
+}
+
+void CS3dView::SetViewport(const RECT& box)
+{
+    viewport = {GeoRound((double(box.right) - box.left) / 2),
+                GeoRound((double(box.bottom) - box.top) / 2)};
+    isChanged = true;
+}
+
+// ---- measuring ----
+
+bool CS3dView::GetBounds(S3DBOUNDS& box, S3DLEVEL level) const
+{
+    S3DBUDGET budget;
+    box = {};
+    if (!root || !root->GetLocalBounds(box, budget)) return false;
+    if (level >= S3DLEVEL_WORLD) S3dBoundsTransform(box, root->matrix);
+    if (level >= S3DLEVEL_CAMERA) S3dBoundsTransform(box, camera->GetViewMatrix());
+    if (level >= S3DLEVEL_SCREEN) {
+        auto corners = S3dBoundsCorners(box);
+        camera->Project(corners, viewport);
+        S3dBoundsFromPoints(box, corners);
+    }
+    return true;
+}
+
+VEC3F CS3dView::TransformPoint(VEC3F point, S3DLEVEL from, S3DLEVEL to) const
+{
+    const auto passes = [&](S3DLEVEL level) { return from < level && level <= to; };
+    if (passes(S3DLEVEL_WORLD) && root) point = S3dXformPoint(point, root->matrix);
+    if (passes(S3DLEVEL_CAMERA)) point = S3dXformPoint(point, camera->GetViewMatrix());
+    if (passes(S3DLEVEL_SCREEN)) camera->Project({&point, 1}, viewport);
+    return point;
+}
+
+VEC3F CS3dView::FindPoint(DPOINT screen, const VEC3F& asDeepAs) const
+{
+    MATRIX4X3D toWorld = camera->GetViewMatrix();
+    VEC3F point = S3dVecSet(screen.x, screen.y, S3dXformPoint(asDeepAs, toWorld).z);
+    camera->Unproject({&point, 1}, viewport);
+    S3dMatInvert(toWorld);
+    return S3dXformPoint(point, toWorld);
+}
+
+bool CS3dView::GetProjectedCorners(std::array<VEC3F, 8>& corners) const
+{
+    S3DBOUNDS box;
+    if (!GetBounds(box, S3DLEVEL_OBJECT)) return false;
+    corners = S3dBoundsCorners(box);
+    for (VEC3F& corner : corners)
+        corner = TransformPoint(corner, S3DLEVEL_OBJECT, S3DLEVEL_SCREEN);
+    return true;
+}
+
+// ---- drawing ----
+
+bool CS3dView::Draw(CRenderContext& context, uint32_t flags, S3DRENDERMODE mode)
+{
+    const CRefHandle<CS3dShapeBase> drawn = root; // the host may change the scene meanwhile
+    S3DBOUNDS box;
+    if (!GetBounds(box, S3DLEVEL_WORLD)) return true;
+    camera->SetDepthRange(box);
+
+    mode = std::min(mode, S3DMODE_FLAT); // nothing takes the rows of a depth buffer
+    S3DRENDERSTATE state = MakeState(context, mode);
+    if (mode < S3DMODE_FLAT) return drawn->Draw(state);
+    if (isChanged || faces.IsEmpty()) {
+        isChanged = false;
+        CollectFaces(state, faces, sortsExactly && !(flags & S3DDRAW_QUICK));
+    }
+    return faces.Draw(state, flags & S3DDRAW_BACKWARD);
+}
+
+bool CS3dView::RenderToCallback(CRenderContext& context, S3dPolygonCallback callback)
+{
+    S3DBOUNDS box;
+    if (!GetBounds(box, S3DLEVEL_WORLD)) return true;
+    camera->SetDepthRange(box);
+    S3DRENDERSTATE state = MakeState(context, S3DMODE_FLAT);
+    CS3dPolygonRenderer renderer;
+    CollectFaces(state, renderer, sortsExactly);
+    return renderer.HandOver(false, callback);
+}
+
+S3DRENDERSTATE CS3dView::MakeState(CRenderContext& context, S3DRENDERMODE mode)
+{
+    S3DPLACE place;
+    place.Enter(*root);
+    return {place, *camera, lights, context, viewport, mode};
+}
+
+void CS3dView::CollectFaces(S3DRENDERSTATE& state, CS3dPolygonRenderer& renderer, bool isExact)
+{
+    renderer.Clear();
+    state.polygons = &renderer;
+    root->Draw(state);
+    if (sortsFaces) {
+        renderer.Sort(state, isExact, sortsContours);
+    } else {
+        renderer.Finish(state);
+    }
+}
+
+// ---- the stored form ----
+
+bool CS3dView::Read(CChunkStream& stream)
+{
+    CS3dArchive archive(stream);
+    uint16_t lightCount = 0;
+    uint32_t options = 0;
+    if (!archive.SkipBeginTag(kViewKind) || !archive.ReadBegin() || !stream.ReadValue(lightCount) ||
+        !stream.ReadValue(options) || !stream.ReadValue(viewport) ||
+        !S3dReadNodeAs(archive, S3DCAT_SHAPE, root) ||
+        !S3dReadNodeAs(archive, S3DCAT_SCENE, camera))
+        return false;
+    isChanged = true;
+    sortsFaces = options & OPTION_SORT;
+    sortsExactly = options & OPTION_EXACT;
+    sortsContours = options & OPTION_CONTOURS;
+    lights.clear();
+    for (uint32_t i = 0; i < lightCount; ++i) {
+        CRefHandle<CS3dDirectionalLight> light;
+        if (!S3dReadNodeAs(archive, S3DCAT_LIGHT, light)) return false;
+        lights.push_back(std::move(light));
+    }
+    return true;
+}
+
+bool CS3dView::Write(CChunkStream& stream)
+{
+    CS3dArchive archive(stream);
+    const uint32_t options = (sortsFaces ? OPTION_SORT : 0u) | (sortsExactly ? OPTION_EXACT : 0u) |
+                             (sortsContours ? OPTION_CONTOURS : 0u);
+    return root && stream.WriteValue(kViewKind | kBeginBits) &&
+           archive.WriteBegin(kViewKind, kToldSize) && stream.WriteValue(uint16_t(lights.size())) &&
+           stream.WriteValue(options) && stream.WriteValue(viewport) &&
+           S3dWriteNode(archive, *root) && S3dWriteNode(archive, *camera) &&
+           std::ranges::all_of(lights, [&](const CRefHandle<CS3dDirectionalLight>& light) {
+               return S3dWriteNode(archive, *light);
+           });
+}

@@ -1,0 +1,70 @@
+// A scene as one thing: its nodes, its camera and its lights. It keeps the faces of the last flat
+// picture, so that drawing it again costs little while nothing changes.
+#pragma once
+
+#include "scene3d/model/shape_base.h"
+#include "scene3d/render/polygon_list.h"
+
+#include <array>
+
+class CChunkStream;
+
+enum S3DLEVEL {          // the spaces that a point goes through
+    S3DLEVEL_OBJECT = 0, // of the root node
+    S3DLEVEL_WORLD = 1,
+    S3DLEVEL_CAMERA = 2,
+    S3DLEVEL_SCREEN = 3 // document units around the middle
+};
+
+enum S3DDRAWFLAGS : uint32_t {
+    S3DDRAW_BACKWARD = 0x1, // the nearest faces first
+    S3DDRAW_QUICK = 0x10    // faces are sorted by their distance alone
+};
+
+class CS3dView
+{
+public:
+    CS3dView() : camera(new CS3dSceneRoot) {}
+    CS3dView(const CS3dView& other); // shares the lights, and what the root node holds
+    CS3dView& operator=(const CS3dView&) = delete;
+
+    CS3dShapeBase* GetRoot() const { return root.Get(); } // may be null
+    const CS3dSceneRoot& GetCamera() const { return *camera; }
+    const S3DLIGHTS& GetLights() const { return lights; }
+    // For those who change what they get.
+    CS3dShapeBase* ChangeRoot();
+    CS3dSceneRoot& ChangeCamera();
+    void SetRoot(CS3dShapeBase* node);
+    void AddLight(CS3dDirectionalLight* light);
+    void SetChanged() { isChanged = true; }
+
+    void SetViewport(const RECT& box); // of which only the size counts
+
+    bool GetBounds(S3DBOUNDS& box, S3DLEVEL level) const; // false: nothing is there
+    VEC3F TransformPoint(VEC3F point, S3DLEVEL from, S3DLEVEL to) const;
+    // The point of the world that is seen there, as deep in the picture as another one.
+    VEC3F FindPoint(DPOINT screen, const VEC3F& asDeepAs) const;
+    bool IsUpsideDown() const { return viewport.halfHeight < 0; }  // y grows downward
+    bool GetProjectedCorners(std::array<VEC3F, 8>& corners) const; // on the screen
+
+    bool Draw(CRenderContext& context, uint32_t flags, S3DRENDERMODE mode);
+    // The faces of the flat picture, the farthest first.
+    bool RenderToCallback(CRenderContext& context, S3dPolygonCallback callback);
+
+    bool Read(CChunkStream& stream);
+    bool Write(CChunkStream& stream);
+
+private:
+    S3DRENDERSTATE MakeState(CRenderContext& context, S3DRENDERMODE mode);
+    void CollectFaces(S3DRENDERSTATE& state, CS3dPolygonRenderer& renderer, bool isExact);
+
+    CRefHandle<CS3dShapeBase> root;
+    CRefHandle<CS3dSceneRoot> camera; // never null
+    S3DLIGHTS lights;
+    S3DVIEWPORT viewport;
+    bool sortsFaces = true;
+    bool sortsExactly = false;  // cuts faces that reach through each other
+    bool sortsContours = false; // else faces of contours are drawn last
+    bool isChanged = true;
+    CS3dPolygonRenderer faces; // of the last flat picture
+};

@@ -1,0 +1,30 @@
+#include "scene3d/symbol/scene_polygons.h"
+
+#include "model/paths/compound_shape.h"
+#include "model/paths/poly_curve_shape.h"
+#include "model/symbols/shape_symbol.h"
+#include "scene3d/render/scene_colour.h"
+#include "styles/basic/solid_fill.h"
+
+CSymbol* S3dPolygonsToSymbol(const SHAPELIST& outlines, const VEC3F& colour,
+                             const SCENESTYLES& styles)
+{
+    const auto makePath = [](const SHAPEREC& outline) {
+        return new CPolyCurveShape(CURVE_PLAIN, outline.points, true);
+    };
+    CShapeRef shape;
+    if (outlines.shapes.size() == 1) {
+        shape = makePath(outlines.shapes[0]);
+    } else {
+        auto* const compound = new CCompoundShape;
+        shape = compound;
+        for (const SHAPEREC& outline : outlines.shapes)
+            compound->members.AddTail(new CShapeSymbol(makePath(outline)));
+    }
+    auto* const symbol = new CShapeSymbol(shape.Get());
+    const CSolidFill solid(S3dToColorValue(colour));
+    symbol->SetTransform(styles.transform);
+    symbol->SetFillStyle(styles.fill ? styles.fill : &solid, 0);
+    symbol->SetLineStyle(styles.line, 0);
+    return symbol;
+}

@@ -1,0 +1,17 @@
+// The faces of a scene as symbols of their own.
+#pragma once
+
+#include "model/symbols/symbol.h"
+#include "scene3d/geometry/vectors.h"
+
+// What all faces of a scene have in common.
+struct SCENESTYLES {
+    const CLineStyle* line;
+    const CFillStyle* fill; // null: each face has its own colour
+    const XFORMENTRY& transform;
+};
+
+// One path for the outlines of a face, which are holes in one another. It is new and held by
+// nobody.
+CSymbol* S3dPolygonsToSymbol(const SHAPELIST& outlines, const VEC3F& colour,
+                             const SCENESTYLES& styles);

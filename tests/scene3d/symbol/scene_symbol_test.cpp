@@ -1,0 +1,173 @@
+// Scenes as symbols of a drawing: drawn, measured, turned, taken apart, and stored.
+#include "scene3d/symbol/scene_symbol.h"
+
+#include "model/shapes/rect_shape.h"
+#include "model/symbols/shape_symbol.h"
+#include "scene3d/geometry/primitive_solids.h"
+#include "scene3d/stage.h"
+#include "storage/chunk_memory.h"
+#include "storage/services/hook_registry.h"
+#include "styles/basic/solid_fill.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+const CSolidFill kRed(GreRed), kBlue(GreBlue);
+
+// A box of the given size in the middle of the symbol, which is red unless it is lit.
+CRefHandle<CSceneSymbolEx> MakeBox(double width, double height, uint32_t mode = SCENE_OWN_FILL)
+{
+    const CRefHandle<CSceneContentEx> content(new CSceneContentEx);
+    const CRefHandle<CS3dSolidShape> box(new CS3dSolidShape(S3DKIND_CUBE_SHAPE));
+    S3dMatScale(box->matrix, width, height, 10, true);
+    content->view.SetRoot(box.Get());
+    content->view.AddLight(new CS3dSceneLight); // beside the eye
+    content->SetUseAppearance(true, true);
+    const CRefHandle<CSceneSymbolEx> symbol(new CSceneSymbolEx(content.Get()));
+    symbol->SetFillStyle(&kRed, 0);
+    symbol->SetRenderMode(mode, false);
+    return symbol;
+}
+
+std::string Draw(CSymbol& symbol, int width = 20, int height = 10)
+{
+    Canvas canvas(width, height);
+    CDCRenderContext context(canvas.dc);
+    symbol.Draw(context, 0);
+    return canvas.Picture();
+}
+
+class SceneSymbol : public testing::Test
+{
+protected:
+    SceneSymbol() { S3dRegisterCreators(*HookCreateContext()); }
+    ~SceneSymbol() override { HookDestroyContext(); }
+
+    // The list as it comes out of a file.
+    static void Reread(CSymbolList& list, CSymbolList& read)
+    {
+        const ChunkMemory memory([&](CChunkStream& stream) { return list.WriteChunk(stream); });
+        EXPECT_TRUE(memory.ReadBack([&](CChunkStream& stream) {
+            uint32_t begin = 0;
+            return stream.ReadValue(begin) && read.ReadChunk(stream);
+        }));
+    }
+};
+
+TEST_F(SceneSymbol, IsStoredWithItsCopies)
+{
+    CSymbolList list, read;
+    const auto box = MakeBox(8, 4, SCENE_FLAT);
+    box->SetPerspective(50, false);
+    box->SetQuality(2, false);
+    box->MoveTo({5, 5});
+    list.AddTail(box.Get());
+    list.AddTail(box->CloneSymbol());
+    list.GetTail()->symbol->MoveTo({15, 5});
+    Reread(list, read);
+    ASSERT_EQ(read.GetCount(), 2u);
+    const auto& first = static_cast<const CSceneSymbolEx&>(*read.GetHead()->symbol);
+    const auto& second = static_cast<const CSceneSymbolEx&>(*read.GetTail()->symbol);
+    EXPECT_EQ(first.GetQuality(), 2);
+    EXPECT_EQ(first.GetContent(), second.GetContent()) << "stored once";
+    EXPECT_NE(Draw(*box).find('?'), std::string::npos) << "it is lit";
+    EXPECT_EQ(Draw(*read.GetHead()->symbol), Draw(*box));
+    EXPECT_EQ(Draw(*read.GetTail()->symbol), Draw(*list.GetTail()->symbol));
+}
+
+TEST_F(SceneSymbol, ChangesWithoutItsCopies)
+{
+    const auto box = MakeBox(8, 4);
+    box->MoveTo({6, 5});
+    const CSymbolRef copy = box->CloneSymbol();
+    const std::string before = Draw(*copy);
+    box->Rotate({6, 5}, 900);
+    box->SetFillStyle(&kBlue, 0);
+    EXPECT_EQ(Draw(*copy), before);
+    EXPECT_NE(Draw(*box), before);
+}
+
+// A scene without depth turns, mirrors and moves as the flat symbol of the same size does.
+TEST_F(SceneSymbol, TurnsAsOtherSymbolsDo)
+{
+    const struct {
+        const char* what;
+        void (*change)(CSymbol& symbol);
+    } changes[] = {{"turned about another point",
+                    [](CSymbol& s) {
+                        s.Rotate({500, 800}, 900);
+                    }},
+                   {"turned and turned again",
+                    [](CSymbol& s) {
+                        s.Rotate({0, 0}, 900);
+                        s.Rotate({300, 0}, 2700);
+                    }},
+                   {"turned by less",
+                    [](CSymbol& s) {
+                        s.Rotate({500, 800}, 300);
+                    }},
+                   {"moved, then turned",
+                    [](CSymbol& s) {
+                        s.MoveBy({1000, 2000});
+                        s.Rotate({0, 0}, 900);
+                    }},
+                   {"scaled, then turned",
+                    [](CSymbol& s) {
+                        s.Scale({0, 0}, 2, 2);
+                        s.Rotate({100, 0}, 900);
+                    }},
+                   {"mirrored",
+                    [](CSymbol& s) {
+                        s.Scale({1000, 700}, -2, 1);
+                    }},
+                   {"mirrored both ways",
+                    [](CSymbol& s) {
+                        s.Scale({1000, 700}, -1, -1);
+                    }},
+                   {"given a turned transform",
+                    [](CSymbol& s) { s.SetTransform(AFFINEMATRIX(0, -2, 2, 0, 300, 400)); }}};
+    for (const auto& change : changes) {
+        const auto box = MakeBox(400, 200);
+        const CSymbolRef flat = new CShapeSymbol(new CRectShape({-200, -100, 200, 100}));
+        change.change(*box);
+        change.change(*flat);
+        const RECT a = box->GetGeometryBounds(), b = flat->GetGeometryBounds();
+        // The box has a side of 10 that shows when it is turned about another axis.
+        EXPECT_NEAR(a.left, b.left, 2) << change.what;
+        EXPECT_NEAR(a.top, b.top, 2) << change.what;
+        EXPECT_NEAR(a.right, b.right, 2) << change.what;
+        EXPECT_NEAR(a.bottom, b.bottom, 2) << change.what;
+    }
+}
+
+TEST_F(SceneSymbol, BecomesPathsThatLookTheSame)
+{
+    const auto box = MakeBox(12, 6, SCENE_FLAT);
+    S3dMatRotateY(box->GetContent()->view.ChangeRoot()->matrix, 0.7);
+    box->MoveTo({10, 5});
+    CRenderContext context(RC_DC);
+    const auto paths = box->ConvertToSymbols(context);
+    ASSERT_TRUE(paths);
+    EXPECT_EQ(paths->GetCount(), 2u) << "the sides that can be seen";
+    Canvas canvas(20, 10);
+    CDCRenderContext target(canvas.dc);
+    paths->Draw(target, 0);
+    EXPECT_EQ(canvas.Picture(), Draw(*box));
+}
+
+TEST_F(SceneSymbol, ShowsItsEdgesWhereNothingIsFilled)
+{
+    const auto box = MakeBox(8, 6);
+    box->MoveTo({5, 5});
+    box->SetLineStyle(GreBlackHairline, 0);
+    const std::string filled = Draw(*box, 10, 10);
+    EXPECT_NE(filled.find('r'), std::string::npos);
+    box->SetFillStyle(GreNoFill, 0);
+    const std::string edges = Draw(*box, 10, 10);
+    EXPECT_EQ(edges.find('r'), std::string::npos);
+    EXPECT_NE(edges.find('#'), std::string::npos);
+}
+
+} // namespace
