@@ -1,6 +1,7 @@
 #include "textengine/line/line_record.h"
 
 #include "textengine/content/character_codes.h"
+#include "textengine/content/run_array.h"
 #include "textengine/engine_instance.h"
 #include "textengine/layout/damage_list.h"
 #include "textengine/linked_objects.h"
@@ -230,4 +231,21 @@ TERECT TeLinesRect(const TEBLOCK& block, int32_t first, int32_t last)
     rect.y = std::min(rect.y, 0);
     rect.height = std::max(rect.height, block.height);
     return rect;
+}
+
+TESTYLE* TeLineStartStyle(const TELINE& line)
+{
+    return TeNodeRunValue(*line.node, line.firstCell + 1);
+}
+
+bool TeLineUsesStyle(const TELINE& line, const TESTYLE* style)
+{
+    std::vector<TESTYLE*> set;
+    TeAddLineStyles(line, set);
+    return std::ranges::find(set, style) != set.end();
+}
+
+void TeAddLineStyles(const TELINE& line, std::vector<TESTYLE*>& set)
+{
+    TeAddRangeToStyleSet(set, *line.node, line.firstCell, line.endCell);
 }
