@@ -6,7 +6,7 @@
 
 struct TEINSTANCE;
 
-struct TEFLOWSTATE { // of one block's layout
+struct TEFLOWSTATE {                  // of one block's layout
     const TEREGION* region = nullptr; // that of the block
     int32_t previousTop = 0;
     int32_t previousBaseline = TE_START;
