@@ -21,6 +21,7 @@ struct UNITSTYLE : TESTYLE {
     {
         TESTYLEFORMAT format;
         format.fontSize = 1000;
+        format.ascent = 800;
         format.lineHeight = format.gapBefore = format.paragraphStep = 1200;
         format.minWordSpace = format.wordSpace = format.maxWordSpace = 1;
         format.fontBox = {0, 800, 0, -200};
