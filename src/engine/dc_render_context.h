@@ -43,6 +43,7 @@ public:
     CMemoryRenderContext(const CMemoryRenderContext&) = delete;
     ~CMemoryRenderContext() override;
 
+    bool HasBitmap() const { return bitmap != nullptr; } // false: there wasn't enough memory
     // Hands the bitmap to the caller; with `replace` a new one of the same size takes its place.
     HBITMAP DetachBitmap(bool replace);
 

@@ -39,9 +39,8 @@ CRenderContext::CRenderContext(const CRenderContext& other)
     : COORDMAP(), kind(other.kind), rop2(other.rop2),
       outputFlags(other.outputFlags & ~OUTPUT_SOFTWARE_CLIP),
       shortenAtLineEnds(other.shortenAtLineEnds), abortCallback(other.abortCallback),
-      gradientResolution(other.gradientResolution), requestedFont(other.requestedFont),
-      searchedFont(other.searchedFont), realisedFont(other.realisedFont),
-      fontClass(other.fontClass), textRoute(other.textRoute),
+      requestedFont(other.requestedFont), searchedFont(other.searchedFont),
+      realisedFont(other.realisedFont), fontClass(other.fontClass), textRoute(other.textRoute),
       isDeviceClipPrimary(other.isDeviceClipPrimary), deviceClip(other.deviceClip),
       logicalClip(other.logicalClip)
 {

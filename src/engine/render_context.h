@@ -129,8 +129,8 @@ public:
     TEXTROUTE SelectFont(bool outlines, ANGLE10 angle);
 
     // ---- images: inclusive rectangles when stretched, exclusive ones 1:1 ----
-    bool DrawRaster(const RECT& box, uint32_t rop, const CRaster& image, const POINT* origin);
-    bool DrawImage(const RECT& box, uint32_t rop, const CRaster& image, const RECT* part);
+    bool DrawRaster(const RECT& box, uint32_t rop, const CImageHolder& image, const POINT* origin);
+    bool DrawImage(const RECT& box, uint32_t rop, const CImageHolder& image, const RECT* part);
     bool BlitFromContext(const RECT& box, uint32_t rop, const CRenderContext* source,
                          const POINT* origin);
     bool StretchBlitFromContext(const RECT& box, uint32_t rop, const CRenderContext& source,
@@ -152,7 +152,6 @@ public:
     uint32_t nesting = 0; // DrawShapes calls in progress
     // Asked by long drawings; false stops them. Null never stops.
     bool (*abortCallback)(CRenderContext& context) = nullptr;
-    uint8_t gradientResolution = 0; // 0: the gradient chooses
 
     FONTREC requestedFont; // model units; callers set it before they draw or measure text
     FONTREC searchedFont;  // as it stood when the font list was last searched

@@ -4,4 +4,6 @@
 
 #include "engine/device/gdi_rasters.h"
 
-bool BandBufDrawFrame(const IMAGEPLACE& place, const CRaster& image); // false: stopped
+class CImageFrame;
+
+bool BandBufDrawFrame(const IMAGEPLACE& place, const CImageFrame& frame); // false: stopped

@@ -11,7 +11,7 @@
 #include <cstdint>
 
 class CFillStyle;
-struct CRaster;
+class CImageHolder;
 class CLineStyle;
 class CRenderContext;
 struct GREPATH;
@@ -61,7 +61,7 @@ public:
     {
         return true;
     }
-    virtual bool DrawRaster(const RECT&, uint32_t /*rop*/, const CRaster&, POINT /*origin*/)
+    virtual bool DrawRaster(const RECT&, uint32_t /*rop*/, const CImageHolder&, POINT /*origin*/)
     {
         return true;
     }
@@ -71,7 +71,8 @@ public:
     {
         return true;
     }
-    virtual bool StretchRaster(const RECT&, uint32_t /*rop*/, const CRaster&, const RECT& /*part*/)
+    virtual bool StretchRaster(const RECT&, uint32_t /*rop*/, const CImageHolder&,
+                               const RECT& /*part*/)
     {
         return true;
     }

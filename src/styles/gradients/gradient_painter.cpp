@@ -1,0 +1,237 @@
+// Gradients paint in whole bands where the device clips them to the shapes. Where it can't, they
+// scan the shapes themselves, or are composed by exclusive-or.
+#include "styles/gradients/gradient_painter.h"
+
+#include "engine/dc_render_context.h"
+#include "engine/device/coordinate_clamp.h"
+#include "engine/engine_settings.h"
+#include "engine/engine_start.h"
+#include "geometry/points/fixed_angles.h"
+#include "geometry/points/polygon_list.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/shapes/shape_list.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "styles/gradients/gradient_definition.h"
+#include "styles/gradients/linear_gradient.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace
+{
+
+// Who plays a metafile has other pixels: its bands are wider.
+int32_t ChooseBandWidth(const GRADIENTDEF& definition, const DEVICEINFO& info)
+{
+    constexpr int32_t kUsual = 4, kInMetafiles = 30;
+    uint8_t width = 0;
+    if (info.caps & DEVCAPS_METAFILE)
+        width =
+            GreSettings.wmfAutomaticGradient ? kInMetafiles : uint8_t(GreSettings.wmfGradientSteps);
+    if (width == 0) width = definition.resolution;
+    return width ? width : kUsual;
+}
+
+// How far the drawing is turned on the device.
+ANGLE10 FindTurn(const AFFINEMATRIX& toDevice)
+{
+    ANGLE10 turn = 0;
+    const uint32_t kind = XformClassifyMirror(toDevice, turn);
+    const bool isHalfTurn = kind == XFORMEX_MIRROR && toDevice.a < 0 && toDevice.d < 0;
+    return turn == 0 && isHalfTurn ? 1800 : turn;
+}
+
+// A linear gradient along an axis is nothing but rectangles, which need no clip.
+bool IsLinearAlongAxis(const GRADIENTDEF& definition, const GRADIENTAREA& area)
+{
+    return definition.type == GRADIENT_LINEAR && (definition.angle + area.turn) % 900 == 0;
+}
+
+// The shapes as a clip, as long as the guard lives.
+class ShapeClip
+{
+public:
+    ShapeClip(CRenderContext& context, const SHAPELIST& shapes, uint32_t mode) : context(context)
+    {
+        context.BeginPath(mode, true);
+        context.DrawShapes(shapes);
+        isSet = context.EndPath(false);
+    }
+    ShapeClip(const ShapeClip&) = delete;
+    ShapeClip& operator=(const ShapeClip&) = delete;
+    ~ShapeClip()
+    {
+        if (isSet) context.EndClip();
+    }
+
+    bool IsSet() const { return isSet; }
+
+private:
+    CRenderContext& context;
+    bool isSet;
+};
+
+uint32_t GetClipMode(const GRADIENTDEF& definition, const DEVICEINFO& info)
+{
+    const bool clipsByDevice = info.kind == DEVKIND_DISPLAY ||
+                               (definition.type == GRADIENT_RADIAL && info.kind != DEVKIND_PLOTTER);
+    const uint32_t mode = PATH_FILLED | PATH_OWN_FIGURES;
+    return clipsByDevice && !GreSettings.forceSoftwareClipping ? mode | PATH_DEVICE_CLIP : mode;
+}
+
+std::unique_ptr<CGradientRenderer>
+MakeRenderer(CRenderContext& context, const GRADIENTDEF& definition, const GRADIENTAREA& area)
+{
+    switch (definition.type) {
+    case GRADIENT_LINEAR:
+        return std::make_unique<CLinearGradientRenderer>(context, definition, area);
+    default:
+        return nullptr;
+    }
+}
+
+// Painted twice by exclusive-or, the bands leave no trace outside the shapes. Inside, the shapes
+// are black when the bands come for the second time, and keep them.
+bool PaintByXor(CRenderContext& context, const GRADIENTDEF& definition, const GRADIENTAREA& area,
+                const SHAPELIST& shapes)
+{
+    const ValueGuard xorPen(context.rop2, uint32_t(R2_XORPEN));
+    const auto renderer = MakeRenderer(context, definition, area);
+    if (!renderer->Render()) return false;
+    {
+        const ValueGuard copyPen(context.rop2, uint32_t(R2_COPYPEN));
+        const StyleGuard black(context.fill, area.isWinding ? GreBlackWindingFill : GreBlackFill);
+        context.DrawShapes(shapes);
+    }
+    return renderer->Render();
+}
+
+// In memory, so that nobody sees the passes.
+bool PaintInMemory(CRenderContext& context, const GRADIENTDEF& definition, const GRADIENTAREA& area,
+                   const SHAPELIST& shapes)
+{
+    RECT box;
+    if (!GeoIntersectRect(area.bounds, area.clipBox, box)) return true;
+    const POINT origin{box.left, box.top};
+    const SIZE size = GeoRectExtent(box);
+    if (size.cx == 0 || size.cy == 0) return true; // fills end before the last column and row
+
+    CMemoryRenderContext memory(context, uint32_t(size.cx), uint32_t(size.cy));
+    const bool hasPixels =
+        memory.HasBitmap() &&
+        memory.GetDevice()->BitBlt({0, 0, size.cx, size.cy}, SRCCOPY, context.GetDevice(), &origin);
+    if (!hasPixels) return PaintByXor(context, definition, area, shapes);
+    memory.SetWorldMatrix({1, 0, 0, 1, -double(origin.x), -double(origin.y)});
+    memory.line.Borrow(GreNoLine);
+    memory.abortCallback = context.abortCallback;
+    return PaintByXor(memory, definition, area, shapes) &&
+           context.BlitFromContext(box, SRCCOPY, &memory, &origin);
+}
+
+} // namespace
+
+bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& context,
+                           const SHAPELIST& shapes)
+{
+    COutputDevice* const device = context.GetDevice();
+    if (!device) return true;
+    const DEVICEINFO& info = device->info;
+    const StyleGuard lineGuard(context.line, GreNoLine);
+    const StyleGuard lineEndGuard(context.lineEnd, GreNoLineEnd);
+    const StyleGuard effectGuard(context.effect, GreNoEffect); // it is on the whole shapes
+    const ValueGuard flagGuard(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
+    device->line = GreNoLine;
+    device->rop2 = R2_COPYPEN;
+
+    POLYLIST polygons;
+    ShapeListToPolygons(shapes, polygons);
+    GRADIENTAREA area{.polygons = polygons.polygons,
+                      .isWinding = context.fill->rule == FILLRULE_WINDING,
+                      .isClipped = false,
+                      .bounds = kEmptyRect,
+                      .clipBox = device->GetClipBox(),
+                      .turn = FindTurn(context.GetModelToDevice()),
+                      .aspectX = info.aspectX ? info.aspectX : 1,
+                      .aspectY = info.aspectY ? info.aspectY : 1,
+                      .bandWidth = ChooseBandWidth(definition, info)};
+    GeoPolyListBounds(polygons.polygons, area.bounds);
+    constexpr RECT kEveryPixel{kLowestCoordinate, kLowestCoordinate, kHighestCoordinate,
+                               kHighestCoordinate}; // that a metafile can name
+    if (!GeoIntersectRect(area.clipBox, kEveryPixel, area.clipBox) ||
+        !GeoRectsTouch(area.bounds, area.clipBox)) {
+        return true;
+    }
+
+    std::optional<ShapeClip> clip;
+    if (!IsLinearAlongAxis(definition, area) || info.caps & DEVCAPS_CLIP_TO_PATH)
+        clip.emplace(context, shapes, GetClipMode(definition, info));
+    area.isClipped = clip && clip->IsSet();
+    if (clip && !area.isClipped && definition.type == GRADIENT_LINEAR) {
+        area.isClipped = true;
+        return PaintInMemory(context, definition, area, shapes);
+    }
+    const auto renderer = MakeRenderer(context, definition, area);
+    return !renderer || renderer->Render();
+}
+
+// ---- what renderers paint with ----
+
+CGradientRenderer::CGradientRenderer(CRenderContext& context, const GRADIENTAREA& area,
+                                     uint32_t boxesPerPoll)
+    : CSpanRenderer(area.isWinding, true), context(context), device(*context.GetDevice()),
+      area(area), bandOfContext(context.fill, &band), bandOfDevice(device.fill, &band),
+      boxesPerPoll(boxesPerPoll)
+{
+}
+
+bool CGradientRenderer::ScanPolygons(POLYVIEW polygons, const RECT& clipBox)
+{
+    return CSpanRenderer::ScanPolygons(polygons, clipBox.top, clipBox.bottom) && FlushRects();
+}
+
+void CGradientRenderer::SetColor(const COLORVALUE& color)
+{
+    band.color = color;
+    device.fill = &band;
+}
+
+bool CGradientRenderer::FillBox(const RECT& box)
+{
+    if (context.GetClipper()) {
+        context.DrawRect({box.left, box.top, GeoSaturate(int64_t(box.right) + 1),
+                          GeoSaturate(int64_t(box.bottom) + 1)});
+    } else {
+        device.FillRect(box);
+    }
+    if (++boxes <= boxesPerPoll) return true;
+    boxes = 0;
+    return context.ContinueDrawing();
+}
+
+bool CGradientRenderer::DrawBand(std::span<const POINT> outline, const COLORVALUE& color,
+                                 size_t number)
+{
+    if (!GeoRectsTouch(GeoPointsBounds(outline), area.clipBox)) return true;
+    SetColor(color);
+    return context.DrawPolyline(outline, true) && (number % 8 != 0 || context.ContinueDrawing());
+}
+
+RECT CGradientRenderer::GetLevelBounds(ANGLE10 turn) const
+{
+    const RECT& box = area.bounds;
+    const POINT centre = GeoRectCentre(box);
+    if (turn % 1800 == 0) return box;
+    if (turn % 900 == 0) {
+        const int64_t across = int64_t(centre.x) - centre.y, down = int64_t(centre.x) + centre.y;
+        return {GeoSaturate(across + box.top), GeoSaturate(down - box.right),
+                GeoSaturate(across + box.bottom), GeoSaturate(down - box.left)};
+    }
+    RECT level = kEmptyRect;
+    std::vector<POINT> points;
+    for (const POINTLIST& polygon : area.polygons) {
+        points = polygon.points;
+        GeoRotatePointsAbout(points, centre, ANGLE10(3600 - turn), area.aspectX, area.aspectY);
+        GeoBoundsAddPoints(level, points);
+    }
+    return level;
+}

@@ -1,0 +1,64 @@
+// What all gradients share: the shapes as polygons in device pixels, how they clip what is painted,
+// and a fill that changes its colour from band to band.
+#pragma once
+
+#include "engine/value_guard.h"
+#include "geometry/scan/rect_collector.h"
+#include "geometry/scan/span_renderer.h"
+#include "styles/basic/solid_fill.h"
+#include "styles/basic/style_slot.h"
+
+class COutputDevice;
+class CRenderContext;
+struct GRADIENTDEF;
+
+// The shapes are in device pixels, and the output is on. False: the drawing was stopped.
+bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& context,
+                           const SHAPELIST& shapes);
+
+// What a renderer paints. All of it is in device pixels.
+struct GRADIENTAREA {
+    POLYVIEW polygons;
+    bool isWinding;           // the rule that fills them
+    bool isClipped;           // nothing shows outside them: whole bands can be painted
+    RECT bounds;              // of all their points
+    RECT clipBox;             // nothing shows outside it either
+    ANGLE10 turn;             // of the drawing on the device
+    int32_t aspectX, aspectY; // of a pixel, never 0
+    int32_t bandWidth;        // that is wanted
+};
+
+class CGradientRenderer : protected CSpanRenderer, protected CRectCollector
+{
+public:
+    CGradientRenderer(const CGradientRenderer&) = delete;
+    CGradientRenderer& operator=(const CGradientRenderer&) = delete;
+
+    // May be called again, to paint the same once more. False: the drawing was stopped.
+    virtual bool Render() = 0;
+
+protected:
+    // The host is asked whether to go on after so many rectangles.
+    CGradientRenderer(CRenderContext& context, const GRADIENTAREA& area, uint32_t boxesPerPoll);
+
+    bool ScanPolygons(POLYVIEW polygons, const RECT& clipBox); // into PaintRect
+    void SetColor(const COLORVALUE& color);
+    bool FillBox(const RECT& box); // right and bottom included
+    // The host is asked whether to go on after every eighth band, by its number.
+    bool DrawBand(std::span<const POINT> outline, const COLORVALUE& color, size_t number);
+    // The bounds that the polygons have when the turn is taken back.
+    RECT GetLevelBounds(ANGLE10 turn) const;
+
+    CRenderContext& context;
+    COutputDevice& device;
+    const GRADIENTAREA& area;
+
+private:
+    bool EmitSpan(int32_t x1, int32_t x2, int32_t y) final { return AddSpan(x1, x2, y); }
+
+    CSolidFill band;
+    const StyleGuard<CFillStyle> bandOfContext;
+    const ValueGuard<CFillStyle*> bandOfDevice;
+    const uint32_t boxesPerPoll;
+    uint32_t boxes = 0;
+};

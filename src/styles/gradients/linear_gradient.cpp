@@ -1,0 +1,136 @@
+// The bands are laid out where they are rows. Under a clip they are then turned onto the device as
+// polygons; else the shapes are cut into rectangles.
+#include "styles/gradients/linear_gradient.h"
+
+#include "engine/render_context.h"
+#include "geometry/points/fixed_angles.h"
+#include "geometry/points/polygon_list.h"
+#include "geometry/points/rectangles.h"
+#include "styles/gradients/gradient_definition.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace
+{
+
+constexpr uint32_t kBoxesPerPoll = 20;
+constexpr int64_t kMostBands = 256;
+
+// A quarter turn to the left, of points and of the pixels to the right of and below them.
+constexpr POINT LayDown(POINT point)
+{
+    return {GeoSaturate(-int64_t(point.y)), point.x};
+}
+constexpr RECT LayDown(const RECT& box)
+{
+    return {~box.bottom, box.left, ~box.top, box.right};
+}
+constexpr RECT Raise(const RECT& box)
+{
+    return {box.top, ~box.right, box.bottom, ~box.left};
+}
+
+} // namespace
+
+CLinearGradientRenderer::CLinearGradientRenderer(CRenderContext& context,
+                                                 const GRADIENTDEF& definition,
+                                                 const GRADIENTAREA& area)
+    : CGradientRenderer(context, area, kBoxesPerPoll),
+      angle(ANGLE10((definition.angle + area.turn + 3600) % 3600)), level(area.bounds)
+{
+    int32_t startPercent = definition.centreY;
+    if (area.isClipped) {
+        level = GetLevelBounds(angle);
+    } else {
+        if (angle >= 1800) startPercent = 100 - startPercent;
+        isOnItsSide = angle % 1800 != 0;
+    }
+    if (isOnItsSide) {
+        laidDown.assign(area.polygons.begin(), area.polygons.end());
+        for (POINTLIST& polygon : laidDown)
+            std::ranges::transform(polygon.points, polygon.points.begin(),
+                                   [](POINT point) { return LayDown(point); });
+        level = kEmptyRect;
+        GeoPolyListBounds(laidDown, level);
+    }
+    DivideIntoBands(definition, startPercent);
+}
+
+// The start colour lies at its percentage of the way down. From there the colours run in both
+// directions, and reach the end colour on the longer side.
+void CLinearGradientRenderer::DivideIntoBands(const GRADIENTDEF& definition, int32_t startPercent)
+{
+    const int64_t height = int64_t(level.bottom) - level.top + 1;
+    const int64_t wanted = (height + area.bandWidth - 1) / area.bandWidth;
+    int32_t count = int32_t(std::clamp<int64_t>(wanted, 1, kMostBands));
+    if (startPercent == 50) count |= 1; // one in the middle
+    if (count <= height) {
+        bandHeight = height / count;
+        higherBands = size_t(height % count);
+    }
+    const int32_t longerSide = std::max(startPercent, 100 - startPercent);
+    const int32_t last = (count * longerSide + 50) / 100 - 1;
+    const int32_t startBand = startPercent >= 50 ? last : count - last - 1;
+    const std::vector<COLORVALUE> ramp = GradientDefColorRamp(definition, uint32_t(last) + 1);
+    for (int32_t i = 0; i < count; ++i)
+        colors.push_back(ramp[size_t(std::min(std::abs(i - startBand), last))]);
+}
+
+int32_t CLinearGradientRenderer::GetTop(size_t band) const
+{
+    return GeoSaturate(level.top + int64_t(band) * bandHeight +
+                       int64_t(std::min(band, higherBands)));
+}
+
+size_t CLinearGradientRenderer::FindBand(int32_t row) const
+{
+    const int64_t offset = int64_t(row) - level.top;
+    const auto higherRows = int64_t(higherBands) * (bandHeight + 1);
+    return size_t(offset < higherRows ? offset / (bandHeight + 1)
+                                      : (offset - int64_t(higherBands)) / bandHeight);
+}
+
+bool CLinearGradientRenderer::Render()
+{
+    if (area.isClipped) return DrawBands();
+    if (isOnItsSide) return ScanPolygons(laidDown, LayDown(area.clipBox));
+    return ScanPolygons(area.polygons, area.clipBox);
+}
+
+bool CLinearGradientRenderer::DrawBands()
+{
+    constexpr int64_t kMargin = 2; // so that rounded corners leave nothing out
+    const int32_t left = GeoSaturate(level.left - kMargin);
+    const int32_t right = GeoSaturate(level.right + kMargin);
+    std::vector<POINT> lines;
+    for (size_t i = 0; i <= colors.size(); ++i)
+        lines.insert(lines.end(), {{left, GetTop(i)}, {right, GetTop(i)}});
+    for (const size_t end : {size_t(0), lines.size() - 2}) {
+        const int64_t outward = end == 0 ? -kMargin : kMargin;
+        lines[end].y = lines[end + 1].y = GeoSaturate(lines[end].y + outward);
+    }
+    GeoRotatePointsAbout(lines, GeoRectCentre(area.bounds), angle, area.aspectX, area.aspectY);
+
+    for (size_t i = 0; i < colors.size(); ++i) {
+        const POINT* const line = &lines[2 * i];
+        const POINT outline[] = {line[0], line[1], line[3], line[2]};
+        if (!DrawBand(outline, colors[i], i)) return false;
+    }
+    return true;
+}
+
+bool CLinearGradientRenderer::PaintRect(const RECT& box)
+{
+    RECT left;
+    if (!GeoIntersectRect(box, isOnItsSide ? LayDown(area.clipBox) : area.clipBox, left))
+        return true;
+    for (size_t band = FindBand(left.top); left.top <= left.bottom; ++band) {
+        RECT piece = left;
+        piece.bottom = std::min(left.bottom, GetTop(band + 1) - 1);
+        SetColor(colors[band]);
+        if (!FillBox(isOnItsSide ? Raise(piece) : piece)) return false;
+        left.top = piece.bottom + 1;
+    }
+    return true;
+}

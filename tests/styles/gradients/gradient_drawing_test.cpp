@@ -1,0 +1,183 @@
+// Gradients on a bitmap: which pixels they cover, and where their colours lie.
+#include "styles/gradients/gradient_fill.h"
+
+#include "engine/dc_render_context.h"
+#include "engine/engine_start.h"
+#include "geometry/shapes/shape_list.h"
+#include "geometry/shapes/shape_record.h"
+#include "styles/basic/solid_fill.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+const CGreStartCounter engine;
+
+constexpr int kSide = 100;
+constexpr COLORREF kRed = RGB(255, 0, 0), kBlue = RGB(0, 0, 255), kWhite = RGB(255, 255, 255);
+
+SHAPEREC Box(const RECT& box)
+{
+    return ShapeInitBox(SHAPE_RECT, box);
+}
+
+SHAPEREC Polygon(const std::vector<POINT>& points)
+{
+    return ShapeInitPoints(SHAPE_POLYLINE, points, true);
+}
+
+class GradientDrawing : public testing::Test
+{
+protected:
+    GradientDrawing() { context.line.Borrow(GreNoLine); }
+
+    void Draw(const CFillStyle& fill, const SHAPELIST& shapes)
+    {
+        PatBlt(context.GetDC(), 0, 0, kSide, kSide, WHITENESS);
+        const std::unique_ptr<CFillStyle> current = fill.Clone();
+        const StyleGuard guard(context.fill, current.get());
+        EXPECT_TRUE(context.DrawShapes(shapes));
+    }
+    COLORREF PixelAt(int x, int y) const { return GetPixel(context.GetDC(), x, y); }
+    std::string GetCovered() const
+    {
+        std::string covered;
+        for (int y = 0; y < kSide; ++y) {
+            for (int x = 0; x < kSide; ++x)
+                covered += PixelAt(x, y) == kWhite ? '.' : '#';
+            covered += '\n';
+        }
+        return covered;
+    }
+    // Of the bands that a column of pixels meets.
+    std::string GetBandHeights(int x, int top, int bottom) const
+    {
+        std::string heights;
+        for (int y = top, start = top; y < bottom; ++y) {
+            if (y + 1 < bottom && PixelAt(x, y + 1) == PixelAt(x, y)) continue;
+            heights += std::to_string(y + 1 - start) + ' ';
+            start = y + 1;
+        }
+        return heights;
+    }
+
+    const CDCRenderContext screen{"display", nullptr, nullptr, nullptr};
+    CMemoryRenderContext context{screen, kSide, kSide};
+};
+
+} // namespace
+
+// Whether the device clips, or can't clip to such shapes, or doesn't need to.
+TEST_F(GradientDrawing, CoversWhatASolidFillCovers)
+{
+    const SHAPEREC star = Polygon({{50, 2}, {80, 95}, {3, 35}, {97, 35}, {20, 95}});
+    const SHAPEREC frame = Polygon({{10, 5}, {90, 5}, {90, 80}, {10, 80}}),
+                   hole = Box({30, 20, 70, 60});
+    const std::vector<uint16_t> alongAxes{0, 900, 1800, 2700}, slanted{300, 1350};
+    const struct {
+        SHAPELIST shapes;
+        std::vector<uint16_t> angles;
+    } cases[] = {
+        {{{frame}}, alongAxes},
+        {{{frame, hole}}, alongAxes},
+        {{{Box({-50, -50, 150, 60}), hole}}, alongAxes},
+        {{{star}}, slanted},
+        {{{frame, hole}}, slanted},
+        {{{star, Box({-50, -50, 150, 60}), Polygon({{1, 90}, {90, 90}})}}, slanted},
+        {{{Box({200, 0, 300, 50}), Box({0, 200, 50, 300})}}, slanted},
+    };
+    for (const auto& [shapes, angles] : cases) {
+        for (const uint32_t rule : {FILLRULE_ALTERNATE, FILLRULE_WINDING}) {
+            Draw(CSolidFill(GreRed, rule), shapes);
+            const std::string expected = GetCovered();
+            for (const uint16_t angle : angles) {
+                Draw(CGradientFill({.angle = angle, .start = GreRed, .end = GreBlue}, rule),
+                     shapes);
+                EXPECT_EQ(GetCovered(), expected) << angle << ' ' << rule;
+            }
+        }
+    }
+}
+
+TEST_F(GradientDrawing, TurnsCounterClockwiseWithTheDrawing)
+{
+    // The side on which the start colour lies.
+    const struct {
+        int angle;
+        POINT side;
+    } cases[] = {{0, {50, 98}},  {450, {99, 99}}, {900, {98, 50}}, {1800, {50, 1}},
+                 {2250, {0, 0}}, {2700, {1, 50}}, {3150, {0, 99}}};
+    const SHAPELIST whole{{Box({0, 0, 100, 100})}};
+    const SHAPELIST withHole{{Box({0, 0, 100, 100}), Box({20, 20, 80, 80})}};
+    for (const auto& [angle, side] : cases) {
+        for (const SHAPELIST* const shapes : {&whole, &withHole}) {
+            for (const int turn : {0, 900}) {
+                const double c = turn ? 0 : 1, s = turn ? 1 : 0;
+                const TransformLevel turned(context, AFFINEMATRIX(c, -s, s, c, 0, turn ? 100 : 0));
+                const auto own = uint16_t((angle - turn + 3600) % 3600);
+                Draw(CGradientFill({.angle = own, .centreY = 100, .start = GreRed, .end = GreBlue}),
+                     *shapes);
+                EXPECT_EQ(PixelAt(side.x, side.y), kRed) << angle << ' ' << turn;
+                EXPECT_EQ(PixelAt(99 - side.x, 99 - side.y), kBlue) << angle << ' ' << turn;
+            }
+        }
+    }
+}
+
+TEST_F(GradientDrawing, SharesTheHeightOutAmongItsBands)
+{
+    const struct {
+        int height;
+        uint8_t resolution, middle;
+        const char* bands;
+        int startRow; // one that has the start colour
+    } cases[] = {
+        {11, 4, 100, "4 4 3 ", 10},
+        {11, 4, 0, "4 4 3 ", 0},
+        {11, 0, 100, "4 4 3 ", 10},
+        {11, 20, 100, "11 ", 5},
+        {39, 10, 50, "8 8 8 8 7 ", 20},
+        {9, 1, 50, "1 1 1 1 1 1 1 1 1 ", 5}, // one band more than there are rows
+        {39, 10, 25, "10 10 10 9 ", 12},
+    };
+    for (const auto& test : cases) {
+        Draw(CGradientFill({.resolution = test.resolution,
+                            .centreY = test.middle,
+                            .start = GreRed,
+                            .end = GreBlue}),
+             {{Box({10, 10, 90, 10 + test.height})}});
+        EXPECT_EQ(GetBandHeights(50, 10, 10 + test.height), test.bands);
+        EXPECT_EQ(PixelAt(50, 10 + test.startRow), kRed) << test.bands;
+    }
+}
+
+// Their pixels are larger where they are played.
+TEST_F(GradientDrawing, HasWiderBandsInMetafiles)
+{
+    const HDC recorder = CreateMetaFileA(nullptr);
+    {
+        CDCRenderContext recording(recorder);
+        recording.line.Borrow(GreNoLine);
+        CGradientFill fill({.centreY = 100, .start = GreRed, .end = GreBlue});
+        recording.fill.Borrow(&fill);
+        recording.DrawRect({0, 0, 100, 100});
+    }
+    const HMETAFILE metafile = CloseMetaFile(recorder);
+    PlayMetaFile(context.GetDC(), metafile);
+    DeleteMetaFile(metafile);
+    EXPECT_EQ(GetBandHeights(50, 0, 100), "26 25 25 24 ");
+}
+
+TEST_F(GradientDrawing, EndsWhenTheHostSaysSo)
+{
+    const SHAPELIST shapes{{Box({0, 0, 100, 100}), Box({20, 20, 80, 80})}};
+    context.abortCallback = [](CRenderContext&) { return false; };
+    for (const uint16_t angle : {0, 300}) {
+        CGradientFill fill({.angle = angle, .resolution = 1, .start = GreRed, .end = GreBlue});
+        const StyleGuard guard(context.fill, static_cast<CFillStyle*>(&fill));
+        EXPECT_FALSE(context.DrawShapes(shapes));
+        EXPECT_EQ(context.fill.Get(), &fill);
+        EXPECT_EQ(context.outputFlags, uint32_t(OUTPUT_ON));
+    }
+}
