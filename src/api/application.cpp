@@ -5,6 +5,7 @@
 #include "model/creators.h"
 #include "scene3d/symbol/scene_symbol.h"
 #include "storage/services/hook_registry.h"
+#include "styles/gradients/gradient_fill.h"
 #include "text/object/drawing_text.h"
 
 #include <utility>
@@ -28,6 +29,7 @@ CDrawingApp::HookLifetime::HookLifetime()
     SymRegisterCreators(context);
     TxtRegisterTexts();
     S3dRegisterCreators(context);
+    StyleRegisterGradients();
     HookRegister<ContentCreator>(HOOK_THUMBNAILS_CREATE, ApiCreateThumbnailSet);
     HookRegister<ContentCreator>(HOOK_THUMBNAILS_CREATE_RECORD, ApiCreateThumbnailSet);
 }

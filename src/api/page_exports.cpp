@@ -2,6 +2,7 @@
 #include "api/drawing_lookup.h"
 #include "engine/engine_start.h"
 #include "styles/basic/solid_fill.h"
+#include "styles/gradients/gradient_fill.h"
 
 #include <memory>
 #include <string>
@@ -157,16 +158,18 @@ int32_t GetPageColor(HDRAWING drawing, uint32_t* fillKind, COLORREF* color1, COL
     });
 }
 
-int32_t SetPageColor(HDRAWING drawing, uint32_t fillKind, COLORREF color1, COLORREF)
+int32_t SetPageColor(HDRAWING drawing, uint32_t fillKind, COLORREF color1, COLORREF color2)
 {
     return ApiCall(0, [&] {
         CPage* page = ApiGetCurrentPage(drawing);
-        if (!page || fillKind == FILL_KIND_GRADIENT) return false; // gradients don't exist yet
+        if (!page) return false;
         const CSolidFill solid(ApiColor(color1));
-        page->SetFillStyle(fillKind == FILL_KIND_SOLID  ? &solid
-                           : fillKind == FILL_KIND_NONE ? GreNoFill
-                                                        : nullptr,
-                           0);
+        const CGradientFill gradient({.start = ApiColor(color1), .end = ApiColor(color2)});
+        const CFillStyle* const fill = fillKind == FILL_KIND_SOLID      ? &solid
+                                       : fillKind == FILL_KIND_GRADIENT ? &gradient
+                                       : fillKind == FILL_KIND_NONE     ? GreNoFill
+                                                                        : nullptr;
+        page->SetFillStyle(fill, 0);
         page->SetLineStyle(GreNoLine, 0);
         return true;
     });

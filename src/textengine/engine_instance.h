@@ -24,7 +24,9 @@ struct TEINSTANCE {
     uint16_t hostFlags = 0;
 
     bool reflowEnabled = true;
-    std::vector<TEDAMAGE> damage; // what the last change did
+    TEBLOCK* layoutBlock = nullptr; // being laid out
+    std::vector<TEDAMAGE> damage;   // what the last change did
+    std::vector<TELINE> snapshot;   // the lines of layoutBlock as they were
 
     TESELECTION selection;
     TESELECTION mouseSelection, previousMouseSelection; // of a drag

@@ -132,16 +132,19 @@ TEST_F(HostDraws, PagesInTheirColour)
         uint32_t kind;
         COLORREF shown;
         int32_t hasFill;
-    } fills[] = {{FILL_KIND_SOLID, kBlue, 1}, {FILL_KIND_NONE, kWhite, 1}, {3, kWhite, 0}};
+    } fills[] = {{FILL_KIND_SOLID, kBlue, 1},
+                 {FILL_KIND_GRADIENT, kBlue, 1}, // at the top
+                 {FILL_KIND_NONE, kWhite, 1},
+                 {3, kWhite, 0}};
     for (const auto& [kind, shown, hasFill] : fills) {
         uint32_t found = 0;
         COLORREF color1 = 0, color2 = 0;
         EXPECT_EQ(SetPageColor(drawing, kind, kBlue, 0), 1);
         EXPECT_EQ(GetPageColor(drawing, &found, &color1, &color2), hasFill);
         EXPECT_EQ(found, hasFill ? kind : 0);
-        EXPECT_EQ(color1 == kBlue, kind == FILL_KIND_SOLID);
+        EXPECT_EQ(color1 == kBlue, shown == kBlue);
         EXPECT_EQ(Draw(), 1);
-        EXPECT_EQ(GetPixel(dc, 150, 48), shown) << kind;
+        EXPECT_EQ(GetPixel(dc, 150, 0), shown) << kind;
     }
 }
 

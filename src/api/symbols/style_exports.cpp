@@ -2,13 +2,14 @@
 #include "api/symbols/symbol_walk.h"
 #include "engine/engine_start.h"
 #include "styles/basic/solid_fill.h"
+#include "styles/gradients/gradient_fill.h"
 
 #include <memory>
 
 namespace
 {
 
-// With these a group recolours the fills and lines of its members.
+// What marks a style as the symbol's own.
 constexpr uint32_t kOwnFill = 0x10000000, kOwnLine = 0x01000000;
 
 CSymbol* SymbolOf(HDRAWING drawing, HSYMBOL symbol)
@@ -57,15 +58,37 @@ int32_t SetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF color, int
     return ApiCall(0, [&] { return SetFill(drawing, symbol, CSolidFill(ApiColor(color)), own); });
 }
 
-// Gradients don't exist yet: nobody has one, and none can be set.
-int32_t GetGradientSymbolFill(HDRAWING, HSYMBOL, GRADIENTFILLINFO*)
+int32_t GetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, GRADIENTFILLINFO* gradient)
 {
-    return 0;
+    return ApiCall(0, [&] {
+        const CFillStyle* fill = FillOf(drawing, symbol);
+        if (!fill || fill->kind != FILL_GRADIENT || !gradient) return false;
+        const GRADIENTDEF& definition = static_cast<const CGradientFill&>(*fill).definition;
+        gradient->startColor = ColorToColorRef(definition.start);
+        gradient->endColor = ColorToColorRef(definition.end);
+        gradient->type = definition.type;
+        gradient->angle = definition.angle;
+        gradient->parameter1 = definition.resolution;
+        gradient->parameter2 = definition.centreX;
+        gradient->parameter3 = definition.centreY;
+        return true;
+    });
 }
 
-int32_t SetGradientSymbolFill(HDRAWING, HSYMBOL, const GRADIENTFILLINFO*, int32_t)
+int32_t SetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, const GRADIENTFILLINFO* gradient,
+                              int32_t own)
 {
-    return 0;
+    return ApiCall(0, [&] {
+        if (!gradient) return false;
+        const CGradientFill fill({.type = gradient->type,
+                                  .angle = gradient->angle,
+                                  .resolution = uint8_t(gradient->parameter1),
+                                  .centreX = uint8_t(gradient->parameter2),
+                                  .centreY = uint8_t(gradient->parameter3),
+                                  .start = ApiColor(gradient->startColor),
+                                  .end = ApiColor(gradient->endColor)});
+        return SetFill(drawing, symbol, fill, own);
+    });
 }
 
 int32_t SetInvisibleSymbolFill(HDRAWING drawing, HSYMBOL symbol, int32_t own)

@@ -149,7 +149,7 @@ try {
         if (isRead) {
             contents.Insert(std::move(object));
         } else {
-            damagedFile = path;
+            stream.SetIncomplete();
         }
     }
     return result != CHUNK_FAILED && !HasFailed(stream);

@@ -2,7 +2,6 @@
 //
 //   hatch       rule, 9 bytes of settings, 2 colours, number of families, 12 bytes each
 //   pattern     rule, flags, u16 scale, image
-//   gradient    rule, 7 bytes of settings, 2 colours, number of stops, position and colour of each
 //   arrowheads  5 bytes, 12 u16
 //   transform   anchor, matrix, fill, line
 #include "styles/basic/missing_styles.h"
@@ -34,37 +33,84 @@ bool PassColors(CDocStream& stream, uint32_t count)
     return count == 0;
 }
 
-// Gradients have up to 255 stops: only the lowest byte of the number counts.
-bool PassStops(CDocStream& stream)
+// ---- images ----
+
+bool PassRows(CDocStream& stream, uint64_t rowSize, uint32_t rows)
 {
-    uint32_t count = 0, position = 0;
-    if (!stream.ReadVarUInt(count)) return false;
-    for (auto left = uint8_t(count); left > 0; --left) {
-        if (!stream.ReadVarUInt(position) || !PassColors(stream, 1)) return false;
+    return rowSize <= UINT32_MAX && PassBytes(stream, rowSize * rows);
+}
+
+bool PassDib(CDocStream& stream)
+{
+    constexpr uint8_t kDepthMask = 0x7F;
+    uint8_t depth = 0, compression = 0;
+    uint32_t colorsUsed = 0, colorsImportant = 0, size = 0;
+    struct {
+        int32_t xPixelsPerMetre, yPixelsPerMetre;
+        uint32_t width, height;
+    } extent{};
+    if (!(stream.ReadValue(depth) && stream.ReadValue(compression) &&
+          stream.ReadVarUInt(colorsUsed) && stream.ReadVarUInt(colorsImportant) &&
+          stream.ReadValue(size) && stream.ReadValue(extent))) {
+        return false;
     }
-    return true;
+    depth &= kDepthMask;
+    const bool hasPalette = depth == 1 || depth == 4 || depth == 8;
+    const uint64_t stride = (uint64_t(extent.width) * depth + 31) / 32 * 4;
+    return PassColors(stream, hasPalette ? 1u << depth : 0) &&
+           (size > 0 ? PassBytes(stream, size) : PassRows(stream, stride, extent.height));
+}
+
+bool PassMask(CDocStream& stream)
+{
+    uint8_t isBuilt = 0;
+    struct {
+        uint32_t columns, rows, stride;
+    } plane{};
+    return stream.ReadValue(isBuilt) && PassDib(stream) &&
+           (!(isBuilt & 1) ||
+            (stream.ReadValue(plane) && PassRows(stream, plane.stride, plane.rows)));
+}
+
+bool PassFrame(CDocStream& stream)
+{
+    constexpr uint32_t kHeadSize = 17, kMapEntrySize = 3;
+    uint32_t size = 0;
+    return stream.ReadVarUInt(size) &&
+           (size == 0 || (PassBytes(stream, kHeadSize) && PassItems(stream, kMapEntrySize) &&
+                          PassBytes(stream, size)));
 }
 
 bool PassImage(CDocStream& stream)
 {
-    CRaster image;
-    return RasterReadRecord(image, stream);
+    uint8_t kind = 0;
+    if (!stream.ReadValue(kind)) return false;
+    switch (kind) {
+    case RASTER_NONE:
+        return true;
+    case RASTER_DIB:
+    case RASTER_OLD_DIB_WORD:
+        return PassDib(stream);
+    case RASTER_FRAME:
+        return PassFrame(stream);
+    case RASTER_MASK:
+        return PassMask(stream);
+    default:
+        return false;
+    }
 }
 
 } // namespace
 
 bool StylePassFill(CDocStream& stream, uint32_t kind)
 {
-    constexpr uint32_t kHatchSize = 1 + 9, kFamilySize = 12, kPatternSize = 1 + 3,
-                       kGradientSize = 1 + 7;
+    constexpr uint32_t kHatchSize = 1 + 9, kFamilySize = 12, kPatternSize = 1 + 3;
     switch (kind) {
     case FILL_HATCH:
         return PassBytes(stream, kHatchSize) && PassColors(stream, 2) &&
                PassItems(stream, kFamilySize);
     case FILL_PATTERN:
         return PassBytes(stream, kPatternSize) && PassImage(stream);
-    case FILL_GRADIENT:
-        return PassBytes(stream, kGradientSize) && PassColors(stream, 2) && PassStops(stream);
     default:
         return false;
     }

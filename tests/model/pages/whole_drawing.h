@@ -24,12 +24,17 @@
 #include "styles/basic/solid_fill.h"
 #include "styles/basic/solid_line.h"
 #include "styles/basic/stroked_line.h"
+#include "styles/gradients/gradient_fill.h"
 
 // The library, started as far as drawings need it.
 class WholeDrawings : public DrawingFiles
 {
 protected:
-    WholeDrawings() { SymRegisterCreators(*HookCreateContext()); }
+    WholeDrawings()
+    {
+        SymRegisterCreators(*HookCreateContext());
+        StyleRegisterGradients();
+    }
     ~WholeDrawings() override { HookDestroyContext(); }
 
 private:
@@ -62,15 +67,18 @@ inline void AddEveryOutline(CSymbolList& list)
                                 new CPolyCurveShape(CURVE_BSPLINE, path, true),
                                 compound,
                                 new CPointListShape(std::span(path).first(2), {450, 450}, 7, true)};
-    const CSolidFill fills[] = {CSolidFill(GreRed), CSolidFill(GreBlue, FILLRULE_WINDING)};
+    const CNoFill none;
+    const CSolidFill red(GreRed), blue(GreBlue, FILLRULE_WINDING);
+    const CGradientFill linear(
+        {.angle = 300, .start = GreRed, .end = GreBlue, .stops = {{GreWhite, 40}}});
+    const CFillStyle* const fills[] = {&none, &red, &blue, &linear};
     CStrokedLine wide;
-    wide.SetFill(fills[1]);
+    wide.SetFill(linear);
     wide.penSize = {60, 40};
     wide.penAngle = 300;
     wide.dashPattern = 3;
     wide.options = CAP_FLAT | JOIN_MITER << 3 | 0x40;
     const CSolidLine thin(2, GreDarkGrey);
-    const CNoFill none;
     CCustomArrowheads heads(1, 14);
     heads.start.symbol = new CGroupSymbol;
     heads.start.symbol->children.AddTail(new CShapeSymbol(new CRectShape({-50, -50, 50, 50})));
@@ -84,10 +92,7 @@ inline void AddEveryOutline(CSymbolList& list)
             symbol->SetLineStyle(&wide, STYLEMASK_LINE);
         else
             symbol->SetLineStyle(&thin, 0);
-        if (number % 3)
-            symbol->SetFillStyle(&fills[number % 2], 0);
-        else
-            symbol->SetFillStyle(&none, 0);
+        symbol->SetFillStyle(fills[size_t(number) % std::size(fills)], 0);
         if (!outline->IsClosed()) symbol->SetLineEndStyle(&heads, STYLEMASK_LINE_END);
         if (number % 4 == 3) symbol->Rotate({0, 0}, 300);
         symbol->MoveBy({1000 * (number % 5), 1000 * (number / 5)});
