@@ -4,8 +4,9 @@
  * pointer or a number out of range fails and changes nothing. Paths are bytes, texts are bytes in
  * the code page (1252 unless SetCodePage says otherwise). Call from one thread at a time.
  *
- * Points and rectangles are in pixels of the last DrawPage, unless a name ends in Logical: those
- * are in document units, 1/25400 inch. Page and layer numbers count from 1, and layers are those of
+ * Points and rectangles are in pixels of the last DrawPage, and before the first one in those of a
+ * page at actual size with 96 dots per inch. Where a name ends in Logical they are in document
+ * units, 1/25400 inch. Page and layer numbers count from 1, and layers are those of
  * the current page.
  *
  * A drawing lives until it is freed, and its symbols live with it. A symbol handle must be live;
@@ -50,7 +51,14 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params);
 /* Opens only the thumbnails of a file, for DrawThumbnail. */
 HDRAWING LoadThumbnail(const char* path);
 /* Writes the drawing to its path, or to a new one, which is its path from then on. A drawing that
- * was loaded keeps other drawings from writing to its file. */
+ * was loaded keeps other drawings from writing to its file.
+ *
+ * The file can be read by older programs, so it can't hold all that newer drawings do: pictures
+ * lose their masks, blends become groups, gradients and outlines that older programs don't know
+ * become simpler ones. In versions 1 and 2 symbols of unknown kinds are left out.
+ *
+ * 0 when a part of the drawing could not be read and would be lost: after a damaged file another
+ * path may be given. */
 int32_t SaveDrawing(HDRAWING drawing, const char* newPath, uint32_t options);
 /* Ends a drawing and its symbols. */
 int32_t FreeDrawing(HDRAWING drawing);
@@ -153,7 +161,8 @@ HPALETTE GetDrawingPalette(void);
 
 /* ---- finding symbols ---- */
 
-/* Where EnumSymbols and the counts look, and what they pass over without these. */
+/* Where EnumSymbols looks: it needs one of the first three. The others say in which order, and what
+ * it and the counts don't pass over. */
 enum {
     WALK_CURRENT_LAYER = 1,
     WALK_CURRENT_PAGE = 2,
@@ -244,7 +253,7 @@ int32_t GetSymbolTextLength(HDRAWING drawing, HSYMBOL symbol);
 /* Replaces the text of a text symbol, which keeps the format of its beginning. */
 int32_t SetSymbolText(HDRAWING drawing, HSYMBOL symbol, const char* text);
 
-/* ---- fills and lines of symbols: `own` keeps the style from being replaced by a group's ---- */
+/* ---- fills and lines of symbols: with `own` a group hands its colour on to its members ---- */
 
 typedef struct GRADIENTFILLINFO {
     COLORREF startColor, endColor;
@@ -282,9 +291,10 @@ typedef struct AFFINEMATRIX {
 } AFFINEMATRIX;
 #endif
 
-/* Tells a symbol's transform, with tx and ty in pixels. */
+/* Tells a symbol's own transform, without those of groups around it. Only tx and ty are in pixels.
+ */
 int32_t GetTransform(HDRAWING drawing, HSYMBOL symbol, AFFINEMATRIX* matrix);
-/* Replaces a symbol's transform. */
+/* Replaces it. What GetTransform told changes nothing. */
 int32_t SetTransform(HDRAWING drawing, HSYMBOL symbol, const AFFINEMATRIX* matrix);
 /* Moves a symbol. */
 int32_t MoveSymbol(HDRAWING drawing, HSYMBOL symbol, const POINT* offset);

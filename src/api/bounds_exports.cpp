@@ -1,6 +1,7 @@
 // Where things are: scale and offset of the last drawing, and the bounds of symbols.
 #include "api/symbols/groups_around.h"
 #include "api/view_transform.h"
+#include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 
 namespace
@@ -16,6 +17,10 @@ int32_t MeasureSymbol(HDRAWING drawing, HSYMBOL handle, RECT* box,
         CSymbol* symbol = ApiSymbolFromHandle(handle);
         if (!view || !symbol) return false;
         *box = symbol->GetBounds();
+        if (GeoRectIsEmpty(*box)) { // an empty group, say, is nowhere
+            *box = {0, 0, 0, 0};
+            return true;
+        }
         const GroupLevels levels(view->context, *view, *symbol);
         map(view->context, *box);
         return true;

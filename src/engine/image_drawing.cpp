@@ -4,7 +4,7 @@
 #include "engine/render_context.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
-#include "raster/image_holder.h"
+#include "raster/raster.h"
 
 #include <algorithm>
 
@@ -17,10 +17,10 @@ constexpr int32_t After(int32_t last)
 }
 
 // The whole image, or a part of it pressed into its edges.
-RECT ClampPart(const CImageHolder& image, const RECT* part)
+RECT ClampPart(const CRaster& image, const RECT* part)
 {
-    const int32_t right = std::max(image.GetWidth() - 1, 0);
-    const int32_t bottom = std::max(image.GetHeight() - 1, 0);
+    const int32_t right = std::max(image.width - 1, 0);
+    const int32_t bottom = std::max(image.height - 1, 0);
     if (!part) return {0, 0, right, bottom};
     return {std::clamp(part->left, 0, right), std::clamp(part->top, 0, bottom),
             std::clamp(part->right, 0, right), std::clamp(part->bottom, 0, bottom)};
@@ -63,7 +63,7 @@ RECT CRenderContext::MapToDevice(RECT box) const
 
 // ---- 1:1 copies ----
 
-bool CRenderContext::DrawRaster(const RECT& box, uint32_t rop, const CImageHolder& image,
+bool CRenderContext::DrawRaster(const RECT& box, uint32_t rop, const CRaster& image,
                                 const POINT* origin)
 {
     if (!PrepareBlit(box)) return true;
@@ -92,7 +92,7 @@ bool CRenderContext::BlitFromContext(const RECT& box, uint32_t rop, const CRende
 
 // ---- stretched images ----
 
-bool CRenderContext::DrawImage(const RECT& box, uint32_t rop, const CImageHolder& image,
+bool CRenderContext::DrawImage(const RECT& box, uint32_t rop, const CRaster& image,
                                const RECT* part)
 {
     if (!PrepareBlit(box)) return true;

@@ -129,8 +129,8 @@ public:
     TEXTROUTE SelectFont(bool outlines, ANGLE10 angle);
 
     // ---- images: inclusive rectangles when stretched, exclusive ones 1:1 ----
-    bool DrawRaster(const RECT& box, uint32_t rop, const CImageHolder& image, const POINT* origin);
-    bool DrawImage(const RECT& box, uint32_t rop, const CImageHolder& image, const RECT* part);
+    bool DrawRaster(const RECT& box, uint32_t rop, const CRaster& image, const POINT* origin);
+    bool DrawImage(const RECT& box, uint32_t rop, const CRaster& image, const RECT* part);
     bool BlitFromContext(const RECT& box, uint32_t rop, const CRenderContext* source,
                          const POINT* origin);
     bool StretchBlitFromContext(const RECT& box, uint32_t rop, const CRenderContext& source,

@@ -292,6 +292,11 @@ int GetSystemMetrics(int index) QVX_NAME(GetSystemMetrics);
 // ---- characters ----
 int IsDBCSLeadByte(uint8_t byte) QVX_NAME(IsDBCSLeadByte);
 char* CharNextA(const char* text) QVX_NAME(CharNextA);
+int IsCharAlphaA(uint8_t character) QVX_NAME(IsCharAlphaA);
+int IsCharUpperA(uint8_t character) QVX_NAME(IsCharUpperA);
+int IsCharLowerA(uint8_t character) QVX_NAME(IsCharLowerA);
+char* CharUpperA(char* text) QVX_NAME(CharUpperA); // in place
+char* CharLowerA(char* text) QVX_NAME(CharLowerA);
 char* lstrcpynA(char* out, const char* text, int size) QVX_NAME(lstrcpynA);
 int wsprintfA(char* out, const char* format, ...) QVX_NAME(wsprintfA);
 int _stricmp(const char* a, const char* b) QVX_NAME(_stricmp);

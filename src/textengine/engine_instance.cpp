@@ -88,5 +88,4 @@ void TeForgetBlock(TEINSTANCE& te, const TEBLOCK& block)
     ForEachCaret(te, [&](TECARET& caret) {
         if (caret.block == &block) caret.block = nullptr;
     });
-    if (te.layoutBlock == &block) te.layoutBlock = nullptr;
 }

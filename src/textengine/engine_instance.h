@@ -24,9 +24,7 @@ struct TEINSTANCE {
     uint16_t hostFlags = 0;
 
     bool reflowEnabled = true;
-    TEBLOCK* layoutBlock = nullptr; // being laid out
-    std::vector<TEDAMAGE> damage;   // what the last change did
-    std::vector<TELINE> snapshot;   // the lines of layoutBlock as they were
+    std::vector<TEDAMAGE> damage; // what the last change did
 
     TESELECTION selection;
     TESELECTION mouseSelection, previousMouseSelection; // of a drag

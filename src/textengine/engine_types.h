@@ -156,7 +156,6 @@ enum : uint32_t {          // flags of a block
     TE_BLOCK_LAYOUT = 16,  // its text must be laid out
     TE_BLOCK_FIT = 32,     // its lines must only be moved to its fit mode
     TE_BLOCK_DAMAGED = 64, // it has changes that no damage list has told yet
-    TE_BLOCK_OPEN = 0x100, // it is being laid out
 };
 
 enum : uint32_t { // frame kinds
@@ -183,9 +182,12 @@ struct TEBLOCK : TELINKED<TEBLOCK> {
     int32_t width = 0, height = 0;
     uint32_t frameKind = TE_FRAME_FIXED;
     int32_t fitMode = 0;
+    bool isFitted = false;                  // some of its lines are moved to the fit mode
     std::shared_ptr<const TEREGION> region; // of frame kind TE_FRAME_REGION; never changed
-    TERECT textBounds;                      // of all lines, each at least 1 wide
+    TERECT textBounds;                      // of all lines, each at least 1 wide; see TeTextBounds
+    bool hasTextBounds = true;              // false: they must be gathered anew
     TERECT damageRect;                      // changed since the last damage list
+    TERECT changedExtent;                   // of the lines marked since then
     TENODE* content = nullptr; // first node of the text, the same in every block of a chain
     TESTYLE* defaultStyle = nullptr;
     int32_t chainIndex = 0; // place in the chain, from 0

@@ -66,6 +66,7 @@ TESTATUS TeSetBlockRegion(TEINSTANCE& te, TEBLOCK* block, std::shared_ptr<const 
 TESTATUS TeClearBlockRegion(TEINSTANCE& te, TEBLOCK* block, TEDAMAGES& damage);
 TESTATUS TeTakeBlockRegion(TEINSTANCE& te, TEBLOCK* block, std::shared_ptr<const TEREGION>& region,
                            TEDAMAGES& damage);
+TESTATUS TeCopyBlockRegion(TEINSTANCE& te, TEBLOCK* block, std::shared_ptr<const TEREGION>& region);
 TESTATUS TeGetContentExtent(TEINSTANCE& te, TEBLOCK* block, TERECT& extent);
 TESTATUS TeGetLayoutDepth(TEINSTANCE& te, TEBLOCK* block, int32_t& depth);
 

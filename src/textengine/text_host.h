@@ -25,6 +25,7 @@ enum : uint16_t { // alignment of a paragraph
 // the last style before it and gapBefore of its own first style below the last baseline.
 struct TESTYLEFORMAT {
     int32_t fontSize = 0;
+    int32_t ascent = 1000; // in thousandths of the font size
     int32_t lineHeight = 0;
     int32_t gapBefore = 0; // the line height when the paragraph has no gap of its own
     int32_t gapAfter = 0;

@@ -93,6 +93,46 @@ TEST_F(HostSymbols, AreMovedWithinTheirGroup)
     EXPECT_EQ(SymbolFromPoint(drawing, &moved, &flags, nullptr), group);
 }
 
+TEST_F(HostSymbols, TellTheirOwnTransform)
+{
+    Draw();
+    const HSYMBOL group = Find("group");
+    const POINT inside{48, 240}, centre{50, 50};
+    const HSYMBOL left = ChildSymbolFromPoint(drawing, group, &inside, nullptr);
+    ScaleSymbol(drawing, group, &centre, 0.5, 0.7);
+    RotateSymbol(drawing, left, 170, &centre);
+    const AFFINEMATRIX own = reinterpret_cast<CSymbol*>(left)->GetTransform();
+    AFFINEMATRIX told;
+    EXPECT_EQ(GetTransform(drawing, left, &told), 1);
+    EXPECT_EQ(told.b, own.b);
+    EXPECT_NEAR(told.tx, own.tx * kPixelsPerInch / kInch, 1);
+    EXPECT_EQ(SetTransform(drawing, left, &told), 1);
+    const AFFINEMATRIX& same = reinterpret_cast<CSymbol*>(left)->GetTransform();
+    EXPECT_EQ(same.tx, own.tx);
+    EXPECT_EQ(same.ty, own.ty);
+    told.tx += 10;
+    EXPECT_EQ(SetTransform(drawing, left, &told), 1);
+    EXPECT_EQ(GetTransform(drawing, left, &told), 1);
+    EXPECT_NEAR(told.tx, own.tx * kPixelsPerInch / kInch + 10, 1);
+}
+
+TEST_F(HostSymbols, AreNowhereWithoutAnOutline)
+{
+    auto* const nothing = new CGroupSymbol;
+    const auto handle = reinterpret_cast<HSYMBOL>(nothing);
+    EXPECT_EQ(AppendSymbol(drawing, 1, 1, handle), 1);
+    RECT box;
+    EXPECT_EQ(GetSymbolRectLogical(drawing, handle, &box), 1);
+    EXPECT_EQ(box, (RECT{0, 0, 0, 0}));
+    const HGLOBAL block = DrawPageAsMetafile(drawing, handle);
+    const auto* const picture = static_cast<const METAFILEPICT*>(GlobalLock(block));
+    ASSERT_NE(picture, nullptr);
+    EXPECT_LT(picture->xExt, 100);
+    DeleteMetaFile(picture->hMF);
+    GlobalUnlock(block);
+    GlobalFree(block);
+}
+
 TEST_F(HostSymbols, AreCountedAndChecked)
 {
     EXPECT_EQ(GetDrawingSymbolCount(drawing, 0), 4);
@@ -258,6 +298,13 @@ TEST_F(HostSymbols, TakeFillsAndLineColours)
     EXPECT_EQ(GetSymbolFillType(drawing, red, &kind), 1);
     EXPECT_EQ(kind, uint32_t{FILL_KIND_NONE});
     EXPECT_EQ(GetSolidSymbolFill(drawing, red, &color), 0);
+
+    // A group hands its colours on if it is told to.
+    for (const int own : {0, 1}) {
+        EXPECT_EQ(SetSolidSymbolFill(drawing, Find("group"), kBlue, own), 1);
+        Draw();
+        EXPECT_EQ(GetPixel(dc, 48, 240), own ? kBlue : kRed);
+    }
 }
 
 TEST_F(HostSymbols, TakeGradients)

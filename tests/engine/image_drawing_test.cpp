@@ -1,8 +1,7 @@
 // Which part of an image reaches which pixels of the device.
-#include "engine/blank_raster.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
-#include "raster/image_holder.h"
+#include "raster/raster.h"
 #include "styles/basic/solid_fill.h"
 
 #include <gtest/gtest.h>
@@ -18,13 +17,13 @@ struct BlitDevice : COutputDevice {
         info.kind = DEVKIND_DISPLAY;
         info.caps = DEVCAPS_BITBLT;
     }
-    bool DrawRaster(const RECT& box, uint32_t, const CImageHolder&, POINT from) override
+    bool DrawRaster(const RECT& box, uint32_t, const CRaster&, POINT from) override
     {
         target = box;
         part = {from.x, from.y, from.x, from.y};
         return true;
     }
-    bool StretchRaster(const RECT& box, uint32_t, const CImageHolder&, const RECT& from) override
+    bool StretchRaster(const RECT& box, uint32_t, const CRaster&, const RECT& from) override
     {
         target = box;
         part = from;
@@ -65,8 +64,7 @@ protected:
 
 TEST_F(ImageDrawing, StretchesTheVisiblePart)
 {
-    BlankRaster raster(100, 50), small(10, 10);
-    const CImageHolder image(raster, false), tile(small, false), none;
+    const CRaster image = RasterMake(100, 50, 24), tile = RasterMake(10, 10, 24), none;
     const RECT all{-5, -5, 1000, 1000};
     context.SetWorldMatrix({0.5, 0, 0, 0.5, 0, 0});
     EXPECT_TRUE(context.DrawImage({0, 0, 198, 198}, SRCCOPY, image, &all));
@@ -84,8 +82,7 @@ TEST_F(ImageDrawing, StretchesTheVisiblePart)
 
 TEST_F(ImageDrawing, CopiesPixelForPixelInsideTheClip)
 {
-    BlankRaster raster(100, 50);
-    const CImageHolder image(raster, false);
+    const CRaster image = RasterMake(100, 50, 24);
     const POINT origin{3, 4};
     context.SetDeviceClipRect({10, 0, 19, 19});
     EXPECT_TRUE(context.DrawRaster({0, 0, 100, 50}, SRCCOPY, image, &origin));
@@ -125,8 +122,7 @@ TEST_F(ImageDrawing, PaintsOnlyWhereItCan)
 
 TEST_F(ImageDrawing, TakesClippedPiecesFromTheirPlaceInTheImage)
 {
-    BlankRaster raster(51, 51);
-    const CImageHolder image(raster, false);
+    const CRaster image = RasterMake(51, 51, 24);
     context.BeginPath(PATH_FILLED | PATH_OWN_FIGURES, true);
     context.DrawRect({10, 10, 29, 29});
     ASSERT_TRUE(context.EndPath(false));

@@ -93,6 +93,27 @@ TEST(Characters, StepsGoByTheCodePage)
     EXPECT_EQ(leads, "129 160 224 253 ");
 }
 
+TEST(Characters, LettersHaveTheCaseOfTheCodePage)
+{
+    // Dotted letters and such; a small letter without a capital; signs among the letters.
+    char text[] = "aZ1\xE4\xC9\x9A\x9F\xDF\xF7\xD7";
+    EXPECT_STREQ(CharUpperA(text), "AZ1\xC4\xC9\x8A\x9F\xDF\xF7\xD7");
+    EXPECT_STREQ(CharLowerA(text), "az1\xE4\xE9\x9A\xFF\xDF\xF7\xD7");
+    int capitals = 0, small = 0, letters = 0;
+    for (int byte = 0; byte < 256; ++byte) {
+        capitals += IsCharUpperA(uint8_t(byte));
+        small += IsCharLowerA(uint8_t(byte));
+        letters += IsCharAlphaA(uint8_t(byte));
+    }
+    EXPECT_EQ(capitals, 26 + 30 + 4);
+    EXPECT_EQ(small, 26 + 30 + 4 + 5);
+    EXPECT_EQ(letters, capitals + small);
+
+    const JapaneseTexts japanese;
+    char pairs[] = "a\x83\x61\xE4"; // a pair whose second byte is a letter, and a lead byte alone
+    EXPECT_STREQ(CharUpperA(pairs), "A\x83\x61\xE4");
+}
+
 TEST(Characters, PathsAreSplit)
 {
     const struct {

@@ -331,8 +331,16 @@ TEST_F(DrawingContents, ContentsThatCannotReadThemselves)
     chunks.SetPath(path.c_str());
     EXPECT_TRUE(chunks.Load());
     EXPECT_EQ(TextsOf(chunks), "thumbnails twelve thirty more ");
-    EXPECT_FALSE(chunks.Save(RECORD_RAW_BODY)); // or they would be lost for good
     EXPECT_EQ(PropDictGetCurrent(), &chunks.names);
+    EXPECT_FALSE(chunks.Save(RECORD_RAW_BODY)); // or they would be lost for good
+    const std::string link = folder.Path("link.qvx"), other = folder.Path("other.qvx");
+    std::filesystem::create_symlink(path, link);
+    EXPECT_FALSE(chunks.Save(RECORD_RAW_BODY, link.c_str()));
+    EXPECT_TRUE(chunks.Save(RECORD_RAW_BODY, other.c_str())); // the rest is rescued
+    CDrawingDoc rescued;
+    rescued.SetPath(other.c_str());
+    EXPECT_TRUE(rescued.Load());
+    EXPECT_EQ(TextsOf(rescued), TextsOf(chunks));
 }
 
 TEST_F(DrawingContents, SomeFormsLeaveContentsOut)

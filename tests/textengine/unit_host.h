@@ -21,6 +21,7 @@ struct UNITSTYLE : TESTYLE {
     {
         TESTYLEFORMAT format;
         format.fontSize = 1000;
+        format.ascent = 800;
         format.lineHeight = format.gapBefore = format.paragraphStep = 1200;
         format.minWordSpace = format.wordSpace = format.maxWordSpace = 1;
         format.fontBox = {0, 800, 0, -200};
@@ -44,6 +45,7 @@ public:
     UNITSTYLE plain; // the style that tests take unless they need another
     std::vector<DRAWNRUN> drawn;
     int drawsUntilStop = INT32_MAX;
+    bool hyphenates = false; // behind every second letter
 
     std::vector<uint8_t> stream;
     size_t readPosition = 0;
@@ -71,6 +73,14 @@ public:
     TETAB GetFirstTab(TESTYLE* style) override
     {
         return Unit(style).tabs.empty() ? TETAB{} : Unit(style).tabs.front();
+    }
+
+    bool HasHyphenation() override { return hyphenates; }
+    bool Hyphenate(const std::u16string& word, std::span<uint8_t> marks) override
+    {
+        for (size_t i = 1; i < word.size(); i += 2)
+            marks[i] = 1;
+        return true;
     }
 
     bool GoesOn() override { return drawsUntilStop-- > 0; }

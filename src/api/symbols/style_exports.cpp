@@ -9,7 +9,7 @@
 namespace
 {
 
-// What marks a style as the symbol's own.
+// With these a group recolours the fills and lines of its members.
 constexpr uint32_t kOwnFill = 0x10000000, kOwnLine = 0x01000000;
 
 CSymbol* SymbolOf(HDRAWING drawing, HSYMBOL symbol)

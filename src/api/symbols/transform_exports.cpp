@@ -21,35 +21,49 @@ DPOINT ToModel(const CRenderContext& view, POINT point)
     return {double(point.x), double(point.y)};
 }
 
-// `change` gets the symbol and the view as it is within the groups around the symbol. False: it
-// changed nothing.
+// `change` answers whether it changed the symbol.
 template <class Argument, class Change>
-int32_t ChangeInView(HDRAWING drawing, HSYMBOL handle, const Argument* argument, Change change)
+int32_t ChangeSymbol(HDRAWING drawing, HSYMBOL handle, const Argument* argument, Change change)
 {
     return ApiCall(0, [&] {
         DRAWINGVIEW* view = ApiLookupView(drawing);
         CSymbol* symbol = ApiSymbolFromHandle(handle);
-        if (!view || !symbol || !argument) return false;
-        const GroupLevels levels(view->context, *view, *symbol);
-        if (!change(*symbol, view->context)) return false;
+        if (!view || !symbol || !argument || !change(*symbol, *view)) return false;
         for (CGroupSymbol* group : ApiGroupsAround(*view, *symbol))
             group->Changed(); // their bounds are those of their members
         return true;
     });
 }
 
+// `change` gets the view as it is within the groups around the symbol.
+template <class Argument, class Change>
+int32_t ChangeInView(HDRAWING drawing, HSYMBOL handle, const Argument* argument, Change change)
+{
+    return ChangeSymbol(drawing, handle, argument, [&](CSymbol& symbol, DRAWINGVIEW& view) {
+        const GroupLevels levels(view.context, view, symbol);
+        return change(symbol, view.context);
+    });
+}
+
+// The translation that hosts are told, in whole pixels.
+POINT GetOriginInView(const CRenderContext& view, const AFFINEMATRIX& matrix)
+{
+    POINT origin{GeoTruncate(matrix.tx), GeoTruncate(matrix.ty)};
+    CoordMapModelToDevicePoint(view, origin);
+    return origin;
+}
+
 } // namespace
 
+// The symbol's own transform, whatever those of the groups around it.
 int32_t GetTransform(HDRAWING drawing, HSYMBOL handle, AFFINEMATRIX* matrix)
 {
     return ApiCall(0, [&] {
-        DRAWINGVIEW* view = ApiLookupView(drawing);
+        const DRAWINGVIEW* view = ApiLookupView(drawing);
         const CSymbol* symbol = ApiSymbolFromHandle(handle);
         if (!view || !symbol || !matrix) return false;
         *matrix = symbol->GetTransform();
-        POINT origin{GeoTruncate(matrix->tx), GeoTruncate(matrix->ty)};
-        const GroupLevels levels(view->context, *view, *symbol);
-        CoordMapModelToDevicePoint(view->context, origin);
+        const POINT origin = GetOriginInView(view->context, *matrix);
         matrix->tx = origin.x;
         matrix->ty = origin.y;
         return true;
@@ -58,11 +72,13 @@ int32_t GetTransform(HDRAWING drawing, HSYMBOL handle, AFFINEMATRIX* matrix)
 
 int32_t SetTransform(HDRAWING drawing, HSYMBOL handle, const AFFINEMATRIX* matrix)
 {
-    return ChangeInView(drawing, handle, matrix, [&](CSymbol& symbol, CRenderContext& view) {
+    return ChangeSymbol(drawing, handle, matrix, [&](CSymbol& symbol, const DRAWINGVIEW& view) {
         const auto& [a, b, c, d] = static_cast<const LINEARMATRIX&>(*matrix);
         if (!AreNumbers({a, b, c, d, matrix->tx, matrix->ty})) return false;
-        const DPOINT origin = ToModel(view, {GeoTruncate(matrix->tx), GeoTruncate(matrix->ty)});
         XFORMENTRY entry = symbol.GetTransform(); // its meshes stay
+        const POINT wanted{GeoTruncate(matrix->tx), GeoTruncate(matrix->ty)};
+        DPOINT origin{entry.tx, entry.ty}; // which stays where the host was told that it is
+        if (GetOriginInView(view.context, entry) != wanted) origin = ToModel(view.context, wanted);
         static_cast<AFFINEMATRIX&>(entry) = AFFINEMATRIX(a, b, c, d, origin.x, origin.y);
         symbol.SetTransform(entry);
         return true;

@@ -94,8 +94,7 @@ bool CDeviceClipper::BitBlt(const RECT& box, uint32_t rop, COutputDevice* source
     });
 }
 
-bool CDeviceClipper::DrawRaster(const RECT& box, uint32_t rop, const CImageHolder& image,
-                                POINT origin)
+bool CDeviceClipper::DrawRaster(const RECT& box, uint32_t rop, const CRaster& image, POINT origin)
 {
     return Blit(WithoutEnds(box), [&](const RECT& piece) {
         return device.DrawRaster(WithEndsOutside(piece), rop, image,
@@ -111,7 +110,7 @@ bool CDeviceClipper::StretchBlt(const RECT& box, uint32_t rop, COutputDevice* so
     });
 }
 
-bool CDeviceClipper::StretchRaster(const RECT& box, uint32_t rop, const CImageHolder& image,
+bool CDeviceClipper::StretchRaster(const RECT& box, uint32_t rop, const CRaster& image,
                                    const RECT& part)
 {
     return Blit(box, [&](const RECT& piece) {

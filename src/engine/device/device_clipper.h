@@ -3,7 +3,7 @@
 
 #include "engine/clipper/poly_clipper.h"
 
-class CImageHolder;
+struct CRaster;
 class COutputDevice;
 struct COLORVALUE;
 
@@ -19,9 +19,9 @@ public:
 
     // The operations of the device, with the same rectangles.
     bool BitBlt(const RECT& box, uint32_t rop, COutputDevice* source, const POINT* origin);
-    bool DrawRaster(const RECT& box, uint32_t rop, const CImageHolder& image, POINT origin);
+    bool DrawRaster(const RECT& box, uint32_t rop, const CRaster& image, POINT origin);
     bool StretchBlt(const RECT& box, uint32_t rop, COutputDevice* source, const RECT& part);
-    bool StretchRaster(const RECT& box, uint32_t rop, const CImageHolder& image, const RECT& part);
+    bool StretchRaster(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part);
     bool PatBlt(const RECT& box, uint32_t rop);
     void SetPixel(POINT point, const COLORVALUE& color);
 

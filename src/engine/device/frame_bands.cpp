@@ -4,8 +4,9 @@
 #include "engine/device/dc_state.h"
 #include "engine/render_context.h"
 #include "geometry/points/rectangles.h"
-#include "raster/image_frame.h"
+#include "raster/raster.h"
 
+#include <array>
 #include <cstdlib>
 #include <cstring>
 #include <vector>
@@ -56,36 +57,50 @@ struct AXIS {
     }
 };
 
-// Pixels of any form as blue, green and red.
-void ConvertToColors(const CImageFrame& frame, std::span<const uint8_t> pixels, uint8_t* colors)
+struct BGR {
+    uint8_t b, g, r;
+};
+
+// Rows of an image as colours.
+class CSampler
 {
-    switch (frame.GetBytesPerPixel()) {
-    case 3:
-        std::memcpy(colors, pixels.data(), pixels.size());
-        break;
-    case 4:
-        for (size_t i = 0; i < pixels.size(); i += 4, colors += 3) {
-            const auto without = [&](uint8_t ink) {
-                const int light = 255 - ink;
-                return uint8_t(light - (light * pixels[i + 3] >> 8));
-            };
-            colors[0] = without(pixels[i + 2]);
-            colors[1] = without(pixels[i + 1]);
-            colors[2] = without(pixels[i]);
-        }
-        break;
-    default:
-        const std::span<const RGBQUAD> map = frame.GetColorMap();
-        for (const uint8_t pixel : pixels) {
-            const RGBQUAD color = map.empty()          ? RGBQUAD{pixel, pixel, pixel, 0}
-                                  : pixel < map.size() ? map[pixel]
-                                                       : RGBQUAD{0, 0, 0, 0};
-            *colors++ = color.rgbBlue;
-            *colors++ = color.rgbGreen;
-            *colors++ = color.rgbRed;
+public:
+    explicit CSampler(const CRaster& image) : image(image)
+    {
+        for (uint32_t place = 0; image.bitsPerPixel <= 8 && place < map.size(); ++place) {
+            const auto grey = uint8_t(place);
+            const COLORREF color = image.palette.empty() ? RGB(grey, grey, grey)
+                                   : place < image.palette.size()
+                                       ? ColorToColorRef(image.palette[place])
+                                       : RGB(0, 0, 0);
+            map[place] = {uint8_t(color >> 16), uint8_t(color >> 8), uint8_t(color)};
         }
     }
-}
+
+    // So many pixels, one every `step` columns.
+    void SampleRow(POINT from, double step, std::span<BGR> colors) const
+    {
+        const uint8_t* const row = image.Row(from.y);
+        double position = from.x + step / 2;
+        for (BGR& color : colors) {
+            const auto column = size_t(position);
+            position += step;
+            if (image.bitsPerPixel == 8) {
+                color = map[row[column]];
+            } else if (image.bitsPerPixel == 24) {
+                std::memcpy(&color, row + 3 * column, sizeof color);
+            } else {
+                const COLORREF value =
+                    ColorToColorRef(RasterGetPixel(image, {int32_t(column), from.y}));
+                color = {uint8_t(value >> 16), uint8_t(value >> 8), uint8_t(value)};
+            }
+        }
+    }
+
+private:
+    const CRaster& image;
+    std::array<BGR, 256> map;
+};
 
 // Rows that go to the device together.
 class CBand
@@ -97,9 +112,9 @@ public:
     {
     }
 
-    void AddRow(const std::vector<uint8_t>& colors)
+    void AddRow(const std::vector<BGR>& colors)
     {
-        std::memcpy(&pixels[rowSize * size_t(rows)], colors.data(), colors.size());
+        std::memcpy(&pixels[rowSize * size_t(rows)], colors.data(), colors.size() * sizeof(BGR));
         if (++rows == kRowsOfBand) Flush();
     }
 
@@ -125,7 +140,7 @@ private:
 
 } // namespace
 
-bool BandBufDrawFrame(const IMAGEPLACE& place, const CImageFrame& frame)
+bool BandBufDrawFrame(const IMAGEPLACE& place, const CRaster& image)
 {
     AXIS columns{place.box.left, place.box.right, place.part.left, place.part.right};
     AXIS rows{place.box.top, place.box.bottom, place.part.top, place.part.bottom};
@@ -136,12 +151,13 @@ bool BandBufDrawFrame(const IMAGEPLACE& place, const CImageFrame& frame)
         columns.CutTo(clip.left, clip.right);
         rows.CutTo(clip.top, clip.bottom);
     }
-    if (columns.IsEmpty() || rows.IsEmpty()) return true;
+    if (columns.IsEmpty() || rows.IsEmpty() || !image.HasPixels()) return true;
     columns.LimitLength();
     rows.LimitLength();
 
     const size_t width = size_t(columns.last - columns.first) + 1;
-    std::vector<uint8_t> pixels(width * frame.GetBytesPerPixel()), colors(width * 3);
+    const CSampler sampler(image);
+    std::vector<BGR> colors(width);
     CBand band(place.state.GetDC(), columns, rows.first);
     const double step = rows.GetStep();
     double position = step / 2;
@@ -149,9 +165,8 @@ bool BandBufDrawFrame(const IMAGEPLACE& place, const CImageFrame& frame)
     bool goesOn = true;
     for (int32_t row = rows.first; row <= rows.last && goesOn; ++row, position += step) {
         const int32_t wanted = rows.partFirst + int32_t(position);
-        if (wanted != sampled) { // a row that can't be had leaves the one before
-            if (frame.SampleRow({columns.partFirst, wanted}, columns.GetStep(), pixels))
-                ConvertToColors(frame, pixels, colors.data());
+        if (wanted != sampled) {
+            sampler.SampleRow({columns.partFirst, wanted}, columns.GetStep(), colors);
             sampled = wanted;
         }
         band.AddRow(colors);

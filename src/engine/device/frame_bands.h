@@ -4,6 +4,4 @@
 
 #include "engine/device/gdi_rasters.h"
 
-class CImageFrame;
-
-bool BandBufDrawFrame(const IMAGEPLACE& place, const CImageFrame& frame); // false: stopped
+bool BandBufDrawFrame(const IMAGEPLACE& place, const CRaster& image); // false: stopped

@@ -41,9 +41,8 @@ public:
     bool BitBlt(const RECT& box, uint32_t rop, COutputDevice* source, const POINT* origin) override;
     bool StretchBlt(const RECT& box, uint32_t rop, COutputDevice* source,
                     const RECT& part) override;
-    bool DrawRaster(const RECT& box, uint32_t rop, const CImageHolder& image,
-                    POINT origin) override;
-    bool StretchRaster(const RECT& box, uint32_t rop, const CImageHolder& image,
+    bool DrawRaster(const RECT& box, uint32_t rop, const CRaster& image, POINT origin) override;
+    bool StretchRaster(const RECT& box, uint32_t rop, const CRaster& image,
                        const RECT& part) override;
     RECT GetClipBox() override;
     bool TextOut(POINT position, std::span<const char> text, const int32_t* advances,

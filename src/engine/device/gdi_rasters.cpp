@@ -2,9 +2,10 @@
 #include "engine/device/gdi_rasters.h"
 
 #include "engine/device/dc_state.h"
+#include "engine/device/frame_bands.h"
 #include "engine/device/gdi_device.h"
 #include "geometry/points/rectangles.h"
-#include "raster/image_holder.h"
+#include "raster/raster.h"
 
 #include <algorithm>
 
@@ -99,7 +100,7 @@ bool CGdiDevice::StretchBlt(const RECT& box, uint32_t rop, COutputDevice* source
 
 // ---- images ----
 
-bool CGdiDevice::DrawRaster(const RECT& box, uint32_t rop, const CImageHolder& image, POINT origin)
+bool CGdiDevice::DrawRaster(const RECT& box, uint32_t rop, const CRaster& image, POINT origin)
 {
     if (box.right <= box.left || box.bottom <= box.top) return true;
     const RECT inside{box.left, box.top, box.right - 1, box.bottom - 1};
@@ -108,68 +109,89 @@ bool CGdiDevice::DrawRaster(const RECT& box, uint32_t rop, const CImageHolder& i
     return StretchRaster(inside, rop, image, part);
 }
 
-bool CGdiDevice::StretchRaster(const RECT& box, uint32_t rop, const CImageHolder& image,
+bool CGdiDevice::StretchRaster(const RECT& box, uint32_t rop, const CRaster& image,
                                const RECT& part)
 {
-    if (!state || !image.Get()) return false;
+    if (!state || !image) return false;
     ApplyClipAndMode();
     const PlainStretching mode(GetDC());
-    return image.Get()->StretchToDC({*state, box, part, rop, context});
-}
-
-bool GreStretchBitmap(const IMAGEPLACE& place, HBITMAP bitmap, const COLORREF* colors)
-{
-    if (colors) {
-        place.state.SetTextColor(colors[0]);
-        place.state.SetBkColor(colors[1]);
+    const IMAGEPLACE place{*state, box, part, rop, context};
+    const bool isMetafile = info.kind == DEVKIND_METAFILE;
+    if (image.kind == RASTER_FRAME && !isMetafile) return BandBufDrawFrame(place, image);
+    if (image.kind == RASTER_FRAME || image.bitsPerPixel == 32) {
+        const CRaster plain = RasterToKind(image, RASTER_DIB);
+        return GreStretchDib(place, DIBHEAD(plain), plain.pixels.data());
     }
-    const RECT &box = place.box, &part = place.part;
-    const HDC target = place.state.GetDC();
-    HDC source = CreateCompatibleDC(target);
-    if (!source) source = CreateCompatibleDC(nullptr); // for a metafile
-    const HGDIOBJ previous = SelectObject(source, bitmap);
-    const bool drawn =
-        previous && StretchBlt(target, box.left, box.top, GetWidth(box), GetHeight(box), source,
-                               part.left, part.top, GetWidth(part), GetHeight(part), place.rop);
-    DeleteDC(source);
-    return drawn;
+    const DIBHEAD head(image);
+    const void* const bits = image.pixels.data();
+    if (!image.mask.empty()) {
+        return GreStretchMaskedDib(place, head, bits, DIBHEAD::OfMask(image), image.mask.data());
+    }
+    return image.IsMask() ? GreStretchTransparentDib(place, head, bits)
+                          : GreStretchDib(place, head, bits);
 }
 
-bool GreStretchDib(const IMAGEPLACE& place, const BITMAPINFO& info, const void* bits)
+DIBHEAD::DIBHEAD(const CRaster& image)
+    : header{sizeof header,
+             image.width,
+             image.height,
+             1,
+             uint16_t(image.bitsPerPixel),
+             image.head.compression,
+             image.head.imageSize,
+             image.head.xPixelsPerMetre,
+             image.head.yPixelsPerMetre,
+             0,
+             0}
+{
+    std::ranges::transform(image.palette, colors.begin(), [](const COLORVALUE& color) {
+        const COLORREF value = ColorToColorRef(color);
+        return RGBQUAD{uint8_t(value >> 16), uint8_t(value >> 8), uint8_t(value), 0};
+    });
+}
+
+DIBHEAD DIBHEAD::OfMask(const CRaster& image)
+{
+    DIBHEAD head(CRaster{});
+    head.header.biWidth = image.width;
+    head.header.biHeight = image.height;
+    head.header.biBitCount = 1;
+    head.colors[0] = {255, 255, 255, 0};
+    return head;
+}
+
+bool GreStretchDib(const IMAGEPLACE& place, const DIBHEAD& head, const void* bits)
 {
     const RECT &box = place.box, &part = place.part;
-    const int64_t rowsBelow = int64_t(info.bmiHeader.biHeight) - 1 - part.bottom;
+    const int64_t rowsBelow = int64_t(head.header.biHeight) - 1 - part.bottom;
     StretchDIBits(place.state.GetDC(), box.left, box.top, GetWidth(box), GetHeight(box), part.left,
                   GeoSaturate(std::max<int64_t>(rowsBelow, 0)), GetWidth(part), GetHeight(part),
-                  bits, &info, DIB_RGB_COLORS, place.rop);
+                  bits, &head.GetInfo(), DIB_RGB_COLORS, place.rop);
     return true;
 }
 
-bool GreStretchTransparentDib(const IMAGEPLACE& place, const BITMAPINFO& info, const void* bits)
+bool GreStretchTransparentDib(const IMAGEPLACE& place, const DIBHEAD& head, const void* bits)
 {
-    struct {
-        BITMAPINFOHEADER header;
-        RGBQUAD colors[2];
-    } pass{info.bmiHeader, {{0, 0, 0, 0}, {255, 255, 255, 0}}};
-    pass.header.biClrUsed = 0; // both
+    DIBHEAD pass = head;
     const auto stretch = [&](uint32_t rop) {
-        return GreStretchDib({place.state, place.box, place.part, rop},
-                             reinterpret_cast<const BITMAPINFO&>(pass), bits);
+        return GreStretchDib({place.state, place.box, place.part, rop}, pass, bits);
     };
+    pass.colors[0] = {0, 0, 0, 0};
+    pass.colors[1] = {255, 255, 255, 0};
     stretch(SRCAND);
-    pass.colors[0] = info.bmiColors[0];
+    pass.colors[0] = head.colors[0];
     pass.colors[1] = {0, 0, 0, 0};
     return stretch(SRCPAINT);
 }
 
-bool GreStretchMaskedDib(const IMAGEPLACE& place, const BITMAPINFO& info, const void* bits,
-                         const BITMAPINFO& maskInfo, const void* maskBits)
+bool GreStretchMaskedDib(const IMAGEPLACE& place, const DIBHEAD& head, const void* bits,
+                         const DIBHEAD& maskHead, const void* maskBits)
 {
     const auto withRop = [&place](uint32_t rop) {
         return IMAGEPLACE{place.state, place.box, place.part, rop};
     };
-    if (place.rop != SRCCOPY) return GreStretchDib(place, info, bits);
-    GreStretchDib(withRop(SRCINVERT), info, bits);
-    GreStretchDib(withRop(SRCAND), maskInfo, maskBits);
-    return GreStretchDib(withRop(SRCINVERT), info, bits);
+    if (place.rop != SRCCOPY) return GreStretchDib(place, head, bits);
+    GreStretchDib(withRop(SRCINVERT), head, bits);
+    GreStretchDib(withRop(SRCAND), maskHead, maskBits);
+    return GreStretchDib(withRop(SRCINVERT), head, bits);
 }

@@ -11,7 +11,7 @@
 #include <cstdint>
 
 class CFillStyle;
-class CImageHolder;
+struct CRaster;
 class CLineStyle;
 class CRenderContext;
 struct GREPATH;
@@ -61,7 +61,7 @@ public:
     {
         return true;
     }
-    virtual bool DrawRaster(const RECT&, uint32_t /*rop*/, const CImageHolder&, POINT /*origin*/)
+    virtual bool DrawRaster(const RECT&, uint32_t /*rop*/, const CRaster&, POINT /*origin*/)
     {
         return true;
     }
@@ -71,8 +71,7 @@ public:
     {
         return true;
     }
-    virtual bool StretchRaster(const RECT&, uint32_t /*rop*/, const CImageHolder&,
-                               const RECT& /*part*/)
+    virtual bool StretchRaster(const RECT&, uint32_t /*rop*/, const CRaster&, const RECT& /*part*/)
     {
         return true;
     }

@@ -48,3 +48,15 @@ bool RecWriteTypedValue(CChunkStream& stream, const COLORVALUE& value)
     return ChunkWriteSized(stream, RECVALUE_COLOR, ColorGetStreamSize(value),
                            [&] { return ColorWrite(value, stream); });
 }
+
+// Frames are longer than they say.
+bool RecReadTypedValue(CChunkStream& stream, CRaster& value)
+{
+    return ChunkReadSized(stream, [&](uint32_t) { return RasterRead(value, stream); });
+}
+
+bool RecWriteTypedValue(CChunkStream& stream, const CRaster& value)
+{
+    return ChunkWriteSized(stream, RECVALUE_IMAGE, RasterGetStreamSize(value),
+                           [&] { return RasterWrite(value, stream); });
+}

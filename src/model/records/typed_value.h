@@ -5,7 +5,7 @@
 #include "engine/colour/colour_value.h"
 #include "geometry/geometry_types.h"
 #include "model/records/chunk_items.h"
-#include "raster/image_holder.h"
+#include "raster/raster.h"
 
 enum RECVALUETYPE : uint32_t {
     RECVALUE_RECT = 210,
@@ -19,17 +19,10 @@ bool RecReadTypedValue(CChunkStream& stream, RECT& value);
 bool RecReadTypedValue(CChunkStream& stream, POINTLIST& value);
 bool RecReadTypedValue(CChunkStream& stream, XFORMENTRY& value);
 bool RecReadTypedValue(CChunkStream& stream, COLORVALUE& value);
-inline bool RecReadTypedValue(CChunkStream& stream, CImageHolder& value)
-{
-    return ChunkReadSized(stream, [&](uint32_t) { return value.Read(stream); });
-}
+bool RecReadTypedValue(CChunkStream& stream, CRaster& value);
 
 bool RecWriteTypedValue(CChunkStream& stream, const RECT& value);
 bool RecWriteTypedValue(CChunkStream& stream, const POINTLIST& value);
 bool RecWriteTypedValue(CChunkStream& stream, const XFORMENTRY& value);
 bool RecWriteTypedValue(CChunkStream& stream, const COLORVALUE& value);
-inline bool RecWriteTypedValue(CChunkStream& stream, const CImageHolder& value)
-{
-    return ChunkWriteSized(stream, RECVALUE_IMAGE, value.GetStreamSize(),
-                           [&] { return value.Write(stream); });
-}
+bool RecWriteTypedValue(CChunkStream& stream, const CRaster& value);

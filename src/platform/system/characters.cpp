@@ -52,6 +52,43 @@ constexpr char Lower(char letter)
     return letter >= 'A' && letter <= 'Z' ? char(letter + ('a' - 'A')) : letter;
 }
 
+// The other case of a letter, which the code page may lack: then the letter itself.
+constexpr uint8_t kOddCapitals[][2] = {{0x8A, 0x9A}, {0x8C, 0x9C}, {0x8E, 0x9E}, {0x9F, 0xFF}};
+constexpr uint8_t kLoneSmallLetters[] = {0x83, 0xAA, 0xB5, 0xBA, 0xDF};
+
+uint8_t SmallLetter(uint8_t character)
+{
+    if (character < 0x80) return uint8_t(Lower(char(character)));
+    if (CodePage() == 932) return character;
+    for (const auto& [capital, small] : kOddCapitals) {
+        if (character == capital) return small;
+    }
+    const bool isCapital = character >= 0xC0 && character <= 0xDE && character != 0xD7;
+    return isCapital ? uint8_t(character + 0x20) : character;
+}
+
+uint8_t CapitalLetter(uint8_t character)
+{
+    if (character < 0x80) {
+        return character >= 'a' && character <= 'z' ? uint8_t(character - 0x20) : character;
+    }
+    if (CodePage() == 932) return character;
+    for (const auto& [capital, small] : kOddCapitals) {
+        if (character == small) return capital;
+    }
+    const bool isSmall = character >= 0xE0 && character <= 0xFE && character != 0xF7;
+    return isSmall ? uint8_t(character - 0x20) : character;
+}
+
+// Changes the letters of a text, but not the second bytes of pairs.
+char* ConvertLetters(char* text, uint8_t (*convert)(uint8_t))
+{
+    for (char* at = text; at && *at; at = CharNextA(at)) {
+        if (!IsDBCSLeadByte(uint8_t(*at))) *at = char(convert(uint8_t(*at)));
+    }
+    return text;
+}
+
 // The value's first significant digits, correctly rounded (ties to even), and the power of ten of
 // the first one.
 int SignificantDigits(double value, int count, char* digits)
@@ -149,6 +186,32 @@ char* CharNextA(const char* text)
     if (!text) return nullptr;
     const int size = !text[0] ? 0 : text[1] && IsDBCSLeadByte(uint8_t(text[0])) ? 2 : 1;
     return const_cast<char*>(text + size);
+}
+
+int IsCharUpperA(uint8_t character)
+{
+    return SmallLetter(character) != character;
+}
+
+int IsCharLowerA(uint8_t character)
+{
+    return CapitalLetter(character) != character ||
+           (CodePage() != 932 && std::ranges::count(kLoneSmallLetters, character) > 0);
+}
+
+int IsCharAlphaA(uint8_t character)
+{
+    return IsCharUpperA(character) || IsCharLowerA(character);
+}
+
+char* CharUpperA(char* text)
+{
+    return ConvertLetters(text, CapitalLetter);
+}
+
+char* CharLowerA(char* text)
+{
+    return ConvertLetters(text, SmallLetter);
 }
 
 char* lstrcpynA(char* out, const char* text, int size)

@@ -39,10 +39,10 @@ public:
     // drawing are the current ones; after a failure the drawing is good for nothing.
     bool Load(std::span<LOADFILTER> filter = {}, const uint32_t* thumbnailStart = nullptr,
               uint32_t thumbnailCount = 0);
-    // Never writes a drawing of which something had to be left out while it was read: the file that
-    // still has it must not be lost. Writes the form that the version asks for. Null: at its own
-    // path. What was there before stays whole until the new file is. `sameAsLoad` writes into the
-    // storage that was loaded.
+    // Never writes a drawing of which something was left out that no class can hold. What is left
+    // of a damaged one is written to any file but its own. Writes the form that the version asks
+    // for. Null: at its own path. What was there before stays whole until the new file is.
+    // `sameAsLoad` writes into the storage that was loaded.
     bool Save(uint32_t flags, const char* otherPath = nullptr, bool sameAsLoad = false);
 
     // The storage that the document was given, in place of a file.
@@ -85,6 +85,7 @@ private:
     bool WriteRecords(CRecordStream& stream, uint32_t flags);
     bool WriteChunkFile(uint32_t flags, const std::string& target);
     bool WriteChunks(CChunkStream& stream);
+    bool IsDamagedFile(const std::string& file) const;
 
     std::string path;
     StorageHandle rootStorage;
@@ -93,4 +94,5 @@ private:
     CFileLock lock;
     bool isModified = false;
     bool isIncomplete = false; // something was left out, or no class could hold it
+    std::string damagedFile;   // still holds what could not be read of it
 };

@@ -149,7 +149,7 @@ try {
         if (isRead) {
             contents.Insert(std::move(object));
         } else {
-            stream.SetIncomplete();
+            damagedFile = path;
         }
     }
     return result != CHUNK_FAILED && !HasFailed(stream);

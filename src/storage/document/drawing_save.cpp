@@ -5,6 +5,7 @@
 #include "storage/stream/record_stream.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <new>
 #include <utility>
 
@@ -29,9 +30,9 @@ bool IsWrittenToRecords(uint32_t kind, uint16_t version, uint32_t flags)
 
 bool CDrawingDoc::Save(uint32_t flags, const char* otherPath, bool sameAsLoad)
 {
-    if (isIncomplete) return false;
-    PropDictSetCurrent(&names);
     const std::string target = otherPath ? otherPath : path;
+    if (isIncomplete || IsDamagedFile(target)) return false;
+    PropDictSetCurrent(&names);
     const uint16_t version = GetFormatVersion();
     const bool isRecordFile = version >= kFirstRecordVersion;
 
@@ -53,6 +54,13 @@ bool CDrawingDoc::Save(uint32_t flags, const char* otherPath, bool sameAsLoad)
         workingCopy = std::move(earlierCopy);
     }
     return isWritten;
+}
+
+// Whatever links lead to it.
+bool CDrawingDoc::IsDamagedFile(const std::string& file) const
+{
+    std::error_code error;
+    return !damagedFile.empty() && std::filesystem::equivalent(file, damagedFile, error);
 }
 
 bool CDrawingDoc::WriteToRootStorage()

@@ -88,6 +88,8 @@ private:
     bool LeaveChunks(size_t kept, bool quiet);
 
     bool SkipValue(uint32_t tag);
+    template <class Value> Value PeekAt(uint32_t offset);
+    bool PeekFill(uint32_t tag, uint32_t& offset);
 
     // chunk_blocks.cpp: the data of the current chunk
     bool ReadOn(uint8_t* out, uint32_t size); // null: past so many bytes

@@ -1,6 +1,7 @@
 // The tags that make up a chunk's data, and how a reader passes over those that it doesn't know.
 #include "storage/stream/chunk_stream.h"
 
+#include <bit>
 #include <cstring>
 #include <new>
 #include <vector>
@@ -15,13 +16,16 @@ constexpr uint32_t kSymbolBodies[] = {0x800000B8, 0x800000BA};
 // Values that go on behind their length.
 enum : uint32_t {
     TAG_MEASURING = 176, // with two texts, each behind a length of its own
+    TAG_LINE = 192,      // a wide one holds a fill
     TAG_LINE_END = 193,  // arrowheads don't count their kind
     TAG_FILL = 194,      // a pattern is an image
+    TAG_EFFECT = 196,    // one that draws the shapes again holds a fill
     TAG_IMAGE = 226      // a frame counts neither all of its head nor its palette
 };
 constexpr uint32_t kArrowheadsLength = 36;
 constexpr uint32_t kPatternHead = 8; // before its image
 constexpr uint16_t kPatternFill = 4, kFrameImage = 3;
+constexpr uint16_t kWideLine = 4, kOldWideLine = 3, kTransformEffect = 2;
 
 bool Closes(uint32_t endMarker, uint32_t marker)
 {
@@ -42,25 +46,48 @@ bool PassNestedChunk(CChunkStream& stream)
 
 } // namespace
 
+// 0 where the data end before.
+template <class Value> Value CChunkStream::PeekAt(uint32_t offset)
+{
+    Value value{};
+    const uint8_t* const next = Peek(offset + sizeof value);
+    if (next) std::memcpy(&value, next + offset, sizeof value);
+    return value;
+}
+
+// Where a style's fill begins; false: it has none.
+bool CChunkStream::PeekFill(uint32_t tag, uint32_t& offset)
+{
+    const auto kind = PeekAt<uint16_t>(0);
+    switch (tag) {
+    case TAG_FILL:
+        offset = 0;
+        return true;
+    case TAG_LINE: // behind the kind, newer ones tell whether there is a fill
+        offset = kind == kWideLine ? 4 : 2;
+        return kind == kOldWideLine || (kind == kWideLine && PeekAt<uint16_t>(2) == 0);
+    case TAG_EFFECT: // behind a word and a matrix: a flag for each number that is there
+        offset = 5 + 8 * uint32_t(std::popcount(PeekAt<uint8_t>(4)));
+        return kind == kTransformEffect;
+    default:
+        return false;
+    }
+}
+
 uint32_t CChunkStream::PeekOverhang(uint32_t tag, uint32_t length)
 {
     if (tag == TAG_LINE_END) return length == kArrowheadsLength ? sizeof(uint16_t) : 0;
 
-    const auto peek = [this](uint32_t offset, auto value) { // 0 where the data end before
-        const uint8_t* const next = Peek(offset + sizeof value);
-        if (next) std::memcpy(&value, next + offset, sizeof value);
-        return value;
-    };
+    uint32_t image = 0;
+    if (tag != TAG_IMAGE) {
+        uint32_t fill;
+        if (!PeekFill(tag, fill) || PeekAt<uint16_t>(fill) != kPatternFill) return 0;
+        image = fill + kPatternHead;
+    }
     // A frame's head: u16 kind, u32 size of the pixels, 18 bytes, u16 number of colours; with a
     // palette 7 bytes more. Its length leaves out 6 bytes of this and all of the palette.
-    uint32_t image = 0;
-    if (tag == TAG_FILL && peek(0, uint16_t{}) == kPatternFill) {
-        image = kPatternHead;
-    } else if (tag != TAG_IMAGE) {
-        return 0;
-    }
-    if (peek(image, uint16_t{}) != kFrameImage || peek(image + 2, uint32_t{}) == 0) return 0;
-    const uint32_t colors = peek(image + 24, uint16_t{});
+    if (PeekAt<uint16_t>(image) != kFrameImage || PeekAt<uint32_t>(image + 2) == 0) return 0;
+    const uint32_t colors = PeekAt<uint16_t>(image + 24);
     return 6 + (colors > 0 ? 7 + 3 * colors : 0);
 }
 

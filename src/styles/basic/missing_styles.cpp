@@ -33,71 +33,10 @@ bool PassColors(CDocStream& stream, uint32_t count)
     return count == 0;
 }
 
-// ---- images ----
-
-bool PassRows(CDocStream& stream, uint64_t rowSize, uint32_t rows)
-{
-    return rowSize <= UINT32_MAX && PassBytes(stream, rowSize * rows);
-}
-
-bool PassDib(CDocStream& stream)
-{
-    constexpr uint8_t kDepthMask = 0x7F;
-    uint8_t depth = 0, compression = 0;
-    uint32_t colorsUsed = 0, colorsImportant = 0, size = 0;
-    struct {
-        int32_t xPixelsPerMetre, yPixelsPerMetre;
-        uint32_t width, height;
-    } extent{};
-    if (!(stream.ReadValue(depth) && stream.ReadValue(compression) &&
-          stream.ReadVarUInt(colorsUsed) && stream.ReadVarUInt(colorsImportant) &&
-          stream.ReadValue(size) && stream.ReadValue(extent))) {
-        return false;
-    }
-    depth &= kDepthMask;
-    const bool hasPalette = depth == 1 || depth == 4 || depth == 8;
-    const uint64_t stride = (uint64_t(extent.width) * depth + 31) / 32 * 4;
-    return PassColors(stream, hasPalette ? 1u << depth : 0) &&
-           (size > 0 ? PassBytes(stream, size) : PassRows(stream, stride, extent.height));
-}
-
-bool PassMask(CDocStream& stream)
-{
-    uint8_t isBuilt = 0;
-    struct {
-        uint32_t columns, rows, stride;
-    } plane{};
-    return stream.ReadValue(isBuilt) && PassDib(stream) &&
-           (!(isBuilt & 1) ||
-            (stream.ReadValue(plane) && PassRows(stream, plane.stride, plane.rows)));
-}
-
-bool PassFrame(CDocStream& stream)
-{
-    constexpr uint32_t kHeadSize = 17, kMapEntrySize = 3;
-    uint32_t size = 0;
-    return stream.ReadVarUInt(size) &&
-           (size == 0 || (PassBytes(stream, kHeadSize) && PassItems(stream, kMapEntrySize) &&
-                          PassBytes(stream, size)));
-}
-
 bool PassImage(CDocStream& stream)
 {
-    uint8_t kind = 0;
-    if (!stream.ReadValue(kind)) return false;
-    switch (kind) {
-    case RASTER_NONE:
-        return true;
-    case RASTER_DIB:
-    case RASTER_OLD_DIB_WORD:
-        return PassDib(stream);
-    case RASTER_FRAME:
-        return PassFrame(stream);
-    case RASTER_MASK:
-        return PassMask(stream);
-    default:
-        return false;
-    }
+    CRaster image;
+    return RasterReadRecord(image, stream);
 }
 
 } // namespace

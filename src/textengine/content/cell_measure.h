@@ -23,4 +23,4 @@ struct TECHARINFO {
     int32_t width = 0;
     int kind = 2; // 1 for TE_CH_EMSPACE
 };
-TECHARINFO TeCharInfoAt(TEINSTANCE& te, const TENODE& node, int32_t position); // the one before it
+TECHARINFO TeCharInfoAt(const TENODE& node, int32_t position); // the one before it

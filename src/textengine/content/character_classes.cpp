@@ -1,5 +1,7 @@
 #include "textengine/content/character_classes.h"
 
+#include "platform/platform.h"
+
 #include <array>
 
 namespace
@@ -42,4 +44,41 @@ uint16_t TeCharClass(uint16_t code)
 bool TeIsWordChar(uint16_t code)
 {
     return code >= 256 || (TeCharClass(code) & TE_CC_WORD);
+}
+
+bool TeIsCharAlpha(uint16_t code)
+{
+    return IsCharAlphaA(uint8_t(code));
+}
+
+bool TeIsCharLower(uint16_t code)
+{
+    return IsCharLowerA(uint8_t(code));
+}
+
+bool TeIsCharUpper(uint16_t code)
+{
+    return IsCharUpperA(uint8_t(code));
+}
+
+uint16_t TeCharLower(uint16_t code)
+{
+    char text[] = {char(code), 0};
+    return uint8_t(*CharLowerA(text));
+}
+
+uint16_t TeCharUpper(uint16_t code)
+{
+    char text[] = {char(code), 0};
+    return uint8_t(*CharUpperA(text));
+}
+
+// Not by the code page: accented letters lie 32 apart, and the two last small letters that have no
+// capitals stand for each other.
+uint16_t TeToggleCase(uint16_t code)
+{
+    if (code == 0xDF || code == 0xFF) return 0xDF + 0xFF - code;
+    if (code == 0xD7 || code == 0xF7) return code;
+    const uint16_t classes = TeCharClass(code);
+    return classes & TE_CC_LOWER ? code - 32 : classes & TE_CC_UPPER ? code + 32 : code;
 }

@@ -28,3 +28,11 @@ template <class BODY> TESTATUS TeChanging(TEINSTANCE& te, TEDAMAGES& damage, con
     damage = te.damage;
     return status;
 }
+
+template <class BODY>
+TESTATUS TeChangingBlock(TEINSTANCE& te, TEBLOCK* block, TEDAMAGES& damage, const BODY& body)
+{
+    return TeChanging(te, damage, [&] {
+        return TeIsInstanceBlock(te, block) ? TESTATUS(body(*block)) : TE_ERR_KIND;
+    });
+}

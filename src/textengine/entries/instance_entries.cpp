@@ -34,7 +34,6 @@ TESTATUS TeCompactMemory(TEINSTANCE& te)
 {
     return TeGuarded([&] {
         te.damage.shrink_to_fit();
-        te.snapshot.shrink_to_fit();
         for (const auto& node : te.nodes.All()) {
             node->cells.shrink_to_fit();
             node->runs.shrink_to_fit();

@@ -7,15 +7,23 @@
 struct TEINSTANCE;
 
 struct TEFLOWSTATE { // of one block's layout
-    const TEREGION* region = nullptr; // that of the block
-    int32_t previousTop = 0;
-    int32_t previousBaseline = TE_START;
     int32_t lastBaseline = TE_START + 1;
-    int32_t continueX = 0;
-    int32_t lastRight = TE_START;
+    int32_t lastRight = TE_START; // where the last place ended
+    int32_t continueX = TE_START; // the next place on the same baseline begins here
 };
 
-void TeBeginBlockLayout(TEINSTANCE& te, TEBLOCK& block, const TELINE* previous, TEFLOWSTATE& state);
+void TeBeginBlockLayout(TEINSTANCE& te, TEBLOCK& block, TEFLOWSTATE& state);
+// The slot comes with the baseline of the line before, or with the one that the line should have,
+// and with the extents of the line. False when the block has no room for it. To try again is to
+// look for another place for the same line, which has become taller.
 bool TeNextLineSlot(TEINSTANCE& te, const TEBLOCK& block, TELINESLOT& slot, TEBREAKKIND lastKind,
-                    bool retry, TEFLOWSTATE& state);
-void TeEndBlockLayout(TEINSTANCE& te, TEBLOCK& block, TEFLOWSTATE& state);
+                    bool tryAgain, TEFLOWSTATE& state);
+void TeEndBlockLayout(TEINSTANCE& te, TEBLOCK& block); // sizes that follow the text, and the fit
+
+// A place of at least this width in a region, at or below a point. It is looked for in steps of a
+// line height.
+struct TEROOM {
+    int64_t x = 0, y = 0;
+    int64_t width = 0, height = 0; // wanted, then found; width 0: there is none
+};
+TEROOM TeRegionLineSlot(const TEREGION& region, TEROOM wanted, int64_t step);

@@ -6,5 +6,11 @@
 
 struct TEINSTANCE;
 
-// The block is open for layout, and so is the one that it is afterwards.
-void TeLayoutParagraph(TEINSTANCE& te, TENODE& node, TEBLOCK*& block, TEFLOWSTATE& state);
+// `previous` is the last line of the paragraph before, null at the start of a text. Its block is
+// open for layout, and so is the block that the call leaves in `block`.
+void TeLayoutParagraph(TEINSTANCE& te, TENODE& node, TELINE* previous, TEBLOCK*& block,
+                       TEFLOWSTATE& state);
+
+// The baseline that a paragraph gets behind another one, whose last line this is, if nothing is in
+// its way.
+int32_t TeParagraphTop(TEINSTANCE& te, const TELINE& previous, const TENODE& node);

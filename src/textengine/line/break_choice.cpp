@@ -1,4 +1,5 @@
 #include "textengine/line/break_state.h"
+#include "textengine/line/hyphenation.h"
 
 #include <cstdlib>
 
@@ -38,7 +39,8 @@ public:
     void Mark(uint16_t quality)
     {
         state.Record(TE_BREAK_HYPHENATE);
-        state.node.cells[size_t(state.now.cell - 1)].flags |= quality;
+        TECELL& cell = state.node.cells[size_t(state.now.cell - 1)];
+        if (!(cell.flags & TE_CELL_SOFTHYPHEN)) cell.flags |= quality;
     }
 
     bool IsFull() const
@@ -53,10 +55,28 @@ private:
     const TEBREAK end;
 };
 
-// The first word of a line may be wider than the line. Unless it fits up to a hyphen of its own, it
-// is broken between any two letters.
+bool BreakAtHyphenationPoints(TEBREAKSTATE& state, size_t from, size_t to)
+{
+    if (!state.mayHyphenate || !state.te.host.HasHyphenation()) return false;
+    const std::vector<TEHYPHENPOINT> points = TeHyphenationPoints(
+        state.te, state.node, state.candidates[from].cell, state.candidates[to].cell);
+    if (points.empty()) return false;
+
+    CWordBreaker word(state, from, to);
+    for (const TEHYPHENPOINT& point : points) {
+        while (state.now.cell < point.cell)
+            word.Step();
+        word.Mark(point.quality);
+        if (word.IsFull()) break;
+    }
+    return true;
+}
+
+// Gives a word that is too wide places to break inside. The first word of a line may even be wider
+// than the line: unless it fits up to a hyphen of its own, it is broken between any two letters.
 void BreakWord(TEBREAKSTATE& state, size_t from, size_t to, bool fitsToHyphen)
 {
+    if (BreakAtHyphenationPoints(state, from, to)) return;
     if (from != 0 || state.candidates[0].cell != state.start || fitsToHyphen) return;
     CWordBreaker word(state, from, to);
     while (!word.IsFull() && word.Step())

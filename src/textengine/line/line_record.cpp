@@ -1,6 +1,7 @@
 #include "textengine/line/line_record.h"
 
 #include "textengine/content/character_codes.h"
+#include "textengine/content/run_array.h"
 #include "textengine/engine_instance.h"
 #include "textengine/layout/damage_list.h"
 #include "textengine/linked_objects.h"
@@ -79,6 +80,7 @@ void TeRemoveLine(TEINSTANCE& te, TELINE& line)
     if (block.lastLine == &line) block.lastLine = line.prev;
     TeUnlinkObject(line);
     TeAddBlockDamage(block, TeLineRect(line));
+    block.hasTextBounds = false;
     TeForgetLine(te, line);
     block.lines.Free(line);
 }
@@ -91,6 +93,7 @@ void TeDropBlockLines(TEINSTANCE& te, TEBLOCK& block, bool addDamage)
         TeForgetLine(te, *line);
     }
     block.firstLine = block.lastLine = nullptr;
+    block.hasTextBounds = false;
     block.lines.Clear();
 }
 
@@ -132,26 +135,20 @@ bool TeCheckLine(TELINE& line, TELINESLOT& slot, const TELINERESULT& result, int
     return !isSame;
 }
 
-bool TeSameLineGeometry(const TELINE& a, const TELINE& b)
-{
-    return a.y == b.y && a.shift == b.shift && a.mode == b.mode &&
-           a.endCell - a.firstCell == b.endCell - b.firstCell && a.x == b.x &&
-           a.lineWidth == b.lineWidth && a.lineNumber == b.lineNumber &&
-           a.storedAlignment == b.storedAlignment && a.letterSpacing == b.letterSpacing &&
-           a.inkRect == b.inkRect && a.lastInParagraph == b.lastInParagraph && a.topY == b.topY &&
-           a.bottomY == b.bottomY;
-}
-
 void TeMarkLine(TELINE& line)
 {
+    TERECT rect = TeLineRect(line);
+    TeAddBlockDamage(*line.block, rect);
+    rect.width = std::max(rect.width, 1);
+    line.block->changedExtent = TeRectUnion(line.block->changedExtent, rect);
     line.flags |= TE_LINE_CHANGED;
-    TeAddBlockDamage(*line.block, TeLineRect(line));
 }
 
 void TeSetLineShift(TELINE& line, int32_t shift)
 {
     if (line.shift == shift) return;
     line.shift = shift;
+    line.block->hasTextBounds = false;
     TeMarkLine(line);
 }
 
@@ -227,7 +224,26 @@ TERECT TeLinesRect(const TEBLOCK& block, int32_t first, int32_t last)
     for (const TELINE* line = block.firstLine; line && number <= last; line = line->next) {
         if (number++ >= first) rect = TeRectUnion(rect, TeLineRect(*line));
     }
-    rect.y = std::min(rect.y, 0);
-    rect.height = std::max(rect.height, block.height);
+    int32_t& start = block.mode.IsVertical() ? rect.y : rect.x;
+    int32_t& length = block.mode.IsVertical() ? rect.height : rect.width;
+    start = std::min(start, 0);
+    length = std::max(length, block.mode.IsVertical() ? block.height : block.width);
     return rect;
+}
+
+TESTYLE* TeLineStartStyle(const TELINE& line)
+{
+    return TeNodeRunValue(*line.node, line.firstCell + 1);
+}
+
+bool TeLineUsesStyle(const TELINE& line, const TESTYLE* style)
+{
+    std::vector<TESTYLE*> set;
+    TeAddLineStyles(line, set);
+    return std::ranges::find(set, style) != set.end();
+}
+
+void TeAddLineStyles(const TELINE& line, std::vector<TESTYLE*>& set)
+{
+    TeAddRangeToStyleSet(set, *line.node, line.firstCell, line.endCell);
 }

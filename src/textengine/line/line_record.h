@@ -24,7 +24,6 @@ struct TELINERESULT { // what the breaker made of a line
 // Stores a line that was laid out, and answers whether it looks different now.
 bool TeCheckLine(TELINE& line, TELINESLOT& slot, const TELINERESULT& result, int32_t firstCell,
                  int32_t lineNumber);
-bool TeSameLineGeometry(const TELINE& a, const TELINE& b);
 void TeMarkLine(TELINE& line); // to be painted again
 void TeSetLineShift(TELINE& line, int32_t shift);
 
@@ -42,4 +41,5 @@ void TeAddLineStyles(const TELINE& line, std::vector<TESTYLE*>& set);
 
 // What an auto-size block of vertical text needs: {start, 0, extent, widest line}.
 TERECT TeAutoSizeExtent(TEINSTANCE& te, const TEBLOCK& block, uint32_t frameKind);
-TERECT TeLinesRect(const TEBLOCK& block, int32_t first, int32_t last); // lines counted from 1
+// Lines counted from 1, in the whole width of the block (in vertical text: height).
+TERECT TeLinesRect(const TEBLOCK& block, int32_t first, int32_t last);

@@ -1,10 +1,9 @@
 // Large images reach the device row by row, brought to the size of their place.
-#include "engine/blank_raster.h"
 #include "engine/dc_render_context.h"
 #include "engine/device/frame_bands.h"
+#include "engine/engine_start.h"
 #include "platform/canvas.h"
-#include "raster/image_frame.h"
-#include "raster/image_holder.h"
+#include "raster/raster.h"
 
 #include <gtest/gtest.h>
 
@@ -15,82 +14,49 @@ namespace
 
 const CGreStartCounter engine;
 
-struct Frame : CImageFrame {
-    Frame(uint32_t bytesPerPixel, std::vector<std::vector<uint8_t>> rows,
-          std::vector<RGBQUAD> map = {})
-        : bytesPerPixel(bytesPerPixel), rows(std::move(rows)), map(std::move(map))
-    {
-    }
-    uint32_t GetBytesPerPixel() const override { return bytesPerPixel; }
-    std::span<const RGBQUAD> GetColorMap() const override { return map; }
-    bool SampleRow(POINT from, double step, std::span<uint8_t> pixels) const override
-    {
-        const size_t count = pixels.size() / bytesPerPixel;
-        lastColumn = int32_t(from.x + (double(count) - 0.5) * step);
-        ++samples;
-        const std::vector<uint8_t>& row = rows[size_t(from.y)];
-        if (row.empty()) return false;
-        for (size_t i = 0; i < count; ++i) {
-            const size_t column = size_t(from.x + (double(i) + 0.5) * step);
-            std::copy_n(&row[column * bytesPerPixel % row.size()], bytesPerPixel,
-                        &pixels[i * bytesPerPixel]);
-        }
-        return true;
-    }
+// A frame of the rows given, the top one first.
+CRaster MakeFrame(uint32_t bytesPerPixel, std::vector<std::vector<uint8_t>> rows,
+                  std::vector<COLORVALUE> map = {})
+{
+    CRaster frame;
+    frame.kind = RASTER_FRAME;
+    frame.width = int32_t(rows[0].size() / bytesPerPixel);
+    frame.height = int32_t(rows.size());
+    frame.bitsPerPixel = 8 * bytesPerPixel;
+    frame.bytesPerRow = uint32_t(rows[0].size());
+    frame.palette = std::move(map);
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row)
+        frame.pixels.insert(frame.pixels.end(), row->begin(), row->end());
+    return frame;
+}
 
-    const uint32_t bytesPerPixel;
-    const std::vector<std::vector<uint8_t>> rows;
-    const std::vector<RGBQUAD> map;
-    mutable int samples = 0;
-    mutable int32_t lastColumn = 0;
-};
-
-struct FrameRaster : BlankRaster {
-    FrameRaster(const Frame& frame, int32_t width)
-        : BlankRaster(width, int32_t(frame.rows.size())), frame(frame)
-    {
-    }
-    bool StretchToDC(const IMAGEPLACE& place) const override
-    {
-        return BandBufDrawFrame(place, frame);
-    }
-    std::unique_ptr<CRaster> Clone(bool) override
-    {
-        return std::make_unique<FrameRaster>(frame, width);
-    }
-
-    const Frame& frame;
-};
-
-// Draws a whole image into a box of pixels.
-bool Draw(CRenderContext& context, const Frame& frame, const RECT& box, int32_t width = 3)
+bool Draw(CRenderContext& context, const CRaster& frame, const RECT& box)
 {
     context.outputFlags |= OUTPUT_DEVICE_SPACE;
-    FrameRaster raster(frame, width);
-    return context.DrawImage(box, SRCCOPY, CImageHolder(raster, true), nullptr);
+    return context.DrawImage(box, SRCCOPY, frame, nullptr);
 }
 
 } // namespace
 
 TEST(FrameBands, ShowEveryFormOfPixel)
 {
-    const std::vector<RGBQUAD> map = {{0, 0, 255, 0}, {0, 255, 0, 0}, {255, 0, 0, 0}};
+    const std::vector<COLORVALUE> map = {GreRed, GreGreen, GreBlue};
+    const std::vector<uint8_t> colors{0, 0, 255, 0, 255, 0, 255, 0, 0};
+    const std::vector<uint8_t> inks{255, 0, 0, 0, 0, 255, 0, 0, 0, 0, 255, 0};
     const struct {
-        Frame frame;
+        CRaster frame;
         const char* picture;
     } kCases[] = {
-        {{3, {{0, 0, 255, 0, 255, 0, 255, 0, 0}, {}}}, "rrggbb..\nrrggbb..\nrrggbb..\nrrggbb..\n"},
-        {{1, {{0, 1, 2}, {1, 9, 0}}, map}, "rrggbb..\nrrggbb..\ngg##rr..\ngg##rr..\n"},
-        {{1, {{0, 255, 0}, {255, 0, 0}}}, "##..##..\n##..##..\n..####..\n..####..\n"},
-        {{4, {{255, 0, 0, 0, 0, 255, 0, 0, 0, 0, 255, 0}, {}}},
-         "ccmmyy..\nccmmyy..\nccmmyy..\nccmmyy..\n"},
+        {MakeFrame(3, {colors}), "rrggbb..\nrrggbb..\nrrggbb..\nrrggbb..\n"},
+        {MakeFrame(1, {{0, 1, 2}, {1, 9, 0}}, map), "rrggbb..\nrrggbb..\ngg##rr..\ngg##rr..\n"},
+        {MakeFrame(1, {{0, 255, 0}, {255, 0, 0}}), "##..##..\n##..##..\n..####..\n..####..\n"},
+        {MakeFrame(4, {inks}), "ccmmyy..\nccmmyy..\nccmmyy..\nccmmyy..\n"},
     };
     for (const auto& [frame, picture] : kCases) {
         const Canvas canvas(8, 4);
         CDCRenderContext context(canvas.dc);
         EXPECT_TRUE(Draw(context, frame, {0, 0, 5, 3}));
         EXPECT_EQ(canvas.Picture(), picture);
-        EXPECT_EQ(frame.samples, 2); // of four rows on the device
     }
 }
 
@@ -99,7 +65,7 @@ TEST(FrameBands, StopWhenTheHostSaysSo)
     const Canvas canvas(1, 100);
     CDCRenderContext context(canvas.dc);
     context.abortCallback = [](CRenderContext&) { return false; };
-    EXPECT_FALSE(Draw(context, {1, {{0}}}, {0, 0, 0, 99}, 1));
+    EXPECT_FALSE(Draw(context, MakeFrame(1, {{0}}), {0, 0, 0, 99}));
     const std::string picture = canvas.Picture();
     EXPECT_EQ(std::ranges::count(picture, '#'), 81);
 }
@@ -109,8 +75,8 @@ TEST(FrameBands, CutLongPlacesWithTheirPartOfTheImage)
     const Canvas canvas(4, 1);
     CDCRenderContext context(canvas.dc);
     context.SetDeviceClipRect({-30000, -30000, 30000, 30000});
-    const Frame frame(1, {{0}});
-    EXPECT_TRUE(Draw(context, frame, {-100, 0, 19899, 0}, 40000)); // two columns for each pixel
-    EXPECT_NEAR(frame.lastColumn, 2 * 16383, 2);
-    EXPECT_EQ(canvas.Picture(), "####\n");
+    std::vector<uint8_t> row(40000); // two columns for each pixel
+    std::fill(row.begin() + 202, row.begin() + 204, uint8_t(255));
+    EXPECT_TRUE(Draw(context, MakeFrame(1, {row}), {-100, 0, 19899, 0}));
+    EXPECT_EQ(canvas.Picture(), "#.##\n");
 }

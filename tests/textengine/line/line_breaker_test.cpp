@@ -54,6 +54,30 @@ TEST(LineBreaker, FillsLinesWithWords)
     }
 }
 
+TEST(LineBreaker, HyphenatesWhereTheWordAllows)
+{
+    const struct {
+        const char* text;
+        int32_t width;
+        const char* lines;
+    } cases[] = {
+        {"an abcdefgh", 9, "an abcd~|efgh|"},
+        {"an abc", 5, "an |abc|"},               // too short a word
+        {"an abcde", 7, "an ab~|cde|"},          // two letters stay on each side
+        {"an ab-cdefgh", 9, "an ab-|cdefgh|"},   // its own hyphen alone
+        {"an abcdefg\x1Bh", 9, "an |abcdefgh|"}, // a soft hyphen puts the service aside
+        {"an abc\x1B"
+         "defgh",
+         9, "an abc~|defgh|"},
+        {"abcdefghij", 4, "ab~|cd~|efg~|hij|"}, // not three lines in a row
+    };
+    for (const auto& test : cases) {
+        CParagraph paragraph(test.text);
+        paragraph.host.hyphenates = true;
+        EXPECT_EQ(paragraph.Lines(test.width), test.lines) << test.text;
+    }
+}
+
 TEST(LineBreaker, KeepsTheNewestEndsOfEndlessLines)
 {
     std::string text;

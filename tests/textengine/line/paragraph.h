@@ -1,6 +1,7 @@
 // One paragraph that is broken into lines of one width, without a block around it.
 #pragma once
 
+#include "textengine/content/character_codes.h"
 #include "textengine/engine_instance.h"
 #include "textengine/line/glyph_metrics.h"
 #include "textengine/line/line_breaker.h"
@@ -21,7 +22,11 @@ public:
     {
         node.runs = {{0, style ? style : &host.plain}};
         for (const char character : text) {
-            node.cells.insert(node.cells.end() - 1, TECELL{uint8_t(character), 0, 0});
+            if (character == TE_CH_SOFTHYPHEN) {
+                node.cells.end()[-2].flags |= TE_CELL_SOFTHYPHEN;
+            } else {
+                node.cells.insert(node.cells.end() - 1, TECELL{uint8_t(character), 0, 0});
+            }
         }
     }
 

@@ -1,4 +1,4 @@
-// Regions as pictures: one character for each unit of width, one line for each row of the grid.
+// Regions as pictures: one character for each unit of width, one line for each row.
 #pragma once
 
 #include "textengine/region/band_region.h"
@@ -8,9 +8,9 @@
 
 using PICTURE = std::vector<std::string>;
 
-inline TEREGION RegionOf(const PICTURE& picture, int32_t grid = 10)
+inline TEREGION RegionOf(const PICTURE& picture, int32_t rowHeight = 10, int32_t grid = 0)
 {
-    TEREGION region{grid, {}, {}};
+    TEREGION region{grid ? grid : rowHeight, {}, {}};
     for (size_t row = 0; row < picture.size(); ++row) {
         std::vector<TESPAN> spans;
         for (size_t x = 0; x < picture[row].size(); ++x) {
@@ -19,7 +19,7 @@ inline TEREGION RegionOf(const PICTURE& picture, int32_t grid = 10)
                 spans.push_back({int32_t(x), int32_t(x)});
             ++spans.back().right;
         }
-        TeRegionAddRows(region, int32_t(row) * grid, int32_t(row + 1) * grid, spans);
+        TeRegionAddRows(region, int32_t(row) * rowHeight, int32_t(row + 1) * rowHeight, spans);
     }
     region.frame = TeRegionBounds(region);
     return region;

@@ -1,0 +1,180 @@
+#include "textengine/layout/paragraph_layout.h"
+
+#include "textengine/arithmetic.h"
+#include "textengine/content/node_lines.h"
+#include "textengine/engine_instance.h"
+#include "textengine/layout/damage_list.h"
+#include "textengine/line/line_breaker.h"
+#include "textengine/line/line_record.h"
+
+namespace
+{
+
+// So many places in a row may be too narrow for any text before a block counts as full.
+constexpr int kMostEmptyPlaces = 1000;
+
+struct PARAGRAPH {
+    TEINSTANCE& te;
+    TENODE& node;
+    TEBLOCK*& block;
+    TEFLOWSTATE& state;
+    TEPARAGRAPHFLOW flow{};
+    TELINESLOT slot{};
+    TELINE* last = nullptr; // the next line of the block comes behind this one
+    bool isChanged = false; // from here on all lines are painted again
+    int emptyPlaces = 0;
+
+    void TakeStartStyle()
+    {
+        const TERUNARRAY& runs = node.runs;
+        while (flow.run + 1 < runs.size() && runs[flow.run + 1].position <= flow.firstCell)
+            ++flow.run;
+        TeSetMeasuringStyle(te, runs[flow.run].value); // or the one before goes on
+        const TEMEASURING& measuring = te.measuring;
+        slot.leftOverhang = measuring.left;
+        slot.rightExtent = measuring.right;
+        slot.top = measuring.top;
+        slot.bottom = measuring.bottom;
+        slot.step = measuring.format.lineHeight;
+        slot.tallestStyle = measuring.style;
+    }
+
+    bool IsEmptyPlace(const TELINERESULT& result) const
+    {
+        return result.count == 0 && result.kind == TE_BREAK_WORD;
+    }
+
+    // Whether a line further down may have room when the indents leave none here.
+    bool MayGetWider() const
+    {
+        const bool isBesideInitial = flow.initial.cells > 0;
+        return block->region || isBesideInitial ||
+               flow.lineNumber < te.measuring.format.firstLineCount;
+    }
+
+    // A line that became taller than its place moves down. False when the block ends before.
+    bool MakeRoom(const TELINESLOT& wanted, TELINERESULT& result)
+    {
+        TELINESLOT taller = wanted;
+        taller.bottom = slot.bottom;
+        taller.step = slot.step;
+        // In a region the search moves down by the line height, except from the place below
+        // another paragraph.
+        if (!block->region || flow.lineNumber == 0) {
+            taller.y = TeSaturate(int64_t(wanted.y) + slot.step - wanted.step);
+        }
+        if (!TeNextLineSlot(te, *block, taller, TE_BREAK_WORD, true, state)) return false;
+        result.inkRect.y = TeSaturate(int64_t(result.inkRect.y) + taller.y - slot.y);
+        slot.y = flow.lastBaseline = taller.y;
+        slot.width = taller.width;
+        return true;
+    }
+
+    // The old record of a line is used again. What lies here of earlier paragraphs has moved away.
+    TELINE& NextRecord()
+    {
+        TELINE* next = last ? last->next : block->firstLine;
+        if (next && !last && next->node->nodeNumber < node.nodeNumber) {
+            TeDropBlockLines(te, *block, true);
+            next = nullptr;
+        }
+        if (next && next->node == &node) return *next;
+        return next ? TeNewLineBefore(node, *block, *next) : TeNewLineAfter(node, *block, last);
+    }
+
+    void StoreLine(const TELINERESULT& result)
+    {
+        TELINE& line = NextRecord();
+        const TERECT before = TeLineRect(line);
+        const int32_t shift = line.shift;
+        const bool isEdited = line.flags & TE_LINE_CHANGED;
+        isChanged |= TeCheckLine(line, slot, result, flow.firstCell, flow.lineNumber) || isEdited;
+        if (isChanged) {
+            line.shift = shift; // until the block is fitted
+            TeAddBlockDamage(*block, before);
+            TeMarkLine(line);
+            TeMoveInBounds(*block, before, TeLineRect(line));
+            line.flags &= ~TE_LINE_CHANGED; // the damage has it
+        }
+        if (!node.firstLine) node.firstLine = &line;
+        last = &line;
+    }
+
+    // Answers whether the line, or at least a place without text, was laid out.
+    bool LayoutLine()
+    {
+        TakeStartStyle();
+        const bool isBehindOther = slot.y != TE_START + 1;
+        if (!block->region && isBehindOther && flow.lineNumber > 0) {
+            slot.y = TeSaturate(int64_t(slot.y) + slot.step);
+        }
+        const TELINESLOT wanted = slot;
+        if (!TeNextLineSlot(te, *block, slot, flow.lastKind, false, state)) return false;
+
+        const TEPARAGRAPHFLOW before = flow;
+        TELINERESULT result = TeBreakLine(te, node, *block, flow, slot);
+        const bool isEmpty = IsEmptyPlace(result);
+        const bool isTaller = !isEmpty && slot.step > wanted.step && isBehindOther;
+        if ((isEmpty && (!MayGetWider() || ++emptyPlaces > kMostEmptyPlaces)) ||
+            (isTaller && !MakeRoom(wanted, result))) {
+            flow = before;
+            return false;
+        }
+        if (!isEmpty) {
+            emptyPlaces = 0;
+            StoreLine(result);
+        }
+        flow.firstCell += result.count;
+        ++flow.lineNumber;
+        flow.lastKind = result.kind;
+        return true;
+    }
+
+    void DropLinesBehind() // in the block
+    {
+        while (TELINE* line = last ? last->next : block->firstLine)
+            TeRemoveLine(te, *line);
+    }
+
+    bool GoToNextBlock()
+    {
+        DropLinesBehind();
+        if (!block->next) return false;
+        TeEndBlockLayout(te, *block);
+        block = block->next;
+        TeBeginBlockLayout(te, *block, state);
+        last = nullptr;
+        slot = {};
+        flow.lastKind = TE_BREAK_WORD;
+        emptyPlaces = 0;
+        return true;
+    }
+};
+
+} // namespace
+
+int32_t TeParagraphTop(TEINSTANCE& te, const TELINE& previous, const TENODE& node)
+{
+    const int64_t after = TeStyleFormat(te, previous.node->runs.back().value).gapAfter;
+    const int64_t before = TeStyleFormat(te, node.runs.front().value).gapBefore;
+    return TeSaturate(TeLineBaseline(previous) + after + before);
+}
+
+void TeLayoutParagraph(TEINSTANCE& te, TENODE& node, TELINE* previous, TEBLOCK*& block,
+                       TEFLOWSTATE& state)
+{
+    if (!TeSetMeasuringStyle(te, node.runs[0].value)) {
+        TeDropNodeLines(te, node, nullptr, nullptr);
+        return;
+    }
+    PARAGRAPH paragraph{te, node, block, state};
+    if (previous) {
+        paragraph.last = previous;
+        paragraph.slot.y = TeParagraphTop(te, *previous, node);
+    }
+    node.firstLine = nullptr;
+    while (paragraph.flow.lastKind != TE_BREAK_END) {
+        if (!paragraph.LayoutLine() && !paragraph.GoToNextBlock()) return;
+    }
+    TeDropNodeLines(te, node, paragraph.last, nullptr);
+}

@@ -1,0 +1,119 @@
+#include "textengine/layout/reflow.h"
+
+#include "textengine/content/cell_measure.h"
+#include "textengine/content/node_lines.h"
+#include "textengine/engine_instance.h"
+#include "textengine/layout/damage_list.h"
+#include "textengine/layout/paragraph_layout.h"
+#include "textengine/layout/text_block.h"
+#include "textengine/line/line_record.h"
+
+namespace
+{
+
+// The block whose lines are laid out at the moment.
+struct OPENBLOCK {
+    TEINSTANCE& te;
+    TEBLOCK* block = nullptr;
+    TEFLOWSTATE state{};
+
+    void Open(TEBLOCK& next)
+    {
+        if (block == &next) return;
+        Close();
+        TeBeginBlockLayout(te, next, state);
+        block = &next;
+    }
+    void Close()
+    {
+        if (block) TeEndBlockLayout(te, *block);
+        block = nullptr;
+    }
+};
+
+// Whether a paragraph stands right behind the one before it, which ends with the line `previous`.
+bool IsInPlace(TEINSTANCE& te, const TENODE& node, const TELINE* previous)
+{
+    if (!previous) return !node.firstLine;
+    const TELINE* line = previous->next;
+    if (!line || line->node != &node) return false;
+    // A first line that is higher than its first letter has moved down by the difference.
+    const int64_t growth = int64_t(TeStyleFormat(te, line->tallestStyle).lineHeight) -
+                           TeStyleFormat(te, node.runs[0].value).lineHeight;
+    return TeLineBaseline(*line) == TeParagraphTop(te, *previous, node) + growth;
+}
+
+} // namespace
+
+void TeReflow(TEINSTANCE& te, TEBLOCK& block, TENODE* start, const TENODE* lastChanged)
+{
+    if (!te.reflowEnabled) {
+        block.flags |= TE_BLOCK_LAYOUT;
+        return;
+    }
+    TeSetOrientation(te, block);
+    OPENBLOCK open{te};
+    bool mayBeLast = false;
+    for (TENODE* node = start; node; node = node->next) {
+        if (mayBeLast && !(node->flags & (TE_NODE_MEASURE | TE_NODE_CHANGED))) break;
+        mayBeLast |= node == lastChanged;
+        if (node->flags & TE_NODE_MEASURE) TeRemeasureNode(te, *node);
+        if (!(node->flags & TE_NODE_CHANGED)) continue;
+        node->flags &= ~TE_NODE_CHANGED;
+        TELINE* previous = node->prev ? TeNodeEndLine(*node->prev) : nullptr;
+        if (node->prev && !previous) { // the chain was full before
+            TeDropNodeLines(te, *node, nullptr, nullptr);
+        } else {
+            open.Open(previous ? *previous->block : *TeListFirst(&block));
+            TeLayoutParagraph(te, *node, previous, open.block, open.state);
+        }
+        if (node->next && !IsInPlace(te, *node->next, TeNodeEndLine(*node))) {
+            node->next->flags |= TE_NODE_CHANGED;
+        }
+    }
+    open.Close();
+    TeListDamagedBlocks(te, block);
+}
+
+TENODE* TeMarkBlockNodes(TEBLOCK& block)
+{
+    TENODE* first = TeBlockFirstNode(block);
+    if (!first) {
+        const TEBLOCK* other = TePrevBlockWithLines(block);
+        if (other) {
+            first = TeBlockLastNode(*other);
+        } else {
+            other = TeNextBlockWithLines(block);
+            first = other ? TeBlockFirstNode(*other) : block.content;
+        }
+        if (first) first->flags |= TE_NODE_CHANGED;
+        return first;
+    }
+    const TENODE* end = TeBlockLastNode(block)->next;
+    for (TENODE* node = first; node != end; node = node->next)
+        node->flags |= TE_NODE_CHANGED;
+    return first;
+}
+
+void TeLayoutChain(TEINSTANCE& te, TEBLOCK& block)
+{
+    if (!te.reflowEnabled) {
+        block.flags |= TE_BLOCK_LAYOUT;
+        return;
+    }
+    TENODE* start = block.content;
+    for (TEBLOCK* shown = &block; shown; shown = shown->next) {
+        if (!(shown->flags & TE_BLOCK_LAYOUT)) continue;
+        shown->flags &= ~TE_BLOCK_LAYOUT;
+        TENODE* first = TeMarkBlockNodes(*shown);
+        if (shown == &block) start = first;
+    }
+    TeReflow(te, block, start);
+}
+
+void TeLayoutDirtyBlocks(TEINSTANCE& te)
+{
+    for (const auto& block : te.blocks.All()) {
+        if (block->flags & TE_BLOCK_LAYOUT) TeLayoutChain(te, *TeListFirst(block.get()));
+    }
+}

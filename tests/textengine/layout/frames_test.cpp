@@ -1,0 +1,175 @@
+#include "textengine/layout/damage_list.h"
+#include "textengine/layout/flowing_text.h"
+#include "textengine/layout/line_flow.h"
+#include "textengine/region/region_operations.h"
+#include "textengine/region/region_picture.h"
+#include "textengine/text_engine.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+using BASELINES = std::vector<int32_t>;
+
+namespace
+{
+
+BASELINES ShownBaselines(const TEBLOCK& block)
+{
+    BASELINES baselines;
+    for (const SHOWNLINE& line : CFlowingText::ShownLines(block))
+        baselines.push_back(line.y);
+    return baselines;
+}
+
+} // namespace
+
+TEST(Frames, FitLinesToTheirHeight)
+{
+    const struct {
+        int32_t mode;
+        BASELINES baselines;
+    } cases[] = {
+        {TE_FIT_NONE, {1000, 2200, 3400, 4600}},
+        {TE_FIT_BOTTOM, {3400, 4600, 5800, 7000}},
+        {TE_FIT_CENTRE, {2100, 3300, 4500, 5700}},      // (2400 - 1000 + 800) / 2
+        {TE_FIT_SPREAD, {1000, 2200, 3400, 7000}},      // only the paragraphs move apart
+        {TE_FIT_SPREAD_FULL, {1000, 2200, 3400, 4600}}, // for texts that go on in another block
+        {77, {1000, 2200, 3400, 4600}},
+    };
+    CFlowingText text({"aa bb cc", "dd"});
+    TEBLOCK& block = text.AddBlock(3, 7000);
+    text.Layout();
+    TEDAMAGES damage;
+    for (const auto& test : cases) {
+        TeDisableReflow(text.te);
+        EXPECT_EQ(TeSetBlockFitMode(text.te, &block, test.mode), TE_OK);
+        EXPECT_EQ(TeEnableReflow(text.te, damage), TE_OK);
+        EXPECT_EQ(ShownBaselines(block), test.baselines) << test.mode;
+        EXPECT_EQ(damage.size(), 1u);
+    }
+
+    // The text moves with the frame's bottom, up again when nothing is left free.
+    TeSetBlockFitMode(text.te, &block, TE_FIT_BOTTOM);
+    for (const int32_t height : {9000, 4600, 5000}) {
+        EXPECT_EQ(TeSetBlockHeight(text.te, &block, height, damage), TE_OK);
+        EXPECT_EQ(ShownBaselines(block).back(), height);
+        EXPECT_EQ(TeTextBounds(block), damage[0].textBounds);
+    }
+}
+
+TEST(Frames, SpreadLinesWithinLimits)
+{
+    CFlowingText text({"aa bb cc"});
+    TEBLOCK& block = text.AddBlock(3, 3700);
+    block.fitMode = TE_FIT_SPREAD;
+    text.Layout();
+    EXPECT_EQ(ShownBaselines(block), (BASELINES{1000, 2350, 3700}));
+
+    // Gaps of two heights grow by one factor; what limits them is shared all the same.
+    UNITSTYLE high;
+    high.format.lineHeight = high.format.gapBefore = high.format.paragraphStep = 20000;
+    text.nodes[0]->runs = {{0, &text.host.plain}, {6, &high}};
+    text.nodes[0]->flags |= TE_NODE_MEASURE;
+    TEDAMAGES damage;
+    TeSetBlockSize(text.te, &block, damage, 3, 1000 + 3 * 21200);
+    EXPECT_EQ(ShownBaselines(block), (BASELINES{1000, 4600, 64600}));
+    high.format.lineHeight = high.format.gapBefore = 100000; // wider than the widest gap
+    TeStyleChanged(text.te, &high, TE_STYLE_WIDTHS, damage);
+    TeSetBlockSize(text.te, &block, damage, 3, 1000 + 2 * 101200);
+    EXPECT_EQ(ShownBaselines(block), (BASELINES{1000, 3400, 203400}));
+}
+
+TEST(Frames, FollowTheirText)
+{
+    const struct {
+        uint32_t kind;
+        SIZE size;
+        const char* lines;
+    } cases[] = {
+        {TE_FRAME_FIXED, {8, 3000}, "one two |three|"},
+        {TE_FRAME_AUTO_HEIGHT, {8, 3400}, "one two |three|four|"},
+        {TE_FRAME_AUTO_WIDTH, {13, 3000}, "one two three|four|"},
+        {TE_FRAME_AUTO_HEIGHT | TE_FRAME_AUTO_WIDTH, {13, 2200}, "one two three|four|"},
+    };
+    for (const auto& test : cases) {
+        CFlowingText text({"one two three", "four"});
+        text.host.plain.format.alignment = TE_ALIGN_RIGHT;
+        TEBLOCK& block = text.AddBlock(8, 3000);
+        text.Layout();
+        TEDAMAGES damage;
+        if (test.kind & TE_FRAME_AUTO_HEIGHT) TeSetHeightFollowsText(text.te, &block, damage);
+        if (test.kind & TE_FRAME_AUTO_WIDTH) TeSetWidthFollowsText(text.te, &block, damage);
+        EXPECT_EQ(text.Lines(), test.lines);
+        EXPECT_EQ(block.width, test.size.cx) << test.kind;
+        EXPECT_EQ(block.height, test.size.cy) << test.kind;
+        for (const TELINE* line = block.firstLine; line; line = line->next)
+            EXPECT_EQ(line->x + line->lineWidth, block.width) << LineText(*line);
+
+        // Only what doesn't follow the text can be set.
+        EXPECT_EQ(TeSetBlockSize(text.te, &block, damage, -1, 5), TE_ERR_ARG);
+        EXPECT_EQ(TeSetBlockSize(text.te, &block, damage, 20, 5000), TE_OK);
+        EXPECT_EQ(block.width, test.kind & TE_FRAME_AUTO_WIDTH ? 13 : 20);
+        EXPECT_EQ(block.height, test.kind & TE_FRAME_AUTO_HEIGHT ? 2200 : 5000);
+    }
+}
+
+TEST(Frames, LetTextFlowAroundHoles)
+{
+    CFlowingText text({"aa bb cc dd ee ff gg hh ii jj kk ll mm nn oo", "pp", "qq"});
+    TEBLOCK& block = text.AddBlock(13, 1);
+    TEDAMAGES damage;
+    const PICTURE picture{
+        "#############", "#############", "#############", "######..#####",
+        "######..#####", "######..#####", "#############", "#############",
+        "#############", "#############", "#############", "#############",
+    };
+    const auto region = std::make_shared<TEREGION>(RegionOf(picture, 500, 1));
+    EXPECT_EQ(TeSetBlockRegion(text.te, &block, region, damage), TE_OK);
+    EXPECT_EQ(text.Lines(), "aa bb cc dd |ee ff |gg hh |ii jj |kk ll |mm nn oo|pp|");
+    std::vector<POINT> places;
+    for (const SHOWNLINE& line : text.ShownLines(block))
+        places.push_back({line.x, line.y});
+    const POINT expected[] = {{0, 1000}, {0, 2200}, {8, 2200}, {0, 3400},
+                              {8, 3400}, {0, 4600}, {0, 5800}};
+    EXPECT_TRUE(std::ranges::equal(places, expected,
+                                   [](POINT a, POINT b) { return a.x == b.x && a.y == b.y; }));
+
+    // Places that are too narrow for the indents are passed over.
+    text.host.plain.format.leftIndent = 6;
+    TeStyleChanged(text.te, &text.host.plain, TE_STYLE_LAYOUT, damage);
+    EXPECT_EQ(text.Lines(), "aa bb |cc dd |ee ff |");
+    EXPECT_EQ(text.ShownLines(block)[1].y, 4600);
+    EXPECT_EQ(TeClearBlockRegion(text.te, &block, damage), TE_OK); // a frame without height
+    EXPECT_EQ(text.Lines(), "");
+}
+
+TEST(Frames, FindRoomInRegions)
+{
+    const TEREGION region = RegionOf({"..####....####", "..####....####", "..############",
+                                      "..............", "##############", "##############"});
+    const struct {
+        const char* name;
+        TEROOM wanted;
+        int64_t step;
+        TEROOM found;
+    } cases[] = {
+        {"first place", {TE_START, 0, 3, 5}, 4, {2, 0, 4, 5}},
+        {"next to it", {6, 0, 3, 5}, 4, {10, 0, 4, 5}},
+        {"behind the last", {14, 0, 3, 5}, 4, {2, 4, 4, 5}},
+        {"wider", {TE_START, 0, 5, 5}, 4, {0, 40, 14, 5}}, // the row below the wide one is empty
+        {"from above", {TE_START, -1'000'000'001, 3, 5}, 4, {2, 3, 4, 5}},
+        {"from above, backwards", {TE_START, -11, 3, 5}, -4, {2, 1, 4, 5}},
+        {"without steps", {TE_START, -11, 3, 5}, 0, {2, 0, 4, 5}},
+        {"without steps behind the last", {14, 0, 3, 5}, 0, {}},
+        {"into the last row", {TE_START, 50, 3, 5}, 4, {}},
+        {"too high", {TE_START, 0, 3, 31}, 4, {}},
+        {"far below", {TE_START, 1'000'000, 3, 5}, 1, {}},
+    };
+    for (const auto& test : cases) {
+        const TEROOM found = TeRegionLineSlot(region, test.wanted, test.step);
+        EXPECT_EQ(found.x, test.found.x) << test.name;
+        EXPECT_EQ(found.y, test.found.y) << test.name;
+        EXPECT_EQ(found.width, test.found.width) << test.name;
+    }
+}
