@@ -293,6 +293,7 @@ int GetSystemMetrics(int index) QVX_NAME(GetSystemMetrics);
 int IsDBCSLeadByte(uint8_t byte) QVX_NAME(IsDBCSLeadByte);
 char* CharNextA(const char* text) QVX_NAME(CharNextA);
 int IsCharAlphaA(uint8_t character) QVX_NAME(IsCharAlphaA);
+int IsCharAlphaNumericA(uint8_t character) QVX_NAME(IsCharAlphaNumericA);
 int IsCharUpperA(uint8_t character) QVX_NAME(IsCharUpperA);
 int IsCharLowerA(uint8_t character) QVX_NAME(IsCharLowerA);
 char* CharUpperA(char* text) QVX_NAME(CharUpperA); // in place

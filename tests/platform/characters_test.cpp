@@ -99,15 +99,17 @@ TEST(Characters, LettersHaveTheCaseOfTheCodePage)
     char text[] = "aZ1\xE4\xC9\x9A\x9F\xDF\xF7\xD7";
     EXPECT_STREQ(CharUpperA(text), "AZ1\xC4\xC9\x8A\x9F\xDF\xF7\xD7");
     EXPECT_STREQ(CharLowerA(text), "az1\xE4\xE9\x9A\xFF\xDF\xF7\xD7");
-    int capitals = 0, small = 0, letters = 0;
+    int capitals = 0, small = 0, letters = 0, words = 0;
     for (int byte = 0; byte < 256; ++byte) {
         capitals += IsCharUpperA(uint8_t(byte));
         small += IsCharLowerA(uint8_t(byte));
         letters += IsCharAlphaA(uint8_t(byte));
+        words += IsCharAlphaNumericA(uint8_t(byte));
     }
     EXPECT_EQ(capitals, 26 + 30 + 4);
     EXPECT_EQ(small, 26 + 30 + 4 + 5);
     EXPECT_EQ(letters, capitals + small);
+    EXPECT_EQ(words, letters + 10);
 
     const JapaneseTexts japanese;
     char pairs[] = "a\x83\x61\xE4"; // a pair whose second byte is a letter, and a lead byte alone

@@ -204,6 +204,11 @@ int IsCharAlphaA(uint8_t character)
     return IsCharUpperA(character) || IsCharLowerA(character);
 }
 
+int IsCharAlphaNumericA(uint8_t character)
+{
+    return IsCharAlphaA(character) || (character >= '0' && character <= '9');
+}
+
 char* CharUpperA(char* text)
 {
     return ConvertLetters(text, CapitalLetter);
