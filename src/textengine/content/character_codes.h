@@ -27,6 +27,16 @@ enum : uint16_t {
     TE_CH_MINUS = 45,
 };
 
+enum : uint16_t { // edit commands that are no characters
+    TE_CMD_LEFT = 1,
+    TE_CMD_RIGHT = 2,
+    TE_CMD_UP = 3,
+    TE_CMD_DOWN = 4,
+    TE_CMD_PARAGRAPH = 5,
+    TE_CMD_BACKSPACE = 6,
+    TE_CMD_DELETE = 12,
+};
+
 constexpr bool TeIsMarkCode(uint16_t code) // characters that hold a value
 {
     return code == TE_CH_FIXEDSPACE || code == TE_CH_EMSPACE;
@@ -36,7 +46,7 @@ uint16_t TeNormalizeChar(uint16_t code);         // a character of incoming text
 uint16_t TeDisplayCode(uint16_t code);           // what is drawn for it
 constexpr bool TeIsTextCommand(uint16_t command) // not a step of the caret
 {
-    return command == 0 || command > 4;
+    return command == 0 || command > TE_CMD_DOWN;
 }
 
 // Where lines may not end or begin in a text that breaks between any two characters.
