@@ -10,6 +10,7 @@
 //   var position, colour       colour, i16 position    of each stop
 #include "styles/gradients/gradient_definition.h"
 
+#include "geometry/points/rounding.h"
 #include "storage/stream/chunk_stream.h"
 #include "styles/basic/style.h"
 
@@ -83,6 +84,15 @@ bool GradientDefIsEqual(const GRADIENTDEF& a, const GRADIENTDEF& b)
            a.resolution == b.resolution && a.centreX == b.centreX && a.centreY == b.centreY &&
            ColorIsEqual(a.start, b.start) && ColorIsEqual(a.end, b.end) &&
            std::ranges::equal(a.stops, b.stops, areEqual);
+}
+
+POINT GradientDefGetCentre(const GRADIENTDEF& definition, const RECT& bounds)
+{
+    const auto place = [](int64_t from, int64_t to, int64_t percent) {
+        return GeoSaturate(from + ((to - from) * percent + 50) / 100);
+    };
+    return {place(bounds.left, bounds.right, definition.centreX),
+            place(bounds.top, bounds.bottom, definition.centreY)};
 }
 
 std::vector<COLORVALUE> GradientDefColorRamp(const GRADIENTDEF& definition, uint32_t count)

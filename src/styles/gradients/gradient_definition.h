@@ -34,6 +34,7 @@ struct GRADIENTDEF {
 
 bool GradientDefIsEqual(const GRADIENTDEF& a, const GRADIENTDEF& b);
 
+POINT GradientDefGetCentre(const GRADIENTDEF& definition, const RECT& bounds);
 // From the start colour to the end colour.
 std::vector<COLORVALUE> GradientDefColorRamp(const GRADIENTDEF& definition, uint32_t count);
 

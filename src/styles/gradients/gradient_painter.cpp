@@ -13,6 +13,8 @@
 #include "geometry/transforms/affine_matrix.h"
 #include "styles/gradients/gradient_definition.h"
 #include "styles/gradients/linear_gradient.h"
+#include "styles/gradients/radial_gradient.h"
+#include "styles/gradients/rectangular_gradient.h"
 
 #include <algorithm>
 #include <optional>
@@ -32,19 +34,29 @@ int32_t ChooseBandWidth(const GRADIENTDEF& definition, const DEVICEINFO& info)
     return width ? width : kUsual;
 }
 
-// How far the drawing is turned on the device.
+// How far the drawing is turned on the device, 0 to 3599.
 ANGLE10 FindTurn(const AFFINEMATRIX& toDevice)
 {
     ANGLE10 turn = 0;
     const uint32_t kind = XformClassifyMirror(toDevice, turn);
     const bool isHalfTurn = kind == XFORMEX_MIRROR && toDevice.a < 0 && toDevice.d < 0;
-    return turn == 0 && isHalfTurn ? 1800 : turn;
+    return isHalfTurn ? 1800 : GeoAngleAdd(turn, 0);
 }
 
 // A linear gradient along an axis is nothing but rectangles, which need no clip.
 bool IsLinearAlongAxis(const GRADIENTDEF& definition, const GRADIENTAREA& area)
 {
     return definition.type == GRADIENT_LINEAR && (definition.angle + area.turn) % 900 == 0;
+}
+
+// Whether shapes that can't clip are composed. Rings don't need it, and so not where the drawing is
+// bent or mirrored.
+bool IsComposed(const GRADIENTDEF& definition, const CRenderContext& context)
+{
+    const AFFINEMATRIX& innermost = context.GetTopTransform();
+    return definition.type == GRADIENT_LINEAR ||
+           (definition.type == GRADIENT_RECTANGULAR && !context.HasMeshes() && innermost.a >= 0 &&
+            innermost.d >= 0);
 }
 
 // The shapes as a clip, as long as the guard lives.
@@ -85,6 +97,10 @@ MakeRenderer(CRenderContext& context, const GRADIENTDEF& definition, const GRADI
     switch (definition.type) {
     case GRADIENT_LINEAR:
         return std::make_unique<CLinearGradientRenderer>(context, definition, area);
+    case GRADIENT_RADIAL:
+        return std::make_unique<CRadialGradientRenderer>(context, definition, area);
+    case GRADIENT_RECTANGULAR:
+        return std::make_unique<CRectGradientRenderer>(context, definition, area);
     default:
         return nullptr;
     }
@@ -107,9 +123,10 @@ bool PaintByXor(CRenderContext& context, const GRADIENTDEF& definition, const GR
 }
 
 // In memory, so that nobody sees the passes.
-bool PaintInMemory(CRenderContext& context, const GRADIENTDEF& definition, const GRADIENTAREA& area,
+bool PaintInMemory(CRenderContext& context, const GRADIENTDEF& definition, GRADIENTAREA& area,
                    const SHAPELIST& shapes)
 {
+    area.isClipped = true;
     RECT box;
     if (!GeoIntersectRect(area.bounds, area.clipBox, box)) return true;
     const POINT origin{box.left, box.top};
@@ -163,12 +180,11 @@ bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& contex
     }
 
     std::optional<ShapeClip> clip;
-    if (!IsLinearAlongAxis(definition, area) || info.caps & DEVCAPS_CLIP_TO_PATH)
+    if (!IsLinearAlongAxis(definition, area) || info.caps & DEVCAPS_CLIP_TO_PATH) {
         clip.emplace(context, shapes, GetClipMode(definition, info));
-    area.isClipped = clip && clip->IsSet();
-    if (clip && !area.isClipped && definition.type == GRADIENT_LINEAR) {
-        area.isClipped = true;
-        return PaintInMemory(context, definition, area, shapes);
+        area.isClipped = clip->IsSet();
+        if (!area.isClipped && IsComposed(definition, context))
+            return PaintInMemory(context, definition, area, shapes);
     }
     const auto renderer = MakeRenderer(context, definition, area);
     return !renderer || renderer->Render();
@@ -221,7 +237,7 @@ RECT CGradientRenderer::GetLevelBounds(ANGLE10 turn) const
     const RECT& box = area.bounds;
     const POINT centre = GeoRectCentre(box);
     if (turn % 1800 == 0) return box;
-    if (turn % 900 == 0) {
+    if (turn % 900 == 0 && area.aspectX == area.aspectY) {
         const int64_t across = int64_t(centre.x) - centre.y, down = int64_t(centre.x) + centre.y;
         return {GeoSaturate(across + box.top), GeoSaturate(down - box.right),
                 GeoSaturate(across + box.bottom), GeoSaturate(down - box.left)};
@@ -234,4 +250,10 @@ RECT CGradientRenderer::GetLevelBounds(ANGLE10 turn) const
         GeoBoundsAddPoints(level, points);
     }
     return level;
+}
+
+POINT CGradientRenderer::TurnOntoDevice(POINT level) const
+{
+    return GeoRotatePointAbout(level, GeoRectCentre(area.bounds), area.turn, area.aspectX,
+                               area.aspectY);
 }

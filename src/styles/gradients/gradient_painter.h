@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/value_guard.h"
+#include "geometry/points/rounding.h"
 #include "geometry/scan/rect_collector.h"
 #include "geometry/scan/span_renderer.h"
 #include "styles/basic/solid_fill.h"
@@ -26,6 +27,10 @@ struct GRADIENTAREA {
     ANGLE10 turn;             // of the drawing on the device
     int32_t aspectX, aspectY; // of a pixel, never 0
     int32_t bandWidth;        // that is wanted
+
+    // The same length along the other side of pixels that aren't square.
+    int32_t ToRows(int64_t columns) const { return GeoRound(double(columns) * aspectX / aspectY); }
+    int32_t ToColumns(int64_t rows) const { return GeoRound(double(rows) * aspectY / aspectX); }
 };
 
 class CGradientRenderer : protected CSpanRenderer, protected CRectCollector
@@ -46,8 +51,11 @@ protected:
     bool FillBox(const RECT& box); // right and bottom included
     // The host is asked whether to go on after every eighth band, by its number.
     bool DrawBand(std::span<const POINT> outline, const COLORVALUE& color, size_t number);
-    // The bounds that the polygons have when the turn is taken back.
+
+    // The bounds that the polygons have when the turn is taken back, and the way of a point there
+    // onto the device.
     RECT GetLevelBounds(ANGLE10 turn) const;
+    POINT TurnOntoDevice(POINT level) const;
 
     CRenderContext& context;
     COutputDevice& device;

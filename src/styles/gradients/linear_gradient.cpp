@@ -37,7 +37,7 @@ CLinearGradientRenderer::CLinearGradientRenderer(CRenderContext& context,
                                                  const GRADIENTDEF& definition,
                                                  const GRADIENTAREA& area)
     : CGradientRenderer(context, area, kBoxesPerPoll),
-      angle(ANGLE10((definition.angle + area.turn + 3600) % 3600)), level(area.bounds)
+      angle(ANGLE10((definition.angle + area.turn) % 3600)), level(area.bounds)
 {
     int32_t startPercent = definition.centreY;
     if (area.isClipped) {

@@ -71,7 +71,9 @@ inline void AddEveryOutline(CSymbolList& list)
     const CSolidFill red(GreRed), blue(GreBlue, FILLRULE_WINDING);
     const CGradientFill linear(
         {.angle = 300, .start = GreRed, .end = GreBlue, .stops = {{GreWhite, 40}}});
-    const CFillStyle* const fills[] = {&none, &red, &blue, &linear};
+    const CGradientFill rings(
+        {.type = GRADIENT_RADIAL, .centreX = 50, .centreY = 30, .start = GreWhite, .end = GreRed});
+    const CFillStyle* const fills[] = {&none, &red, &blue, &linear, &rings};
     CStrokedLine wide;
     wide.SetFill(linear);
     wide.penSize = {60, 40};

@@ -50,18 +50,29 @@ protected:
         }
         return covered;
     }
-    // Of the bands that a column of pixels meets.
+    // Of the bands that a column or a row of pixels meets.
     std::string GetBandHeights(int x, int top, int bottom) const
     {
-        std::string heights;
-        for (int y = top, start = top; y < bottom; ++y) {
-            if (y + 1 < bottom && PixelAt(x, y + 1) == PixelAt(x, y)) continue;
-            heights += std::to_string(y + 1 - start) + ' ';
-            start = y + 1;
+        return GetBands({x, top}, {0, 1}, bottom - top);
+    }
+    std::string GetBandWidths(int y) const { return GetBands({0, y}, {1, 0}, kSide); }
+
+private:
+    std::string GetBands(POINT from, POINT step, int count) const
+    {
+        std::string bands;
+        const auto colorAt = [&](int i) {
+            return PixelAt(from.x + i * step.x, from.y + i * step.y);
+        };
+        for (int i = 1, start = 0; i <= count; ++i) {
+            if (i < count && colorAt(i) == colorAt(i - 1)) continue;
+            bands += std::to_string(i - start) + ' ';
+            start = i;
         }
-        return heights;
+        return bands;
     }
 
+protected:
     const CDCRenderContext screen{"display", nullptr, nullptr, nullptr};
     CMemoryRenderContext context{screen, kSide, kSide};
 };
@@ -72,32 +83,42 @@ protected:
 TEST_F(GradientDrawing, CoversWhatASolidFillCovers)
 {
     const SHAPEREC star = Polygon({{50, 2}, {80, 95}, {3, 35}, {97, 35}, {20, 95}});
-    const SHAPEREC frame = Polygon({{10, 5}, {90, 5}, {90, 80}, {10, 80}}),
-                   hole = Box({30, 20, 70, 60});
+    const SHAPEREC frame = Polygon({{10, 5}, {90, 5}, {90, 80}, {10, 80}});
+    const SHAPEREC hole = Box({30, 20, 70, 60}), cut = Box({-50, -50, 150, 60});
+    const std::vector<uint32_t> all{GRADIENT_LINEAR, GRADIENT_RADIAL, GRADIENT_RECTANGULAR};
+    const std::vector<uint32_t> composed{GRADIENT_LINEAR, GRADIENT_RECTANGULAR};
     const std::vector<uint16_t> alongAxes{0, 900, 1800, 2700}, slanted{300, 1350};
     const struct {
         SHAPELIST shapes;
+        std::vector<uint32_t> types;
         std::vector<uint16_t> angles;
     } cases[] = {
-        {{{frame}}, alongAxes},
-        {{{frame, hole}}, alongAxes},
-        {{{Box({-50, -50, 150, 60}), hole}}, alongAxes},
-        {{{star}}, slanted},
-        {{{frame, hole}}, slanted},
-        {{{star, Box({-50, -50, 150, 60}), Polygon({{1, 90}, {90, 90}})}}, slanted},
-        {{{Box({200, 0, 300, 50}), Box({0, 200, 50, 300})}}, slanted},
+        {{{frame}}, all, alongAxes},
+        {{{frame, hole}}, all, alongAxes},
+        {{{frame, hole}}, all, slanted},
+        {{{cut, hole}}, all, alongAxes},
+        {{{star}}, all, slanted},
+        {{{star, cut, Polygon({{1, 90}, {90, 90}})}}, composed, slanted},
+        {{{Box({200, 0, 300, 50}), Box({0, 200, 50, 300})}}, all, slanted},
     };
-    for (const auto& [shapes, angles] : cases) {
+    const auto compare = [&](const SHAPELIST& shapes, const GRADIENTDEF& gradient) {
         for (const uint32_t rule : {FILLRULE_ALTERNATE, FILLRULE_WINDING}) {
             Draw(CSolidFill(GreRed, rule), shapes);
             const std::string expected = GetCovered();
-            for (const uint16_t angle : angles) {
-                Draw(CGradientFill({.angle = angle, .start = GreRed, .end = GreBlue}, rule),
-                     shapes);
-                EXPECT_EQ(GetCovered(), expected) << angle << ' ' << rule;
-            }
+            Draw(CGradientFill(gradient, rule), shapes);
+            EXPECT_EQ(GetCovered(), expected)
+                << gradient.type << ' ' << gradient.angle << ' ' << rule;
+        }
+    };
+    for (const auto& [shapes, types, angles] : cases) {
+        for (const uint32_t type : types) {
+            for (const uint16_t angle : angles)
+                compare(shapes, {.type = type, .angle = angle, .start = GreRed, .end = GreBlue});
         }
     }
+    const TransformLevel mirrored(context, AFFINEMATRIX(-1, 0, 0, 1, 100, 0));
+    for (const uint16_t angle : {0, 300})
+        compare({{frame, hole}}, {.type = GRADIENT_RECTANGULAR, .angle = angle, .start = GreRed});
 }
 
 TEST_F(GradientDrawing, TurnsCounterClockwiseWithTheDrawing)
@@ -150,6 +171,77 @@ TEST_F(GradientDrawing, SharesTheHeightOutAmongItsBands)
         EXPECT_EQ(GetBandHeights(50, 10, 10 + test.height), test.bands);
         EXPECT_EQ(PixelAt(50, 10 + test.startRow), kRed) << test.bands;
     }
+}
+
+// From the left, on the row of the centre.
+TEST_F(GradientDrawing, LaysRingsAroundTheCentre)
+{
+    const SHAPELIST whole{{Box({0, 0, 100, 100})}};
+    const SHAPELIST withHole{{Box({0, 0, 100, 100}), Box({40, 5, 60, 20})}};
+    const struct {
+        uint32_t type;
+        uint16_t angle;
+        uint8_t resolution, centreX;
+        const char* rings;
+    } cases[] = {
+        {GRADIENT_RECTANGULAR, 0, 20, 50, "20 20 20 20 20 "},
+        {GRADIENT_RECTANGULAR, 900, 20, 0, "9 19 19 19 19 15 "},
+        {GRADIENT_RADIAL, 0, 20, 50, "19 20 23 20 18 "}, // radii 71, 51, 31 and 11
+        {GRADIENT_RADIAL, 0, 200, 50, "100 "},
+    };
+    for (const auto& [type, angle, resolution, centreX, rings] : cases) {
+        for (const SHAPELIST* const shapes : {&whole, &withHole}) {
+            for (const int side : {1, -1}) {
+                const TransformLevel mirrored(context,
+                                              AFFINEMATRIX(1, 0, 0, side, 0, side < 0 ? 100 : 0));
+                Draw(CGradientFill({.type = type,
+                                    .angle = angle,
+                                    .resolution = resolution,
+                                    .centreX = centreX,
+                                    .centreY = 50,
+                                    .start = GreRed,
+                                    .end = GreBlue}),
+                     *shapes);
+                EXPECT_EQ(GetBandWidths(50), rings) << type << ' ' << side;
+                EXPECT_EQ(PixelAt(centreX, 50), kRed);
+            }
+        }
+    }
+}
+
+// Printers draw the rings themselves that lie inside the shapes.
+TEST_F(GradientDrawing, LooksTheSameOnPrinters)
+{
+    DEVICEDESCRIPTION printer{};
+    printer.technology = DEVKIND_PRINTER;
+    printer.width = printer.height = printer.pageWidth = printer.pageHeight = kSide;
+    printer.dpiX = printer.dpiY = 96;
+    printer.planes = 1;
+    printer.bitsPerPixel = 24;
+    printer.curveCaps = printer.polygonalCaps = 0xFF;
+    printer.rasterCaps = 1;
+    const HDC dc = CreateDescribedDC(&printer);
+    for (const uint8_t centre : {50, 20, 0}) {
+        const CGradientFill fill({.type = GRADIENT_RADIAL,
+                                  .centreX = 50,
+                                  .centreY = centre,
+                                  .start = GreRed,
+                                  .end = GreBlue});
+        const SHAPELIST shapes{{Polygon({{50, 2}, {98, 60}, {50, 98}, {2, 60}})}};
+        Draw(fill, shapes);
+        PatBlt(dc, 0, 0, kSide, kSide, WHITENESS);
+        {
+            CDCRenderContext printing(dc);
+            printing.line.Borrow(GreNoLine);
+            printing.fill.Own(fill.Clone());
+            EXPECT_TRUE(printing.DrawShapes(shapes));
+        }
+        int different = 0;
+        for (int i = 0; i < kSide * kSide; ++i)
+            different += PixelAt(i % kSide, i / kSide) != GetPixel(dc, i % kSide, i / kSide);
+        EXPECT_LT(different, kSide * kSide / 20) << int(centre);
+    }
+    DeleteDC(dc);
 }
 
 // Their pixels are larger where they are played.

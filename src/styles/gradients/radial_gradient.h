@@ -1,0 +1,36 @@
+// Rings around a centre. They are circles on paper: where pixels aren't square, they are higher or
+// wider in pixels.
+#pragma once
+
+#include "styles/gradients/gradient_painter.h"
+
+#include <vector>
+
+class CRadialGradientRenderer final : public CGradientRenderer
+{
+public:
+    CRadialGradientRenderer(CRenderContext& context, const GRADIENTDEF& definition,
+                            const GRADIENTAREA& area);
+    bool Render() override;
+
+private:
+    int32_t GetDistance(POINT point) const; // from the centre, in columns
+    size_t FindRing(int64_t distance) const;
+    RECT GetBox(size_t ring) const;
+    int64_t GetHalfWidth(size_t ring, int32_t row) const;
+
+    size_t FindWholeRings();
+    bool DrawRings(size_t first);
+    bool PaintRect(const RECT& box) override;
+    bool PaintDisc(const RECT& box, size_t ring);
+    bool PaintImage(const RECT& box, size_t outermost);
+    void PaintImageRow(uint8_t* pixels, const RECT& box, int32_t row, size_t ring) const;
+
+    const bool drawsEllipses; // the device does, and well
+    const bool takesImages;
+    const POINT centre;
+    int64_t reach = 0;              // in columns, to the farthest point
+    std::vector<COLORVALUE> colors; // of the rings, from the outermost to the disc in the centre
+    std::vector<int32_t> radii;     // likewise, in rows
+    size_t wholeRings;              // from this one on, the device draws them as ellipses
+};

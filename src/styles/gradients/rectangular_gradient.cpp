@@ -1,0 +1,139 @@
+// Under a clip, the bands between the rectangles are drawn from outside inward. Without one, the
+// shapes are cut into rectangles, or into rows when the rings are turned.
+#include "styles/gradients/rectangular_gradient.h"
+
+#include "engine/render_context.h"
+#include "geometry/points/fixed_angles.h"
+#include "geometry/points/rectangles.h"
+#include "styles/gradients/gradient_definition.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace
+{
+
+constexpr uint32_t kBoxesPerPoll = 20;
+constexpr int64_t kMostRings = 255;
+
+constexpr std::array<POINT, 4> GetCorners(const RECT& box)
+{
+    return {{{box.left, box.top},
+             {box.left, box.bottom},
+             {box.right, box.bottom},
+             {box.right, box.top}}};
+}
+
+} // namespace
+
+CRectGradientRenderer::CRectGradientRenderer(CRenderContext& context, const GRADIENTDEF& definition,
+                                             const GRADIENTAREA& area)
+    : CGradientRenderer(context, area, kBoxesPerPoll),
+      angle(ANGLE10((definition.angle + area.turn) % 900))
+{
+    // How far the rings have to reach, where the drawing isn't turned.
+    RECT box = GetLevelBounds(area.turn);
+    const POINT levelCentre = GradientDefGetCentre(definition, box);
+    centre = TurnOntoDevice(levelCentre);
+    if (const int32_t slant = definition.angle % 900) {
+        auto corners = GetCorners(box);
+        GeoRotatePointsAbout(corners, levelCentre, ANGLE10(-slant), area.aspectX, area.aspectY);
+        box = GeoPointsBounds(corners);
+    }
+    const int64_t across =
+        std::max(int64_t(levelCentre.x) - box.left, int64_t(box.right) - levelCentre.x);
+    const int64_t down =
+        std::max(int64_t(levelCentre.y) - box.top, int64_t(box.bottom) - levelCentre.y);
+
+    const int64_t way = std::max<int64_t>(across, area.ToColumns(down)) + area.bandWidth / 2;
+    const auto divideUp = [](int64_t a, int64_t b) { return (a + b - 1) / b; };
+    const int64_t count = std::clamp<int64_t>(divideUp(way, area.bandWidth), 1, kMostRings);
+    stepX = std::max<int64_t>(divideUp(way, count), 1);
+    stepY = std::max(area.ToRows(stepX), 1);
+    colors = GradientDefColorRamp(definition, uint32_t(count));
+    for (int64_t i = 0; i <= count; ++i) {
+        const int64_t width = stepX / 2 + i * stepX, height = stepY / 2 + i * stepY;
+        rings.push_back(
+            GetCorners({GeoSaturate(centre.x - width), GeoSaturate(centre.y - height),
+                        GeoSaturate(centre.x + width), GeoSaturate(centre.y + height)}));
+        GeoRotatePointsAbout(rings.back(), centre, angle, area.aspectX, area.aspectY);
+    }
+}
+
+bool CRectGradientRenderer::Render()
+{
+    return area.isClipped ? DrawRings() : ScanPolygons(area.polygons, area.clipBox);
+}
+
+// The outermost band is wider than it has to be: with the most rings, rounding could leave a rim.
+bool CRectGradientRenderer::DrawRings()
+{
+    const size_t count = colors.size();
+    std::vector<POINT> outline;
+    const auto addRing = [&outline](const RING& ring) {
+        outline.insert(outline.end(), ring.begin(), ring.end());
+        outline.push_back(ring[0]);
+    };
+    for (size_t i = 0; i < count; ++i) {
+        const size_t ring = count - 1 - i;
+        outline.clear();
+        addRing(rings[i == 0 ? count : ring]);
+        if (ring > 0) addRing(rings[ring - 1]);
+        if (!DrawBand(outline, colors[ring], i)) return false;
+    }
+    return true;
+}
+
+bool CRectGradientRenderer::PaintRect(const RECT& box)
+{
+    RECT piece;
+    if (!GeoIntersectRect(box, area.clipBox, piece)) return true;
+    if (angle == 0) return PaintRings(piece);
+    for (int32_t row = piece.top; row <= piece.bottom; ++row) {
+        if (!PaintRings({piece.left, row, piece.right, row})) return false;
+    }
+    return true;
+}
+
+// Each ring over the one around it.
+bool CRectGradientRenderer::PaintRings(RECT piece)
+{
+    size_t ring = 0;
+    for (const POINT corner : GetCorners(piece))
+        ring = std::max(ring, FindRing(corner));
+    do {
+        SetColor(colors[ring]);
+        if (!FillBox(piece)) return false;
+    } while (ring > 0 && CutToRing(piece, rings[--ring]));
+    return true;
+}
+
+size_t CRectGradientRenderer::FindRing(POINT pixel) const
+{
+    const POINT level =
+        GeoRotatePointAbout(pixel, centre, ANGLE10(3600 - angle), area.aspectX, area.aspectY);
+    const int64_t x = area.ToRows(int64_t(level.x) - centre.x);
+    const int64_t y = int64_t(level.y) - centre.y;
+    const int64_t ring = (stepY / 2 + std::max(std::abs(x), std::abs(y))) / stepY;
+    return std::min(size_t(ring), colors.size() - 1);
+}
+
+// False when the piece, one row unless the ring is level, misses the ring. Level ones own their
+// left and top edges, as drawn ones do.
+bool CRectGradientRenderer::CutToRing(RECT& piece, const RING& ring) const
+{
+    if (angle == 0) {
+        const RECT inside{ring[0].x, ring[0].y, ring[2].x - 1, ring[2].y - 1};
+        return GeoIntersectRect(piece, inside, piece);
+    }
+    RECT crossed{INT32_MAX, piece.top, INT32_MIN, piece.top};
+    for (size_t i = 0; i < ring.size(); ++i) {
+        const POINT from = ring[i], to = ring[(i + 1) % ring.size()];
+        if (piece.top < std::min(from.y, to.y) || piece.top > std::max(from.y, to.y)) continue;
+        int32_t first, last;
+        GeoEdgeSpanOnRow(from, to, piece.top, true, first, last);
+        crossed.left = std::min(crossed.left, first);
+        crossed.right = std::max(crossed.right, last);
+    }
+    return GeoIntersectRect(piece, crossed, piece);
+}
