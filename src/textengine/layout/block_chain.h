@@ -16,7 +16,8 @@ void TeReleaseBlockContent(TEINSTANCE& te, TEBLOCK& block); // frees the text of
 // ---- links ----
 void TeRenumberChain(TEBLOCK& block);
 bool TeChainHasBlock(const TEBLOCK& block, const TEBLOCK& other);
-void TeTakeOutOfChain(TEBLOCK& block); // without its text; the nodes that it showed are marked
+void TeTakeOutOfChain(TEINSTANCE& te,
+                      TEBLOCK& block); // without its text; the nodes that it showed are marked
 
 // The blocks of the second chain come right behind the first block, and its text behind all text of
 // the first. TE_ERR_LINK unless `second` begins another chain.

@@ -75,24 +75,21 @@ void TeReflow(TEINSTANCE& te, TEBLOCK& block, TENODE* start, const TENODE* lastC
     TeListDamagedBlocks(te, block);
 }
 
-TENODE* TeMarkBlockNodes(TEBLOCK& block)
+void TeMarkBlockNodes(TEBLOCK& block)
 {
     TENODE* first = TeBlockFirstNode(block);
-    if (!first) {
-        const TEBLOCK* other = TePrevBlockWithLines(block);
-        if (other) {
-            first = TeBlockLastNode(*other);
-        } else {
-            other = TeNextBlockWithLines(block);
-            first = other ? TeBlockFirstNode(*other) : block.content;
-        }
+    if (!first) { // the text that may flow into it
+        const TEBLOCK* before = TePrevBlockWithLines(block);
+        const TEBLOCK* behind = TeNextBlockWithLines(block);
+        first = before   ? TeBlockLastNode(*before)
+                : behind ? TeBlockFirstNode(*behind)
+                         : block.content;
         if (first) first->flags |= TE_NODE_CHANGED;
-        return first;
+        return;
     }
     const TENODE* end = TeBlockLastNode(block)->next;
     for (TENODE* node = first; node != end; node = node->next)
         node->flags |= TE_NODE_CHANGED;
-    return first;
 }
 
 void TeLayoutChain(TEINSTANCE& te, TEBLOCK& block)
@@ -101,14 +98,12 @@ void TeLayoutChain(TEINSTANCE& te, TEBLOCK& block)
         block.flags |= TE_BLOCK_LAYOUT;
         return;
     }
-    TENODE* start = block.content;
     for (TEBLOCK* shown = &block; shown; shown = shown->next) {
         if (!(shown->flags & TE_BLOCK_LAYOUT)) continue;
         shown->flags &= ~TE_BLOCK_LAYOUT;
-        TENODE* first = TeMarkBlockNodes(*shown);
-        if (shown == &block) start = first;
+        TeMarkBlockNodes(*shown);
     }
-    TeReflow(te, block, start);
+    TeReflow(te, block, block.content); // a block that left may have shown what comes first
 }
 
 void TeLayoutDirtyBlocks(TEINSTANCE& te)

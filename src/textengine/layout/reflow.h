@@ -11,5 +11,5 @@ void TeLayoutChain(TEINSTANCE& te, TEBLOCK& block);
 // Lays out the changed nodes from one node on. Who knows the last one that changed names it, and
 // then the rest of a long text costs nothing.
 void TeReflow(TEINSTANCE& te, TEBLOCK& block, TENODE* start, const TENODE* lastChanged = nullptr);
-TENODE* TeMarkBlockNodes(TEBLOCK& block); // the nodes it shows must be laid out
+void TeMarkBlockNodes(TEBLOCK& block);    // the nodes it shows must be laid out
 void TeLayoutDirtyBlocks(TEINSTANCE& te); // all with TE_BLOCK_LAYOUT
