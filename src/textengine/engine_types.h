@@ -205,9 +205,9 @@ struct TEDAMAGE { // a block that looks different now
     TERECT damageRect;     // what to paint again
     TERECT changedExtent;  // of the lines that changed
     bool overflow = false; // the text goes on behind this block
-    // Of an edit by commands: the lines it touched, counted from 1, and their rectangle.
-    bool extraValid = false;
-    int32_t firstLine = 0, lastLine = 0;
+    // Of an edit by commands: the lines it touched, and their rectangle. Else there are none.
+    const TELINE* firstLine = nullptr;
+    const TELINE* lastLine = nullptr;
     TERECT linesRect;
 };
 // It belongs to the instance and is good until the next call that changes something.

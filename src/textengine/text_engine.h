@@ -76,7 +76,8 @@ TESTATUS TeGetLineArray(TEINSTANCE& te, TEBLOCK* block, std::vector<TELINEINFO>&
                         bool& overflow);
 TESTATUS TeDrawBlock(TEINSTANCE& te, TEBLOCK* block);
 TESTATUS TeDrawBlockRect(TEINSTANCE& te, TEBLOCK* block, const TERECT& rect);
-TESTATUS TeDrawLines(TEINSTANCE& te, TEBLOCK* block, int32_t first, int32_t last); // from 1
+// From one line to another, or to the last one when it is null.
+TESTATUS TeDrawLines(TEINSTANCE& te, TEBLOCK* block, const TELINE* first, const TELINE* last);
 TESTATUS TeHitTestDistance(TEINSTANCE& te, TEBLOCK* block, POINT point, double& distance);
 
 // ---- content ----

@@ -1,8 +1,10 @@
 // What the entries of text_engine.h have in common: foreign blocks are refused, memory that runs
-// out ends a call with a status, and a change starts a new damage list.
+// out ends a call with a status, and a change starts a new damage list and finds the selection's
+// lines again.
 #pragma once
 
 #include "textengine/engine_instance.h"
+#include "textengine/selection/caret_resolution.h"
 
 #include <new>
 
@@ -24,7 +26,11 @@ template <class BODY> TESTATUS TeOnBlock(TEINSTANCE& te, TEBLOCK* block, const B
 template <class BODY> TESTATUS TeChanging(TEINSTANCE& te, TEDAMAGES& damage, const BODY& body)
 {
     te.damage.clear();
-    const TESTATUS status = TeGuarded(body);
+    const TESTATUS status = TeGuarded([&] {
+        const TESTATUS result = body();
+        TeRecomputeSelection(te);
+        return result;
+    });
     damage = te.damage;
     return status;
 }

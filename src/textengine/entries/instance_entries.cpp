@@ -74,13 +74,14 @@ TESTATUS TeDrawBlockRect(TEINSTANCE& te, TEBLOCK* block, const TERECT& rect)
     });
 }
 
-TESTATUS TeDrawLines(TEINSTANCE& te, TEBLOCK* block, int32_t first, int32_t last)
+TESTATUS TeDrawLines(TEINSTANCE& te, TEBLOCK* block, const TELINE* first, const TELINE* last)
 {
     return TeOnBlock(te, block, [&](TEBLOCK& shown) {
-        int32_t number = 0;
-        return DrawLines(te, shown, [&](const TELINE&) {
-            ++number;
-            return number >= first && number <= last;
+        bool isBetween = false;
+        return DrawLines(te, shown, [&](const TELINE& line) {
+            const bool isDrawn = isBetween || &line == first;
+            isBetween = isDrawn && &line != last;
+            return isDrawn;
         });
     });
 }

@@ -63,12 +63,11 @@ void TeListDamagedBlocks(TEINSTANCE& te, TEBLOCK& chain)
     }
 }
 
-void TeSetDamageExtra(TEINSTANCE& te, const TEBLOCK& block, int32_t firstLine, int32_t lastLine)
+void TeSetDamageExtra(TEINSTANCE& te, const TELINE& first, const TELINE& last)
 {
-    const auto damage = std::ranges::find(te.damage, &block, &TEDAMAGE::block);
+    const auto damage = std::ranges::find(te.damage, first.block, &TEDAMAGE::block);
     if (damage == te.damage.end()) return;
-    damage->extraValid = true;
-    damage->firstLine = firstLine;
-    damage->lastLine = lastLine;
-    damage->linesRect = TeLinesRect(block, firstLine, lastLine);
+    damage->firstLine = &first;
+    damage->lastLine = &last;
+    damage->linesRect = TeLinesRect(first, last);
 }

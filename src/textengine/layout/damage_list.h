@@ -17,5 +17,5 @@ const TERECT& TeTextBounds(TEBLOCK& block); // of the lines as shown, each at le
 void TeMoveInBounds(TEBLOCK& block, const TERECT& before, const TERECT& now);
 void TeAddDamage(TEINSTANCE& te, TEBLOCK& block); // an entry; the block's rectangles start anew
 void TeListDamagedBlocks(TEINSTANCE& te, TEBLOCK& chain); // entries for all with TE_BLOCK_DAMAGED
-// Tells in a block's entry which of its lines an edit touched, counted from 1.
-void TeSetDamageExtra(TEINSTANCE& te, const TEBLOCK& block, int32_t firstLine, int32_t lastLine);
+// Tells in a block's entry which of its lines an edit touched.
+void TeSetDamageExtra(TEINSTANCE& te, const TELINE& first, const TELINE& last);

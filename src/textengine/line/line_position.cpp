@@ -32,7 +32,7 @@ int64_t FindPosition(TEINSTANCE& te, const TELINE& line, int64_t place, int32_t&
     for (; !cells.IsAtEnd(); cells.Step()) {
         lastX = cells.X();
         last = cells.Position();
-        if (place < lastX + cells.Advance() / 2) {
+        if (2 * (place - lastX) < cells.Advance()) {
             position = last;
             return lastX;
         }
@@ -46,15 +46,20 @@ int64_t FindPosition(TEINSTANCE& te, const TELINE& line, int64_t place, int32_t&
 
 } // namespace
 
+POINT TePointOnLine(const TELINE& line, int32_t x)
+{
+    if (line.mode.IsVertical()) return {TeSaturate(int64_t(line.x) - line.shift), x};
+    return {x, TeSaturate(int64_t(line.y) + line.shift)};
+}
+
 TELINEHIT TeHitTestLine(TEINSTANCE& te, const TELINE& line, POINT point)
 {
     const bool isVertical = line.mode.IsVertical();
     TELINEHIT hit;
     hit.x = TeSaturate(FindPosition(te, line, isVertical ? point.y : point.x, hit.position));
-    const double along = double(isVertical ? point.y : point.x) - hit.x;
-    const double across = isVertical ? double(point.x) - (double(line.x) - line.shift)
-                                     : double(point.y) - (double(line.y) + line.shift);
-    hit.distance = along * along + across * across;
+    const POINT place = TePointOnLine(line, hit.x);
+    const double dx = double(point.x) - place.x, dy = double(point.y) - place.y;
+    hit.distance = dx * dx + dy * dy;
     return hit;
 }
 
@@ -82,6 +87,7 @@ void TeHighlightLineRange(const TEINSTANCE& te, const TELINE& line, int32_t from
         if (to < start || from > end) return;
         from = TeSaturate(std::max<int64_t>(from, start));
         to = TeSaturate(std::min<int64_t>(to, end));
+        if (from == to) return;
     }
     const int32_t length = TeSaturate(int64_t(to) - from);
     if (line.mode.IsVertical()) {

@@ -10,6 +10,7 @@ struct TELINEHIT {
     int32_t x = 0;        // its place along the line
     double distance = 0;  // from the point, squared
 };
+POINT TePointOnLine(const TELINE& line, int32_t x); // at a place along it, on its baseline
 TELINEHIT TeHitTestLine(TEINSTANCE& te, const TELINE& line, POINT point);
 int32_t TeLineOffsetOf(TEINSTANCE& te, const TELINE& line, int32_t position);
 

@@ -217,12 +217,12 @@ TERECT TeAutoSizeExtent(TEINSTANCE& te, const TEBLOCK& block, uint32_t frameKind
             frameKind & TE_FRAME_AUTO_HEIGHT ? widest : 0};
 }
 
-TERECT TeLinesRect(const TEBLOCK& block, int32_t first, int32_t last)
+TERECT TeLinesRect(const TELINE& first, const TELINE& last)
 {
-    TERECT rect;
-    int32_t number = 1;
-    for (const TELINE* line = block.firstLine; line && number <= last; line = line->next) {
-        if (number++ >= first) rect = TeRectUnion(rect, TeLineRect(*line));
+    const TEBLOCK& block = *first.block;
+    TERECT rect = TeLineRect(last);
+    for (const TELINE* line = &first; line && line != &last; line = line->next) {
+        rect = TeRectUnion(rect, TeLineRect(*line));
     }
     int32_t& start = block.mode.IsVertical() ? rect.y : rect.x;
     int32_t& length = block.mode.IsVertical() ? rect.height : rect.width;

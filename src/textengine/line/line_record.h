@@ -41,5 +41,5 @@ void TeAddLineStyles(const TELINE& line, std::vector<TESTYLE*>& set);
 
 // What an auto-size block of vertical text needs: {start, 0, extent, widest line}.
 TERECT TeAutoSizeExtent(TEINSTANCE& te, const TEBLOCK& block, uint32_t frameKind);
-// Lines counted from 1, in the whole width of the block (in vertical text: height).
-TERECT TeLinesRect(const TEBLOCK& block, int32_t first, int32_t last);
+// Of the lines from one to another, in the whole width of the block (in vertical text: height).
+TERECT TeLinesRect(const TELINE& first, const TELINE& last);

@@ -1,0 +1,112 @@
+#include "textengine/selection/edit_commands.h"
+
+#include "textengine/content/character_codes.h"
+#include "textengine/content/content_command.h"
+#include "textengine/engine_instance.h"
+#include "textengine/layout/damage_list.h"
+#include "textengine/selection/caret_resolution.h"
+#include "textengine/selection/selection_edit.h"
+#include "textengine/selection/selection_record.h"
+
+#include <algorithm>
+
+namespace
+{
+
+class CEditor
+{
+public:
+    CEditor(TEINSTANCE& te, TESELECTION& selection)
+        : te(te), selection(selection), start(selection.anchor)
+    {
+    }
+
+    void Delete() { firstChanged = &TeDeleteSelected(te, selection); }
+
+    // Characters wait for the next step of the caret or the list's end to be laid out.
+    void LayOut()
+    {
+        if (firstChanged) TeLayOutEdit(te, selection, *firstChanged, *selection.anchor.node);
+        firstChanged = nullptr;
+    }
+
+    void Type(TEEDITCMD& command)
+    {
+        TENODE* node = selection.anchor.node;
+        int32_t position = selection.anchor.offset;
+        const bool isFirst = !firstChanged || firstChanged == node;
+        const bool isStart = start.node == node;
+        const TECOMMANDRESULT result = TeExecuteContentCommand(te, node, position, command);
+        if (isStart && command.result == TE_CMD_PARAGRAPH) { // joined
+            start.node = node;
+            start.offset = position;
+        }
+        // A paragraph that was split goes before, and one that was joined has gone.
+        if (result.changed && isFirst) {
+            firstChanged = command.code == TE_CMD_PARAGRAPH ? node->prev : node;
+        }
+        selection.anchor.node = node;
+        selection.anchor.offset = std::clamp(position + result.move, 0, node->Length());
+        selection.anchor.atLineEnd = false;
+        selection.caret = selection.anchor;
+    }
+
+    void Move(TEEDITCMD& command)
+    {
+        LayOut();
+        if (command.recorded) { // goes back to where it began
+            selection.anchor = selection.caret = TeCaretAt(te, &command.position, true);
+            return;
+        }
+        command.position = TePositionOf(te, selection.anchor);
+        command.recorded = true;
+        TENODE* node = selection.anchor.node;
+        int32_t position = selection.anchor.offset;
+        const TECOMMANDRESULT step = TeExecuteContentCommand(te, node, position, command);
+        selection.caret = selection.anchor;
+        command.done = !TeStepSelection(te, selection, step.move, true);
+    }
+
+    // From the line where the edit began to that where it ended, when they are in one block.
+    void TellLines()
+    {
+        start.offset = std::clamp(start.offset, 0, start.node->Length());
+        TeResolveCaret(te, start, true);
+        const TESELECTION lines = TeNormalized({start, selection.anchor});
+        const TELINE *first = lines.anchor.line, *last = lines.caret.line;
+        if (first && last && first->block == last->block) TeSetDamageExtra(te, *first, *last);
+    }
+
+private:
+    TEINSTANCE& te;
+    TESELECTION& selection;
+    TECARET start;
+    TENODE* firstChanged = nullptr;
+};
+
+} // namespace
+
+void TeApplyEdit(TEINSTANCE& te, TESELECTION& selection, std::span<TEEDITCMD> commands)
+{
+    if (commands.empty()) return;
+    selection = TeNormalized(selection);
+    CEditor editor(te, selection);
+    if (!TeIsCollapsed(selection)) {
+        const uint16_t code = commands[0].code;
+        if (TeIsTextCommand(code)) {
+            editor.Delete();
+        } else if (code == TE_CMD_RIGHT || code == TE_CMD_DOWN) {
+            selection.anchor = selection.caret;
+        }
+    }
+    for (TEEDITCMD& command : commands) {
+        if (command.done) continue;
+        if (TeIsTextCommand(command.code)) {
+            editor.Type(command);
+        } else {
+            editor.Move(command);
+        }
+    }
+    editor.LayOut();
+    editor.TellLines();
+}

@@ -1,0 +1,42 @@
+#include "textengine/selection/selection_highlight.h"
+
+#include "textengine/line/line_position.h"
+#include "textengine/line/line_record.h"
+#include "textengine/selection/caret_resolution.h"
+#include "textengine/selection/selection_record.h"
+
+namespace
+{
+
+bool IsSamePlace(const TECARET& a, const TECARET& b)
+{
+    return a.node == b.node && a.offset == b.offset && a.atLineEnd == b.atLineEnd;
+}
+
+} // namespace
+
+void TeInvertSelection(TEINSTANCE& te, const TESELECTION& selection, const TEHIGHLIGHT& highlight)
+{
+    TESELECTION shown = TeNormalized(selection);
+    if (!TeCompleteSelection(shown)) return;
+    const TELINE* last = shown.caret.line;
+    int32_t from = shown.anchor.x;
+    for (const TELINE* line = shown.anchor.line; line; line = TeNextLine(*line)) {
+        TeHighlightLineRange(te, *line, from, line == last ? shown.caret.x : TE_END, highlight);
+        if (line == last) return;
+        from = TE_START;
+    }
+}
+
+void TeUpdateHighlight(TEINSTANCE& te, const TESELECTION& old, const TESELECTION& now,
+                       const TEHIGHLIGHT& highlight)
+{
+    const bool hasSameAnchor = IsSamePlace(old.anchor, now.anchor);
+    if (hasSameAnchor && IsSamePlace(old.caret, now.caret)) return;
+    if (hasSameAnchor && !TeIsCollapsed(old) && !TeIsCollapsed(now)) {
+        TeInvertSelection(te, {old.caret, now.caret}, highlight); // all that differs
+        return;
+    }
+    TeInvertSelection(te, old, highlight);
+    TeInvertSelection(te, now, highlight);
+}

@@ -1,0 +1,160 @@
+#include "textengine/edited_text.h"
+
+TEST(Selection, FollowsAPoint)
+{
+    CEditedText text("one two/three", 20);
+    const struct {
+        POINT point;
+        TESELECTUNIT unit;
+        const char* selected;
+    } cases[] = {
+        {{5, 900}, TE_SELECT_CARET, "one t|wo/three"},
+        {{5, 900}, TE_SELECT_WORD, "one [two]/three"},
+        {{5, 900}, TE_SELECT_LINE, "[one two]/three"},
+        {{5, 2100}, TE_SELECT_NODE, "one two/[three]"},
+        {{5, 900}, TE_SELECT_ALL, "[one two/three]"},
+        {{100000, 900}, TE_SELECT_CARET, "one two|/three"},
+        {{INT32_MIN, INT32_MIN}, TE_SELECT_CARET, "|one two/three"},
+        {{0, INT32_MAX}, TE_SELECT_CARET, "one two/three|"}, // far below the last line: its end
+    };
+    for (const auto& test : cases) {
+        EXPECT_EQ(TeSelectAtPoint(*text.te, text.block, test.point, test.unit, text.selection),
+                  TE_OK);
+        EXPECT_EQ(text.Selected(), test.selected);
+    }
+}
+
+// Every highlight is inverted, and what was inverted twice is gone.
+TEST(Selection, HighlightFollowsTheMouse)
+{
+    CEditedText text("one two three four/five six", 10);
+    std::vector<std::vector<bool>> screen(4, std::vector<bool>(40));
+    const TEHIGHLIGHT invert = [&](const TERECT& piece, TEBLOCK&) {
+        for (int32_t x = piece.x; x < piece.x + piece.width; ++x) {
+            const size_t line = size_t(piece.y) / 1200;
+            screen[line][size_t(x)] = !screen[line][size_t(x)];
+        }
+    };
+    ASSERT_EQ(TeSelectBegin(*text.te, text.block, {2, 2100}, invert, text.selection), TE_OK);
+    for (const POINT point :
+         {POINT{5, 2100}, {3, 900}, {1, 2100}, {4, 4500}, {0, 900}, {6, 3300}}) {
+        ASSERT_EQ(TeSelectMove(*text.te, text.block, point, invert, text.selection), TE_OK);
+        auto expected = screen;
+        TeHideSelection(*text.te, text.selection, invert);
+        EXPECT_EQ(screen, std::vector(4, std::vector<bool>(40))) << point.x << ' ' << point.y;
+        screen = expected;
+    }
+    EXPECT_EQ(TeSelectEnd(*text.te, text.block, text.selection), TE_OK);
+    EXPECT_EQ(TeToggleCaret(*text.te, text.selection, invert), TE_UNCHANGED);
+}
+
+TEST(Selection, IsDeletedCopiedAndPasted)
+{
+    const struct {
+        int32_t place[4];
+        const char *copied, *left;
+    } cases[] = {
+        {{0, 1, 0, 2}, "b", "a|c/def/ghi"}, {{0, 1, 1, 2}, "bc/de", "a|f/ghi"},
+        {{0, 0, 1, 3}, "abc/def", "|/ghi"}, {{2, 1, 0, 2}, "c/def/g", "ab|hi"}, // backwards
+        {{0, 0, 2, 3}, "abc/def/ghi", "|"},
+    };
+    for (const auto& test : cases) {
+        CEditedText text("abc/def/ghi");
+        text.Select(test.place[0], test.place[1], test.place[2], test.place[3]);
+        TENODE* cut;
+        EXPECT_EQ(TeCutSelection(*text.te, text.selection, cut, text.damage), TE_OK);
+        EXPECT_EQ(ChainText(cut), test.copied);
+        EXPECT_EQ(text.Selected(), test.left);
+        EXPECT_EQ(TePasteContent(*text.te, text.selection, cut, text.damage), TE_OK);
+        EXPECT_EQ(text.Text(), "abc/def/ghi");
+        EXPECT_EQ(text.Lines(), "abc|def|ghi|");
+        EXPECT_EQ(TeDestroyObject(*text.te, cut), TE_OK);
+    }
+}
+
+TEST(Selection, HandsOutItsWords)
+{
+    CEditedText text("one a two3/four five six", 30);
+    std::string words;
+    const TEWORDCALLBACK replace = [&](const std::u16string& word, std::u16string& replacement) {
+        words.append(word.begin(), word.end()).append(" ");
+        replacement = word == u"two" ? u"twenty" : u"4";
+        return word == u"one" ? 1 : word == u"five" ? 2 : 0; // keep, take and stop, take
+    };
+    text.Select(0, 0, 1, 13);
+    EXPECT_EQ(TeReplaceWords(*text.te, text.selection, replace, text.damage), TESTATUS(2));
+    EXPECT_EQ(words, "one two four five ");
+    EXPECT_EQ(text.Text(), "one a twenty3/4 4 six");
+    EXPECT_EQ(text.Lines(), "one a twenty3|4 4 six|");
+    EXPECT_EQ(TeReplaceWordsInChain(*text.te, text.block->content, replace, text.damage), TE_OK);
+    EXPECT_EQ(text.Lines(), "one a 43|4 4 4|");
+}
+
+TEST(Selection, TellsAndTakesItsStyles)
+{
+    CEditedText text("abc/def");
+    UNITSTYLE bold;
+    text.Select(0, 1, 1, 2);
+    EXPECT_EQ(TeSetSelectionValue(*text.te, text.selection, &bold, text.damage), TE_OK);
+    std::vector<TESTYLECHANGE> runs;
+    TESELECTION* all;
+    EXPECT_EQ(TeSelectAtPoint(*text.te, text.block, {}, TE_SELECT_ALL, all), TE_OK);
+    EXPECT_EQ(TeGetSelectionRuns(*text.te, all, runs), TE_OK);
+    std::string told;
+    for (TESTYLECHANGE& run : runs) {
+        told += std::to_string(run.nodeNumber) + std::to_string(run.position);
+        told += run.value == &bold ? "b " : run.value ? "p " : ". ";
+        if (run.value == &bold) run.value = &text.host.plain;
+    }
+    EXPECT_EQ(told, "00p 01b 03. 10b 12p 13. ");
+
+    EXPECT_EQ(TeSetSelectionStyle(*text.te, runs, text.damage), TE_OK);
+    std::vector<TESTYLE*> styles;
+    EXPECT_EQ(TeGetSelectionStyles(*text.te, all, styles), TE_OK);
+    EXPECT_EQ(styles, (std::vector<TESTYLE*>{&text.host.plain}));
+}
+
+TEST(Selection, FollowsItsTextToOtherLines)
+{
+    CEditedText text("one two three", 20);
+    text.Select(0, 4, 0, 7);
+    EXPECT_EQ(TeSetBlockSize(*text.te, text.block, text.damage, 5, 100000), TE_OK);
+    std::vector<TERECT> pieces;
+    EXPECT_EQ(TeShowSelection(*text.te, text.selection,
+                              [&](const TERECT& piece, TEBLOCK&) { pieces.push_back(piece); }),
+              TE_OK);
+    EXPECT_EQ(pieces, (std::vector<TERECT>{{0, 1400, 3, 1000}}));
+}
+
+TEST(Selection, OutlivesWhatItNamed)
+{
+    CEditedText text("abc/def");
+    TESELECTION* old = text.selection;
+    EXPECT_EQ(TeShowSelection(*text.te, nullptr, {}), TE_ERR_KIND);
+    TEPOSITION anchor, caret;
+    text.Select(1, 1, 1, 2);
+    EXPECT_EQ(TeGetSelectionPoints(*text.te, text.selection, anchor, caret), TE_OK);
+    EXPECT_EQ(anchor.charBefore, 'd');
+    EXPECT_EQ(anchor.lineY, 2200);
+    TEDAMAGES damage;
+    EXPECT_EQ(TeDestroyBlock(*text.te, text.block, damage), TE_OK);
+    EXPECT_EQ(TeShowSelection(*text.te, old, {}), TE_ERR_KIND);
+    EXPECT_EQ(TeApplyEdit(*text.te, old, {}, damage), TE_ERR_KIND);
+    EXPECT_EQ(TeSelectMove(*text.te, text.block, {}, {}, old), TE_ERR_KIND);
+}
+
+TEST(Selection, PutsACaretIntoAnEmptyFrame)
+{
+    CUnitHost host;
+    const TEINSTANCEPTR te = TeCreate(host);
+    TEBLOCK *first, *second;
+    TEDAMAGES damage;
+    ASSERT_EQ(TeCreateBlock(*te, nullptr, first, 10, 5000), TE_OK);
+    ASSERT_EQ(TeCreateBlock(*te, nullptr, second, 10, 5000), TE_OK);
+    ASSERT_EQ(TeLinkBlocks(*te, first, second, damage), TE_OK);
+    TESELECTION* selection;
+    EXPECT_EQ(TePlaceCaretAtStart(*te, second, &host.plain, selection), TE_ERR_LINK);
+    EXPECT_EQ(TePlaceCaretAtStart(*te, first, &host.plain, selection), TE_OK);
+    EXPECT_EQ(selection->caret.offset, 0);
+    EXPECT_EQ(first->content->runs[0].value, &host.plain);
+}
