@@ -1,10 +1,36 @@
-// What lasts from TeBeginRead to TeEndRead: objects name each other by number until all are read.
+// Texts in the engine's own form: blocks, nodes with their characters and runs, and a closing mark.
+// Objects name each other by number; styles are the host's, which stores them elsewhere and gives
+// them references.
 #pragma once
 
 #include "textengine/engine_types.h"
 
+#include <unordered_map>
 #include <vector>
 
-struct TEREADING {
-    std::vector<TEOBJECT*> objects; // by object number; null: none was read
+struct TEINSTANCE;
+
+struct TEREADING { // lasts from TeBeginRead to TeEndRead
+    struct BLOCK {
+        TEBLOCK* block = nullptr;
+        uint32_t number = 0, next = 0, previous = 0;
+    };
+    std::vector<BLOCK> blocks;
+    std::vector<TENODE*> chains; // that no block owns
+    // References of the styles of blocks and nodes, until the host can tell what they are.
+    std::unordered_map<const TEOBJECT*, std::vector<uint32_t>> styles;
 };
+
+// ---- writing: everything gets its number first ----
+TESTATUS TePrepareWrite(TEINSTANCE& te, TEBLOCK& block); // its text, too, when it begins the chain
+TESTATUS TePrepareWrite(TEINSTANCE& te, TENODE& chain);
+TESTATUS TeWriteBlock(TEINSTANCE& te, const TEBLOCK& block);
+TESTATUS TeWriteNodes(TEINSTANCE& te, const TENODE& chain);
+
+// ---- reading: into te.reading, which must be there ----
+TESTATUS TeReadBlockRecord(TEINSTANCE& te, TEFRAME* hostValue, TEBLOCK*& block);
+TESTATUS TeReadNodes(TEINSTANCE& te, TENODE*& chain);
+void TeResolveStyles(TEINSTANCE& te, TEBLOCK& block); // of its text, too
+void TeResolveStyles(TEINSTANCE& te, TENODE& chain);
+void TeLinkBlocksRead(TEINSTANCE& te); // as they were, and ends the reading
+void TeFreeAllRead(TEINSTANCE& te);    // and ends the reading

@@ -1,0 +1,66 @@
+// A text with all that the engine's streams can hold, and what is left of it when it is read.
+#pragma once
+
+#include "textengine/content/text_chain.h"
+#include "textengine/region/region_operations.h"
+#include "textengine/text_engine.h"
+#include "textengine/unit_host.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+constexpr int32_t kRegionGrid = 300;
+
+// 40 wide and 8000 high, with a hole in its middle.
+inline std::shared_ptr<const TEREGION> RegionWithHole()
+{
+    TEREGION hole{kRegionGrid, {}, {}};
+    auto region = std::make_shared<TEREGION>(hole);
+    EXPECT_EQ(TeRegionFromRect(*region, {0, 0, 40, 8100}), TE_OK);
+    EXPECT_EQ(TeRegionFromRect(hole, {15, 2400, 10, 2400}), TE_OK);
+    EXPECT_EQ(TeRegionSubtract(*region, hole, *region), TE_OK);
+    return region;
+}
+
+// Writes linked blocks, the first of them shaped, into the host's stream.
+inline void StoreText(CUnitHost& host, UNITSTYLE& other)
+{
+    const TEINSTANCEPTR te = TeCreate(host);
+    TeSetInsertStyle(*te, &host.plain);
+    TEBLOCK *first, *second;
+    TEDAMAGES damage;
+    ASSERT_EQ(TeCreateBlock(*te, nullptr, first, 40, 8000), TE_OK);
+    ASSERT_EQ(TeCreateBlock(*te, nullptr, second, 20, 50000), TE_OK);
+    ASSERT_EQ(TeLinkBlocks(*te, first, second, damage), TE_OK);
+    ASSERT_EQ(TeSetBlockRegion(*te, first, RegionWithHole(), damage), TE_OK);
+    ASSERT_EQ(TeSetBlockFitMode(*te, second, TE_FIT_BOTTOM), TE_OK);
+    std::string words;
+    for (int i = 0; i < 60; ++i)
+        words += "some words-" + std::to_string(i) + (i % 9 ? " " : "\x12");
+    const TETEXTREC text{words + "\tafter a tab\x17 and a space", {{0, &host.plain}, {90, &other}}};
+    ASSERT_EQ(TeAppendContent(*te, first, text, damage), TE_OK);
+
+    ASSERT_EQ(TeBeginWrite(*te), TE_OK);
+    ASSERT_EQ(TePrepareWrite(*te, first), TE_OK);
+    ASSERT_EQ(TePrepareWrite(*te, second), TE_OK);
+    ASSERT_EQ(TeWriteBlock(*te, first), TE_OK);
+    ASSERT_EQ(TeWriteBlock(*te, second), TE_OK);
+}
+
+// Reads blocks as the host of a text does. Answers no blocks when that fails.
+inline std::vector<TEBLOCK*> ReadText(TEINSTANCE& te, size_t count)
+{
+    std::vector<TEBLOCK*> blocks(count);
+    TEDAMAGES damage;
+    TESTATUS status = TeBeginRead(te);
+    for (size_t i = 0; i < count && status == TE_OK; ++i)
+        status = TeReadBlock(te, nullptr, blocks[i]);
+    for (size_t i = 0; i < count && status == TE_OK; ++i)
+        status = TeResolveReferences(te, blocks[i]);
+    if (status == TE_OK) status = TeEndRead(te, damage);
+    if (status == TE_OK) return blocks;
+    TeAbortRead(te);
+    return {};
+}
