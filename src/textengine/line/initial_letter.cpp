@@ -20,8 +20,8 @@ TEINITIALBOX TeSetupInitialLetter(TEINSTANCE& te, std::span<TECELL> cells, int32
     cells[0].flags |= TE_CELL_INITIAL;
 
     const auto& [left, top, right, bottom] = letter.box;
-    const int64_t along = (letter.horizontalFactor + 500) / 1000;
-    const int64_t upwards = (letter.verticalFactor + 500) / 1000;
+    const int64_t along = (int64_t(letter.horizontalFactor) + 500) / 1000;
+    const int64_t upwards = (int64_t(letter.verticalFactor) + 500) / 1000;
     const int64_t startX = int64_t(x) + letter.offset;
     const int64_t letterLine = int64_t(baseline) + letter.drop;
     TEINITIALBOX box;

@@ -62,7 +62,8 @@ public:
         const TEGLYPH glyph{letter.code, letter.right, letter.bottom};
         TEGLYPHRUN single = run;
         single.initialLetter = true;
-        (run.mode.IsVertical() ? single.y : single.x) -= letter.advance;
+        int32_t& along = run.mode.IsVertical() ? single.y : single.x;
+        along = TeSaturate(int64_t(along) - letter.advance);
         (run.mode.IsVertical() ? single.x : single.y) = letter.baseline;
         single.glyphs = {&glyph, 1};
         te.host.DrawGlyphs(single, startsParagraph);
