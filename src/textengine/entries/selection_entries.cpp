@@ -22,14 +22,14 @@
 namespace
 {
 
-// Blocks without a text have nothing to select: TE_OK, and no selection.
+// On success the selection is the instance's. Blocks without a text have none to find.
 template <class BODY>
 TESTATUS Selecting(TEINSTANCE& te, TEBLOCK* block, TESELECTION*& selection, const BODY& body)
 {
     selection = nullptr;
     return TeOnBlock(te, block, [&](TEBLOCK& shown) {
-        const TESTATUS status = shown.content ? TESTATUS(body(shown)) : TE_OK;
-        if (shown.content && status == TE_OK) selection = &te.selection;
+        const TESTATUS status = body(shown);
+        if (status == TE_OK && shown.content) selection = &te.selection;
         return status;
     });
 }
@@ -91,8 +91,8 @@ TESTATUS TeSelectMove(TEINSTANCE& te, TEBLOCK* block, POINT point, const TEHIGHL
 
 TESTATUS TeSelectEnd(TEINSTANCE& te, TEBLOCK* block, TESELECTION*& selection)
 {
-    return Selecting(te, block, selection, [&](TEBLOCK&) {
-        TeStoreSelection(te, te.mouseSelection);
+    return Selecting(te, block, selection, [&](TEBLOCK& shown) {
+        if (shown.content) TeStoreSelection(te, te.mouseSelection);
         return TE_OK;
     });
 }
@@ -100,8 +100,9 @@ TESTATUS TeSelectEnd(TEINSTANCE& te, TEBLOCK* block, TESELECTION*& selection)
 TESTATUS TeSelectAtPoint(TEINSTANCE& te, TEBLOCK* block, POINT point, TESELECTUNIT unit,
                          TESELECTION*& selection)
 {
-    return Selecting(te, block, selection,
-                     [&](TEBLOCK& shown) { return TeSelectAtPoint(te, shown, point, unit); });
+    return Selecting(te, block, selection, [&](TEBLOCK& shown) {
+        return shown.content ? TeSelectAtPoint(te, shown, point, unit) : TE_OK;
+    });
 }
 
 TESTATUS TeHitTestDistance(TEINSTANCE& te, TEBLOCK* block, POINT point, double& distance)
