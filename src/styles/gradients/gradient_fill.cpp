@@ -3,6 +3,7 @@
 
 #include "engine/render_context.h"
 #include "storage/stream/chunk_stream.h"
+#include "styles/basic/solid_fill.h"
 #include "styles/basic/style_factory.h"
 #include "styles/gradients/gradient_painter.h"
 
@@ -64,4 +65,12 @@ void StyleRegisterGradients()
     StyleRegisterFill(FILL_GRADIENT, []() -> std::unique_ptr<CFillStyle> {
         return std::make_unique<CGradientFill>();
     });
+}
+
+std::unique_ptr<CFillStyle> StyleReplaceConicalFill(const CFillStyle* fill)
+{
+    if (!fill || fill->kind != FILL_GRADIENT) return nullptr;
+    const bool isConical =
+        static_cast<const CGradientFill*>(fill)->definition.type == GRADIENT_CONICAL;
+    return isConical ? std::make_unique<CSolidFill>(fill->GetColor1()) : nullptr;
 }

@@ -11,6 +11,7 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "styles/gradients/conical_gradient.h"
 #include "styles/gradients/gradient_definition.h"
 #include "styles/gradients/linear_gradient.h"
 #include "styles/gradients/radial_gradient.h"
@@ -49,14 +50,20 @@ bool IsLinearAlongAxis(const GRADIENTDEF& definition, const GRADIENTAREA& area)
     return definition.type == GRADIENT_LINEAR && (definition.angle + area.turn) % 900 == 0;
 }
 
-// Whether shapes that can't clip are composed. Rings don't need it, and so not where the drawing is
-// bent or mirrored.
+// Whether shapes that can't clip are composed. Rings and rectangles can also be painted row by row;
+// rectangles are where the drawing is bent or mirrored.
 bool IsComposed(const GRADIENTDEF& definition, const CRenderContext& context)
 {
     const AFFINEMATRIX& innermost = context.GetTopTransform();
-    return definition.type == GRADIENT_LINEAR ||
-           (definition.type == GRADIENT_RECTANGULAR && !context.HasMeshes() && innermost.a >= 0 &&
-            innermost.d >= 0);
+    switch (definition.type) {
+    case GRADIENT_LINEAR:
+    case GRADIENT_CONICAL:
+        return true;
+    case GRADIENT_RECTANGULAR:
+        return !context.HasMeshes() && innermost.a >= 0 && innermost.d >= 0;
+    default:
+        return false;
+    }
 }
 
 // The shapes as a clip, as long as the guard lives.
@@ -83,12 +90,13 @@ private:
     bool isSet;
 };
 
+// What has another way than a clip in software asks the device only.
 uint32_t GetClipMode(const GRADIENTDEF& definition, const DEVICEINFO& info)
 {
-    const bool clipsByDevice = info.kind == DEVKIND_DISPLAY ||
-                               (definition.type == GRADIENT_RADIAL && info.kind != DEVKIND_PLOTTER);
-    const uint32_t mode = PATH_FILLED | PATH_OWN_FIGURES;
-    return clipsByDevice && !GreSettings.forceSoftwareClipping ? mode | PATH_DEVICE_CLIP : mode;
+    constexpr uint32_t kMode = PATH_FILLED | PATH_OWN_FIGURES;
+    const bool hasOtherWay = info.kind == DEVKIND_DISPLAY ||
+                             (definition.type == GRADIENT_RADIAL && info.kind != DEVKIND_PLOTTER);
+    return hasOtherWay && !GreSettings.forceSoftwareClipping ? kMode | PATH_DEVICE_CLIP : kMode;
 }
 
 std::unique_ptr<CGradientRenderer>
@@ -101,6 +109,8 @@ MakeRenderer(CRenderContext& context, const GRADIENTDEF& definition, const GRADI
         return std::make_unique<CRadialGradientRenderer>(context, definition, area);
     case GRADIENT_RECTANGULAR:
         return std::make_unique<CRectGradientRenderer>(context, definition, area);
+    case GRADIENT_CONICAL:
+        return std::make_unique<CConicalGradientRenderer>(context, definition, area);
     default:
         return nullptr;
     }

@@ -85,7 +85,8 @@ TEST_F(GradientDrawing, CoversWhatASolidFillCovers)
     const SHAPEREC star = Polygon({{50, 2}, {80, 95}, {3, 35}, {97, 35}, {20, 95}});
     const SHAPEREC frame = Polygon({{10, 5}, {90, 5}, {90, 80}, {10, 80}});
     const SHAPEREC hole = Box({30, 20, 70, 60}), cut = Box({-50, -50, 150, 60});
-    const std::vector<uint32_t> all{GRADIENT_LINEAR, GRADIENT_RADIAL, GRADIENT_RECTANGULAR};
+    const std::vector<uint32_t> all{GRADIENT_LINEAR, GRADIENT_RADIAL, GRADIENT_RECTANGULAR,
+                                    GRADIENT_CONICAL};
     const std::vector<uint32_t> composed{GRADIENT_LINEAR, GRADIENT_RECTANGULAR};
     const std::vector<uint16_t> alongAxes{0, 900, 1800, 2700}, slanted{300, 1350};
     const struct {
@@ -206,6 +207,28 @@ TEST_F(GradientDrawing, LaysRingsAroundTheCentre)
                 EXPECT_EQ(PixelAt(centreX, 50), kRed);
             }
         }
+    }
+}
+
+// The start colour's side, and the middle of the way on both others.
+TEST_F(GradientDrawing, TurnsColoursAroundTheCentre)
+{
+    const SHAPELIST shapes{{Box({0, 0, 100, 100})}};
+    const struct {
+        uint16_t angle;
+        POINT start;
+    } cases[] = {{0, {50, 95}}, {900, {95, 50}}, {1800, {50, 4}}, {2700, {4, 50}}, {5400, {50, 4}}};
+    for (const auto& [angle, start] : cases) {
+        Draw(CGradientFill({.type = GRADIENT_CONICAL,
+                            .angle = angle,
+                            .centreX = 50,
+                            .centreY = 50,
+                            .start = GreRed,
+                            .end = GreBlue}),
+             shapes);
+        EXPECT_EQ(PixelAt(start.x, start.y), kRed) << angle;
+        EXPECT_EQ(PixelAt(100 - start.x, 100 - start.y), kBlue) << angle;
+        EXPECT_EQ(PixelAt(start.y, start.x), PixelAt(100 - start.y, 100 - start.x)) << angle;
     }
 }
 
