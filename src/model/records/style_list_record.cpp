@@ -8,6 +8,7 @@
 #include "storage/stream/document_stream.h"
 #include "styles/basic/stroked_line.h"
 #include "styles/basic/style_factory.h"
+#include "styles/gradients/gradient_fill.h"
 
 namespace
 {
@@ -171,8 +172,9 @@ bool SymWriteStylesRecord(CDocStream& stream, const CLineStyle* line, const CLin
 {
     if (stream.GetFormatVersion() < kUnframedParts) {
         uint32_t record = 0;
+        const std::unique_ptr<CFillStyle> replaced = StyleReplaceConicalFill(fill);
         return stream.BeginWriteRecord(record, kListFraming) &&
-               WriteItems(stream, line, lineEnd, fill, effect, font) &&
+               WriteItems(stream, line, lineEnd, replaced ? replaced.get() : fill, effect, font) &&
                stream.EndWriteRecord(record);
     }
     if (!line && !lineEnd && !fill && !effect && !font) {

@@ -9,6 +9,7 @@
 #include "styles/basic/none_styles.h"
 #include "styles/basic/stroked_line.h"
 #include "styles/basic/style_factory.h"
+#include "styles/gradients/gradient_fill.h"
 
 namespace
 {
@@ -123,6 +124,7 @@ bool WriteLineEnd(CChunkStream& stream, const CLineEndStyle& lineEnd)
 bool WriteFill(CChunkStream& stream, const CFillStyle& fill)
 {
     if (fill.kind == FILL_TILED) return fill.WriteChunk(stream);
+    if (const auto replaced = StyleReplaceConicalFill(&fill)) return WriteFill(stream, *replaced);
     const bool isCarrying =
         fill.kind == FILL_NONE && static_cast<const CNoFill&>(fill).carriedWord != 0;
     return WriteStyle(stream, isCarrying ? TAG_CARRYING_NO_FILL : TAG_FILL, fill);

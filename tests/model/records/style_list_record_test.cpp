@@ -2,9 +2,13 @@
 // for.
 #include "model/records/record_file.h"
 #include "model/records/style_list_record.h"
+#include "model/records/styles_chunk.h"
 #include "model/symbols/symbol.h"
 #include "styles/basic/none_styles.h"
 #include "styles/basic/solid_fill.h"
+#include "styles/gradients/gradient_fill.h"
+
+#include "storage/chunk_memory.h"
 
 namespace
 {
@@ -34,6 +38,27 @@ TEST(StyleListRecord, MarksTheLastStyle)
     EXPECT_EQ(WriteStyles(0x400, styles),
               (Bytes{13, 0, 1, LINE_NONE, 1, 1, LINEEND_NONE, 2, 2, FILL_NONE, FILLRULE_ALTERNATE,
                      0x83, 1, EFFECT_NONE}));
+}
+
+TEST(StyleListRecord, HoldsTheStartOfConicalGradientsInOlderFiles)
+{
+    STYLESET conical, solid;
+    conical.fill = std::make_unique<CGradientFill>(
+        GRADIENTDEF{.type = GRADIENT_CONICAL, .start = GreRed, .end = GreBlue});
+    solid.fill = std::make_unique<CSolidFill>(GreRed);
+    EXPECT_EQ(WriteStyles(0x400, conical), WriteStyles(0x400, solid));
+    EXPECT_NE(WriteStyles(0x500, conical), WriteStyles(0x500, solid));
+
+    const ChunkMemory chunk([&](CChunkStream& stream) {
+        return SymWriteStylesChunk(stream, nullptr, nullptr, conical.fill.get(), nullptr, nullptr);
+    });
+    STYLESET back;
+    EXPECT_TRUE(chunk.ReadBack([&](CChunkStream& stream) {
+        uint32_t tag;
+        return stream.ReadValue(tag) && SymReadStylesChunk(stream, STYLE_FILL, back);
+    }));
+    ASSERT_TRUE(back.fill);
+    EXPECT_TRUE(back.fill->IsEqual(*solid.fill));
 }
 
 TEST(StyleListRecord, PassesOverWhatNobodyAsksFor)
