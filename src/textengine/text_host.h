@@ -94,10 +94,8 @@ public:
     virtual int32_t GetCharWidth(TESTYLE* style, uint16_t code) = 0; // without tracking
     virtual bool IsDoubleByte(TESTYLE*) { return false; }            // the font's character set
     virtual bool GetInitialLetter(TESTYLE*, uint16_t /*code*/, TEINITIALLETTER&) { return false; }
-    virtual TETAB GetNextTab(TESTYLE*, int32_t /*x*/)
-    {
-        return {};
-    } // the first behind x, or the last
+    // The first stop behind x, or the last one.
+    virtual TETAB GetNextTab(TESTYLE*, int32_t /*x*/) { return {}; }
     virtual TETAB GetFirstTab(TESTYLE*) { return {}; }
     virtual void SetOrientation(TEMODE) {} // for the questions that follow
 

@@ -63,6 +63,7 @@ struct TEBREAKSTATE {
     int64_t leftIndent = 0;
     uint16_t alignment = 0;
     bool mayHyphenate = true;
+    bool sawIndentMark = false;
     int64_t inkStart = 0; // how far em spaces of negative width move text back
     int32_t letterSpacing = 0;
 

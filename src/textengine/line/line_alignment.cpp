@@ -11,8 +11,8 @@ int32_t Divide(int64_t length, int64_t parts) // rounds up from one half on, als
     return TeTruncate(double(length) / double(parts) + 0.5);
 }
 
-int32_t DivideEvenly(int64_t length,
-                     int64_t parts) // half away from zero; all when there is no part
+// Rounds half away from zero. Without parts it stays whole.
+int32_t DivideEvenly(int64_t length, int64_t parts)
 {
     return parts == 0 ? TeSaturate(length) : TeRound(double(length) / double(parts));
 }

@@ -8,6 +8,7 @@ namespace
 {
 
 constexpr size_t kMostCandidates = 99; // of very long lines only the last ones count
+constexpr int32_t kLongestWord = 1000; // one that is too wide isn't followed to its end
 
 // ---- tabs ----
 bool EndsTabText(uint16_t code)
@@ -83,6 +84,7 @@ bool WalkCells(TEBREAKSTATE& state)
     TECELL* const cells = state.node.cells.data();
     int32_t nextRun = state.NextRunStart();
     TELINESTYLE style = state.Style();
+    int32_t wordStart = 0;
     bool mayBreak = true;       // a letter begins a word here
     bool holdsNextBack = false; // no line may end before the next letter
     for (;;) {
@@ -103,6 +105,7 @@ bool WalkCells(TEBREAKSTATE& state)
         }
         case TE_CH_INDENTHERE:
             cell.width = 0;
+            state.sawIndentMark = true;
             ++now.cell;
             continue;
         case TE_CH_TAB:
@@ -141,7 +144,8 @@ bool WalkCells(TEBREAKSTATE& state)
         // Something that is seen, or takes room like it.
         const bool breaksHere =
             style.breaksAnywhere && !holdsNextBack && !TeNoBreakBefore(cell.code);
-        if (mayBreak || breaksHere) {
+        const bool isEndless = now.glyphWidth > state.width && now.cell - wordStart > kLongestWord;
+        if (mayBreak || breaksHere || isEndless) {
             state.Record(TE_BREAK_WORD);
             if (IsTooWide(state)) {
                 TeChooseBreak(state);
@@ -149,6 +153,7 @@ bool WalkCells(TEBREAKSTATE& state)
             }
             CommitSpaces(state);
             mayBreak = false;
+            wordStart = now.cell;
         }
         holdsNextBack = false;
         if (cell.code == TE_CH_FILL) {
@@ -210,7 +215,7 @@ void AddInitialLetter(const TELINESLOT& slot, const TEINITIALBOX& letter, TERECT
                               TeSaturate(int64_t(letter.bottom) - top)});
 }
 
-// The following lines start below the mark that the line may hold.
+// The following lines start below the mark, when the line holds it.
 void SetHangingIndent(TEBREAKSTATE& state, TEPARAGRAPHFLOW& flow)
 {
     const std::span<const TECELL> cells(&state.node.cells[size_t(state.first)],
@@ -325,7 +330,7 @@ TELINERESULT TeBreakLine(TEINSTANCE& te, TENODE& node, const TEBLOCK& block, TEP
     if (state.first == 0 && flow.initial.cells > 0) {
         AddInitialLetter(slot, flow.initial, result.inkRect);
     }
-    SetHangingIndent(state, flow);
+    if (state.sawIndentMark) SetHangingIndent(state, flow);
     if (result.count > 0) node.cells[size_t(state.now.cell - 1)].flags |= TE_CELL_LINEEND;
     flow.hyphenatedLines = state.IsHyphenated() ? flow.hyphenatedLines + 1 : 0;
     flow.run = state.now.run;

@@ -2,6 +2,7 @@
 
 #include "textengine/arithmetic.h"
 #include "textengine/content/character_codes.h"
+#include "textengine/content/run_array.h"
 #include "textengine/engine_instance.h"
 #include "textengine/line/glyph_metrics.h"
 #include "textengine/line/line_record.h"
@@ -35,8 +36,7 @@ CLineCells::CLineCells(TEINSTANCE& te, const TELINE& line)
       cell(std::min(line.firstCell, end)), x(TeLineStartX(line)), letter(LetterOf(te, line, end))
 {
     cell += letter.cells;
-    while (run + 1 < node.runs.size() && node.runs[run + 1].position <= cell)
-        ++run;
+    run = TeRunsFind(node.runs, cell + 1);
 }
 
 int64_t CLineCells::Advance() const

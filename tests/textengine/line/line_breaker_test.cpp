@@ -78,6 +78,22 @@ TEST(LineBreaker, HyphenatesWhereTheWordAllows)
     }
 }
 
+TEST(LineBreaker, BreaksEndlessWordsLineByLine)
+{
+    const auto lines = CParagraph(std::string(300000, 'x')).Break(11);
+    ASSERT_EQ(lines.size(), 30000u);
+    EXPECT_EQ(lines[0].text, "xxxxxxxxxx");
+    EXPECT_EQ(CParagraph(std::string(5000, 'x') + " y").Break(6000).size(), 1u);
+}
+
+TEST(LineBreaker, BreaksBetweenCharactersWhereTheStyleDoes)
+{
+    UNITSTYLE style;
+    style.format.breaksAnywhere = true;
+    EXPECT_EQ(CParagraph("abcdefg", &style).Lines(3), "abc|def|g|");
+    EXPECT_EQ(CParagraph("ab(cd)ef", &style).Lines(3), "ab|(c|d)e|f|"); // brackets hold on
+}
+
 TEST(LineBreaker, KeepsTheNewestEndsOfEndlessLines)
 {
     std::string text;
@@ -154,6 +170,19 @@ TEST(LineBreaker, LeadsTabsToTheirStops)
     // A tab whose text doesn't fit takes it to the next line, unless it is the first there.
     style.tabs = {{30, 1}};
     EXPECT_EQ(CParagraph("ab\tcd", &style).Lines(25), "ab|\t|cd|");
+}
+
+TEST(LineBreaker, SpacesOfAllKindsHaveTheirWidths)
+{
+    UNITSTYLE style;
+    style.format.tracking = 2;
+    style.otherWidths['z'] = 0;
+    CParagraph paragraph("a\x17z\x18\x1F", &style);
+    paragraph.node.cells[1].width = 30;
+    paragraph.node.cells[3].width = 500; // of a font size of 1000
+    const auto lines = paragraph.Break(5000);
+    EXPECT_EQ(lines[0].slot.lineWidth, 3 + 30 + 0 + 500 + 1002);
+    EXPECT_EQ(paragraph.node.cells[3].width, 500);
 }
 
 TEST(LineBreaker, IndentsFirstLinesAndBesideMarks)
