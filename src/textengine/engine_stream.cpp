@@ -5,6 +5,7 @@
 #include "textengine/content/run_array.h"
 #include "textengine/engine_instance.h"
 #include "textengine/layout/block_chain.h"
+#include "textengine/layout/damage_list.h"
 #include "textengine/layout/text_block.h"
 #include "textengine/region/region_stream.h"
 #include "textengine/stream_bytes.h"
@@ -82,12 +83,10 @@ void WriteHead(CBytesToWrite& out, const RECORDHEAD& head)
     out.Add32(0);
 }
 
-// False when the bytes are no head.
-bool ReadHead(CTextHost& host, RECORDHEAD& head, bool& isWhole)
+TESTATUS ReadHead(CTextHost& host, RECORDHEAD& head)
 {
     std::array<uint8_t, kHeadBytes> bytes;
-    isWhole = ReadRecord(host, bytes);
-    if (!isWhole) return false;
+    if (!ReadRecord(host, bytes)) return TE_ERR_IO;
     CBytesRead in(bytes.data());
     const uint32_t magic = in.Take32();
     head.kind = TEKIND(in.Take16());
@@ -98,7 +97,7 @@ bool ReadHead(CTextHost& host, RECORDHEAD& head, bool& isWhole)
     head.flags = in.Take32();
     head.next = in.Take32();
     head.previous = in.Take32();
-    return magic == kMagic && version == kVersion;
+    return magic == kMagic && version == kVersion ? TE_OK : TE_ERR_LINK;
 }
 
 uint32_t WriteStyle(CTextHost& host, TESTYLE* style)
@@ -194,8 +193,7 @@ TESTATUS ReadNodes(TEINSTANCE& te, TENODE*& first)
     TENODE* last = nullptr;
     for (;;) {
         RECORDHEAD head;
-        bool isWhole;
-        if (!ReadHead(te.host, head, isWhole)) return TE_ERR_IO;
+        if (ReadHead(te.host, head) != TE_OK) return TE_ERR_IO;
         if (head.kind == TE_KIND_END) return TE_OK;
         if (head.kind != TE_KIND_NODE) return TE_ERR_IO;
         last = &TeNewNode(te, nullptr, last, last ? last->nodeNumber + 1 : 0);
@@ -237,24 +235,25 @@ TESTATUS ReadBlockBody(TEINSTANCE& te, TEBLOCK& block)
 
 // Which block follows which: two that name each other, each of a number of its own. A ring is left
 // open.
-void LinkAsStored(std::vector<TEREADING::BLOCK>& blocks)
+void LinkAsStored(const std::vector<TEREADING::BLOCK>& blocks)
 {
-    std::unordered_map<uint32_t, TEREADING::BLOCK*> byNumber;
-    for (TEREADING::BLOCK& block : blocks)
-        byNumber.emplace(block.number, &block);
+    std::unordered_map<uint32_t, const TEREADING::BLOCK*> byNumber;
+    for (const TEREADING::BLOCK& read : blocks)
+        byNumber.emplace(read.number, &read);
     // Of the blocks linked so far, the ends know each other.
     std::unordered_map<const TEBLOCK*, TEBLOCK*> otherEnd;
     const auto endOf = [&](TEBLOCK* block) { return otherEnd.emplace(block, block).first->second; };
-    for (TEREADING::BLOCK& block : blocks) {
-        const auto next = byNumber.find(block.next);
-        if (block.next == 0 || next == byNumber.end() || next->second->previous != block.number ||
-            byNumber[block.number] != &block) {
-            continue;
-        }
-        TEBLOCK *first = endOf(block.block), *last = endOf(next->second->block);
-        if (first == next->second->block) continue;
-        block.block->next = next->second->block;
-        next->second->block->prev = block.block;
+    for (const TEREADING::BLOCK& read : blocks) {
+        const auto named = byNumber.find(read.next);
+        const bool isLinked = read.next != 0 && named != byNumber.end() &&
+                              named->second->previous == read.number &&
+                              byNumber[read.number] == &read;
+        if (!isLinked) continue;
+        TEBLOCK *before = read.block, *behind = named->second->block;
+        TEBLOCK *first = endOf(before), *last = endOf(behind);
+        if (first == behind) continue;
+        before->next = behind;
+        behind->prev = before;
         otherEnd[first] = last;
         otherEnd[last] = first;
     }
@@ -279,7 +278,7 @@ TESTATUS TePrepareWrite(TEINSTANCE& te, TEBLOCK& block)
     return block.prev || !block.content ? TE_OK : TePrepareWrite(te, *block.content);
 }
 
-TESTATUS TeWriteBlock(TEINSTANCE& te, const TEBLOCK& block)
+TESTATUS TeWriteBlock(TEINSTANCE& te, TEBLOCK& block)
 {
     const uint32_t bandCount = block.region ? TeRegionBandCount(*block.region) : 0;
     CBytesToWrite out;
@@ -289,7 +288,7 @@ TESTATUS TeWriteBlock(TEINSTANCE& te, const TEBLOCK& block)
     out.Add32(0);
     out.Add32(uint32_t(block.width));
     out.Add32(uint32_t(block.height));
-    out.AddRect(block.textBounds);
+    out.AddRect(TeTextBounds(block));
     out.Add16(block.region ? TeRegionCapacity(bandCount) : 0);
     out.Add16(bandCount);
     out.Add32(block.region != nullptr);
@@ -328,11 +327,11 @@ TESTATUS TeWriteNodes(TEINSTANCE& te, const TENODE& chain)
 TESTATUS TeReadBlockRecord(TEINSTANCE& te, TEFRAME* hostValue, TEBLOCK*& block)
 {
     RECORDHEAD head;
-    bool isWhole;
-    if (!ReadHead(te.host, head, isWhole)) return isWhole ? TE_ERR_LINK : TE_ERR_IO;
+    TESTATUS status = ReadHead(te.host, head);
+    if (status != TE_OK) return status;
     TEBLOCK& read = TeNewBlock(te, hostValue, 0, 0);
     te.reading->blocks.push_back({&read, head.number, head.next, head.previous});
-    TESTATUS status = ReadBlockBody(te, read);
+    status = ReadBlockBody(te, read);
     if (status == TE_OK) status = ReadNodes(te, read.content);
     if (status == TE_OK) {
         read.flags |= TE_BLOCK_LAYOUT;

@@ -24,7 +24,7 @@ struct TEREADING { // lasts from TeBeginRead to TeEndRead
 // ---- writing: everything gets its number first ----
 TESTATUS TePrepareWrite(TEINSTANCE& te, TEBLOCK& block); // its text, too, when it begins the chain
 TESTATUS TePrepareWrite(TEINSTANCE& te, TENODE& chain);
-TESTATUS TeWriteBlock(TEINSTANCE& te, const TEBLOCK& block);
+TESTATUS TeWriteBlock(TEINSTANCE& te, TEBLOCK& block);
 TESTATUS TeWriteNodes(TEINSTANCE& te, const TENODE& chain);
 
 // ---- reading: into te.reading, which must be there ----

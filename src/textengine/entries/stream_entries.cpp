@@ -38,7 +38,7 @@ TESTATUS TePrepareWrite(TEINSTANCE& te, TEOBJECT* object)
 
 TESTATUS TeWriteBlock(TEINSTANCE& te, TEBLOCK* block)
 {
-    return TeOnBlock(te, block, [&](const TEBLOCK& written) { return TeWriteBlock(te, written); });
+    return TeOnBlock(te, block, [&](TEBLOCK& written) { return TeWriteBlock(te, written); });
 }
 
 TESTATUS TeWriteChain(TEINSTANCE& te, TENODE* firstNode)
