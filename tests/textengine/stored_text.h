@@ -11,7 +11,7 @@
 #include <string>
 #include <vector>
 
-constexpr int32_t kRegionGrid = 300;
+constexpr int32_t kRegionGrid = 10; // no line is narrower
 
 // 40 wide and 8000 high, with a hole in its middle.
 inline std::shared_ptr<const TEREGION> RegionWithHole()

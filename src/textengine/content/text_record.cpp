@@ -27,8 +27,9 @@ public:
         node.runs.clear();
         node.flags |= TE_NODE_MEASURE | TE_NODE_CHANGED;
         bool endsParagraph = false;
+        TESTYLE* value = Value();
         while (position < text.bytes.size() && !endsParagraph) {
-            TESTYLE* value = Value();
+            value = Value();
             uint16_t code = NextByte();
             if (code == TE_CH_PARAGRAPH) {
                 endsParagraph = true;
@@ -43,17 +44,15 @@ public:
                 node.cells.emplace_back();
             }
         }
-        if (node.runs.empty()) node.runs.push_back({0, Value()});
+        if (node.runs.empty()) node.runs.push_back({0, value}); // that of the paragraph's end
         return endsParagraph;
     }
 
 private:
-    TESTYLE* Value() // of the next byte, or of the last one at the end
+    TESTYLE* Value() // of the next byte; at the end, of what would follow
     {
-        while (run + 1 < text.runs.size() && text.runs[run + 1].position <= int64_t(position) &&
-               position < text.bytes.size()) {
+        while (run + 1 < text.runs.size() && text.runs[run + 1].position <= int64_t(position))
             ++run;
-        }
         return text.runs.empty() ? nullptr : text.runs[run].value;
     }
 

@@ -21,6 +21,10 @@ TEST(TextRecord, HoldsTextsAndTheirStyles)
     EXPECT_EQ(copy.runs, text.runs);
 
     EXPECT_EQ(ChainText(&TeBuildChain(te, {})), "");
+    const TENODE& empty = TeBuildChain(te, {"\x12"
+                                            "a",
+                                            {{0, &bold}, {1, &host.plain}}});
+    EXPECT_EQ(TeNodeFirstRunValue(empty), &bold); // what will be typed there
 }
 
 TEST(TextRecord, FillsParagraphsThatAreThere)
