@@ -2,6 +2,7 @@
 #include "api/application.h"
 
 #include "engine/measuring_context.h"
+#include "model/annotations/measurement_text.h"
 #include "model/creators.h"
 #include "scene3d/symbol/scene_symbol.h"
 #include "storage/services/hook_registry.h"
@@ -30,6 +31,7 @@ CDrawingApp::HookLifetime::HookLifetime()
     TxtRegisterTexts();
     S3dRegisterCreators(context);
     StyleRegisterGradients();
+    HookRegister<DimFormatLoader>(HOOK_DIMFORMAT_LOAD, DimLoadFormat);
     HookRegister<ContentCreator>(HOOK_THUMBNAILS_CREATE, ApiCreateThumbnailSet);
     HookRegister<ContentCreator>(HOOK_THUMBNAILS_CREATE_RECORD, ApiCreateThumbnailSet);
 }
