@@ -367,4 +367,75 @@ int32_t StgCreateDocfile(const char* path, uint32_t mode, IStorage** storage)
     QVX_NAME(StgCreateDocfile);
 int32_t WriteClassStg(IStorage* storage, const uint8_t id[16]) QVX_NAME(WriteClassStg);
 }
+
+// ---- keyed surfaces: pixels in memory that go to the screen without those of one colour ----
+struct GUID {
+    uint32_t id;
+};
+inline constexpr GUID CLSID_DirectDraw{1}, CLSID_DirectDrawClipper{2};
+inline constexpr GUID IID_IDirectDraw{3}, IID_IDirectDrawClipper{4};
+enum : uint32_t { DDSCL_NORMAL = 0x8, DDCKEY_SRCBLT = 0x8 };
+enum : uint32_t { DDSD_CAPS = 0x1, DDSD_HEIGHT = 0x2, DDSD_WIDTH = 0x4 };
+enum : uint32_t {
+    DDSCAPS_OFFSCREENPLAIN = 0x40,
+    DDSCAPS_PRIMARYSURFACE = 0x200, // the screen itself
+    DDSCAPS_SYSTEMMEMORY = 0x800
+};
+enum : uint32_t { DDLOCK_WAIT = 0x1, DDLOCK_WRITEONLY = 0x20 };
+enum : uint32_t { DDBLT_KEYSRC = 0x8000, DDBLT_WAIT = 0x1000000 };
+enum : int32_t { DD_OK = 0, DDERR_GENERIC = int32_t(0x80004005) };
+struct DDPIXELFORMAT {
+    uint32_t dwRGBBitCount, dwRBitMask, dwGBitMask, dwBBitMask;
+};
+struct DDSURFACEDESC {
+    uint32_t dwFlags, dwHeight, dwWidth;
+    int32_t lPitch;
+    void* lpSurface;
+    uint32_t dwCaps;
+};
+struct DDCOLORKEY {
+    uint32_t dwLow, dwHigh;
+};
+
+class IDirectDrawClipper
+{
+public:
+    virtual int32_t SetHWnd(uint32_t flags, HWND window) = 0;
+    virtual uint32_t Release() = 0;
+
+protected:
+    virtual ~IDirectDrawClipper() = default;
+};
+
+class IDirectDrawSurface
+{
+public:
+    virtual int32_t GetPixelFormat(DDPIXELFORMAT* format) = 0;
+    virtual int32_t IsLost() = 0; // not DD_OK: the screen has changed since
+    virtual int32_t SetClipper(IDirectDrawClipper* clipper) = 0;
+    virtual int32_t SetColorKey(uint32_t flags, const DDCOLORKEY* key) = 0;
+    virtual int32_t Lock(const RECT* box, DDSURFACEDESC* surface, uint32_t flags, HANDLE event) = 0;
+    virtual int32_t Unlock(void* pixels) = 0;
+    virtual int32_t Blt(const RECT* to, IDirectDrawSurface* source, const RECT* from,
+                        uint32_t flags, void* effects) = 0; // 1:1
+    virtual uint32_t Release() = 0;
+
+protected:
+    virtual ~IDirectDrawSurface() = default;
+};
+
+class IDirectDraw
+{
+public:
+    virtual int32_t SetCooperativeLevel(HWND window, uint32_t flags) = 0;
+    virtual int32_t CreateSurface(const DDSURFACEDESC* wanted, IDirectDrawSurface** surface,
+                                  void* outer) = 0;
+    virtual uint32_t Release() = 0;
+
+protected:
+    virtual ~IDirectDraw() = default;
+};
+
+extern "C" int32_t CoCreateInstance(const GUID& kind, void* outer, uint32_t context,
+                                    const GUID& wanted, void** made) QVX_NAME(CoCreateInstance);
 #pragma GCC visibility pop
