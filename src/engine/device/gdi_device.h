@@ -18,6 +18,7 @@ public:
     bool AttachDC(HDC dc); // borrowed; false: it is no context
     HDC GetDC() const;
     void SetClipRegion(HRGN region); // borrowed; null: none
+    bool HasClipRegion() const { return clipRegion != nullptr; }
     bool FillRegion(const COLORVALUE& color, HRGN region);
     bool Scroll(HWND window, POINT offset, const RECT* area, const RECT* clip, HRGN bare,
                 RECT& bareBox); // widened by what the window has to repaint

@@ -1,9 +1,15 @@
-// A fan of wedges around the centre, under the clip of the shapes.
+// The colour of a point depends on the direction in which it lies from the centre.
 #include "styles/gradients/conical_gradient.h"
 
+#include "engine/device/gdi_device.h"
+#include "engine/engine_settings.h"
+#include "engine/render_context.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/rectangles.h"
+#include "storage/services/settings.h"
+#include "styles/gradients/angle_table.h"
 #include "styles/gradients/gradient_definition.h"
+#include "styles/gradients/surface_writer.h"
 
 #include <algorithm>
 #include <cmath>
@@ -16,13 +22,134 @@ constexpr uint32_t CountColors(int32_t bandWidth)
     return bandWidth < 5 ? 128 : bandWidth < 13 ? 64 : 32;
 }
 
+int32_t GetStartAngle(const GRADIENTDEF& definition)
+{
+    return (4500 - definition.angle % 3600) % 3600;
+}
+
+// A colour that stands for nothing: no gradient has both greys and this one.
+COLORREF ChooseKey(const GRADIENTDEF& definition)
+{
+    const auto isGrey = [](const COLORVALUE& color) {
+        const COLORVALUE::RGBPARTS rgb = ColorGetRGB(color);
+        return rgb.r == rgb.g && rgb.g == rgb.b;
+    };
+    const bool hasGrey = isGrey(definition.start) || isGrey(definition.end) ||
+                         std::ranges::any_of(definition.stops, isGrey, &GRADIENTSTOP::color);
+    return hasGrey ? RGB(100, 80, 200) : RGB(100, 100, 100);
+}
+
+// Shows what was written, whatever happened meanwhile.
+class BandEnd
+{
+public:
+    BandEnd(CDdPixelWriter& writer, POINT origin) : writer(writer), origin(origin) {}
+    BandEnd(const BandEnd&) = delete;
+    BandEnd& operator=(const BandEnd&) = delete;
+    ~BandEnd() { writer.EndBand(origin); }
+
+private:
+    CDdPixelWriter& writer;
+    const POINT origin;
+};
+
+// Pixels by the table of directions. Those beyond its sides share entries, two by two, four by
+// four and so on.
+class CDirectionPainter final : public CSpanRenderer
+{
+public:
+    CDirectionPainter(CDdPixelWriter& writer, const GRADIENTDEF& definition,
+                      const GRADIENTAREA& area, const RECT& band)
+        : CSpanRenderer(area.isWinding, true), writer(writer), band(band),
+          centre(GradientDefGetCentre(definition, area.bounds)),
+          start(CAngleTable::kFullTurn * GetStartAngle(definition) / 3600)
+    {
+        for (const COLORVALUE& color :
+             GradientDefColorRamp(definition, CountColors(area.bandWidth)))
+            pixels.push_back(writer.GetPixel(ColorToColorRef(color)));
+    }
+
+private:
+    bool EmitSpan(int32_t x1, int32_t x2, int32_t y) override;
+    uint32_t FindPixel(int32_t direction, bool isLeft, bool isAbove) const;
+
+    CDdPixelWriter& writer;
+    const RECT band; // right and bottom lie outside
+    const POINT centre;
+    const int32_t start;
+    std::vector<uint32_t> pixels;
+};
+
+bool CDirectionPainter::EmitSpan(int32_t x1, int32_t x2, int32_t y)
+{
+    const int64_t first = std::max(x1, band.left) - int64_t(centre.x);
+    const int64_t last = std::min(x2, band.right - 1) - int64_t(centre.x);
+    const int64_t down = int64_t(y) - centre.y;
+    if (first > last) return true;
+    int shift = 0;
+    while (std::max({std::abs(first), std::abs(last), std::abs(down)}) >> shift >=
+           CAngleTable::kSide)
+        ++shift;
+    const CAngleTable::RUN* run = CAngleTable::Get().GetRow(int32_t(std::abs(down) >> shift));
+    writer.MoveTo({std::max(x1, band.left), y});
+    for (int64_t across = first; across <= last; ++across) {
+        const auto column = int32_t(std::abs(across) >> shift);
+        while (column > run->last)
+            ++run;
+        while (column < run->first)
+            --run;
+        writer.PutPixel(FindPixel(run->direction, across < 0, down < 0));
+    }
+    return true;
+}
+
+uint32_t CDirectionPainter::FindPixel(int32_t direction, bool isLeft, bool isAbove) const
+{
+    constexpr int32_t kFullTurn = CAngleTable::kFullTurn, kHalfTurn = kFullTurn / 2;
+    if (isLeft) direction = kHalfTurn - direction;
+    if (isAbove) direction = kFullTurn - direction;
+    int32_t away = direction - start;
+    if (away < 0) away += kFullTurn;
+    if (away >= kHalfTurn) away = kFullTurn - away;
+    const size_t count = pixels.size();
+    return pixels[std::min(count * size_t(away) / 256, count - 1)];
+}
+
 } // namespace
+
+// A clip or a painter in software would not be asked.
+bool ConicalPaintOnScreen(const GRADIENTDEF& definition, const CRenderContext& context,
+                          const GRADIENTAREA& area)
+{
+    const auto* const device = dynamic_cast<const CGdiDevice*>(context.GetDevice());
+    const HWND window = device ? WindowFromDC(device->GetDC()) : nullptr;
+    if (!window || device->HasClipRegion() || context.GetClipper() ||
+        CSettings::GetDword("Rezuro", "DisableDirectXRendering",
+                            GreSettings.disableDirectXRendering))
+        return false;
+    CDdPixelWriter* const writer = DdGetPixelWriter();
+    if (!writer) return false;
+
+    RECT place, band;
+    GetWindowRect(window, &place);
+    const SIZE size = GeoRectExtent(place);
+    if (!GeoIntersectRect(area.bounds, area.clipBox, band) ||
+        !GeoIntersectRect(band, {0, 0, size.cx, size.cy}, band) || band.left == band.right ||
+        band.top == band.bottom)
+        return true;
+    if (!writer->BeginBand(band, window)) return false;
+    const BandEnd end(*writer, {place.left, place.top});
+    writer->SetKeyAndFill(ChooseKey(definition));
+    CDirectionPainter(*writer, definition, area, band)
+        .ScanPolygons(area.polygons, band.top, band.bottom - 1);
+    return true;
+}
 
 CConicalGradientRenderer::CConicalGradientRenderer(CRenderContext& context,
                                                    const GRADIENTDEF& definition,
                                                    const GRADIENTAREA& area)
     : CGradientRenderer(context, area, 0), centre(GradientDefGetCentre(definition, area.bounds)),
-      startAngle((4500 - definition.angle % 3600) % 3600),
+      startAngle(GetStartAngle(definition)),
       colors(GradientDefColorRamp(definition, CountColors(area.bandWidth)))
 {
 }

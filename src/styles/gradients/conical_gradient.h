@@ -5,6 +5,11 @@
 
 #include <vector>
 
+// Writes the pixels themselves where the context shows a window of the screen. False: it can't.
+bool ConicalPaintOnScreen(const GRADIENTDEF& definition, const CRenderContext& context,
+                          const GRADIENTAREA& area);
+
+// A fan of wedges, under a clip.
 class CConicalGradientRenderer final : public CGradientRenderer
 {
 public:
@@ -15,7 +20,7 @@ public:
 private:
     bool PaintRect(const RECT&) override { return true; }
 
-    POINT centre;
-    int32_t startAngle; // tenths of a degree, clockwise from the right
-    std::vector<COLORVALUE> colors;
+    const POINT centre;
+    const int32_t startAngle; // tenths of a degree, clockwise from the right
+    const std::vector<COLORVALUE> colors;
 };

@@ -189,6 +189,9 @@ bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& contex
         return true;
     }
 
+    if (definition.type == GRADIENT_CONICAL && ConicalPaintOnScreen(definition, context, area))
+        return true;
+
     std::optional<ShapeClip> clip;
     if (!IsLinearAlongAxis(definition, area) || info.caps & DEVCAPS_CLIP_TO_PATH) {
         clip.emplace(context, shapes, GetClipMode(definition, info));
