@@ -1,6 +1,7 @@
 // One line for each class of symbols.
 #include "model/symbol_classes.h"
 
+#include "model/blends/blend_symbol.h"
 #include "model/records/symbol_chunk.h"
 #include "model/records/symbol_record.h"
 #include "model/symbols/embedded_symbol.h"
@@ -37,7 +38,7 @@ constexpr SYMBOLCLASS kClasses[] = {
     {RECORDCLASS_PICTURE, CHUNKKIND_PICTURE, nullptr},
     {RECORDCLASS_EMBEDDED, CHUNKKIND_EMBEDDED, Make<CEmbeddedSymbol>},
     {RECORDCLASS_GROUP, CHUNKKIND_GROUP, Make<CGroupSymbol>},
-    {RECORDCLASS_BLEND, 0, nullptr},
+    {RECORDCLASS_BLEND, 0, Make<CBlendSymbol>},
     {RECORDCLASS_CLIP_GROUP, CHUNKKIND_CLIP_GROUP, Make<CClipGroupSymbol>},
     {RECORDCLASS_CLIP_SHAPE, CHUNKKIND_CLIP_SHAPE, Make<CClipShapeSymbol>},
     {RECORDCLASS_TEXT_G, CHUNKKIND_TEXT_G, MakeWithText<CTextSymbolG>},

@@ -38,7 +38,7 @@ TEST_F(WholeDrawings, ASaveGivesBackWhatALoadFound)
     for (const FORM& form : kForms) {
         SCOPED_TRACE(testing::Message() << std::hex << form.version << ' ' << form.flags);
         CDrawingDoc original, drawing;
-        FillDrawing(original, form.version);
+        FillDrawing(original, form.version, false);
         PictureOf(*PagesOf(original).pages[0]); // its symbols know their bounds now
         SaveAs(original, path, form);
         drawing.SetPath(path.c_str());
@@ -54,6 +54,20 @@ TEST_F(WholeDrawings, ASaveGivesBackWhatALoadFound)
             EXPECT_EQ(read.currentLayer, i - 1);
             EXPECT_TRUE(PictureOf(read) == PictureOf(page)) << "page " << i;
         }
+    }
+}
+
+TEST_F(WholeDrawings, BlendsLookTheSameInEveryVersion)
+{
+    for (const FORM& form : kForms) {
+        SCOPED_TRACE(testing::Message() << std::hex << form.version << ' ' << form.flags);
+        CDrawingDoc original, drawing;
+        FillDrawing(original, form.version);
+        SaveAs(original, path, form);
+        drawing.SetPath(path.c_str());
+        ASSERT_TRUE(drawing.Load());
+        EXPECT_TRUE(PictureOf(*PagesOf(drawing).pages[0]) ==
+                    PictureOf(*PagesOf(original).pages[0]));
     }
 }
 

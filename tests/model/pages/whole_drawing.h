@@ -5,6 +5,7 @@
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
 #include "model/arrowheads/custom_arrowheads.h"
+#include "model/blends/blend_symbol.h"
 #include "model/contents/metafile_picture.h"
 #include "model/creators.h"
 #include "model/pages/page.h"
@@ -119,8 +120,22 @@ inline void AddEmbeddedObjects(CSymbolList& list)
     }
 }
 
-// Its property dictionary has to be the current one.
-inline std::unique_ptr<CPageContainer> MakePages()
+// Between two of the symbols, turned, and in a group another one that has lost an end.
+inline void AddBlends(CSymbolList& list)
+{
+    const CSymbolRef start = list.GetHead()->next->symbol, end = list.GetTail()->symbol;
+    auto* const blend = new CBlendSymbol({start, end}, {{{0}, {1}, 3}, {{0}, {1, 2, false}, 2}});
+    auto* const group = new CGroupSymbol;
+    list.AddTail(blend);
+    list.AddTail(group);
+    blend->Rotate({2500, 2000}, 100);
+    group->children.AddTail(new CBlendSymbol({start, {}, end}, {{{0}, {1}, 3}, {{2}, {0}, 1}}));
+    group->Scale({0, 4000}, 0.5, 0.5);
+}
+
+// Its property dictionary has to be the current one. Blends are rebuilt by a load or become groups:
+// what is saved then shows the same, but isn't the same byte for byte.
+inline std::unique_ptr<CPageContainer> MakePages(bool hasBlends = true)
 {
     auto pages = std::make_unique<CPageContainer>();
     pages->properties.SetNumber(PROPID_ROLE, PAGEROLE_PAGES);
@@ -153,6 +168,7 @@ inline std::unique_ptr<CPageContainer> MakePages()
     group->children.AddTail(clipped);
     clipped->children.AddTail(first);
     clipped->children.AddTail(new CClipShapeSymbol(first->GetShape(), {0, 0, 500, 500}));
+    if (hasBlends) AddBlends(list);
     AddEmbeddedObjects(list);
     first->AddAttached(list.GetHead()->next->symbol.Get());
     first->Changed();
@@ -160,11 +176,11 @@ inline std::unique_ptr<CPageContainer> MakePages()
     return pages;
 }
 
-inline void FillDrawing(CDrawingDoc& drawing, uint16_t version)
+inline void FillDrawing(CDrawingDoc& drawing, uint16_t version, bool hasBlends = true)
 {
     PropDictSetCurrent(&drawing.names);
     drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
-    drawing.contents.Insert(MakePages());
+    drawing.contents.Insert(MakePages(hasBlends));
 }
 
 // The pixels of a page, a small picture of it.

@@ -1,0 +1,368 @@
+// Blends are rebuilt when they are next drawn, measured or stored as a group. Their record:
+//
+//   base part, styles     as those of a group
+//   ends                  var-uint count, symbols
+//   pairs                 var-uint count, 40 bytes each: for the start and the end index, start
+//                         point, 0, whether it shows; then steps, whether reversed
+#include "model/blends/blend_symbol.h"
+
+#include "engine/render_context.h"
+#include "engine/value_guard.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "geometry/transforms/mesh_list.h"
+#include "geometry/transforms/transform_stack.h"
+#include "model/blends/blend_engine.h"
+#include "model/paths/compound_shape.h"
+#include "model/records/object_record.h"
+#include "model/records/style_list_record.h"
+#include "model/records/symbol_record.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
+namespace
+{
+
+constexpr uint16_t kFirstVersion = 0x500; // that knows blends
+constexpr int32_t kMostSteps = 32767;
+
+struct STOREDSIDE {
+    uint32_t index, startPoint, unused, isShown;
+};
+struct STOREDPAIR {
+    STOREDSIDE start, end;
+    int32_t steps;
+    uint32_t isReversed;
+};
+static_assert(sizeof(STOREDPAIR) == 40);
+
+BLENDPAIR::SIDE FromStored(const STOREDSIDE& stored)
+{
+    return {stored.index, stored.startPoint, stored.isShown != 0};
+}
+
+STOREDSIDE ToStored(const BLENDPAIR::SIDE& side)
+{
+    return {side.index, side.startPoint, 0, side.isShown};
+}
+
+bool HasSteps(const BLENDPAIR& pair)
+{
+    return pair.steps > 0 && pair.steps <= kMostSteps;
+}
+
+// What one step from or to this symbol costs, in points.
+uint32_t WeighOutline(CShape* shape)
+{
+    constexpr uint32_t emptyOutline = 50;
+    if (!shape) return 0;
+    const CCompoundShape* const compound = shape->AsCompound();
+    if (!compound) return shape->GetKeyPointCount() + emptyOutline;
+    uint32_t weight = emptyOutline;
+    for (const CSymbol& member : compound->members)
+        weight += WeighOutline(member.GetShape());
+    return weight;
+}
+
+} // namespace
+
+CBlendSymbol::CBlendSymbol(std::vector<CSymbolRef> ends, std::vector<BLENDPAIR> pairs)
+    : CGroupSymbol(SYMTYPE_BLEND), ends(std::move(ends)), pairs(std::move(pairs)),
+      endCount(this->ends.size()), needsRebuild(true)
+{
+}
+
+// ---- ends ----
+
+// Indices come from files: what is below 0 names the first end, what is past the last one none.
+CSymbol* CBlendSymbol::GetEnd(uint32_t index) const
+{
+    const auto place = size_t(std::max(int32_t(index), 0));
+    return place < ends.size() ? ends[place].Get() : nullptr;
+}
+
+CSymbol* CBlendSymbol::GetLastEnd() const
+{
+    const auto last = std::find_if(ends.rbegin(), ends.rend(), [](auto& end) { return bool(end); });
+    return last != ends.rend() ? last->Get() : nullptr;
+}
+
+template <class Change> void CBlendSymbol::ChangeEnds(Change change)
+{
+    FollowEnds();
+    for (CSymbolRef& end : ends) {
+        if (CSymbol* const own = end.MakeUnique()) change(*own);
+    }
+    RememberEnds();
+    needsRebuild = true;
+    Changed();
+}
+
+CLineStyle* CBlendSymbol::GetLineStyle() const
+{
+    const CSymbol* const end = GetLastEnd();
+    return end ? end->GetLineStyle() : nullptr;
+}
+
+CLineEndStyle* CBlendSymbol::GetLineEndStyle() const
+{
+    const CSymbol* const end = GetLastEnd();
+    return end ? end->GetLineEndStyle() : nullptr;
+}
+
+CFillStyle* CBlendSymbol::GetFillStyle() const
+{
+    const CSymbol* const end = GetLastEnd();
+    return end ? end->GetFillStyle() : nullptr;
+}
+
+CEffectStyle* CBlendSymbol::GetEffectStyle() const
+{
+    const CSymbol* const end = GetLastEnd();
+    return end ? end->GetEffectStyle() : nullptr;
+}
+
+FONTREC* CBlendSymbol::GetFontRecord() const
+{
+    const CSymbol* const end = GetLastEnd();
+    return end ? end->GetFontRecord() : nullptr;
+}
+
+void CBlendSymbol::SetLineStyle(const CLineStyle* line, uint32_t mask)
+{
+    ChangeEnds([&](CSymbol& end) { end.SetLineStyle(line, mask); });
+}
+
+void CBlendSymbol::SetLineEndStyle(const CLineEndStyle* lineEnd, uint32_t mask)
+{
+    ChangeEnds([&](CSymbol& end) { end.SetLineEndStyle(lineEnd, mask); });
+}
+
+void CBlendSymbol::SetFillStyle(const CFillStyle* fill, uint32_t mask)
+{
+    ChangeEnds([&](CSymbol& end) { end.SetFillStyle(fill, mask); });
+}
+
+void CBlendSymbol::SetEffectStyle(const CEffectStyle* effect, uint32_t mask)
+{
+    ChangeEnds([&](CSymbol& end) { end.SetEffectStyle(effect, mask); });
+}
+
+void CBlendSymbol::SetFontRecord(const FONTREC* font, uint32_t mask)
+{
+    ChangeEnds([&](CSymbol& end) { end.SetFontRecord(font, mask); });
+}
+
+// The blend itself stays untransformed.
+void CBlendSymbol::MoveEnds(XFORMENTRY after)
+{
+    ClearTransform();
+    ChangeEnds(
+        [&](CSymbol& end) { end.SetTransform(XformEntryCompose(end.GetTransform(), after)); });
+}
+
+void CBlendSymbol::SetTransform(const XFORMENTRY& other)
+{
+    if (!XformIsIdentity(other) || !MeshListIsEmpty(other.meshes)) MoveEnds(other);
+}
+
+// ---- steps ----
+
+void CBlendSymbol::Rebuild()
+{
+    if (!needsRebuild) return;
+    if (ends.size() == endCount) {
+        if (!HasIdentityTransform()) MoveEnds(transform);
+        FollowEnds();
+        children.RemoveAll();
+        RememberEnds();
+        for (const BLENDPAIR& pair : pairs) {
+            CSymbol *const start = pair.start.symbol.Get(), *const end = pair.end.symbol.Get();
+            if (start && pair.start.isShown) children.AddTail(start);
+            if (start && end && HasSteps(pair)) {
+                const BLENDROUTE route{pair.start.startPoint, pair.end.startPoint, pair.isReversed};
+                BlendRun(*start, *end, route, uint32_t(pair.steps), children);
+            }
+            if (end && pair.end.isShown) children.AddTail(end);
+        }
+        endElements = 0;
+        for (const CSymbolRef& end : ends)
+            endElements += end ? end->GetElementCount() : 0;
+        Changed();
+    }
+    needsRebuild = false;
+}
+
+void CBlendSymbol::RememberEnds()
+{
+    for (BLENDPAIR& pair : pairs) {
+        pair.start.symbol.Assign(GetEnd(pair.start.index));
+        pair.end.symbol.Assign(GetEnd(pair.end.index));
+    }
+}
+
+// Pairs find their ends again where those have changed places.
+void CBlendSymbol::FollowEnds()
+{
+    std::unordered_map<const CSymbol*, uint32_t> places;
+    for (size_t i = 0; i < ends.size(); ++i) {
+        if (ends[i]) places.try_emplace(ends[i].Get(), uint32_t(i));
+    }
+    bool haveMoved = false;
+    for (BLENDPAIR& pair : pairs) {
+        const auto start = places.find(pair.start.symbol.Get());
+        const auto end = places.find(pair.end.symbol.Get());
+        if (start == places.end() || end == places.end()) continue;
+        haveMoved |= start->second != pair.start.index || end->second != pair.end.index;
+        pair.start.index = start->second;
+        pair.end.index = end->second;
+    }
+    if (haveMoved) OrderPairs();
+}
+
+// Every pair leads from an earlier end to a later one. Of the pairs that start at one end the first
+// shows it, and of those that end there the last.
+void CBlendSymbol::OrderPairs()
+{
+    std::unordered_set<uint32_t> starts, finishes;
+    for (BLENDPAIR& pair : pairs) {
+        if (pair.end.index < pair.start.index) std::swap(pair.start, pair.end);
+        pair.start.isShown = starts.insert(pair.start.index).second;
+    }
+    for (auto pair = pairs.rbegin(); pair != pairs.rend(); ++pair)
+        pair->end.isShown = finishes.insert(pair->end.index).second;
+}
+
+// ---- drawing and measuring ----
+
+// Before the blend's transform is on the context: rebuilding may move it into the ends.
+void CBlendSymbol::CalcStyledBounds(CRenderContext& context, RECT& out, int mode,
+                                    uint32_t drawFlags)
+{
+    Rebuild();
+    CGroupSymbol::CalcStyledBounds(context, out, mode, drawFlags);
+}
+
+// Without their own fills the steps would hide each other: then only the ends show.
+bool CBlendSymbol::Draw(CRenderContext& context, uint32_t drawFlags)
+{
+    Rebuild();
+    if (!(drawFlags & DRAW_NO_FILL)) return CGroupSymbol::Draw(context, drawFlags);
+    if (!IsVisible() && !(drawFlags & DRAW_HIDDEN)) return true;
+    const TransformLevel level(context, transform);
+    const std::vector<CSymbolRef> drawn = ends; // the host may change the blend meanwhile
+    return std::ranges::all_of(
+        drawn, [&](const CSymbolRef& end) { return !end || end->Draw(context, drawFlags); });
+}
+
+bool CBlendSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
+{
+    CSymbolList drawn(children); // likewise
+    return drawn.Draw(context, drawMask);
+}
+
+// ---- file forms ----
+
+// What the children inherit while they are drawn.
+STYLESET CBlendSymbol::CopyEndStyles() const
+{
+    STYLESET copy;
+    copy.line = StyleCopy(GetLineStyle());
+    copy.lineEnd = StyleCopy(GetLineEndStyle());
+    copy.fill = StyleCopy(GetFillStyle());
+    copy.effect = StyleCopy(GetEffectStyle());
+    copy.font = StyleCopy(GetFontRecord());
+    return copy;
+}
+
+bool CBlendSymbol::WriteChunk(CChunkStream& stream)
+{
+    Rebuild();
+    const ValueGuard asGroup(styles, CopyEndStyles());
+    return CGroupSymbol::WriteChunk(stream);
+}
+
+bool CBlendSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
+{
+    if (!CSymbol::ReadRecord(stream, remaining) ||
+        !SymReadStylesRecord(stream, STYLE_ALL, styles) || !ReadEnds(stream) ||
+        !ReadPairs(stream) || !CountGrowth(stream)) {
+        return false;
+    }
+    needsRebuild = true;
+    Rebuild();
+    return true;
+}
+
+bool CBlendSymbol::WriteRecord(CDocStream& stream)
+{
+    if (stream.GetFormatVersion() < kFirstVersion) {
+        Rebuild();
+        const ValueGuard asGroup(styles, CopyEndStyles());
+        return CGroupSymbol::WriteRecord(stream);
+    }
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SYMBOL, RECORDCLASS_BLEND, [&] {
+        return CSymbol::WriteRecord(stream) && SymWriteStylesRecord(stream, styles) &&
+               WriteEnds(stream) && WritePairs(stream);
+    });
+}
+
+bool CBlendSymbol::ReadEnds(CDocStream& stream)
+{
+    uint32_t count = 0;
+    if (!stream.ReadVarUInt(count)) return false;
+    for (uint32_t i = 0; i < count; ++i) {
+        if (!SymCreateFromRecord(stream, ends.emplace_back())) return false;
+    }
+    endCount = ends.size();
+    return true;
+}
+
+// An end that was lost keeps its place, which an empty group holds.
+bool CBlendSymbol::WriteEnds(CDocStream& stream) const
+{
+    return stream.WriteVarUInt(uint32_t(ends.size())) &&
+           std::ranges::all_of(ends, [&](const CSymbolRef& end) {
+               return end ? end->WriteRecord(stream) : CGroupSymbol().WriteRecord(stream);
+           });
+}
+
+bool CBlendSymbol::ReadPairs(CDocStream& stream)
+{
+    uint32_t count = 0;
+    if (!stream.ReadVarUInt(count)) return false;
+    for (uint32_t i = 0; i < count; ++i) {
+        STOREDPAIR stored;
+        if (!stream.ReadValue(stored)) return false;
+        pairs.emplace_back(FromStored(stored.start), FromStored(stored.end), stored.steps,
+                           stored.isReversed != 0);
+    }
+    RememberEnds();
+    return true;
+}
+
+bool CBlendSymbol::WritePairs(CDocStream& stream) const
+{
+    return stream.WriteVarUInt(uint32_t(pairs.size())) &&
+           std::ranges::all_of(pairs, [&](const BLENDPAIR& pair) {
+               return stream.WriteValue(STOREDPAIR{ToStored(pair.start), ToStored(pair.end),
+                                                   pair.steps, pair.isReversed});
+           });
+}
+
+// A pair of 40 bytes may show large ends again, or make many steps between long outlines.
+bool CBlendSymbol::CountGrowth(CDocStream& stream) const
+{
+    return std::ranges::all_of(pairs, [&](const BLENDPAIR& pair) {
+        const CSymbol *const start = pair.start.symbol.Get(), *const end = pair.end.symbol.Get();
+        uint64_t elements = 0;
+        if (start && pair.start.isShown) elements += start->GetElementCount();
+        if (end && pair.end.isShown) elements += end->GetElementCount();
+        if (start && end && HasSteps(pair)) {
+            elements += uint64_t(pair.steps) *
+                        std::max(WeighOutline(start->GetShape()), WeighOutline(end->GetShape()));
+        }
+        return stream.CountRepeated(uint32_t(std::min<uint64_t>(elements, UINT32_MAX)));
+    });
+}

@@ -1,0 +1,215 @@
+// Blends as symbols: their steps, how they change, and both file forms.
+#include "model/blends/blend_symbol.h"
+
+#include "engine/engine_start.h"
+#include "model/paths/poly_curve_shape.h"
+#include "model/records/record_file.h"
+#include "model/records/symbol_chunk.h"
+#include "model/records/symbol_record.h"
+#include "model/shapes/ellipse_shape.h"
+#include "model/shapes/line_shape.h"
+#include "model/shapes/rect_shape.h"
+#include "model/symbols/shape_symbol.h"
+#include "storage/chunk_memory.h"
+#include "styles/basic/solid_fill.h"
+
+namespace
+{
+
+using BlendRef = CRefHandle<CBlendSymbol>;
+
+CSymbol* MakeEnd(CShape* shape, const COLORVALUE& color)
+{
+    auto* const symbol = new CShapeSymbol(shape);
+    const CSolidFill fill(color);
+    symbol->SetFillStyle(&fill, 0);
+    symbol->SetLineStyle(GreNoLine, 0);
+    return symbol;
+}
+
+BlendRef MakeBlend(int32_t steps = 3, CShape* endShape = nullptr)
+{
+    return new CBlendSymbol(
+        {MakeEnd(new CRectShape({0, 0, 1000, 1000}), GreRed),
+         MakeEnd(endShape ? endShape : new CEllipseShape({4000, 0, 5000, 3000}), GreBlue)},
+        {{{0}, {1}, steps}});
+}
+
+std::vector<CSymbol*> ChildrenOf(CBlendSymbol& blend)
+{
+    blend.GetBounds();
+    std::vector<CSymbol*> children;
+    for (CSymbol& child : blend.children)
+        children.push_back(&child);
+    return children;
+}
+
+TEST(BlendSymbol, MakesStepsThatLieEvenlyBetweenItsEnds)
+{
+    const BlendRef blend = MakeBlend();
+    const auto children = ChildrenOf(*blend);
+    ASSERT_EQ(children.size(), 5u);
+    EXPECT_EQ(children[0], blend->ends[0].Get());
+    EXPECT_EQ(children[4], blend->ends[1].Get());
+    const RECT middle = children[2]->GetGeometryBounds();
+    EXPECT_NEAR(middle.left, 2000, 3);
+    EXPECT_NEAR(middle.bottom, 2000, 3);
+    EXPECT_TRUE(ColorIsEqual(children[2]->GetFillStyle()->GetColor1(), ColorRGB(128, 0, 128)));
+
+    EXPECT_EQ(ChildrenOf(*MakeBlend(0)).size(), 2u);
+    EXPECT_EQ(ChildrenOf(*MakeBlend(32768)).size(), 2u); // from a damaged file
+}
+
+TEST(BlendSymbol, CopiesBlendByTheirTransforms)
+{
+    const CSymbolRef first = MakeEnd(new CRectShape({0, 0, 1000, 1000}), GreRed);
+    const CSymbolRef second = first->CloneSymbol();
+    second->MoveBy({4000, 0});
+    const BlendRef blend(new CBlendSymbol({first, second}, {{{0}, {1}, 3}}));
+    EXPECT_EQ(ChildrenOf(*blend)[1]->GetShape(), first->GetShape());
+    EXPECT_EQ(ChildrenOf(*blend)[1]->GetTransform().tx, 1000);
+
+    // Not where an outline begins elsewhere or is followed backwards.
+    for (const BLENDPAIR& pair :
+         {BLENDPAIR{{0, 2}, {1}, 3}, BLENDPAIR{{0}, {1, 3}, 3}, BLENDPAIR{{0}, {1}, 3, true}}) {
+        const BlendRef turned(new CBlendSymbol({first, second}, {pair}));
+        ASSERT_EQ(ChildrenOf(*turned).size(), 5u);
+        EXPECT_TRUE(ChildrenOf(*turned)[1]->GetShape()->AsPolyCurve());
+    }
+}
+
+TEST(BlendSymbol, StepsEndWhereOneWouldBeAPoint)
+{
+    const CSymbolRef line = MakeEnd(new CLineShape({0, 0}, {800, 0}), GreRed);
+    const BlendRef blend(new CBlendSymbol({line, line->CloneSymbol()}, {{{0}, {1}, 3, true}}));
+    ASSERT_EQ(ChildrenOf(*blend).size(), 3u);
+    EXPECT_EQ(ChildrenOf(*blend)[1]->GetGeometryBounds(), (RECT{200, 0, 600, 0}));
+}
+
+TEST(BlendSymbol, StylesAndTransformsGoToTheEnds)
+{
+    const BlendRef blend = MakeBlend();
+    const BlendRef copy(static_cast<CBlendSymbol*>(blend->CloneSymbol()));
+    const RECT before = blend->GetBounds();
+    const CSolidFill green(GreGreen);
+    blend->SetFillStyle(&green, 0);
+    XFORMENTRY move;
+    move.tx = 700;
+    blend->SetTransform(move);
+    EXPECT_EQ(blend->GetBounds().right, before.right + 700);
+    EXPECT_TRUE(blend->HasIdentityTransform());
+    for (const CSymbol* const child : ChildrenOf(*blend))
+        EXPECT_TRUE(ColorIsEqual(child->GetFillStyle()->GetColor1(), GreGreen));
+    EXPECT_TRUE(ColorIsEqual(blend->GetFillStyle()->GetColor1(), GreGreen));
+    EXPECT_EQ(copy->GetBounds(), before);
+    EXPECT_TRUE(ColorIsEqual(copy->GetFillStyle()->GetColor1(), GreBlue));
+
+    // What moves the blend itself goes into the ends with the next rebuilding.
+    blend->MoveBy({100, 0});
+    EXPECT_EQ(blend->GetBounds().right, before.right + 800);
+    blend->SetFillStyle(&green, 0);
+    EXPECT_EQ(blend->GetBounds().right, before.right + 800);
+    EXPECT_TRUE(blend->HasIdentityTransform());
+}
+
+TEST(BlendSymbol, PairsFollowEndsThatChangePlaces)
+{
+    const BlendRef blend = MakeBlend(1);
+    blend->ends.push_back(MakeEnd(new CRectShape({0, 9000, 10, 9010}), GreGreen));
+    const BlendRef row(new CBlendSymbol(blend->ends, {{{0}, {1}, 1}, {{1}, {2}, 2}}));
+    ASSERT_EQ(ChildrenOf(*row).size(), 7u);
+    std::swap(row->ends[0], row->ends[2]);
+    row->SetLineStyle(GreNoLine, 0);
+    const auto children = ChildrenOf(*row); // each pair as before, from the earlier end on
+    ASSERT_EQ(children.size(), 7u);
+    EXPECT_EQ(children[0], row->ends[1].Get());
+    EXPECT_EQ(children[2], row->ends[2].Get());
+    EXPECT_EQ(children[3], row->ends[0].Get());
+    EXPECT_EQ(children[6], row->ends[1].Get());
+
+    // Pairs that no longer fit keep what they made.
+    blend->SetLineStyle(GreNoLine, 0);
+    EXPECT_TRUE(ChildrenOf(*blend).empty());
+}
+
+// ---- file forms ----
+
+CSymbolRef SaveAndLoad(CSymbol& symbol, uint16_t version)
+{
+    RecordFile file(WriteRecordFile(
+        version, [&](CRecordStream& stream) { return symbol.WriteRecord(stream); }));
+    CSymbolRef read;
+    EXPECT_TRUE(SymCreateFromRecord(file.stream, read));
+    return read;
+}
+
+TEST(BlendSymbol, NewerFilesHoldItsEndsAndOlderOnesItsChildren)
+{
+    const BlendRef blend = MakeBlend();
+    blend->MoveBy({50, 0});
+    const RECT bounds = blend->GetBounds();
+    for (const uint16_t version : {0x300, 0x400, 0x500, 0x510}) {
+        SCOPED_TRACE(version);
+        const CSymbolRef read = SaveAndLoad(*blend, version);
+        ASSERT_TRUE(read);
+        EXPECT_EQ(read->GetType(), version < 0x500 ? SYMTYPE_GROUP : SYMTYPE_BLEND);
+        EXPECT_EQ(read->GetBounds(), bounds);
+        const auto& children = static_cast<CGroupSymbol&>(*read).children;
+        ASSERT_EQ(children.GetCount(), 5u);
+        EXPECT_TRUE(children.GetHead()->next->symbol->GetShape()->AsPolyCurve());
+    }
+
+    const ChunkMemory chunk([&](CChunkStream& stream) { return blend->WriteChunk(stream); }, 0x200);
+    CSymbolList list;
+    EXPECT_TRUE(chunk.ReadBack([&](CChunkStream& stream) {
+        uint32_t tag = 0;
+        CSymbolRef read;
+        if (!stream.ReadValue(tag) || !SymReadSymbolChunk(stream, read)) return false;
+        list.AddTail(read.Get());
+        return true;
+    }));
+    ASSERT_EQ(list.GetCount(), 1u);
+    EXPECT_EQ(list.GetHead()->symbol->GetType(), SYMTYPE_GROUP);
+    EXPECT_EQ(list.GetHead()->symbol->GetBounds(), bounds);
+}
+
+TEST(BlendSymbol, GroupsOfItsChildrenAreUpToDate)
+{
+    const BlendRef blend = MakeBlend();
+    blend->GetBounds();
+    const CSolidFill green(GreGreen);
+    blend->SetFillStyle(&green, 0);
+    const CSymbolRef read = SaveAndLoad(*blend, 0x300);
+    for (const CSymbol& child : static_cast<CGroupSymbol&>(*read).children)
+        EXPECT_TRUE(ColorIsEqual(child.GetFillStyle()->GetColor1(), GreGreen));
+    // Children without a style of their own inherit the same one.
+    EXPECT_TRUE(ColorIsEqual(read->GetFillStyle()->GetColor1(), GreGreen));
+}
+
+TEST(BlendSymbol, LostEndsKeepTheirPlaces)
+{
+    const BlendRef blend = MakeBlend(1);
+    const std::vector<CSymbolRef> ends{blend->ends[0], CSymbolRef(), blend->ends[1]};
+    const BlendRef gap(
+        new CBlendSymbol(ends, {{{0}, {1}, 5}, {{0, 0, false}, {2}, 3}, {{7}, {8}}}));
+    const CSymbolRef read = SaveAndLoad(*gap, 0x510);
+    ASSERT_TRUE(read);
+    auto& again = static_cast<CBlendSymbol&>(*read);
+    ASSERT_EQ(again.ends.size(), 3u);
+    EXPECT_EQ(again.ends[1]->GetType(), SYMTYPE_GROUP);
+    EXPECT_EQ(ChildrenOf(*gap).size(), 1u + 3 + 1);
+    EXPECT_EQ(ChildrenOf(again).size(), 1u + 1 + 3 + 1); // with the empty group
+}
+
+TEST(BlendSymbol, DamagedFilesMakeNoEndlessSteps)
+{
+    const BlendRef blend = MakeBlend(32767);
+    std::vector<BLENDPAIR> pairs(100, {{0, 0, false}, {1, 0, false}, 32767});
+    const BlendRef endless(new CBlendSymbol(blend->ends, pairs));
+    RecordFile file(WriteRecordFile(
+        0x510, [&](CRecordStream& stream) { return endless->WriteRecord(stream); }));
+    CSymbolRef read;
+    EXPECT_FALSE(SymCreateFromRecord(file.stream, read));
+}
+
+} // namespace
