@@ -5,6 +5,7 @@
 #include "engine/engine_start.h"
 #include "storage/document/drawing_document.h"
 #include "storage/stream/record_stream.h"
+#include "styles/style_kinds.h"
 
 #include <cstdio>
 #include <filesystem>
@@ -34,6 +35,7 @@ int main(int count, char** arguments)
 {
     const std::filesystem::path folder = count > 1 ? arguments[1] : ".";
     const CGreStartCounter engine;
+    StyleRegisterKinds();
     const bool areSaved = SaveSample(folder / "shapes.qvx", DrawShapesSample) &&
                           SaveSample(folder / "plan.qvx", DrawPlanSample);
     return areSaved ? 0 : 1;

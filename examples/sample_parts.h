@@ -14,8 +14,9 @@
 
 using Points = std::vector<POINT>;
 
-void DrawShapesSample(CPageContainer& pages); // two pages
+void DrawShapesSample(CPageContainer& pages); // three pages
 void DrawEveningPage(CPageContainer& pages);
+void DrawFillsPage(CPageContainer& pages);
 void DrawPlanSample(CPageContainer& pages);
 
 // ---- styles ----

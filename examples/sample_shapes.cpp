@@ -273,4 +273,5 @@ void DrawShapesSample(CPageContainer& pages)
 {
     CardPage(AddPage(pages, "Shapes and lines", kPage, kPaper)).Draw();
     DrawEveningPage(pages);
+    DrawFillsPage(pages);
 }

@@ -8,6 +8,7 @@
 #include "storage/services/hook_registry.h"
 #include "styles/gradients/gradient_fill.h"
 #include "text/object/drawing_text.h"
+#include "styles/style_kinds.h"
 
 #include <utility>
 
@@ -30,7 +31,7 @@ CDrawingApp::HookLifetime::HookLifetime()
     SymRegisterCreators(context);
     TxtRegisterTexts();
     S3dRegisterCreators(context);
-    StyleRegisterGradients();
+    StyleRegisterKinds();
     HookRegister<DimFormatLoader>(HOOK_DIMFORMAT_LOAD, DimLoadFormat);
     HookRegister<ContentCreator>(HOOK_THUMBNAILS_CREATE, ApiCreateThumbnailSet);
     HookRegister<ContentCreator>(HOOK_THUMBNAILS_CREATE_RECORD, ApiCreateThumbnailSet);

@@ -1,5 +1,6 @@
 // The engine runs for all tests of the drawing model.
 #include "engine/engine_start.h"
+#include "styles/style_kinds.h"
 
 #include <gtest/gtest.h>
 
@@ -7,7 +8,11 @@ namespace
 {
 
 struct Engine : testing::Environment {
-    void SetUp() override { GreEngineInit(); }
+    void SetUp() override
+    {
+        GreEngineInit();
+        StyleRegisterKinds();
+    }
     void TearDown() override { GreEngineTerm(); }
 };
 

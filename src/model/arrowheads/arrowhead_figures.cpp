@@ -1,58 +1,14 @@
-// Fourteen figures, some of them the same with and without a fill or a bar.
+// The figures are mapped first and drawn where they lie, so that pens aren't scaled with them.
 #include "model/arrowheads/arrowhead_figures.h"
 
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/stroked_line.h"
-
-#include <algorithm>
+#include "styles/basic/line_style.h"
 
 namespace
 {
 
-constexpr POINT kNotched[] = {{-200, -100}, {0, 0}, {-200, 100}, {-100, 0}};
-constexpr POINT kArrow[] = {{-200, -100}, {0, 0}, {-200, 100}};
-constexpr POINT kSlash[] = {{-100, -100}, {100, 100}};
-constexpr POINT kSquare[] = {{-100, -100}, {100, -100}, {100, 100}, {-100, 100}};
-constexpr POINT kTriangle[] = {{0, -100}, {100, 100}, {-100, 100}};
 constexpr int32_t kBarOfWideLine = 50; // behind the tip, which reaches over the end
-
-struct FIGURE {
-    std::span<const POINT> outline;
-    bool isClosed, isHollow, hasBar, isCircle;
-};
-constexpr FIGURE kFigures[] = {
-    {},
-    {kNotched, true, false, false, false},
-    {kArrow, true, false, false, false},
-    {kArrow, false, false, false, false},
-    {kNotched, true, false, true, false},
-    {kArrow, true, false, true, false},
-    {kArrow, false, false, true, false},
-    {{}, false, false, true, false},
-    {kSlash, false, false, false, false},
-    {kSquare, true, true, false, false},
-    {kSquare, true, false, false, false},
-    {{}, true, true, false, true},
-    {{}, true, false, false, true},
-    {kTriangle, true, true, false, false},
-    {kTriangle, true, false, false, false},
-};
-
-std::unique_ptr<CFillStyle> FillOf(const CLineStyle& line)
-{
-    switch (line.kind) {
-    case LINE_SOLID:
-        return std::make_unique<CSolidFill>(line.GetColor1());
-    case LINE_STROKED: {
-        const auto& fill = static_cast<const CStrokedLine&>(line).fill;
-        return (fill ? *fill : *GreBlackFill).Clone();
-    }
-    default:
-        return GreNoFill->Clone();
-    }
-}
 
 bool DrawCircle(CRenderContext& context)
 {
@@ -75,12 +31,11 @@ bool ArrowheadDrawOutline(CRenderContext& context, std::span<const POINT> outlin
 bool ArrowheadDraw(CRenderContext& context, uint32_t type, const CLineStyle& line,
                    bool usesLineStyle)
 {
-    if (type >= std::size(kFigures)) return true;
-    const FIGURE& figure = kFigures[type];
+    if (type >= std::size(kArrowheadFigures)) return true;
+    const ARROWHEADFIGURE& figure = kArrowheadFigures[type];
     const std::unique_ptr<CLineStyle> pen = (usesLineStyle ? line : *GreBlackHairline).Clone();
-    const std::unique_ptr<CFillStyle> fill = (figure.isHollow ? GreNoFill->Clone()
-                                              : usesLineStyle ? FillOf(line)
-                                                              : GreBlackFill->Clone());
+    const std::unique_ptr<CFillStyle> fill =
+        ArrowheadMakeFill(figure, usesLineStyle ? &line : nullptr);
     const StyleGuard penGuard(context.line, pen.get());
     const StyleGuard fillGuard(context.fill, fill.get());
     const StyleGuard endGuard(context.lineEnd, GreNoLineEnd);

@@ -1,10 +1,8 @@
 // Arrowheads as a value, and in both file forms.
 //
-//   record  u8 102, u8 flags (bits 0, 1: start and end use the line's style; 2, 3: their symbols
-//           follow), u8 types, u8 mirrors, five u16 of the start and of the end, u16 minSize and
-//           sizeFactor, symbols
-//   chunk   0x800000C2, u32 code of the creator, item 198 with 18 u16, 0x800000C6 and 0x800000C8
-//           around the symbols
+//   record  u8 102, what files say of the ends (flags 4 and 8: their symbols follow), symbols
+//   chunk   0x800000C2, u32 code of the creator, item 198 with what files say of the ends,
+//           0x800000C6 and 0x800000C8 around the symbols
 #include "model/arrowheads/custom_arrowheads.h"
 
 #include "model/records/chunk_items.h"
@@ -18,54 +16,24 @@ namespace
 {
 
 constexpr uint8_t kRecordKind = 102;
-enum HEADFLAG : uint8_t {
-    HEAD_START_USES_LINE = 1,
-    HEAD_END_USES_LINE = 2,
-    HEAD_START_SYMBOL = 4,
-    HEAD_END_SYMBOL = 8
-};
+enum HEADFLAG : uint8_t { HEAD_START_SYMBOL = 4, HEAD_END_SYMBOL = 8 };
 
 constexpr uint32_t kCreatedStyleTag = 0x800000C2;
 constexpr uint32_t kStartSymbolTag = 0x800000C6, kEndSymbolTag = 0x800000C8;
-constexpr uint32_t kSettingsTag = 198, kSettingsSize = 36;
+constexpr uint32_t kSettingsTag = 198;
 constexpr uint16_t kOldestVersion = 0x100; // knows no fixed sizing
-constexpr uint16_t kOldestFactor = 4;
+constexpr uint32_t kOldestFactor = 4;
 
 // Symbols are equal when they hold the same ones.
 bool IsSameHead(const ARROWHEADEND& a, const ARROWHEADEND& b)
 {
-    if (a.lengthPercent != b.lengthPercent || a.widthPercent != b.widthPercent ||
-        a.offsetX != b.offsetX || a.offsetY != b.offsetY || a.angle != b.angle ||
-        a.mirror != b.mirror || a.usesLineStyle != b.usesLineStyle) {
-        return false;
-    }
+    ARROWEND ours = a, theirs = b;
+    ours.type = theirs.type = 0; // counts only without symbols
+    if (!(ours == theirs)) return false;
     if (!a.symbol || !b.symbol) return !a.symbol && !b.symbol && a.type == b.type;
     const auto isSame = [](const CSymbol& one, const CSymbol& other) { return &one == &other; };
-    const CSymbolList &ours = a.symbol->children, &theirs = b.symbol->children;
-    return std::equal(ours.begin(), ours.end(), theirs.begin(), theirs.end(), isSame);
-}
-
-// ---- records ----
-
-struct SIZES { // as records have them
-    uint16_t lengthPercent, widthPercent;
-    int16_t offsetX, offsetY;
-    uint16_t angle;
-};
-
-SIZES SizesOf(const ARROWHEADEND& head)
-{
-    return {uint16_t(head.lengthPercent), uint16_t(head.widthPercent), int16_t(head.offsetX),
-            int16_t(head.offsetY), head.angle};
-}
-
-void SetSizes(ARROWHEADEND& head, const SIZES& sizes)
-{
-    head.lengthPercent = sizes.lengthPercent;
-    head.widthPercent = sizes.widthPercent;
-    head.offsetX = sizes.offsetX;
-    head.offsetY = sizes.offsetY;
-    head.angle = sizes.angle;
+    const CSymbolList &one = a.symbol->children, &other = b.symbol->children;
+    return std::equal(one.begin(), one.end(), other.begin(), other.end(), isSame);
 }
 
 // False without a symbol; one that is no group is dropped.
@@ -75,31 +43,6 @@ bool ReadSymbol(CDocStream& stream, OwnedGroup& group)
     if (!SymCreateFromRecord(stream, symbol) || !symbol) return false;
     group = OwnedGroup::From(symbol);
     return true;
-}
-
-// ---- chunks ----
-
-struct SETTINGS { // as chunks have them
-    struct HEAD {
-        int16_t type;
-        SIZES sizes;
-        int16_t mirror, usesLineStyle;
-    } start, end;
-    uint16_t minSize, sizeFactor;
-};
-static_assert(sizeof(SETTINGS) == kSettingsSize);
-
-SETTINGS::HEAD SettingsOf(const ARROWHEADEND& head)
-{
-    return {int16_t(head.type), SizesOf(head), int16_t(head.mirror), int16_t(head.usesLineStyle)};
-}
-
-void SetSettings(ARROWHEADEND& head, const SETTINGS::HEAD& stored)
-{
-    head.type = uint32_t(int32_t{stored.type});
-    SetSizes(head, stored.sizes);
-    head.mirror = uint32_t(int32_t{stored.mirror});
-    head.usesLineStyle = stored.usesLineStyle != 0;
 }
 
 bool ReadSymbolItem(CChunkStream& stream, OwnedGroup& group)
@@ -127,6 +70,13 @@ CCustomArrowheads::CCustomArrowheads(uint32_t startType, uint32_t endType)
     end.type = endType;
 }
 
+CCustomArrowheads::CCustomArrowheads(const CArrowheads& plain)
+    : CLineEndStyle(LINEEND_SYMBOLS), ARROWSIZING(plain.sizing)
+{
+    static_cast<ARROWEND&>(start) = plain.start;
+    static_cast<ARROWEND&>(end) = plain.end;
+}
+
 std::unique_ptr<CLineEndStyle> CCustomArrowheads::Clone() const
 {
     return std::make_unique<CCustomArrowheads>(*this);
@@ -150,39 +100,19 @@ uint32_t CCustomArrowheads::GetElementCount() const
 
 bool CCustomArrowheads::ReadRecord(CDocStream& stream)
 {
-    uint8_t flags = 0, types[2], mirrors[2];
-    SIZES sizes[2];
-    uint16_t least = 0, factor = 0;
-    if (!stream.ReadValue(flags) || !stream.ReadValue(types) || !stream.ReadValue(mirrors) ||
-        !stream.ReadValue(sizes) || !stream.ReadValue(least) || !stream.ReadValue(factor)) {
-        return false;
-    }
-    ARROWHEADEND* const heads[] = {&start, &end};
-    for (int i = 0; i < 2; ++i) {
-        heads[i]->type = types[i];
-        heads[i]->mirror = mirrors[i];
-        heads[i]->usesLineStyle = flags & (i == 0 ? HEAD_START_USES_LINE : HEAD_END_USES_LINE);
-        SetSizes(*heads[i], sizes[i]);
-    }
-    minSize = least;
-    sizeFactor = factor;
-    return (!(flags & HEAD_START_SYMBOL) || ReadSymbol(stream, start.symbol)) &&
+    uint8_t flags = 0;
+    return ArrowEndsReadRecord(stream, flags, start, end, *this) &&
+           (!(flags & HEAD_START_SYMBOL) || ReadSymbol(stream, start.symbol)) &&
            (!(flags & HEAD_END_SYMBOL) || ReadSymbol(stream, end.symbol));
 }
 
 bool CCustomArrowheads::WriteRecord(CDocStream& stream) const
 {
     const auto flags =
-        uint8_t((start.usesLineStyle ? HEAD_START_USES_LINE : 0) |
-                (end.usesLineStyle ? HEAD_END_USES_LINE : 0) |
-                (start.symbol ? HEAD_START_SYMBOL : 0) | (end.symbol ? HEAD_END_SYMBOL : 0));
-    const uint8_t front[] = {kRecordKind,           flags,
-                             uint8_t(start.type),   uint8_t(end.type),
-                             uint8_t(start.mirror), uint8_t(end.mirror)};
+        uint8_t((start.symbol ? HEAD_START_SYMBOL : 0) | (end.symbol ? HEAD_END_SYMBOL : 0));
     return stream.WriteFramed(kSymbolStyleFraming, [&] {
-        return stream.WriteValue(front) && stream.WriteValue(SizesOf(start)) &&
-               stream.WriteValue(SizesOf(end)) && stream.WriteValue(uint16_t(minSize)) &&
-               stream.WriteValue(uint16_t(sizeFactor)) &&
+        return stream.WriteValue(kRecordKind) &&
+               ArrowEndsWriteRecord(stream, flags, start, end, *this) &&
                (!start.symbol || start.symbol->WriteRecord(stream)) &&
                (!end.symbol || end.symbol->WriteRecord(stream));
     });
@@ -190,19 +120,11 @@ bool CCustomArrowheads::WriteRecord(CDocStream& stream) const
 
 bool CCustomArrowheads::ReadChunk(CChunkStream& stream)
 {
-    const auto readSettings = [&] {
-        SETTINGS stored;
-        if (!stream.ReadValue(stored)) return false;
-        SetSettings(start, stored.start);
-        SetSettings(end, stored.end);
-        minSize = stored.minSize;
-        sizeFactor = stored.sizeFactor;
-        return true;
-    };
+    const auto readSettings = [&] { return ArrowEndsRead(stream, start, end, *this); };
     return ChunkReadGroup(stream, kCreatedStyleTag, [&](uint32_t tag) {
         switch (tag) {
         case kSettingsTag:
-            return ChunkReadFixed(stream, kSettingsSize, readSettings);
+            return ChunkReadFixed(stream, kArrowEndsChunkSize, readSettings);
         case kStartSymbolTag:
             return ReadSymbolItem(stream, start.symbol);
         case kEndSymbolTag:
@@ -219,12 +141,11 @@ bool CCustomArrowheads::ReadChunk(CChunkStream& stream)
 bool CCustomArrowheads::WriteChunk(CChunkStream& stream) const
 {
     const bool isTooOld = stream.GetFormatVersion() == kOldestVersion && sizeFactor == kFixedSizing;
-    const SETTINGS settings{SettingsOf(start), SettingsOf(end), uint16_t(minSize),
-                            isTooOld ? kOldestFactor : uint16_t(sizeFactor)};
+    const ARROWSIZING sizing{minSize, isTooOld ? kOldestFactor : sizeFactor};
     return ChunkWriteGroup(stream, kCreatedStyleTag, [&] {
         return stream.WriteValue(uint32_t{HOOK_ARROWHEADS_CREATE}) &&
-               ChunkWriteSized(stream, kSettingsTag, kSettingsSize,
-                               [&] { return stream.WriteValue(settings); }) &&
+               ChunkWriteSized(stream, kSettingsTag, kArrowEndsChunkSize,
+                               [&] { return ArrowEndsWrite(stream, start, end, sizing); }) &&
                WriteSymbolItem(stream, kStartSymbolTag, start.symbol) &&
                WriteSymbolItem(stream, kEndSymbolTag, end.symbol);
     });

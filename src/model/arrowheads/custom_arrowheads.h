@@ -2,16 +2,10 @@
 #pragma once
 
 #include "model/symbols/owned_group.h"
-#include "styles/basic/line_end_style.h"
+#include "styles/arrowheads/arrowheads.h"
 
-struct ARROWHEADEND {
-    uint32_t type = 0;                                // a built-in figure, 1 to 14; 0: none
-    OwnedGroup symbol;                                // in place of the figure
-    uint32_t lengthPercent = 100, widthPercent = 100; // of the base size, along the line and across
-    int32_t offsetX = 0, offsetY = 0;                 // percent of the head's own box
-    uint16_t angle = 0;                               // ANGLE10, added to the line's direction
-    uint32_t mirror = 0;                              // bit 0: across the line, bit 1: along it
-    bool usesLineStyle = true;                        // else black, or as the symbol is
+struct ARROWHEADEND : ARROWEND {
+    OwnedGroup symbol; // in place of the figure
 
     bool IsThere() const
     {
@@ -19,13 +13,14 @@ struct ARROWHEADEND {
     }
 };
 
-class CCustomArrowheads final : public CLineEndStyle
+class CCustomArrowheads final : public CLineEndStyle, public ARROWSIZING
 {
 public:
     static constexpr uint32_t kFixedSizing = 0xFFFF;  // a sizeFactor: twice the width and 3/32 inch
     static constexpr uint32_t kWithoutMinimum = 3175; // a minSize
 
     explicit CCustomArrowheads(uint32_t startType = 0, uint32_t endType = 0);
+    explicit CCustomArrowheads(const CArrowheads& plain);
 
     std::unique_ptr<CLineEndStyle> Clone() const override;
     bool IsEqual(const CLineEndStyle& other) const override;
@@ -45,9 +40,6 @@ public:
     bool WriteRecord(CDocStream& stream) const override;
 
     ARROWHEADEND start, end;
-    uint32_t minSize = 1587; // 1/16 inch
-    uint32_t sizeFactor =
-        4; // widths of the line; what is thinner than minSize / sizeFactor counts so
 
 private:
     double GetLineWidth(const CLineStyle& line, const CRenderContext& context) const;

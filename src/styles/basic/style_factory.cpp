@@ -3,7 +3,6 @@
 #include "styles/basic/style_factory.h"
 
 #include "storage/stream/chunk_stream.h"
-#include "styles/basic/missing_styles.h"
 #include "styles/basic/none_styles.h"
 #include "styles/basic/old_kinds.h"
 #include "styles/basic/solid_fill.h"
@@ -48,8 +47,7 @@ Create(const std::array<Creator<Style>, N>& creators, uint32_t kind, CDocStream&
 
 template <class Style, size_t N>
 bool ReadStyleRecord(CDocStream& stream, std::unique_ptr<Style>& style,
-                     const std::array<Creator<Style>, N>& creators,
-                     bool (*pass)(CDocStream&, uint32_t kind)) // null: all kinds have a class
+                     const std::array<Creator<Style>, N>& creators)
 {
     style.reset();
     uint32_t record;
@@ -58,11 +56,8 @@ bool ReadStyleRecord(CDocStream& stream, std::unique_ptr<Style>& style,
     bool isRead = stream.ReadValue(kind);
     if (isRead) {
         style = Create(creators, kind, stream);
-        if (style) {
-            isRead = style->ReadRecord(stream);
-        } else if (stream.GetFormatVersion() >= kUnframedStyles) {
-            isRead = pass && pass(stream, kind);
-        }
+        // Without a length, nothing tells where a style of an unknown kind ends.
+        isRead = style ? style->ReadRecord(stream) : stream.GetFormatVersion() < kUnframedStyles;
     }
     return stream.EndReadRecord(record) && isRead;
 }
@@ -79,22 +74,22 @@ bool ReadStyleChunk(CChunkStream& stream, std::unique_ptr<Style>& style,
 
 bool StyleReadFillRecord(CDocStream& stream, std::unique_ptr<CFillStyle>& style)
 {
-    return ReadStyleRecord(stream, style, fillCreators, StylePassFill);
+    return ReadStyleRecord(stream, style, fillCreators);
 }
 
 bool StyleReadLineRecord(CDocStream& stream, std::unique_ptr<CLineStyle>& style)
 {
-    return ReadStyleRecord(stream, style, lineCreators, nullptr);
+    return ReadStyleRecord(stream, style, lineCreators);
 }
 
 bool StyleReadLineEndRecord(CDocStream& stream, std::unique_ptr<CLineEndStyle>& style)
 {
-    return ReadStyleRecord(stream, style, lineEndCreators, StylePassLineEnd);
+    return ReadStyleRecord(stream, style, lineEndCreators);
 }
 
 bool StyleReadEffectRecord(CDocStream& stream, std::unique_ptr<CEffectStyle>& style)
 {
-    return ReadStyleRecord(stream, style, effectCreators, StylePassEffect);
+    return ReadStyleRecord(stream, style, effectCreators);
 }
 
 // ---- chunk files: they also hold kinds that are no longer written ----

@@ -4,7 +4,6 @@
 #include "engine/render_context.h"
 #include "storage/stream/chunk_stream.h"
 #include "styles/basic/solid_fill.h"
-#include "styles/basic/style_factory.h"
 #include "styles/gradients/gradient_painter.h"
 
 bool CGradientFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)
@@ -58,13 +57,6 @@ bool CGradientFill::ReadRecord(CDocStream& stream)
 bool CGradientFill::WriteRecordBody(CDocStream& stream) const
 {
     return CFillStyle::WriteRecordBody(stream) && GradientDefWriteRecord(definition, stream);
-}
-
-void StyleRegisterGradients()
-{
-    StyleRegisterFill(FILL_GRADIENT, []() -> std::unique_ptr<CFillStyle> {
-        return std::make_unique<CGradientFill>();
-    });
 }
 
 std::unique_ptr<CFillStyle> StyleReplaceConicalFill(const CFillStyle* fill)

@@ -29,7 +29,5 @@ private:
     bool WriteRecordBody(CDocStream& stream) const override;
 };
 
-void StyleRegisterGradients(); // so that files can hold them
-
 // What older files hold in place of a conical gradient: its start colour. Null for all other fills.
 std::unique_ptr<CFillStyle> StyleReplaceConicalFill(const CFillStyle* fill);

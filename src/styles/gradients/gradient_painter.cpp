@@ -11,6 +11,7 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "styles/basic/shape_clip.h"
 #include "styles/gradients/conical_gradient.h"
 #include "styles/gradients/gradient_definition.h"
 #include "styles/gradients/linear_gradient.h"
@@ -65,30 +66,6 @@ bool IsComposed(const GRADIENTDEF& definition, const CRenderContext& context)
         return false;
     }
 }
-
-// The shapes as a clip, as long as the guard lives.
-class ShapeClip
-{
-public:
-    ShapeClip(CRenderContext& context, const SHAPELIST& shapes, uint32_t mode) : context(context)
-    {
-        context.BeginPath(mode, true);
-        context.DrawShapes(shapes);
-        isSet = context.EndPath(false);
-    }
-    ShapeClip(const ShapeClip&) = delete;
-    ShapeClip& operator=(const ShapeClip&) = delete;
-    ~ShapeClip()
-    {
-        if (isSet) context.EndClip();
-    }
-
-    bool IsSet() const { return isSet; }
-
-private:
-    CRenderContext& context;
-    bool isSet;
-};
 
 // What has another way than a clip in software asks the device only.
 uint32_t GetClipMode(const GRADIENTDEF& definition, const DEVICEINFO& info)

@@ -21,11 +21,16 @@
 #include "model/symbols/shape_symbol.h"
 #include "storage/services/hook_registry.h"
 #include "storage/test_drawings.h"
+#include "styles/arrowheads/arrowheads.h"
 #include "styles/basic/none_styles.h"
 #include "styles/basic/solid_fill.h"
 #include "styles/basic/solid_line.h"
 #include "styles/basic/stroked_line.h"
+#include "styles/effects/transform_effect.h"
 #include "styles/gradients/gradient_fill.h"
+#include "styles/hatches/hatch_fill.h"
+#include "styles/patterns/pattern_fill.h"
+#include "styles/style_kinds.h"
 
 // The library, started as far as drawings need it.
 class WholeDrawings : public DrawingFiles
@@ -34,7 +39,7 @@ protected:
     WholeDrawings()
     {
         SymRegisterCreators(*HookCreateContext());
-        StyleRegisterGradients();
+        StyleRegisterKinds();
     }
     ~WholeDrawings() override { HookDestroyContext(); }
 
@@ -74,7 +79,11 @@ inline void AddEveryOutline(CSymbolList& list)
         {.angle = 300, .start = GreRed, .end = GreBlue, .stops = {{GreWhite, 40}}});
     const CGradientFill rings(
         {.type = GRADIENT_RADIAL, .centreX = 50, .centreY = 30, .start = GreWhite, .end = GreRed});
-    const CFillStyle* const fills[] = {&none, &red, &blue, &linear, &rings};
+    CHatchFill hatch(4);
+    hatch.lines.push_back(
+        {.style = HATCHLINE::kCustom, .angle = 300, .spacing = 70, .penWidth = 9});
+    const CPatternFill pattern(RasterMakeHatch(20, GreRed, GreWhite), 50, true);
+    const CFillStyle* const fills[] = {&none, &red, &blue, &linear, &hatch, &pattern, &rings};
     CStrokedLine wide;
     wide.SetFill(linear);
     wide.penSize = {60, 40};
@@ -87,6 +96,11 @@ inline void AddEveryOutline(CSymbolList& list)
     heads.start.symbol->children.AddTail(new CShapeSymbol(new CRectShape({-50, -50, 50, 50})));
     heads.end.offsetY = -30;
     heads.end.usesLineStyle = false;
+    const CArrowheads plainHeads(2, 11);
+    CTransformEffect shadow;
+    shadow.matrix.tx = shadow.matrix.ty = 50;
+    shadow.fill = blue.Clone();
+    shadow.line = thin.Clone();
     int32_t number = 0;
     for (CShape* const outline : outlines) {
         auto* const symbol = new CShapeSymbol(outline);
@@ -96,7 +110,11 @@ inline void AddEveryOutline(CSymbolList& list)
         else
             symbol->SetLineStyle(&thin, 0);
         symbol->SetFillStyle(fills[size_t(number) % std::size(fills)], 0);
-        if (!outline->IsClosed()) symbol->SetLineEndStyle(&heads, STYLEMASK_LINE_END);
+        if (!outline->IsClosed()) {
+            const CLineEndStyle* const ends[] = {&heads, &plainHeads};
+            symbol->SetLineEndStyle(ends[number % 2], STYLEMASK_LINE_END);
+        }
+        if (number % 5 == 1) symbol->SetEffectStyle(&shadow, 0);
         if (number % 4 == 3) symbol->Rotate({0, 0}, 300);
         symbol->MoveBy({1000 * (number % 5), 1000 * (number / 5)});
         symbol->properties.SetText(PROPID_NAME, std::to_string(++number).c_str());

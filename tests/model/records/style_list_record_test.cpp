@@ -97,7 +97,7 @@ TEST(StyleListRecord, PassesOverWhatNobodyAsksFor)
 
 // Nothing tells where most of these end: every field has to be read. Others may refer to the
 // symbols in them.
-TEST(StyleListRecord, PassesOverStylesWithoutAClass)
+TEST(StyleListRecord, FindsTheStyleBehindEveryOther)
 {
     const struct {
         const char *name, *list;

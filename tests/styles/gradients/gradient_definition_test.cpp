@@ -5,6 +5,7 @@
 
 #include "geometry/memory_stream.h"
 #include "storage/chunk_memory.h"
+#include "styles/style_kinds.h"
 
 #include <gtest/gtest.h>
 
@@ -37,7 +38,7 @@ std::string RedsOf(const std::vector<COLORVALUE>& colors)
 class GradientFiles : public testing::Test
 {
 protected:
-    GradientFiles() { StyleRegisterGradients(); }
+    GradientFiles() { StyleRegisterKinds(); }
 };
 
 } // namespace

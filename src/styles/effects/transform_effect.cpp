@@ -1,0 +1,103 @@
+// Transform effects: u8 anchor (u16 in chunks), matrix, fill, line.
+#include "styles/effects/transform_effect.h"
+
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/shapes/shape_list.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "geometry/transforms/value_records.h"
+#include "storage/stream/chunk_stream.h"
+#include "styles/basic/style_factory.h"
+
+#include <cstring>
+
+CTransformEffect::CTransformEffect(const CTransformEffect& other)
+    : CEffectStyle(other), anchor(other.anchor), matrix(other.matrix),
+      fill(other.fill ? other.fill->Clone() : nullptr),
+      line(other.line ? other.line->Clone() : nullptr)
+{
+}
+
+CFillStyle& CTransformEffect::GetFill() const
+{
+    return fill ? *fill : *GreBlackFill;
+}
+
+CLineStyle& CTransformEffect::GetLine() const
+{
+    return line ? *line : *GreNoLine;
+}
+
+bool CTransformEffect::DrawEffect(CRenderContext& context, SHAPELIST& shapes)
+{
+    RECT bounds = kEmptyRect;
+    ShapeListGetBounds(shapes, bounds);
+    const POINT fixed = GeoRectAnchorPoint(bounds, anchor);
+    AFFINEMATRIX moved(1, 0, 0, 1, -double(fixed.x), -double(fixed.y));
+    XformConcat(moved, matrix);
+    moved.tx += fixed.x;
+    moved.ty += fixed.y;
+    const StyleGuard filled(context.fill, &GetFill());
+    const StyleGuard stroked(context.line, &GetLine());
+    const TransformLevel level(context, moved);
+    return context.DrawShapes(shapes);
+}
+
+std::unique_ptr<CEffectStyle> CTransformEffect::Clone() const
+{
+    return std::make_unique<CTransformEffect>(*this);
+}
+
+// An effect without a fill and a line of its own equals none, not even itself.
+bool CTransformEffect::IsEqual(const CEffectStyle& other) const
+{
+    if (!CEffectStyle::IsEqual(other) || !fill || !line) return false;
+    const auto& effect = static_cast<const CTransformEffect&>(other);
+    return anchor == effect.anchor && std::memcmp(&matrix, &effect.matrix, sizeof matrix) == 0 &&
+           fill->IsEqual(effect.GetFill()) && line->IsEqual(effect.GetLine());
+}
+
+uint32_t CTransformEffect::GetElementCount() const
+{
+    return (fill ? fill->GetElementCount() : 0) + (line ? line->GetElementCount() : 0);
+}
+
+// ---- file forms ----
+
+uint32_t CTransformEffect::GetChunkSize() const
+{
+    return CEffectStyle::GetChunkSize() + sizeof(uint16_t) + XformStreamSize(matrix) +
+           GetFill().GetChunkSize() + GetLine().GetChunkSize();
+}
+
+bool CTransformEffect::ReadChunk(CChunkStream& stream)
+{
+    uint16_t stored = 0;
+    if (!stream.ReadValue(stored)) return false;
+    anchor = stored;
+    return XformRead(matrix, stream) && StyleReadFillChunk(stream, fill) &&
+           StyleReadLineChunk(stream, line);
+}
+
+bool CTransformEffect::WriteChunk(CChunkStream& stream) const
+{
+    return CEffectStyle::WriteChunk(stream) && stream.WriteValue(uint16_t(anchor)) &&
+           XformWrite(matrix, stream) && GetFill().WriteChunk(stream) &&
+           GetLine().WriteChunk(stream);
+}
+
+bool CTransformEffect::ReadRecord(CDocStream& stream)
+{
+    uint8_t stored = 0;
+    if (!stream.ReadValue(stored)) return false;
+    anchor = stored;
+    return XformReadRecord(matrix, stream) && StyleReadFillRecord(stream, fill) &&
+           StyleReadLineRecord(stream, line);
+}
+
+bool CTransformEffect::WriteRecordBody(CDocStream& stream) const
+{
+    return stream.WriteValue(uint8_t(anchor)) && XformWriteRecord(matrix, stream) &&
+           GetFill().WriteRecord(stream) && GetLine().WriteRecord(stream);
+}

@@ -1,0 +1,219 @@
+// The lines of a hatch, drawn inside the shapes. Standard families lie on a grid of the device, own
+// ones in the rectangle of the shapes. Only lines that can show are drawn, and none that would fall
+// onto the one before.
+#include "engine/engine_start.h"
+#include "engine/value_guard.h"
+#include "geometry/points/fixed_angles.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/points/rounding.h"
+#include "geometry/shapes/shape_list.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "styles/basic/shape_clip.h"
+#include "styles/basic/solid_fill.h"
+#include "styles/basic/solid_line.h"
+#include "styles/basic/stroked_line.h"
+#include "styles/hatches/hatch_fill.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+namespace
+{
+
+constexpr int64_t kOne = 1 << 16; // positions on the device are 16.16 fixed point
+constexpr int32_t kLinesPerInch = 12;
+
+// The first place behind an edge at an odd multiple of half a pitch.
+int64_t FindFirst(int32_t edge, int64_t pitch)
+{
+    const int64_t from = edge * kOne, grid = from + pitch - from % pitch;
+    return from + pitch / 2 >= grid ? grid + pitch / 2 : grid - pitch / 2;
+}
+
+class CHatchPainter
+{
+public:
+    CHatchPainter(CRenderContext& context, const CHatchFill& hatch, const RECT& box)
+        : context(context), hatch(hatch), box(box), clip(context.GetDeviceClipRect())
+    {
+    }
+
+    // All of it in device pixels. False: the drawing was stopped.
+    bool DrawStandard(uint32_t style)
+    {
+        const COutputDevice* const device = context.GetDevice();
+        if (!device) return true;
+        const int64_t pitchX = device->info.logPixelsX * kOne / kLinesPerInch;
+        const int64_t pitchY = device->info.logPixelsY * kOne / kLinesPerInch;
+        if (pitchX <= 0 || pitchY <= 0) return true;
+        CSolidLine hairline(0, hatch.lineColor);
+        const StyleGuard<CLineStyle> pen(context.line, &hairline);
+
+        const int64_t x = FindFirst(box.left, pitchX), y = FindFirst(box.top, pitchY);
+        const int64_t height = int64_t{box.bottom} - box.top;
+        const int64_t rest = height * kOne % pitchX;
+        const int64_t slanted = x - height * kOne - (rest != 0 ? pitchX - rest : 0);
+        const auto level = [&](int64_t at) { return DrawLine(box.left, at, box.right, at); };
+        const auto upright = [&](int64_t at) { return DrawLine(at, box.top, at, box.bottom); };
+        const auto down = [&](int64_t at) {
+            return DrawLine(at, box.top, at + height, box.bottom);
+        };
+        const auto up = [&](int64_t at) { return DrawLine(at, box.top, at - height, box.bottom); };
+        const auto has = [&](uint32_t one, uint32_t both) { return style == one || style == both; };
+        return (!has(0, 4) || Walk(y, pitchY, box.bottom, clip.top, clip.bottom, level)) &&
+               (!has(1, 4) || Walk(x, pitchX, box.right, clip.left, clip.right, upright)) &&
+               (!has(2, 5) ||
+                Walk(slanted, pitchX, box.right, clip.left - height, clip.right, down)) &&
+               (!has(3, 5) ||
+                Walk(x, pitchX, box.right + height, clip.left, clip.right + height, up));
+    }
+
+    // In the space of the layout rectangle, which is that of the context's model now.
+    bool DrawOwn(const HATCHLINE& family, const RECT& layout)
+    {
+        const ValueGuard mapped(context.outputFlags, context.outputFlags & ~OUTPUT_DEVICE_SPACE);
+        const std::unique_ptr<CLineStyle> line = MakeLine(family);
+        const StyleGuard pen(context.line, line.get());
+        const int halfTurn = (family.angle % 1800 + 1800) % 1800;
+        if (halfTurn == 0 || halfTurn == 900) return DrawLevel(family, layout, halfTurn != 0);
+
+        // Level lines in a turned space, whose rectangle has to cover the layout.
+        const double angle = GeoAngleToRadians(family.angle);
+        AFFINEMATRIX back, turn;
+        XformRotateAbout(back, GetCentre(layout), -angle);
+        RECT covering = layout;
+        XformTransformRect(back, covering);
+        XformRotateAbout(turn, GetCentre(covering), angle);
+        const TransformLevel level(context, turn);
+        return DrawLevel(family, covering, false);
+    }
+
+private:
+    static DPOINT GetCentre(const RECT& area)
+    {
+        return {double((int64_t{area.left} + area.right) / 2),
+                double((int64_t{area.top} + area.bottom) / 2)};
+    }
+
+    bool DrawLine(int64_t x1, int64_t y1, int64_t x2, int64_t y2)
+    {
+        const POINT ends[] = {{GeoSaturate(x1), GeoSaturate(y1)},
+                              {GeoSaturate(x2), GeoSaturate(y2)}};
+        context.DrawPolyline(ends, false);
+        return context.ContinueDrawing();
+    }
+
+    // The places before `end` that lie between the lowest and the highest that can show.
+    template <class Draw> static bool Walk(int64_t at, int64_t pitch, int64_t end, int64_t lowest,
+                                           int64_t highest, Draw draw)
+    {
+        if (at < lowest * kOne) at += (lowest * kOne - at) / pitch * pitch;
+        for (; at / kOne < end && at / kOne <= highest; at += pitch) {
+            if (!draw(at >> 16)) return false;
+        }
+        return true;
+    }
+
+    std::unique_ptr<CLineStyle> MakeLine(const HATCHLINE& family) const
+    {
+        constexpr uint8_t kScalesWithObject = 0x40;
+        const auto width = int32_t(hatch.GetPenWidth(family));
+        if (width == 0) return std::make_unique<CSolidLine>(family.dashPattern, hatch.lineColor);
+        auto line = std::make_unique<CStrokedLine>();
+        line->SetFill(CSolidFill(hatch.lineColor));
+        line->penSize = {width, width};
+        line->dashPattern = family.dashPattern;
+        line->options = kScalesWithObject;
+        return line;
+    }
+
+    bool DrawLevel(const HATCHLINE& family, const RECT& layout, bool isUpright)
+    {
+        DPOINT across = isUpright ? DPOINT{1, 0} : DPOINT{0, 1};
+        XformTransformDVectors(context.GetModelToDevice(), std::span(&across, 1));
+        const double pixelsPerUnit = std::hypot(across.x, across.y);
+        const int64_t spacing = hatch.GetSpacing(family);
+        const double apart = std::max(pixelsPerUnit * double(spacing), 1e-9);
+        const int64_t step = spacing * GeoTruncate(std::ceil(std::max(0.5 / apart, 1.0)));
+
+        RECT visible = clip;
+        if (context.HasMeshes()) {
+            visible = kInfiniteRect; // nobody knows the way back through them
+        } else {
+            CoordMapDeviceToModelRect(context, visible);
+        }
+        const int64_t pen = hatch.GetPenWidth(family);
+        const int64_t first = isUpright ? layout.left : layout.top;
+        const int64_t last = isUpright ? layout.right : layout.bottom;
+        const int64_t lowest = (isUpright ? visible.left : visible.top) - pen;
+        const int64_t highest = (isUpright ? visible.right : visible.bottom) + pen;
+        int64_t at = first + int64_t{hatch.spacingScale} * family.offset / 100;
+        if (at < lowest) at += (lowest - at) / step * step;
+        for (; at <= last && at <= highest; at += step) {
+            const bool goesOn = isUpright ? DrawLine(at, layout.top, at, layout.bottom)
+                                          : DrawLine(layout.left, at, layout.right, at);
+            if (!goesOn) return false;
+        }
+        return true;
+    }
+
+    CRenderContext& context;
+    const CHatchFill& hatch;
+    const RECT box, clip; // on the device
+};
+
+RECT BoundsOf(const SHAPELIST& shapes)
+{
+    RECT bounds = kEmptyRect;
+    ShapeListGetBounds(shapes, bounds);
+    return bounds;
+}
+
+RECT BoundsBefore(const SHAPELIST& shapes, const AFFINEMATRIX& mapping)
+{
+    SHAPELIST back = shapes;
+    ShapeListTransform(back, XformInvert(mapping));
+    return BoundsOf(back);
+}
+
+} // namespace
+
+bool CHatchFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)
+{
+    if (lines.empty() || !(context.outputFlags & OUTPUT_ON)) return true;
+    const StyleGuard noLine(context.line, GreNoLine);
+    const StyleGuard noLineEnd(context.lineEnd, GreNoLineEnd);
+    const StyleGuard noEffect(context.effect, GreNoEffect);
+
+    RECT layout = isInModelSpace ? context.GetShapeBounds() : kEmptyRect;
+    bool isOnPage = false;
+    if (GeoRectIsEmpty(layout)) {
+        isOnPage = !isInModelSpace || context.HasMeshes();
+        layout =
+            BoundsBefore(shapes, isOnPage ? context.GetPageToDevice() : context.GetModelToDevice());
+    }
+    const RECT box = BoundsOf(shapes);
+    const ValueGuard onDevice(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
+    const ShapeClip clip(context, shapes);
+    CSolidFill paper(background);
+    const auto paintBackground = [&] {
+        const StyleGuard<CFillStyle> filled(context.fill, &paper);
+        context.DrawRect(box);
+    };
+    // Under a clip in software what is drawn first hides what comes later.
+    const bool isFrontFirst = context.outputFlags & OUTPUT_SOFTWARE_CLIP;
+    if (isOpaque && !isFrontFirst) paintBackground();
+
+    const StyleGuard noFill(context.fill, GreNoFill);
+    std::optional<ExchangedStack> page;
+    if (isOnPage) page.emplace(context);
+    CHatchPainter painter(context, *this, box);
+    const bool isWhole =
+        context.ContinueDrawing() && std::ranges::all_of(lines, [&](const HATCHLINE& family) {
+            return family.style < HATCHLINE::kCustom ? painter.DrawStandard(family.style)
+                                                     : painter.DrawOwn(family, layout);
+        });
+    if (isOpaque && isFrontFirst) paintBackground();
+    return isWhole;
+}

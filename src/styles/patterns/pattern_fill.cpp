@@ -1,0 +1,155 @@
+// Patterns: u8 flags (bit 0 a brush of the device may serve, bit 1 scales with the symbol; in
+// chunks u16, and bit 1 the other way round), u16 scale, image.
+#include "styles/patterns/pattern_fill.h"
+
+#include "engine/engine_settings.h"
+#include "engine/engine_start.h"
+#include "engine/value_guard.h"
+#include "geometry/points/fixed_angles.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/shapes/shape_list.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "storage/stream/chunk_stream.h"
+#include "styles/basic/shape_clip.h"
+
+#include <algorithm>
+
+namespace
+{
+
+enum PATTERNFLAG : uint8_t { PATTERN_IS_BRUSH = 1, PATTERN_SCALES = 2 };
+
+} // namespace
+
+bool CPatternFill::SetColor(size_t place, const COLORVALUE& value)
+{
+    if (!HasColors()) return false;
+    image.palette[place] = value;
+    return true;
+}
+
+std::unique_ptr<CFillStyle> CPatternFill::Clone() const
+{
+    return std::make_unique<CPatternFill>(*this);
+}
+
+bool CPatternFill::IsEqual(const CFillStyle& other) const
+{
+    if (!CFillStyle::IsEqual(other)) return false;
+    const auto& pattern = static_cast<const CPatternFill&>(other);
+    return scale == pattern.scale && scalesWithSymbol == pattern.scalesWithSymbol &&
+           mayBeBrush == pattern.mayBeBrush && image.kind == pattern.image.kind &&
+           (!image || RasterIsEqual(image, pattern.image));
+}
+
+// ---- drawing ----
+
+SIZE CPatternFill::GetTileSize(const CRenderContext& context) const
+{
+    constexpr int32_t kUsualResolution = 96, kLeast = 10, kMost = 2540;
+    const bool isFrame = image.kind == RASTER_FRAME;
+    int32_t resolution = isFrame ? image.head.resolution : kUsualResolution;
+    if (resolution <= kLeast || resolution >= kMost) resolution = kUsualResolution;
+    const DEVICEINFO& info = context.GetDevice()->info;
+    RECT inch{0, 0, info.logPixelsX, info.logPixelsY};
+    XformInverseTransformRectLinear(context.GetDeviceMapping(), inch);
+    const auto toUnits = [&](int32_t pixels) {
+        const int32_t size = GeoMulDivRound(pixels - isFrame, inch.right - inch.left, resolution);
+        return GeoMulDivRound(size, int32_t(scale ? scale : 96), 100);
+    };
+    RECT tile{0, 0, toUnits(image.width), toUnits(image.height)};
+    if (scalesWithSymbol) {
+        CoordMapModelToDeviceVectorRect(context, tile);
+    } else {
+        XformTransformRectLinear(context.GetPageToDevice(), tile);
+    }
+    if (tile.right == 0) tile.right = 1;
+    if (tile.bottom == 0) tile.bottom = 1;
+    return {std::abs(tile.right - tile.left), std::abs(tile.bottom - tile.top)};
+}
+
+// From the top left corner of the shapes, as far as the clip shows them.
+bool CPatternFill::DrawTiles(CRenderContext& context, RECT box) const
+{
+    const auto [width, height] = GetTileSize(context);
+    if (width == 0 || height == 0 || !image.HasPixels()) return true;
+    const RECT clip = context.GetDeviceClipRect();
+    const int64_t left = std::max(int64_t{clip.left} - box.left, int64_t{0}) / width * width;
+    const int64_t top = std::max(int64_t{clip.top} - box.top, int64_t{0}) / height * height;
+    const int32_t right = std::min(box.right, clip.right);
+    const int32_t bottom = std::min(box.bottom, clip.bottom);
+    const int gap = image.kind == RASTER_FRAME ? 0 : 1; // frames lie over their neighbours' edge
+    for (int64_t y = box.top + top; y <= bottom; y += height) {
+        for (int64_t x = box.left + left; x <= right; x += width) {
+            const RECT tile{int32_t(x), int32_t(y), GeoSaturate(x + width - gap),
+                            GeoSaturate(y + height - gap)};
+            context.DrawImage(tile, SRCCOPY, image, nullptr);
+            if (!context.ContinueDrawing()) return false;
+        }
+    }
+    return true;
+}
+
+bool CPatternFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)
+{
+    const COutputDevice* const device = context.GetDevice();
+    if (!image || !device || !(context.outputFlags & OUTPUT_ON)) return true;
+    RECT box = kEmptyRect;
+    ShapeListGetBounds(shapes, box);
+    const ValueGuard onDevice(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
+    const ShapeClip clip(context, shapes);
+    if (device->info.kind != DEVKIND_METAFILE || GreSettings.wmfImageFill) {
+        return DrawTiles(context, box);
+    }
+    const StyleGuard grey(context.fill, GreGreyFill);
+    context.DrawRect(box);
+    return true;
+}
+
+// ---- file forms ----
+
+uint32_t CPatternFill::GetChunkSize() const
+{
+    return CFillStyle::GetChunkSize() + 2 * sizeof(uint16_t) + RasterGetStreamSize(image);
+}
+
+bool CPatternFill::ReadChunk(CChunkStream& stream)
+{
+    uint16_t flags = 0, percent = 0;
+    if (!CFillStyle::ReadChunk(stream) || !stream.ReadValue(flags) || !stream.ReadValue(percent)) {
+        return false;
+    }
+    mayBeBrush = flags & PATTERN_IS_BRUSH;
+    scalesWithSymbol = !(flags & PATTERN_SCALES);
+    scale = percent;
+    return RasterRead(image, stream);
+}
+
+bool CPatternFill::WriteChunk(CChunkStream& stream) const
+{
+    const auto flags =
+        uint16_t((mayBeBrush ? PATTERN_IS_BRUSH : 0) | (scalesWithSymbol ? 0 : PATTERN_SCALES));
+    return CFillStyle::WriteChunk(stream) && stream.WriteValue(flags) &&
+           stream.WriteValue(uint16_t(scale)) && RasterWrite(image, stream);
+}
+
+bool CPatternFill::ReadRecord(CDocStream& stream)
+{
+    uint8_t flags = 0;
+    uint16_t percent = 0;
+    if (!CFillStyle::ReadRecord(stream) || !stream.ReadValue(flags) || !stream.ReadValue(percent)) {
+        return false;
+    }
+    mayBeBrush = flags & PATTERN_IS_BRUSH;
+    scalesWithSymbol = flags & PATTERN_SCALES;
+    scale = percent;
+    return RasterReadRecord(image, stream);
+}
+
+bool CPatternFill::WriteRecordBody(CDocStream& stream) const
+{
+    const auto flags =
+        uint8_t((mayBeBrush ? PATTERN_IS_BRUSH : 0) | (scalesWithSymbol ? PATTERN_SCALES : 0));
+    return CFillStyle::WriteRecordBody(stream) && stream.WriteValue(flags) &&
+           stream.WriteValue(uint16_t(scale)) && RasterWriteRecord(image, stream);
+}

@@ -1,0 +1,112 @@
+// Hatches, patterns, arrowheads and effects as pixels, one letter for each.
+#include "engine/dc_render_context.h"
+#include "engine/engine_start.h"
+#include "engine/value_guard.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "platform/canvas.h"
+#include "styles/arrowheads/arrowheads.h"
+#include "styles/basic/solid_fill.h"
+#include "styles/basic/solid_line.h"
+#include "styles/effects/transform_effect.h"
+#include "styles/hatches/hatch_fill.h"
+#include "styles/patterns/pattern_fill.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+const CGreStartCounter engine;
+
+// A box from the second to the last pixel but one, in a model unit for each pixel.
+std::string DrawBox(CFillStyle& fill, int width = 12, int height = 8)
+{
+    const Canvas canvas(width, height);
+    CDCRenderContext context(canvas.dc);
+    const StyleGuard<CFillStyle> filled(context.fill, &fill);
+    const StyleGuard noLine(context.line, GreNoLine);
+    EXPECT_TRUE(context.DrawRect({1, 1, width - 1, height - 1}));
+    return canvas.Picture();
+}
+
+TEST(FillsAndLineEnds, HatchesLieOnTheGridOfTheDevice)
+{
+    CHatchFill hatch(0); // lines at 4, 12, 20 ... of 96 pixels an inch
+    hatch.lineColor = GreRed;
+    hatch.background = GreGreen;
+    EXPECT_EQ(DrawBox(hatch, 5, 8), ".....\n.ggg.\n.ggg.\n.ggg.\n.rrr.\n.ggg.\n.ggg.\n.....\n");
+    hatch.isOpaque = false;
+    hatch.lines[0].style = 4;
+    EXPECT_EQ(DrawBox(hatch, 8, 7),
+              "........\n....r...\n....r...\n....r...\n.rrrrrr.\n....r...\n........\n");
+}
+
+TEST(FillsAndLineEnds, HatchesOfTheirOwnFollowTheShape)
+{
+    CHatchFill hatch;
+    hatch.isOpaque = false;
+    hatch.lines = {{.style = HATCHLINE::kCustom, .angle = 900, .spacing = 3, .offset = 1}};
+    EXPECT_EQ(DrawBox(hatch, 12, 4), "............\n..#..#..#...\n..#..#..#...\n............\n");
+
+    // Billions of lines on a few pixels are no more than those pixels can show.
+    hatch.lines[0].spacing = 0;
+    const Canvas canvas(4, 4);
+    CDCRenderContext context(canvas.dc);
+    context.SetWorldMatrix({1e-6, 0, 0, 1e-6, 0, 0});
+    const StyleGuard<CFillStyle> filled(context.fill, &hatch);
+    EXPECT_TRUE(context.DrawRect({0, 0, 2000000000, 2000000000}));
+    EXPECT_EQ(canvas.Picture(), "####\n####\n####\n####\n");
+}
+
+TEST(FillsAndLineEnds, PatternsBeginAtTheCornerOfTheShape)
+{
+    const COLORVALUE colors[] = {GreRed, GreBlue};
+    CRaster image = RasterMake(2, 2, 1, colors);
+    RasterSetPixel(image, {1, 0}, GreWhite);
+    RasterSetPixel(image, {0, 1}, GreWhite);
+    CPatternFill pattern(image);
+    EXPECT_EQ(DrawBox(pattern, 7, 5), ".......\n.rbrbr.\n.brbrb.\n.rbrbr.\n.......\n");
+    pattern.scale = 200;
+    EXPECT_EQ(DrawBox(pattern, 7, 5), ".......\n.rrbbr.\n.rrbbr.\n.bbrrb.\n.......\n");
+    EXPECT_TRUE(pattern.SetColor2(GreGreen));
+    EXPECT_EQ(DrawBox(pattern, 7, 3), ".......\n.rrggr.\n.......\n");
+}
+
+TEST(FillsAndLineEnds, ShadowsLieBehindTheShapeAndKeepTheirAnchor)
+{
+    const Canvas canvas(8, 6);
+    CDCRenderContext context(canvas.dc);
+    CTransformEffect effect;
+    effect.matrix = AFFINEMATRIX(2, 0, 0, 0.5, 0, 0); // about the left bottom corner
+    effect.fill = CSolidFill(GreRed).Clone();
+    const StyleGuard<CEffectStyle> shadow(context.effect, &effect);
+    const StyleGuard filled(context.fill, GreBlackFill);
+    const StyleGuard noLine(context.line, GreNoLine);
+    EXPECT_TRUE(context.DrawRect({1, 1, 4, 5}));
+    EXPECT_EQ(canvas.Picture(), "........\n.###....\n.###....\n.###rrr.\n.###rrr.\n........\n");
+}
+
+TEST(FillsAndLineEnds, ArrowheadsPointAlongTheirLine)
+{
+    const Canvas canvas(12, 9);
+    CDCRenderContext context(canvas.dc);
+    CArrowheads heads(2, 7);
+    heads.sizing = {6, 1}; // six units of a thin line
+    const StyleGuard<CLineEndStyle> ends(context.lineEnd, &heads);
+    const ValueGuard open(context.outputFlags, context.outputFlags | OUTPUT_LINE_ENDS);
+    const POINT line[] = {{1, 4}, {10, 4}};
+    EXPECT_TRUE(context.DrawPolyline(line, false));
+    const std::string picture = canvas.Picture();
+    const auto heightAt = [&](size_t x) {
+        int dark = 0;
+        for (size_t y = 0; y < 9; ++y)
+            dark += picture[y * 13 + x] == '#';
+        return dark;
+    };
+    EXPECT_LE(heightAt(1), 2);
+    EXPECT_GE(heightAt(6), 5); // the back of the triangle
+    EXPECT_EQ(heightAt(8), 1);
+    EXPECT_GE(heightAt(10), 6); // the bar
+}
+
+} // namespace
