@@ -4,6 +4,7 @@
 
 #include "api/drawing_lookup.h"
 #include "engine/dc_render_context.h"
+#include "geometry/points/rounding.h"
 
 // A render context on the host's device context, which gets its state back at the end.
 class HostContext
@@ -27,14 +28,14 @@ private:
 // Of everything on the visible layers of the page and of the page behind it, which may be null.
 RECT ApiUnionSymbolBounds(const CPage& page, const CPage* background, bool includeHidden);
 
-// Extents of document rectangles wrap around: the empty rectangle has the extent 1.
+// Extents of document rectangles. The empty rectangle has the extent 1.
 constexpr int32_t ApiWidth(const RECT& box)
 {
-    return int32_t(uint32_t(box.right) - uint32_t(box.left));
+    return box == kEmptyRect ? 1 : GeoSaturate(int64_t(box.right) - box.left);
 }
 constexpr int32_t ApiHeight(const RECT& box)
 {
-    return int32_t(uint32_t(box.bottom) - uint32_t(box.top));
+    return box == kEmptyRect ? 1 : GeoSaturate(int64_t(box.bottom) - box.top);
 }
 
 // The world matrix that shows `bounds` in `target` (pixels), by the VIEW_ flags. Stores scale and

@@ -1,5 +1,6 @@
 // A host looks for symbols, changes them and moves them about.
 #include "api/drawing_fixture.h"
+#include "styles/basic/stroked_line.h"
 
 namespace
 {
@@ -52,6 +53,34 @@ TEST_F(HostSymbols, AreFoundWhereTheyAreDrawn)
     SetInvisibleSymbolFill(drawing, Find("red"), 1);
     EXPECT_EQ(Hit(48, 48), nullptr); // only its line is left
     EXPECT_EQ(Hit(0, 48), Find("red"));
+}
+
+// As large as coordinates go, and an answer at once.
+TEST_F(HostSymbols, AreFoundWhateverTheirSize)
+{
+    constexpr int32_t kFar = 2000000000;
+    constexpr int kFarPixels = int(int64_t(kFar) * kPixelsPerInch / kInch);
+    SetCurrentLayer(drawing, 2);
+    auto* const vast = NewSymbol(new CRectShape({-kFar, -kFar, kFar, kFar}), kBlue, "vast");
+    const auto handle = reinterpret_cast<HSYMBOL>(vast);
+    AppendSymbol(drawing, 1, 2, handle);
+    Draw(DRAWOPTION_OWN_STYLES | DRAWOPTION_VIEW_ONLY);
+    EXPECT_EQ(Hit(300, 300), handle);
+    EXPECT_EQ(Hit(1 - kFarPixels, kFarPixels - 1), handle);
+    EXPECT_EQ(Hit(-kFarPixels - 100, 0), nullptr);
+    RECT box;
+    GetSymbolUnionLogical(drawing, &box, 0);
+    EXPECT_EQ(box.right, INT32_MAX);
+
+    SetInvisibleSymbolFill(drawing, handle, 0);
+    EXPECT_EQ(Hit(300, 300), nullptr);
+    CStrokedLine wide;
+    wide.penSize = {INT32_MAX, INT32_MAX};
+    vast->SetLineStyle(&wide, 0);
+    EXPECT_EQ(Hit(kFarPixels / 2, 0), handle);
+    EXPECT_EQ(Hit(kFarPixels / 3, 0), nullptr);
+    SetSolidSymbolFill(drawing, handle, kBlue, 0);
+    EXPECT_EQ(Hit(-kFarPixels - 100, 0), handle);
 }
 
 TEST_F(HostSymbols, AreFoundInsideMovedGroups)

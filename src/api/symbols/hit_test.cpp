@@ -2,8 +2,6 @@
 #include "api/symbols/groups_around.h"
 #include "api/symbols/symbol_walk.h"
 #include "api/view_transform.h"
-#include "geometry/points/fixed_angles.h"
-#include "geometry/points/point_algebra.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_hit_test.h"
 #include "geometry/shapes/shape_list.h"
@@ -30,18 +28,17 @@ bool IsNearBounds(const CRenderContext& context, POINT point, CSymbol& symbol)
     return GeoRectsTouch(GeoPointsBounds(corners), GeoRectAround(point, 1));
 }
 
-// Whether a ray from the origin along +x meets the polygon's edges an odd number of times. The
+// Whether a ray from the point along +x meets the polygon's edges an odd number of times. The
 // polygon is not closed here.
-bool ApiCrossingParity(std::span<const POINT> points)
+bool ApiCrossingParity(std::span<const POINT> points, POINT from)
 {
     bool isOdd = false;
     for (size_t i = 1; i < points.size(); ++i) {
-        const POINT a = points[i - 1], b = points[i];
-        if ((a.y < 0) == (b.y < 0)) continue;
-        const bool isRight = a.x >= 0 && b.x >= 0;
-        const bool isLeft = a.x < 0 && b.x < 0;
-        isOdd ^=
-            isRight || (!isLeft && int64_t{a.x} - GeoMulDivRound(a.y, b.x - a.x, b.y - a.y) > 0);
+        const POINT &a = points[i - 1], &b = points[i];
+        if ((a.y < from.y) == (b.y < from.y)) continue;
+        const double down = double(from.y) - a.y; // as far as the ray lies below the first end
+        const double x = a.x + down * (double(b.x) - a.x) / (double(b.y) - a.y);
+        isOdd ^= (a.x >= from.x && b.x >= from.x) || x > from.x;
     }
     return isOdd;
 }
@@ -56,10 +53,8 @@ bool ApiPointInShape(const CRenderContext& context, POINT point, const CSymbol& 
     shape.AppendToShapeList(outline, false, kHitFlatness);
     ShapeListFlatten(outline);
     bool isOdd = false;
-    for (SHAPEREC& polygon : outline.shapes) {
-        for (POINT& corner : polygon.points)
-            corner = GeoPointDifference(corner, point);
-        const bool isInside = ApiCrossingParity(polygon.points);
+    for (const SHAPEREC& polygon : outline.shapes) {
+        const bool isInside = ApiCrossingParity(polygon.points, point);
         if (isWinding && isInside) return true;
         isOdd ^= isInside;
     }

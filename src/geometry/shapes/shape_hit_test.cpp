@@ -61,8 +61,10 @@ bool ShapePolygonsHitRect(POLYVIEW polygons, const RECT& rect, uint32_t mode, bo
     switch (mode) {
     case SHAPEHIT_BOUNDS:
         return true;
-    case SHAPEHIT_AREA:
-        return !GeoPolyListScanRects(polygons, misses, winding, false, rect.top, rect.bottom);
+    case SHAPEHIT_AREA: // where no edge is near, all rows are alike
+        return std::any_of(polygons.begin(), polygons.end(), isOnOutline) ||
+               !GeoPolyListScanRects(polygons, misses, winding, false, rect.top, rect.top) ||
+               !GeoPolyListScanRects(polygons, misses, winding, false, rect.bottom, rect.bottom);
     case SHAPEHIT_OUTLINE:
         return std::any_of(polygons.begin(), polygons.end(), isOnOutline);
     default:
