@@ -16,6 +16,10 @@ public:
     CShape* CloneShape() const override { return new CPointListShape(*this); }
     CPolyCurveShape* ToPolyCurve() const override;
     uint32_t GetNodeCount() const override { return copyCount; }
+    uint32_t GetElementCount() const override
+    {
+        return copyCount * uint32_t(pattern.points.size());
+    }
     uint32_t GetKeyPointCount() const override { return 1; }
     uint32_t GetKeyPoints(std::span<POINT> points) const override;
     bool AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_t tolerance) const override;

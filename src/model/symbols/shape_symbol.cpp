@@ -52,7 +52,6 @@ uint32_t CShapeSymbol::GetContentFlags() const
 
 uint32_t CShapeSymbol::GetElementCount() const
 {
-    // Of the shapes only compound paths have elements.
     return 1 + (shape ? shape->GetElementCount() : 0) + styles.GetElementCount();
 }
 

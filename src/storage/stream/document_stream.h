@@ -113,7 +113,7 @@ protected:
     uint16_t formatVersion = 0;
 
 private:
-    static constexpr uint64_t kMostRepeated = 1 << 26;
+    static constexpr uint64_t kMostRepeated = 1 << 22; // symbols and points: seconds of drawing
     static constexpr uint32_t kMostLevels = 256;
 
     friend class OpenObject;

@@ -59,6 +59,18 @@ TEST(GroupSymbol, MembersAreMeasuredWithTheirPensHoweverTheyAreDrawn)
     }
 }
 
+// What a file that names symbols again and again is measured by.
+TEST(GroupSymbol, CountsThePointsThatItDraws)
+{
+    CGroupSymbol group;
+    auto* const symbol = new CShapeSymbol(new CRectShape({0, 0, 10, 10}));
+    group.children.AddTail(symbol);
+    group.children.AddTail(symbol);
+    const uint32_t points = symbol->GetShape()->GetNodeCount();
+    EXPECT_GT(points, 0u);
+    EXPECT_EQ(group.GetElementCount(), 1 + 2 * (1 + points));
+}
+
 TEST(GroupSymbol, CopiesShareAllButTexts)
 {
     CGroupSymbol group;
