@@ -82,8 +82,10 @@ int32_t SaveDrawing(HDRAWING drawing, const char* newPath, uint32_t options)
                                                              : options & SAVE_VERSION_2
                                                                  ? kVersion2
                                                                  : kRecordVersion);
+        const uint32_t flags = options & SAVE_RUN_LENGTH ? RECORD_PACKED_BODY : RECORD_RAW_BODY;
+        if (!document.Save(flags, newPath)) return false;
         if (newPath) document.SetPath(newPath);
-        return document.Save(options & SAVE_RUN_LENGTH ? RECORD_PACKED_BODY : RECORD_RAW_BODY);
+        return true;
     });
 }
 

@@ -2,6 +2,7 @@
 #include "api/drawing_fixture.h"
 
 #include <algorithm>
+#include <sys/stat.h>
 #include <vector>
 
 namespace
@@ -271,6 +272,20 @@ TEST_F(HostStoresDrawings, ThatDidNotExistBefore)
     EXPECT_EQ(SaveDrawing(made, nullptr, 0), 1);
     const HDRAWING loaded = LoadDrawing(fresh.c_str());
     EXPECT_EQ(GetDrawingSymbolCount(loaded, 0), 1);
+}
+
+TEST_F(HostStoresDrawings, AndFailsWithoutLosingTheirPlace)
+{
+    EXPECT_EQ(SaveDrawing(drawing, folder.Path("missing/new.qvx").c_str(), 0), 0);
+    SetSolidSymbolFill(drawing, Find("red"), kBlue, 0);
+    EXPECT_EQ(SaveDrawing(drawing, nullptr, 0), 1);
+    const HDRAWING saved = LoadDrawing(path.c_str());
+    COLORREF color = 0;
+    GetSolidSymbolFill(saved, SymbolFromName(saved, "red"), &color);
+    EXPECT_EQ(color, kBlue);
+    const std::string pipe = folder.Path("pipe");
+    EXPECT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    EXPECT_EQ(LoadDrawing(pipe.c_str()), nullptr);
 }
 
 TEST_F(HostStoresDrawings, AndHearsOfProgress)

@@ -6,6 +6,7 @@
 #include <chrono>
 #include <csignal>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -43,6 +44,55 @@ TEST_F(DrawingFiles, AnOpenDrawingKeepsOthersFromWritingItsFile)
     EXPECT_EQ(ContentsOf(saved), (Contents{{CONTENT_RAW, "first"}}));
 }
 
+TEST_F(DrawingFiles, FilesOfAllFormsBelongToTheDrawingThatSavedThem)
+{
+    const std::string fresh = folder.Path("fresh.qvx");
+    for (const uint16_t version : {0x200, 0x300, 0x510}) {
+        SCOPED_TRACE(version);
+        WriteRecordFile(path, {{40, "bytes"}});
+        CDrawingDoc drawings[2], reader;
+        for (CDrawingDoc& drawing : drawings) {
+            drawing.SetPath(path.c_str());
+            ASSERT_TRUE(drawing.Load());
+            drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
+        }
+        EXPECT_TRUE(drawings[0].Save(RECORD_RAW_BODY, fresh.c_str()));
+        EXPECT_FALSE(drawings[1].Save(RECORD_RAW_BODY, fresh.c_str()));
+        reader.SetPath(fresh.c_str());
+        EXPECT_TRUE(reader.Load());
+        EXPECT_FALSE(reader.Save(RECORD_RAW_BODY));
+        // A save that fails changes nothing about that.
+        EXPECT_FALSE(drawings[0].Save(RECORD_RAW_BODY, folder.Path("no folder/file").c_str()));
+        EXPECT_FALSE(reader.Save(RECORD_RAW_BODY));
+        EXPECT_TRUE(drawings[0].Save(RECORD_RAW_BODY, fresh.c_str()));
+        std::filesystem::remove(fresh);
+    }
+}
+
+// A hole, as large as no disk: neither it nor contents without bytes fill the memory.
+TEST_F(DrawingFiles, FilledUpFilesAreReadAsFarAsTheyHoldSomething)
+{
+    {
+        WriteRecordFile(path, {{40, "bytes"}, {41, ""}});
+        std::filesystem::resize_file(path, uint64_t(1) << 40);
+        CDrawingDoc drawing;
+        drawing.SetPath(path.c_str());
+        EXPECT_TRUE(drawing.Load());
+        EXPECT_EQ(ContentsOf(drawing), (Contents{{CONTENT_RAW, "bytes"}}));
+    }
+    // The file cuts the content short: its length reaches into the hole.
+    WriteRecordFile(path, {{40, std::string(20000, 'x')}}, 0x400);
+    std::string file = ReadWholeFile(path).substr(0, 200);
+    const size_t length = file.find(std::string("\xC0\0\x4E\x20", 4));
+    ASSERT_NE(length, file.npos);
+    file.replace(length, 4, "\xFF\xFF\xFF\xFF");
+    WriteWholeFile(path, file);
+    std::filesystem::resize_file(path, uint64_t(1) << 40);
+    CDrawingDoc drawing;
+    drawing.SetPath(path.c_str());
+    EXPECT_FALSE(drawing.Load());
+}
+
 TEST_F(DrawingFiles, ADrawingThatCouldNotBeCopiedWhenItWasReadCanBeSaved)
 {
     WriteRecordFile(path, {{40, "bytes"}});
@@ -66,6 +116,10 @@ TEST_F(DrawingFiles, ASaveKeepsLinksAndPermissions)
     for (const uint16_t version : {0x200, 0x300, 0x510}) {
         WriteRecordFile(path, {{40, "bytes"}});
         fs::permissions(path, mode);
+        constexpr uid_t kNobody = 65534;
+        EXPECT_TRUE(geteuid() != 0 || chown(path.c_str(), kNobody, kNobody) == 0);
+        struct stat owned, after;
+        stat(path.c_str(), &owned);
         fs::remove(link);
         fs::create_symlink("drawing.qvx", link);
         CDrawingDoc drawing;
@@ -77,6 +131,18 @@ TEST_F(DrawingFiles, ASaveKeepsLinksAndPermissions)
         EXPECT_TRUE(fs::is_symlink(link));
         EXPECT_EQ(fs::status(path).permissions(), mode);
         EXPECT_NE(ReadWholeFile(path), before);
+        stat(path.c_str(), &after);
+        EXPECT_EQ(after.st_uid, owned.st_uid);
+        EXPECT_EQ(after.st_gid, owned.st_gid);
+
+        // A file with two names keeps both.
+        const std::string twin = folder.Path("twin.qvx");
+        fs::create_hard_link(path, twin);
+        drawing.properties.SetText(PROPID_DOCTEXT, "changed");
+        EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+        EXPECT_EQ(fs::hard_link_count(path), 2u);
+        EXPECT_NE(ReadWholeFile(twin).find("changed"), std::string::npos);
+        fs::remove(twin);
 
         drawing.SetPath(fresh.c_str());
         EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
@@ -143,6 +209,9 @@ TEST_F(DrawingFiles, AFullDiskLeavesTheOldFile)
         for (const rlim_t limit : {0, 100, 70000, 310000}) {
             SCOPED_TRACE(testing::Message() << std::hex << version << " at " << std::dec << limit);
             WriteRecordFile(path, {{40, "old"}});
+            const std::string twin = folder.Path("twin.qvx");
+            std::filesystem::remove(twin);
+            if (limit > 70000) std::filesystem::create_hard_link(path, twin); // written over
             const std::string before = ReadWholeFile(path);
             const int result = WaitFor(StartProcess([&] {
                 CDrawingDoc drawing;
@@ -177,7 +246,7 @@ TEST_F(DrawingFiles, AFullDiskLeavesTheOldFile)
             }));
             EXPECT_EQ(result, 0);
             EXPECT_EQ(ReadWholeFile(path), before);
-            EXPECT_EQ(folder.CountFiles(), 1u);
+            EXPECT_EQ(folder.CountFiles(), std::filesystem::hard_link_count(path));
             EXPECT_EQ(temporary.CountFiles(), 0u);
         }
     }
@@ -217,8 +286,11 @@ TEST_F(DrawingFiles, AKilledSaveLeavesTheOldFileOrTheNewOne)
 {
     const Contents both[] = {{{CONTENT_RAW, Noise(400000)}}, {{CONTENT_RAW, Noise(400001)}}};
     for (int round = 0; round < 24; ++round) {
+        std::filesystem::remove(path);
         WriteRecordFile(path, both[0]);
-        const std::string other = folder.Path("other.qvx");
+        const std::string other = folder.Path("other.qvx"), twin = folder.Path("twin.qvx");
+        std::filesystem::remove(twin);
+        if (round % 2) std::filesystem::create_hard_link(path, twin); // so it is written over
         WriteRecordFile(other, both[1]);
         int started[2];
         ASSERT_EQ(pipe(started), 0);
@@ -253,8 +325,16 @@ TEST_F(DrawingFiles, AKilledSaveLeavesTheOldFileOrTheNewOne)
         const Contents found = ContentsOf(drawing);
         EXPECT_TRUE(found == both[0] || found == both[1]);
     }
-    for (const auto& left : std::filesystem::directory_iterator(temporary.Path("")))
-        std::filesystem::remove(left); // of the killed
+    // The next use sweeps the working copies away; whole drawings wait for whoever needs them.
+    CDrawingDoc next;
+    next.SetPath(path.c_str());
+    EXPECT_TRUE(next.Load());
+    next.ReleaseWorkingCopy();
+    for (const auto& left : std::filesystem::directory_iterator(temporary.Path(""))) {
+        const std::string name = left.path().filename().string();
+        EXPECT_TRUE(name.find('-') == name.npos || name.ends_with(".qvx")) << name;
+        std::filesystem::remove(left);
+    }
 }
 
 } // namespace

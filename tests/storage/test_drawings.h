@@ -27,7 +27,7 @@ inline std::string Noise(size_t size)
 }
 
 inline const Contents kUnknown = {
-    {40, "0123456789"}, {41, ""}, {200, Noise(3000)}, {28, Noise(300000)}};
+    {40, "0123456789"}, {41, "!"}, {200, Noise(3000)}, {28, Noise(300000)}};
 
 inline void WriteRecordFile(std::string path, const Contents& contents, uint16_t version = 0x300,
                             uint32_t body = RECORD_RAW_BODY)

@@ -1,7 +1,7 @@
 // Storages and streams as a tree in memory. Streams that came with a file stay there until they
 // are written to; the file itself changes only when a commit replaces it as a whole.
 #include "platform/documents/compound_file.h"
-#include "platform/system/files.h"
+#include "platform/system/descriptor.h"
 
 #include <algorithm>
 #include <climits>

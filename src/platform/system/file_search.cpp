@@ -1,5 +1,5 @@
 // Searching a folder for the names that fit a pattern.
-#include "platform/system/files.h"
+#include "platform/system/descriptor.h"
 #include "platform/system/handle_table.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 // Files behind handles, opened with advisory locks; whole files copied, renamed and deleted; and
 // temporary files.
-#include "platform/system/files.h"
+#include "platform/system/descriptor.h"
 
 #include "platform/system/handle_table.h"
 
@@ -20,33 +20,7 @@
 namespace
 {
 
-constexpr mode_t kUsualMode = 0666;  // less what the user's mask takes away
 constexpr size_t kLongestPath = 260; // of the callers' buffers, with the NUL
-
-struct ErrorPair {
-    int system;
-    uint32_t error;
-};
-constexpr ErrorPair kErrors[] = {
-    {ENOENT, ERROR_FILE_NOT_FOUND},
-    {ENOTDIR, ERROR_PATH_NOT_FOUND},
-    {ENAMETOOLONG, ERROR_PATH_NOT_FOUND},
-    {ELOOP, ERROR_PATH_NOT_FOUND},
-    {ENOMEM, ERROR_NOT_ENOUGH_MEMORY},
-    {EROFS, ERROR_WRITE_PROTECT},
-    {EIO, ERROR_NOT_READY},
-    {ENXIO, ERROR_NOT_READY},
-    {ENODEV, ERROR_NOT_READY},
-    {ENOMEDIUM, ERROR_NOT_READY},
-    {ESTALE, ERROR_NOT_READY},
-    {EWOULDBLOCK, ERROR_SHARING_VIOLATION},
-    {EBUSY, ERROR_SHARING_VIOLATION},
-    {ETXTBSY, ERROR_SHARING_VIOLATION},
-    {EEXIST, ERROR_FILE_EXISTS},
-    {ENOSPC, ERROR_DISK_FULL},
-    {EDQUOT, ERROR_DISK_FULL},
-    {EFBIG, ERROR_DISK_FULL},
-};
 
 bool Fail(uint32_t error)
 {
@@ -54,54 +28,28 @@ bool Fail(uint32_t error)
     return false;
 }
 
-// Turns errno into the thread's last error.
-bool FailWithErrno()
-{
-    const auto pair = std::find_if(std::begin(kErrors), std::end(kErrors),
-                                   [](const ErrorPair& pair) { return pair.system == errno; });
-    return Fail(pair != std::end(kErrors) ? pair->error : ERROR_ACCESS_DENIED);
-}
-
-// An open file of the system.
-class Descriptor
-{
-public:
-    Descriptor() = default;
-    Descriptor(const std::string& path, int flags)
-    {
-        do {
-            number = open(path.c_str(), flags | O_CLOEXEC, kUsualMode);
-        } while (number < 0 && errno == EINTR);
-    }
-    Descriptor(Descriptor&& other) noexcept : number(std::exchange(other.number, -1)) {}
-    Descriptor& operator=(Descriptor&& other) noexcept
-    {
-        std::swap(number, other.number);
-        return *this;
-    }
-    ~Descriptor() { Close(); }
-
-    explicit operator bool() const { return number >= 0; }
-    int Number() const { return number; }
-
-    // False when the last data could not be written. An interrupted close has closed.
-    bool Close()
-    {
-        const int closed = std::exchange(number, -1);
-        return closed < 0 || close(closed) == 0 || errno == EINTR;
-    }
-
-private:
-    int number = -1;
-};
-
 class File final : public HandleObject
 {
 public:
     static constexpr HandleKind kKind = HandleKind::File;
     explicit File(Descriptor descriptor) : HandleObject(kKind), descriptor(std::move(descriptor)) {}
 
+    // Holes have no end: a file that is small on disk could fill the memory. False: more of them
+    // has been read than anybody needs.
+    bool CountHole(size_t size)
+    {
+        constexpr uint64_t kMostRead = 1 << 26;
+        const int file = descriptor.Number();
+        const off_t end = lseek(file, 0, SEEK_CUR),
+                    data = lseek(file, end - off_t(size), SEEK_DATA);
+        if (data >= end || (data < 0 && errno == ENXIO)) readFromHoles += size;
+        return lseek(file, end, SEEK_SET) == end && readFromHoles <= kMostRead;
+    }
+
     Descriptor descriptor;
+
+private:
+    uint64_t readFromHoles = 0;
 };
 
 // The system's file behind a handle, -1 for anything else.
@@ -111,64 +59,7 @@ int NumberOf(HANDLE handle)
     return file ? file->descriptor.Number() : -1;
 }
 
-// Keeps others out until the file is closed. A file system without locks is used without them.
-bool LockFile(const Descriptor& file, int how)
-{
-    return flock(file.Number(), how | LOCK_NB) == 0 || errno != EWOULDBLOCK;
-}
-
-// `move` is read or write; it is called until all bytes are moved or it answers 0.
-template <class Move, class Bytes>
-bool MoveAll(Move move, int file, Bytes* data, size_t size, size_t& done)
-{
-    while (done < size) {
-        const ssize_t moved = move(file, data + done, size - done);
-        if (moved == 0) break;
-        if (moved > 0) {
-            done += size_t(moved);
-        } else if (errno != EINTR) {
-            return FailWithErrno();
-        }
-    }
-    return true;
-}
-
-bool CopyBytes(const Descriptor& from, const Descriptor& to)
-{
-    const int source = from.Number(), target = to.Number();
-    if (ioctl(target, FICLONE, source) == 0) return true; // shares the blocks
-    ssize_t copied;
-    do {
-        copied = copy_file_range(source, nullptr, target, nullptr, 1 << 30, 0);
-    } while (copied > 0);
-    // What is left when the file systems can't do that among themselves; else nothing.
-    std::array<uint8_t, 65536> buffer;
-    for (;;) {
-        size_t got = 0, put = 0;
-        if (!MoveAll(read, source, buffer.data(), buffer.size(), got)) return false;
-        if (got == 0) return true;
-        if (!MoveAll(write, target, buffer.data(), got, put) || put < got) return false;
-    }
-}
-
 } // namespace
-
-std::string NativePath(const char* path)
-{
-    std::string native = path ? path : "";
-    for (char* at = native.data(); *at; at = CharNextA(at)) {
-        if (*at == '\\') *at = '/';
-    }
-    return native;
-}
-
-bool FailWithErrno(const std::string& path)
-{
-    const size_t slash = path.rfind('/');
-    if (errno != ENOENT || slash == std::string::npos || slash == 0) return FailWithErrno();
-    const bool hasFolder = access(path.substr(0, slash).c_str(), F_OK) == 0;
-    return Fail(hasFolder ? ERROR_FILE_NOT_FOUND : ERROR_PATH_NOT_FOUND);
-}
 
 HANDLE CreateFileA(const char* path, uint32_t access, uint32_t share, void*, uint32_t disposition,
                    uint32_t, HANDLE)
@@ -180,17 +71,18 @@ HANDLE CreateFileA(const char* path, uint32_t access, uint32_t share, void*, uin
     if (disposition == CREATE_NEW) flags |= O_EXCL;
 
     const std::string native = NativePath(path);
-    Descriptor file(native, flags);
+    Descriptor file(native, flags | O_NONBLOCK); // a pipe would wait for its other end
     struct stat info;
     if (!file || fstat(file.Number(), &info) != 0) {
         FailWithErrno(native);
         return INVALID_HANDLE_VALUE;
     }
-    if (S_ISDIR(info.st_mode)) {
+    // Whoever reads goes to and fro in the file.
+    if (S_ISDIR(info.st_mode) || (!writes && !S_ISREG(info.st_mode))) {
         SetLastError(ERROR_ACCESS_DENIED);
         return INVALID_HANDLE_VALUE;
     }
-    if (!(share & FILE_SHARE_WRITE) && !LockFile(file, writes ? LOCK_EX : LOCK_SH)) {
+    if (!(share & FILE_SHARE_WRITE) && !file.Lock(writes ? LOCK_EX : LOCK_SH)) {
         SetLastError(ERROR_SHARING_VIOLATION);
         return INVALID_HANDLE_VALUE;
     }
@@ -206,12 +98,14 @@ HANDLE CreateFileA(const char* path, uint32_t access, uint32_t share, void*, uin
 int ReadFile(HANDLE handle, void* data, uint32_t size, uint32_t* done, void*)
 {
     if (done) *done = 0;
-    const int file = NumberOf(handle);
-    if (file < 0 || (!data && size > 0)) return 0;
+    constexpr size_t kSmall = 4096; // no file is made of smaller holes
+    File* const file = HandleFindAs<File>(handle);
+    if (!file || (!data && size > 0)) return 0;
     size_t moved = 0;
-    const bool isRead = MoveAll(read, file, static_cast<uint8_t*>(data), size, moved);
+    const bool isRead =
+        MoveAll(read, file->descriptor.Number(), static_cast<uint8_t*>(data), size, moved);
     if (done) *done = uint32_t(moved);
-    return isRead;
+    return isRead && (moved < kSmall || file->CountHole(moved) || Fail(ERROR_NOT_READY));
 }
 
 int WriteFile(HANDLE handle, const void* data, uint32_t size, uint32_t* done, void*)
@@ -271,11 +165,11 @@ int CopyFileA(const char* from, const char* to, int failIfExists)
     if (!target || fstat(target.Number(), &targetInfo) != 0) return FailWithErrno(targetPath);
     const bool isSource =
         sourceInfo.st_dev == targetInfo.st_dev && sourceInfo.st_ino == targetInfo.st_ino;
-    if (isSource || !LockFile(target, LOCK_EX)) return Fail(ERROR_SHARING_VIOLATION);
+    if (isSource || !target.Lock(LOCK_EX)) return Fail(ERROR_SHARING_VIOLATION);
 
     bool isCopied =
         (targetInfo.st_size == 0 || ftruncate(target.Number(), 0) == 0 || FailWithErrno()) &&
-        CopyBytes(source, target);
+        source.CopyTo(target);
     if (!target.Close() && isCopied) isCopied = FailWithErrno();
     if (!isCopied && isNew) unlink(targetPath.c_str());
     return isCopied;

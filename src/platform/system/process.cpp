@@ -1,6 +1,6 @@
 // The process as the library sees it: who it is, the last error, its clock, locks, and the
 // libraries it has loaded.
-#include "platform/system/files.h"
+#include "platform/system/descriptor.h"
 #include "platform/system/handle_table.h"
 
 #include <atomic>

@@ -3,6 +3,9 @@
 // A drawing that was read from a file works on a copy of it and keeps others from writing the file.
 // A save writes a new copy, which then replaces the file.
 #include "storage/document/drawing_document.h"
+#include "storage/stream/record_stream.h"
+
+#include <fcntl.h>
 
 uint16_t CDrawingDoc::GetFormatVersion() const
 {
@@ -15,8 +18,9 @@ bool CDrawingDoc::PrepareWorkingCopy(std::string& file, bool forWriting)
 {
     if (!forWriting) {
         ReleaseWorkingCopy();
-        lock.Lock(file);
-        if (!workingCopy.Create() ||
+        if (!CRecordStream::IsRecordFile(file.c_str())) return false; // a copy may take long
+        lock.Lock(path);
+        if (!workingCopy.CreateNamed() ||
             !CopyFileA(file.c_str(), workingCopy.GetPath().c_str(), false)) {
             ReleaseWorkingCopy(); // the file itself is read
             return false;
@@ -28,12 +32,8 @@ bool CDrawingDoc::PrepareWorkingCopy(std::string& file, bool forWriting)
     saveTarget.clear();
     const bool hasCopy = !workingCopy.GetPath().empty();
     if (rootStorage && !hasCopy) return true; // a storage that was given: its owner keeps it
-    lock.Release();                           // or it would refuse the drawing's own save
-    const bool isWritable = CFileReplacement().Begin(file) && (hasCopy || workingCopy.Create());
-    const uint32_t error = GetLastError();
-    lock.Lock(file);
-    SetLastError(error);
-    if (!isWritable) return false;
+    if (!CFileReplacement(lock).Begin(file) || (!hasCopy && !workingCopy.CreateNamed()))
+        return false;
     saveTarget = file;
     file = workingCopy.GetPath();
     return true;
@@ -42,16 +42,10 @@ bool CDrawingDoc::PrepareWorkingCopy(std::string& file, bool forWriting)
 bool CDrawingDoc::CommitWorkingCopy()
 {
     if (saveTarget.empty()) return true;
-    lock.Release();
-    CFileReplacement replacement;
-    const bool isReplaced =
-        replacement.Begin(saveTarget) &&
-        CopyFileA(workingCopy.GetPath().c_str(), replacement.GetPath().c_str(), false) &&
-        replacement.Commit();
-    const uint32_t error = GetLastError();
-    lock.Lock(saveTarget);
-    SetLastError(error);
-    return isReplaced;
+    CFileReplacement replacement(lock);
+    return replacement.Begin(saveTarget) &&
+           Descriptor(workingCopy.GetPath(), O_RDONLY).CopyTo(replacement.GetFile()) &&
+           replacement.Commit();
 }
 
 void CDrawingDoc::ReleaseWorkingCopy()

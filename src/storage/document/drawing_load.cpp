@@ -17,6 +17,8 @@ std::unique_ptr<CContentObject> CreateContent(CDocStream& stream, uint32_t kind,
     return create ? create(stream, tag) : nullptr;
 }
 
+constexpr size_t kMostContents = 1 << 16; // a few bytes each could fill the memory
+
 bool HasFailed(const CDocStream& stream)
 {
     return stream.GetStatus() > DOCSEVERITY_WARNING;
@@ -56,7 +58,7 @@ CDrawingDoc::Reading CDrawingDoc::ReadRecordFile(std::span<LOADFILTER> filter,
                                                  const STREAMOPTIONS& options)
 {
     CRecordStream stream(RECORD_COMPOUND_FILE, options, 0, this);
-    std::string file = path;
+    std::string file = FindWholeFile(path);
     const int32_t result = stream.Open(file);
     if (result == 1 && stream.GetStatusCode() != DOCSTATUS_CANCELLED) {
         stream.SetStatus(DOCSTATUS_NOT_RECORD_FILE);
@@ -85,6 +87,7 @@ try {
         return false;
     }
     for (bool isDone = false; !isDone && !HasFailed(stream) && stream.ReadValue(code);) {
+        if (code == 0) break;  // no kind: something has filled up the file
         stream.ClearObjects(); // their ids hold for one content
         if (!filter.empty() && FilterSkips(filter, code, nullptr, isDone)) {
             if (!stream.BeginReadRecord(record, CONTENT_FRAMING) || !stream.EndReadRecord(record))
@@ -94,8 +97,9 @@ try {
         const FOURCC tag = ContentTagOfKind(code);
         auto object = CreateContent(stream, code, tag, HOOKOP_CREATE_RECORD);
         if (!object) object = std::make_unique<CContentObject>(CONTENT_RAW);
-        if (!object->ReadRecord(stream, tag)) return false;
-        contents.Insert(std::move(object));
+        if (!object->ReadRecord(stream, tag) || contents.GetCount() == kMostContents) return false;
+        if (object->GetKind() != CONTENT_RAW || !object->GetData().empty())
+            contents.Insert(std::move(object));
     }
     return !HasFailed(stream); // the last code may be missing because the host cancelled
 } catch (const std::bad_alloc&) {
@@ -108,7 +112,7 @@ try {
 bool CDrawingDoc::ReadChunkFile(std::span<LOADFILTER> filter, const STREAMOPTIONS& options)
 {
     CChunkStream stream(CHUNK_PLAIN_BLOCKS, options);
-    if (!stream.Open(path.c_str())) {
+    if (!stream.Open(FindWholeFile(path).c_str())) {
         const auto import = HookLookup<ImportFilterHook>(HOOK_IMPORT_FILTER);
         if (!filter.empty() || !import) return false;
         stream.SetStatus(DOCSTATUS_IMPORTED);
@@ -118,6 +122,7 @@ bool CDrawingDoc::ReadChunkFile(std::span<LOADFILTER> filter, const STREAMOPTION
     properties.SetNumber(PROPID_FORMAT_VERSION, stream.GetFormatVersion());
     if (stream.IsIncomplete()) isIncomplete = true;
     FilterRestore(filter);
+    lock.Lock(path);
     return stream.Close(true) && isRead;
 }
 

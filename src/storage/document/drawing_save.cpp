@@ -81,8 +81,7 @@ bool CDrawingDoc::WriteRecordFile(uint32_t flags, const std::string& target)
     flags = (flags & ~RECORD_MEDIUM_MASK) | (isPlain ? RECORD_PLAIN_FILE : RECORD_COMPOUND_FILE);
     CRecordStream stream(flags, {.document = this}, version, this);
 
-    CFileReplacement replacement;
-    if (isPlain) lock.Release();
+    CFileReplacement replacement(lock);
     bool isWritten = !isPlain || replacement.Begin(target);
     std::string file = isPlain ? replacement.GetPath() : target;
     isWritten = isWritten && stream.Create(file) == 0;
@@ -90,10 +89,7 @@ bool CDrawingDoc::WriteRecordFile(uint32_t flags, const std::string& target)
         isWritten = WriteRecords(stream, flags);
         isWritten = stream.Close(isWritten) && isWritten;
     }
-    if (isPlain) {
-        isWritten = isWritten && replacement.Commit();
-        lock.Lock(target);
-    }
+    if (isPlain) isWritten = isWritten && replacement.Commit();
     if (!isWritten) stream.SetStatus(DOCSTATUS_WRITE_FAILED);
     return isWritten;
 }
@@ -122,16 +118,12 @@ try {
 bool CDrawingDoc::WriteChunkFile(uint32_t flags, const std::string& target)
 {
     CChunkStream stream(flags & ~CHUNK_MEMORY, {.document = this}, GetFormatVersion());
-    const bool isLocked = lock.IsHeld();
-    lock.Release();
-    CFileReplacement replacement;
+    CFileReplacement replacement(lock);
     bool isWritten = replacement.Begin(target) && stream.Create(replacement.GetPath().c_str());
     if (isWritten) {
         isWritten = WriteChunks(stream);
         isWritten = stream.Close(isWritten) && replacement.Commit();
     }
-    // Readers of chunk files lock them for themselves, so the new file is left free.
-    if (isLocked && !isWritten) lock.Lock(target);
     if (!isWritten) stream.SetStatus(DOCSTATUS_WRITE_FAILED);
     return isWritten;
 }

@@ -2,11 +2,12 @@
 // closed to other writers, and the new file that takes the old one's place when it is whole.
 #pragma once
 
-#include "platform/platform.h"
+#include "platform/system/descriptor.h"
 
 #include <string>
 
-// A file that is deleted with its owner.
+// A file that is gone with its owner. It has no name where the system can do without, so that a
+// killed process leaves nothing; names that one leaves are swept away by the next use.
 class CTemporaryFile
 {
 public:
@@ -15,45 +16,68 @@ public:
     CTemporaryFile& operator=(CTemporaryFile&& other) noexcept;
     ~CTemporaryFile() { Delete(); }
 
-    bool Create(); // in the temporary folder, empty, for the user alone
+    bool Create();      // in the temporary folder, empty, for the user alone
+    bool CreateNamed(); // there, for a compound file, whose saves put new files in its place
     bool CreateBeside(const std::string& target);
     void Delete();
-    bool MoveTo(const std::string& target);
+    // Gives it a name of its own in the same folder, which stays. Empty: it can't be.
+    std::string Keep();
+    // As the target's new file, which the answer keeps open; false: it stays as it was.
+    Descriptor PutInPlaceOf(const std::string& target);
 
-    const std::string& GetPath() const { return path; } // empty: there is none
+    const std::string& GetPath() const { return path; } // within this process; empty: no file
+    const Descriptor& GetFile() const { return file; }
 
 private:
-    std::string path;
+    bool CreateIn(const std::string& newFolder, mode_t mode);
+    bool CreateNamedIn(const std::string& newFolder, mode_t mode);
+    bool Link(const std::string& name);
+
+    Descriptor file;
+    std::string folder, path;
+    bool hasName = false;
 };
 
 // Others may read the file, but not write it.
 class CFileLock
 {
 public:
-    CFileLock() = default;
-    CFileLock(const CFileLock&) = delete;
-    CFileLock& operator=(const CFileLock&) = delete;
-    ~CFileLock() { Release(); }
-
     void Lock(const std::string& path); // without effect where the file can't be written
-    void Release();
-    bool IsHeld() const { return file != INVALID_HANDLE_VALUE; }
+    void Take(Descriptor&& locked) { file = Descriptor(std::move(locked)); }
+    void Release() { file = Descriptor(); }
+    bool Holds(const Descriptor& other) const; // the same file
 
 private:
-    HANDLE file = INVALID_HANDLE_VALUE;
+    Descriptor file;
 };
 
 // Writes a new file beside the target and then renames it, so that the target is the old file or
-// the new one at any moment. Links are followed, and the file keeps its permissions.
+// the new one at any moment. Links are followed, and the file keeps its owner and permissions.
+//
+// Where that can't be, because the folder takes no new files, the owner would change or the file
+// has other names, the target is written over. Then it begins with the name of a whole copy until
+// it is whole itself.
 class CFileReplacement
 {
 public:
+    // The lock is the document's, on its file. A successful Commit puts it on the target.
+    explicit CFileReplacement(CFileLock& lock) : lock(lock) {}
+
     bool Begin(const std::string& newTarget); // false: the target can't be written
     const std::string& GetPath() const { return written.GetPath(); }
-    bool Commit(); // after the written file was closed
+    const Descriptor& GetFile() const { return written.GetFile(); }
+    bool Commit(); // after whoever wrote the new file has closed it
 
 private:
+    bool CreateBeside();
+    bool WriteOver();
+
+    CFileLock& lock;
     std::string target;
+    Descriptor old; // the target as it was
     CTemporaryFile written;
-    bool isBeside = false; // false: the folder takes no new files, the target is written over
+    bool isBeside = false;
 };
+
+// The file to read in place of one that a killed save has left half written.
+std::string FindWholeFile(const std::string& path);

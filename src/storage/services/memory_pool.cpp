@@ -9,12 +9,19 @@ namespace
 {
 
 std::mutex poolLock;
+HPOOL enginePool = nullptr;
 
-// Made by whoever comes first, and never destroyed: static objects give their blocks back late.
+// Made by whoever comes first.
 HPOOL EnginePool()
 {
-    static const HPOOL pool = PoolCreate(0x8000);
-    return pool;
+    if (!enginePool) enginePool = PoolCreate(0x8000);
+    return enginePool;
+}
+
+// When the library is unloaded, behind all static objects: these give their blocks back late.
+[[gnu::destructor(101)]] void DestroyEnginePool()
+{
+    if (enginePool) PoolDestroy(enginePool);
 }
 
 } // namespace

@@ -58,7 +58,7 @@ bool CChunkStream::OpenFile(const char* path, HGLOBAL given)
         file = mmioOpenA(nullptr, &info, MMIO_READWRITE);
         if (!file) GlobalUnlock(std::exchange(block, nullptr));
     } else {
-        file = mmioOpenA(path ? path : "", nullptr, MMIO_READ | MMIO_DENYWRITE);
+        file = mmioOpenA(path ? path : "", nullptr, MMIO_READ);
     }
     if (!file) SetStatus(DOCSTATUS_READ_FAILED);
     return file != nullptr;

@@ -57,6 +57,14 @@ CRecordStream::CRecordStream(uint32_t flags, const STREAMOPTIONS& options, uint1
 
 CRecordStream::~CRecordStream() = default;
 
+bool CRecordStream::IsRecordFile(const char* path)
+{
+    if (StgIsStorageFile(path) == STG_OK) return true;
+    const std::unique_ptr<CRecordMedium> medium = RecordMediumInFile(path, false);
+    const auto head = medium ? medium->Peek() : std::span<const uint8_t>();
+    return head.size() >= sizeof kMagic && std::memcmp(head.data(), kMagic, sizeof kMagic) == 0;
+}
+
 int32_t CRecordStream::Open(std::string& path, HGLOBAL block)
 try {
     state = State::Reading;
