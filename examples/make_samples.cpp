@@ -37,6 +37,7 @@ int main(int count, char** arguments)
     const CGreStartCounter engine;
     StyleRegisterKinds();
     const bool areSaved = SaveSample(folder / "shapes.qvx", DrawShapesSample) &&
-                          SaveSample(folder / "plan.qvx", DrawPlanSample);
+                          SaveSample(folder / "plan.qvx", DrawPlanSample) &&
+                          SaveSample(folder / "texts.qvx", DrawTextsSample);
     return areSaved ? 0 : 1;
 }

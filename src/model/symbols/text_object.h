@@ -64,7 +64,7 @@ public:
     virtual void SetEffectStyle(const CEffectStyle* effect) = 0;
     virtual void SetFontRecord(const FONTREC* font) = 0;
 
-    // The bytes are in the code page; lines end with 13.
+    // The bytes are in the code page. Paragraphs end with 18; what is set may have line ends, too.
     virtual std::string GetText() const = 0;
     virtual bool SetText(std::string_view text) = 0;
     virtual uint32_t GetAlignment() const = 0; // TEXTALIGNMENT

@@ -17,7 +17,8 @@ struct CDrawingText::PLACEDLINE {
 
 CDrawingText::PLACEDLINE CDrawingText::PlaceSimple(bool withBox) const
 {
-    const FONTREC& font = styles.font ? *styles.font : GreSystemFontRec;
+    const FONTREC& font = format.GetFont();
+    const uint32_t alignment = GetAlignment();
     const GRETEXTMETRIC metrics = TxtGetFontMetrics(font);
     const bool hasPairs = TxtIsDbcsCharset(metrics.charSet);
     PLACEDLINE line{anchor, {0, 0}, std::vector<int32_t>(text.size())};
@@ -39,9 +40,9 @@ CDrawingText::PLACEDLINE CDrawingText::PlaceSimple(bool withBox) const
     return line;
 }
 
-bool CDrawingText::Layout(CRenderContext& context, uint32_t drawMask)
+bool CDrawingText::LayoutSimple(CRenderContext& context, uint32_t drawMask)
 {
-    CFillStyle* const behind = background.fill.get();
+    CFillStyle* const behind = format.background.fill.get();
     const bool hasBox = behind && behind->kind != FILL_NONE;
     const PLACEDLINE line = PlaceSimple(hasBox);
     RECT box = kEmptyRect; // what drawing a text measures takes the place of what was there
@@ -55,6 +56,7 @@ bool CDrawingText::Layout(CRenderContext& context, uint32_t drawMask)
         box = context.bounds;
     }
 
+    const STYLESET& styles = format.styles;
     uint32_t restoreSet = 0;
     STYLESTATE state;
     SymApplyStyles(context, drawMask, 0, restoreSet, state, styles.line.get(), nullptr,
@@ -70,19 +72,18 @@ bool CDrawingText::Layout(CRenderContext& context, uint32_t drawMask)
     return isDrawn;
 }
 
-void CDrawingText::GetBounds(CRenderContext& context, RECT& out, int, uint32_t drawMask)
-{
-    const ValueGuard<uint32_t> measuring(context.outputFlags,
-                                         (context.outputFlags & ~OUTPUT_ON) | OUTPUT_BOUNDS);
-    context.bounds = kEmptyRect;
-    Layout(context, drawMask);
-    out = context.bounds;
-}
-
 bool CDrawingText::GetOutlines(CRenderContext& context, TEXTOUTLINES& outlines)
 {
+    if (host) {
+        TEINSTANCE& engine = Engine();
+        TEXTDRAWING drawing{context, 0, &outlines};
+        const ValueGuard current(host->drawing, &drawing);
+        TeDrawBlock(engine, frame->block);
+        return drawing.goesOn;
+    }
     const PLACEDLINE line = PlaceSimple(false);
-    context.SetFontRecord(styles.font ? *styles.font : GreSystemFontRec);
+    const STYLESET& styles = format.styles;
+    context.SetFontRecord(format.GetFont());
     if (!context.TextToShapes(outlines.contours, line.start, text, line.advances.data(), true,
                               false)) {
         return false;

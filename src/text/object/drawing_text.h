@@ -1,40 +1,51 @@
-// The text of a drawing. In its simple form it is a label: one string in one set of styles.
+// The text of a drawing. In its simple form it is a label: one string in one set of styles. Text of
+// several lines or styles, in a frame or along a path lives in the text engine.
 #pragma once
 
+#include "model/shapes/shape.h"
 #include "model/symbols/text_object.h"
+#include "text/format/run_style.h"
+#include "text/host/engine_frame.h"
+#include "text/host/engine_host.h"
 
 #include <span>
+
+struct TEXTRUN { // letters of one look; a paragraph ends with 13
+    std::string_view text;
+    const TEXTFORMAT& format;
+};
 
 class CDrawingText final : public CTextObject
 {
 public:
     CDrawingText() = default; // an empty label
+    ~CDrawingText() override;
 
     CTextObjectRef Duplicate() const override { return new CDrawingText(*this); }
     CTextObjectRef CopyAlone(CSymbol* newOwner) const override;
 
-    CLineStyle* GetLineStyle() const override { return styles.line.get(); }
-    CFillStyle* GetFillStyle() const override { return styles.fill.get(); }
-    CFillStyle* GetBackgroundFill() const override { return background.fill.get(); }
-    CEffectStyle* GetEffectStyle() const override { return styles.effect.get(); }
-    FONTREC* GetFontRecord() const override { return styles.font.get(); }
-    void SetLineStyle(const CLineStyle* line) override { styles.line = StyleCopy(line); }
-    void SetFillStyle(const CFillStyle* fill) override { styles.fill = StyleCopy(fill); }
-    void SetBackgroundFill(const CFillStyle* fill) override { background.fill = StyleCopy(fill); }
-    void SetEffectStyle(const CEffectStyle* effect) override { styles.effect = StyleCopy(effect); }
-    void SetFontRecord(const FONTREC* font) override { styles.font = StyleCopy(font); }
+    CLineStyle* GetLineStyle() const override { return Head().format.styles.line.get(); }
+    CFillStyle* GetFillStyle() const override { return Head().format.styles.fill.get(); }
+    CFillStyle* GetBackgroundFill() const override { return Head().format.background.fill.get(); }
+    CEffectStyle* GetEffectStyle() const override { return Head().format.styles.effect.get(); }
+    FONTREC* GetFontRecord() const override { return Head().format.styles.font.get(); }
+    void SetLineStyle(const CLineStyle* line) override;
+    void SetFillStyle(const CFillStyle* fill) override;
+    void SetBackgroundFill(const CFillStyle* fill) override;
+    void SetEffectStyle(const CEffectStyle* effect) override;
+    void SetFontRecord(const FONTREC* font) override;
 
-    std::string GetText() const override { return text; }
+    std::string GetText() const override;
     bool SetText(std::string_view characters) override;
-    uint32_t GetAlignment() const override { return alignment; }
-    void SetAlignment(uint32_t kind) override { alignment = kind; }
+    uint32_t GetAlignment() const override { return uint32_t(Head().format.paragraph.alignment); }
+    void SetAlignment(uint32_t kind) override;
     uint32_t GetFitMode() const override { return fitMode; }
-    void SetFitMode(uint32_t mode) override { fitMode = mode; }
+    void SetFitMode(uint32_t mode) override;
 
-    bool IsFrameless() const override { return true; }
-    bool IsOnPath() const override { return false; }
-    bool IsLinked() const override { return false; }
-    CShape* GetFrameShape() const override { return nullptr; }
+    bool IsFrameless() const override { return !frameShape; }
+    bool IsOnPath() const override { return frame && frame->path.isOnPath; }
+    bool IsLinked() const override { return host && host->members.size() > 1; }
+    CShape* GetFrameShape() const override { return frameShape.Get(); }
     const XFORMENTRY& GetFrameTransform() const override { return frameTransform; }
 
     bool Layout(CRenderContext& context, uint32_t drawMask) override;
@@ -46,20 +57,58 @@ public:
     bool ReadRecord(CDocStream& stream, int32_t id) override;
     bool WriteRecord(CDocStream& stream) override;
 
+    // ---- text in the engine ----
+    void ConvertToRich();                        // a label; its letters stay where they are
+    void SetRuns(std::span<const TEXTRUN> runs); // in place of the whole text
+    void SetFrame(CShape& shape, const XFORMENTRY& transform = {}); // that the text flows in
+    bool FlowInto(CDrawingText& next);                              // whose own text follows
+    bool HasOverflow() const; // more text than the frames can show
+
+    // For the host, when the block has its text or its styles have changed.
+    void FitFrame();       // gives the block the fit mode
+    void PlaceFrameless(); // around the anchor point, as high as its text
+
+    TEXTFORMAT format; // of the whole text; its runs have copies, which may differ
     POINT anchor{0, 0};
     int32_t anchorMode = 0; // 0: letters hang below the anchor point; else it is where they start
+    std::unique_ptr<TEXTFRAMEREC> frame; // null: a label
 
 private:
-    CDrawingText(const CDrawingText&) = default;
+    CDrawingText(const CDrawingText& other);
+
+    const CDrawingText& Head() const { return host ? *host->members.front() : *this; }
+    TEINSTANCE& Engine() const; // with all that was read in it
+    void ChangeFormat(FunctionRef<void(TEXTFORMAT&)> change);
+    bool IsPlacedFree() const { return !frameShape || IsOnPath(); }
+    SHAPELIST GetFrameOutline() const;
+    POINT GetFreeAnchor() const;
+    void CopyRichText(const CDrawingText& other);
+    void LeaveChain();
+    void FillFrame(const TETEXTREC& content);
 
     struct PLACEDLINE; // a label as it is drawn
     PLACEDLINE PlaceSimple(bool withBox) const;
+    bool LayoutSimple(CRenderContext& context, uint32_t drawMask);
+    bool LayoutRich(CRenderContext& context, uint32_t drawMask);
+    void DrawBehind(CRenderContext& context, uint32_t drawMask, RECT& box);
 
-    STYLESET styles;     // without a line end
-    STYLESET background; // a fill behind the text, or none
-    std::string text;
-    uint32_t alignment = TEXTALIGN_LEFT;
+    // ---- files ----
+    void StartRich(); // an empty frame and a host of its own
+    bool JoinStored(CDocStream& stream, int32_t id);
+    bool EndRead(CDocStream& stream);
+    bool ReadRichItem(CChunkStream& stream, uint32_t tag);
+    bool WriteRichChunk(CChunkStream& stream);
+    bool ReadLayoutItem(CChunkStream& stream, uint32_t tag);
+    bool WriteLayoutChunk(CChunkStream& stream);
+    bool ReadRichRecord(CDocStream& stream);
+    bool WriteRichRecord(CDocStream& stream);
+    bool ReadLayoutRecord(CDocStream& stream);
+    bool WriteLayoutRecord(CDocStream& stream);
+
+    std::string text; // of a label
     uint32_t fitMode = TEXTFIT_BELOW;
+    CRefHandle<CTextEngineHost> host; // shared by linked frames; null: a label
+    CShapeRef frameShape;
     XFORMENTRY frameTransform;
 };
 

@@ -5,18 +5,27 @@
 //   137         u16 alignment, u16 fit mode
 //   140         i16 anchor mode
 //   0x800000C0  styles; a block with nothing but a fill holds the one behind the text
+//
+// Text in the engine has in place of the first four:
+//
+//   0x80000084  frame (frame_record.cpp)       0x80000080, 0x80000086  paragraph, character format
+//   0x80000088  layout (block_layout.cpp)      0x8000008A  style of a run (run_style.cpp)
+//   0xC0000082  linked frames: i32 id; the first one also item 135: u32 how many, and what follows
+//   129         the text in the engine's own form
 #include "model/records/chunk_items.h"
-#include "model/records/styles_chunk.h"
 #include "text/object/drawing_text.h"
+#include "text/streams/text_styles.h"
 
 #include <algorithm>
 
 namespace
 {
 
-constexpr uint32_t kTextTag = 0xC0000080;
+constexpr uint32_t kTextTag = 0xC0000080, kChainTag = 0xC0000082, kLayoutTag = 0x80000088;
 enum ITEM : uint32_t {
     ITEM_CHARACTERS = 128,
+    ITEM_ENGINE_DATA = 129,
+    ITEM_FRAME_COUNT = 135,
     ITEM_ANCHOR = 136,
     ITEM_PLACE = 137,
     ITEM_ANCHOR_MODE = 140
@@ -43,7 +52,7 @@ bool CDrawingText::ReadChunk(CChunkStream& stream)
     const auto readPlace = [&] {
         uint16_t values[2];
         if (!stream.ReadValue(values)) return false;
-        alignment = values[0];
+        format.paragraph.alignment = values[0];
         fitMode = values[1];
         return true;
     };
@@ -53,7 +62,7 @@ bool CDrawingText::ReadChunk(CChunkStream& stream)
         anchorMode = mode;
         return true;
     };
-    return ChunkReadGroup(stream, kTextTag, [&](uint32_t tag) {
+    const bool isRead = ChunkReadGroup(stream, kTextTag, [&](uint32_t tag) {
         switch (tag) {
         case ITEM_CHARACTERS:
             return ReadCharacters(stream, text);
@@ -63,35 +72,107 @@ bool CDrawingText::ReadChunk(CChunkStream& stream)
             return ChunkReadFixed(stream, 2 * sizeof(uint16_t), readPlace);
         case ITEM_ANCHOR_MODE:
             return ChunkReadFixed(stream, sizeof(int16_t), readAnchorMode);
-        case kStylesTag: {
-            STYLESET read;
-            if (!SymReadStylesChunk(stream, STYLE_ALL & ~STYLE_LINE_END, read)) return false;
-            const bool isBackground = read.fill && !read.line && !read.effect && !read.font;
-            (isBackground ? background : styles) = std::move(read);
-            return true;
-        }
+        case kStylesTag:
+            return TxtReadStylesChunk(stream, format);
         default:
-            return stream.SkipTag(tag);
+            return ReadRichItem(stream, tag);
         }
     });
+    return isRead && EndRead(stream);
+}
+
+// Any item that labels don't have makes the text one of the engine.
+bool CDrawingText::ReadRichItem(CChunkStream& stream, uint32_t tag)
+{
+    const bool isKnown = tag == TEXTFRAMEREC::kChunkTag || tag == kLayoutTag || tag == kChainTag ||
+                         tag == CTextStyle::kChunkTag || tag == ITEM_ENGINE_DATA;
+    if (isKnown && !host) StartRich();
+    switch (tag) {
+    case PARAFORMATREC::kBeginTag:
+        return format.paragraph.ReadChunk(stream);
+    case CHARFORMATREC::kBeginTag:
+        return format.character.ReadChunk(stream);
+    case TEXTFRAMEREC::kChunkTag:
+        return frame->ReadChunk(stream);
+    case kLayoutTag:
+        return ChunkReadGroup(stream, kLayoutTag,
+                              [&](uint32_t item) { return ReadLayoutItem(stream, item); });
+    case kChainTag: {
+        int32_t id = 0;
+        if (!stream.ReadValue(id)) return false;
+        if (id < 0) JoinStored(stream, id);
+        if (id > 0) stream.AddObject(id, host.Get());
+        return ChunkReadGroup(stream, kChainTag, [&](uint32_t item) {
+            uint32_t& count = host->announcedMembers;
+            return item == ITEM_FRAME_COUNT
+                       ? ChunkReadFixed(stream, sizeof count,
+                                        [&] { return stream.ReadValue(count); })
+                       : stream.SkipTag(item);
+        });
+    }
+    case CTextStyle::kChunkTag: {
+        auto style = std::make_unique<CTextStyle>();
+        uint32_t id = 0;
+        if (!style->ReadChunk(stream, id)) return false;
+        host->AddStoredStyle(std::move(style), id);
+        return true;
+    }
+    case ITEM_ENGINE_DATA:
+        return ChunkReadSized(
+            stream, [&](uint32_t length) { return stream.ReadBytes(length, host->stored); });
+    default:
+        return stream.SkipTag(tag);
+    }
 }
 
 bool CDrawingText::WriteChunk(CChunkStream& stream)
 {
     const int32_t id = stream.GetIdToWrite(this);
     const auto writePlace = [&] {
-        return stream.WriteValue(uint16_t(alignment)) && stream.WriteValue(uint16_t(fitMode));
+        return stream.WriteValue(uint16_t(GetAlignment())) && stream.WriteValue(uint16_t(fitMode));
+    };
+    const auto writeLabel = [&] {
+        return ChunkWriteSized(
+                   stream, ITEM_CHARACTERS, uint32_t(text.size()) + 1,
+                   [&] { return stream.Write(text.c_str(), uint32_t(text.size()) + 1); }) &&
+               ChunkWriteSized(stream, ITEM_ANCHOR, sizeof anchor,
+                               [&] { return stream.WriteValue(anchor); }) &&
+               ChunkWriteSized(stream, ITEM_PLACE, 2 * sizeof(uint16_t), writePlace) &&
+               ChunkWriteSized(stream, ITEM_ANCHOR_MODE, sizeof(int16_t),
+                               [&] { return stream.WriteValue(int16_t(anchorMode)); });
     };
     return stream.WriteValue(kTextTag) && stream.WriteValue(id) &&
-           (id < 0 ||
-            (ChunkWriteSized(
-                 stream, ITEM_CHARACTERS, uint32_t(text.size()) + 1,
-                 [&] { return stream.Write(text.c_str(), uint32_t(text.size()) + 1); }) &&
-             ChunkWriteSized(stream, ITEM_ANCHOR, sizeof anchor,
-                             [&] { return stream.WriteValue(anchor); }) &&
-             ChunkWriteSized(stream, ITEM_PLACE, 2 * sizeof(uint16_t), writePlace) &&
-             ChunkWriteSized(stream, ITEM_ANCHOR_MODE, sizeof(int16_t),
-                             [&] { return stream.WriteValue(int16_t(anchorMode)); }) &&
-             SymWriteStylesChunk(stream, styles) && SymWriteStylesChunk(stream, background))) &&
+           (id < 0 || ((host || writeLabel()) && SymWriteStylesChunk(stream, format.styles) &&
+                       SymWriteStylesChunk(stream, format.background) &&
+                       (!host || WriteRichChunk(stream)))) &&
            stream.WriteValue(kTextTag | TAG_MARKER_END);
+}
+
+// The first frame that is written brings the whole text.
+bool CDrawingText::WriteRichChunk(CChunkStream& stream)
+{
+    Engine();
+    host->NumberFrames();
+    if (!frame->WriteChunk(stream) || !format.paragraph.WriteChunk(stream) ||
+        !format.character.WriteChunk(stream) || !WriteLayoutChunk(stream)) {
+        return false;
+    }
+    if (IsLinked()) {
+        const int32_t id = stream.GetIdToWrite(host.Get());
+        const auto count = uint32_t(host->members.size());
+        const bool isWritten = ChunkWriteGroup(stream, kChainTag, [&] {
+            return stream.WriteValue(id) &&
+                   (id < 0 || ChunkWriteSized(stream, ITEM_FRAME_COUNT, sizeof count,
+                                              [&] { return stream.WriteValue(count); }));
+        });
+        if (!isWritten || id < 0) return isWritten;
+    }
+    const auto writeStyle = [&](const CTextStyle& style, uint32_t styleId) {
+        return style.WriteChunk(stream, styleId);
+    };
+    if (!host->Write(writeStyle)) return false;
+    const std::vector<uint8_t> bytes = std::exchange(host->stored, {});
+    const auto size = uint32_t(bytes.size());
+    return ChunkWriteSized(stream, ITEM_ENGINE_DATA, size,
+                           [&] { return stream.Write(bytes.data(), size); });
 }

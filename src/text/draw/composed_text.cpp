@@ -1,0 +1,57 @@
+// Draws what the engine has laid out, and what lies behind it.
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "engine/value_guard.h"
+#include "model/symbols/styled_object.h"
+#include "text/object/drawing_text.h"
+
+bool CDrawingText::Layout(CRenderContext& context, uint32_t drawMask)
+{
+    return host ? LayoutRich(context, drawMask) : LayoutSimple(context, drawMask);
+}
+
+bool CDrawingText::LayoutRich(CRenderContext& context, uint32_t drawMask)
+{
+    TEINSTANCE& engine = Engine();
+    TEXTDRAWING drawing{context, drawMask};
+    DrawBehind(context, drawMask, drawing.bounds);
+    const ValueGuard current(host->drawing, &drawing);
+    TeDrawBlock(engine, frame->block);
+    context.bounds = drawing.bounds; // of all runs
+    return drawing.goesOn;
+}
+
+void CDrawingText::DrawBehind(CRenderContext& context, uint32_t drawMask, RECT& box)
+{
+    CFillStyle* const behind = GetBackgroundFill();
+    if (!behind || behind->kind == FILL_NONE || !(context.outputFlags & OUTPUT_ON)) return;
+    RECT bounds = kEmptyRect;
+    if (IsPlacedFree()) {
+        const ExchangedStack untransformed(context);
+        GetBounds(context, bounds, BOUNDS_DRAWING, drawMask);
+        if (GeoRectIsEmpty(bounds)) return;
+    }
+    const StyleGuard fill(context.fill, behind);
+    const StyleGuard noLine(context.line, GreNoLine);
+    const StyleGuard noEffect(context.effect, GreNoEffect);
+    if (IsPlacedFree()) {
+        context.DrawRect(bounds);
+    } else {
+        context.DrawShapes(GetFrameOutline());
+    }
+    box = context.bounds;
+}
+
+void CDrawingText::GetBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask)
+{
+    const ValueGuard<uint32_t> measuring(context.outputFlags,
+                                         (context.outputFlags & ~OUTPUT_ON) | OUTPUT_BOUNDS);
+    if (host && !IsPlacedFree()) {
+        const TransformLevel level(context, frameTransform);
+        frameShape->GetBounds(context, out, mode, drawMask);
+        return;
+    }
+    context.bounds = kEmptyRect;
+    Layout(context, drawMask);
+    out = context.bounds;
+}

@@ -1,0 +1,173 @@
+// Draws a run of glyphs where the engine has put it: in the run's styles, with its underline and,
+// at the start of a paragraph, the paragraph's object.
+#include "engine/render_context.h"
+#include "engine/value_guard.h"
+#include "model/symbols/styled_object.h"
+#include "model/symbols/text_object.h"
+#include "text/draw/letter_forms.h"
+#include "text/draw/underline.h"
+#include "text/host/engine_frame.h"
+#include "text/host/engine_host.h"
+#include "text/host/font_metrics_cache.h"
+#include "textengine/content/character_codes.h"
+
+namespace
+{
+
+class CGlyphRun
+{
+public:
+    CGlyphRun(TEXTDRAWING& drawing, const TEGLYPHRUN& run, const CTextStyle& style)
+        : drawing(drawing), style(style), glyphs(run.glyphs), isVertical(run.mode.IsVertical()),
+          font(run.initialLetter && style.format.character.font ? *style.format.character.font
+                                                                : style.format.GetFont())
+    {
+        const RECT& frame = static_cast<const TEXTFRAMEREC*>(run.block->hostValue)->rect;
+        pen = {GeoSaturate(int64_t{frame.left} + run.x), GeoSaturate(int64_t{frame.top} + run.y)};
+    }
+
+    void Draw(bool& startsParagraph)
+    {
+        if (glyphs.front().code == TE_CH_MARKER) glyphs = glyphs.subspan(1);
+        const bool isPlaceholder = !glyphs.empty() && glyphs.front().code == TXT_CH_OBJECT;
+        if (style.HasObject() && (startsParagraph || isPlaceholder)) {
+            DrawObject();
+            startsParagraph = false;
+        }
+        if (isPlaceholder) glyphs = glyphs.subspan(1);
+        if (glyphs.empty()) return;
+        if (drawing.outlines) {
+            DrawLetters();
+            drawing.outlines->runs.push_back({drawing.outlines->contours.shapes.size(),
+                                              StyleCopy(style.format.styles.fill.get()),
+                                              StyleCopy(style.format.styles.line.get())});
+            return;
+        }
+        const STYLESET& styles = style.format.styles;
+        const ValueGuard whole(drawing.context.abortCallback,
+                               decltype(drawing.context.abortCallback){});
+        uint32_t restoreSet = 0;
+        STYLESTATE state;
+        SymApplyStyles(drawing.context, drawing.drawMask, 0, restoreSet, state, styles.line.get(),
+                       nullptr, styles.fill.get(), styles.effect.get(), &font);
+        DrawLetters();
+        SymRestoreStyles(drawing.context, restoreSet, state);
+    }
+
+private:
+    void AddBounds()
+    {
+        if (drawing.context.outputFlags & OUTPUT_BOUNDS) {
+            GeoUnionRect(drawing.bounds, drawing.context.bounds, drawing.bounds);
+        }
+    }
+
+    void DrawObject()
+    {
+        CGroupSymbol& object = *style.format.paragraph.object;
+        const RECT& box = object.GetBounds();
+        const int32_t ascent = TxtGetFontMetrics(font).ascent;
+        const POINT top{pen.x, GeoSaturate(int64_t{pen.y} - ascent)};
+        POINT place = style.PlaceObject(top, ascent);
+        if (style.HasObjectInText()) {
+            place = {GeoSaturate(int64_t{top.x} + style.format.paragraph.objectGap), top.y};
+            pen.x = GeoSaturate(int64_t{pen.x} + style.GetObjectAdvance());
+        }
+        if (drawing.outlines) return;
+        CRenderContext& context = drawing.context;
+        const ValueGuard whole(context.abortCallback, decltype(context.abortCallback){});
+        const TransformLevel level(context, AFFINEMATRIX(1, 0, 0, 1, double(place.x) - box.left,
+                                                         double(place.y) - box.top));
+        if (context.outputFlags & OUTPUT_ON) object.Draw(context, 0);
+        if (context.outputFlags & OUTPUT_BOUNDS) {
+            RECT bounds = kEmptyRect;
+            object.CalcBounds(context, bounds, BOUNDS_DRAWING, 0);
+            GeoUnionRect(drawing.bounds, bounds, drawing.bounds);
+        }
+    }
+
+    // Letters of one size at once; those of vertical text one by one.
+    void DrawLetters()
+    {
+        DrawUnderline();
+        const uint8_t flags = style.format.character.flags;
+        LETTERFORM form = TxtLetterForm(font, flags, glyphs.front().code);
+        for (const TEGLYPH& glyph : glyphs) {
+            const LETTERFORM next =
+                flags != 0 ? TxtLetterForm(font, flags, glyph.code) : LETTERFORM{font, glyph.code};
+            if (!bytes.empty() && (isVertical || !(next.font == form.font))) Flush(form);
+            form = next;
+            const int32_t advance = isVertical ? glyph.advanceY : glyph.advanceX;
+            if (glyph.code == ' ' && advance < 0 && !bytes.empty()) {
+                Append(' ', 0);
+                advances[advances.size() - 2] += advance;
+                continue;
+            }
+            if (form.code > 0xFF) Append(char(form.code), 0);
+            Append(char(form.code > 0xFF ? form.code >> 8 : form.code), advance);
+        }
+        Flush(form);
+    }
+
+    void Append(char byte, int32_t advance)
+    {
+        bytes += byte;
+        advances.push_back(advance);
+    }
+
+    void Flush(const LETTERFORM& form)
+    {
+        CRenderContext& context = drawing.context;
+        const int32_t ascent = TxtGetFontMetrics(form.font).ascent;
+        FONTREC drawn = form.font;
+        drawn.flags &= ~(FONT_UNDERLINE | TXT_LINE_CODE);
+        POINT corner{pen.x, GeoSaturate(int64_t{pen.y} - form.rise - ascent)};
+        if (isVertical) {
+            drawn.escapement = uint16_t((drawn.escapement + 2700) % 3600);
+            corner = {GeoSaturate(int64_t{pen.x} + ascent), pen.y};
+        }
+        const ValueGuard fontGuard(context.requestedFont, drawn);
+        if (drawing.outlines) {
+            drawing.goesOn = context.TextToShapes(drawing.outlines->contours, corner, bytes,
+                                                  advances.data(), true, false);
+        } else {
+            drawing.goesOn = context.DrawText(corner, bytes, advances.data(),
+                                              style.format.background.fill.get(), false);
+            AddBounds();
+        }
+        int64_t length = 0;
+        for (const int32_t advance : advances)
+            length += advance;
+        int32_t& along = isVertical ? pen.y : pen.x;
+        along = GeoSaturate(along + length);
+        bytes.clear();
+        advances.clear();
+    }
+
+    void DrawUnderline()
+    {
+        int64_t length = 0;
+        for (const TEGLYPH& glyph : glyphs)
+            length += isVertical ? glyph.advanceY : glyph.advanceX;
+        const FONTREC scaled =
+            TxtLetterForm(font, style.format.character.flags & ~CHAR_SMALL_CAPITALS, 0).font;
+        if (TxtDrawUnderline(drawing, scaled, pen, GeoSaturate(length), isVertical)) AddBounds();
+    }
+
+    TEXTDRAWING& drawing;
+    const CTextStyle& style;
+    std::span<const TEGLYPH> glyphs;
+    const bool isVertical;
+    const FONTREC font;
+    POINT pen; // on the baseline
+    std::string bytes;
+    std::vector<int32_t> advances;
+};
+
+} // namespace
+
+void CTextEngineHost::DrawGlyphs(const TEGLYPHRUN& run, bool& startsParagraph)
+{
+    if (!drawing || run.glyphs.empty()) return;
+    CGlyphRun(*drawing, run, static_cast<const CTextStyle&>(*run.style)).Draw(startsParagraph);
+}

@@ -1,0 +1,61 @@
+#include "text/draw/underline.h"
+
+#include "engine/render_context.h"
+#include "geometry/points/rounding.h"
+#include "geometry/shapes/shape_conversion.h"
+#include "geometry/shapes/shape_list.h"
+#include "geometry/shapes/shape_record.h"
+#include "model/symbols/text_object.h"
+#include "styles/basic/solid_line.h"
+#include "text/host/engine_host.h"
+#include "text/host/font_metrics_cache.h"
+
+namespace
+{
+
+constexpr int32_t kBoldWeight = 550;
+
+void Put(TEXTDRAWING& drawing, SHAPEREC shape)
+{
+    if (drawing.outlines) {
+        shape.groupStart = 1;
+        ShapeToBezier(shape);
+        drawing.outlines->contours.shapes.push_back(std::move(shape));
+    } else {
+        SHAPELIST list = ShapeListInitSingle(std::move(shape));
+        drawing.context.DrawShapes(list);
+    }
+}
+
+} // namespace
+
+bool TxtDrawUnderline(TEXTDRAWING& drawing, const FONTREC& font, POINT pen, int32_t length,
+                      bool isVertical)
+{
+    const uint32_t dashes = (font.flags & TXT_LINE_CODE) >> 4;
+    if (!(font.flags & FONT_UNDERLINE) && dashes == 0) return false;
+    const GRETEXTMETRIC metrics = TxtGetFontMetrics(font);
+    const auto thickness = int32_t(metrics.height * (metrics.weight < kBoldWeight ? 0.05 : 0.08));
+    RECT bar;
+    if (isVertical) {
+        bar.left = GeoSaturate(int64_t{pen.x} - int32_t(metrics.height * 0.04));
+        bar.top = pen.y;
+        bar.right = GeoSaturate(int64_t{bar.left} + thickness);
+        bar.bottom = GeoSaturate(int64_t{pen.y} + length);
+    } else {
+        bar.left = pen.x;
+        bar.top = GeoSaturate(int64_t{pen.y} - metrics.ascent + int32_t(metrics.height * 0.92));
+        bar.right = GeoSaturate(int64_t{pen.x} + length);
+        bar.bottom = GeoSaturate(int64_t{bar.top} + thickness);
+    }
+    if (dashes == 0) {
+        Put(drawing, ShapeInitBox(SHAPE_RECT, bar));
+        return true;
+    }
+    CSolidLine thin(dashes);
+    const StyleGuard<CLineStyle> line(drawing.context.line, &thin);
+    const POINT ends[] = {{bar.left, bar.top},
+                          isVertical ? POINT{bar.left, bar.bottom} : POINT{bar.right, bar.top}};
+    Put(drawing, ShapeInitPoints(SHAPE_POLYLINE, ends, false));
+    return true;
+}

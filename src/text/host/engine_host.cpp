@@ -1,0 +1,271 @@
+#include "text/host/engine_host.h"
+
+#include "text/object/drawing_text.h"
+
+#include <algorithm>
+#include <cstring>
+
+// ---- frames ----
+
+void CTextEngineHost::Join(CDrawingText& member)
+{
+    members.push_back(&member);
+}
+
+// The other frames keep the text.
+void CTextEngineHost::Leave(CDrawingText& member)
+{
+    std::erase(members, &member);
+    TEBLOCK*& block = member.frame->block;
+    if (!members.empty() && block) {
+        TEDAMAGES damage;
+        TeRemoveBlock(*engine, block, damage);
+    }
+    block = nullptr;
+}
+
+TEBLOCK* CTextEngineHost::MakeBlockLike(const TEBLOCK& model, TEXTFRAMEREC& frame)
+{
+    TEBLOCK* block = nullptr;
+    // A damaged file may have given the model any size.
+    TeCreateBlock(*engine, &frame, block, std::max(model.width, 0), std::max(model.height, 0));
+    block->mode = model.mode;
+    block->frameKind = model.frameKind;
+    block->region = model.region;
+    block->fitMode = model.fitMode;
+    return block;
+}
+
+TENODE* CTextEngineHost::CopyText(const TENODE* content)
+{
+    int64_t length = 0;
+    TENODE* copy = nullptr;
+    TeGetChainTextLength(*engine, content, length);
+    if (length == 0 || TeCopyContent(*engine, content, copy) != TE_OK) return nullptr;
+    std::unordered_map<const TESTYLE*, CTextStyle*> copies;
+    for (TENODE* node = copy; node; node = node->next) {
+        for (TERUN& run : node->runs) {
+            if (!run.value) continue;
+            CTextStyle*& style = copies[run.value];
+            if (!style) {
+                style = AddStyle(
+                    std::make_unique<CTextStyle>(static_cast<const CTextStyle&>(*run.value)));
+            }
+            run.value = style;
+        }
+    }
+    return copy;
+}
+
+// ---- styles ----
+
+CTextStyle* CTextEngineHost::AddStyle(std::unique_ptr<CTextStyle> style)
+{
+    styles.push_back(std::move(style));
+    return styles.back().get();
+}
+
+CTextStyle* CTextEngineHost::GetFirstStyle()
+{
+    TENODE* content = nullptr;
+    TESTYLE* value = nullptr;
+    TEBLOCK* const block = members.front()->frame->block;
+    TeGetBlockContent(*engine, block, content);
+    TeGetFirstRunValue(*engine, content, value);
+    if (!value) value = block->defaultStyle;
+    return static_cast<CTextStyle*>(value);
+}
+
+void CTextEngineHost::ChangeStyles(FunctionRef<void(TEXTFORMAT&)> change)
+{
+    TEDAMAGES damage;
+    TeDisableReflow(*engine);
+    for (const auto& style : styles) {
+        change(style->format);
+        TeStyleChanged(*engine, style.get(), TE_STYLE_WIDTHS | TE_STYLE_LAYOUT | TE_STYLE_COLOURS,
+                       damage);
+    }
+    TeEnableReflow(*engine, damage);
+}
+
+void CTextEngineHost::DropUnusedStyles()
+{
+    std::vector<TESTYLE*> used;
+    for (const CDrawingText* member : members) {
+        const TEBLOCK& block = *member->frame->block;
+        std::vector<TESTYLE*> ofText;
+        if (!block.prev) TeGetChainStyleSet(*engine, block.content, ofText);
+        used.insert(used.end(), ofText.begin(), ofText.end());
+        used.push_back(block.defaultStyle);
+    }
+    std::ranges::sort(used);
+    TeSetInsertStyle(*engine, nullptr);
+    std::erase_if(styles, [&](const std::unique_ptr<CTextStyle>& style) {
+        return !std::ranges::binary_search(used, static_cast<TESTYLE*>(style.get()));
+    });
+}
+
+TESTYLE* CTextEngineHost::WithParagraphOf(TESTYLE* style, TESTYLE* other)
+{
+    const auto& from = static_cast<const CTextStyle&>(*other);
+    const auto& old = static_cast<const CTextStyle&>(*style);
+    if (style == other ||
+        (!from.HasObject() && !old.HasObject() &&
+         old.format.paragraph.IsEqual(from.format.paragraph) &&
+         from.format.paragraph.tabs.empty() && old.format.paragraph.tabs.empty())) {
+        return style;
+    }
+    auto copy = std::make_unique<CTextStyle>(old);
+    copy->format.paragraph = from.format.paragraph;
+    return AddStyle(std::move(copy));
+}
+
+// ---- the engine's own form ----
+
+// A style that several runs name comes several times.
+void CTextEngineHost::AddStoredStyle(std::unique_ptr<CTextStyle> style, uint32_t id)
+{
+    const auto [entry, isNew] = stylesById.emplace(id, nullptr);
+    if (isNew) entry->second = AddStyle(std::move(style));
+}
+
+void CTextEngineHost::NumberFrames()
+{
+    uint32_t place = 0;
+    for (const CDrawingText* member : members)
+        member->frame->storedPlace = ++place;
+}
+
+size_t CTextEngineHost::ReadBytes(void* bytes, size_t size)
+{
+    size = std::min(size, stored.size() - readPosition);
+    if (size > 0) std::memcpy(bytes, stored.data() + readPosition, size);
+    readPosition += size;
+    return size;
+}
+
+size_t CTextEngineHost::WriteBytes(const void* bytes, size_t size)
+{
+    const auto* const first = static_cast<const uint8_t*>(bytes);
+    stored.insert(stored.end(), first, first + size);
+    return size;
+}
+
+// An entry for every run, as readers expect it; those of one style have one id.
+uint32_t CTextEngineHost::WriteStyle(TESTYLE* style)
+{
+    const uint32_t id = writtenIds.emplace(style, uint32_t(writtenIds.size()) + 1).first->second;
+    isWritten = isWritten && (*writer)(static_cast<const CTextStyle&>(*style), id);
+    return id;
+}
+
+// Where a file names none of its styles, the last one.
+TESTYLE* CTextEngineHost::FindStyle(uint32_t reference)
+{
+    const auto found = stylesById.find(reference);
+    return found != stylesById.end() ? found->second
+           : styles.empty()          ? nullptr
+                                     : styles.back().get();
+}
+
+bool CTextEngineHost::Write(FunctionRef<bool(const CTextStyle&, uint32_t id)> writeEntry)
+{
+    stored.clear();
+    writtenIds.clear();
+    writer = &writeEntry;
+    isWritten = true;
+    TESTATUS status = TeBeginWrite(*engine);
+    for (const CDrawingText* member : members) {
+        if (status == TE_OK) status = TePrepareWrite(*engine, member->frame->block);
+    }
+    for (const CDrawingText* member : members) {
+        if (status == TE_OK) status = TeWriteBlock(*engine, member->frame->block);
+    }
+    writer = nullptr;
+    return isWritten && status == TE_OK;
+}
+
+// What was stored becomes the text of the frames that are there. Those that are missing give their
+// part to the others.
+bool CTextEngineHost::CompleteReading()
+{
+    if (stored.empty() && std::ranges::all_of(members, [](const CDrawingText* member) {
+            return member->frame->block;
+        })) {
+        return true;
+    }
+    TEDAMAGES damage;
+    if (styles.empty()) AddStyle(members.front()->format);
+    TeDisableReflow(*engine);
+    const bool isRead = stored.empty() || ReadStored();
+    for (CDrawingText* member : members) {
+        TEXTFRAMEREC& frame = *member->frame;
+        const SIZE size = GeoRectExtent(frame.rect);
+        if (!frame.block) {
+            TeCreateBlock(*engine, &frame, frame.block, std::max(size.cx, 0), std::max(size.cy, 0));
+        }
+        if (!frame.block->defaultStyle) frame.block->defaultStyle = styles.back().get();
+    }
+    std::vector<uint8_t>().swap(stored);
+    stylesById.clear();
+    for (CDrawingText* member : members)
+        member->FitFrame();
+    TeEnableReflow(*engine, damage);
+    for (CDrawingText* member : members)
+        member->PlaceFrameless();
+    return isRead;
+}
+
+bool CTextEngineHost::ReadStored()
+{
+    TEDAMAGES damage;
+    std::vector<TEBLOCK*> blocks;
+    readPosition = 0;
+    TESTATUS status = TeBeginRead(*engine);
+    while (status == TE_OK && blocks.size() < announcedMembers && readPosition < stored.size()) {
+        TEBLOCK* block = nullptr;
+        status = TeReadBlock(*engine, nullptr, block);
+        if (block) blocks.push_back(block);
+    }
+    for (TEBLOCK* block : blocks) {
+        if (status == TE_OK) status = TeResolveReferences(*engine, block);
+    }
+    if (status == TE_OK) status = TeEndRead(*engine, damage);
+    if (status != TE_OK) {
+        TeAbortRead(*engine);
+        return false;
+    }
+    PlaceBlocks(blocks);
+    return true;
+}
+
+// Files of ours tell the place of each frame along the text; in others the blocks stand in the
+// order in which the frames are read.
+void CTextEngineHost::PlaceBlocks(std::span<TEBLOCK* const> blocks)
+{
+    std::vector<TEBLOCK*> inOrder(blocks.begin(), blocks.end());
+    std::vector<bool> isTaken(blocks.size());
+    const bool hasPlaces = std::ranges::all_of(members, [&](const CDrawingText* member) {
+        const size_t place = member->frame->storedPlace;
+        if (place == 0 || place > blocks.size() || isTaken[place - 1]) return false;
+        isTaken[place - 1] = true;
+        return true;
+    });
+    if (hasPlaces) {
+        std::ranges::sort(members, {},
+                          [](const CDrawingText* member) { return member->frame->storedPlace; });
+    }
+    for (size_t i = 0; i < members.size(); ++i) {
+        TEXTFRAMEREC& frame = *members[i]->frame;
+        const size_t place = hasPlaces ? frame.storedPlace - 1 : i;
+        if (place >= blocks.size()) break;
+        frame.block = std::exchange(inOrder[place], nullptr);
+        frame.block->hostValue = &frame;
+    }
+    for (TEBLOCK* left : inOrder) {
+        TEDAMAGES damage;
+        if (left && TeRemoveBlock(*engine, left, damage) != TE_OK) {
+            TeDestroyBlock(*engine, left, damage);
+        }
+    }
+}

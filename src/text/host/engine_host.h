@@ -1,0 +1,92 @@
+// One text in the text engine: its run styles, and the frames that it flows through. It answers
+// what the engine asks while it lays out, draws, reads and writes the text.
+#pragma once
+
+#include "geometry/points/function_ref.h"
+#include "storage/stream/ref_object.h"
+#include "text/format/run_style.h"
+#include "textengine/text_engine.h"
+
+#include <unordered_map>
+
+class CDrawingText;
+class CRenderContext;
+struct TEXTFRAMEREC;
+struct TEXTOUTLINES;
+
+struct TEXTDRAWING { // in progress
+    CRenderContext& context;
+    uint32_t drawMask = 0;
+    TEXTOUTLINES* outlines = nullptr; // in place of the context
+    RECT bounds{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
+    bool goesOn = true;
+};
+
+class CTextEngineHost final : public CRefObject, public CTextHost
+{
+public:
+    CTextEngineHost() : engine(TeCreate(*this)) {}
+
+    CRefObject* Clone() override { return this; }
+    uint32_t GetElementCount() const { return 1; }
+    TEINSTANCE& GetEngine() { return *engine; }
+
+    // ---- frames, in the order of the text; the first one tells the format of all ----
+    void Join(CDrawingText& member);
+    void Leave(CDrawingText& member); // which must be there
+
+    TEBLOCK* MakeBlockLike(const TEBLOCK& model, TEXTFRAMEREC& frame); // without its text
+    TENODE* CopyText(const TENODE* content); // of any host, with its styles; null when empty
+
+    // ---- styles ----
+    CTextStyle* AddStyle(std::unique_ptr<CTextStyle> style);
+    CTextStyle* AddStyle(const TEXTFORMAT& format)
+    {
+        return AddStyle(std::make_unique<CTextStyle>(format));
+    }
+    CTextStyle* GetFirstStyle(); // of the text; null without one
+    void ChangeStyles(FunctionRef<void(TEXTFORMAT&)> change);
+    void DropUnusedStyles();
+
+    // ---- files ----
+    void AddStoredStyle(std::unique_ptr<CTextStyle> style, uint32_t id);
+    void NumberFrames(); // by their place along the text
+    bool CompleteReading();
+    bool Write(FunctionRef<bool(const CTextStyle&, uint32_t id)> writeEntry);
+
+    // ---- what the engine asks ----
+    TESTYLEFORMAT GetStyleFormat(TESTYLE* style) override;
+    int32_t GetCharWidth(TESTYLE* style, uint16_t code) override;
+    bool IsDoubleByte(TESTYLE* style) override;
+    bool GetInitialLetter(TESTYLE* style, uint16_t code, TEINITIALLETTER& letter) override;
+    TETAB GetNextTab(TESTYLE* style, int32_t x) override;
+    TETAB GetFirstTab(TESTYLE* style) override;
+    void SetOrientation(TEMODE asked) override { mode = asked; }
+    bool GoesOn() override { return !drawing || drawing->goesOn; }
+    void DrawGlyphs(const TEGLYPHRUN& run, bool& startsParagraph) override;
+    TESTYLE* WithParagraphOf(TESTYLE* style, TESTYLE* other) override;
+    size_t ReadBytes(void* bytes, size_t size) override;
+    size_t WriteBytes(const void* bytes, size_t size) override;
+    uint32_t WriteStyle(TESTYLE* style) override;
+    TESTYLE* FindStyle(uint32_t reference) override;
+
+    std::vector<CDrawingText*> members;
+    TEXTDRAWING* drawing = nullptr;
+
+    std::vector<uint8_t> stored;   // the text in the engine's own form, until all frames are read
+    uint32_t announcedMembers = 1; // by the file
+
+private:
+    bool ReadStored();
+    void PlaceBlocks(std::span<TEBLOCK* const> blocks);
+
+    std::vector<std::unique_ptr<CTextStyle>> styles;
+    TEMODE mode;
+    size_t readPosition = 0;
+    std::unordered_map<uint32_t, CTextStyle*> stylesById; // while a text is read
+    FunctionRef<bool(const CTextStyle&, uint32_t id)>* writer = nullptr;
+    bool isWritten = false; // every entry so far
+    std::unordered_map<const TESTYLE*, uint32_t> writtenIds;
+
+    TEINSTANCEPTR engine; // last: its end still asks the host
+};

@@ -1,0 +1,116 @@
+// Where the text of a frame stands: in its shape, or around its anchor point when it has none.
+#include "geometry/shapes/shape_list.h"
+#include "text/object/drawing_text.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int32_t kFreeWidth = 2'000'000'000;
+constexpr int32_t kFreeHeight = 1'000'000'000; // while nobody knows how much the text needs
+
+int32_t MapFitMode(uint32_t mode)
+{
+    switch (mode) {
+    case TEXTFIT_MIDDLE:
+        return TE_FIT_CENTRE;
+    case TEXTFIT_ABOVE:
+        return TE_FIT_BOTTOM;
+    case 4:
+    case 5:
+        return TE_FIT_SPREAD;
+    default:
+        return TE_FIT_NONE;
+    }
+}
+
+} // namespace
+
+SHAPELIST CDrawingText::GetFrameOutline() const
+{
+    SHAPELIST outline;
+    if (!frameShape || !frameShape->AppendToShapeList(outline, false, 0)) return {};
+    ShapeListTransformByEntry(outline, frameTransform, false, false);
+    ShapeListFlatten(outline);
+    return outline;
+}
+
+void CDrawingText::SetFrame(CShape& shape, const XFORMENTRY& transform)
+{
+    ConvertToRich();
+    TEINSTANCE& engine = Engine();
+    TEDAMAGES damage;
+    frameShape.Assign(&shape);
+    frameTransform = transform;
+    frame->path.isOnPath = false;
+
+    TeDisableReflow(engine);
+    TeClearBlockRegion(engine, frame->block, damage);
+    const std::shared_ptr<const TEREGION> region =
+        TxtRegionOfOutline(GetFrameOutline(), frame->rect);
+    const SIZE size = GeoRectExtent(frame->rect);
+    TeSetBlockSize(engine, frame->block, damage, std::max(size.cx, 0), std::max(size.cy, 0));
+    if (region) TeSetBlockRegion(engine, frame->block, region, damage);
+    FitFrame();
+    TeEnableReflow(engine, damage);
+}
+
+// Lines are moved in upright rectangles only.
+void CDrawingText::FitFrame()
+{
+    TEDAMAGES damage;
+    RECT box;
+    const int32_t mode = MapFitMode(fitMode);
+    if (mode != TE_FIT_NONE && frame->block->region &&
+        !TxtRegionOfOutline(GetFrameOutline(), box)) {
+        TeClearBlockRegion(host->GetEngine(), frame->block, damage);
+    }
+    TeSetBlockFitMode(host->GetEngine(), frame->block, mode);
+}
+
+// Text on a path begins where the path does.
+POINT CDrawingText::GetFreeAnchor() const
+{
+    if (!IsOnPath()) return anchor;
+    const POINT start = frame->path.start;
+    if (start.x != INT32_MAX && start != POINT{0, 0}) return start;
+    const SHAPELIST outline = GetFrameOutline();
+    return outline.shapes.empty() || outline.shapes[0].points.empty() ? anchor
+                                                                      : outline.shapes[0].points[0];
+}
+
+void CDrawingText::PlaceFrameless()
+{
+    if (!IsPlacedFree()) return;
+    TEINSTANCE& engine = host->GetEngine();
+    TEBLOCK* const block = frame->block;
+    TEDAMAGES damage;
+    TERECT text;
+    std::vector<TELINEINFO> lines;
+    bool overflow = false;
+    TeClearBlockRegion(engine, block, damage);
+    TeSetBlockFitMode(engine, block, TE_FIT_NONE);
+    TeSetBlockSize(engine, block, damage, kFreeWidth, kFreeHeight);
+    TeGetLineArray(engine, block, lines, overflow);
+    TeGetTextBounds(engine, block, text);
+
+    // Some lines of spare room, and ten more at a time for text that still needs them.
+    const int64_t lineSize = std::max(format.GetFont().height, 0), step = 10 * lineSize;
+    int64_t height = lineSize * (lines.empty() ? 4 : int64_t(lines.size()) + 5);
+    const int64_t missing = int64_t{text.y} + text.height - height;
+    if (missing > 0 && step > 0) height += (missing + step - 1) / step * step;
+    height = std::min<int64_t>(height, kFreeHeight);
+    TeSetBlockFitMode(engine, block, MapFitMode(fitMode));
+    TeSetBlockHeight(engine, block, int32_t(height), damage);
+
+    const POINT start = GetFreeAnchor();
+    int64_t x = start.x, y = start.y;
+    const uint32_t alignment = GetAlignment();
+    if (alignment == TEXTALIGN_CENTRE) x -= kFreeWidth / 2;
+    if (alignment == 2 || alignment == TEXTALIGN_RIGHT) x -= kFreeWidth;
+    if (fitMode == TEXTFIT_MIDDLE) y -= height / 2;
+    if (fitMode == TEXTFIT_ABOVE) y -= height;
+    frame->rect = {GeoSaturate(x), GeoSaturate(y), GeoSaturate(x + kFreeWidth),
+                   GeoSaturate(y + height)};
+}

@@ -1,0 +1,57 @@
+// Linked frames: a text that one can't hold goes on in the next. They share one host.
+#include "text/object/drawing_text.h"
+
+#include <algorithm>
+
+bool CDrawingText::FlowInto(CDrawingText& next)
+{
+    ConvertToRich();
+    next.ConvertToRich();
+    TEINSTANCE& engine = Engine();
+    next.Engine();
+    if (next.IsLinked() || &next == this || frame->block->next) return false;
+
+    TEDAMAGES damage;
+    TENODE* following = nullptr;
+    TeGetBlockContent(next.host->GetEngine(), next.frame->block, following);
+    TeDisableReflow(engine);
+    TEBLOCK* const block = host->MakeBlockLike(*next.frame->block, *next.frame);
+    if (TENODE* const copy = host->CopyText(following)) {
+        TeAppendContentChain(engine, block, copy, damage);
+    }
+    next.host->Leave(next);
+    next.host = host;
+    next.frame->block = block;
+    host->Join(next);
+    const TESTATUS status = TeLinkBlocks(engine, frame->block, block, damage);
+    block->defaultStyle = frame->block->defaultStyle;
+    TeEnableReflow(engine, damage);
+    return status == TE_OK;
+}
+
+// Takes an empty frame of the same shape along.
+void CDrawingText::LeaveChain()
+{
+    TEDAMAGES damage;
+    const CRefHandle<CTextEngineHost> shared = host;
+    const CRefHandle<CTextEngineHost> own(new CTextEngineHost);
+    format = TEXTFORMAT(Head().format);
+    TEBLOCK* const block = own->MakeBlockLike(*frame->block, *frame);
+    TeDestroyBlock(shared->GetEngine(), frame->block, damage);
+    frame->block = nullptr;
+    shared->Leave(*this);
+    host = own;
+    host->Join(*this);
+    frame->block = block;
+}
+
+bool CDrawingText::HasOverflow() const
+{
+    std::vector<TELINEINFO> lines;
+    bool overflow = false;
+    if (host) {
+        TEINSTANCE& engine = Engine();
+        TeGetLineArray(engine, host->members.back()->frame->block, lines, overflow);
+    }
+    return overflow;
+}

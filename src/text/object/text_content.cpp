@@ -1,0 +1,96 @@
+// The characters of a text. In the engine a paragraph ends with the byte 18.
+#include "text/object/drawing_text.h"
+#include "textengine/content/character_codes.h"
+
+#include <algorithm>
+
+namespace
+{
+
+bool IsPlainLine(std::string_view characters)
+{
+    return std::ranges::none_of(characters, [](char c) { return uint8_t(c) < ' '; });
+}
+
+// Line ends of any kind end a paragraph. Other codes that mean nothing show as dots.
+std::string ToEngineText(std::string_view characters)
+{
+    std::string bytes;
+    bytes.reserve(characters.size());
+    for (size_t i = 0; i < characters.size(); ++i) {
+        const char c = characters[i];
+        if (c == '\r') {
+            bytes += char(TE_CH_PARAGRAPH);
+            if (i + 1 < characters.size() && characters[i + 1] == '\n') ++i;
+        } else {
+            bytes += uint8_t(c) < ' ' ? char(TeNormalizeChar(uint8_t(c))) : c;
+        }
+    }
+    return bytes;
+}
+
+} // namespace
+
+std::string CDrawingText::GetText() const
+{
+    if (!host) return text;
+    TENODE* content = nullptr;
+    TETEXTREC record;
+    TEINSTANCE& engine = Engine();
+    if (TeGetBlockContent(engine, frame->block, content) != TE_OK || !content ||
+        TeGetContentText(engine, content, record) != TE_OK) {
+        return {};
+    }
+    if (!record.bytes.empty()) record.bytes.pop_back(); // the end of the last paragraph
+    std::erase_if(record.bytes, [](char c) { return c == TE_CH_MARKER || c == TE_CH_EMSPACE; });
+    return std::move(record.bytes);
+}
+
+// The new text looks like the first letters of the old one. A label goes on as one while it has
+// a single line. A linked frame leaves the others, who keep the text that it didn't show.
+bool CDrawingText::SetText(std::string_view characters)
+{
+    if (!host && IsPlainLine(characters)) {
+        text = characters;
+        return true;
+    }
+    ConvertToRich();
+    Engine();
+    CTextStyle* style = host->GetFirstStyle();
+    if (IsLinked()) {
+        const TEXTFORMAT kept = style ? style->format : Head().format;
+        LeaveChain();
+        style = host->AddStyle(kept);
+    }
+    FillFrame({ToEngineText(characters), {{0, style ? style : host->AddStyle(format)}}});
+    return true;
+}
+
+void CDrawingText::SetRuns(std::span<const TEXTRUN> runs)
+{
+    ConvertToRich();
+    Engine();
+    TETEXTREC record;
+    for (const TEXTRUN& run : runs) {
+        record.runs.push_back({int32_t(record.bytes.size()), host->AddStyle(run.format)});
+        record.bytes += ToEngineText(run.text);
+    }
+    if (runs.empty()) record.runs.push_back({0, host->AddStyle(format)});
+    FillFrame(record);
+}
+
+void CDrawingText::FillFrame(const TETEXTREC& record)
+{
+    TEINSTANCE& engine = host->GetEngine();
+    TENODE* content = nullptr;
+    TEDAMAGES damage;
+    frame->block->defaultStyle = record.runs.front().value;
+    TeGetBlockContent(engine, frame->block, content);
+    if (content) {
+        TeReplaceContentText(engine, content, record, damage);
+    } else {
+        TeAppendContent(engine, frame->block, record, damage);
+    }
+    host->DropUnusedStyles();
+    PlaceFrameless();
+}

@@ -1,0 +1,53 @@
+// Labels become text in the engine, and copies of such texts get engines of their own.
+#include "text/host/font_metrics_cache.h"
+#include "text/object/drawing_text.h"
+
+TEINSTANCE& CDrawingText::Engine() const
+{
+    host->CompleteReading();
+    return host->GetEngine();
+}
+
+void CDrawingText::StartRich()
+{
+    frame = std::make_unique<TEXTFRAMEREC>();
+    host = new CTextEngineHost;
+    host->Join(*this);
+}
+
+void CDrawingText::ConvertToRich()
+{
+    if (host) return;
+    if (anchorMode != 0) { // there the cell of the letters hangs from the anchor point
+        const GRETEXTMETRIC metrics = TxtGetFontMetrics(format.GetFont());
+        anchor.y = GeoSaturate(int64_t{anchor.y} + metrics.ascent + metrics.internalLeading -
+                               metrics.height);
+        anchorMode = 0;
+    }
+    StartRich();
+    Engine();
+    FillFrame({std::exchange(text, {}), {{0, host->AddStyle(format)}}});
+}
+
+// A linked frame gives its copy what it shows.
+void CDrawingText::CopyRichText(const CDrawingText& other)
+{
+    TEINSTANCE& source = other.Engine();
+    StartRich();
+    *frame = *other.frame;
+    frame->block = nullptr;
+
+    TEBLOCK* shown = other.frame->block;
+    if (other.IsLinked()) TeCopyBlock(source, other.frame->block, nullptr, shown);
+    TEDAMAGES damage;
+    TENODE* content = nullptr;
+    TeGetBlockContent(source, shown, content);
+    TeDisableReflow(host->GetEngine());
+    frame->block = host->MakeBlockLike(*other.frame->block, *frame);
+    if (TENODE* const copy = host->CopyText(content)) {
+        TeAppendContentChain(host->GetEngine(), frame->block, copy, damage);
+    }
+    if (shown != other.frame->block) TeDestroyBlock(source, shown, damage);
+    if (!frame->block->defaultStyle) frame->block->defaultStyle = host->AddStyle(format);
+    TeEnableReflow(host->GetEngine(), damage);
+}

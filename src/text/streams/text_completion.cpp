@@ -1,0 +1,40 @@
+// What both readers share: linked frames find each other, and a text that is whole goes into the
+// engine.
+#include "storage/stream/document_stream.h"
+#include "text/object/drawing_text.h"
+
+// The text of frames that were read before, whose ids are below 0. An id that names nothing leaves
+// the frame alone.
+bool CDrawingText::JoinStored(CDocStream& stream, int32_t id)
+{
+    auto* const shared = stream.GetObjectAs<CTextEngineHost>(id);
+    if (!shared || shared == host.Get() || shared->members.empty()) return true;
+    host->Leave(*this);
+    host.Assign(shared);
+    host->Join(*this);
+    return true;
+}
+
+bool CDrawingText::EndRead(CDocStream& stream)
+{
+    if (!host) return true;
+    const RECT& box = frame->rect;
+    if (box.right < box.left || box.bottom < box.top) { // no engine takes such a frame
+        host->Leave(*this);
+        host.Release();
+        frame.reset();
+        frameShape.Release();
+        format.background = {};
+        format.styles.line.reset();
+        format.styles.effect.reset();
+        format.paragraph = {};
+        format.character = {};
+        fitMode = TEXTFIT_BELOW;
+        anchor = {0, 0};
+        text = "???";
+        return true;
+    }
+    if (host->members.size() < host->announcedMembers || host->CompleteReading()) return true;
+    stream.SetStatus(DOCSTATUS_NO_MEMORY);
+    return false;
+}

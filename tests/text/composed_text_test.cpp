@@ -1,0 +1,237 @@
+// Texts in the engine: where they stand, what a host reads and writes, how they flow from frame to
+// frame, and that files keep all of it.
+#include "text_fixture.h"
+
+#include "model/shapes/ellipse_shape.h"
+#include "model/shapes/rect_shape.h"
+
+namespace
+{
+
+class ComposedTexts : public TextTest
+{
+protected:
+    // Three lines high, and some words wide.
+    static void PutInFrame(CDrawingText& text, int32_t left)
+    {
+        text.SetFrame(*new CRectShape({left, 0, left + 30000, 15000}));
+    }
+
+    // What a frame shows of its text.
+    static std::string Shown(CTextObject& text) { return text.Duplicate()->GetText(); }
+
+    static std::vector<TextRef> MakeChain(CSymbolList& list)
+    {
+        std::vector<TextRef> frames;
+        for (int i = 0; i < 3; ++i) {
+            frames.push_back(MakeText(""));
+            PutInFrame(*frames.back(), i * 40000);
+            if (i > 0) frames[size_t(i) - 1]->FlowInto(*frames.back());
+            list.AddTail(new CTextSymbol(frames.back().Get()));
+        }
+        return frames;
+    }
+
+    // As a host sets the text of a frame, but the whole chain's.
+    static void Fill(CDrawingText& text, std::string_view words)
+    {
+        const TEXTRUN runs[] = {{words, text.format}};
+        text.SetRuns(runs);
+    }
+};
+
+constexpr std::string_view kLongText =
+    "one one one one one one one one one two two two two two two two two two two three three three "
+    "three three three three three three three three";
+
+TEST_F(ComposedTexts, StandWhereTheirLabelStood)
+{
+    for (const uint32_t alignment : {TEXTALIGN_LEFT, TEXTALIGN_CENTRE, TEXTALIGN_RIGHT}) {
+        for (const int32_t anchorMode : {0, 1}) {
+            SCOPED_TRACE(alignment * 10 + uint32_t(anchorMode));
+            const TextRef text = MakeText("Anchor");
+            text->anchorMode = anchorMode;
+            text->SetAlignment(alignment);
+            const RECT label = BoundsOf(*text);
+            text->ConvertToRich();
+            const RECT converted = BoundsOf(*text);
+            EXPECT_NEAR(converted.left, label.left, 60);
+            EXPECT_NEAR(converted.right, label.right, 60);
+            EXPECT_NEAR(converted.top, label.top, 60);
+            EXPECT_EQ(text->GetText(), "Anchor");
+
+            // New lines go below, and keep to the same edge.
+            EXPECT_TRUE(text->SetText("Anchor\rmore"));
+            const RECT two = BoundsOf(*text);
+            EXPECT_NEAR(two.left, label.left, 60);
+            EXPECT_NEAR(two.right, label.right, 60);
+            EXPECT_NEAR(two.bottom - label.bottom, 4600, 200);
+        }
+    }
+}
+
+TEST_F(ComposedTexts, GiveAndTakeTheirCharacters)
+{
+    const struct {
+        const char *set, *read;
+    } cases[] = {{"one line", "one line"}, // stays a label
+                 {"two\r\nlines", "two\x12lines"},
+                 {"two\x12lines", "two\x12lines"},
+                 {"a\tb\nc\r", "a\tb\nc\x12"},
+                 {"\x01", "."},
+                 {"", ""}};
+    const TextRef text = MakeText("");
+    for (const auto& c : cases) {
+        EXPECT_TRUE(text->SetText(c.set));
+        EXPECT_EQ(text->GetText(), c.read);
+    }
+}
+
+TEST_F(ComposedTexts, ChangeAllRunsAtOnce)
+{
+    const TextRef text = MakeText("");
+    TEXTFORMAT red(text->format);
+    red.styles.fill = CSolidFill(GreRed).Clone();
+    red.character.flags = CHAR_SUPERSCRIPT;
+    const TEXTRUN runs[] = {{"blue ", text->format}, {"red", red}};
+    text->SetRuns(runs);
+    const TextRef copy(static_cast<CDrawingText*>(text->Duplicate().Get()));
+    const RECT before = BoundsOf(*text);
+
+    CDCRenderContext context("display", nullptr, nullptr, nullptr);
+    const auto fillsOf = [&](CTextObject& drawn) {
+        TEXTOUTLINES outlines;
+        EXPECT_TRUE(drawn.GetOutlines(context, outlines));
+        std::vector<uint32_t> colors;
+        for (const TEXTOUTLINES::RUN& run : outlines.runs)
+            colors.push_back(ColorToColorRef(run.fill->GetColor1()));
+        return colors;
+    };
+    const uint32_t blueInk = ColorToColorRef(GreBlue), redInk = ColorToColorRef(GreRed);
+    EXPECT_EQ(fillsOf(*text), (std::vector{blueInk, redInk}));
+
+    FONTREC font = *text->GetFontRecord();
+    font.height *= 2;
+    const CSolidFill green(GreGreen);
+    text->SetFontRecord(&font);
+    text->SetFillStyle(&green);
+    const uint32_t greenInk = ColorToColorRef(GreGreen);
+    EXPECT_EQ(fillsOf(*text), (std::vector{greenInk, greenInk}));
+    const RECT after = BoundsOf(*text);
+    EXPECT_NEAR(after.right - after.left, 2 * (before.right - before.left), 200);
+
+    EXPECT_EQ(fillsOf(*copy), (std::vector{blueInk, redInk})); // which has styles of its own
+    EXPECT_EQ(BoundsOf(*copy), before);
+}
+
+TEST_F(ComposedTexts, FlowThroughLinkedFrames)
+{
+    CSymbolList list;
+    const std::vector<TextRef> frames = MakeChain(list);
+    Fill(*frames[0], kLongText);
+    EXPECT_EQ(frames[2]->GetText(), kLongText);
+    EXPECT_EQ(Shown(*frames[0]).substr(0, 3), "one");
+    EXPECT_EQ(Shown(*frames[0]) + Shown(*frames[1]) + Shown(*frames[2]), kLongText);
+    EXPECT_NE(Shown(*frames[2]), "");
+
+    // The frame whose text is set leaves the others, who keep the rest.
+    const std::string first = Shown(*frames[0]), last = Shown(*frames[2]);
+    EXPECT_TRUE(frames[1]->SetText("alone"));
+    EXPECT_FALSE(frames[1]->IsLinked());
+    EXPECT_EQ(frames[1]->GetText(), "alone");
+    EXPECT_EQ(frames[0]->GetText(), first + last);
+    EXPECT_EQ(frames[2]->GetText(), first + last);
+}
+
+TEST_F(ComposedTexts, ComeBackFromBothForms)
+{
+    CSymbolList list;
+    const TextRef free = MakeText("free\rtext");
+    const TextRef round = MakeText(kLongText, {0, 0});
+    round->SetAlignment(3);
+    round->SetFrame(*new CEllipseShape({0, 0, 60000, 60000}));
+    TEXTFORMAT small(free->format);
+    small.character.flags = CHAR_SMALL_CAPITALS;
+    small.paragraph.tabs = {{9000, 0, '.'}};
+    const CSolidFill paper(GreLightGrey);
+    free->SetBackgroundFill(&paper);
+    const TEXTRUN runs[] = {{"two\r", free->format}, {"kinds\tof ", small}, {"runs", free->format}};
+    free->SetRuns(runs);
+    for (const TextRef& text : {free, round})
+        list.AddTail(new CTextSymbol(text.Get()));
+
+    ReadBack(list, [&](const CSymbolList& read) {
+        ASSERT_EQ(read.GetCount(), 2u);
+        const CTextObjectRef texts[] = {read.GetHead()->symbol->GetTextObject(),
+                                        read.GetTail()->symbol->GetTextObject()};
+        EXPECT_EQ(texts[0]->GetText(), "two\x12kinds\tof runs");
+        EXPECT_EQ(BoundsOf(*texts[0]), BoundsOf(*free));
+        EXPECT_TRUE(texts[0]->GetBackgroundFill()->IsEqual(paper));
+        EXPECT_FALSE(texts[1]->IsFrameless());
+        EXPECT_EQ(texts[1]->GetText(), kLongText);
+        EXPECT_EQ(texts[1]->GetAlignment(), 3u);
+        CDCRenderContext context("display", nullptr, nullptr, nullptr);
+        TEXTOUTLINES read1, written;
+        ASSERT_TRUE(texts[1]->GetOutlines(context, read1) && round->GetOutlines(context, written));
+        ASSERT_EQ(read1.contours.shapes.size(), written.contours.shapes.size());
+        for (size_t i = 0; i < written.contours.shapes.size(); ++i)
+            EXPECT_EQ(read1.contours.shapes[i].points, written.contours.shapes[i].points);
+    });
+}
+
+TEST_F(ComposedTexts, KeepTheirFramesInOrder)
+{
+    CSymbolList list, turned;
+    const std::vector<TextRef> frames = MakeChain(list);
+    Fill(*frames[0], kLongText);
+    for (const size_t i : {2, 0, 1}) // the last one lies at the bottom now
+        turned.AddTail(new CTextSymbol(frames[i].Get()));
+
+    ReadBack(turned, [&](CSymbolList& read) {
+        std::vector<CTextObject*> texts;
+        for (CSymbol& symbol : read)
+            texts.push_back(symbol.GetTextObject());
+        ASSERT_EQ(texts.size(), 3u);
+        EXPECT_TRUE(texts[0]->IsLinked());
+        EXPECT_EQ(Shown(*texts[0]), Shown(*frames[2]));
+        EXPECT_EQ(Shown(*texts[1]), Shown(*frames[0]));
+        EXPECT_EQ(Shown(*texts[2]), Shown(*frames[1]));
+    });
+
+    // A block for exchange may hold some of the frames only: they have the whole text.
+    CSymbolList part;
+    part.AddTail(new CTextSymbol(frames[1].Get()));
+    part.AddTail(new CTextSymbol(frames[0].Get()));
+    ReadBack(part, [&](CSymbolList& read) {
+        CTextObject& second = *read.GetHead()->symbol->GetTextObject();
+        CTextObject& first = *read.GetTail()->symbol->GetTextObject();
+        EXPECT_EQ(second.GetText(), kLongText);
+        EXPECT_EQ(Shown(first), Shown(*frames[0]));
+        EXPECT_EQ(Shown(second), Shown(*frames[1]));
+    });
+}
+
+TEST_F(ComposedTexts, SurviveDamagedFiles)
+{
+    CSymbolList list;
+    const std::vector<TextRef> frames = MakeChain(list);
+    Fill(*frames[0], "some words\rin frames");
+    const Bytes whole =
+        WriteRecordFile(0x400, [&](CRecordStream& stream) { return list.WriteRecord(stream); });
+    constexpr size_t behindHeader = 64;
+    for (size_t i = behindHeader; i < whole.size(); i += 3) {
+        Bytes damaged = whole;
+        damaged[i] ^= 0xFF;
+        RecordFile file(damaged);
+        CSymbolList read;
+        read.ReadRecord(file.stream);
+        for (CSymbol& symbol : read) {
+            if (CTextObject* const text = symbol.GetTextObject()) {
+                BoundsOf(*text);
+                Shown(*text);
+            }
+        }
+    }
+}
+
+} // namespace

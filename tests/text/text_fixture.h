@@ -1,0 +1,68 @@
+// Texts in one font, measured as on a screen.
+#pragma once
+
+#include "engine/dc_render_context.h"
+#include "engine/engine_start.h"
+#include "geometry/points/rectangles.h"
+#include "model/records/record_file.h"
+#include "model/records/symbol_chunk.h"
+#include "model/records/symbol_record.h"
+#include "model/symbols/symbol_list.h"
+#include "model/symbols/text_symbol.h"
+#include "storage/chunk_memory.h"
+#include "styles/basic/solid_fill.h"
+#include "text/object/drawing_text.h"
+
+class TextTest : public testing::Test
+{
+protected:
+    using TextRef = CRefHandle<CDrawingText>;
+
+    TextTest() { TxtRegisterTexts(); }
+    ~TextTest() override { SymRegisterTextMaker(nullptr); }
+
+    static TextRef MakeText(std::string_view words, POINT anchor = {10000, 20000})
+    {
+        const TextRef text(new CDrawingText);
+        FONTREC font;
+        font.height = 4000;
+        std::strcpy(font.face, "Liberation Sans");
+        const CSolidFill ink(GreBlue);
+        text->SetFontRecord(&font);
+        text->SetFillStyle(&ink);
+        text->anchor = anchor;
+        text->SetText(words);
+        return text;
+    }
+
+    static RECT BoundsOf(CTextObject& text)
+    {
+        CDCRenderContext context("display", nullptr, nullptr, nullptr);
+        RECT box = kEmptyRect;
+        text.GetBounds(context, box, BOUNDS_DRAWING, 0);
+        return box;
+    }
+
+    // Through every version of the record form, and through the chunk form.
+    template <class Check> static void ReadBack(CSymbolList& list, const Check& check)
+    {
+        for (const uint16_t version : {0x300, 0x400, 0x500, 0x510}) {
+            SCOPED_TRACE(version);
+            RecordFile file(WriteRecordFile(
+                version, [&](CRecordStream& stream) { return list.WriteRecord(stream); }));
+            CSymbolList read;
+            ASSERT_TRUE(read.ReadRecord(file.stream));
+            check(read);
+        }
+        const ChunkMemory chunks([&](CChunkStream& stream) { return list.WriteChunk(stream); });
+        CSymbolList read;
+        ASSERT_TRUE(chunks.ReadBack([&](CChunkStream& stream) {
+            uint32_t tag = 0;
+            return stream.ReadValue(tag) && read.ReadChunk(stream);
+        }));
+        check(read);
+    }
+
+private:
+    const CGreStartCounter engine;
+};
