@@ -3,6 +3,7 @@
 #include "sample_parts.h"
 
 #include "engine/engine_start.h"
+#include "model/thumbnails/thumbnail_set.h"
 #include "storage/document/drawing_document.h"
 #include "storage/stream/record_stream.h"
 #include "styles/style_kinds.h"
@@ -23,7 +24,10 @@ bool SaveSample(const std::filesystem::path& file, void (*draw)(CPageContainer& 
     auto pages = std::make_unique<CPageContainer>();
     pages->properties.SetNumber(PROPID_ROLE, PAGEROLE_PAGES);
     draw(*pages);
+    auto thumbnails = std::make_unique<CThumbnailSet>();
+    thumbnails->Attach(*pages, nullptr);
     drawing.contents.Insert(std::move(pages));
+    drawing.contents.Insert(std::move(thumbnails));
     const bool isSaved = drawing.Save(RECORD_PACKED_BODY);
     std::printf("%s %s\n", isSaved ? "Made" : "Could not make", file.c_str());
     return isSaved;
@@ -38,6 +42,7 @@ int main(int count, char** arguments)
     StyleRegisterKinds();
     const bool areSaved = SaveSample(folder / "shapes.qvx", DrawShapesSample) &&
                           SaveSample(folder / "plan.qvx", DrawPlanSample) &&
+                          SaveSample(folder / "symbols.qvx", DrawSymbolsSample) &&
                           SaveSample(folder / "texts.qvx", DrawTextsSample);
     return areSaved ? 0 : 1;
 }

@@ -18,6 +18,7 @@ void DrawShapesSample(CPageContainer& pages); // three pages
 void DrawEveningPage(CPageContainer& pages);
 void DrawFillsPage(CPageContainer& pages);
 void DrawPlanSample(CPageContainer& pages);
+void DrawSymbolsSample(CPageContainer& pages);
 void DrawTextsSample(CPageContainer& pages);
 
 // ---- styles ----

@@ -350,6 +350,8 @@ int32_t SetBitmapBits(HBITMAP bitmap, uint32_t size, const void* bits) QVX_NAME(
 int StretchDIBits(HDC dc, int x, int y, int width, int height, int sourceX, int sourceY,
                   int sourceWidth, int sourceHeight, const void* bits, const BITMAPINFO* info,
                   uint32_t usage, uint32_t operation) QVX_NAME(StretchDIBits);
+int SetDIBits(HDC dc, HBITMAP bitmap, uint32_t first, uint32_t rows, const void* bits,
+              const BITMAPINFO* info, uint32_t usage) QVX_NAME(SetDIBits);
 int GetDIBits(HDC dc, HBITMAP bitmap, uint32_t first, uint32_t rows, void* bits, BITMAPINFO* info,
               uint32_t usage) QVX_NAME(GetDIBits);
 int GdiFlush(void) QVX_NAME(GdiFlush);

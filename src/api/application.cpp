@@ -7,8 +7,8 @@
 #include "scene3d/symbol/scene_symbol.h"
 #include "storage/services/hook_registry.h"
 #include "styles/gradients/gradient_fill.h"
-#include "text/object/drawing_text.h"
 #include "styles/style_kinds.h"
+#include "text/object/drawing_text.h"
 
 #include <utility>
 
@@ -16,12 +16,6 @@ namespace
 {
 
 bool hasEnded = false; // static objects of the host may still call then
-
-// Thumbnails stay the bytes that they were in the file.
-std::unique_ptr<CContentObject> ApiCreateThumbnailSet(CDocStream&, uint32_t)
-{
-    return std::make_unique<CContentObject>(CONTENT_THUMBNAILS);
-}
 
 } // namespace
 
@@ -33,8 +27,6 @@ CDrawingApp::HookLifetime::HookLifetime()
     S3dRegisterCreators(context);
     StyleRegisterKinds();
     HookRegister<DimFormatLoader>(HOOK_DIMFORMAT_LOAD, DimLoadFormat);
-    HookRegister<ContentCreator>(HOOK_THUMBNAILS_CREATE, ApiCreateThumbnailSet);
-    HookRegister<ContentCreator>(HOOK_THUMBNAILS_CREATE_RECORD, ApiCreateThumbnailSet);
 }
 
 CDrawingApp::HookLifetime::~HookLifetime()
@@ -70,6 +62,11 @@ DRAWINGVIEW* CDrawingApp::LookupView(const CDrawingDoc* drawing)
 {
     const auto found = drawings.find(drawing);
     return found == drawings.end() ? nullptr : &found->second.view;
+}
+
+CDrawingDoc* CDrawingApp::KeepThumbnails(std::unique_ptr<CDrawingDoc> drawing)
+{
+    return thumbnails.emplace_back(std::move(drawing)).get();
 }
 
 bool CDrawingApp::Free(const CDrawingDoc* drawing)

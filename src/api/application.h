@@ -9,6 +9,7 @@
 
 #include <memory>
 #include <unordered_map>
+#include <vector>
 
 class CSymbol;
 
@@ -49,6 +50,9 @@ public:
     bool Free(const CDrawingDoc* drawing); // false: not registered, or without content
     bool FreeAll();                        // false: there was none
 
+    // Drawings that hold thumbnails alone, for DrawThumbnail. They stay to the end.
+    CDrawingDoc* KeepThumbnails(std::unique_ptr<CDrawingDoc> drawing);
+
 private:
     CDrawingApp();
     ~CDrawingApp();
@@ -66,4 +70,5 @@ private:
     HookLifetime hooks;
     CScreenContext screen; // measures what has no context of its own
     std::unordered_map<const CDrawingDoc*, ENTRY> drawings;
+    std::vector<std::unique_ptr<CDrawingDoc>> thumbnails;
 };

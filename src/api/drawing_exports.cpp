@@ -3,6 +3,7 @@
 #include "api/symbols/groups_around.h"
 #include "api/view_transform.h"
 #include "engine/engine_start.h"
+#include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 
@@ -137,9 +138,16 @@ int32_t DrawThumbnail(HDRAWING drawing, HDC dc, const RECT* target, intptr_t, in
                       intptr_t, intptr_t)
 {
     return ApiCall(0, [&] {
-        if (drawing || !target) return 0;
-        HostContext context(dc); // no drawing: a crossed box in its place
-        if (!context) return 0;
+        HostContext context(dc);
+        if (!target || !context) return 0;
+        if (drawing) { // one from LoadThumbnail has nothing else
+            auto* const thumbnails =
+                dynamic_cast<CThumbnailSet*>(ApiDrawing(drawing)->contents.GetHeadObject());
+            const ValueGuard onDevice(context->outputFlags,
+                                      context->outputFlags | OUTPUT_DEVICE_SPACE);
+            if (thumbnails) thumbnails->Draw(*context, *target, SRCCOPY, 0);
+            return 0;
+        }
         const RECT box = FromDevice(*context, *target);
         context->FillRect(box, GreLightGreyFill);
         context->SetLineStyle(GreBlackHairline, false);

@@ -1,6 +1,20 @@
 // The parts of a drawing that exported functions work on.
 #include "api/drawing_lookup.h"
 
+namespace
+{
+
+template <class Class> Class* FindContent(HDRAWING drawing) // the first one
+{
+    if (!drawing) return nullptr;
+    for (const auto& content : ApiDrawing(drawing)->contents) {
+        if (auto* const found = dynamic_cast<Class*>(content.get())) return found;
+    }
+    return nullptr;
+}
+
+} // namespace
+
 DRAWINGVIEW* ApiLookupView(HDRAWING drawing)
 {
     return CDrawingApp::Get()->LookupView(ApiDrawing(drawing));
@@ -8,11 +22,12 @@ DRAWINGVIEW* ApiLookupView(HDRAWING drawing)
 
 CPageContainer* ApiGetPageContainer(HDRAWING drawing)
 {
-    if (!drawing) return nullptr;
-    for (const auto& content : ApiDrawing(drawing)->contents) {
-        if (auto* container = dynamic_cast<CPageContainer*>(content.get())) return container;
-    }
-    return nullptr;
+    return FindContent<CPageContainer>(drawing);
+}
+
+CThumbnailSet* ApiGetThumbnails(HDRAWING drawing)
+{
+    return FindContent<CThumbnailSet>(drawing);
 }
 
 CPage* ApiGetCurrentPage(HDRAWING drawing)

@@ -4,6 +4,7 @@
 
 #include "api/application.h"
 #include "model/pages/page.h"
+#include "model/thumbnails/thumbnail_set.h"
 #include "qvxrdr32.h"
 
 #include <cstdint>
@@ -36,6 +37,7 @@ CPageContainer* ApiGetPageContainer(HDRAWING drawing);
 CPage* ApiGetCurrentPage(HDRAWING drawing);
 CLayer* ApiGetCurrentLayer(HDRAWING drawing);
 CPage* ApiGetBackgroundPage(HDRAWING drawing);
+CThumbnailSet* ApiGetThumbnails(HDRAWING drawing);
 
 // The body of an exported function. `failure` is also the answer when memory ends or the library
 // could not start.

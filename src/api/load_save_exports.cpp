@@ -39,6 +39,13 @@ void ApiCreatePageContainer(CDrawingDoc& drawing, PAGEROLE role)
     drawing.contents.Insert(std::move(container));
 }
 
+void AttachThumbnails(HDRAWING drawing)
+{
+    CThumbnailSet* const thumbnails = ApiGetThumbnails(drawing);
+    CPageContainer* const pages = ApiGetPageContainer(drawing);
+    if (thumbnails && pages) thumbnails->Attach(*pages, ApiGetBackgroundPage(drawing));
+}
+
 } // namespace
 
 HDRAWING LoadDrawing(const char* path)
@@ -60,17 +67,33 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
             if (!drawing->Load() || report.IsCancelled()) return nullptr;
         } else {
             ApiCreatePageContainer(*drawing, PAGEROLE_PAGES);
+            drawing->contents.Insert(std::make_unique<CThumbnailSet>());
             ApiCreatePageContainer(*drawing, PAGEROLE_BACKGROUND);
         }
         const HDRAWING handle = ApiHandle(drawing.get());
+        AttachThumbnails(handle);
         CDrawingApp::Get()->Register(std::move(drawing));
         return handle;
     });
 }
 
-HDRAWING LoadThumbnail(const char*)
+HDRAWING LoadThumbnail(const char* path)
 {
-    return nullptr; // thumbnails are kept, but not understood yet
+    return ApiCall(HDRAWING{}, [&]() -> HDRAWING {
+        if (!path) return nullptr;
+        auto drawing = std::make_unique<CDrawingDoc>();
+        drawing->SetPath(path);
+        LOADFILTER onlyThumbnails[] = {{CONTENT_THUMBNAILS, 2}};
+        const uint32_t firstPage = 0;
+        if (!drawing->Load(onlyThumbnails, &firstPage, 1)) return nullptr;
+        const auto* const head = drawing->contents.GetHeadObject();
+        if (drawing->contents.GetCount() != 1 || head->GetKind() != CONTENT_THUMBNAILS) {
+            return nullptr;
+        }
+        drawing->SetRootStorage(nullptr); // the images are in memory: nobody needs the file
+        drawing->ReleaseWorkingCopy();
+        return ApiHandle(CDrawingApp::Get()->KeepThumbnails(std::move(drawing)));
+    });
 }
 
 int32_t SaveDrawing(HDRAWING drawing, const char* newPath, uint32_t options)
@@ -82,6 +105,7 @@ int32_t SaveDrawing(HDRAWING drawing, const char* newPath, uint32_t options)
                                                              : options & SAVE_VERSION_2
                                                                  ? kVersion2
                                                                  : kRecordVersion);
+        if (CThumbnailSet* const thumbnails = ApiGetThumbnails(drawing)) thumbnails->UpdatePage(0);
         const uint32_t flags = options & SAVE_RUN_LENGTH ? RECORD_PACKED_BODY : RECORD_RAW_BODY;
         if (!document.Save(flags, newPath)) return false;
         if (newPath) document.SetPath(newPath);

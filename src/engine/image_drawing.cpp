@@ -7,6 +7,7 @@
 #include "raster/raster.h"
 
 #include <algorithm>
+#include <array>
 
 namespace
 {
@@ -26,14 +27,38 @@ RECT ClampPart(const CRaster& image, const RECT* part)
             std::clamp(part->right, 0, right), std::clamp(part->bottom, 0, bottom)};
 }
 
-// The source pixel that belongs to a target pixel, along one axis.
-int32_t Proportion(int32_t position, int32_t targetFirst, int32_t targetLast, int32_t sourceFirst,
-                   int32_t sourceLast)
+// What shows of a turned or slanted image in a box of pixels, opaque only inside its place. Each
+// pixel shows what lies under its middle.
+CRaster SampleTurned(const CRaster& image, const RECT& part, const std::array<POINT, 4>& place,
+                     const RECT& box)
 {
-    const int64_t target = std::max<int64_t>(int64_t(targetLast) - targetFirst, 1);
-    const int64_t source = int64_t(sourceLast) - sourceFirst;
-    return int32_t(sourceFirst +
-                   (target / 2 + (int64_t(position) - targetFirst) * source) / target);
+    const DPOINT along{double(place[3].x) - place[0].x, double(place[3].y) - place[0].y};
+    const DPOINT down{double(place[1].x) - place[0].x, double(place[1].y) - place[0].y};
+    const double area = along.x * down.y - along.y * down.x;
+    CRaster made = RasterMake(box.right - box.left + 1, box.bottom - box.top + 1, 24);
+    if (area == 0 || !made || !image.HasPixels()) return {};
+    RasterInitMask(made, true);
+    const double width = double(part.right) - part.left + 1;
+    const double height = double(part.bottom) - part.top + 1;
+    for (POINT at{0, 0}; at.y < made.height; ++at.y) {
+        for (at.x = 0; at.x < made.width; ++at.x) {
+            const double x = box.left + at.x + 0.5 - place[0].x;
+            const double y = box.top + at.y + 0.5 - place[0].y;
+            const double a = (x * down.y - y * down.x) / area;
+            const double b = (y * along.x - x * along.y) / area;
+            if (a < 0 || a >= 1 || b < 0 || b >= 1) continue;
+            const POINT source{part.left + int32_t(a * width), part.top + int32_t(b * height)};
+            if (RasterIsMaskPixel(image, source)) continue;
+            if (image.bitsPerPixel == 24) {
+                std::copy_n(image.Row(source.y) + 3 * size_t(source.x), 3,
+                            made.Row(at.y) + 3 * size_t(at.x));
+            } else {
+                RasterSetPixel(made, at, RasterGetPixel(image, source));
+            }
+            RasterSetMaskBit(made, at, true);
+        }
+    }
+    return made;
 }
 
 } // namespace
@@ -95,20 +120,46 @@ bool CRenderContext::BlitFromContext(const RECT& box, uint32_t rop, const CRende
 bool CRenderContext::DrawImage(const RECT& box, uint32_t rop, const CRaster& image,
                                const RECT* part)
 {
-    if (!PrepareBlit(box)) return true;
-    const RECT whole = ClampPart(image, part), target = MapToDevice(box);
+    return !PrepareBlit(box) || StretchRaster(MapToDevice(box), rop, image, ClampPart(image, part));
+}
+
+// The whole box is the image's place; the clip only hides.
+bool CRenderContext::StretchRaster(const RECT& box, uint32_t rop, const CRaster& image,
+                                   const RECT& part)
+{
     RECT visible;
-    if (!GeoIntersectRect(target, deviceClip, visible)) return true;
-    const auto column = [&](int32_t x) {
-        return Proportion(x, target.left, target.right, whole.left, whole.right);
-    };
-    const auto row = [&](int32_t y) {
-        return Proportion(y, target.top, target.bottom, whole.top, whole.bottom);
-    };
-    const RECT seen{column(visible.left), row(visible.top), column(visible.right),
-                    row(visible.bottom)};
-    return clipper ? clipper->StretchRaster(visible, rop, image, seen)
-                   : device->StretchRaster(visible, rop, image, seen);
+    if (!GeoIntersectRect(box, deviceClip, visible)) return true;
+    return clipper ? clipper->StretchRaster(box, rop, image, part, visible)
+                   : device->StretchRaster(box, rop, image, part, visible);
+}
+
+// The corners run from the top left one down and on against the clock.
+bool CRenderContext::DrawImageTransformed(const std::array<POINT, 4>& corners, uint32_t rop,
+                                          const CRaster& image, const RECT* part)
+{
+    if (outputFlags & OUTPUT_BOUNDS) {
+        std::array<POINT, 4> onPage = corners;
+        if (IsInputInModelSpace()) CoordMapModelToPage(*this, onPage);
+        bounds = GeoPointsBounds(onPage);
+    }
+    if (!PrepareBlit()) return true;
+    const RECT whole = ClampPart(image, part);
+    std::array<POINT, 4> place = corners;
+    if (IsInputInModelSpace()) CoordMapModelToDevice(*this, place);
+    const auto& [topLeft, bottomLeft, bottomRight, topRight] = place;
+    const bool isUpright = bottomLeft.x == topLeft.x && topRight.y == topLeft.y &&
+                           topRight.x == bottomRight.x && bottomLeft.y == bottomRight.y &&
+                           bottomRight.x >= topLeft.x && bottomRight.y >= topLeft.y;
+    if (isUpright) {
+        return StretchRaster({topLeft.x, topLeft.y, bottomRight.x, bottomRight.y}, rop, image,
+                             whole);
+    }
+    RECT visible;
+    if (!GeoIntersectRect(GeoPointsBounds(place), deviceClip, visible)) return true;
+    if (!clipper && !GeoIntersectRect(visible, device->GetClipBox(), visible)) return true;
+    const CRaster turned = SampleTurned(image, whole, place, visible);
+    return !turned ||
+           StretchRaster(visible, rop, turned, {0, 0, turned.width - 1, turned.height - 1});
 }
 
 bool CRenderContext::StretchBlitFromContext(const RECT& box, uint32_t rop,

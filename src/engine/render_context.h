@@ -13,6 +13,7 @@
 #include "styles/basic/line_style.h"
 #include "styles/basic/style_slot.h"
 
+#include <array>
 #include <memory>
 #include <vector>
 
@@ -131,6 +132,9 @@ public:
     // ---- images: inclusive rectangles when stretched, exclusive ones 1:1 ----
     bool DrawRaster(const RECT& box, uint32_t rop, const CRaster& image, const POINT* origin);
     bool DrawImage(const RECT& box, uint32_t rop, const CRaster& image, const RECT* part);
+    // Into a parallelogram: top left, bottom left, bottom right and top right corner.
+    bool DrawImageTransformed(const std::array<POINT, 4>& corners, uint32_t rop,
+                              const CRaster& image, const RECT* part);
     bool BlitFromContext(const RECT& box, uint32_t rop, const CRenderContext* source,
                          const POINT* origin);
     bool StretchBlitFromContext(const RECT& box, uint32_t rop, const CRenderContext& source,
@@ -192,6 +196,7 @@ private:
     bool PrepareBlit();
     bool PrepareBlit(const RECT& box); // which is measured first if bounds are wanted
     RECT MapToDevice(RECT box) const;
+    bool StretchRaster(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part);
     bool DrawDeviceText(POINT position, std::span<const char> text, const int32_t* advances,
                         const CFillStyle* background, ANGLE10 angle);
     bool DrawTextOutlines(POINT position, std::span<const char> text, const int32_t* advances,

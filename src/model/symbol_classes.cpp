@@ -7,6 +7,7 @@
 #include "model/symbols/embedded_symbol.h"
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/opaque_symbols.h"
+#include "model/symbols/picture_symbol.h"
 #include "model/symbols/shape_list_symbol.h"
 #include "model/symbols/shape_symbol.h"
 #include "model/symbols/text_symbol.h"
@@ -35,7 +36,7 @@ CSymbol* MakeExtension()
 constexpr SYMBOLCLASS kClasses[] = {
     {RECORDCLASS_SHAPE, CHUNKKIND_SHAPE, Make<CShapeSymbol>},
     {RECORDCLASS_TEXT, CHUNKKIND_TEXT, MakeWithText<CTextSymbol>},
-    {RECORDCLASS_PICTURE, CHUNKKIND_PICTURE, nullptr},
+    {RECORDCLASS_PICTURE, CHUNKKIND_PICTURE, Make<CPictureSymbol>},
     {RECORDCLASS_EMBEDDED, CHUNKKIND_EMBEDDED, Make<CEmbeddedSymbol>},
     {RECORDCLASS_GROUP, CHUNKKIND_GROUP, Make<CGroupSymbol>},
     {RECORDCLASS_BLEND, 0, Make<CBlendSymbol>},

@@ -179,6 +179,14 @@ void RasterSetPalette(CRaster& raster, std::span<const COLORVALUE> colors)
     raster.palette.resize(count, GreBlack);
 }
 
+void RasterFlipRows(CRaster& raster)
+{
+    for (int32_t y = 0; y < raster.height / 2; ++y) {
+        uint8_t* const row = raster.Row(y);
+        std::swap_ranges(row, row + raster.bytesPerRow, raster.Row(raster.height - 1 - y));
+    }
+}
+
 CRaster RasterToKind(const CRaster& raster, uint32_t kind)
 {
     if (!raster || raster.kind == kind) return raster;
@@ -213,40 +221,6 @@ CRaster RasterToKind(const CRaster& raster, uint32_t kind)
     return made;
 }
 
-CRaster RasterCopyRect(const CRaster& raster, const RECT& box)
-{
-    CRaster part = RasterMake(GeoSaturate(int64_t{box.right} - box.left + 1),
-                              GeoSaturate(int64_t{box.bottom} - box.top + 1), raster.bitsPerPixel,
-                              raster.palette, raster.kind);
-    if (!part || !raster.HasPixels() || !raster.Contains({box.left, box.top}) ||
-        !raster.Contains({box.right, box.bottom})) {
-        return {};
-    }
-    part.onesAreClear = raster.onesAreClear;
-    part.head = raster.head;
-    part.head.imageSize = 0;
-    if (!raster.mask.empty()) RasterInitMask(part, true);
-    for (int32_t y = 0; y < part.height; ++y) {
-        const uint8_t* const from = raster.Row(y + box.top);
-        uint8_t* const to = part.Row(y);
-        if (raster.bitsPerPixel >= 8) {
-            const size_t size = raster.bitsPerPixel / 8;
-            std::memcpy(to, from + size_t(box.left) * size, size_t(part.width) * size);
-        } else {
-            const auto bits = int32_t(raster.bitsPerPixel);
-            for (int32_t x = 0; x < part.width; ++x) {
-                const uint32_t place = GetPlace(from, x + box.left, raster.bitsPerPixel);
-                to[x * bits / 8] |= uint8_t(place << (8 - bits - x * bits % 8));
-            }
-        }
-        for (int32_t x = 0; !raster.mask.empty() && x < part.width; ++x) {
-            const POINT source{x + box.left, y + box.top};
-            if (!RasterIsMaskPixel(raster, source)) RasterSetMaskBit(part, {x, y}, true);
-        }
-    }
-    return part;
-}
-
 // ---- pixels ----
 
 COLORVALUE RasterGetPixel(const CRaster& raster, POINT point)
@@ -267,6 +241,7 @@ COLORVALUE RasterGetPixel(const CRaster& raster, POINT point)
         return ColorRGB(pixel[2], pixel[1], pixel[0]);
     }
     case 32: {
+        if (raster.kind != RASTER_FRAME) return {};
         const uint8_t* const inks = row + 4 * size_t(point.x);
         const auto without = [&](uint8_t ink) {
             const int light = 255 - ink;

@@ -77,8 +77,8 @@ CRaster RasterMake(int32_t width, int32_t height, uint32_t bitsPerPixel,
 CRaster RasterMakeHatch(uint32_t index, const COLORVALUE& zeros, const COLORVALUE& ones);
 constexpr uint32_t kHatchPatterns = 32;
 void RasterSetPalette(CRaster& raster, std::span<const COLORVALUE> colors); // the rest is black
-CRaster RasterToKind(const CRaster& raster, uint32_t kind);     // the same picture in another form
-CRaster RasterCopyRect(const CRaster& raster, const RECT& box); // inclusive, within the image
+void RasterFlipRows(CRaster& raster);                                       // top row to the bottom
+CRaster RasterToKind(const CRaster& raster, uint32_t kind); // the same picture in another form
 
 // ---- pixels; points and boxes count from the top left, boxes are inclusive ----
 

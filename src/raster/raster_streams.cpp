@@ -50,9 +50,7 @@ bool ReadPixels(CRaster& raster, CDocStream& stream)
     if (raster.pixels.size() < size) raster.pixels.resize(size);
     if (raster.height < 0) { // top row first
         raster.height = -raster.height;
-        for (int32_t y = 0; y < raster.height / 2; ++y)
-            std::swap_ranges(raster.Row(y), raster.Row(y) + rowSize,
-                             raster.Row(raster.height - 1 - y));
+        RasterFlipRows(raster);
     }
     return true;
 }

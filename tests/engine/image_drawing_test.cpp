@@ -23,10 +23,12 @@ struct BlitDevice : COutputDevice {
         part = {from.x, from.y, from.x, from.y};
         return true;
     }
-    bool StretchRaster(const RECT& box, uint32_t, const CRaster&, const RECT& from) override
+    bool StretchRaster(const RECT& box, uint32_t, const CRaster&, const RECT& from,
+                       const RECT& visible) override
     {
         target = box;
         part = from;
+        piece = visible;
         return true;
     }
     bool PatBlt(const RECT& box, uint32_t) override
@@ -47,7 +49,7 @@ struct BlitDevice : COutputDevice {
     }
     COLORVALUE GetPixel(POINT) override { return painted; }
 
-    RECT target = kEmptyRect, part = kEmptyRect;
+    RECT target = kEmptyRect, part = kEmptyRect, piece = kEmptyRect;
     COLORVALUE painted;
 };
 
@@ -64,7 +66,7 @@ protected:
 
 TEST_F(ImageDrawing, StretchesTheVisiblePart)
 {
-    const CRaster image = RasterMake(100, 50, 24), tile = RasterMake(10, 10, 24), none;
+    const CRaster image = RasterMake(100, 50, 24), none;
     const RECT all{-5, -5, 1000, 1000};
     context.SetWorldMatrix({0.5, 0, 0, 0.5, 0, 0});
     EXPECT_TRUE(context.DrawImage({0, 0, 198, 198}, SRCCOPY, image, &all));
@@ -72,9 +74,10 @@ TEST_F(ImageDrawing, StretchesTheVisiblePart)
     EXPECT_EQ(device->part, (RECT{0, 0, 99, 49}));
 
     context.SetDeviceClipRect({0, 50, 200, 200});
-    context.DrawImage({0, 0, 198, 198}, SRCCOPY, tile, nullptr);
-    EXPECT_EQ(device->target, (RECT{0, 50, 99, 99}));
-    EXPECT_EQ(device->part, (RECT{0, 5, 9, 9}));
+    context.DrawImage({0, 0, 198, 198}, SRCCOPY, image, nullptr);
+    EXPECT_EQ(device->target, (RECT{0, 0, 99, 99})); // the clip doesn't move the image
+    EXPECT_EQ(device->part, (RECT{0, 0, 99, 49}));
+    EXPECT_EQ(device->piece, (RECT{0, 50, 99, 99}));
 
     context.DrawImage({4, 100, 4, 198}, SRCCOPY, none, nullptr); // one pixel wide, of nothing
     EXPECT_EQ(device->part, (RECT{0, 0, 0, 0}));
@@ -122,14 +125,15 @@ TEST_F(ImageDrawing, PaintsOnlyWhereItCan)
 
 TEST_F(ImageDrawing, TakesClippedPiecesFromTheirPlaceInTheImage)
 {
-    const CRaster image = RasterMake(51, 51, 24);
+    const CRaster image = RasterMake(50, 50, 24);
     context.BeginPath(PATH_FILLED | PATH_OWN_FIGURES, true);
     context.DrawRect({10, 10, 29, 29});
     ASSERT_TRUE(context.EndPath(false));
 
     context.DrawImage({0, 0, 99, 99}, SRCCOPY, image, nullptr);
-    EXPECT_EQ(device->target, (RECT{10, 10, 29, 29}));
-    EXPECT_EQ(device->part, (RECT{5, 5, 15, 15}));
+    EXPECT_EQ(device->target, (RECT{0, 0, 99, 99}));
+    EXPECT_EQ(device->part, (RECT{0, 0, 49, 49}));
+    EXPECT_EQ(device->piece, (RECT{10, 10, 29, 29}));
     const POINT origin{3, 4};
     context.DrawRaster({0, 0, 100, 100}, SRCCOPY, image, &origin);
     EXPECT_EQ(device->target, (RECT{10, 10, 30, 30}));

@@ -324,6 +324,9 @@ TEST(Bitmaps, AreHandedOutAtAnyDepth)
         Canvas back(3, 2);
         Stretch(back.dc, {"", info, rows}, 3, 2);
         EXPECT_EQ(back.Picture(), "rgb\ncm.\n") << bits;
+        Canvas set(3, 2);
+        EXPECT_EQ(SetDIBits(set.dc, set.bitmap, 0, 1, rows.data(), record, 0), 1); // the lowest
+        EXPECT_EQ(set.Picture(), "...\ncm.\n") << bits;
         // One row alone, from the second one of the bottom on.
         ASSERT_EQ(GetDIBits(canvas.dc, canvas.bitmap, 1, 5, rows.data(), record, 0), 1);
         record->bmiHeader.biHeight = 1;

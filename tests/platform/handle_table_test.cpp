@@ -81,8 +81,8 @@ TEST(HandleTable, CallsFailWithoutALiveHandle)
                  StrokeAndFillPath);
     ExpectAnswer(0, LineTo, Polygon, Polyline, PolyPolygon, PolyBezier, Rectangle, Ellipse,
                  RoundRect, Arc, Chord, Pie);
-    ExpectAnswer(0, CreateCompatibleBitmap, GetBitmapBits, SetBitmapBits, StretchDIBits, GetDIBits,
-                 BitBlt, StretchBlt, PatBlt, FillRect, InvertRect, ScrollDC);
+    ExpectAnswer(0, CreateCompatibleBitmap, GetBitmapBits, SetBitmapBits, StretchDIBits, SetDIBits,
+                 GetDIBits, BitBlt, StretchBlt, PatBlt, FillRect, InvertRect, ScrollDC);
     ExpectAnswer(CLR_INVALID, GetPixel, SetPixel);
     ExpectAnswer(0, GetTextMetricsA, GetTextFaceA, GetTextExtentPointA, EnumFontFamiliesA,
                  GetFontLanguageInfo, ExtTextOutA);

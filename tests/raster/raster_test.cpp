@@ -1,5 +1,5 @@
 // Pixels of every depth: each operation against the same one done pixel by pixel.
-#include "raster/raster.h"
+#include "raster/raster_sampling.h"
 
 #include <gtest/gtest.h>
 

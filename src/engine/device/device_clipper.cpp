@@ -5,6 +5,7 @@
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
+#include "raster/raster_sampling.h"
 #include "styles/basic/solid_line.h"
 #include "styles/basic/strokes/thin_line_painter.h"
 
@@ -32,30 +33,13 @@ POINT FindOrigin(POINT origin, const RECT& box, const RECT& piece)
             GeoSaturate(int64_t(origin.y) + piece.top - box.top)};
 }
 
-struct STRETCH { // of columns or rows; the last one belongs to it
-    int32_t first, last;
-};
-
 // What a piece of a target shows of the source that the whole target shows.
-STRETCH FindPart(STRETCH piece, STRETCH target, STRETCH source)
+RECT FindPart(const RECT& piece, const RECT& target, const RECT& source)
 {
-    const double sourceExtent = double(source.last) - source.first;
-    const double targetExtent = std::max(double(target.last) - target.first + 1, 1.0);
-    const auto scale = [&](double pixels) {
-        return GeoTruncate(pixels * sourceExtent / targetExtent);
-    };
-    const int32_t first =
-        GeoSaturate(int64_t(source.first) + scale(double(piece.first) - target.first));
-    return {first, GeoSaturate(int64_t(first) + scale(double(piece.last) - piece.first + 1))};
-}
-
-RECT FindPartOfImage(const RECT& piece, const RECT& target, const RECT& source)
-{
-    const STRETCH columns = FindPart({piece.left, piece.right}, {target.left, target.right},
-                                     {source.left, source.right});
-    const STRETCH rows = FindPart({piece.top, piece.bottom}, {target.top, target.bottom},
-                                  {source.top, source.bottom});
-    return {columns.first, rows.first, columns.last, rows.last};
+    const SAMPLING columns{target.left, target.right, source.left, source.right};
+    const SAMPLING rows{target.top, target.bottom, source.top, source.bottom};
+    return {columns.SourceOf(piece.left), rows.SourceOf(piece.top), columns.SourceOf(piece.right),
+            rows.SourceOf(piece.bottom)};
 }
 
 } // namespace
@@ -106,15 +90,15 @@ bool CDeviceClipper::StretchBlt(const RECT& box, uint32_t rop, COutputDevice* so
                                 const RECT& part)
 {
     return Blit(box, [&](const RECT& piece) {
-        return device.StretchBlt(piece, rop, source, FindPartOfImage(piece, box, part));
+        return device.StretchBlt(piece, rop, source, FindPart(piece, box, part));
     });
 }
 
 bool CDeviceClipper::StretchRaster(const RECT& box, uint32_t rop, const CRaster& image,
-                                   const RECT& part)
+                                   const RECT& part, const RECT& piece)
 {
-    return Blit(box, [&](const RECT& piece) {
-        return device.StretchRaster(piece, rop, image, FindPartOfImage(piece, box, part));
+    return Blit(piece, [&](const RECT& visible) {
+        return device.StretchRaster(box, rop, image, part, visible);
     });
 }
 

@@ -21,7 +21,8 @@ public:
     bool BitBlt(const RECT& box, uint32_t rop, COutputDevice* source, const POINT* origin);
     bool DrawRaster(const RECT& box, uint32_t rop, const CRaster& image, POINT origin);
     bool StretchBlt(const RECT& box, uint32_t rop, COutputDevice* source, const RECT& part);
-    bool StretchRaster(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part);
+    bool StretchRaster(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part,
+                       const RECT& piece);
     bool PatBlt(const RECT& box, uint32_t rop);
     void SetPixel(POINT point, const COLORVALUE& color);
 

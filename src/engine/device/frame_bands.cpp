@@ -1,11 +1,11 @@
-// Each axis is cut to the clip on its own; then row after row is sampled, converted and collected.
+// What shows is sampled row after row, converted and collected.
 #include "engine/device/frame_bands.h"
 
 #include "engine/device/dc_state.h"
 #include "engine/render_context.h"
-#include "geometry/points/rectangles.h"
-#include "raster/raster.h"
+#include "raster/raster_sampling.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdlib>
 #include <cstring>
@@ -18,31 +18,13 @@ constexpr int32_t kLongestSide = 16383; // from the first pixel to the last
 constexpr int32_t kRowsOfBand = 10;
 constexpr int32_t kRowsBetweenQuestions = 81;
 
-// One axis of the place and of the part of the image that belongs there. Last pixels belong to
-// both.
-struct AXIS {
+struct STRETCH { // of columns or rows on the device; the last one belongs to it
     int32_t first, last;
-    int32_t partFirst, partLast;
 
-    bool IsEmpty() const { return first > last || partFirst > partLast; }
-    double GetStep() const
-    {
-        return (double(partLast) - partFirst + 1) / (double(last) - first + 1);
-    }
-
-    // Takes as much from the part, in proportion.
     void CutTo(int32_t lowest, int32_t highest)
     {
-        if (last <= first) return;
-        const double scale = (double(partLast) - partFirst) / (double(last) - first);
-        if (first < lowest) {
-            partFirst += int32_t((double(lowest) - first) * scale);
-            first = lowest;
-        }
-        if (last > highest) {
-            partLast -= int32_t((double(last) - highest) * scale);
-            last = highest;
-        }
+        first = std::max(first, lowest);
+        last = std::min(last, highest);
     }
 
     // The end that is nearer to the origin stays.
@@ -50,9 +32,9 @@ struct AXIS {
     {
         if (int64_t(last) - first <= kLongestSide) return;
         if (std::abs(int64_t(first)) <= std::abs(int64_t(last))) {
-            CutTo(first, first + kLongestSide);
+            last = first + kLongestSide;
         } else {
-            CutTo(last - kLongestSide, last);
+            first = last - kLongestSide;
         }
     }
 };
@@ -77,21 +59,18 @@ public:
         }
     }
 
-    // So many pixels, one every `step` columns.
-    void SampleRow(POINT from, double step, std::span<BGR> colors) const
+    // One colour for each of the columns.
+    void SampleRow(int32_t y, std::span<const int32_t> columns, BGR* colors) const
     {
-        const uint8_t* const row = image.Row(from.y);
-        double position = from.x + step / 2;
-        for (BGR& color : colors) {
-            const auto column = size_t(position);
-            position += step;
+        const uint8_t* const row = image.Row(y);
+        for (const int32_t column : columns) {
+            BGR& color = *colors++;
             if (image.bitsPerPixel == 8) {
                 color = map[row[column]];
             } else if (image.bitsPerPixel == 24) {
-                std::memcpy(&color, row + 3 * column, sizeof color);
+                std::memcpy(&color, row + 3 * size_t(column), sizeof color);
             } else {
-                const COLORREF value =
-                    ColorToColorRef(RasterGetPixel(image, {int32_t(column), from.y}));
+                const COLORREF value = ColorToColorRef(RasterGetPixel(image, {column, y}));
                 color = {uint8_t(value >> 16), uint8_t(value >> 8), uint8_t(value)};
             }
         }
@@ -106,7 +85,7 @@ private:
 class CBand
 {
 public:
-    CBand(HDC dc, const AXIS& columns, int32_t top)
+    CBand(HDC dc, const STRETCH& columns, int32_t top)
         : dc(dc), left(columns.first), width(columns.last - columns.first + 1), top(top),
           rowSize((size_t(width) * 3 + 3) / 4 * 4), pixels(rowSize * kRowsOfBand)
     {
@@ -140,33 +119,32 @@ private:
 
 } // namespace
 
-bool BandBufDrawFrame(const IMAGEPLACE& place, const CRaster& image)
+bool BandBufDrawFrame(const IMAGEPLACE& place, const RECT& piece, const CRaster& image)
 {
-    AXIS columns{place.box.left, place.box.right, place.part.left, place.part.right};
-    AXIS rows{place.box.top, place.box.bottom, place.part.top, place.part.bottom};
+    STRETCH columns{piece.left, piece.right}, rows{piece.top, piece.bottom};
     if (place.context) {
         const RECT clip = place.context->GetDeviceClipRect();
-        RECT visible;
-        if (!GeoIntersectRect(place.box, clip, visible)) return true;
         columns.CutTo(clip.left, clip.right);
         rows.CutTo(clip.top, clip.bottom);
     }
-    if (columns.IsEmpty() || rows.IsEmpty() || !image.HasPixels()) return true;
+    if (columns.first > columns.last || rows.first > rows.last || !image.HasPixels()) return true;
     columns.LimitLength();
     rows.LimitLength();
 
-    const size_t width = size_t(columns.last - columns.first) + 1;
+    const SAMPLING across{place.box.left, place.box.right, place.part.left, place.part.right};
+    const SAMPLING down{place.box.top, place.box.bottom, place.part.top, place.part.bottom};
+    std::vector<int32_t> sources;
+    for (int32_t x = columns.first; x <= columns.last; ++x)
+        sources.push_back(across.SourceOf(x));
     const CSampler sampler(image);
-    std::vector<BGR> colors(width);
+    std::vector<BGR> colors(sources.size());
     CBand band(place.state.GetDC(), columns, rows.first);
-    const double step = rows.GetStep();
-    double position = step / 2;
     int32_t sampled = -1;
     bool goesOn = true;
-    for (int32_t row = rows.first; row <= rows.last && goesOn; ++row, position += step) {
-        const int32_t wanted = rows.partFirst + int32_t(position);
+    for (int32_t row = rows.first; row <= rows.last && goesOn; ++row) {
+        const int32_t wanted = down.SourceOf(row);
         if (wanted != sampled) {
-            sampler.SampleRow({columns.partFirst, wanted}, columns.GetStep(), colors);
+            sampler.SampleRow(wanted, sources, colors.data());
             sampled = wanted;
         }
         band.AddRow(colors);

@@ -4,4 +4,5 @@
 
 #include "engine/device/gdi_rasters.h"
 
-bool BandBufDrawFrame(const IMAGEPLACE& place, const CRaster& image); // false: stopped
+// Paints a piece of the place. False: the host has stopped it.
+bool BandBufDrawFrame(const IMAGEPLACE& place, const RECT& piece, const CRaster& image);

@@ -43,8 +43,8 @@ public:
     bool StretchBlt(const RECT& box, uint32_t rop, COutputDevice* source,
                     const RECT& part) override;
     bool DrawRaster(const RECT& box, uint32_t rop, const CRaster& image, POINT origin) override;
-    bool StretchRaster(const RECT& box, uint32_t rop, const CRaster& image,
-                       const RECT& part) override;
+    bool StretchRaster(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part,
+                       const RECT& piece) override;
     RECT GetClipBox() override;
     bool TextOut(POINT position, std::span<const char> text, const int32_t* advances,
                  const CFillStyle* background) override;
@@ -77,6 +77,8 @@ private:
     bool DrawBezier(const SHAPEREC& shape);
     bool DrawPolyPolygon(const SHAPELIST& shapes);
     bool DrawPoints(std::span<const POINT> points, bool closed);
+    bool DrawPiece(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part,
+                   const RECT& piece);
     void ThinPolygons();
     bool SendPath(const GREPATH& path, bool asClip);
     bool ClipByEscape(const GREPATH& path);

@@ -5,12 +5,15 @@
 #include "engine/device/frame_bands.h"
 #include "engine/device/gdi_device.h"
 #include "geometry/points/rectangles.h"
-#include "raster/raster.h"
+#include "raster/packed_dib.h"
+#include "raster/raster_sampling.h"
 
 #include <algorithm>
 
 namespace
 {
+
+constexpr uint64_t kPieceSize = 1 << 20; // of an image that is sampled at once
 
 HDC GetSourceDC(COutputDevice* source)
 {
@@ -103,22 +106,29 @@ bool CGdiDevice::StretchBlt(const RECT& box, uint32_t rop, COutputDevice* source
 bool CGdiDevice::DrawRaster(const RECT& box, uint32_t rop, const CRaster& image, POINT origin)
 {
     if (box.right <= box.left || box.bottom <= box.top) return true;
-    const RECT inside{box.left, box.top, box.right - 1, box.bottom - 1};
-    const RECT part{origin.x, origin.y, GeoSaturate(int64_t(origin.x) + inside.right - inside.left),
-                    GeoSaturate(int64_t(origin.y) + inside.bottom - inside.top)};
-    return StretchRaster(inside, rop, image, part);
+    const RECT all{0, 0, image.width - 1, image.height - 1};
+    const RECT asked{origin.x, origin.y, GeoSaturate(int64_t(origin.x) + box.right - 1 - box.left),
+                     GeoSaturate(int64_t(origin.y) + box.bottom - 1 - box.top)};
+    RECT part;
+    if (!image || !GeoIntersectRect(asked, all, part)) return bool(image);
+    const POINT first{box.left + part.left - asked.left, box.top + part.top - asked.top};
+    const RECT target{first.x, first.y, first.x + part.right - part.left,
+                      first.y + part.bottom - part.top};
+    return StretchRaster(target, rop, image, part, target);
 }
 
 bool CGdiDevice::StretchRaster(const RECT& box, uint32_t rop, const CRaster& image,
-                               const RECT& part)
+                               const RECT& part, const RECT& piece)
 {
     if (!state || !image) return false;
+    if (image.pixels.empty() || image.head.compression == BI_BITFIELDS) return true;
+    const bool isFrame = image.kind == RASTER_FRAME && info.kind != DEVKIND_METAFILE;
+    if (!(piece == box) && !isFrame) return DrawPiece(box, rop, image, part, piece);
     ApplyClipAndMode();
     const PlainStretching mode(GetDC());
     const IMAGEPLACE place{*state, box, part, rop, context};
-    const bool isMetafile = info.kind == DEVKIND_METAFILE;
-    if (image.kind == RASTER_FRAME && !isMetafile) return BandBufDrawFrame(place, image);
-    if (image.kind == RASTER_FRAME || image.bitsPerPixel == 32) {
+    if (isFrame) return BandBufDrawFrame(place, piece, image);
+    if (image.kind == RASTER_FRAME) {
         const CRaster plain = RasterToKind(image, RASTER_DIB);
         return GreStretchDib(place, DIBHEAD(plain), plain.pixels.data());
     }
@@ -131,33 +141,25 @@ bool CGdiDevice::StretchRaster(const RECT& box, uint32_t rop, const CRaster& ima
                           : GreStretchDib(place, head, bits);
 }
 
-DIBHEAD::DIBHEAD(const CRaster& image)
-    : header{sizeof header,
-             image.width,
-             image.height,
-             1,
-             uint16_t(image.bitsPerPixel),
-             image.head.compression,
-             image.head.imageSize,
-             image.head.xPixelsPerMetre,
-             image.head.yPixelsPerMetre,
-             0,
-             0}
+// The layer can only map whole images. What a piece shows of one is sampled here, as the layer
+// would, and goes there pixel for pixel.
+bool CGdiDevice::DrawPiece(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part,
+                           const RECT& piece)
 {
-    std::ranges::transform(image.palette, colors.begin(), [](const COLORVALUE& color) {
-        const COLORREF value = ColorToColorRef(color);
-        return RGBQUAD{uint8_t(value >> 16), uint8_t(value >> 8), uint8_t(value), 0};
-    });
-}
-
-DIBHEAD DIBHEAD::OfMask(const CRaster& image)
-{
-    DIBHEAD head(CRaster{});
-    head.header.biWidth = image.width;
-    head.header.biHeight = image.height;
-    head.header.biBitCount = 1;
-    head.colors[0] = {255, 255, 255, 0};
-    return head;
+    if (!image.HasPixels()) {
+        const CRaster unpacked = RasterUnpack(image);
+        return !unpacked || DrawPiece(box, rop, unpacked, part, piece);
+    }
+    const uint64_t rowSize = RasterRowSize(GetWidth(piece), image.bitsPerPixel) + 1;
+    const auto rowsAtOnce = int64_t(std::max<uint64_t>(kPieceSize / rowSize, 1));
+    for (int64_t top = piece.top; top <= piece.bottom; top += rowsAtOnce) {
+        const auto bottom = int32_t(std::min<int64_t>(top + rowsAtOnce - 1, piece.bottom));
+        const RECT band{piece.left, int32_t(top), piece.right, bottom};
+        const CRaster sampled = RasterSample(image, part, box, band);
+        const RECT all{0, 0, sampled.width - 1, sampled.height - 1};
+        if (!StretchRaster(band, rop, sampled, all, band)) return false;
+    }
+    return true;
 }
 
 bool GreStretchDib(const IMAGEPLACE& place, const DIBHEAD& head, const void* bits)

@@ -3,8 +3,6 @@
 
 #include "geometry/geometry_types.h"
 
-#include <array>
-
 class CDCState;
 class CRenderContext;
 struct CRaster;
@@ -17,17 +15,7 @@ struct IMAGEPLACE { // right and bottom belong to both rectangles
     CRenderContext* context = nullptr; // the one that is drawing, if any
 };
 
-// The head and the colours of an image, as the layer's calls take them.
-struct DIBHEAD {
-    explicit DIBHEAD(const CRaster& image);
-    // The transparency plane as an image: what shows is black, the rest white.
-    static DIBHEAD OfMask(const CRaster& image);
-
-    const BITMAPINFO& GetInfo() const { return reinterpret_cast<const BITMAPINFO&>(header); }
-
-    BITMAPINFOHEADER header{};
-    std::array<RGBQUAD, 256> colors{};
-};
+struct DIBHEAD;
 
 // Rows come bottom row first.
 bool GreStretchDib(const IMAGEPLACE& place, const DIBHEAD& head, const void* bits);

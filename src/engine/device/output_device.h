@@ -65,13 +65,15 @@ public:
     {
         return true;
     }
-    // Stretched images: right and bottom belong to both rectangles.
+    // Stretched images: right and bottom belong to all rectangles.
     virtual bool StretchBlt(const RECT&, uint32_t /*rop*/, COutputDevice* /*source*/,
                             const RECT& /*part*/)
     {
         return true;
     }
-    virtual bool StretchRaster(const RECT&, uint32_t /*rop*/, const CRaster&, const RECT& /*part*/)
+    // The part fills the box, of which only a piece is painted.
+    virtual bool StretchRaster(const RECT& /*box*/, uint32_t /*rop*/, const CRaster&,
+                               const RECT& /*part*/, const RECT& /*piece*/)
     {
         return true;
     }

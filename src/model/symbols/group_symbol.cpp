@@ -4,6 +4,7 @@
 #include "model/symbols/group_symbol.h"
 
 #include "geometry/transforms/value_records.h"
+#include "model/conversion/bitmap_renderer.h"
 #include "model/records/object_record.h"
 #include "model/records/style_list_record.h"
 #include "model/records/styles_chunk.h"
@@ -109,6 +110,10 @@ bool CGroupSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
 
 bool CGroupSymbol::WriteRecord(CDocStream& stream)
 {
+    if (stream.GetFormatVersion() == kUnframedSymbols && SymIsOutputAsImage(*this)) {
+        const CSymbolRef rendered = SymRenderAsPicture(*this, kScreenResolution, true);
+        if (rendered) return rendered->WriteRecord(stream);
+    }
     return SymWriteObjectRecord(stream, *this, RECORDFRAME_SYMBOL, RECORDCLASS_GROUP, [&] {
         return CSymbol::WriteRecord(stream) && SymWriteStylesRecord(stream, styles) &&
                children.WriteRecord(stream);

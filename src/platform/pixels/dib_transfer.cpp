@@ -152,6 +152,34 @@ try {
     return 0;
 }
 
+int SetDIBits(HDC dc, HBITMAP bitmap, uint32_t first, uint32_t rows, const void* bits,
+              const BITMAPINFO* info, uint32_t usage)
+try {
+    const DeviceContext* context = FindContext(dc);
+    auto* found = HandleFindAs<Bitmap>(bitmap);
+    if (!context || !found || !bits || rows == 0) return 0;
+    std::optional<DibFormat> format = DibReadFormat(info, PaletteFor(*context, usage));
+    if (!format || first >= uint32_t(format->height)) return 0;
+    const int below = format->height - int(first);
+    format->KeepRows(int(std::min(rows, uint32_t(below))));
+    const std::optional<Surface> source =
+        DibReadPixels(*format, {static_cast<const uint8_t*>(bits), format->imageBytes});
+    if (!source) return 0;
+
+    Surface& target = found->surface;
+    PixelConversion conversion(*source, target, RGB(0, 0, 0), RGB(255, 255, 255));
+    std::vector<uint32_t> row(size_t(std::min(source->width, target.width)));
+    const int top = target.height - int(first) - source->height; // the first row is the lowest
+    for (int y = std::max(0, -top); y < source->height; ++y) {
+        source->ReadPixels(0, y, int(row.size()), row.data());
+        conversion.Convert(row);
+        target.WritePixels(0, top + y, int(row.size()), row.data());
+    }
+    return source->height;
+} catch (const std::bad_alloc&) {
+    return 0;
+}
+
 int GetDIBits(HDC dc, HBITMAP bitmap, uint32_t first, uint32_t rows, void* bits, BITMAPINFO* info,
               uint32_t usage)
 try {

@@ -1,10 +1,13 @@
 // Images on device contexts: which pixels they cover, and what shows through them.
+#include "engine/dc_render_context.h"
 #include "engine/device/gdi_device.h"
 #include "engine/engine_start.h"
 #include "platform/canvas.h"
 #include "raster/raster.h"
 
 #include <gtest/gtest.h>
+
+#include <random>
 
 namespace
 {
@@ -42,7 +45,8 @@ TEST_F(GdiRaster, CoversTheSamePixelsStretchedAndPlain)
     EXPECT_TRUE(device.DrawRaster({1, 0, 4, 2}, SRCCOPY, image, {1, 0})); // right, bottom outside
     EXPECT_EQ(canvas.Picture(), "#rgg....\n#grg....\n####....\n");
     EXPECT_TRUE(device.DrawRaster({4, 0, 4, 2}, SRCCOPY, image, {0, 0}));
-    EXPECT_TRUE(device.StretchRaster({0, 2, 7, 2}, SRCCOPY, image, {0, 1, 3, 1})); // inside
+    EXPECT_TRUE(
+        device.StretchRaster({0, 2, 7, 2}, SRCCOPY, image, {0, 1, 3, 1}, {0, 2, 7, 2})); // inside
     EXPECT_EQ(canvas.Picture(), "#rgg....\n#grg....\nrrggrrgg\n");
 }
 
@@ -51,10 +55,59 @@ TEST_F(GdiRaster, LetsTheBackgroundShowThrough)
     CRaster clear = MakeImage(), masked = MakeImage();
     clear.onesAreClear = true;
     RasterSetMaskRows(masked, MakeImage());
-    EXPECT_TRUE(device.StretchRaster({2, 0, 5, 1}, SRCCOPY, clear, {0, 0, 3, 1}));
+    EXPECT_TRUE(device.StretchRaster({2, 0, 5, 1}, SRCCOPY, clear, {0, 0, 3, 1}, {2, 0, 5, 1}));
     EXPECT_EQ(canvas.Picture(), "##rr....\n##r#r...\n####....\n");
-    EXPECT_TRUE(device.StretchRaster({2, 1, 5, 2}, SRCCOPY, masked, {0, 0, 3, 1}));
+    EXPECT_TRUE(device.StretchRaster({2, 1, 5, 2}, SRCCOPY, masked, {0, 0, 3, 1}, {2, 1, 5, 2}));
     EXPECT_EQ(canvas.Picture(), "##rr....\n##r#gg..\n###g.g..\n");
     const CRaster none;
-    EXPECT_FALSE(device.StretchRaster({0, 0, 7, 2}, SRCCOPY, none, {0, 0, 3, 1}));
+    EXPECT_FALSE(device.StretchRaster({0, 0, 7, 2}, SRCCOPY, none, {0, 0, 3, 1}, {0, 0, 7, 2}));
+}
+
+// Scrolled views and views drawn in parts fit together, and clips only hide.
+TEST_F(GdiRaster, ShowsTheSamePlaceInEveryPiece)
+{
+    std::mt19937 random(5);
+    std::vector<CRaster> images;
+    for (const uint32_t depth : {1u, 4u, 8u, 24u}) {
+        std::vector<COLORVALUE> palette(RasterColorCount(depth));
+        for (COLORVALUE& color : palette)
+            color = ColorRGB(uint8_t(random()), uint8_t(random()), uint8_t(random()));
+        CRaster image = RasterMake(13, 7, depth, palette);
+        for (uint8_t& byte : image.pixels)
+            byte = uint8_t(random());
+        images.push_back(image);
+        images.push_back(RasterToKind(image, RASTER_FRAME));
+        RasterInitMask(image, true);
+        for (uint8_t& byte : image.mask)
+            byte = uint8_t(random());
+        images.push_back(image);
+    }
+    for (int round = 0; round < 200; ++round) {
+        const CRaster& image = images[size_t(round) % images.size()];
+        const auto any = [&](int from, int to) {
+            return from + int(random() % unsigned(to - from));
+        };
+        const RECT box{any(-20, 10), any(-20, 10), any(10, 60), any(10, 60)};
+        const Canvas whole(32, 32), parts(32, 32);
+        const auto draw = [&](HDC dc, const RECT& clip, const RECT* besideDisc) {
+            CDCRenderContext context(dc);
+            context.SetDeviceClipRect(clip);
+            if (besideDisc) { // no device clips to two figures by itself
+                context.BeginPath(PATH_FILLED | PATH_OWN_FIGURES, true);
+                context.DrawEllipse({-3, 2, 25, 33});
+                context.DrawRect(*besideDisc);
+                context.EndPath(false);
+            }
+            EXPECT_TRUE(context.DrawImage(box, SRCCOPY, image, nullptr));
+        };
+        const RECT around{-20, -20, 80, 80}, far{70, 70, 80, 80};
+        const int x = any(1, 31);
+        draw(whole.dc, {0, 0, 99, 99}, nullptr);
+        draw(parts.dc, {0, 0, x - 1, 99}, nullptr);
+        draw(parts.dc, {x, 0, 99, 99}, &around); // all but the disc
+        draw(parts.dc, {x, 0, 99, 99}, &far);    // the disc
+        for (int i = 0; i < 32 * 32; ++i)
+            ASSERT_EQ(GetPixel(parts.dc, i % 32, i / 32), GetPixel(whole.dc, i % 32, i / 32))
+                << "round " << round << ", pixel " << i % 32 << ", " << i / 32;
+    }
 }

@@ -18,6 +18,7 @@
 #include "model/shapes/rotated_shape.h"
 #include "model/symbols/embedded_symbol.h"
 #include "model/symbols/group_symbol.h"
+#include "model/symbols/picture_symbol.h"
 #include "model/symbols/shape_symbol.h"
 #include "storage/services/hook_registry.h"
 #include "storage/test_drawings.h"
@@ -126,6 +127,7 @@ inline void AddEmbeddedObjects(CSymbolList& list)
 {
     const HDC recorder = CreateMetaFileA(nullptr);
     SetMapMode(recorder, MM_ANISOTROPIC);
+    SetWindowOrgEx(recorder, 0, 0, nullptr);
     SetWindowExtEx(recorder, 10, 10, nullptr);
     SelectObject(recorder, GetStockObject(4)); // black
     Ellipse(recorder, 1, 1, 9, 9);
@@ -151,9 +153,35 @@ inline void AddBlends(CSymbolList& list)
     group->Scale({0, 4000}, 0.5, 0.5);
 }
 
-// Its property dictionary has to be the current one. Blends are rebuilt by a load or become groups:
-// what is saved then shows the same, but isn't the same byte for byte.
-inline std::unique_ptr<CPageContainer> MakePages(bool hasBlends = true)
+// An image upright, turned and clear in places.
+inline void AddPictures(CSymbolList& list)
+{
+    CRaster image = RasterMake(20, 10, 24);
+    for (POINT at{0, 0}; at.y < image.height; ++at.y) {
+        for (at.x = 0; at.x < image.width; ++at.x)
+            RasterSetPixel(image, at, ColorRGB(uint8_t(at.x * 12), uint8_t(at.y * 25), 99));
+    }
+    const CPictureHandleRef shared(new CPictureHandle(image));
+    const CSolidFill fill(GreGreen);
+    RasterMarkColorRange(image, RGB(0, 0, 0), RGB(120, 120, 120), true);
+    auto* const upright = new CPictureSymbol(shared.Get(), {0, 0, 19, 9}, {0, 0, 900, 600});
+    auto* const turned = new CPictureSymbol(shared.Get(), {5, 0, 14, 9}, {0, 0, 900, 600});
+    auto* const masked =
+        new CPictureSymbol(new CPictureHandle(image), {0, 0, 19, 9}, {0, 0, 900, 600});
+    turned->Rotate({450, 300}, 300);
+    upright->SetFillStyle(&fill, STYLEMASK_FILL);
+    int32_t x = 0;
+    for (CPictureSymbol* const picture : {upright, turned, masked}) {
+        list.AddTail(picture);
+        picture->MoveBy({x, 3000});
+        x += 1000;
+    }
+}
+
+// Its property dictionary has to be the current one. Blends are rebuilt by a load or become groups,
+// and older files hold turned pictures as images of themselves: without such symbols a saved drawing
+// is the same byte for byte.
+inline std::unique_ptr<CPageContainer> MakePages(bool hasConverted = true)
 {
     auto pages = std::make_unique<CPageContainer>();
     pages->properties.SetNumber(PROPID_ROLE, PAGEROLE_PAGES);
@@ -186,7 +214,10 @@ inline std::unique_ptr<CPageContainer> MakePages(bool hasBlends = true)
     group->children.AddTail(clipped);
     clipped->children.AddTail(first);
     clipped->children.AddTail(new CClipShapeSymbol(first->GetShape(), {0, 0, 500, 500}));
-    if (hasBlends) AddBlends(list);
+    if (hasConverted) {
+        AddBlends(list);
+        AddPictures(pages->pages[1]->layers[0]->symbols);
+    }
     AddEmbeddedObjects(list);
     first->AddAttached(list.GetHead()->next->symbol.Get());
     first->Changed();
@@ -194,11 +225,11 @@ inline std::unique_ptr<CPageContainer> MakePages(bool hasBlends = true)
     return pages;
 }
 
-inline void FillDrawing(CDrawingDoc& drawing, uint16_t version, bool hasBlends = true)
+inline void FillDrawing(CDrawingDoc& drawing, uint16_t version, bool hasConverted = true)
 {
     PropDictSetCurrent(&drawing.names);
     drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
-    drawing.contents.Insert(MakePages(hasBlends));
+    drawing.contents.Insert(MakePages(hasConverted));
 }
 
 // The pixels of a page, a small picture of it.

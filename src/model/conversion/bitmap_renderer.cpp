@@ -1,0 +1,145 @@
+// Everything draws itself onto a bitmap as it does on a screen. What covers a pixel is told by
+// drawing twice, on white and on black: where the two differ the ground shows.
+#include "model/conversion/bitmap_renderer.h"
+
+#include "engine/dc_render_context.h"
+#include "engine/engine_start.h"
+#include "geometry/points/fixed_angles.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "model/pages/page.h"
+#include "model/symbols/picture_symbol.h"
+#include "raster/device_bitmap.h"
+
+#include <cstring>
+
+namespace
+{
+
+constexpr int32_t kLeastResolution = 32, kMostResolution = 600;
+constexpr uint64_t kMostBytes = INT32_MAX;
+
+// The bounds and a unit around them onto the pixels of the context.
+AFFINEMATRIX FitBounds(const CRenderContext& context, const RECT& bounds, int32_t width,
+                       int32_t height)
+{
+    AFFINEMATRIX matrix;
+    if (width < 2 || height < 2) return matrix;
+    DRECT target{0, 0, double(width - 1), double(height - 1)};
+    XformInverseTransformDRect(context.GetDeviceMapping(), target);
+    const DRECT source{bounds.left - 1.0, bounds.top - 1.0, bounds.right + 1.0,
+                       bounds.bottom + 1.0};
+    const double sx = (target.right - target.left) / (source.right - source.left);
+    const double sy = (target.bottom - target.top) / (source.bottom - source.top);
+    return AFFINEMATRIX(sx, 0, 0, sy, target.left - source.left * sx, target.top - source.top * sy);
+}
+
+CRaster DrawOn(uint32_t ground, const RECT& bounds, SIZE size,
+               FunctionRef<void(CRenderContext& context)> draw)
+{
+    const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
+    CMemoryRenderContext context(screen, uint32_t(size.cx), uint32_t(size.cy));
+    if (!context.GetDC()) return {};
+    PatBlt(context.GetDC(), 0, 0, size.cx, size.cy, ground);
+    context.SetResolution(kUnitsPerInch);
+    context.SetWorldMatrix(FitBounds(context, bounds, size.cx, size.cy));
+    draw(context);
+    const HBITMAP bitmap = context.DetachBitmap(true);
+    CRaster image = RasterFromBitmap(bitmap);
+    DeleteObject(bitmap);
+    return image;
+}
+
+void MaskGround(CRaster& image, const CRaster& onBlack)
+{
+    if (onBlack.pixels.size() != image.pixels.size()) return;
+    RasterInitMask(image, false);
+    for (POINT at{0, 0}; at.y < image.height; ++at.y) {
+        const uint8_t *white = image.Row(at.y), *black = onBlack.Row(at.y);
+        for (at.x = 0; at.x < image.width; ++at.x, white += 3, black += 3) {
+            if (std::memcmp(white, black, 3) != 0) RasterSetMaskBit(image, at, false);
+        }
+    }
+}
+
+CSymbolRef MakePicture(CRaster image, const RECT& bounds)
+{
+    if (!image) return {};
+    const RECT whole{0, 0, image.width - 1, image.height - 1};
+    return new CPictureSymbol(new CPictureHandle(std::move(image)), whole, bounds);
+}
+
+void AddVisibleBounds(const CPage& page, RECT& bounds)
+{
+    for (const auto& layer : page.layers) {
+        if (!layer->IsVisible()) continue;
+        for (CSymbol& symbol : layer->symbols) {
+            const RECT box = symbol.IsVisible() ? symbol.GetBounds() : kEmptyRect;
+            if (!GeoRectIsEmpty(box)) GeoUnionRect(bounds, box, bounds);
+        }
+    }
+}
+
+} // namespace
+
+CRaster SymRenderImage(const RECT& bounds, int32_t dotsPerInch, bool hasMask,
+                       FunctionRef<void(CRenderContext& context)> draw)
+{
+    if (dotsPerInch < kLeastResolution || dotsPerInch > kMostResolution || GeoRectIsEmpty(bounds)) {
+        return {};
+    }
+    const auto toPixels = [&](int64_t from, int64_t to) {
+        return GeoMulDivRound(GeoSaturate(to - from), dotsPerInch, kUnitsPerInch);
+    };
+    const SIZE size{toPixels(bounds.left, bounds.right), toPixels(bounds.top, bounds.bottom)};
+    if (size.cx < 1 || size.cy < 1 || RasterRowSize(size.cx, 32) * uint64_t(size.cy) > kMostBytes) {
+        return {};
+    }
+    CRaster image = DrawOn(WHITENESS, bounds, size, draw);
+    if (image && hasMask) MaskGround(image, DrawOn(BLACKNESS, bounds, size, draw));
+    return image;
+}
+
+CSymbolRef SymRenderAsPicture(CSymbol& symbol, int32_t dotsPerInch, bool hasMask)
+{
+    constexpr uint32_t kFirstNamed = 1001;
+    const RECT bounds = symbol.GetBounds();
+    CSymbolRef made = MakePicture(
+        SymRenderImage(bounds, dotsPerInch, hasMask,
+                       [&](CRenderContext& context) { symbol.Draw(context, DRAW_HIDDEN); }),
+        bounds);
+    if (!made) return made;
+    std::string text;
+    if (symbol.properties.GetText(PROPID_NAME, text)) {
+        made->properties.SetText(PROPID_NAME, text.c_str());
+    }
+    uint32_t next = 0;
+    for (uint32_t id = symbol.properties.GetFirstId(next); id != 0;
+         id = next != 0 ? symbol.properties.GetNextId(next) : 0) {
+        if (id >= kFirstNamed && symbol.properties.GetTextRaw(id, text)) {
+            made->properties.SetTextRaw(id, text.c_str());
+        }
+    }
+    made->SetVisible(symbol.IsVisible());
+    return made;
+}
+
+CSymbolRef SymRenderPages(CPage* first, CPage* second, int32_t dotsPerInch)
+{
+    RECT bounds = kEmptyRect;
+    for (CPage* const page : {first, second}) {
+        if (page) AddVisibleBounds(*page, bounds);
+    }
+    return MakePicture(SymRenderImage(bounds, dotsPerInch, false,
+                                      [&](CRenderContext& context) {
+                                          if (first) first->Draw(context, 0);
+                                          if (second) second->Draw(context, 0);
+                                      }),
+                       bounds);
+}
+
+bool SymIsOutputAsImage(const CSymbol& symbol)
+{
+    std::string text;
+    return symbol.properties.GetTextByName("WKFOutputAsImage", text) && !text.empty();
+}

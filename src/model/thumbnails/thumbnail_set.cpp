@@ -1,0 +1,215 @@
+// Thumbnails in files.
+//
+//   record  u8 20; record: properties, var-uint images, each in a record
+//   chunk   'thnl': 0x80000200, properties, u32 0x200 and their number, of each 0x201, u32 size,
+//           image
+#include "model/thumbnails/thumbnail_set.h"
+
+#include "engine/dc_render_context.h"
+#include "engine/engine_start.h"
+#include "geometry/points/rectangles.h"
+#include "model/pages/page.h"
+#include "model/records/chunk_items.h"
+#include "raster/device_bitmap.h"
+#include "storage/stream/record_stream.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr uint32_t kImageFraming = 0x800;
+constexpr uint32_t kBeginTag = 0x80000200, kPropertiesTag = 0x80000000;
+enum ITEM : uint32_t { ITEM_COUNT = 0x200, ITEM_IMAGE = 0x201 };
+constexpr uint32_t kMostPages = 1 << 16;
+
+// The images that a reader wants; the others are passed over.
+class WantedPages
+{
+public:
+    explicit WantedPages(const CDocStream& stream)
+        : first(stream.GetThumbnailStart() ? *stream.GetThumbnailStart() : 0),
+          count(stream.GetThumbnailCount() ? stream.GetThumbnailCount() : UINT32_MAX)
+    {
+    }
+    bool Has(uint32_t page) const { return page >= first && page - first < count; }
+
+private:
+    const uint32_t first, count;
+};
+
+bool HasFill(const CPage& page)
+{
+    const CFillStyle* const fill = page.GetFillStyle();
+    return fill && fill->kind != FILL_NONE;
+}
+
+// The whole page in the middle of the image.
+AFFINEMATRIX FitPage(SIZE page, SIZE image)
+{
+    const bool isUpright = page.cy >= page.cx;
+    const double scale = isUpright ? double(image.cy) / page.cy : double(image.cx) / page.cx;
+    const auto width = int32_t(page.cx * scale), height = int32_t(page.cy * scale);
+    const double sx = isUpright ? double(width) / page.cx : scale;
+    const double sy = isUpright ? scale : double(height) / page.cy;
+    return AFFINEMATRIX(sx, 0, 0, sy, isUpright ? (image.cx - width) / 2 : 0,
+                        isUpright ? 0 : (image.cy - height) / 2);
+}
+
+} // namespace
+
+void CThumbnailSet::Attach(CPageContainer& container, CPage* behind)
+{
+    pages = &container;
+    background = behind;
+    entries.clear();
+    for (const auto& page : container.pages)
+        entries.emplace_back().layers.resize(page->layers.size());
+}
+
+CThumbnailSet::ENTRY* CThumbnailSet::FindEntry(int32_t page, int32_t layer)
+{
+    if (size_t(page) >= entries.size()) return nullptr;
+    ENTRY& entry = entries[size_t(page)];
+    if (layer < 0) return &entry;
+    return size_t(layer) < entry.layers.size() ? &entry.layers[size_t(layer)] : nullptr;
+}
+
+const CPage* CThumbnailSet::GetPage(int32_t page) const
+{
+    return pages && size_t(page) < pages->pages.size() ? pages->pages[size_t(page)].get() : nullptr;
+}
+
+// ---- images ----
+
+const CRaster* CThumbnailSet::GetImage(int32_t page, int32_t layer)
+{
+    ENTRY* const entry = FindEntry(page, layer);
+    if (!entry) return nullptr;
+    if (!entry->isValid) {
+        entry->image = RenderPage(page, layer);
+        entry->isValid = bool(entry->image);
+    }
+    return entry->isValid ? &entry->image : nullptr;
+}
+
+CRaster CThumbnailSet::RenderPage(int32_t number, int32_t layer, SIZE size) const
+{
+    const CPage* const constPage = GetPage(number);
+    if (!constPage) return {};
+    CPage& page = *pages->pages[size_t(number)];
+    const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
+    CMemoryRenderContext context(screen, uint32_t(size.cx), uint32_t(size.cy));
+    if (!context.GetDC()) return {};
+    const StyleGuard noLine(context.line, GreNoLine);
+    PatBlt(context.GetDC(), 0, 0, size.cx, size.cy, WHITENESS);
+    const SIZE sheet = page.setup.size;
+    if (sheet.cx > 0 && sheet.cy > 0) {
+        context.SetDeviceMatrix(FitPage(sheet, size));
+        const RECT& margins = page.setup.margins;
+        const bool isInverted = margins.right < margins.left || margins.bottom < margins.top;
+        const CPage* const painted = HasFill(page)                        ? &page
+                                     : background && HasFill(*background) ? background
+                                                                          : nullptr;
+        context.FillRect(isInverted ? RECT{0, 0, sheet.cx, sheet.cy} : margins,
+                         painted ? painted->GetFillStyle() : GreWhiteFill);
+        if (background) background->Draw(context, 0);
+        if (layer < 0) {
+            page.Draw(context, 0);
+        } else if (size_t(layer) < page.layers.size()) {
+            if (layer > 0) page.layers[0]->Draw(context, 0);
+            page.layers[size_t(layer)]->Draw(context, 0);
+        }
+    }
+    const HBITMAP bitmap = context.DetachBitmap(true);
+    CRaster image = RasterFromBitmap(bitmap);
+    DeleteObject(bitmap);
+    return image;
+}
+
+bool CThumbnailSet::Draw(CRenderContext& context, const RECT& target, uint32_t rop, int32_t page,
+                         int32_t layer)
+{
+    const CRaster* const image = GetImage(page, layer);
+    if (!image) return false;
+    if (target.right - target.left == image->width && target.bottom - target.top == image->height) {
+        return context.DrawRaster(target, rop, *image, nullptr);
+    }
+    return context.DrawImage({target.left, target.top, target.right - 1, target.bottom - 1}, rop,
+                             *image, nullptr);
+}
+
+void CThumbnailSet::UpdatePage(int32_t page, int32_t layer)
+{
+    ENTRY* const entry = FindEntry(page, kWholePage);
+    if (!entry) return;
+    entry->isValid = false;
+    for (size_t i = 0; i < entry->layers.size(); ++i) {
+        if (layer == kWholePage || size_t(layer) == i) entry->layers[i].isValid = false;
+    }
+}
+
+// ---- file forms ----
+
+bool CThumbnailSet::ReadRecord(CRecordStream& stream, FOURCC)
+{
+    const WantedPages wanted(stream);
+    return stream.ReadFramed(CONTENT_FRAMING, [&] {
+        uint32_t count = 0;
+        if (!ReadPropertiesRecord(stream) || !stream.ReadVarUInt(count) || count > kMostPages) {
+            return false;
+        }
+        for (uint32_t page = 0; page < count; ++page) {
+            CRaster image;
+            bool isRead = false;
+            // An image that can't be read is made anew; its record tells where the next one is.
+            if (!stream.ReadFramed(kImageFraming, [&] {
+                    isRead = wanted.Has(page) && RasterReadRecord(image, stream);
+                    return true;
+                })) {
+                return false;
+            }
+            if (isRead && image) entries.push_back({true, std::move(image), {}});
+        }
+        return true;
+    });
+}
+
+bool CThumbnailSet::WriteRecord(CRecordStream& stream)
+{
+    return stream.WriteValue(uint8_t(CONTENT_THUMBNAILS)) &&
+           stream.WriteFramed(CONTENT_FRAMING, [&] {
+               const auto count = uint32_t(entries.size());
+               if (!WritePropertiesRecord(stream) || !stream.WriteVarUInt(count)) return false;
+               for (uint32_t page = 0; page < count; ++page) {
+                   const CRaster* const image = GetImage(int32_t(page));
+                   const CRaster none;
+                   if (!stream.WriteFramed(kImageFraming, [&] {
+                           return RasterWriteRecord(image ? *image : none, stream);
+                       })) {
+                       return false;
+                   }
+               }
+               return true;
+           });
+}
+
+bool CThumbnailSet::ReadChunk(CChunkStream& stream, FOURCC)
+{
+    const WantedPages wanted(stream);
+    uint32_t tag = 0, page = 0;
+    bool isList = false;
+    FOURCC id = 0;
+    if (stream.Descend(isList, id) != CHUNK_ENTERED || !stream.ReadValue(tag) || tag != kBeginTag) {
+        return false;
+    }
+    return ChunkReadGroup(stream, kBeginTag, [&](uint32_t item) {
+        if (item == kPropertiesTag) return ReadPropertiesChunk(stream);
+        if (item != ITEM_IMAGE || !wanted.Has(page++)) return stream.SkipTag(item);
+        CRaster image;
+        return ChunkReadSized(stream, [&](uint32_t) {
+            if (RasterRead(image, stream)) entries.push_back({true, std::move(image), {}});
+            return true;
+        });
+    });
+}

@@ -1,0 +1,157 @@
+// A device-independent bitmap in one block:
+//   header   40 bytes or more, their number first
+//   masks    3 x 4 bytes, only with compression 3 and 40 bytes
+//   colours  4 bytes each, as many as the header says or else the depth has
+//   rows     bottom row first unless the height is negative, padded to 4 bytes
+#include "raster/packed_dib.h"
+
+#include "engine/dc_render_context.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+namespace
+{
+
+constexpr uint32_t kMaskBytes = 3 * sizeof(uint32_t);
+
+COLORVALUE ColorOf(const RGBQUAD& quad)
+{
+    return ColorRGB(quad.rgbRed, quad.rgbGreen, quad.rgbBlue);
+}
+
+// The layer reads the forms that nothing else here knows.
+CRaster PaintTo24(int32_t width, int32_t height, const BITMAPINFO& info, const void* rows)
+{
+    CRaster made = RasterMake(width, height, 24);
+    const DIBHEAD head(made);
+    void* pixels = nullptr;
+    const HBITMAP section =
+        CreateDIBSection(nullptr, &head.GetInfo(), DIB_RGB_COLORS, &pixels, nullptr, 0);
+    if (!made || !section) return {};
+    const UNIQUEDC dc(CreateCompatibleDC(nullptr));
+    const HGDIOBJ previous = SelectObject(dc.get(), section);
+    const bool isDone = StretchDIBits(dc.get(), 0, 0, width, height, 0, 0, width, height, rows,
+                                      &info, DIB_RGB_COLORS, SRCCOPY) != 0;
+    if (isDone) std::memcpy(made.pixels.data(), pixels, made.pixels.size());
+    SelectObject(dc.get(), previous);
+    DeleteObject(section);
+    return isDone ? made : CRaster{};
+}
+
+// The bytes may begin anywhere, and the layer wants its header aligned and with masks.
+CRaster ConvertTo24(std::span<const uint8_t> dib, const BITMAPINFOHEADER& header, size_t headSize)
+{
+    std::vector<uint32_t> info((headSize + kMaskBytes + 3) / 4);
+    std::memcpy(info.data(), dib.data(), headSize);
+    return PaintTo24(header.biWidth, std::abs(header.biHeight),
+                     *reinterpret_cast<const BITMAPINFO*>(info.data()), dib.data() + headSize);
+}
+
+} // namespace
+
+DIBHEAD::DIBHEAD(const CRaster& image)
+    : header{sizeof header,
+             image.width,
+             image.height,
+             1,
+             uint16_t(image.bitsPerPixel),
+             image.head.compression,
+             image.head.compression ? uint32_t(image.pixels.size()) : image.head.imageSize,
+             image.head.xPixelsPerMetre,
+             image.head.yPixelsPerMetre,
+             image.head.colorsUsed,
+             image.head.colorsImportant}
+{
+    const uint32_t count = RasterColorCount(image.bitsPerPixel);
+    if (image.head.colorsUsed != 0 || image.IsMonochrome()) header.biClrUsed = count;
+    std::ranges::transform(image.palette, colors.begin(), [](const COLORVALUE& color) {
+        const COLORREF value = ColorToColorRef(color);
+        return RGBQUAD{uint8_t(value >> 16), uint8_t(value >> 8), uint8_t(value), 0};
+    });
+}
+
+DIBHEAD DIBHEAD::OfMask(const CRaster& image)
+{
+    DIBHEAD head(CRaster{});
+    head.header.biWidth = image.width;
+    head.header.biHeight = image.height;
+    head.header.biBitCount = 1;
+    head.colors[0] = {255, 255, 255, 0};
+    return head;
+}
+
+CRaster RasterFromPackedDib(std::span<const uint8_t> dib)
+{
+    BITMAPINFOHEADER header;
+    if (dib.size() < sizeof header) return {};
+    std::memcpy(&header, dib.data(), sizeof header);
+    const uint32_t depth = header.biBitCount, colorCount = RasterColorCount(depth);
+    const bool hasMasks = header.biCompression == BI_BITFIELDS && header.biSize == sizeof header;
+    const uint64_t storedColors = header.biClrUsed ? header.biClrUsed : colorCount;
+    const uint64_t table = uint64_t{header.biSize} + (hasMasks ? kMaskBytes : 0);
+    const uint64_t headSize = table + storedColors * sizeof(RGBQUAD);
+    const int64_t height = std::abs(int64_t{header.biHeight});
+    if (header.biSize < sizeof header || headSize >= dib.size() || header.biWidth < 1 ||
+        height < 1 || height > INT32_MAX) {
+        return {};
+    }
+    const uint64_t rowSize = RasterRowSize(header.biWidth, depth);
+    const bool isPlain = header.biCompression == BI_RGB || header.biCompression == BI_BITFIELDS;
+    const std::span rows = dib.subspan(size_t(headSize));
+    if (isPlain && rowSize > rows.size() / uint64_t(height)) return {};
+    if (depth == 16 || depth == 32) return ConvertTo24(dib, header, size_t(headSize));
+    if (colorCount == 0 && depth != 24) return {};
+
+    std::vector<COLORVALUE> palette;
+    for (uint64_t i = 0; i < std::min<uint64_t>(storedColors, colorCount); ++i) {
+        RGBQUAD quad;
+        std::memcpy(&quad, &dib[size_t(table + i * sizeof quad)], sizeof quad);
+        palette.push_back(ColorOf(quad));
+    }
+    CRaster made;
+    if (isPlain) {
+        made = RasterMake(header.biWidth, int32_t(height), depth);
+        std::memcpy(made.pixels.data(), rows.data(), made.pixels.size());
+        if (header.biHeight < 0) RasterFlipRows(made);
+    } else { // run lengths stay as they are
+        const uint64_t size = header.biSizeImage ? header.biSizeImage : rows.size();
+        if (size > rows.size() || header.biHeight < 0) return {};
+        made.kind = RASTER_DIB;
+        made.width = header.biWidth;
+        made.height = header.biHeight;
+        made.bitsPerPixel = depth;
+        made.bytesPerRow = uint32_t(rowSize);
+        made.pixels.assign(rows.begin(), rows.begin() + ptrdiff_t(size));
+    }
+    RasterSetPalette(made, palette);
+    made.head.compression = isPlain ? 0 : header.biCompression;
+    made.head.imageSize = isPlain ? header.biSizeImage : uint32_t(made.pixels.size());
+    made.head.xPixelsPerMetre = header.biXPelsPerMeter;
+    made.head.yPixelsPerMetre = header.biYPelsPerMeter;
+    made.head.colorsUsed = header.biClrUsed;
+    made.head.colorsImportant = header.biClrImportant;
+    return made;
+}
+
+std::vector<uint8_t> RasterToPackedDib(const CRaster& raster, bool headOnly)
+{
+    if (raster.kind == RASTER_FRAME)
+        return RasterToPackedDib(RasterToKind(raster, RASTER_DIB), headOnly);
+    const DIBHEAD head(raster);
+    const size_t headSize =
+        sizeof head.header + RasterColorCount(raster.bitsPerPixel) * sizeof(RGBQUAD);
+    const size_t size = headOnly || !raster ? 0 : raster.pixels.size();
+    std::vector<uint8_t> dib(headSize + size);
+    std::memcpy(dib.data(), &head, headSize);
+    if (size > 0) std::memcpy(&dib[headSize], raster.pixels.data(), size);
+    return dib;
+}
+
+CRaster RasterUnpack(const CRaster& raster)
+{
+    const uint32_t compression = raster.head.compression;
+    if (compression != BI_RLE8 && compression != BI_RLE4) return {};
+    return PaintTo24(raster.width, raster.height, DIBHEAD(raster).GetInfo(), raster.pixels.data());
+}

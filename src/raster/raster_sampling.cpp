@@ -1,0 +1,95 @@
+// Columns are found once; then row after row is picked by them. Depth and colours stay.
+#include "raster/raster_sampling.h"
+
+#include "geometry/points/rounding.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace
+{
+
+// Of a stretch of the place. Whatever lies beyond the image shows its edge.
+std::vector<int32_t> FindSources(const SAMPLING& sampling, int32_t first, int32_t count,
+                                 int32_t limit)
+{
+    std::vector<int32_t> sources;
+    for (int32_t i = 0; i < count; ++i)
+        sources.push_back(std::clamp(sampling.SourceOf(int64_t{first} + i), 0, limit - 1));
+    return sources;
+}
+
+template <size_t kSize>
+void PickBytes(const uint8_t* from, std::span<const int32_t> columns, uint8_t* to)
+{
+    for (const int32_t column : columns) {
+        std::memcpy(to, from + kSize * size_t(column), kSize);
+        to += kSize;
+    }
+}
+
+// Into bytes that are 0.
+void PickBits(const uint8_t* from, std::span<const int32_t> columns, uint32_t bits, uint8_t* to)
+{
+    const uint32_t perByte = 8 / bits, all = (1u << bits) - 1;
+    const auto shiftOf = [&](size_t x) { return (perByte - 1 - x % perByte) * bits; };
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const auto x = size_t(columns[i]);
+        const uint32_t place = from[x / perByte] >> shiftOf(x) & all;
+        to[i / perByte] |= uint8_t(place << shiftOf(i));
+    }
+}
+
+void PickPixels(const uint8_t* from, std::span<const int32_t> columns, uint32_t bits, uint8_t* to)
+{
+    switch (bits) {
+    case 8:
+        return PickBytes<1>(from, columns, to);
+    case 24:
+        return PickBytes<3>(from, columns, to);
+    case 32:
+        return PickBytes<4>(from, columns, to);
+    default:
+        return PickBits(from, columns, bits, to);
+    }
+}
+
+bool IsPickable(uint32_t bits)
+{
+    return RasterColorCount(bits) != 0 || bits == 24 || bits == 32;
+}
+
+} // namespace
+
+CRaster RasterSample(const CRaster& raster, const RECT& part, const RECT& box, const RECT& piece)
+{
+    if (!raster.HasPixels() || !IsPickable(raster.bitsPerPixel)) return {};
+    CRaster made = RasterMake(GeoSaturate(int64_t{piece.right} - piece.left + 1),
+                              GeoSaturate(int64_t{piece.bottom} - piece.top + 1),
+                              raster.bitsPerPixel, raster.palette, raster.kind);
+    if (!made) return {};
+    made.onesAreClear = raster.onesAreClear;
+    made.head = raster.head;
+    made.head.imageSize = 0;
+    const std::vector<int32_t> columns = FindSources({box.left, box.right, part.left, part.right},
+                                                     piece.left, made.width, raster.width);
+    const std::vector<int32_t> rows = FindSources({box.top, box.bottom, part.top, part.bottom},
+                                                  piece.top, made.height, raster.height);
+    if (!raster.mask.empty()) RasterInitMask(made, true);
+    const auto maskRow = [](auto& image, int32_t y) {
+        return image.mask.data() + size_t(image.height - 1 - y) * RasterRowSize(image.width, 1);
+    };
+    for (int32_t y = 0; y < made.height; ++y) {
+        const int32_t row = rows[size_t(y)];
+        PickPixels(raster.Row(row), columns, raster.bitsPerPixel, made.Row(y));
+        if (!raster.mask.empty()) PickBits(maskRow(raster, row), columns, 1, maskRow(made, y));
+    }
+    return made;
+}
+
+CRaster RasterCopyRect(const CRaster& raster, const RECT& box)
+{
+    const bool isInside =
+        raster.Contains({box.left, box.top}) && raster.Contains({box.right, box.bottom});
+    return isInside ? RasterSample(raster, box, box, box) : CRaster{};
+}

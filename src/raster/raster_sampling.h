@@ -1,0 +1,23 @@
+// Which pixels of an image show in the pixels of its place.
+#pragma once
+
+#include "raster/raster.h"
+
+struct SAMPLING { // of columns or rows; the last ones belong to both
+    int32_t first, last;
+    int32_t sourceFirst, sourceLast;
+
+    // What the layer shows of a stretched image: the pixel under the middle.
+    int32_t SourceOf(int64_t position) const
+    {
+        const uint64_t extent = uint64_t(int64_t(last) - first) + 1;
+        const uint64_t sourceExtent = uint64_t(int64_t(sourceLast) - sourceFirst) + 1;
+        const uint64_t halves = 2 * uint64_t(position - first) + 1;
+        return int32_t(sourceFirst + int64_t(halves * sourceExtent / (2 * extent)));
+    }
+};
+
+// What `piece` shows while the part of the image fills the box around it. All are inclusive.
+CRaster RasterSample(const CRaster& raster, const RECT& part, const RECT& box, const RECT& piece);
+// No image when the box reaches out of this one.
+CRaster RasterCopyRect(const CRaster& raster, const RECT& box);
