@@ -4,6 +4,7 @@
 
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/rect_shape.h"
+#include "text/format/whole_text_format.h"
 
 namespace
 {
@@ -113,12 +114,23 @@ TEST_F(ComposedTexts, ChangeAllRunsAtOnce)
     FONTREC font = *text->GetFontRecord();
     font.height *= 2;
     const CSolidFill green(GreGreen);
-    text->SetFontRecord(&font);
+    text->ApplyFont(font, FONTFIELD_HEIGHT);
     text->SetFillStyle(&green);
     const uint32_t greenInk = ColorToColorRef(GreGreen);
     EXPECT_EQ(fillsOf(*text), (std::vector{greenInk, greenInk}));
     const RECT after = BoundsOf(*text);
     EXPECT_NEAR(after.right - after.left, 2 * (before.right - before.left), 200);
+
+    // Lines of a text without a frame have nothing to fill.
+    PARAFORMATREC paragraph;
+    paragraph.alignment = 3;
+    paragraph.leftIndent = INT32_MAX;
+    text->ApplyParaFormat(paragraph, PARAFIELD_ALIGNMENT);
+    EXPECT_EQ(text->GetAlignment(), TEXTALIGN_LEFT);
+    PutInFrame(*text, 0);
+    text->ApplyParaFormat(paragraph, PARAFIELD_ALIGNMENT | PARAFIELD_LEFT_INDENT);
+    EXPECT_EQ(text->GetAlignment(), 3u);
+    EXPECT_EQ(text->format.paragraph.leftIndent, 250'000'000);
 
     EXPECT_EQ(fillsOf(*copy), (std::vector{blueInk, redInk})); // which has styles of its own
     EXPECT_EQ(BoundsOf(*copy), before);
@@ -157,25 +169,50 @@ TEST_F(ComposedTexts, ComeBackFromBothForms)
     free->SetBackgroundFill(&paper);
     const TEXTRUN runs[] = {{"two\r", free->format}, {"kinds\tof ", small}, {"runs", free->format}};
     free->SetRuns(runs);
-    for (const TextRef& text : {free, round})
+    const TextRef turned = MakeText(kLongText);
+    turned->SetFrame(*new CRectShape({0, 0, 60000, 40000}),
+                     AFFINEMATRIX(0.8, 0.6, -0.6, 0.8, 0, 0));
+    const TextRef onPath = MakeText("around");
+    onPath->SetFrame(*new CEllipseShape({0, 0, 60000, 60000}));
+    TEXTPATHREC& path = onPath->frame->path;
+    path.isOnPath = true;
+    path.side = 2;
+    path.offset = path.currentOffset = -300;
+    path.mode = 0x1234;
+    path.startVertex = 70000;
+    path.start = {30000, 500};
+    onPath->PlaceFrameless();
+    const TextRef texts[] = {free, round, turned, onPath};
+    for (const TextRef& text : texts)
         list.AddTail(new CTextSymbol(text.Get()));
 
-    ReadBack(list, [&](const CSymbolList& read) {
-        ASSERT_EQ(read.GetCount(), 2u);
-        const CTextObjectRef texts[] = {read.GetHead()->symbol->GetTextObject(),
-                                        read.GetTail()->symbol->GetTextObject()};
-        EXPECT_EQ(texts[0]->GetText(), "two\x12kinds\tof runs");
-        EXPECT_EQ(BoundsOf(*texts[0]), BoundsOf(*free));
-        EXPECT_TRUE(texts[0]->GetBackgroundFill()->IsEqual(paper));
-        EXPECT_FALSE(texts[1]->IsFrameless());
-        EXPECT_EQ(texts[1]->GetText(), kLongText);
-        EXPECT_EQ(texts[1]->GetAlignment(), 3u);
-        CDCRenderContext context("display", nullptr, nullptr, nullptr);
-        TEXTOUTLINES read1, written;
-        ASSERT_TRUE(texts[1]->GetOutlines(context, read1) && round->GetOutlines(context, written));
-        ASSERT_EQ(read1.contours.shapes.size(), written.contours.shapes.size());
-        for (size_t i = 0; i < written.contours.shapes.size(); ++i)
-            EXPECT_EQ(read1.contours.shapes[i].points, written.contours.shapes[i].points);
+    CDCRenderContext context("display", nullptr, nullptr, nullptr);
+    ReadBack(list, [&](CSymbolList& read) {
+        ASSERT_EQ(read.GetCount(), std::size(texts));
+        size_t i = 0;
+        for (CSymbol& symbol : read) {
+            SCOPED_TRACE(i);
+            CDrawingText& written = *texts[i++];
+            CTextObject& text = *symbol.GetTextObject();
+            EXPECT_EQ(text.GetText(), written.GetText());
+            EXPECT_EQ(text.GetAlignment(), written.GetAlignment());
+            EXPECT_EQ(text.IsFrameless(), written.IsFrameless());
+            EXPECT_EQ(BoundsOf(text), BoundsOf(written));
+            EXPECT_EQ(bool(text.GetBackgroundFill()), bool(written.GetBackgroundFill()));
+            const TEXTPATHREC& readPath = static_cast<CDrawingText&>(text).frame->path;
+            const TEXTPATHREC& writtenPath = written.frame->path;
+            EXPECT_EQ(readPath.isOnPath, writtenPath.isOnPath);
+            EXPECT_EQ(readPath.side, writtenPath.side);
+            EXPECT_EQ(readPath.currentOffset, writtenPath.currentOffset);
+            EXPECT_EQ(readPath.mode, writtenPath.mode);
+            EXPECT_EQ(readPath.startVertex, writtenPath.startVertex);
+            EXPECT_EQ(readPath.start, writtenPath.start);
+            TEXTOUTLINES drawn, expected; // every letter in its place
+            ASSERT_TRUE(text.GetOutlines(context, drawn) && written.GetOutlines(context, expected));
+            ASSERT_EQ(drawn.contours.shapes.size(), expected.contours.shapes.size());
+            for (size_t k = 0; k < expected.contours.shapes.size(); ++k)
+                ASSERT_EQ(drawn.contours.shapes[k].points, expected.contours.shapes[k].points);
+        }
     });
 }
 

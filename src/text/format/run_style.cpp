@@ -29,6 +29,12 @@ const FONTREC& TEXTFORMAT::GetFont() const
     return styles.font ? *styles.font : GreSystemFontRec;
 }
 
+uint32_t TEXTFORMAT::GetElementCount() const
+{
+    return styles.GetElementCount() + background.GetElementCount() +
+           (paragraph.object ? paragraph.object->GetElementCount() : 0);
+}
+
 // ---- the object of a paragraph ----
 
 int32_t CTextStyle::GetObjectAdvance() const

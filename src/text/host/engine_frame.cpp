@@ -44,9 +44,8 @@ std::shared_ptr<const TEREGION> TxtRegionOfOutline(const SHAPELIST& outline, REC
         const bool isFirst = GeoRectIsEmpty(box);
         if (isFirst) {
             box = GeoPointsBounds(shape.points);
-            if (!shape.closed || IsRectPolygon(shape.points)) {
-                if (outline.shapes.size() == 1) return nullptr;
-            }
+            const bool isBox = !shape.closed || IsRectPolygon(shape.points);
+            if (isBox && outline.shapes.size() == 1) return nullptr;
         }
         std::shared_ptr<TEREGION> piece = RegionOf(shape.points, {box.left, box.top});
         if (!piece) return nullptr;

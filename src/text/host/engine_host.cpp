@@ -59,6 +59,14 @@ TENODE* CTextEngineHost::CopyText(const TENODE* content)
 
 // ---- styles ----
 
+uint32_t CTextEngineHost::GetElementCount() const
+{
+    uint32_t count = 0;
+    for (const auto& style : styles)
+        count += style->format.GetElementCount();
+    return count;
+}
+
 CTextStyle* CTextEngineHost::AddStyle(std::unique_ptr<CTextStyle> style)
 {
     styles.push_back(std::move(style));
@@ -147,7 +155,7 @@ size_t CTextEngineHost::ReadBytes(void* bytes, size_t size)
 size_t CTextEngineHost::WriteBytes(const void* bytes, size_t size)
 {
     const auto* const first = static_cast<const uint8_t*>(bytes);
-    stored.insert(stored.end(), first, first + size);
+    output->insert(output->end(), first, first + size);
     return size;
 }
 
@@ -168,9 +176,10 @@ TESTYLE* CTextEngineHost::FindStyle(uint32_t reference)
                                      : styles.back().get();
 }
 
-bool CTextEngineHost::Write(FunctionRef<bool(const CTextStyle&, uint32_t id)> writeEntry)
+bool CTextEngineHost::Write(FunctionRef<bool(const CTextStyle&, uint32_t id)> writeEntry,
+                            std::vector<uint8_t>& bytes)
 {
-    stored.clear();
+    output = &bytes;
     writtenIds.clear();
     writer = &writeEntry;
     isWritten = true;
@@ -221,8 +230,9 @@ bool CTextEngineHost::ReadStored()
     TEDAMAGES damage;
     std::vector<TEBLOCK*> blocks;
     readPosition = 0;
+    const size_t count = std::max<size_t>(announcedMembers, members.size());
     TESTATUS status = TeBeginRead(*engine);
-    while (status == TE_OK && blocks.size() < announcedMembers && readPosition < stored.size()) {
+    while (status == TE_OK && blocks.size() < count && readPosition < stored.size()) {
         TEBLOCK* block = nullptr;
         status = TeReadBlock(*engine, nullptr, block);
         if (block) blocks.push_back(block);

@@ -28,7 +28,7 @@ public:
     CTextEngineHost() : engine(TeCreate(*this)) {}
 
     CRefObject* Clone() override { return this; }
-    uint32_t GetElementCount() const { return 1; }
+    uint32_t GetElementCount() const; // of the symbols in the styles
     TEINSTANCE& GetEngine() { return *engine; }
 
     // ---- frames, in the order of the text; the first one tells the format of all ----
@@ -52,7 +52,9 @@ public:
     void AddStoredStyle(std::unique_ptr<CTextStyle> style, uint32_t id);
     void NumberFrames(); // by their place along the text
     bool CompleteReading();
-    bool Write(FunctionRef<bool(const CTextStyle&, uint32_t id)> writeEntry);
+    // The engine's own form; before it ends, the styles that it names are written.
+    bool Write(FunctionRef<bool(const CTextStyle&, uint32_t id)> writeEntry,
+               std::vector<uint8_t>& bytes);
 
     // ---- what the engine asks ----
     TESTYLEFORMAT GetStyleFormat(TESTYLE* style) override;
@@ -86,6 +88,7 @@ private:
     std::unordered_map<uint32_t, CTextStyle*> stylesById; // while a text is read
     FunctionRef<bool(const CTextStyle&, uint32_t id)>* writer = nullptr;
     bool isWritten = false; // every entry so far
+    std::vector<uint8_t>* output = nullptr;
     std::unordered_map<const TESTYLE*, uint32_t> writtenIds;
 
     TEINSTANCEPTR engine; // last: its end still asks the host

@@ -1,6 +1,8 @@
 // What texts are made of, and who makes them. A change of format goes to every run.
 #include "text/object/drawing_text.h"
 
+#include "text/format/whole_text_format.h"
+
 CDrawingText::CDrawingText(const CDrawingText& other)
     : CTextObject(other), format(other.Head().format), anchor(other.anchor),
       anchorMode(other.anchorMode), text(other.text), fitMode(other.fitMode),
@@ -57,12 +59,54 @@ void CDrawingText::SetEffectStyle(const CEffectStyle* effect)
 
 void CDrawingText::SetFontRecord(const FONTREC* font)
 {
-    ChangeFormat([&](TEXTFORMAT& changed) { changed.styles.font = StyleCopy(font); });
+    format.styles.font = StyleCopy(font);
+    if (!host) return;
+    for (CDrawingText* member : host->members)
+        member->format.styles.font = StyleCopy(font);
 }
 
 void CDrawingText::SetAlignment(uint32_t kind)
 {
-    ChangeFormat([&](TEXTFORMAT& changed) { changed.paragraph.alignment = int32_t(kind); });
+    PARAFORMATREC record;
+    record.alignment = int32_t(kind);
+    if (host) {
+        ApplyParaFormat(record, PARAFIELD_ALIGNMENT);
+    } else {
+        format.paragraph.alignment = record.alignment;
+    }
+}
+
+// Without a frame there is no width to fill.
+void CDrawingText::ApplyParaFormat(const PARAFORMATREC& record, uint32_t fields)
+{
+    ConvertToRich();
+    const bool isJustified = record.alignment == 3 || record.alignment == 6;
+    if (IsPlacedFree() && isJustified) fields &= ~uint32_t{PARAFIELD_ALIGNMENT};
+    ChangeFormat([&](TEXTFORMAT& changed) { TxtCopyFields(changed.paragraph, record, fields); });
+}
+
+bool CDrawingText::ApplyCharFormat(const CHARFORMATREC& record, uint32_t fields)
+{
+    ConvertToRich();
+    const bool isTooHigh = fields & CHARFIELD_FONT && record.font &&
+                           record.font->height > GeoRectExtent(frame->rect).cy;
+    ChangeFormat([&](TEXTFORMAT& changed) {
+        TxtCopyFields(changed.character, record, fields);
+        if (isTooHigh) changed.character.font.reset();
+    });
+    return !isTooHigh;
+}
+
+void CDrawingText::ApplyFont(const FONTREC& font, uint32_t fields)
+{
+    ChangeFormat([&](TEXTFORMAT& changed) {
+        FONTREC changedFont = changed.GetFont();
+        TxtCopyFields(changedFont, font, fields);
+        changed.styles.font = StyleCopy(&changedFont);
+        if (changed.character.font) {
+            TxtCopyFields(*changed.character.font, font, fields & FONTFIELD_FACE);
+        }
+    });
 }
 
 void CDrawingText::SetFitMode(uint32_t mode)

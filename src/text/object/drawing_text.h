@@ -24,6 +24,10 @@ public:
     CTextObjectRef Duplicate() const override { return new CDrawingText(*this); }
     CTextObjectRef CopyAlone(CSymbol* newOwner) const override;
 
+    uint32_t GetElementCount() const override
+    {
+        return 1 + format.GetElementCount() + (host ? host->GetElementCount() : 0);
+    }
     CLineStyle* GetLineStyle() const override { return Head().format.styles.line.get(); }
     CFillStyle* GetFillStyle() const override { return Head().format.styles.fill.get(); }
     CFillStyle* GetBackgroundFill() const override { return Head().format.background.fill.get(); }
@@ -33,7 +37,7 @@ public:
     void SetFillStyle(const CFillStyle* fill) override;
     void SetBackgroundFill(const CFillStyle* fill) override;
     void SetEffectStyle(const CEffectStyle* effect) override;
-    void SetFontRecord(const FONTREC* font) override;
+    void SetFontRecord(const FONTREC* font) override; // runs keep theirs
 
     std::string GetText() const override;
     bool SetText(std::string_view characters) override;
@@ -60,6 +64,11 @@ public:
     // ---- text in the engine ----
     void ConvertToRich();                        // a label; its letters stay where they are
     void SetRuns(std::span<const TEXTRUN> runs); // in place of the whole text
+    // Single fields, in every run of all linked frames (whole_text_format.h). False: a letter's own
+    // font is higher than the frame, and was refused.
+    void ApplyParaFormat(const PARAFORMATREC& record, uint32_t fields);
+    bool ApplyCharFormat(const CHARFORMATREC& record, uint32_t fields);
+    void ApplyFont(const FONTREC& font, uint32_t fields);
     void SetFrame(CShape& shape, const XFORMENTRY& transform = {}); // that the text flows in
     bool FlowInto(CDrawingText& next);                              // whose own text follows
     bool HasOverflow() const; // more text than the frames can show

@@ -1,8 +1,6 @@
 // Linked frames: a text that one can't hold goes on in the next. They share one host.
 #include "text/object/drawing_text.h"
 
-#include <algorithm>
-
 bool CDrawingText::FlowInto(CDrawingText& next)
 {
     ConvertToRich();
@@ -47,11 +45,13 @@ void CDrawingText::LeaveChain()
 
 bool CDrawingText::HasOverflow() const
 {
+    if (!host) return false;
     std::vector<TELINEINFO> lines;
     bool overflow = false;
-    if (host) {
-        TEINSTANCE& engine = Engine();
-        TeGetLineArray(engine, host->members.back()->frame->block, lines, overflow);
-    }
+    TEINSTANCE& engine = Engine();
+    TEBLOCK* last = frame->block;
+    while (last->next)
+        last = last->next;
+    TeGetLineArray(engine, last, lines, overflow);
     return overflow;
 }

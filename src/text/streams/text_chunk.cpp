@@ -87,6 +87,9 @@ bool CDrawingText::ReadRichItem(CChunkStream& stream, uint32_t tag)
     const bool isKnown = tag == TEXTFRAMEREC::kChunkTag || tag == kLayoutTag || tag == kChainTag ||
                          tag == CTextStyle::kChunkTag || tag == ITEM_ENGINE_DATA;
     if (isKnown && !host) StartRich();
+    const CRefHandle<CTextEngineHost> entered = host; // which linked frames leave for another
+    const OpenObject level(stream, entered.Get());    // no text inside its own styles
+    if (level.IsTooDeep()) return false;
     switch (tag) {
     case PARAFORMATREC::kBeginTag:
         return format.paragraph.ReadChunk(stream);
@@ -170,8 +173,8 @@ bool CDrawingText::WriteRichChunk(CChunkStream& stream)
     const auto writeStyle = [&](const CTextStyle& style, uint32_t styleId) {
         return style.WriteChunk(stream, styleId);
     };
-    if (!host->Write(writeStyle)) return false;
-    const std::vector<uint8_t> bytes = std::exchange(host->stored, {});
+    std::vector<uint8_t> bytes;
+    if (!host->Write(writeStyle, bytes)) return false;
     const auto size = uint32_t(bytes.size());
     return ChunkWriteSized(stream, ITEM_ENGINE_DATA, size,
                            [&] { return stream.Write(bytes.data(), size); });

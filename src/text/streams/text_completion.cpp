@@ -4,11 +4,15 @@
 #include "text/object/drawing_text.h"
 
 // The text of frames that were read before, whose ids are below 0. An id that names nothing leaves
-// the frame alone.
+// the frame alone. Nor may a text join the one whose styles it stands in, which would be drawn
+// without end: it takes the paragraph's object of the frame that was read before any could.
 bool CDrawingText::JoinStored(CDocStream& stream, int32_t id)
 {
     auto* const shared = stream.GetObjectAs<CTextEngineHost>(id);
-    if (!shared || shared == host.Get() || shared->members.empty()) return true;
+    if (!shared || shared == host.Get() || shared->members.empty() || stream.IsBeingRead(shared)) {
+        return true;
+    }
+    format.paragraph.object = OwnedGroup(shared->members.front()->format.paragraph.object);
     host->Leave(*this);
     host.Assign(shared);
     host->Join(*this);

@@ -96,6 +96,8 @@ bool CDrawingText::ReadRichRecord(CDocStream& stream)
     if (isLinked && !stream.ReadFramed(kTextFraming, readChain)) return false;
     if (chainId < 0) return true;
 
+    const OpenObject level(stream, host.Get()); // no text inside its own styles
+    if (level.IsTooDeep()) return false;
     const bool isFramed = stream.GetFormatVersion() < kUnframedParts;
     for (;;) {
         uint32_t record = 0, length = 0, id = 0;
@@ -140,8 +142,8 @@ bool CDrawingText::WriteRichRecord(CDocStream& stream)
         return isFramed ? stream.WriteFramed(kRunStyleFraming, body)
                         : stream.WriteValue(uint8_t(1)) && body();
     };
-    if (!host->Write(writeStyle)) return false;
-    const std::vector<uint8_t> bytes = std::exchange(host->stored, {});
+    std::vector<uint8_t> bytes;
+    if (!host->Write(writeStyle, bytes)) return false;
     const auto size = uint32_t(bytes.size());
     return (isFramed ? stream.WriteFramed(kRunStyleFraming, [] { return true; })
                      : stream.WriteValue(uint8_t(0))) &&

@@ -1,0 +1,79 @@
+// A host changes the words of a drawing: they come in the old place, and stay when it is saved.
+#include "platform/temporary_folder.h"
+#include "qvxrdr32.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+namespace
+{
+
+std::string TextOf(HDRAWING drawing, const char* name)
+{
+    const HSYMBOL symbol = SymbolFromName(drawing, name);
+    std::string text(size_t(GetSymbolTextLength(drawing, symbol) + 1), 0);
+    EXPECT_EQ(GetSymbolText(drawing, symbol, text.data(), int32_t(text.size())), 1);
+    text.pop_back();
+    return text;
+}
+
+RECT BoxOf(HDRAWING drawing, const char* name)
+{
+    RECT box{};
+    EXPECT_EQ(GetSymbolRectLogical(drawing, SymbolFromName(drawing, name), &box), 1);
+    return box;
+}
+
+TEST(HostTexts, TakeNewWordsInTheOldPlace)
+{
+    const struct {
+        const char *name, *words, *read;
+        bool keepsHeight;
+    } changes[] = {{"Texts", "Words", "Words", true},
+                   {"0123456789", "9\r10",
+                    "9\x12"
+                    "10",
+                    false}, // ends at the same edge
+                   {"Formula", "x", "x", false},
+                   {"List", "first\r\nsecond", "first\x12second", true},
+                   {"Column", "alone", "alone", true}};
+    const TemporaryFolder folder;
+    for (const uint32_t options : {0u, uint32_t{SAVE_VERSION_2}, uint32_t{SAVE_VERSION_1}}) {
+        SCOPED_TRACE(options);
+        const std::string file = folder.Path("changed.qvx");
+        const HDRAWING drawing = LoadDrawing(QVX_SAMPLES "/texts.qvx");
+        ASSERT_NE(drawing, nullptr);
+        std::vector<RECT> boxes;
+        for (const auto& change : changes) {
+            SCOPED_TRACE(change.name);
+            const RECT before = BoxOf(drawing, change.name);
+            EXPECT_EQ(SetSymbolText(drawing, SymbolFromName(drawing, change.name), change.words),
+                      1);
+            boxes.push_back(BoxOf(drawing, change.name));
+            const RECT& after = boxes.back();
+            const bool isRight = change.name[0] == '0';
+            EXPECT_NEAR(isRight ? after.right : after.left, isRight ? before.right : before.left,
+                        300);
+            EXPECT_NEAR(after.top, before.top, 300);
+            EXPECT_EQ(after.bottom == before.bottom, change.keepsHeight);
+        }
+        EXPECT_EQ(SaveDrawing(drawing, file.c_str(), options), 1);
+        FreeDrawing(drawing);
+
+        const HDRAWING saved = LoadDrawing(file.c_str());
+        ASSERT_NE(saved, nullptr);
+        for (size_t i = 0; i < std::size(changes); ++i) {
+            SCOPED_TRACE(changes[i].name);
+            EXPECT_EQ(TextOf(saved, changes[i].name), changes[i].read);
+            const RECT box = BoxOf(saved, changes[i].name);
+            EXPECT_NEAR(box.left, boxes[i].left, 2);
+            EXPECT_NEAR(box.top, boxes[i].top, 2);
+            EXPECT_NEAR(box.right, boxes[i].right, 2);
+            EXPECT_NEAR(box.bottom, boxes[i].bottom, 2);
+        }
+        FreeDrawing(saved);
+    }
+}
+
+} // namespace
