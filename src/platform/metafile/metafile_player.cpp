@@ -2,6 +2,7 @@
 // one that lacks something is skipped, and the first whose size can't be ends the metafile.
 #include "platform/device/device_context.h"
 #include "platform/metafile/metafile_recorder.h"
+#include "platform/metafile/record_arguments.h"
 #include "platform/pixels/dib_transfer.h"
 #include "platform/pixels/raster_operations.h"
 
@@ -10,10 +11,6 @@
 
 namespace
 {
-
-constexpr size_t kMostSavedStates = 256;
-constexpr size_t kBlitWords = 8, kStretchWords = 10; // before the bitmap
-constexpr size_t kBitmapHeadWords = 5;
 
 // The objects that a metafile made. What is left in the end is deleted.
 class OwnedObjects
@@ -75,33 +72,19 @@ const HGDIOBJ kNoObject = INVALID_HANDLE_VALUE;
 
 HGDIOBJ MakePen(const MetafileRecord& record)
 {
-    if (record.Words() < kPenWords) return nullptr;
-    const int width = int(std::min<uint32_t>(record.Unsigned(1), INT16_MAX));
-    // Higher bits of the style tell of ends and joins, which are always round here.
-    const LOGPEN pen{record.Unsigned(0) & 0xF, {width, 0}, record.Long(3)};
-    return CreatePenIndirect(&pen);
+    const std::optional<LOGPEN> pen = ReadPenRecord(record);
+    return pen ? CreatePenIndirect(&*pen) : nullptr;
 }
 
 HGDIOBJ MakeBrush(const MetafileRecord& record)
 {
-    if (record.Words() < kBrushWords) return nullptr;
-    const LOGBRUSH brush{record.Unsigned(0), record.Long(1), record.Unsigned(3)};
-    return CreateBrushIndirect(&brush);
+    const std::optional<LOGBRUSH> brush = ReadBrushRecord(record);
+    return brush ? CreateBrushIndirect(&*brush) : nullptr;
 }
 
 HGDIOBJ MakeFont(const MetafileRecord& record)
 {
-    LOGFONTA font{};
-    font.lfHeight = record.Word(0);
-    font.lfWidth = record.Word(1);
-    font.lfEscapement = record.Word(2);
-    font.lfOrientation = record.Word(3);
-    font.lfWeight = record.Word(4);
-    // Single bytes and the face, as they lie in the font's own record.
-    const std::span<const uint8_t> rest = record.From(5);
-    const size_t first = offsetof(LOGFONTA, lfItalic);
-    std::copy_n(rest.begin(), std::min(rest.size(), sizeof font - first),
-                reinterpret_cast<uint8_t*>(&font) + first);
+    const LOGFONTA font = ReadFontRecord(record);
     return CreateFontIndirectA(&font);
 }
 
@@ -115,20 +98,6 @@ HGDIOBJ MakeDibBrush(const MetafileRecord& record)
     const HBRUSH made = CreateBrushIndirect(&brush);
     GlobalFree(block);
     return made;
-}
-
-// A bitmap as devices had them: type, width, height and bytes of a row, one word each; planes and
-// bits per pixel, one byte each; and the rows, top row first.
-HBITMAP MakeBitmap(const MetafileRecord& record, size_t first, size_t firstRow)
-{
-    const int width = record.Word(first + 1), height = record.Word(first + 2);
-    const uint32_t form = record.Unsigned(first + 4), planes = form & 0xFF, bits = form >> 8;
-    const std::span<const uint8_t> rows = record.From(firstRow);
-    if (width < 1 || height < 1 || !IsSupportedDepth(planes, bits) ||
-        RowBytes(width, int(bits), 2) * int64_t{planes} * height > int64_t(rows.size())) {
-        return nullptr;
-    }
-    return CreateBitmap(width, height, planes, bits, rows.data());
 }
 
 // Through a memory context, so that one-bit bitmaps take the colours of the target.
@@ -146,7 +115,7 @@ void BlitBitmap(HDC dc, const DibPlace& place, HBITMAP bitmap)
 HGDIOBJ MakeBitmapBrush(const MetafileRecord& record)
 {
     constexpr size_t kFirstRow = 16; // after words that mean nothing
-    const HBITMAP bitmap = MakeBitmap(record, 0, kFirstRow);
+    const HBITMAP bitmap = MakeRecordedBitmap(record, 0, kFirstRow);
     const LOGBRUSH brush{BS_PATTERN, 0, HandleValue(bitmap)};
     const HBRUSH made = CreateBrushIndirect(&brush);
     DeleteObject(bitmap);
@@ -179,53 +148,12 @@ HGDIOBJ MakeObject(const MetafileRecord& record)
     }
 }
 
-// Also those of kinds that are not known here: the objects after them count on it.
-bool TakesSlot(uint16_t function)
-{
-    return function == META_DIBCREATEPATTERNBRUSH ||
-           (function & 0xFF) >= (META_CREATEPALETTE & 0xFF);
-}
-
 // ---- calls whose arguments are all numbers ----
 
 using Arguments = MetafileRecord::Arguments;
 
-uint32_t JoinWords(int high, int low)
-{
-    return uint32_t(high) << 16 | uint16_t(low);
-}
-
-constexpr struct {
-    uint16_t function;
-    void (*call)(HDC dc, const Arguments& a);
-} kCalls[] = {
-    {META_SETBKMODE, [](HDC dc, const Arguments& a) { SetBkMode(dc, a[0]); }},
-    {META_SETMAPMODE, [](HDC dc, const Arguments& a) { SetMapMode(dc, a[0]); }},
-    {META_SETROP2, [](HDC dc, const Arguments& a) { SetROP2(dc, a[0]); }},
-    {META_SETPOLYFILLMODE, [](HDC dc, const Arguments& a) { SetPolyFillMode(dc, a[0]); }},
-    {META_SETSTRETCHBLTMODE, [](HDC dc, const Arguments& a) { SetStretchBltMode(dc, a[0]); }},
-    {META_SETTEXTCHAREXTRA, [](HDC dc, const Arguments& a) { SetTextCharacterExtra(dc, a[0]); }},
-    {META_SETTEXTALIGN, [](HDC dc, const Arguments& a) { SetTextAlign(dc, a[0]); }},
-    {META_SETBKCOLOR, [](HDC dc, const Arguments& a) { SetBkColor(dc, JoinWords(a[0], a[1])); }},
-    {META_SETTEXTCOLOR,
-     [](HDC dc, const Arguments& a) { SetTextColor(dc, JoinWords(a[0], a[1])); }},
-    {META_SETWINDOWORG,
-     [](HDC dc, const Arguments& a) { SetWindowOrgEx(dc, a[0], a[1], nullptr); }},
-    {META_SETWINDOWEXT,
-     [](HDC dc, const Arguments& a) { SetWindowExtEx(dc, a[0], a[1], nullptr); }},
-    {META_SETVIEWPORTORG,
-     [](HDC dc, const Arguments& a) { SetViewportOrgEx(dc, a[0], a[1], nullptr); }},
-    {META_SETVIEWPORTEXT,
-     [](HDC dc, const Arguments& a) { SetViewportExtEx(dc, a[0], a[1], nullptr); }},
-    {META_OFFSETWINDOWORG,
-     [](HDC dc, const Arguments& a) { OffsetWindowOrgEx(dc, a[0], a[1], nullptr); }},
-    {META_OFFSETVIEWPORTORG,
-     [](HDC dc, const Arguments& a) { OffsetViewportOrgEx(dc, a[0], a[1], nullptr); }},
-    {META_SCALEWINDOWEXT,
-     [](HDC dc, const Arguments& a) { ScaleWindowExtEx(dc, a[0], a[1], a[2], a[3], nullptr); }},
-    {META_SCALEVIEWPORTEXT,
-     [](HDC dc, const Arguments& a) { ScaleViewportExtEx(dc, a[0], a[1], a[2], a[3], nullptr); }},
-    {META_MOVETO, [](HDC dc, const Arguments& a) { MoveToEx(dc, a[0], a[1], nullptr); }},
+// The others are kStateCalls.
+constexpr MetafileCall kFigureCalls[] = {
     {META_LINETO, [](HDC dc, const Arguments& a) { LineTo(dc, a[0], a[1]); }},
     {META_RECTANGLE, [](HDC dc, const Arguments& a) { Rectangle(dc, a[0], a[1], a[2], a[3]); }},
     {META_ELLIPSE, [](HDC dc, const Arguments& a) { Ellipse(dc, a[0], a[1], a[2], a[3]); }},
@@ -268,8 +196,6 @@ private:
     void ForgetObject(uint32_t slot);
     void PlayPoints(const MetafileRecord& record);
     void PlayPolyPolygon(const MetafileRecord& record);
-    void PlayText(const MetafileRecord& record);
-    void PlayExtendedText(const MetafileRecord& record);
     void PlayComment(const MetafileRecord& record);
     void PlayBlit(const MetafileRecord& record, size_t words);
     void PlayDib(const MetafileRecord& record);
@@ -278,7 +204,6 @@ private:
     {
         return slot < objects.handles.size() ? objects.handles[slot] : nullptr;
     }
-    const POINT* ReadPoints(const MetafileRecord& record, size_t first, size_t count);
 
     DeviceContext& context;
     const HDC dc;
@@ -307,9 +232,9 @@ void Player::Play(const MetafileRecord& record)
     case META_POLYPOLYGON:
         return PlayPolyPolygon(record);
     case META_TEXTOUT:
-        return PlayText(record);
     case META_EXTTEXTOUT:
-        return PlayExtendedText(record);
+        if (const std::optional<RecordedText> text = ReadTextRecord(record)) text->Write(dc);
+        return;
     case META_ESCAPE:
         return PlayComment(record);
     case META_BITBLT:
@@ -346,9 +271,7 @@ void Player::Play(const MetafileRecord& record)
         return context.CutClip(context.state.mapping.ToDevice(RECT{a[0], a[1], a[2], a[3]}),
                                function == META_EXCLUDECLIPRECT);
     }
-    const auto* found =
-        std::ranges::find(kCalls, function, [](const auto& it) { return it.function; });
-    if (found != std::end(kCalls)) found->call(dc, a);
+    if (!PlayCall(kStateCalls, dc, record)) PlayCall(kFigureCalls, dc, record);
 }
 
 // ---- saved states and objects ----
@@ -386,75 +309,22 @@ void Player::ForgetObject(uint32_t slot)
 
 // ---- figures ----
 
-const POINT* Player::ReadPoints(const MetafileRecord& record, size_t first, size_t count)
-{
-    points.resize(count);
-    for (POINT& point : points) {
-        point = {record.Word(first), record.Word(first + 1)};
-        first += 2;
-    }
-    return points.data();
-}
-
 void Player::PlayPoints(const MetafileRecord& record)
 {
-    const int count = record.Word(0);
-    if (count < 0 || 1 + 2 * size_t(count) > record.Words()) return;
-    const POINT* figure = ReadPoints(record, 1, size_t(count));
-    record.Function() == META_POLYGON ? Polygon(dc, figure, count) : Polyline(dc, figure, count);
+    if (!ReadFigureRecord(record, points)) return;
+    const int count = int(points.size());
+    record.Function() == META_POLYGON ? Polygon(dc, points.data(), count)
+                                      : Polyline(dc, points.data(), count);
 }
 
 void Player::PlayPolyPolygon(const MetafileRecord& record)
 {
-    const int figures = record.Word(0);
-    if (figures < 0 || 1 + size_t(figures) > record.Words()) return;
-    std::vector<int> counts(static_cast<size_t>(figures));
-    size_t total = 0;
-    for (size_t i = 0; i < counts.size(); ++i) {
-        counts[i] = record.Word(1 + i);
-        if (counts[i] < 0) return;
-        total += size_t(counts[i]);
-    }
-    const size_t first = 1 + counts.size();
-    if (first + 2 * total > record.Words()) return;
-    PolyPolygon(dc, ReadPoints(record, first, total), counts.data(), figures);
+    std::vector<int> counts;
+    if (!ReadFiguresRecord(record, points, counts)) return;
+    PolyPolygon(dc, points.data(), counts.data(), int(counts.size()));
 }
 
-// ---- text and comments ----
-
-const char* TextAt(const MetafileRecord& record, size_t word)
-{
-    return reinterpret_cast<const char*>(record.From(word).data());
-}
-
-// Count, letters, y, x.
-void Player::PlayText(const MetafileRecord& record)
-{
-    const int count = record.Word(0);
-    if (count < 0 || 3 + WordsFor(size_t(count)) > record.Words()) return;
-    const size_t place = 1 + WordsFor(size_t(count));
-    ExtTextOutA(dc, record.Word(place + 1), record.Word(place), 0, nullptr, TextAt(record, 1),
-                uint32_t(count), nullptr);
-}
-
-// Y, x, count, options, with some options a box, letters, and perhaps an advance for each.
-void Player::PlayExtendedText(const MetafileRecord& record)
-{
-    const int count = record.Word(2);
-    const uint32_t options = record.Unsigned(3) & (ETO_OPAQUE | ETO_CLIPPED);
-    const size_t first = options != 0 ? 8 : 4;
-    if (count < 0 || first + WordsFor(size_t(count)) > record.Words()) return;
-    const RECT box{record.Word(4), record.Word(5), record.Word(6), record.Word(7)};
-    const size_t end = first + WordsFor(size_t(count));
-    std::vector<int32_t> advances;
-    if (end + size_t(count) <= record.Words()) {
-        for (size_t i = 0; i < size_t(count); ++i) {
-            advances.push_back(record.Word(end + i));
-        }
-    }
-    ExtTextOutA(dc, record.Word(1), record.Word(0), options, &box, TextAt(record, first),
-                uint32_t(count), advances.empty() ? nullptr : advances.data());
-}
+// ---- comments ----
 
 // Other escapes speak to some device that the metafile was made for.
 void Player::PlayComment(const MetafileRecord& record)
@@ -486,25 +356,23 @@ void Player::PlayBlit(const MetafileRecord& record, size_t words)
     if (record.Function() == META_DIBBITBLT || record.Function() == META_DIBSTRETCHBLT) {
         StretchPackedDib(context, place, record.From(words));
     } else {
-        BlitBitmap(dc, place, MakeBitmap(record, words, words + kBitmapHeadWords));
+        BlitBitmap(dc, place, MakeRecordedBitmap(record, words, words + kBitmapHeadWords));
     }
 }
 
 void Player::PlayDib(const MetafileRecord& record)
 {
-    constexpr size_t kWords = 11;
-    const Arguments a = record.ArgumentsOf(kWords);
+    const Arguments a = record.ArgumentsOf(kDibWords);
     StretchPackedDib(
         context, {a[0], a[1], a[2], a[3], a[4], a[5], a[6], a[7], uint32_t(a[8]), record.Long(0)},
-        record.From(kWords));
+        record.From(kDibWords));
 }
 
 void Player::PlayDibRows(const MetafileRecord& record)
 {
-    constexpr size_t kWords = 9;
-    const Arguments a = record.ArgumentsOf(kWords);
+    const Arguments a = record.ArgumentsOf(kDibRowsWords);
     PaintDibRows(context, {a[0], a[1], a[2], a[3], a[4], a[5], a[2], a[3], uint32_t(a[8])},
-                 record.From(kWords), a[6], a[7]);
+                 record.From(kDibRowsWords), a[6], a[7]);
 }
 
 // Calls visit(record) for each record up to the end. False when the visitor stops, or at a record
