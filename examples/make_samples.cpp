@@ -40,7 +40,8 @@ int main(int count, char** arguments)
     const std::filesystem::path folder = count > 1 ? arguments[1] : ".";
     const CGreStartCounter engine;
     StyleRegisterKinds();
-    const bool areSaved = SaveSample(folder / "shapes.qvx", DrawShapesSample) &&
+    const bool areSaved = WriteOlderSample((folder / "older.qvx").c_str()) &&
+                          SaveSample(folder / "shapes.qvx", DrawShapesSample) &&
                           SaveSample(folder / "plan.qvx", DrawPlanSample) &&
                           SaveSample(folder / "symbols.qvx", DrawSymbolsSample) &&
                           SaveSample(folder / "texts.qvx", DrawTextsSample);

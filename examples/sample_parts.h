@@ -21,6 +21,9 @@ void DrawPlanSample(CPageContainer& pages);
 void DrawSymbolsSample(CPageContainer& pages);
 void DrawTextsSample(CPageContainer& pages);
 
+// In the older format, which the library only reads.
+bool WriteOlderSample(const char* file);
+
 // ---- styles ----
 constexpr COLORVALUE Ink(uint32_t rgb)
 {

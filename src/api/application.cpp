@@ -2,6 +2,7 @@
 #include "api/application.h"
 
 #include "engine/measuring_context.h"
+#include "import/record_importer.h"
 #include "model/annotations/measurement_text.h"
 #include "model/creators.h"
 #include "scene3d/symbol/scene_symbol.h"
@@ -26,6 +27,7 @@ CDrawingApp::HookLifetime::HookLifetime()
     TxtRegisterTexts();
     S3dRegisterCreators(context);
     StyleRegisterKinds();
+    ImpRegister();
     HookRegister<DimFormatLoader>(HOOK_DIMFORMAT_LOAD, DimLoadFormat);
 }
 

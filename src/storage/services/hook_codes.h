@@ -3,6 +3,8 @@
 // types of their functions, so that those who register and those who call agree.
 #pragma once
 
+#include "platform/platform.h"
+
 #include <cstdint>
 #include <memory>
 
@@ -14,6 +16,7 @@ class CFillStyle;
 class CLineEndStyle;
 class CRecordImporter;
 class CRefObject;
+class CSymbol;
 
 using HOOKCODE = uint32_t;
 
@@ -64,7 +67,7 @@ enum : HOOKCODE {
     HOOK_IMPORT_RECORD_QUERY = 0x000D0004,   // ImportRecordHook
     HOOK_IMPORT_FLAGS = 0x00110004,          // CancelHook's type; the answer is flags
     HOOK_IMPORT_UNKNOWN_RECORD = 0x000E0000, // ImportUnknownHook
-    HOOK_IMPORT_OBJECT_CREATE = 0x00000027,  // the importer has the type
+    HOOK_IMPORT_OBJECT_CREATE = 0x00000027,  // ImportObjectCreator
     HOOK_EMBEDDED_CREATE_CHUNK = 0x006C0001  // ObjectCreator
 };
 
@@ -81,6 +84,8 @@ using ImportFilterHook = bool(CDrawingDoc& document, const char* path, uint32_t 
                               uint32_t mostBytes, uint32_t hasHead);
 using ImportRecordHook = uint16_t(CRecordImporter& importer, uint32_t type, uint32_t flag);
 using ImportUnknownHook = int(CRecordImporter& importer); // nonzero: it took the record
+// Makes a symbol of another program's data, which lie in a memory file; null when it can't.
+using ImportObjectCreator = CSymbol*(HMMIO file, CDrawingDoc& document, double scale);
 
 using CancelHook = uint16_t(); // nonzero: stop
 using DrawStatusHook = int();  // 0: stop

@@ -1,0 +1,30 @@
+#include "import/metafile/metafile_converter.h"
+
+#include "import/metafile/metafile_reader.h"
+#include "import/node_converter.h"
+#include "model/symbols/group_symbol.h"
+
+#include <algorithm>
+
+CSymbolRef ImpConvertMetafile(HMETAFILE metafile, SIZE extents)
+{
+    constexpr double kSize = 480.0 / 2540; // objects come as if a unit were 1/480 inch
+    std::vector<LOGFONTA> fonts;
+    std::vector<IMPNODE> nodes;
+    if (!ImpReadMetafile(metafile, extents, fonts, nodes)) return {};
+    OLDERTABLES tables;
+    for (const LOGFONTA& font : fonts) {
+        const char* const face = font.lfFaceName;
+        tables.fonts.push_back(
+            {{face, std::find(face, face + sizeof font.lfFaceName, 0)}, font.lfCharSet, true});
+    }
+    CNodeConverter converter(tables);
+    const CRefHandle<CGroupSymbol> group = new CGroupSymbol;
+    for (const IMPNODE& node : nodes) {
+        if (const CSymbolRef symbol = converter.Convert(node)) {
+            group->children.AddTail(symbol.Get());
+        }
+    }
+    group->Scale({0, 0}, kSize, kSize);
+    return group.Get();
+}

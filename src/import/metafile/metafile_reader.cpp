@@ -1,0 +1,347 @@
+// Clips, raster operations and the patterns of brushes are lost on the way: nodes have none.
+#include "import/metafile/metafile_reader.h"
+
+#include "geometry/points/rectangles.h"
+#include "import/metafile/metafile_state.h"
+#include "raster/device_bitmap.h"
+#include "raster/packed_dib.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace
+{
+
+// Measures and moves on with this font for as long as it lives.
+class SelectedFont
+{
+public:
+    SelectedFont(HDC dc, const LOGFONTA& font)
+        : dc(dc), font(CreateFontIndirectA(&font)), before(SelectObject(dc, this->font))
+    {
+    }
+    SelectedFont(const SelectedFont&) = delete;
+    SelectedFont& operator=(const SelectedFont&) = delete;
+    ~SelectedFont()
+    {
+        SelectObject(dc, before);
+        DeleteObject(font);
+    }
+
+private:
+    const HDC dc;
+    const HFONT font;
+    const HGDIOBJ before;
+};
+
+COLORVALUE ColorOf(COLORREF color)
+{
+    COLORVALUE value;
+    ColorFromColorRef(value, color);
+    return value;
+}
+
+// Points in device units. Two make a line, fewer nothing.
+bool MakeFigure(std::span<const POINT> points, NODETYPE type, IMPNODE& node)
+{
+    if (points.size() < 2) return false;
+    if (points.size() == 2) {
+        node.type = NODE_LINE;
+        node.origin = points[0];
+        node.points = {{points[1].x - points[0].x, points[1].y - points[0].y}, {0, 0}};
+        return true;
+    }
+    node.type = type;
+    node.points.assign(points.begin(), points.end());
+    return true;
+}
+
+class CMetafileReader
+{
+public:
+    CMetafileReader(SIZE extents, uint16_t objectLimit, std::vector<LOGFONTA>& fonts,
+                    std::vector<IMPNODE>& nodes)
+        : state(extents, objectLimit, fonts), dc(state.GetDC()), nodes(nodes)
+    {
+    }
+
+    void Read(const MetafileRecord& record)
+    {
+        if (state.Change(record)) return;
+        IMPNODE node;
+        if (!MakeNode(record, node)) return;
+        SetLook(record, node);
+        nodes.push_back(std::move(node));
+    }
+
+private:
+    bool MakeNode(const MetafileRecord& record, IMPNODE& node);
+    bool MakeCall(uint16_t function, const MetafileRecord::Arguments& a, IMPNODE& node);
+    bool MakeCompound(const MetafileRecord& record, IMPNODE& node);
+    bool MakeText(const MetafileRecord& record, IMPNODE& node) const;
+    bool MakeDib(const MetafileRecord& record, size_t words, IMPNODE& node) const;
+    bool MakeBitmap(const MetafileRecord& record, size_t words, IMPNODE& node) const;
+    void PlaceImage(const MetafileRecord::Arguments& a, IMPNODE& node) const;
+    RECT MapBox(const MetafileRecord::Arguments& a) const;
+    void SetLook(const MetafileRecord& record, IMPNODE& node) const;
+    void SetFill(IMPNODE& node) const;
+
+    CMetafileState state;
+    const HDC dc;
+    std::vector<IMPNODE>& nodes;
+    std::vector<POINT> points; // of the record at hand
+};
+
+bool CMetafileReader::MakeNode(const MetafileRecord& record, IMPNODE& node)
+{
+    const uint16_t function = record.Function();
+    switch (function) {
+    case META_POLYGON:
+    case META_POLYLINE:
+        if (!ReadFigureRecord(record, points)) return false;
+        state.MapPoints(points);
+        return MakeFigure(points, function == META_POLYGON ? NODE_POLYGON : NODE_POLYLINE, node);
+    case META_POLYPOLYGON:
+        return MakeCompound(record, node);
+    case META_TEXTOUT:
+    case META_EXTTEXTOUT:
+        return MakeText(record, node);
+    case META_DIBBITBLT:
+        return MakeDib(record, kBlitWords, node);
+    case META_DIBSTRETCHBLT:
+        return MakeDib(record, kStretchWords, node);
+    case META_STRETCHDIB:
+        return MakeDib(record, kDibWords, node);
+    case META_SETDIBTODEV:
+        return MakeDib(record, kDibRowsWords, node);
+    case META_BITBLT:
+        return MakeBitmap(record, kBlitWords, node);
+    case META_STRETCHBLT:
+        return MakeBitmap(record, kStretchWords, node);
+    }
+    const size_t words = function >> 8;
+    return record.Words() >= words && MakeCall(function, record.ArgumentsOf(words), node);
+}
+
+// ---- figures ----
+
+RECT CMetafileReader::MapBox(const MetafileRecord::Arguments& a) const
+{
+    POINT corners[] = {{a[0], a[1]}, {a[2], a[3]}};
+    state.MapPoints(corners);
+    RECT box{corners[0].x, corners[0].y, corners[1].x, corners[1].y};
+    GeoNormalizeRect(box);
+    return box;
+}
+
+bool CMetafileReader::MakeCall(uint16_t function, const MetafileRecord::Arguments& a, IMPNODE& node)
+{
+    RECT box = MapBox(a);
+    switch (function) {
+    case META_LINETO:
+        points.resize(2);
+        GetCurrentPositionEx(dc, &points[0]);
+        points[1] = {a[0], a[1]};
+        MoveToEx(dc, a[0], a[1], nullptr);
+        state.MapPoints(points);
+        return MakeFigure(points, NODE_POLYLINE, node);
+    case META_ARC:
+    case META_PIE:
+    case META_CHORD:
+        node.type = function == META_ARC ? NODE_ARC : function == META_PIE ? NODE_PIE : NODE_CHORD;
+        node.points = {{a[4], a[5]}, {a[6], a[7]}};
+        state.MapPoints(node.points);
+        node.box = box;
+        return true;
+    case META_ELLIPSE:
+        node.type = NODE_ELLIPSE;
+        break;
+    case META_ROUNDRECT:
+        node.type = NODE_ROUND_RECT;
+        node.cornerSize = state.MapSize({a[4], a[5]}).cx;
+        break;
+    case META_RECTANGLE: // whose last column and row lie outside
+        node.type = NODE_RECT;
+        --box.right;
+        --box.bottom;
+        break;
+    case META_PATBLT:
+        node.type = NODE_RECT;
+        box = MapBox({a[0], a[1], a[0] + a[2], a[1] + a[3]});
+        break;
+    case META_SETPIXEL:
+        node.type = NODE_RECT;
+        box = MapBox({a[0], a[1], a[0], a[1]});
+        break;
+    default:
+        return false;
+    }
+    const SIZE size = GeoRectExtent(box);
+    node.origin = {box.left, box.top};
+    node.box = {0, 0, std::max(size.cx, 1), std::max(size.cy, 1)};
+    return true;
+}
+
+bool CMetafileReader::MakeCompound(const MetafileRecord& record, IMPNODE& node)
+{
+    std::vector<int> counts;
+    if (!ReadFiguresRecord(record, points, counts)) return false;
+    state.MapPoints(points);
+    node.type = NODE_COMPOUND;
+    std::span<const POINT> rest = points;
+    for (const int count : counts) {
+        IMPNODE child;
+        if (MakeFigure(rest.first(size_t(count)), NODE_POLYGON, child)) {
+            node.children.push_back(std::move(child));
+        }
+        rest = rest.subspan(size_t(count));
+    }
+    return !node.children.empty();
+}
+
+// ---- texts ----
+
+bool CMetafileReader::MakeText(const MetafileRecord& record, IMPNODE& node) const
+{
+    const std::optional<RecordedText> text = ReadTextRecord(record);
+    if (!text) return false;
+    const LOGFONTA& font = state.GetFont();
+    const SelectedFont selected(dc, font);
+    const int align = GetTextAlign(dc);
+    node.origin = text->place;
+    if (align & TA_UPDATECP) {
+        GetCurrentPositionEx(dc, &node.origin);
+        text->Write(dc); // shows nothing here, but moves the position on
+    }
+    state.MapPoints({&node.origin, 1});
+    node.type = NODE_TEXT;
+    node.text.characters.assign(text->letters.begin(), std::ranges::find(text->letters, '\0'));
+    if (node.text.characters.empty()) return false;
+
+    TEXTMETRICA metrics{};
+    GetTextMetricsA(dc, &metrics);
+    const int32_t height =
+        font.lfHeight < 0 ? -font.lfHeight : metrics.tmHeight - metrics.tmInternalLeading;
+    constexpr int kFullTurn = 3600;
+    const int turn = (font.lfEscapement % kFullTurn + kFullTurn) % kFullTurn;
+    if ((align & TA_BASELINE) == TA_BASELINE) { // nodes stand on the lower edge of their letters
+        const double angle = turn * std::numbers::pi / (kFullTurn / 2);
+        const int32_t descent = state.MapSize({0, metrics.tmDescent}).cy;
+        node.origin.x += GeoRound(descent * std::sin(angle));
+        node.origin.y += GeoRound(descent * std::cos(angle));
+    }
+    const int across = align & TA_CENTER;
+    node.text.alignment = across == TA_CENTER ? 1 : across == TA_RIGHT ? 2 : 0;
+    if (align & TA_BOTTOM) node.text.alignment |= 8;
+    node.text.height = state.MapSize({0, height}).cy;
+    node.text.font = state.GetTools().font;
+    node.rotation = uint16_t(turn);
+    if (font.lfWeight > FW_NORMAL) node.flags |= NODE_BOLD;
+    if (font.lfItalic) node.flags |= NODE_ITALIC;
+    if (font.lfStrikeOut) node.flags |= NODE_STRIKEOUT;
+    if (font.lfUnderline) node.flags |= NODE_UNDERLINE;
+    return true;
+}
+
+// ---- images ----
+
+// Swapped sides stay swapped: they mirror the image.
+void CMetafileReader::PlaceImage(const MetafileRecord::Arguments& a, IMPNODE& node) const
+{
+    POINT corners[] = {{a[0], a[1]}, {a[0] + a[2], a[1] + a[3]}};
+    state.MapPoints(corners);
+    node.type = NODE_BITMAP;
+    node.origin = corners[0];
+    node.bounds = {corners[0].x, corners[0].y, corners[1].x, corners[1].y};
+    node.box = {0, 0, node.image.width - 1, node.image.height - 1};
+}
+
+bool CMetafileReader::MakeDib(const MetafileRecord& record, size_t words, IMPNODE& node) const
+{
+    node.image = RasterFromPackedDib(record.From(words));
+    if (!node.image) return false;
+    PlaceImage(record.ArgumentsOf(words), node);
+    return true;
+}
+
+bool CMetafileReader::MakeBitmap(const MetafileRecord& record, size_t words, IMPNODE& node) const
+{
+    const HBITMAP bitmap = MakeRecordedBitmap(record, words, words + kBitmapHeadWords);
+    if (!bitmap) return false;
+    node.image = RasterFromBitmap(bitmap, ColorOf(GetTextColor(dc)), ColorOf(GetBkColor(dc)));
+    DeleteObject(bitmap);
+    if (!node.image) return false;
+    node.image.onesAreClear = node.image.IsMonochrome() && GetBkMode(dc) == TRANSPARENT;
+    const MetafileRecord::Arguments a = record.ArgumentsOf(words);
+    PlaceImage(a, node);
+    const SIZE size = words == kStretchWords ? SIZE{a[6], a[7]} : SIZE{a[2], a[3]};
+    RECT part{a[4], a[5], a[4] + size.cx - 1, a[5] + size.cy - 1};
+    GeoNormalizeRect(part);
+    return GeoIntersectRect(part, node.box, node.box);
+}
+
+// ---- colours and lines ----
+
+void CMetafileReader::SetFill(IMPNODE& node) const
+{
+    const LOGBRUSH& brush = state.GetTools().brush;
+    node.fillColor = brush.lbColor;
+    if (brush.lbStyle == BS_SOLID) node.fill = NODEFILL_COLOR;
+    if (brush.lbStyle == BS_HATCHED) node.fill = uint8_t(NODEFILL_HATCH | brush.lbHatch);
+    if (GetPolyFillMode(dc) == WINDING) node.flags |= NODE_WINDING;
+}
+
+void CMetafileReader::SetLook(const MetafileRecord& record, IMPNODE& node) const
+{
+    // Pens don't grow with their symbol, so they take the units of drawings at once.
+    constexpr int64_t kDrawingUnits = 480, kDeviceUnits = 2540; // to an inch
+    constexpr uint8_t kMiteredJoin = 0x20;
+    const LOGPEN& pen = state.GetTools().pen;
+    const bool isStroked = ImpIsStrokedType(node.type);
+    const bool isPixel = record.Function() == META_SETPIXEL;
+    if (ImpIsClosedType(node.type)) SetFill(node);
+    if (isPixel) {
+        node.fill = NODEFILL_COLOR;
+        node.fillColor = record.Long(0);
+    }
+    if (isPixel || record.Function() == META_PATBLT) {
+        node.flags |= kNoLine;
+    } else if (isStroked) {
+        node.flags |= uint8_t(pen.lopnStyle);
+        node.lineWidth =
+            int32_t(state.MapSize({pen.lopnWidth.x, 0}).cx * kDrawingUnits / kDeviceUnits);
+        if (node.type == NODE_RECT && node.lineWidth != 0) node.strokeStyle = kMiteredJoin;
+    }
+    if (GetBkMode(dc) != TRANSPARENT) node.flags |= NODE_OPAQUE;
+    node.secondColor = GetBkColor(dc);
+    node.lineColor = isStroked ? pen.lopnColor : GetTextColor(dc);
+}
+
+bool ReadRecords(std::span<const uint8_t> records, CMetafileReader& reader)
+{
+    while (!records.empty()) {
+        const std::optional<MetafileRecord> record = MetafileRecord::Take(records);
+        if (!record) return false;
+        if (record->Function() == META_EOF) break;
+        reader.Read(*record);
+    }
+    return true;
+}
+
+} // namespace
+
+bool ImpReadMetafile(HMETAFILE metafile, SIZE extents, std::vector<LOGFONTA>& fonts,
+                     std::vector<IMPNODE>& nodes)
+{
+    std::vector<uint8_t> bytes(GetMetaFileBitsEx(metafile, 0, nullptr));
+    GetMetaFileBitsEx(metafile, uint32_t(bytes.size()), bytes.data());
+    const std::optional<METAHEADER> header = ReadMetafileHeader(bytes);
+    if (!header) return false;
+    const size_t fontsBefore = fonts.size(), nodesBefore = nodes.size();
+    CMetafileReader reader(extents, header->mtNoObjects, fonts, nodes);
+    if (ReadRecords(std::span(bytes).subspan(sizeof *header), reader)) return true;
+    fonts.resize(fontsBefore);
+    nodes.resize(nodesBefore);
+    return false;
+}

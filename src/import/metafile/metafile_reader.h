@@ -1,0 +1,9 @@
+// Metafiles as nodes: one for each figure, text and image, in device units and in drawing order.
+#pragma once
+
+#include "import/nodes/import_node.h"
+
+// Adds to both lists; the fonts are those that the texts name. False, with both as they were, when
+// the metafile is damaged.
+bool ImpReadMetafile(HMETAFILE metafile, SIZE extents, std::vector<LOGFONTA>& fonts,
+                     std::vector<IMPNODE>& nodes);

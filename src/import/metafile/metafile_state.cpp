@@ -1,0 +1,147 @@
+#include "import/metafile/metafile_state.h"
+
+#include "geometry/points/rounding.h"
+
+#include <cstdlib>
+
+namespace
+{
+
+template <class Record> Record StockRecord(int index)
+{
+    Record record;
+    GetObjectA(GetStockObject(index), sizeof record, &record);
+    return record;
+}
+
+int32_t Magnitude(int32_t value)
+{
+    return GeoSaturate(std::abs(int64_t{value}));
+}
+
+} // namespace
+
+CMetafileState::CMetafileState(SIZE extents, uint16_t objectLimit, std::vector<LOGFONTA>& fonts)
+    : dc(CreateICA("display", nullptr, nullptr, nullptr)),
+      fonts(fonts), tools{StockRecord<LOGPEN>(BLACK_PEN), StockRecord<LOGBRUSH>(WHITE_BRUSH),
+                          AddFont(StockRecord<LOGFONTA>(SYSTEM_FONT)).index},
+      slots(objectLimit)
+{
+    const SIZE size{Magnitude(extents.cx), Magnitude(extents.cy)};
+    SetMapMode(dc.get(), MM_ANISOTROPIC);
+    SetWindowExtEx(dc.get(), size.cx, size.cy, nullptr);
+    SetViewportExtEx(dc.get(), size.cx, size.cy, nullptr);
+}
+
+bool CMetafileState::Change(const MetafileRecord& record)
+{
+    const uint16_t function = record.Function();
+    if (TakesSlot(function)) {
+        CreateObject(record);
+        return true;
+    }
+    if (PlayCall(kStateCalls, dc.get(), record)) return true;
+    const bool isWhole = record.Words() > 0;
+    switch (function) {
+    case META_SAVEDC:
+        Save();
+        return true;
+    case META_RESTOREDC:
+        if (isWhole) Restore(record.Word(0));
+        return true;
+    case META_SELECTOBJECT:
+        if (isWhole) SelectObjectIn(record.Unsigned(0));
+        return true;
+    case META_DELETEOBJECT:
+        if (isWhole) ForgetObject(record.Unsigned(0));
+        return true;
+    }
+    return false;
+}
+
+SIZE CMetafileState::MapSize(SIZE size) const
+{
+    POINT window, viewport, mapped{size.cx, size.cy};
+    SetWindowOrgEx(dc.get(), 0, 0, &window);
+    SetViewportOrgEx(dc.get(), 0, 0, &viewport);
+    MapPoints({&mapped, 1});
+    SetWindowOrgEx(dc.get(), window.x, window.y, nullptr);
+    SetViewportOrgEx(dc.get(), viewport.x, viewport.y, nullptr);
+    return {Magnitude(mapped.x), Magnitude(mapped.y)};
+}
+
+// ---- saved states: only those that the metafile saved itself can come back ----
+
+void CMetafileState::Save()
+{
+    if (saved.size() < kMostSavedStates && SaveDC(dc.get())) saved.push_back(tools);
+}
+
+void CMetafileState::Restore(int level)
+{
+    const int count = int(saved.size()), index = level < 0 ? count + level : level - 1;
+    if (index < 0 || index >= count) return;
+    RestoreDC(dc.get(), index + 1);
+    tools = saved[size_t(index)];
+    saved.resize(size_t(index));
+}
+
+// ---- objects ----
+
+// Letters take the width of their face, whatever a metafile asks for.
+CMetafileState::FONTPLACE CMetafileState::AddFont(LOGFONTA font)
+{
+    font.lfWidth = 0;
+    font.lfFaceName[sizeof font.lfFaceName - 1] = 0;
+    fonts.push_back(font);
+    return {int32_t(fonts.size() - 1)};
+}
+
+CMetafileState::OBJECT CMetafileState::ReadObject(const MetafileRecord& record)
+{
+    constexpr uint32_t kHatches = 6;
+    switch (record.Function()) {
+    case META_CREATEPENINDIRECT:
+        if (std::optional<LOGPEN> pen = ReadPenRecord(record)) {
+            if (pen->lopnStyle == PS_INSIDEFRAME) pen->lopnStyle = PS_SOLID;
+            return *pen;
+        }
+        break;
+    case META_CREATEBRUSHINDIRECT:
+        if (const std::optional<LOGBRUSH> brush = ReadBrushRecord(record)) {
+            const bool isHatch = brush->lbStyle == BS_HATCHED && brush->lbHatch < kHatches;
+            if (isHatch || brush->lbStyle == BS_SOLID || brush->lbStyle == BS_NULL) return *brush;
+        }
+        break;
+    case META_CREATEFONTINDIRECT:
+        return AddFont(ReadFontRecord(record));
+    case META_CREATEPATTERNBRUSH:
+    case META_DIBCREATEPATTERNBRUSH:
+        return LOGBRUSH{BS_SOLID, RGB(0, 0, 0), 0}; // in place of any pattern
+    }
+    return UNUSABLE{};
+}
+
+void CMetafileState::CreateObject(const MetafileRecord& record)
+{
+    if (!slots.HasFree()) return;
+    const uint16_t slot = slots.Take();
+    if (slot >= objects.size()) objects.resize(slot + size_t{1});
+    objects[slot] = ReadObject(record);
+}
+
+void CMetafileState::SelectObjectIn(size_t slot)
+{
+    if (slot >= objects.size()) return;
+    const OBJECT& object = objects[slot];
+    if (const auto* const pen = std::get_if<LOGPEN>(&object)) tools.pen = *pen;
+    if (const auto* const brush = std::get_if<LOGBRUSH>(&object)) tools.brush = *brush;
+    if (const auto* const font = std::get_if<FONTPLACE>(&object)) tools.font = font->index;
+}
+
+void CMetafileState::ForgetObject(size_t slot)
+{
+    if (slot >= objects.size() || std::holds_alternative<std::monostate>(objects[slot])) return;
+    objects[slot] = {};
+    slots.Release(uint16_t(slot));
+}

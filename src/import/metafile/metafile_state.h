@@ -1,0 +1,55 @@
+// What a metafile draws with. A device context keeps its mapping, colours and current position; its
+// pens, brushes and fonts are never made, only their records are kept.
+#pragma once
+
+#include "engine/dc_render_context.h"
+#include "platform/metafile/record_arguments.h"
+
+#include <variant>
+
+struct METAFILETOOLS {
+    LOGPEN pen;
+    LOGBRUSH brush;
+    int32_t font; // its place in the table
+};
+
+class CMetafileState
+{
+public:
+    // A picture of these extents begins with one device unit for each of its own.
+    CMetafileState(SIZE extents, uint16_t objectLimit, std::vector<LOGFONTA>& fonts);
+
+    bool Change(const MetafileRecord& record); // whether it is a record that draws nothing
+
+    HDC GetDC() const { return dc.get(); }
+    const METAFILETOOLS& GetTools() const { return tools; }
+    const LOGFONTA& GetFont() const { return fonts[size_t(tools.font)]; }
+    void MapPoints(std::span<POINT> points) const
+    {
+        LPtoDP(dc.get(), points.data(), int(points.size()));
+    }
+    SIZE MapSize(SIZE size) const; // never below 0
+
+private:
+    struct UNUSABLE { // a palette, or what a damaged record left
+    };
+    struct FONTPLACE {
+        int32_t index;
+    };
+    using OBJECT = std::variant<std::monostate, UNUSABLE, LOGPEN, LOGBRUSH, FONTPLACE>;
+
+    FONTPLACE AddFont(LOGFONTA font);
+    OBJECT ReadObject(const MetafileRecord& record);
+    void CreateObject(const MetafileRecord& record);
+    void SelectObjectIn(size_t slot);
+    void ForgetObject(size_t slot);
+    void Save();
+    void Restore(int level);
+
+    const UNIQUEDC dc;
+    std::vector<LOGFONTA>& fonts;
+    METAFILETOOLS tools;
+    std::vector<METAFILETOOLS> saved; // with each saved state of the context
+    ObjectSlots slots;
+    std::vector<OBJECT> objects; // by slot
+};

@@ -1,0 +1,186 @@
+#include "import/node_converter.h"
+
+#include "geometry/points/rectangles.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "import/node_styles.h"
+#include "import/texts/text_nodes.h"
+#include "model/paths/compound_shape.h"
+#include "model/paths/poly_curve_shape.h"
+#include "model/shapes/ellipse_shape.h"
+#include "model/shapes/line_shape.h"
+#include "model/shapes/rect_shape.h"
+#include "model/symbols/group_symbol.h"
+#include "model/symbols/picture_symbol.h"
+#include "model/symbols/shape_symbol.h"
+
+#include <algorithm>
+
+CSymbolRef CNodeConverter::Convert(const IMPNODE& node)
+{
+    CSymbolRef symbol = MakeSymbol(node);
+    if (symbol) symbol->SetTransform(MakeTransform(node, *symbol));
+    return symbol;
+}
+
+void CNodeConverter::Name(CSymbol& symbol, const IMPNODE& node)
+{
+    if (node.flags & NODE_NUMBER_AS_NAME) {
+        symbol.properties.SetNumber(PROPID_NAME, node.number);
+    } else if (!node.name.empty()) {
+        symbol.properties.SetText(PROPID_NAME, node.name.c_str());
+    }
+}
+
+CSymbolRef CNodeConverter::MakeSymbol(const IMPNODE& node)
+{
+    switch (node.type) {
+    case NODE_GROUP:
+        return MakeGroup(node);
+    case NODE_TEXT:
+        return ImpMakeText(node, tables);
+    case NODE_TEXT_BLOCK:
+    case NODE_PATH_TEXT:
+        hasLeftOut = true;
+        return {};
+    case NODE_DEVICE_BITMAP:
+    case NODE_BITMAP:
+        return MakePicture(node);
+    }
+    const CShapeRef shape = MakeShape(node);
+    if (!shape) return {};
+    CSymbolRef symbol = new CShapeSymbol(shape.Get());
+    ImpApplyLineStyle(*symbol, node, tables);
+    if (ImpIsClosedType(node.type)) ImpApplyFill(*symbol, node, tables);
+    return symbol;
+}
+
+CSymbolRef CNodeConverter::MakeGroup(const IMPNODE& node)
+{
+    if (node.children.empty()) return {};
+    const CRefHandle<CGroupSymbol> group = new CGroupSymbol;
+    for (const IMPNODE& child : node.children) {
+        const CSymbolRef symbol = Convert(child);
+        if (!symbol) continue;
+        Name(*symbol, child);
+        group->children.AddTail(symbol.Get());
+    }
+    return group.Get();
+}
+
+CSymbolRef CNodeConverter::MakePicture(const IMPNODE& node) const
+{
+    if (!node.image) return {};
+    const SIZE size = GeoRectExtent(node.bounds);
+    const RECT box{0, 0, tables.ToUnits(double(size.cx) + node.widthStretch),
+                   tables.ToUnits(double(size.cy) + node.heightStretch)};
+    return new CPictureSymbol(new CPictureHandle(node.image), node.box, box);
+}
+
+// ---- outlines ----
+
+CShapeRef CNodeConverter::MakeShape(const IMPNODE& node)
+{
+    const RECT box = tables.ToUnits(node.box);
+    const auto makeArc = [&](ARCKIND kind) -> CShapeRef {
+        return new CEllipseShape(box, tables.ToUnits(node.points[0]),
+                                 tables.ToUnits(node.points[1]), kind);
+    };
+    switch (node.type) {
+    case NODE_ARC:
+        return makeArc(ARC_OPEN);
+    case NODE_ARC_CLOCKWISE:
+        return makeArc(ARC_CLOCKWISE);
+    case NODE_CHORD:
+        return makeArc(ARC_CHORD);
+    case NODE_PIE:
+        return makeArc(ARC_PIE);
+    case NODE_ELLIPSE:
+        return new CEllipseShape(box);
+    case NODE_RECT:
+        return new CRectShape(box);
+    case NODE_ROUND_RECT:
+        return new CRectShape(box, tables.ToUnits(node.cornerSize));
+    case NODE_LINE:
+        if (node.dimensionFormat != 0) hasLeftOut = true; // its length beside it
+        return new CLineShape(tables.ToUnits(node.points[0]), tables.ToUnits(node.points[1]));
+    case NODE_POLYGON:
+    case NODE_POLYLINE:
+        return MakeCurve(node, CURVE_PLAIN, node.type == NODE_POLYGON);
+    case NODE_CLOSED_SPLINE:
+    case NODE_SPLINE:
+        return MakeCurve(node, CURVE_BSPLINE, node.type == NODE_CLOSED_SPLINE);
+    case NODE_CLOSED_CURVE:
+    case NODE_CURVE:
+        return MakeCurve(node, CURVE_BSPLINE, node.type == NODE_CLOSED_CURVE);
+    case NODE_CLOSED_BEZIER:
+    case NODE_BEZIER:
+        return MakeCurve(node, CURVE_BEZIER, node.type == NODE_CLOSED_BEZIER);
+    case NODE_TILED:
+    case NODE_TILED_IN_PLACE:
+        hasLeftOut = true; // the tiles
+        return MakeCompound(node);
+    case NODE_COMPOUND:
+    case NODE_OPEN_COMPOUND:
+        return MakeCompound(node);
+    }
+    return {};
+}
+
+CShapeRef CNodeConverter::MakeCurve(const IMPNODE& node, uint8_t mode, bool isClosed) const
+{
+    if (node.points.empty()) return {};
+    std::vector<POINT> points;
+    points.reserve(node.points.size() + 3);
+    for (const POINT point : node.points) {
+        points.push_back(tables.ToUnits(point));
+    }
+    // The last segment of a Bezier path may lack points.
+    while (mode == CURVE_BEZIER && points.size() % 3 != 1) {
+        points.push_back(points.back());
+    }
+    return new CPolyCurveShape(mode, points, isClosed);
+}
+
+CShapeRef CNodeConverter::MakeCompound(const IMPNODE& node)
+{
+    if (node.children.empty()) return {};
+    const CRefHandle<CCompoundShape> shape = new CCompoundShape(ImpIsClosedType(node.type));
+    for (const IMPNODE& child : node.children) {
+        const CSymbolRef member = Convert(child);
+        if (member && member->GetShape()) shape->members.AddTail(member.Get());
+    }
+    return shape.Get();
+}
+
+// ---- places ----
+
+XFORMENTRY CNodeConverter::MakeTransform(const IMPNODE& node, CSymbol& symbol) const
+{
+    constexpr double kRadians = 0.0017453292519444444; // of a tenth of a degree
+    XFORMENTRY transform;
+    const auto move = [&transform](POINT by) {
+        transform.tx += by.x;
+        transform.ty += by.y;
+    };
+    if (node.type == NODE_TEXT) {
+        move(ImpGetTextShift(node.text, symbol));
+        move(tables.ToUnits(node.text.offset));
+    }
+    if (node.rotation != 0) XformRotateAbout(transform, {0, 0}, node.rotation * kRadians);
+    move(tables.ToUnits(node.offset));
+    if (node.widthStretch != 0 || node.heightStretch != 0) {
+        RECT natural = node.type == NODE_GROUP ? node.box : node.bounds;
+        if (ImpIsStrokedType(node.type)) {
+            natural = {natural.left + node.margins.left, natural.top + node.margins.top,
+                       natural.right - node.margins.right, natural.bottom - node.margins.bottom};
+        }
+        const auto factor = [](double size, int16_t stretch) {
+            return size / std::max(1.0, size + stretch);
+        };
+        const SIZE size = GeoRectExtent(natural);
+        XformScaleAbout(transform, {0, 0}, factor(size.cx, node.widthStretch),
+                        factor(size.cy, node.heightStretch));
+    }
+    move(tables.ToUnits(node.origin));
+    return transform;
+}

@@ -1,0 +1,114 @@
+#include "import/node_styles.h"
+
+#include "engine/engine_start.h"
+#include "model/arrowheads/custom_arrowheads.h"
+#include "model/symbols/symbol.h"
+#include "styles/basic/solid_fill.h"
+#include "styles/basic/solid_line.h"
+#include "styles/basic/stroked_line.h"
+#include "styles/gradients/gradient_fill.h"
+#include "styles/hatches/hatch_fill.h"
+#include "styles/patterns/pattern_fill.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr uint8_t kArrowheads[] = {0, 1, 2, 3, 4, 5, 6, 7, 9, 10, 11, 12, 13, 14, 8, 0};
+constexpr uint32_t kLastDash = 4;
+
+COLORVALUE ToColor(COLORREF color)
+{
+    return ColorRGB(uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16));
+}
+
+uint32_t GetFillRule(const IMPNODE& node)
+{
+    return node.flags & NODE_WINDING ? FILLRULE_WINDING : FILLRULE_ALTERNATE;
+}
+
+void ApplyLineEnds(CSymbol& symbol, uint8_t arrowheads)
+{
+    constexpr uint32_t kWithStyle = 8; // a figure that is always drawn in the line's own style
+    if (arrowheads == 0) return;
+    CCustomArrowheads ends(kArrowheads[arrowheads >> 4], kArrowheads[arrowheads & 15]);
+    ends.sizeFactor = CCustomArrowheads::kFixedSizing;
+    if (ends.end.type == kWithStyle) ends.end.usesLineStyle = true;
+    symbol.SetLineEndStyle(&ends, 0);
+}
+
+GRADIENTDEF MakeGradient(const OLDERGRADIENT& entry, const IMPNODE& node)
+{
+    constexpr uint8_t kAll = 100;
+    GRADIENTDEF gradient;
+    gradient.type = std::min<uint32_t>(entry.kind, GRADIENT_RECTANGULAR);
+    gradient.angle = entry.angle;
+    gradient.centreX = std::min(entry.centreX, kAll);
+    gradient.centreY = std::min(entry.centreY, kAll);
+    gradient.start = ToColor(node.fillColor);
+    gradient.end = ToColor(node.secondColor);
+    return gradient;
+}
+
+CRaster MakePattern(uint32_t index, const IMPNODE& node, const OLDERTABLES& tables)
+{
+    const COLORVALUE colors[] = {ToColor(node.fillColor), ToColor(node.secondColor)};
+    if (index < OLDERTABLES::kFirstPattern) return RasterMakeHatch(index, colors[0], colors[1]);
+    const auto& rows = tables.patterns[index - OLDERTABLES::kFirstPattern];
+    CRaster image = RasterMake(8, 8, 1, colors);
+    for (size_t y = 0; y < rows.size(); ++y) {
+        *image.Row(int32_t(y)) = rows[y];
+    }
+    return image;
+}
+
+} // namespace
+
+void ImpApplyLineStyle(CSymbol& symbol, const IMPNODE& node, const OLDERTABLES& tables)
+{
+    ApplyLineEnds(symbol, node.arrowheads);
+    const uint8_t dash = node.flags & NODE_DASH_MASK;
+    if (dash == kNoLine) {
+        symbol.SetLineStyle(GreNoLine, 0);
+        return;
+    }
+    const uint32_t pattern = std::min<uint32_t>(dash, kLastDash);
+    if (node.lineWidth <= 0) {
+        const CSolidLine line(pattern, ToColor(node.lineColor));
+        symbol.SetLineStyle(&line, 0);
+        return;
+    }
+    CStrokedLine line;
+    line.SetFill(CSolidFill(ToColor(node.lineColor), GetFillRule(node)));
+    line.dashPattern = pattern;
+    line.options = uint8_t((node.strokeStyle & 7) | (node.strokeStyle >> 4 & 7) << 3);
+    line.penAngle = int16_t(node.penAngle);
+    const int32_t height = node.penHeight != 0 ? node.penHeight : node.lineWidth;
+    line.penSize = {tables.ToUnits(node.lineWidth), tables.ToUnits(height)};
+    symbol.SetLineStyle(&line, 0);
+}
+
+void ImpApplyFill(CSymbol& symbol, const IMPNODE& node, const OLDERTABLES& tables)
+{
+    constexpr uint32_t kLastHatch = 5;
+    const uint32_t index = node.fill & ~NODEFILL_MASK;
+    const auto apply = [&](CFillStyle&& fill) {
+        fill.rule = GetFillRule(node);
+        symbol.SetFillStyle(&fill, 0);
+    };
+    switch (node.fill & NODEFILL_MASK) {
+    case NODEFILL_COLOR:
+        if (index == 0) return apply(CSolidFill(ToColor(node.fillColor)));
+        return apply(CGradientFill(MakeGradient(tables.gradients[index], node)));
+    case NODEFILL_PATTERN:
+        return apply(CPatternFill(MakePattern(index, node, tables), 0, true, true));
+    case NODEFILL_HATCH: {
+        CHatchFill hatch(std::min(index, kLastHatch));
+        hatch.lineColor = ToColor(node.fillColor);
+        hatch.background = ToColor(node.secondColor);
+        return apply(std::move(hatch));
+    }
+    }
+    symbol.SetFillStyle(GreNoFill, 0);
+}

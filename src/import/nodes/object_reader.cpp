@@ -1,0 +1,336 @@
+#include "import/nodes/object_reader.h"
+
+#include "geometry/points/rectangles.h"
+#include "import/nodes/node_bitmap.h"
+
+#include <algorithm>
+#include <tuple>
+
+namespace
+{
+
+enum : uint8_t {
+    RECORD_NAME = 4,
+    RECORD_POINTS = 6,
+    RECORD_OBJECT = 7,
+    RECORD_TEXT = 8,
+    RECORD_PASSED_OVER = 20,
+    RECORD_TEXT_BLOCK = 31,
+    RECORD_PIXELS = 32,
+    RECORD_TEXT_RUNS = 34,
+    RECORD_COLORS = 35, // of text blocks: more of their table, like 36
+    RECORD_MORE_COLORS = 36,
+    RECORD_GROUP = 60
+};
+
+constexpr uint32_t kObjectSize = 83, kGroupSize = 36;
+constexpr uint32_t kDeepest = 256;
+
+// Text blocks: a head of 14 bytes with the number of entries at its end, then the entries.
+constexpr size_t kBlockHead = 14, kBlockEntry = 31;
+
+bool IsBlock(const IMPNODE& node)
+{
+    return node.type == NODE_TEXT_BLOCK || node.type == NODE_PATH_TEXT;
+}
+
+bool IsImage(const IMPNODE& node)
+{
+    return node.type == NODE_BITMAP || node.type == NODE_DEVICE_BITMAP;
+}
+
+} // namespace
+
+struct CObjectReader::PARTS {
+    uint32_t children = 0;
+    uint32_t points = 0;
+    uint32_t letters = 0;
+    NODEBITMAP bitmap;
+    bool hasPixels = false;
+};
+
+void CObjectReader::SetObjectVersion(uint32_t version)
+{
+    if (version == 0) version = input.GetFormatVersion() == 1 ? 1 : kNewestVersion;
+    if (version <= kNewestVersion) objectVersion = version;
+}
+
+std::optional<IMPNODE> CObjectReader::ReadObject(uint32_t depth)
+{
+    if (depth > kDeepest) return std::nullopt;
+    while (!BeginsObject(input.NextRecord())) {
+        if (input.NextRecord() == RECORD_END) return std::nullopt;
+        input.SkipRecord();
+    }
+    const bool isGroup = input.NextRecord() == RECORD_GROUP;
+    const uint32_t length = input.GetLength();
+    if (isGroup && length != kGroupSize) return std::nullopt;
+    if (!isGroup && objectVersion == 4 && length < kObjectSize) objectVersion = 3;
+
+    RecordBody body;
+    IMPNODE node;
+    PARTS parts;
+    if (!input.ReadBody(body)) return std::nullopt;
+    isGroup ? ReadGroup(body, node, parts) : ReadFields(body, node, parts);
+    if (!ReadAttributes(node, parts) || !ReadChildren(node, parts, depth)) return std::nullopt;
+    if (isGroup) { // whose children count from the sheet's corner
+        const POINT back{GeoSaturate(-int64_t{node.origin.x}),
+                         GeoSaturate(-int64_t{node.origin.y})};
+        for (IMPNODE& child : node.children) {
+            child.origin = {GeoSaturate(int64_t{child.origin.x} + back.x),
+                            GeoSaturate(int64_t{child.origin.y} + back.y)};
+            GeoMoveRect(child.bounds, back);
+        }
+    }
+    if (parts.hasPixels) {
+        node.image = ImpMakeImage(parts.bitmap, node.lineColor, node.secondColor);
+        node.image.onesAreClear = node.image.IsMonochrome() && !(node.flags & NODE_OPAQUE);
+    }
+    if (!isGroup && objectVersion != kNewestVersion) ImpUpgradeObject(node, objectVersion);
+    return node;
+}
+
+void CObjectReader::ReadGroup(const RecordBody& body, IMPNODE& node, PARTS& parts) const
+{
+    parts.children = body.Word(0);
+    node.bounds = {int32_t(body.Long(4)), int32_t(body.Long(8)), int32_t(body.Long(12)),
+                   int32_t(body.Long(16))};
+    node.origin = {node.bounds.left, node.bounds.top};
+    const SIZE size = GeoRectExtent(node.bounds);
+    node.box = {0, 0, size.cx, size.cy};
+}
+
+void CObjectReader::ReadFields(const RecordBody& body, IMPNODE& node, PARTS& parts) const
+{
+    node.type = body.Byte(0);
+    node.flags = body.Byte(1);
+    node.origin = body.Point(2);
+    node.bounds = body.Rect(6);
+    node.rotation = body.Word(14);
+    node.widthStretch = body.Short(16);
+    node.heightStretch = body.Short(18);
+    node.lineColor = body.Long(20);
+    node.number = body.Word(24);
+    node.secondColorFlag = body.Byte(55);
+    node.secondColor = body.Long(56);
+    node.lineWidth = body.Short(60);
+    node.arrowheads = body.Byte(62);
+    node.arrowheadExtent = body.Byte(63);
+    node.offset = body.Point(64);
+    node.penHeight = body.Word(68);
+    node.penAngle = body.Word(70);
+    node.strokeStyle = body.Byte(72);
+    node.margins = body.Rect(73);
+
+    const auto readFill = [&] {
+        node.fill = body.Byte(34);
+        node.fillColor = body.Long(35);
+    };
+    switch (node.type) {
+    case NODE_ARC:
+    case NODE_PIE:
+    case NODE_CHORD:
+    case NODE_ARC_CLOCKWISE:
+        readFill();
+        node.points = {body.Point(39), body.Point(43)};
+        node.box = body.Rect(47);
+        break;
+    case NODE_POLYGON:
+    case NODE_POLYLINE:
+    case NODE_CLOSED_SPLINE:
+    case NODE_SPLINE:
+    case NODE_BEZIER:
+    case NODE_CLOSED_BEZIER:
+        readFill();
+        parts.points = body.Word(41);
+        break;
+    case NODE_GROUP:
+        parts.children = body.Word(38);
+        node.box = body.Rect(41);
+        break;
+    case NODE_ELLIPSE:
+    case NODE_RECT:
+    case NODE_ROUND_RECT:
+        readFill();
+        node.box = body.Rect(39);
+        node.cornerSize = body.Word(47);
+        break;
+    case NODE_TEXT:
+    case NODE_OLD_TEXT:
+        parts.letters = body.Word(37);
+        node.text = {{},
+                     body.Byte(36),
+                     body.Word(39),
+                     body.Short(43),
+                     body.Point(45),
+                     body.Short(49),
+                     body.Byte(51)};
+        break;
+    case NODE_LINE:
+        node.points = {body.Point(34), body.Point(38)};
+        node.dimensionFormat = body.Byte(42);
+        node.dimensionFactor = body.Word(43);
+        break;
+    case NODE_CLOSED_CURVE:
+    case NODE_CURVE:
+        readFill();
+        node.points = {body.Point(39), body.Point(43), body.Point(47)};
+        break;
+    case NODE_COMPOUND:
+    case NODE_OPEN_COMPOUND:
+    case NODE_TILED:
+    case NODE_TILED_IN_PLACE:
+        readFill();
+        parts.children = body.Word(43);
+        break;
+    case NODE_DEVICE_BITMAP:
+    case NODE_BITMAP:
+        node.box = body.Rect(36);
+        parts.bitmap.bitsPerPixel = body.Word(44);
+        parts.bitmap.bytesPerRow = body.Word(46);
+        parts.bitmap.planes = body.Word(48);
+        parts.bitmap.height = body.Word(50);
+        parts.bitmap.width = body.Word(52);
+        break;
+    case NODE_PATH_TEXT:
+        parts.points = body.Word(46);
+        break;
+    }
+}
+
+// ---- the records behind the first ----
+
+bool CObjectReader::ReadAttributes(IMPNODE& node, PARTS& parts)
+{
+    RecordBody body;
+    for (;;) {
+        switch (input.NextRecord()) {
+        case RECORD_NAME:
+            if (!input.ReadBody(body)) return false;
+            node.name = body.Text();
+            break;
+        case RECORD_POINTS:
+            if (parts.points == 0) return true;
+            if (input.GetLength() != 4 * parts.points || !input.ReadBody(body)) return false;
+            node.points.resize(parts.points);
+            for (size_t i = 0; i < parts.points; ++i) {
+                node.points[i] = body.Point(4 * i);
+            }
+            break;
+        case RECORD_TEXT:
+            if (input.GetLength() < parts.letters || !input.ReadBody(body)) return false;
+            body.bytes.resize(parts.letters);
+            node.text.characters = body.Text();
+            break;
+        case RECORD_PASSED_OVER:
+            input.SkipRecord();
+            break;
+        case RECORD_TEXT_BLOCK: {
+            if (!IsBlock(node)) return true;
+            if (!input.ReadBody(body)) return false;
+            const int entries = body.Short(12);
+            if (entries < 0 || body.bytes.size() < kBlockHead + kBlockEntry * size_t(entries)) {
+                return false;
+            }
+            for (int i = 0; i < entries; ++i) {
+                const uint16_t length = body.Word(kBlockHead + kBlockEntry * size_t(i) + 25);
+                RecordBody runs;
+                if (input.NextRecord() != RECORD_TEXT_RUNS || input.GetLength() != length ||
+                    !input.ReadBody(runs) || (i == 0 && !ReadBlockObjects(runs, 0))) {
+                    return false;
+                }
+            }
+            break;
+        }
+        case RECORD_PIXELS: {
+            constexpr size_t kUnused = 8; // bytes in front
+            if (!IsImage(node)) return true;
+            if (!input.ReadBody(body)) return false;
+            node.type = NODE_BITMAP;
+            std::vector<uint8_t>& rows = parts.bitmap.rows;
+            if (body.bytes.size() > kUnused) {
+                rows.insert(rows.end(), body.bytes.begin() + kUnused, body.bytes.end());
+            }
+            parts.hasPixels = true;
+            break;
+        }
+        case RECORD_COLORS:
+        case RECORD_MORE_COLORS: {
+            if (IsBlock(node)) {
+                input.SkipRecord();
+                break;
+            }
+            if (!IsImage(node)) return true;
+            const uint32_t depth = parts.bitmap.bitsPerPixel * parts.bitmap.planes;
+            if (depth > 8 || input.GetLength() / 4 != 1u << depth || !input.ReadBody(body)) {
+                return false;
+            }
+            std::vector<COLORVALUE>& colors = parts.bitmap.colors;
+            colors.resize(body.bytes.size() / 4);
+            for (size_t i = 0; i < colors.size(); ++i) {
+                colors[i] = ColorRGB(body.Byte(4 * i + 2), body.Byte(4 * i + 1), body.Byte(4 * i));
+            }
+            break;
+        }
+        default:
+            return true;
+        }
+    }
+}
+
+// A block may begin by saying that so many objects stand in its text.
+bool CObjectReader::ReadBlockObjects(const RecordBody& runs, uint32_t depth)
+{
+    constexpr uint8_t kHasObjects = 13;
+    if (runs.Byte(0) != kHasObjects || runs.bytes.size() < 6) return true;
+    for (int left = runs.Short(3); left > 0; --left) {
+        if (!ReadObject(depth + 1)) return false;
+    }
+    return true;
+}
+
+bool CObjectReader::ReadChildren(IMPNODE& node, const PARTS& parts, uint32_t depth)
+{
+    for (uint32_t left = parts.children; left > 0; --left) {
+        std::optional<IMPNODE> child = ReadObject(depth + 1);
+        if (!child) return false;
+        const bool isEmpty = child->type == NODE_TEXT && child->text.characters.empty();
+        if (!isEmpty && !GeoRectIsEmpty(child->bounds)) node.children.push_back(std::move(*child));
+    }
+    const bool hasTile = node.type == NODE_TILED || node.type == NODE_TILED_IN_PLACE;
+    return !hasTile || ReadObject(depth + 1);
+}
+
+// ---- polylines that older programs drew piece by piece ----
+
+bool ImpJoinPolylines(const IMPNODE& earlier, IMPNODE& later)
+{
+    constexpr size_t kMostPoints = 65535;
+    const auto isPlain = [](const IMPNODE& node) {
+        return node.type == NODE_POLYLINE && node.rotation == 0 && node.widthStretch == 0 &&
+               node.heightStretch == 0 && node.arrowheads == 0 && node.arrowheadExtent == 0 &&
+               !node.points.empty();
+    };
+    const auto looks = [](const IMPNODE& node) {
+        return std::tie(node.flags, node.lineColor, node.secondColorFlag, node.secondColor,
+                        node.lineWidth, node.penAngle, node.strokeStyle, node.fill, node.fillColor);
+    };
+    if (!isPlain(earlier) || !isPlain(later) || looks(earlier) != looks(later) ||
+        earlier.points.size() + later.points.size() - 1 > kMostPoints) {
+        return false;
+    }
+    std::vector<POINT> moved = earlier.points; // as the later one counts
+    const POINT between{earlier.origin.x - later.origin.x, earlier.origin.y - later.origin.y};
+    for (POINT& point : moved) {
+        point = {point.x + between.x, point.y + between.y};
+    }
+    if (later.points.back() == moved.front()) {
+        later.points.insert(later.points.end(), moved.begin() + 1, moved.end());
+    } else if (moved.back() == later.points.front()) {
+        later.points.insert(later.points.begin(), moved.begin(), moved.end() - 1);
+    } else {
+        return false;
+    }
+    GeoUnionRect(earlier.bounds, later.bounds, later.bounds);
+    return true;
+}

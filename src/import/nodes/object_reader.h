@@ -1,0 +1,45 @@
+// The objects of older drawings out of their records: each begins with one record and goes on with
+// others for its name, points, text or pixels, and then for what lies inside it.
+#pragma once
+
+#include "import/nodes/import_node.h"
+#include "import/record_input.h"
+
+#include <optional>
+
+class CObjectReader
+{
+public:
+    static constexpr uint32_t kNewestVersion = 5;
+
+    explicit CObjectReader(CRecordInput& input) : input(input) { SetObjectVersion(0); }
+
+    static constexpr bool BeginsObject(uint8_t recordType)
+    {
+        return recordType == 7 || recordType == 60;
+    }
+    // 1 to 4; 0: as the version of the drawing has it. Others change nothing.
+    void SetObjectVersion(uint32_t version);
+    // The next object, whatever stands before it. Nothing at the drawing's end or when the object
+    // can't be read.
+    std::optional<IMPNODE> ReadObject() { return ReadObject(0); }
+
+private:
+    struct PARTS; // what the first record says of those that follow
+
+    std::optional<IMPNODE> ReadObject(uint32_t depth);
+    void ReadGroup(const RecordBody& body, IMPNODE& node, PARTS& parts) const;
+    void ReadFields(const RecordBody& body, IMPNODE& node, PARTS& parts) const;
+    bool ReadAttributes(IMPNODE& node, PARTS& parts);
+    bool ReadChildren(IMPNODE& node, const PARTS& parts, uint32_t depth);
+    bool ReadBlockObjects(const RecordBody& runs, uint32_t depth);
+
+    CRecordInput& input;
+    uint32_t objectVersion = kNewestVersion;
+};
+
+// One polyline of two that meet and look the same; the later one takes the points of the earlier.
+bool ImpJoinPolylines(const IMPNODE& earlier, IMPNODE& later);
+
+// Brings an object up to the newest version.
+void ImpUpgradeObject(IMPNODE& node, uint32_t version);

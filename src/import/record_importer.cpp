@@ -1,0 +1,54 @@
+#include "import/record_importer.h"
+
+#include "import/metafile/metafile_converter.h"
+#include "model/contents/metafile_converter.h"
+#include "storage/document/drawing_document.h"
+#include "storage/services/hook_registry.h"
+
+bool ImpImportDrawing(CDrawingDoc& document, const char* path, uint32_t block, uint32_t mostBytes,
+                      uint32_t hasHead)
+{
+    CRecordInput input;
+    const bool isOpen = path && *path
+                            ? input.OpenFile(path)
+                            : input.OpenMemory(static_cast<HGLOBAL>(HandleFromValue(block)),
+                                               mostBytes, hasHead != 0);
+    if (!isOpen) return false;
+    std::unique_ptr<CPageContainer> pages = CRecordImporter(document, input).Import();
+    if (!pages) return false;
+    document.contents.Insert(std::move(pages));
+    return true;
+}
+
+void ImpRegister()
+{
+    HookRegister<ImportFilterHook>(HOOK_IMPORT_FILTER, ImpImportDrawing);
+    SymMetafileConverter = ImpConvertMetafile;
+}
+
+std::unique_ptr<CPageContainer> CRecordImporter::Import()
+{
+    const auto mustStop = HookLookup<CancelHook>(HOOK_LOAD_CANCEL);
+    const auto tellProgress = HookLookup<NumberHook>(HOOK_LOAD_PROGRESS);
+    for (;;) {
+        const uint8_t type = input.NextRecord();
+        if (type == RECORD_END || type == RECORD_VERSION) break;
+        if (mustStop && mustStop()) return nullptr;
+        if (tellProgress) tellProgress(input.GetLength());
+        if (!TakeRecord(type)) return nullptr;
+    }
+    placement.Finish();
+    pages->properties.SetNumber(PROPID_ROLE, PAGEROLE_PAGES);
+    if (converter.HasLeftOut()) document.SetIncomplete();
+    return std::move(pages);
+}
+
+void CRecordImporter::AddObject(const IMPNODE& node)
+{
+    const CSymbolRef symbol = converter.Convert(node);
+    if (!symbol) return;
+    const RECT& margins = placement.layout.margins;
+    symbol->MoveBy(tables.ToUnits(POINT{margins.left, margins.top}));
+    placement.Place(*symbol, node.bounds);
+    CNodeConverter::Name(*symbol, node); // copies on other pages have none
+}

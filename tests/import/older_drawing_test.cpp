@@ -1,0 +1,214 @@
+// Older drawings as documents: what their records become, and what damaged ones do.
+#include "engine/engine_start.h"
+#include "import/older_writer.h"
+#include "import/record_importer.h"
+#include "model/creators.h"
+#include "model/paths/poly_curve_shape.h"
+#include "model/shapes/rect_shape.h"
+#include "model/symbols/group_symbol.h"
+#include "model/symbols/picture_symbol.h"
+#include "model/symbols/text_symbol.h"
+#include "platform/temporary_folder.h"
+#include "storage/document/drawing_document.h"
+#include "storage/services/hook_registry.h"
+#include "storage/stream/record_stream.h"
+#include "styles/basic/stroked_line.h"
+#include "styles/style_kinds.h"
+#include "text/object/drawing_text.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace
+{
+
+constexpr COLORREF kRed = RGB(255, 0, 0);
+constexpr int32_t kInch = 25400, kOldInch = 480;
+
+class OlderDrawings : public testing::Test
+{
+protected:
+    OlderDrawings()
+    {
+        SymRegisterCreators(*HookCreateContext());
+        StyleRegisterKinds();
+        TxtRegisterTexts();
+        ImpRegister();
+    }
+    ~OlderDrawings() override { HookDestroyContext(); }
+
+    bool Load(const OlderDrawing& source) { return Load(source.bytes); }
+    bool Load(const std::string& bytes)
+    {
+        WriteWholeFile(path, bytes);
+        drawing = std::make_unique<CDrawingDoc>();
+        drawing->SetPath(path.c_str());
+        return drawing->Load();
+    }
+    CPageContainer& Pages() const
+    {
+        return dynamic_cast<CPageContainer&>(*drawing->contents.GetHeadObject());
+    }
+    // On a page's first layer.
+    std::vector<CSymbol*> Symbols(size_t page = 0) const
+    {
+        std::vector<CSymbol*> found;
+        for (CSymbol& symbol : Pages().pages.at(page)->layers.at(0)->symbols) {
+            found.push_back(&symbol);
+        }
+        return found;
+    }
+
+    const CGreStartCounter engine;
+    const TemporaryFolder folder;
+    const std::string path = folder.Path("older");
+    std::unique_ptr<CDrawingDoc> drawing;
+};
+
+OlderBytes Layout(int width, int height)
+{
+    return OlderBytes().Word(width).Word(height).Word(0).Word(0).Word(0).Word(0);
+}
+
+} // namespace
+
+TEST_F(OlderDrawings, BecomeSymbolsThatCanBeSaved)
+{
+    OlderDrawing source;
+    source.Add(7, OlderFigure(10, {kOldInch, 0, 2 * kOldInch, kOldInch}, kRed).Word(60, 24));
+    source.Add(4, "a box");
+    source.AddPoints(OlderObject(23, {0, 0, 480, 480}).Byte(62, 0xE1),
+                     {{0, 0}, {0, 240}, {240, 480}, {480, 480}, {500, 480}, {500, 500}});
+    OlderBytes text = OlderObject(5, {0, 960, 480, 1000});
+    source.Add(21, OlderBytes(51).Byte(0, 2));
+    source.Add(7, text.Byte(36, 2).Word(37, 5).Word(39, 80)).Add(8, "Hello");
+    source.Add(60, OlderBytes(36).Word(0, 2).Long(4, 480).Long(8, 480).Long(12, 960).Long(16, 960));
+    source.Add(7, OlderFigure(3, {480, 480, 720, 720}, kRed));
+    source.Add(7, OlderFigure(10, {9, 9, 0, 0}, kRed)); // turned over, and left out
+    OlderBytes image = OlderObject(26, {0, 0, 96, 96});
+    image.Long(20, 0).Long(56, 0xFFFFFF).Box(36, {0, 0, 7, 1}).Word(44, 1).Word(46, 2).Word(48, 1);
+    source.Add(7, image.Word(50, 2).Word(52, 8)).Add(32, std::string("12345678\x0F\0\xF0\0", 12));
+    ASSERT_TRUE(Load(source));
+
+    for (const bool isSaved : {false, true}) {
+        if (isSaved) { // and read again in the new form
+            ASSERT_TRUE(drawing->Save(RECORD_RAW_BODY, folder.Path("new").c_str()));
+            ASSERT_TRUE(Load(ReadWholeFile(folder.Path("new"))));
+        }
+        const std::vector<CSymbol*> symbols = Symbols();
+        ASSERT_EQ(symbols.size(), 5);
+        std::string name;
+        EXPECT_TRUE(symbols[0]->properties.GetText(PROPID_NAME, name));
+        EXPECT_EQ(name, "a box");
+        EXPECT_EQ(symbols[0]->GetGeometryBounds(),
+                  (RECT{kInch - 635, -635, 2 * kInch + 635, kInch + 635}));
+        EXPECT_EQ(ColorToColorRef(symbols[0]->GetFillStyle()->GetColor1()), kRed);
+        const auto& line = dynamic_cast<CStrokedLine&>(*symbols[0]->GetLineStyle());
+        EXPECT_EQ(line.penSize.cx, 1270);
+        EXPECT_EQ(line.penSize.cy, 1270);
+
+        const CPolyCurveShape* const curve = symbols[1]->GetShape()->AsPolyCurve();
+        ASSERT_EQ(curve->GetPointCount(), 7); // the last segment is completed
+        EXPECT_EQ(curve->GetPoint(6), curve->GetPoint(5));
+        EXPECT_NE(symbols[1]->GetLineEndStyle(), nullptr);
+
+        ASSERT_NE(symbols[2]->GetTextObject(), nullptr);
+        EXPECT_EQ(symbols[2]->GetTextObject()->GetText(), "Hello");
+        EXPECT_EQ(symbols[2]->GetFontRecord()->height, 4233);
+
+        EXPECT_EQ(dynamic_cast<CGroupSymbol&>(*symbols[3]).children.GetCount(), 1);
+        EXPECT_EQ(symbols[3]->GetGeometryBounds().left, kInch);
+        const CRaster& pixels =
+            dynamic_cast<CPictureSymbol&>(*symbols[4]).GetPictureHandle()->image;
+        EXPECT_EQ(*pixels.Row(0), 0x0F);
+        EXPECT_EQ(*pixels.Row(1), 0xF0);
+    }
+}
+
+TEST_F(OlderDrawings, LieOnThePagesThatTheyReach)
+{
+    OlderDrawing source;
+    source.Add(27, Layout(1000, 2000)).Add(23, "front");
+    source.Add(7, OlderFigure(10, {900, 0, 1100, 100}, kRed));
+    source.Add(7, OlderFigure(10, {1000, 0, 1000, 100}, kRed)); // upright, on the edge
+    source.Add(7, OlderFigure(10, {-3000, 0, -2000, 100}, kRed));
+    ASSERT_TRUE(Load(source));
+    ASSERT_EQ(Pages().pages.size(), 2); // those between them are gone
+    ASSERT_EQ(Symbols(0).size(), 1);
+    ASSERT_EQ(Symbols(1).size(), 2);
+    EXPECT_EQ(Symbols(1)[0]->GetGeometryBounds().left, -5291);
+    EXPECT_EQ(Pages().pages[0]->setup.size.cx, 52916);
+    std::string name;
+    EXPECT_TRUE(Pages().pages[1]->layers[0]->properties.GetText(PROPID_NAME, name));
+    EXPECT_EQ(name, "front");
+
+    HookRegister<CancelHook>(HOOK_IMPORT_FLAGS, [] { return uint16_t{1}; });
+    ASSERT_TRUE(Load(source));
+    EXPECT_EQ(Pages().pages.size(), 1);
+    EXPECT_EQ(Symbols().size(), 3);
+    EXPECT_EQ(Pages().pages[0]->setup.size.cx, 105833);
+}
+
+TEST_F(OlderDrawings, JoinLinesThatMeet)
+{
+    OlderDrawing source;
+    source.AddPoints(OlderObject(8, {0, 0, 10, 10}), {{0, 0}, {10, 10}});
+    source.AddPoints(OlderObject(8, {10, 10, 20, 20}), {{0, 0}, {10, 0}, {10, 10}});
+    source.Add(5, OlderBytes().Long(0)); // the next ones don't touch this
+    source.AddPoints(OlderObject(8, {20, 20, 30, 30}), {{0, 0}, {10, 10}});
+    ASSERT_TRUE(Load(source));
+    ASSERT_EQ(Symbols().size(), 2);
+    EXPECT_EQ(Symbols()[0]->GetShape()->AsPolyCurve()->GetPointCount(), 4);
+    EXPECT_EQ(Symbols()[0]->GetGeometryBounds(), (RECT{0, 0, 1058, 1058}));
+}
+
+TEST_F(OlderDrawings, ComeInTwoVersionsAndInMemory)
+{
+    for (const uint8_t version : {1, 2}) {
+        OlderDrawing source(version);
+        source.Add(19, std::string(300, '\xFF')); // a long one, and one of runs
+        ASSERT_TRUE(Load(source));
+        std::string text;
+        EXPECT_TRUE(drawing->properties.GetText(PROPID_DOCTEXT, text));
+        EXPECT_EQ(text, std::string(300, '\xFF'));
+        EXPECT_EQ(Pages().pages.size(), 1);
+        EXPECT_EQ(Pages().pages[0]->layers.size(), 1);
+    }
+    EXPECT_FALSE(Load(std::string("\x01\xFF\x03", 3)));
+    EXPECT_FALSE(Load(std::string("\x02\xFF\x02\x02", 4)));
+
+    const OlderDrawing source = OlderDrawing().Add(7, OlderFigure(10, {0, 0, 9, 9}, kRed));
+    std::string block = OlderBytes(9).Long(1, uint32_t(source.bytes.size())).bytes + source.bytes;
+    block += OlderDrawing().Add(7, OlderFigure(10, {0, 0, 9, 9}, kRed)).bytes; // of no concern
+    const HGLOBAL memory = GlobalAlloc(GMEM_MOVEABLE, block.size());
+    std::ranges::copy(block, static_cast<char*>(GlobalLock(memory)));
+    GlobalUnlock(memory);
+    drawing = std::make_unique<CDrawingDoc>();
+    EXPECT_TRUE(ImpImportDrawing(*drawing, "", HandleValue(memory), 0, 1));
+    EXPECT_EQ(Symbols().size(), 1);
+    GlobalFree(memory);
+    EXPECT_FALSE(ImpImportDrawing(*drawing, "", HandleValue(memory), 0, 1));
+}
+
+// The seed is fixed; set QVX_FUZZ_ROUNDS to a large number to look for new faults.
+TEST_F(OlderDrawings, DoNoHarmWhenDamaged)
+{
+    OlderDrawing source;
+    source.Add(27, Layout(300, 300)).Add(30, OlderBytes(6).Byte(0, 1));
+    for (uint8_t type = 0; type < 31; ++type) {
+        OlderBytes object = OlderFigure(type, {0, 0, 200, 200}, kRed);
+        source.Add(7, object.Byte(34, 0x41 + 0x10 * type).Word(41, 2).Word(43, 1));
+        source.Add(6, OlderBytes(8)).Add(8, "abc").Add(32, std::string(40, 'a'));
+    }
+    const char* const wanted = std::getenv("QVX_FUZZ_ROUNDS");
+    std::mt19937 random(7);
+    for (int round = wanted ? std::atoi(wanted) : 300; round > 0; --round) {
+        std::string bytes = source.bytes;
+        for (int i = 0; i < 6; ++i) {
+            bytes[3 + random() % (bytes.size() - 3)] = char(random());
+        }
+        bytes.resize(bytes.size() - random() % 100);
+        if (Load(bytes)) drawing->Save(RECORD_RAW_BODY, folder.Path("new").c_str());
+    }
+}
