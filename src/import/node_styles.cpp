@@ -18,11 +18,6 @@ namespace
 constexpr uint8_t kArrowheads[] = {0, 1, 2, 3, 4, 5, 6, 7, 9, 10, 11, 12, 13, 14, 8, 0};
 constexpr uint32_t kLastDash = 4;
 
-COLORVALUE ToColor(COLORREF color)
-{
-    return ColorRGB(uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16));
-}
-
 uint32_t GetFillRule(const IMPNODE& node)
 {
     return node.flags & NODE_WINDING ? FILLRULE_WINDING : FILLRULE_ALTERNATE;
@@ -46,14 +41,14 @@ GRADIENTDEF MakeGradient(const OLDERGRADIENT& entry, const IMPNODE& node)
     gradient.angle = entry.angle;
     gradient.centreX = std::min(entry.centreX, kAll);
     gradient.centreY = std::min(entry.centreY, kAll);
-    gradient.start = ToColor(node.fillColor);
-    gradient.end = ToColor(node.secondColor);
+    gradient.start = ImpToColor(node.fillColor);
+    gradient.end = ImpToColor(node.secondColor);
     return gradient;
 }
 
 CRaster MakePattern(uint32_t index, const IMPNODE& node, const OLDERTABLES& tables)
 {
-    const COLORVALUE colors[] = {ToColor(node.fillColor), ToColor(node.secondColor)};
+    const COLORVALUE colors[] = {ImpToColor(node.fillColor), ImpToColor(node.secondColor)};
     if (index < OLDERTABLES::kFirstPattern) return RasterMakeHatch(index, colors[0], colors[1]);
     const auto& rows = tables.patterns[index - OLDERTABLES::kFirstPattern];
     CRaster image = RasterMake(8, 8, 1, colors);
@@ -75,12 +70,12 @@ void ImpApplyLineStyle(CSymbol& symbol, const IMPNODE& node, const OLDERTABLES& 
     }
     const uint32_t pattern = std::min<uint32_t>(dash, kLastDash);
     if (node.lineWidth <= 0) {
-        const CSolidLine line(pattern, ToColor(node.lineColor));
+        const CSolidLine line(pattern, ImpToColor(node.lineColor));
         symbol.SetLineStyle(&line, 0);
         return;
     }
     CStrokedLine line;
-    line.SetFill(CSolidFill(ToColor(node.lineColor), GetFillRule(node)));
+    line.SetFill(CSolidFill(ImpToColor(node.lineColor), GetFillRule(node)));
     line.dashPattern = pattern;
     line.options = uint8_t((node.strokeStyle & 7) | (node.strokeStyle >> 4 & 7) << 3);
     line.penAngle = int16_t(node.penAngle);
@@ -99,14 +94,14 @@ void ImpApplyFill(CSymbol& symbol, const IMPNODE& node, const OLDERTABLES& table
     };
     switch (node.fill & NODEFILL_MASK) {
     case NODEFILL_COLOR:
-        if (index == 0) return apply(CSolidFill(ToColor(node.fillColor)));
+        if (index == 0) return apply(CSolidFill(ImpToColor(node.fillColor)));
         return apply(CGradientFill(MakeGradient(tables.gradients[index], node)));
     case NODEFILL_PATTERN:
         return apply(CPatternFill(MakePattern(index, node, tables), 0, true, true));
     case NODEFILL_HATCH: {
         CHatchFill hatch(std::min(index, kLastHatch));
-        hatch.lineColor = ToColor(node.fillColor);
-        hatch.background = ToColor(node.secondColor);
+        hatch.lineColor = ImpToColor(node.fillColor);
+        hatch.background = ImpToColor(node.secondColor);
         return apply(std::move(hatch));
     }
     }

@@ -1,12 +1,18 @@
 // What the records of an older drawing say for all objects that follow.
 #pragma once
 
+#include "engine/colour/colour_value.h"
 #include "geometry/geometry_types.h"
 #include "geometry/points/rounding.h"
 
 #include <array>
 #include <string>
 #include <vector>
+
+constexpr COLORVALUE ImpToColor(COLORREF color) // whatever palette it names
+{
+    return ColorRGB(uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16));
+}
 
 struct OLDERFONT {
     std::string face;

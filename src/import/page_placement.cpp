@@ -13,11 +13,6 @@ constexpr int64_t kLastPage = 32767;
 constexpr uint32_t kMostCopies = 1'000'000;
 constexpr int32_t kSheetHeight = 32768;
 
-COLORVALUE ToColor(COLORREF color)
-{
-    return ColorRGB(uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16));
-}
-
 // The printable part of a page between two margins; where they cross, one gives way.
 void FitMargins(double size, double& first, double& last)
 {
@@ -135,7 +130,7 @@ void CPagePlacement::FinishPage(CPage& page) const
     page.setup.margins = {GeoTruncate(left), GeoTruncate(top), GeoTruncate(right),
                           GeoTruncate(bottom)};
 
-    const CSolidFill paper(ToColor(pageColor));
+    const CSolidFill paper(ImpToColor(pageColor));
     page.SetFillStyle(&paper, 0);
     page.currentLayer = std::min(int32_t(currentLayer), int32_t(page.layers.size()) - 1);
     for (size_t i = 0; i < page.layers.size() && i < layers.size(); ++i) {
@@ -145,8 +140,8 @@ void CPagePlacement::FinishPage(CPage& page) const
 
 void CPagePlacement::FinishLayer(CLayer& target, const OLDERLAYER& record) const
 {
-    const CSolidLine line(0, ToColor(record.color));
-    const CSolidFill fill(ToColor(record.color));
+    const CSolidLine line(0, ImpToColor(record.color));
+    const CSolidFill fill(ImpToColor(record.color));
     target.SetLineStyle(&line, record.styleMask);
     target.SetFillStyle(&fill, record.styleMask);
     target.properties.SetNumber(PROPID_FLAG1, record.flag);

@@ -61,8 +61,7 @@ CSymbolRef ImpMakeText(const IMPNODE& node, const OLDERTABLES& tables)
     const std::optional<IMPORTEDFONT> font = ImpMakeFontRecord(
         tables, source.font, tables.ToUnits(source.height), node.flags, source.escapement);
     if (font) text->SetFontRecord(&font->record);
-    const COLORREF color = node.lineColor;
-    const CSolidFill fill(ColorRGB(uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16)));
+    const CSolidFill fill(ImpToColor(node.lineColor));
     text->SetFillStyle(&fill);
     text->SetLineStyle(GreNoLine);
 
