@@ -30,23 +30,32 @@ void S3DPOLYGONS::ProjectNewPoints(const S3DRENDERSTATE& state)
     }
 }
 
+void CS3dPolygonRenderer::Clear()
+{
+    // The next picture is likely to need as much memory.
+    list.polygons.clear();
+    list.cameraPoints.clear();
+    list.screenPoints.clear();
+    list.contourEnds.clear();
+}
+
 void CS3dPolygonRenderer::AddPolygon(std::span<const int32_t> indices,
                                      std::span<const VEC3F> camera, const VEC3F& colour,
                                      uint32_t flags)
 {
-    S3DPOLYGON polygon;
-    polygon.flags = flags;
-    polygon.colour = colour;
-    polygon.firstContour = uint32_t(list.contourEnds.size());
     const size_t firstPoint = list.cameraPoints.size();
-    for (const int32_t index : indices) {
-        if (index < 0) list.contourEnds.push_back(uint32_t(list.cameraPoints.size() - firstPoint));
-        list.cameraPoints.push_back(camera[size_t(std::abs(index))]);
+    S3DPOLYGON& polygon = list.polygons.emplace_back();
+    polygon.firstContour = uint32_t(list.contourEnds.size());
+    list.cameraPoints.resize(firstPoint + indices.size());
+    VEC3F* out = &list.cameraPoints[firstPoint];
+    for (size_t i = 0; i < indices.size(); ++i) {
+        if (indices[i] < 0) list.contourEnds.push_back(uint32_t(i));
+        *out++ = camera[size_t(std::abs(indices[i]))];
     }
     polygon.contourCount = uint32_t(list.contourEnds.size()) - polygon.firstContour;
-    if (polygon.contourCount > 0) polygon.flags |= S3DPOLY_CONTOURS;
+    polygon.flags = flags | (polygon.contourCount > 0 ? S3DPOLY_CONTOURS : 0u);
+    polygon.colour = colour;
     list.TakeNewPoints(polygon, firstPoint);
-    list.polygons.push_back(polygon);
 }
 
 bool CS3dPolygonRenderer::Sort(const S3DRENDERSTATE& state, bool exact, bool contours)

@@ -54,7 +54,7 @@ using S3dPolygonCallback = FunctionRef<bool(const SHAPELIST& outlines, const VEC
 class CS3dPolygonRenderer
 {
 public:
-    void Clear() { list = {}; }
+    void Clear();
     bool IsEmpty() const { return list.polygons.empty(); }
 
     // The vertices that the indices name. A negative index ends a contour at the vertex -index.
