@@ -14,9 +14,9 @@
 namespace
 {
 
-bool SaveSample(const std::filesystem::path& file, void (*draw)(CPageContainer& pages))
+bool SaveSample(const std::filesystem::path& file, void (*draw)(CPageContainer& pages),
+                uint16_t version = 0x500)
 {
-    constexpr uint16_t version = 0x500;
     CDrawingDoc drawing;
     drawing.SetPath(file.c_str());
     drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
@@ -44,6 +44,7 @@ int main(int count, char** arguments)
                           SaveSample(folder / "shapes.qvx", DrawShapesSample) &&
                           SaveSample(folder / "plan.qvx", DrawPlanSample) &&
                           SaveSample(folder / "symbols.qvx", DrawSymbolsSample) &&
-                          SaveSample(folder / "texts.qvx", DrawTextsSample);
+                          SaveSample(folder / "texts.qvx", DrawTextsSample) &&
+                          SaveSample(folder / "scenes.qvx", DrawScenesSample, 0x200);
     return areSaved ? 0 : 1;
 }

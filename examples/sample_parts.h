@@ -20,6 +20,7 @@ void DrawFillsPage(CPageContainer& pages);
 void DrawPlanSample(CPageContainer& pages);
 void DrawSymbolsSample(CPageContainer& pages);
 void DrawTextsSample(CPageContainer& pages);
+void DrawScenesSample(CPageContainer& pages);
 
 // In the older format, which the library only reads.
 bool WriteOlderSample(const char* file);

@@ -56,6 +56,26 @@ void S3dMeshExtrude(CS3dPolyMesh& mesh, std::span<const VEC3F> outline,
         mesh.AddFace(CountRing(mesh.vertices.size() - count, count, true), extrusion.capRule);
 }
 
+// The first three points may turn either way: the ends look away from each other.
+void S3dMeshAddCaps(CS3dPolyMesh& mesh, std::span<const VEC3F> outline,
+                    std::span<const uint32_t> ends, const VEC3F& offset, double scaleX,
+                    double scaleY)
+{
+    for (const bool isBack : {false, true}) {
+        const size_t first = mesh.vertices.size();
+        for (const VEC3F& p : outline) {
+            const VEC3F scaled = S3dVecSet(p.x * scaleX, p.y * scaleY, p.z);
+            mesh.vertices.push_back(isBack ? S3dVecAdd(scaled, offset) : p);
+        }
+        std::vector<int32_t> face = CountRing(first, outline.size(), false);
+        for (const uint32_t end : ends)
+            face[end] = -face[end];
+        mesh.AddFace(face);
+        VEC3F& normal = mesh.faceNormals.back();
+        if (offset.z != 0) normal.z = std::copysign(normal.z, isBack ? offset.z : -offset.z);
+    }
+}
+
 void S3dMeshRevolve(CS3dPolyMesh& mesh, std::span<const VEC3F> profile, double sweep,
                     uint32_t segments, bool isOpen)
 {

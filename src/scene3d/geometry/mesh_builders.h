@@ -18,6 +18,12 @@ struct S3DEXTRUSION {
 void S3dMeshExtrude(CS3dPolyMesh& mesh, std::span<const VEC3F> outline,
                     const S3DEXTRUSION& extrusion);
 
+// Both ends of an extrusion, each a face with all contours of the outline. `ends` are the numbers
+// of their last points.
+void S3dMeshAddCaps(CS3dPolyMesh& mesh, std::span<const VEC3F> outline,
+                    std::span<const uint32_t> ends, const VEC3F& offset, double scaleX,
+                    double scaleY);
+
 // About the y axis. An open profile doesn't return to its first point. The last segment always
 // joins the first.
 void S3dMeshRevolve(CS3dPolyMesh& mesh, std::span<const VEC3F> profile, double sweep,

@@ -1,8 +1,11 @@
 #include "scene3d/model/node_kinds.h"
 
+#include "scene3d/geometry/extruded_outline.h"
+#include "scene3d/geometry/lathe.h"
 #include "scene3d/geometry/primitive_solids.h"
 #include "scene3d/model/group_node.h"
 #include "scene3d/model/shape_node.h"
+#include "scene3d/model/symbol_solids.h"
 #include "scene3d/render/camera.h"
 
 namespace
@@ -41,6 +44,12 @@ constexpr ENTRY kKinds[] = {
     {S3DKIND_CUBE, S3DCAT_GEOMETRY, MakeSolid<CS3dSolidGeometry, S3DKIND_CUBE>},
     {S3DKIND_CUBE_SHAPE, S3DCAT_SHAPE, MakeSolid<CS3dSolidShape, S3DKIND_CUBE_SHAPE>},
     {S3DKIND_POLY_MESH, S3DCAT_GEOMETRY, Make<CS3dPolyMesh>},
+    {S3DKIND_EXTRUSION, S3DCAT_GEOMETRY, Make<CS3dExtrudedOutline>},
+    {S3DKIND_EXTRUSION_SHAPE, S3DCAT_SHAPE, Make<CS3dExtrudedShape>},
+    {S3DKIND_SYMBOL_EXTRUSION, S3DCAT_SHAPE, Make<CS3dSymbolExtrusion>},
+    {S3DKIND_LATHE, S3DCAT_GEOMETRY, Make<CS3dLatheGeometry>},
+    {S3DKIND_LATHE_SHAPE, S3DCAT_SHAPE, Make<CS3dLatheShape>},
+    {S3DKIND_SYMBOL_REVOLUTION, S3DCAT_SHAPE, Make<CS3dSymbolRevolution>},
     {S3DKIND_COLOR_MATERIAL, S3DCAT_MATERIAL, Make<CS3dColorMaterial>},
     {S3DKIND_PHONG_MATERIAL, S3DCAT_MATERIAL, Make<CS3dPhongMaterial>},
     {S3DKIND_DEFAULT_MATERIAL, S3DCAT_MATERIAL, Make<CS3dDefaultMaterial>},

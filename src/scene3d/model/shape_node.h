@@ -31,3 +31,14 @@ private:
     CRefHandle<CS3dGeometry> geometry;
     uint32_t detail = 0; // as the geometry understands it; 0: unset
 };
+
+// A shape of a kind that differs from the plain one only in what made its geometry.
+template <uint32_t kind> class CS3dMadeShape final : public CS3dShapeNode
+{
+public:
+    CS3dMadeShape() : CS3dShapeNode(1) {}
+    CS3dMadeShape* Clone() override { return new CS3dMadeShape(*this); }
+    uint32_t GetTypeId() const override { return kind; }
+};
+using CS3dExtrudedShape = CS3dMadeShape<S3DKIND_EXTRUSION_SHAPE>;
+using CS3dLatheShape = CS3dMadeShape<S3DKIND_LATHE_SHAPE>;

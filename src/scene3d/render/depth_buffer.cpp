@@ -40,7 +40,7 @@ class CS3dRasterRenderer::CRow
 public:
     CRow(const S3DRENDERSTATE& state, int32_t firstColumn, int32_t columns)
         : state(state), firstColumn(firstColumn), cells(size_t(columns)),
-          pixels(size_t(columns) * 3)
+          image(RasterMake(columns, 1, 24))
     {
     }
 
@@ -93,8 +93,7 @@ public:
             const auto first = int32_t(begin - cells.begin()), count = int32_t(end - begin);
             const int32_t left = (first + firstColumn) * cell.cx + origin.x;
             const RECT box{left, origin.y, left + count * cell.cx - 1, origin.y + cell.cy - 1};
-            if (!output(box, std::span(pixels).subspan(size_t(first) * 3, size_t(count) * 3)))
-                return false;
+            if (!output(box, image, {first, 0, first + count - 1, 0})) return false;
         }
     }
 
@@ -108,7 +107,7 @@ private:
 
     void SetColour(int32_t column, const VEC3F& colour)
     {
-        uint8_t* const pixel = &pixels[size_t(column) * 3];
+        uint8_t* const pixel = &image.pixels[size_t(column) * 3];
         pixel[0] = S3dToByte(colour.z);
         pixel[1] = S3dToByte(colour.y);
         pixel[2] = S3dToByte(colour.x);
@@ -124,7 +123,7 @@ private:
             colour[i] = ToFixed(from.parts[1 + i]);
             change[i] = end - begin > 1 ? (last - colour[i]) / (end - begin - 1) : 0;
         }
-        uint8_t* pixel = &pixels[size_t(begin) * 3];
+        uint8_t* pixel = &image.pixels[size_t(begin) * 3];
         for (int32_t column = begin; column < end; ++column, pixel += 3) {
             CELL& cell = cells[size_t(column)];
             if (depth < cell.depth) {
@@ -157,7 +156,7 @@ private:
     const S3DRENDERSTATE& state;
     const int32_t firstColumn;
     std::vector<CELL> cells;
-    std::vector<uint8_t> pixels;
+    CRaster image;
 };
 
 // ---- faces ----

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "geometry/points/function_ref.h"
+#include "raster/raster.h"
 #include "scene3d/render/face_emission.h"
 
 #include <vector>
@@ -18,9 +19,9 @@ public:
     void AddFace(const S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
                  std::span<const int32_t> indices, std::span<const VEC3F> values);
 
-    // Neighbouring cells of a row, as blue, green and red, and the device pixels that they cover,
-    // right and bottom included.
-    using RunOutput = FunctionRef<bool(const RECT& box, std::span<const uint8_t> pixels)>;
+    // The device pixels that neighbouring cells cover, and these as a part of a row of pixels;
+    // right and bottom are included in both.
+    using RunOutput = FunctionRef<bool(const RECT& box, const CRaster& row, const RECT& part)>;
     // False when the output or the context's callback stopped it.
     bool Scan(const S3DRENDERSTATE& state, RunOutput output);
 

@@ -3,8 +3,12 @@
 // between a begin tag without an end and the nodes: root, camera, lights.
 #include "scene3d/render/scene_view.h"
 
+#include "engine/render_context.h"
+#include "engine/value_guard.h"
+#include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "scene3d/model/node_archive.h"
+#include "scene3d/render/depth_buffer.h"
 
 #include <algorithm>
 
@@ -111,7 +115,7 @@ bool CS3dView::Draw(CRenderContext& context, uint32_t flags, S3DRENDERMODE mode)
     if (!GetBounds(box, S3DLEVEL_WORLD)) return true;
     camera->SetDepthRange(box);
 
-    mode = std::min(mode, S3DMODE_FLAT); // nothing takes the rows of a depth buffer
+    if (mode > S3DMODE_FLAT) return DrawRaster(context, mode);
     S3DRENDERSTATE state = MakeState(context, mode);
     if (mode < S3DMODE_FLAT) return drawn->Draw(state);
     if (isChanged || faces.IsEmpty()) {
@@ -119,6 +123,26 @@ bool CS3dView::Draw(CRenderContext& context, uint32_t flags, S3DRENDERMODE mode)
         CollectFaces(state, faces, sortsExactly && !(flags & S3DDRAW_QUICK));
     }
     return faces.Draw(state, flags & S3DDRAW_BACKWARD);
+}
+
+bool CS3dView::DrawRaster(CRenderContext& context, S3DRENDERMODE mode)
+{
+    const COutputDevice* const device = context.GetDevice();
+    S3DBOUNDS box;
+    if (!device || !GetBounds(box, S3DLEVEL_SCREEN)) return true;
+    const int32_t left = GeoRound(box.minimum.x), right = GeoRound(box.maximum.x);
+    const int32_t low = GeoRound(box.minimum.y), high = GeoRound(box.maximum.y);
+    std::array<POINT, 4> corners{{{left, low}, {right, low}, {right, high}, {left, high}}};
+    CoordMapModelToDevice(context, corners);
+    S3DRENDERSTATE state = MakeState(context, mode);
+    CS3dRasterRenderer renderer(GeoPointsBounds(corners),
+                                {device->info.logPixelsX, device->info.logPixelsY});
+    state.raster = &renderer;
+    root->Draw(state);
+    const ValueGuard inPixels(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
+    return renderer.Scan(state, [&](const RECT& place, const CRaster& row, const RECT& part) {
+        return context.DrawImage(place, SRCCOPY, row, &part);
+    });
 }
 
 bool CS3dView::RenderToCallback(CRenderContext& context, S3dPolygonCallback callback)

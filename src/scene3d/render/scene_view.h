@@ -57,6 +57,7 @@ public:
 private:
     S3DRENDERSTATE MakeState(CRenderContext& context, S3DRENDERMODE mode);
     void CollectFaces(S3DRENDERSTATE& state, CS3dPolygonRenderer& renderer, bool isExact);
+    bool DrawRaster(CRenderContext& context, S3DRENDERMODE mode);
 
     CRefHandle<CS3dShapeBase> root;
     CRefHandle<CS3dSceneRoot> camera; // never null

@@ -35,12 +35,14 @@ std::string Draw(const std::vector<FIGURE>& figures, S3DRENDERMODE mode, int32_t
     }
     std::string picture;
     int32_t row = -1;
-    EXPECT_TRUE(renderer.Scan(state, [&](const RECT& box, std::span<const uint8_t> pixels) {
+    EXPECT_TRUE(renderer.Scan(state, [&](const RECT& box, const CRaster& pixels, const RECT& part) {
         if (box.top != row) picture += '\n';
         row = box.top;
         picture += std::to_string(box.left) + ':';
-        for (size_t i = 0; i < pixels.size(); i += 3)
-            picture += LetterOf(RGB(pixels[i + 2], pixels[i + 1], pixels[i]));
+        for (int32_t x = part.left; x <= part.right; ++x) {
+            const COLORVALUE::RGBPARTS color = ColorGetRGB(RasterGetPixel(pixels, {x, 0}));
+            picture += LetterOf(RGB(color.r, color.g, color.b));
+        }
         return true;
     }));
     return picture;

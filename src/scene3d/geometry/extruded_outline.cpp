@@ -1,0 +1,64 @@
+#include "scene3d/geometry/extruded_outline.h"
+
+#include "scene3d/geometry/flat_polygons.h"
+#include "scene3d/geometry/mesh_builders.h"
+#include "scene3d/geometry/outline_contours.h"
+#include "scene3d/render/render_state.h"
+
+#include <algorithm>
+#include <cmath>
+
+bool CS3dExtrudedOutline::GetBounds(S3DBOUNDS& bounds) const
+{
+    if (!HasOutline()) return false;
+    const VEC3F front[] = {S3dVecSet(box.left, box.top, 0), S3dVecSet(box.right, box.bottom, 0)};
+    bounds = {};
+    for (const VEC3F& corner : front) {
+        S3dBoundsAddPoint(bounds, corner);
+        S3dBoundsAddPoint(bounds,
+                          S3dVecAdd(S3dVecSet(corner.x * scaleX, corner.y * scaleY, 0), offset));
+    }
+    bounds.middle = S3dVecLerp(bounds.minimum, bounds.maximum, 0.5);
+    return true;
+}
+
+// One band of sides for each contour; then both ends, each a single face with all contours.
+void CS3dExtrudedOutline::Tessellate(const S3DRENDERSTATE&)
+{
+    constexpr double unlike = 0.01; // scales that bend the sides
+    if (!meshes.empty()) return;
+    std::vector<VEC3F> all;
+    std::vector<uint32_t> ends;
+    const auto addContour = [&](const S3DCONTOUR& contour, bool isHole) {
+        std::vector<VEC3F> points;
+        if (contour.points.size() < 3) return;
+        for (const POINT& p : contour.points)
+            points.push_back(S3dVecSet(p.x, p.y, 0));
+        if ((S3dSignedArea(points) < 0) != isHole) std::ranges::reverse(points);
+        S3dMeshExtrude(*meshes.emplace_back(new CS3dPolyMesh), points,
+                       {.offset = offset,
+                        .isTriangulated = std::fabs(scaleX - scaleY) > unlike,
+                        .scaleX = scaleX,
+                        .scaleY = scaleY});
+        all.insert(all.end(), points.begin(), points.end());
+        ends.push_back(uint32_t(all.size() - 1));
+    };
+    for (const S3DCONTOURSET& set : S3dFindContours(outline, detail)) {
+        addContour(set.outer, false);
+        for (const S3DCONTOUR& hole : set.holes)
+            addContour(hole, true);
+    }
+    if (!all.empty())
+        S3dMeshAddCaps(*meshes.emplace_back(new CS3dPolyMesh), all, ends, offset, scaleX, scaleY);
+}
+
+bool CS3dExtrudedOutline::EstimateSize(S3DRENDERSTATE& state)
+{
+    const size_t points = CountPoints();
+    *state.estimate = {};
+    if (HasOutline()) {
+        *state.estimate = {uint32_t(36 * points + 80) + S3dEstimateBytes(points / 2, 4),
+                           uint32_t(points + 2), uint32_t(6 * points)};
+    }
+    return HasOutline();
+}

@@ -1,0 +1,53 @@
+#include "scene3d/geometry/outline_geometry.h"
+
+#include "geometry/shapes/shape_conversion.h"
+#include "geometry/shapes/shape_list.h"
+#include "scene3d/geometry/outline_contours.h"
+#include "scene3d/render/face_emission.h"
+
+#include <algorithm>
+
+CS3dOutlineGeometry::CS3dOutlineGeometry(SHAPELIST list, int32_t detail)
+    : CS3dGeometry(true), outline(std::move(list)), detail(detail)
+{
+    for (SHAPEREC& shape : outline.shapes) {
+        const bool isStraight = shape.kind == SHAPE_POLYLINE || shape.kind == SHAPE_RECT;
+        isStraight ? ShapeFlatten(shape) : ShapeToBezier(shape);
+    }
+    RECT bounds = kEmptyRect;
+    ShapeListGetBounds(outline, bounds);
+    if (HasOutline()) box = bounds;
+}
+
+void CS3dOutlineGeometry::SetDetail(int32_t other)
+{
+    if (other == detail) return;
+    detail = other;
+    meshes.clear();
+}
+
+bool CS3dOutlineGeometry::Render(S3DRENDERSTATE& state)
+{
+    if (state.mode == S3DMODE_RELEASE) {
+        meshes.clear();
+        return true;
+    }
+    if (state.mode == S3DMODE_ESTIMATE) return EstimateSize(state);
+    if (box.left == box.right && box.top == box.bottom) return false;
+    if (state.mode == S3DMODE_BOXES) return S3dDrawBoxWireframe(state, *this);
+    Tessellate(state);
+    return !meshes.empty() &&
+           std::ranges::all_of(
+               meshes, [&](const CRefHandle<CS3dPolyMesh>& mesh) { return mesh->Render(state); });
+}
+
+size_t CS3dOutlineGeometry::CountPoints() const
+{
+    size_t count = 0;
+    for (const S3DCONTOURSET& set : S3dFindContours(outline, detail)) {
+        count += set.outer.points.size();
+        for (const S3DCONTOUR& hole : set.holes)
+            count += hole.points.size();
+    }
+    return count;
+}

@@ -1,0 +1,148 @@
+// Solids made from the flat symbols of a drawing.
+#include "scene3d/model/symbol_solids.h"
+
+#include "geometry/shapes/shape_record.h"
+#include "model/shapes/line_shape.h"
+#include "model/shapes/rect_shape.h"
+#include "model/symbols/shape_symbol.h"
+#include "scene3d/geometry/extruded_outline.h"
+#include "scene3d/geometry/lathe.h"
+#include "scene3d/model/node_archive.h"
+#include "scene3d/render/scene_view.h"
+#include "scene3d/stage.h"
+#include "storage/chunk_memory.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+namespace
+{
+
+S3DBOUNDS GetBounds(CS3dShapeBase& shape)
+{
+    S3DBOUNDS box;
+    S3DBUDGET budget;
+    EXPECT_TRUE(shape.GetLocalBounds(box, budget));
+    return box;
+}
+
+CRefHandle<CS3dSymbolExtrusion> Extrude(CShape* outline, const CS3dSymbolExtrusion::FORM& form)
+{
+    const CRefHandle<CS3dSymbolExtrusion> solid(new CS3dSymbolExtrusion);
+    solid->SetSymbol(new CShapeSymbol(outline));
+    solid->SetForm(form);
+    return solid;
+}
+
+CRefHandle<CS3dSymbolRevolution> Turn(CShape* outline, S3DAXIS axis, int32_t offset = 0)
+{
+    const CRefHandle<CS3dSymbolRevolution> solid(new CS3dSymbolRevolution);
+    solid->SetSymbol(new CShapeSymbol(outline));
+    solid->SetAxis(axis, offset);
+    return solid;
+}
+
+TEST(SymbolSolid, LiesAroundTheOrigin)
+{
+    const auto bar = [] { return new CRectShape({10, 0, 20, 4}); };
+    const struct {
+        const char* what;
+        CRefHandle<CS3dSymbolSolid> solid;
+        VEC3F minimum, maximum;
+    } cases[] = {
+        {"extruded", Extrude(bar(), {.depth = 7}).Get(), {-5, -2, -7}, {5, 2, 0}},
+        {"with a smaller back aside",
+         Extrude(bar(), {.depth = 7, .taperX = 0.5, .taperY = 0.5, .shearX = 10}).Get(),
+         {-5, -2, -7},
+         {12.5, 2, 0}},
+        {"a line is a bar",
+         Extrude(new CLineShape({0, 5}, {10, 5}), {}).Get(),
+         {-5, -1, -1},
+         {5, 1, 0}},
+        {"turned about its left", Turn(bar(), S3DAXIS_LEFT).Get(), {-10, -2, -10}, {10, 2, 10}},
+        {"its right", Turn(bar(), S3DAXIS_RIGHT).Get(), {-11, -2, -11}, {11, 2, 11}},
+        {"its top", Turn(bar(), S3DAXIS_TOP).Get(), {-4, -5, -4}, {4, 5, 4}},
+        {"away from it", Turn(bar(), S3DAXIS_LEFT, 3).Get(), {-13, -2, -13}, {13, 2, 13}},
+    };
+    for (const auto& test : cases) {
+        const S3DBOUNDS box = GetBounds(*test.solid);
+        EXPECT_EQ(box.minimum, test.minimum) << test.what;
+        EXPECT_EQ(box.maximum, test.maximum) << test.what;
+    }
+}
+
+TEST(SymbolSolid, IsMadeAnewAfterItWasStored)
+{
+    const CRefHandle<CS3dSymbolSolid> solids[] = {
+        Extrude(new CRectShape({0, 0, 8, 4}), {.depth = 70000, .taperX = 2, .shearY = 9}).Get(),
+        Turn(new CRectShape({0, 0, 8, 4}), S3DAXIS_RIGHT, 70000).Get()};
+    for (const auto& solid : solids) {
+        const S3DBOUNDS before = GetBounds(*solid); // stored with a geometry that has no outline
+        const ChunkMemory memory([&](CChunkStream& stream) {
+            CS3dArchive archive(stream);
+            return S3dWriteNode(archive, *solid);
+        });
+        CRefHandle<CS3dSymbolSolid> read;
+        EXPECT_TRUE(memory.ReadBack([&](CChunkStream& stream) {
+            CS3dArchive archive(stream);
+            return S3dReadNodeAs(archive, S3DCAT_SHAPE, read);
+        }));
+        ASSERT_TRUE(read);
+        EXPECT_EQ(GetBounds(*read), before);
+    }
+}
+
+SHAPEREC Square(int32_t half)
+{
+    return ShapeInitBox(SHAPE_RECT, {-half, -half, half, half});
+}
+
+std::string Draw(CS3dGeometry* geometry, S3DRENDERMODE mode, double turnX = 0)
+{
+    constexpr int size = 12;
+    const CRefHandle<CS3dShapeNode> shape(new CS3dShapeNode);
+    shape->SetGeometry(geometry);
+    shape->SetMaterial(new CPaint({1, 0, 0}));
+    S3dMatRotateAboutAxis(shape->matrix, {}, {1, 0, 0}, turnX);
+    CS3dView view;
+    view.SetRoot(shape.Get());
+    view.SetViewport({0, 0, size, -size});
+    CS3dSceneRoot& camera = view.ChangeCamera();
+    camera.SetEye({0, 0, 1000});
+    camera.SetProjection(S3DPROJ_PARALLEL);
+    camera.SetViewWidth(size);
+    Stage stage(size, size);
+    EXPECT_TRUE(view.Draw(stage.context, 0, mode));
+    return stage.canvas.Picture();
+}
+
+class OutlineGeometry : public testing::TestWithParam<S3DRENDERMODE>
+{
+};
+
+// The way through a ring is open, and what lies in it is solid again.
+TEST_P(OutlineGeometry, KeepsItsHoles)
+{
+    const auto draw = [](std::vector<SHAPEREC> shapes) {
+        return Draw(new CS3dExtrudedOutline({std::move(shapes)}, 1, {0, 0, -3}, 1, 1), GetParam())
+            .substr(6 * 13, 12);
+    };
+    EXPECT_EQ(draw({Square(5), Square(3)}), ".rr......rr.");
+    EXPECT_EQ(draw({Square(1), Square(5), Square(3)}), ".rr..rr..rr.");
+}
+
+// Seen from above, the surface of an open line that was turned has an end like a lid.
+TEST_P(OutlineGeometry, ClosesOverTheAxis)
+{
+    const POINT side[] = {{4, -2}, {4, 2}};
+    SHAPELIST open{{ShapeInitPoints(SHAPE_POLYLINE, side, false)}};
+    const std::string picture =
+        Draw(new CS3dLatheGeometry(std::move(open), 1, 2 * std::numbers::pi, 0), GetParam(),
+             std::numbers::pi / 2);
+    EXPECT_EQ(picture.substr(6 * 13, 12), "..rrrrrrrr..");
+}
+
+INSTANTIATE_TEST_SUITE_P(Modes, OutlineGeometry, testing::Values(S3DMODE_FLAT, S3DMODE_GOURAUD));
+
+} // namespace
