@@ -2,9 +2,12 @@
 // 1:1 copies end before their right and bottom, those of stretched images and fills with them.
 #include "engine/device/device_clipper.h"
 #include "engine/render_context.h"
+#include "engine/turned_place.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
-#include "raster/raster.h"
+#include "raster/packed_dib.h"
+#include "raster/pixel_reader.h"
+#include "raster/raster_sampling.h"
 
 #include <algorithm>
 #include <array>
@@ -27,38 +30,44 @@ RECT ClampPart(const CRaster& image, const RECT* part)
             std::clamp(part->right, 0, right), std::clamp(part->bottom, 0, bottom)};
 }
 
-// What shows of a turned or slanted image in a box of pixels, opaque only inside its place. Each
-// pixel shows what lies under its middle.
-CRaster SampleTurned(const CRaster& image, const RECT& part, const std::array<POINT, 4>& place,
-                     const RECT& box)
+bool IsUpright(const std::array<POINT, 4>& place)
 {
-    const DPOINT along{double(place[3].x) - place[0].x, double(place[3].y) - place[0].y};
-    const DPOINT down{double(place[1].x) - place[0].x, double(place[1].y) - place[0].y};
-    const double area = along.x * down.y - along.y * down.x;
-    CRaster made = RasterMake(box.right - box.left + 1, box.bottom - box.top + 1, 24);
-    if (area == 0 || !made || !image.HasPixels()) return {};
-    RasterInitMask(made, true);
-    const double width = double(part.right) - part.left + 1;
-    const double height = double(part.bottom) - part.top + 1;
-    for (POINT at{0, 0}; at.y < made.height; ++at.y) {
-        for (at.x = 0; at.x < made.width; ++at.x) {
-            const double x = box.left + at.x + 0.5 - place[0].x;
-            const double y = box.top + at.y + 0.5 - place[0].y;
-            const double a = (x * down.y - y * down.x) / area;
-            const double b = (y * along.x - x * along.y) / area;
-            if (a < 0 || a >= 1 || b < 0 || b >= 1) continue;
-            const POINT source{part.left + int32_t(a * width), part.top + int32_t(b * height)};
-            if (RasterIsMaskPixel(image, source)) continue;
-            if (image.bitsPerPixel == 24) {
-                std::copy_n(image.Row(source.y) + 3 * size_t(source.x), 3,
-                            made.Row(at.y) + 3 * size_t(at.x));
-            } else {
-                RasterSetPixel(made, at, RasterGetPixel(image, source));
-            }
-            RasterSetMaskBit(made, at, true);
+    const auto& [topLeft, bottomLeft, bottomRight, topRight] = place;
+    return bottomLeft.x == topLeft.x && topRight.y == topLeft.y && topRight.x == bottomRight.x &&
+           bottomLeft.y == bottomRight.y && bottomRight.x >= topLeft.x &&
+           bottomRight.y >= topLeft.y;
+}
+
+// Every `size`th pixel of a row from `first` on.
+void SampleRow(const CRaster& image, const CPixelReader& reader, const TURNEDROW& row,
+               int32_t first, int32_t size, std::span<uint8_t> to)
+{
+    const size_t count = to.size() / sizeof(BGR);
+    BGR color;
+    if (image.bitsPerPixel != 24) {
+        for (size_t i = 0; i < count; ++i) {
+            color = reader.Read(row.SourceOf(first + int32_t(i) * size));
+            std::memcpy(&to[i * sizeof color], &color, sizeof color);
         }
+        return;
     }
-    return made;
+    // The commonest images, and the largest ones.
+    constexpr int64_t kHalf = int64_t(1) << (TURNEDROW::kFractionBits - 1);
+    const int64_t skipped = int64_t(first) - row.left;
+    int64_t column = row.column + skipped * row.columnStep + kHalf;
+    int64_t line = row.line + skipped * row.lineStep + kHalf;
+    const int64_t columnStep = row.columnStep * size, lineStep = row.lineStep * size;
+    const uint8_t* const top = image.Row(0);
+    const int64_t rowSize = image.bytesPerRow;
+    uint8_t* out = to.data();
+    for (size_t i = 0; i < count; ++i, out += sizeof color) {
+        std::memcpy(out,
+                    top - (line >> TURNEDROW::kFractionBits) * rowSize +
+                        (column >> TURNEDROW::kFractionBits) * int64_t(sizeof color),
+                    sizeof color);
+        column += columnStep;
+        line += lineStep;
+    }
 }
 
 } // namespace
@@ -128,9 +137,15 @@ bool CRenderContext::StretchRaster(const RECT& box, uint32_t rop, const CRaster&
                                    const RECT& part)
 {
     RECT visible;
-    if (!GeoIntersectRect(box, deviceClip, visible)) return true;
-    return clipper ? clipper->StretchRaster(box, rop, image, part, visible)
-                   : device->StretchRaster(box, rop, image, part, visible);
+    return !GeoIntersectRect(box, deviceClip, visible) ||
+           StretchPiece(box, rop, image, part, visible);
+}
+
+bool CRenderContext::StretchPiece(const RECT& box, uint32_t rop, const CRaster& image,
+                                  const RECT& part, const RECT& piece)
+{
+    return clipper ? clipper->StretchRaster(box, rop, image, part, piece)
+                   : device->StretchRaster(box, rop, image, part, piece);
 }
 
 // The corners run from the top left one down and on against the clock.
@@ -146,20 +161,107 @@ bool CRenderContext::DrawImageTransformed(const std::array<POINT, 4>& corners, u
     const RECT whole = ClampPart(image, part);
     std::array<POINT, 4> place = corners;
     if (IsInputInModelSpace()) CoordMapModelToDevice(*this, place);
-    const auto& [topLeft, bottomLeft, bottomRight, topRight] = place;
-    const bool isUpright = bottomLeft.x == topLeft.x && topRight.y == topLeft.y &&
-                           topRight.x == bottomRight.x && bottomLeft.y == bottomRight.y &&
-                           bottomRight.x >= topLeft.x && bottomRight.y >= topLeft.y;
-    if (isUpright) {
-        return StretchRaster({topLeft.x, topLeft.y, bottomRight.x, bottomRight.y}, rop, image,
-                             whole);
-    }
+    const RECT box = GeoPointsBounds(place);
+    // Only displays can draw a partly clear image whole.
+    const bool isWhole = !image.IsMask() || device->info.caps & DEVCAPS_DISPLAY;
+    if (IsUpright(place) && (isWhole || box.top == box.bottom))
+        return StretchRaster(box, rop, image, whole);
+    const CTurnedPlace turned(place, whole);
     RECT visible;
-    if (!GeoIntersectRect(GeoPointsBounds(place), deviceClip, visible)) return true;
+    if (!GeoIntersectRect(turned.GetBox(), deviceClip, visible)) return true;
     if (!clipper && !GeoIntersectRect(visible, device->GetClipBox(), visible)) return true;
-    const CRaster turned = SampleTurned(image, whole, place, visible);
-    return !turned ||
-           StretchRaster(visible, rop, turned, {0, 0, turned.width - 1, turned.height - 1});
+    if (image.HasPixels()) return DrawTurned(turned, rop, image, visible);
+    const CRaster unpacked = RasterUnpack(image);
+    return !unpacked || DrawTurned(turned, rop, unpacked, visible);
+}
+
+// Row after row. Where an image is enlarged, a block of pixels shows one of its own.
+bool CRenderContext::DrawTurned(const CTurnedPlace& place, uint32_t rop, const CRaster& image,
+                                const RECT& visible)
+{
+    const int32_t size = place.GetBlockSize();
+    const bool hasHoles = image.IsMask();
+    const bool sendsMask = hasHoles && rop == SRCCOPY && device->info.caps & DEVCAPS_DISPLAY;
+    const CPixelReader reader(image);
+    CRaster samples = RasterMake((visible.right - visible.left) / size + 2, 1, 24);
+    if (!samples) return true;
+    if (sendsMask) RasterInitMask(samples, true);
+
+    TURNEDROW row;
+    int64_t top = visible.top - (int64_t(visible.top) - place.GetBox().top) % size;
+    for (; top <= visible.bottom && place.FindRow(int32_t(top), row); top += size) {
+        const int32_t left = std::max(row.left, visible.left);
+        const int32_t right = std::min(row.right, visible.right);
+        if (left > right) continue;
+        const int32_t first = row.left + (left - row.left) / size * size;
+        const int32_t count = (right - first) / size + 1;
+        const RECT shown{left, std::max(int32_t(top), visible.top), right,
+                         std::min(GeoSaturate(top + size - 1), visible.bottom)};
+        const auto send = [&](int32_t from, int32_t to) { // the first sample, and the one after
+            const RECT box{first + from * size, int32_t(top),
+                           GeoSaturate(first + int64_t(to) * size - 1),
+                           GeoSaturate(top + size - 1)};
+            RECT piece;
+            return from == to || !GeoIntersectRect(box, shown, piece) ||
+                   StretchPiece(box, rop, samples, {from, 0, to - 1, 0}, piece);
+        };
+        SampleRow(image, reader, row, first, size, {samples.Row(0), size_t(count) * sizeof(BGR)});
+        int32_t sent = 0; // and holes passed
+        for (int32_t i = 0; i < count && hasHoles; ++i) {
+            const bool isClear = RasterIsMaskPixel(image, row.SourceOf(first + i * size));
+            if (sendsMask) {
+                RasterSetMaskBit(samples, {i, 0}, !isClear);
+            } else if (isClear) {
+                if (!send(sent, i)) return false;
+                sent = i + 1;
+            }
+        }
+        if (!send(sent, count)) return false;
+    }
+    return true;
+}
+
+bool CRenderContext::WalkTransformedImage(const std::array<POINT, 4>& corners, const CRaster& image,
+                                          const RECT* part, const RECT& box,
+                                          FunctionRef<bool(POINT source, POINT pixel)> visit) const
+{
+    std::array<POINT, 4> place = corners;
+    if (IsInputInModelSpace()) CoordMapModelToDevice(*this, place);
+    const RECT whole = ClampPart(image, part), all = GeoPointsBounds(place);
+    RECT shared;
+    if (!image || !GeoIntersectRect(all, box, shared)) return false;
+    const SAMPLING columns{all.left, all.right, whole.left, whole.right};
+    const SAMPLING rows{all.top, all.bottom, whole.top, whole.bottom};
+    const bool isUpright = IsUpright(place);
+    const CTurnedPlace turned(place, whole);
+    TURNEDROW row;
+    bool visited = false;
+    for (POINT at{0, shared.top}; at.y <= shared.bottom; ++at.y) {
+        if (!isUpright && !turned.FindRow(at.y, row)) return visited;
+        const int32_t left = isUpright ? shared.left : std::max(row.left, shared.left);
+        const int32_t right = isUpright ? shared.right : std::min(row.right, shared.right);
+        for (at.x = left; at.x <= right; ++at.x) {
+            visited = true;
+            const POINT source =
+                isUpright ? POINT{columns.SourceOf(at.x), rows.SourceOf(at.y)} : row.SourceOf(at.x);
+            if (!visit(source, at)) return true;
+        }
+    }
+    return visited;
+}
+
+bool CRenderContext::GetTransformedImagePixel(const std::array<POINT, 4>& corners,
+                                              const CRaster& image, const RECT* part, POINT pixel,
+                                              COLORVALUE& color) const
+{
+    bool isOpaque = false;
+    WalkTransformedImage(corners, image, part, {pixel.x, pixel.y, pixel.x, pixel.y},
+                         [&](POINT source, POINT) {
+                             isOpaque = !RasterIsMaskPixel(image, source);
+                             if (isOpaque) color = RasterGetPixel(image, source);
+                             return !isOpaque;
+                         });
+    return isOpaque;
 }
 
 bool CRenderContext::StretchBlitFromContext(const RECT& box, uint32_t rop,

@@ -19,6 +19,7 @@
 
 class CDeviceClipper;
 class CStrokedLine;
+class CTurnedPlace;
 struct DRAWREC;
 
 enum RCKIND : uint32_t { RC_DC = 0, RC_RASTER = 2 };
@@ -135,6 +136,14 @@ public:
     // Into a parallelogram: top left, bottom left, bottom right and top right corner.
     bool DrawImageTransformed(const std::array<POINT, 4>& corners, uint32_t rop,
                               const CRaster& image, const RECT* part);
+    // The pixels of the box under which such an image lies, until the visitor answers false. False:
+    // there are none.
+    bool WalkTransformedImage(const std::array<POINT, 4>& corners, const CRaster& image,
+                              const RECT* part, const RECT& box,
+                              FunctionRef<bool(POINT source, POINT pixel)> visit) const;
+    // False where the image is clear or doesn't lie.
+    bool GetTransformedImagePixel(const std::array<POINT, 4>& corners, const CRaster& image,
+                                  const RECT* part, POINT pixel, COLORVALUE& color) const;
     bool BlitFromContext(const RECT& box, uint32_t rop, const CRenderContext* source,
                          const POINT* origin);
     bool StretchBlitFromContext(const RECT& box, uint32_t rop, const CRenderContext& source,
@@ -197,6 +206,10 @@ private:
     bool PrepareBlit(const RECT& box); // which is measured first if bounds are wanted
     RECT MapToDevice(RECT box) const;
     bool StretchRaster(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part);
+    bool StretchPiece(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part,
+                      const RECT& piece);
+    bool DrawTurned(const CTurnedPlace& place, uint32_t rop, const CRaster& image,
+                    const RECT& visible);
     bool DrawDeviceText(POINT position, std::span<const char> text, const int32_t* advances,
                         const CFillStyle* background, ANGLE10 angle);
     bool DrawTextOutlines(POINT position, std::span<const char> text, const int32_t* advances,

@@ -3,6 +3,7 @@
 #include "raster/raster.h"
 
 #include "geometry/points/rounding.h"
+#include "raster/pixel_reader.h"
 
 #include <algorithm>
 #include <cstring>
@@ -47,15 +48,6 @@ constexpr uint8_t kHatches[kHatchPatterns][8] = {
     {0x88, 0x76, 0x70, 0x70, 0x88, 0x67, 0x0f, 0x0f},
     {0x00, 0xfe, 0xfd, 0xfb, 0xf7, 0xef, 0xd5, 0xaa},
 };
-
-struct BGR {
-    uint8_t b, g, r;
-};
-
-BGR ToBgr(COLORREF color)
-{
-    return {uint8_t(color >> 16), uint8_t(color >> 8), uint8_t(color)};
-}
 
 // One bit per pixel shows light and dark, whatever the palette holds.
 bool IsLight(const COLORVALUE& color)
@@ -242,12 +234,8 @@ COLORVALUE RasterGetPixel(const CRaster& raster, POINT point)
     }
     case 32: {
         if (raster.kind != RASTER_FRAME) return {};
-        const uint8_t* const inks = row + 4 * size_t(point.x);
-        const auto without = [&](uint8_t ink) {
-            const int light = 255 - ink;
-            return uint8_t(light - (light * inks[3] >> 8));
-        };
-        return ColorRGB(without(inks[0]), without(inks[1]), without(inks[2]));
+        const BGR color = InksToBgr(row + 4 * size_t(point.x));
+        return ColorRGB(color.r, color.g, color.b);
     }
     default:
         return {};

@@ -1,10 +1,12 @@
 // Which part of an image reaches which pixels of the device.
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
-#include "raster/raster.h"
+#include "raster/raster_sampling.h"
 #include "styles/basic/solid_fill.h"
 
 #include <gtest/gtest.h>
+
+#include <random>
 
 namespace
 {
@@ -52,6 +54,76 @@ struct BlitDevice : COutputDevice {
     RECT target = kEmptyRect, part = kEmptyRect, piece = kEmptyRect;
     COLORVALUE painted;
 };
+
+// Shows images as a device context does.
+struct PaintDevice : COutputDevice {
+    explicit PaintDevice(uint32_t caps)
+    {
+        info.kind = DEVKIND_DISPLAY;
+        info.caps = DEVCAPS_BITBLT | caps;
+    }
+    bool StretchRaster(const RECT& box, uint32_t, const CRaster& image, const RECT& part,
+                       const RECT& piece) override
+    {
+        const SAMPLING columns{box.left, box.right, part.left, part.right};
+        const SAMPLING rows{box.top, box.bottom, part.top, part.bottom};
+        for (POINT at{0, piece.top}; at.y <= piece.bottom; ++at.y) {
+            for (at.x = piece.left; at.x <= piece.right; ++at.x) {
+                const POINT source{columns.SourceOf(at.x), rows.SourceOf(at.y)};
+                if (!RasterIsMaskPixel(image, source))
+                    RasterSetPixel(page, at, RasterGetPixel(image, source));
+            }
+        }
+        return true;
+    }
+
+    CRaster page = RasterMake(64, 64, 24);
+};
+
+// Each pixel tells its column and row; some are clear.
+CRaster MakeChart(int32_t width, int32_t height, bool hasHoles)
+{
+    CRaster image = RasterMake(width, height, 24);
+    if (hasHoles) RasterInitMask(image, false);
+    for (POINT at{0, 0}; at.y < height; ++at.y) {
+        for (at.x = 0; at.x < width; ++at.x) {
+            RasterSetPixel(image, at, ColorRGB(uint8_t(at.x + 1), uint8_t(at.y + 1), 0));
+            if (hasHoles && (at.x + at.y) % 5 == 0) RasterSetMaskBit(image, at, false);
+        }
+    }
+    return image;
+}
+
+using CORNERS = std::array<POINT, 4>;
+
+CRaster DrawTurned(const CORNERS& corners, const CRaster& image, uint32_t caps, int32_t tile = 64)
+{
+    CRenderContext context(RC_DC);
+    auto* const device = new PaintDevice(caps);
+    context.AttachDevice(device);
+    for (int32_t y = 0; y < 64; y += tile) {
+        for (int32_t x = 0; x < 64; x += tile) {
+            context.SetDeviceClipRect({x, y, x + tile - 1, y + tile - 1});
+            EXPECT_TRUE(context.DrawImageTransformed(corners, SRCCOPY, image, nullptr));
+        }
+    }
+    return device->page;
+}
+
+// Columns and rows of the image that the pixels show, as digits from 1 on.
+std::string Describe(const CRaster& page, int32_t width, int32_t height)
+{
+    std::string text;
+    for (POINT at{0, 0}; at.y < height; ++at.y) {
+        for (at.x = 0; at.x < width; ++at.x) {
+            const COLORVALUE color = RasterGetPixel(page, at);
+            text += char('0' + color.rgb.r);
+            text += char('0' + color.rgb.g);
+            text += at.x + 1 < width ? ' ' : '\n';
+        }
+    }
+    return text;
+}
 
 class ImageDrawing : public testing::Test
 {
@@ -140,4 +212,76 @@ TEST_F(ImageDrawing, TakesClippedPiecesFromTheirPlaceInTheImage)
     EXPECT_EQ(device->part, (RECT{13, 14, 13, 14}));
     context.PatBlt({0, 0, 99, 99}, PATCOPY);
     EXPECT_EQ(device->target, (RECT{10, 10, 29, 29}));
+}
+
+TEST(TurnedImages, ShowEachPixelInItsPlace)
+{
+    const CRaster image = MakeChart(3, 2, false);
+    const struct {
+        CORNERS corners;
+        const char* picture;
+    } kCases[] = {
+        {{{{0, 1}, {0, 0}, {2, 0}, {2, 1}}}, "12 22 32\n11 21 31\n00 00 00\n"}, // upside down
+        {{{{1, 0}, {0, 0}, {0, 2}, {1, 2}}}, "12 11 00\n22 21 00\n32 31 00\n"}, // a quarter round
+        {{{{2, 0}, {2, 1}, {0, 1}, {0, 0}}}, "31 21 11\n32 22 12\n00 00 00\n"}, // mirrored
+    };
+    for (const auto& [corners, picture] : kCases)
+        EXPECT_EQ(Describe(DrawTurned(corners, image, DEVCAPS_DISPLAY), 3, 3), picture);
+}
+
+// Whatever the clip cuts, and whether the device knows masks or gets single runs.
+TEST(TurnedImages, LookTheSameOnEveryDeviceAndInEveryPart)
+{
+    std::mt19937 random(7);
+    const auto pick = [&](int32_t from, int32_t to) {
+        return from + int32_t(random() % uint32_t(to - from));
+    };
+    for (int i = 0; i < 200; ++i) {
+        const CRaster image = MakeChart(pick(1, 60), pick(1, 60), i % 2);
+        const POINT origin{pick(0, 64), pick(0, 64)}, along{pick(-60, 60), pick(-60, 60)},
+            down{pick(-60, 60), pick(-60, 60)};
+        const auto corner = [&](int a, int b) {
+            return POINT{origin.x + a * along.x + b * down.x, origin.y + a * along.y + b * down.y};
+        };
+        const CORNERS corners{corner(0, 0), corner(0, 1), corner(1, 1), corner(1, 0)};
+        const CRaster page = DrawTurned(corners, image, DEVCAPS_DISPLAY);
+        EXPECT_EQ(page.pixels, DrawTurned(corners, image, DEVCAPS_DISPLAY, 16).pixels) << i;
+        EXPECT_EQ(page.pixels, DrawTurned(corners, image, 0).pixels) << i;
+
+        const double area = double(along.x) * down.y - double(along.y) * down.x;
+        if (std::abs(area) < 400 || image.width < 20 || image.height < 20) continue;
+        CRenderContext context(RC_DC);
+        for (POINT at{0, 0}; at.y < 64; ++at.y) {
+            for (at.x = 0; at.x < 64; ++at.x) {
+                COLORVALUE color = GreBlack;
+                context.GetTransformedImagePixel(corners, image, nullptr, at, color);
+                const COLORVALUE shown = RasterGetPixel(page, at);
+                ASSERT_TRUE(ColorIsEqual(color, shown)) << i << ": " << at.x << ", " << at.y;
+                if (!shown.rgb.r) continue;
+                // Half a pixel of the image; and, at slanted edges, one and a half of the device.
+                const double x = at.x - origin.x, y = at.y - origin.y;
+                const double a = (x * down.y - y * down.x) / area * (image.width - 1);
+                const double b = (y * along.x - x * along.y) / area * (image.height - 1);
+                const double reach =
+                    1.5 *
+                    (std::abs(along.x) + std::abs(along.y) + std::abs(down.x) + std::abs(down.y)) /
+                    std::abs(area);
+                EXPECT_NEAR(shown.rgb.r - 1, a, 0.5 + reach * image.width);
+                EXPECT_NEAR(shown.rgb.g - 1, b, 0.5 + reach * image.height);
+            }
+        }
+    }
+}
+
+TEST(TurnedImages, SurviveAnyCorners)
+{
+    const CRaster image = MakeChart(9, 9, true);
+    const CORNERS kCases[] = {
+        {{{INT32_MIN, INT32_MIN}, {INT32_MAX, 0}, {INT32_MAX, INT32_MAX}, {0, INT32_MAX}}},
+        {{{0, 5}, {9, 5}, {60, 5}, {30, 5}}},         // on one row
+        {{{0, 0}, {40, 40}, {40, 0}, {0, 40}}},       // crossed
+        {{{100, 0}, {120, 20}, {100, 40}, {80, 20}}}, // beside the page
+    };
+    for (const CORNERS& corners : kCases)
+        DrawTurned(corners, image, 0);
 }

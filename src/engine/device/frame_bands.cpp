@@ -3,10 +3,10 @@
 
 #include "engine/device/dc_state.h"
 #include "engine/render_context.h"
+#include "raster/pixel_reader.h"
 #include "raster/raster_sampling.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdlib>
 #include <cstring>
 #include <vector>
@@ -37,48 +37,6 @@ struct STRETCH { // of columns or rows on the device; the last one belongs to it
             first = last - kLongestSide;
         }
     }
-};
-
-struct BGR {
-    uint8_t b, g, r;
-};
-
-// Rows of an image as colours.
-class CSampler
-{
-public:
-    explicit CSampler(const CRaster& image) : image(image)
-    {
-        for (uint32_t place = 0; image.bitsPerPixel <= 8 && place < map.size(); ++place) {
-            const auto grey = uint8_t(place);
-            const COLORREF color = image.palette.empty() ? RGB(grey, grey, grey)
-                                   : place < image.palette.size()
-                                       ? ColorToColorRef(image.palette[place])
-                                       : RGB(0, 0, 0);
-            map[place] = {uint8_t(color >> 16), uint8_t(color >> 8), uint8_t(color)};
-        }
-    }
-
-    // One colour for each of the columns.
-    void SampleRow(int32_t y, std::span<const int32_t> columns, BGR* colors) const
-    {
-        const uint8_t* const row = image.Row(y);
-        for (const int32_t column : columns) {
-            BGR& color = *colors++;
-            if (image.bitsPerPixel == 8) {
-                color = map[row[column]];
-            } else if (image.bitsPerPixel == 24) {
-                std::memcpy(&color, row + 3 * size_t(column), sizeof color);
-            } else {
-                const COLORREF value = ColorToColorRef(RasterGetPixel(image, {column, y}));
-                color = {uint8_t(value >> 16), uint8_t(value >> 8), uint8_t(value)};
-            }
-        }
-    }
-
-private:
-    const CRaster& image;
-    std::array<BGR, 256> map;
 };
 
 // Rows that go to the device together.
@@ -136,7 +94,7 @@ bool BandBufDrawFrame(const IMAGEPLACE& place, const RECT& piece, const CRaster&
     std::vector<int32_t> sources;
     for (int32_t x = columns.first; x <= columns.last; ++x)
         sources.push_back(across.SourceOf(x));
-    const CSampler sampler(image);
+    const CPixelReader reader(image);
     std::vector<BGR> colors(sources.size());
     CBand band(place.state.GetDC(), columns, rows.first);
     int32_t sampled = -1;
@@ -144,7 +102,9 @@ bool BandBufDrawFrame(const IMAGEPLACE& place, const RECT& piece, const CRaster&
     for (int32_t row = rows.first; row <= rows.last && goesOn; ++row) {
         const int32_t wanted = down.SourceOf(row);
         if (wanted != sampled) {
-            sampler.SampleRow(wanted, sources, colors.data());
+            const uint8_t* const from = image.Row(wanted);
+            std::ranges::transform(sources, colors.begin(),
+                                   [&](int32_t x) { return reader.Read(from, x); });
             sampled = wanted;
         }
         band.AddRow(colors);
