@@ -2,8 +2,10 @@
 
 #include "scene3d/geometry/extruded_outline.h"
 #include "scene3d/geometry/lathe.h"
+#include "scene3d/geometry/line_geometry.h"
 #include "scene3d/geometry/primitive_solids.h"
 #include "scene3d/model/group_node.h"
+#include "scene3d/model/image_texture.h"
 #include "scene3d/model/shape_node.h"
 #include "scene3d/model/symbol_solids.h"
 #include "scene3d/render/camera.h"
@@ -50,6 +52,9 @@ constexpr ENTRY kKinds[] = {
     {S3DKIND_LATHE, S3DCAT_GEOMETRY, Make<CS3dLatheGeometry>},
     {S3DKIND_LATHE_SHAPE, S3DCAT_SHAPE, Make<CS3dLatheShape>},
     {S3DKIND_SYMBOL_REVOLUTION, S3DCAT_SHAPE, Make<CS3dSymbolRevolution>},
+    {S3DKIND_LINE, S3DCAT_GEOMETRY, Make<CS3dLineGeometry>},
+    {S3DKIND_SEGMENTS, S3DCAT_GEOMETRY, Make<CS3dSegmentsGeometry>},
+    {S3DKIND_LINE_SHAPE, S3DCAT_SHAPE, Make<CS3dLineShape>},
     {S3DKIND_COLOR_MATERIAL, S3DCAT_MATERIAL, Make<CS3dColorMaterial>},
     {S3DKIND_PHONG_MATERIAL, S3DCAT_MATERIAL, Make<CS3dPhongMaterial>},
     {S3DKIND_DEFAULT_MATERIAL, S3DCAT_MATERIAL, Make<CS3dDefaultMaterial>},
@@ -59,6 +64,7 @@ constexpr ENTRY kKinds[] = {
     {S3DKIND_SPOT_LIGHT, S3DCAT_LIGHT, Make<CS3dSpotLight>},
     {S3DKIND_SCENE_LIGHT, S3DCAT_LIGHT, Make<CS3dSceneLight>},
     {S3DKIND_LINE_ATTRIBUTE, S3DCAT_LINE, Make<CS3dLineAttribute>},
+    {S3DKIND_IMAGE_TEXTURE, S3DCAT_TEXTURE, Make<CS3dImageTexture>},
 };
 
 } // namespace

@@ -68,7 +68,8 @@ struct S3DRENDERSTATE {
     CS3dRasterRenderer* raster = nullptr;    // those of the two modes above it
     S3DESTIMATE* estimate = nullptr;         // filled in S3DMODE_ESTIMATE
     S3DBUDGET budget;
-    uint32_t objectTag = 0; // lines of one object show through its own faces
+    uint32_t objectTag = 0;   // lines of one object show through its own faces
+    bool drawsAtOnce = false; // something was drawn before the faces: it has to be drawn each time
 };
 
 // A child that is being drawn: as long as the guard lives, the state is its place.

@@ -121,6 +121,7 @@ bool CS3dView::Draw(CRenderContext& context, uint32_t flags, S3DRENDERMODE mode)
     if (isChanged || faces.IsEmpty()) {
         isChanged = false;
         CollectFaces(state, faces, sortsExactly && !(flags & S3DDRAW_QUICK));
+        if (state.drawsAtOnce) isChanged = true;
     }
     return faces.Draw(state, flags & S3DDRAW_BACKWARD);
 }

@@ -1,0 +1,113 @@
+// Lines in scenes, as a row of the picture that they leave.
+#include "scene3d/geometry/line_geometry.h"
+
+#include "scene3d/model/node_archive.h"
+#include "scene3d/render/scene_view.h"
+#include "scene3d/stage.h"
+#include "storage/chunk_memory.h"
+#include "styles/basic/solid_line.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+constexpr int kWidth = 12, kHeight = 6;
+
+// The second picture, which a view may draw from what it kept of the first.
+std::string Draw(CS3dGeometry* geometry, S3DRENDERMODE mode = S3DMODE_FLAT)
+{
+    const CRefHandle<CS3dLineShape> shape(new CS3dLineShape);
+    shape->SetGeometry(geometry);
+    shape->SetMaterial(new CPaint({1, 0, 0}));
+    shape->SetLineAttribute(new CS3dLineAttribute(std::make_unique<CSolidLine>(0, GreBlue)));
+    CS3dView view;
+    view.SetRoot(shape.Get());
+    view.SetViewport({0, 0, kWidth, -kWidth});
+    CS3dSceneRoot& camera = view.ChangeCamera();
+    camera.SetEye({0, 0, 1000});
+    camera.SetProjection(S3DPROJ_PARALLEL);
+    camera.SetViewWidth(kWidth);
+    std::string picture;
+    for (int i = 0; i < 2; ++i) {
+        Stage stage(kWidth, kHeight);
+        EXPECT_TRUE(view.Draw(stage.context, 0, mode));
+        picture = stage.canvas.Picture();
+    }
+    return picture;
+}
+
+CS3dLineGeometry* MakeLine(const std::vector<VEC3F>& points, const CS3dLineGeometry::FORM& form)
+{
+    auto* const line = new CS3dLineGeometry;
+    line->SetPoints(points, {0, 1, 0});
+    line->SetForm(form);
+    return line;
+}
+
+TEST(SceneLine, IsARibbonWithDashes)
+{
+    const std::vector<VEC3F> way{{-6, 0, 0}, {6, 0, 0}};
+    const struct {
+        const char* what;
+        std::vector<VEC3F> points;
+        CS3dLineGeometry::FORM form;
+        const char* row;
+    } cases[] = {
+        {"solid", way, {.width = 4}, "rrrrrrrrrrrr"},
+        {"dashed", way, {.dashStyle = 5, .width = 4, .dashUnit = 1}, "rr.rr.rr.rr."},
+        {"dashes begin anew behind a corner, short pieces don't count",
+         {{-6, 0, 0}, {-5.95f, 0, 0}, {-2, 0, 0}, {6, 0, 0}},
+         {.dashStyle = 2, .width = 4, .dashUnit = 2},
+         "rr..rr..rr.."},
+        {"no dashes that are too short",
+         way,
+         {.dashStyle = 6, .width = 4, .dashUnit = 1, .shortest = 2},
+         "rr...rr...rr"},
+        {"unknown dashes", way, {.dashStyle = 44, .width = 4}, "rrrrrrrrrrrr"},
+        {"dashes without a length",
+         way,
+         {.dashStyle = 2, .width = 4, .dashUnit = 0},
+         "rrrrrrrrrrrr"},
+    };
+    for (const auto& test : cases) {
+        const std::string picture = Draw(MakeLine(test.points, test.form));
+        EXPECT_EQ(picture.substr(2 * (kWidth + 1), kWidth), test.row) << test.what;
+    }
+}
+
+TEST(SceneLine, StaysVisibleHoweverThinItIs)
+{
+    const std::string picture = Draw(MakeLine({{-6, 0, 0}, {6, 0, 0}}, {.width = 0.01}));
+    EXPECT_EQ(std::ranges::count(picture, 'r'), kWidth) << picture;
+}
+
+TEST(SceneLine, IsStored)
+{
+    const CRefHandle<CS3dLineGeometry> line(MakeLine(
+        {{-6, -1, 0}, {6, -1, 0}}, {.dashStyle = 5, .width = 2, .dashUnit = 1, .shortest = 0.5}));
+    const ChunkMemory memory([&](CChunkStream& stream) {
+        CS3dArchive archive(stream);
+        return S3dWriteNode(archive, *line);
+    });
+    CRefHandle<CS3dLineGeometry> read;
+    EXPECT_TRUE(memory.ReadBack([&](CChunkStream& stream) {
+        CS3dArchive archive(stream);
+        return S3dReadNodeAs(archive, S3DCAT_GEOMETRY, read);
+    }));
+    ASSERT_TRUE(read);
+    EXPECT_EQ(Draw(read.Get()), Draw(line.Get()));
+}
+
+// A last point alone is no segment.
+TEST(SceneSegments, AreDrawnInTheLineOfTheirShape)
+{
+    for (const S3DRENDERMODE mode : {S3DMODE_WIREFRAME, S3DMODE_FLAT}) {
+        auto* const segments = new CS3dSegmentsGeometry;
+        segments->points = {{-5, 0, 0}, {-2, 0, 0}, {2, 0, 0}, {5, 0, 0}, {5, 3, 0}};
+        const std::string picture = Draw(segments, mode);
+        EXPECT_EQ(std::ranges::count(picture, 'b'), 6) << picture;
+    }
+}
+
+} // namespace
