@@ -10,26 +10,22 @@ constinit GRESETTINGS GreSettings; // read when the first static object starts t
 namespace
 {
 
-constexpr size_t kLongestText = 79;
+constexpr size_t kLongestText = sizeof GRESETTINGS::defaultFont - 1;
 
 struct FLAGSETTING {
     const char* name;
     bool GRESETTINGS::*value;
 };
 constexpr FLAGSETTING kFlags[] = {
-    {"Debug", &GRESETTINGS::debug},
     {"EnableSweepingPalette", &GRESETTINGS::enableSweepingPalette},
     {"EnableCMYKBlackOpt", &GRESETTINGS::enableCmykBlackOpt},
-    {"EnablePSAdapt", &GRESETTINGS::enablePsAdapt},
     {"EnablePolyBezier", &GRESETTINGS::enablePolyBezier},
     {"ForceRUZClipping", &GRESETTINGS::forceSoftwareClipping},
     {"WMFImageFill", &GRESETTINGS::wmfImageFill},
     {"UseGDIForBLTPrinting", &GRESETTINGS::useGdiForBltPrinting},
     {"AllowVerticalScans", &GRESETTINGS::allowVerticalScans},
-    {"DoNotInvertMonoBmps", &GRESETTINGS::doNotInvertMonoBitmaps},
     {"PCLBorderTextAsCurves", &GRESETTINGS::pclBorderTextAsCurves},
     {"DontFilterDeviceFonts", &GRESETTINGS::dontFilterDeviceFonts},
-    {"UseAlternateBlt", &GRESETTINGS::useAlternateBlt},
     {"PrintColorTextAsCurves", &GRESETTINGS::printColorTextAsCurves},
     {"DisableDirectXRendering", &GRESETTINGS::disableDirectXRendering},
 };
@@ -71,7 +67,7 @@ void GreReadSettings()
     if (steps) settings.wmfGradientSteps = steps;
     settings.psExcludeDrivers =
         SplitNames(SettingsQueryString(key, "PSExcludeDrivers").substr(0, kLongestText));
-    settings.defaultFont = SettingsQueryString(key, "DefaultFont").substr(0, kLongestText);
+    SettingsQueryString(key, "DefaultFont").copy(settings.defaultFont, kLongestText);
     if (key) RegCloseKey(key);
     GreSettings = settings;
 }

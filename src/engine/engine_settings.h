@@ -6,12 +6,10 @@
 #include <vector>
 
 struct GRESETTINGS {
-    bool debug = true;
     bool enableSweepingPalette = true;
     bool enableCmykBlackOpt = false;
     int32_t cmykBlackGeneration = 25;    // percent, -100 to 100
     int32_t cmykUndercolorRemoval = -15; // percent, -100 to 100
-    bool enablePsAdapt = true;
     bool enablePolyBezier = false;
     uint32_t metafileResolution = 300; // dots per inch
     uint32_t wmfGradientSteps = 100;
@@ -20,14 +18,12 @@ struct GRESETTINGS {
     bool wmfImageFill = true;
     bool useGdiForBltPrinting = true;
     bool allowVerticalScans = false;
-    bool doNotInvertMonoBitmaps = false;
     bool pclBorderTextAsCurves = true;
     bool dontFilterDeviceFonts = false;
-    bool useAlternateBlt = true;
     bool printColorTextAsCurves = false;
     bool disableDirectXRendering = false;
     std::vector<std::string> psExcludeDrivers;
-    std::string defaultFont; // a face; empty: the engine chooses
+    char defaultFont[80] = ""; // a face; empty: the engine chooses
 };
 
 extern GRESETTINGS GreSettings;

@@ -74,7 +74,7 @@ TEST(EngineSettings, KeepLimitsAndDefaults)
     EXPECT_EQ(GreSettings.wmfGradientSteps, 100u);
     EXPECT_EQ(GreSettings.metafileResolution, 300u);
     EXPECT_TRUE(GreSettings.enablePolyBezier);
-    EXPECT_TRUE(GreSettings.useAlternateBlt); // not in the file
+    EXPECT_TRUE(GreSettings.wmfImageFill); // not in the file
     EXPECT_EQ(GreSettings.defaultFont, std::string(79, 'x'));
     EXPECT_EQ(GreSettings.psExcludeDrivers, (std::vector<std::string>{"One Driver", " two"}));
 }

@@ -129,9 +129,10 @@ TEST(RecordStream, NewerVersionsLeaveOutLengths)
     } cases[] = {{0x400, 1, true}, {0x500, 1, false},     {0x500, 8, true},    {0x510, 8, false},
                  {0x510, 4, true}, {0x510, 0x100, false}, {0x510, 0x200, true}};
     for (const auto& [version, framing, hasLength] : cases) {
-        const Bytes file = Written(RECORD_RAW_BODY, version, [&](CRecordStream& stream) {
-            WriteRecord(stream, {1, 2, 3}, framing);
-        });
+        const Bytes file =
+            Written(RECORD_RAW_BODY, version, [framing = framing](CRecordStream& stream) {
+                WriteRecord(stream, {1, 2, 3}, framing);
+            });
         EXPECT_EQ(file.size(), hasLength ? 20 : 19) << version << " " << framing;
 
         CRecordStream stream(RECORD_MEMORY);

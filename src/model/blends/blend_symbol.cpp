@@ -335,8 +335,8 @@ bool CBlendSymbol::ReadPairs(CDocStream& stream)
     for (uint32_t i = 0; i < count; ++i) {
         STOREDPAIR stored;
         if (!stream.ReadValue(stored)) return false;
-        pairs.emplace_back(FromStored(stored.start), FromStored(stored.end), stored.steps,
-                           stored.isReversed != 0);
+        pairs.push_back({FromStored(stored.start), FromStored(stored.end), stored.steps,
+                         stored.isReversed != 0});
     }
     RememberEnds();
     return true;

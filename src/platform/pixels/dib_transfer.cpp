@@ -74,8 +74,8 @@ std::vector<RGBQUAD> ChooseColors(const Surface& source, int bits, const Palette
     if (bits > 8) return {};
     if (palette) {
         std::vector<RGBQUAD> colors(std::min(size_t{1} << bits, palette->entries.size()));
-        std::ranges::transform(palette->entries | std::views::take(colors.size()), colors.begin(),
-                               QuadOf);
+        std::transform(palette->entries.begin(),
+                       palette->entries.begin() + ptrdiff_t(colors.size()), colors.begin(), QuadOf);
         return colors;
     }
     if (source.bits == bits && !source.colors.empty()) return source.colors;

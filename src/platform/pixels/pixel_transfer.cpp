@@ -9,10 +9,24 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
-#include <ranges>
+#include <numeric>
 
 namespace
 {
+
+// The first position in a stretch at which the condition doesn't hold any more.
+template <class Condition> int32_t EndOf(int32_t from, int32_t to, const Condition& holdsAt)
+{
+    while (from < to) {
+        const int32_t middle = std::midpoint(from, to);
+        if (holdsAt(middle)) {
+            from = middle + 1;
+        } else {
+            to = middle;
+        }
+    }
+    return from;
+}
 
 // Which source pixel each target pixel shows, in one direction.
 class Sampling
@@ -36,18 +50,14 @@ public:
     // Narrows a stretch of the target to what shows source pixels 0 to limit - 1.
     void Narrow(int32_t& from, int32_t& to, int limit) const
     {
-        const auto positions = std::views::iota(from, to);
         const auto isBefore = [&](int position) {
             return isMirrored ? SourceOf(position) >= limit : SourceOf(position) < 0;
         };
         const auto isBeforeEnd = [&](int position) {
             return isMirrored ? SourceOf(position) >= 0 : SourceOf(position) < limit;
         };
-        const auto begin = std::ranges::partition_point(positions, isBefore);
-        const auto end = std::ranges::partition_point(positions, isBeforeEnd);
-        const int start = from;
-        from = start + int(begin - positions.begin());
-        to = start + int(end - positions.begin());
+        from = EndOf(from, to, isBefore);
+        to = EndOf(from, to, isBeforeEnd);
     }
     // The source pixels that this stretch of the target shows.
     void Read(int from, int to, int32_t& low, int32_t& high) const
