@@ -47,7 +47,7 @@ int main(int argc, char** argv)
 
     const HDRAWING drawing = LoadDrawing(argv[1]);
     if (!drawing) {
-        std::fprintf(stderr, "%s can't be read as a drawing\n", argv[1]);
+        std::fprintf(stderr, "%s is damaged, or no drawing\n", argv[1]);
         return 1;
     }
     const HDC dc = CreateCompatibleDC(nullptr);
