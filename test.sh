@@ -4,7 +4,7 @@
 set -euo pipefail
 cd "$(dirname "$(readlink -f "$0")")"
 
-./tools/install_packages.sh libcairo2-dev libgsf-bin libgtest-dev
+./tools/install_packages.sh libcairo2-dev libgsf-bin libgtest-dev python3
 
 echo "== Checking that no include climbs the plan of the house"
 # A room, and the rooms that it must not include.
@@ -30,7 +30,7 @@ PLAN
 
 echo "== Building with sanitizers (build/sanitize)"
 cmake --preset sanitize >/dev/null
-cmake --build build/sanitize | tail -n 1
+cmake --build build/sanitize
 
 echo "== Running the tests"
 ctest --test-dir build/sanitize --output-on-failure -j"$(nproc)" --timeout 600 "$@"
