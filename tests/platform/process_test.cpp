@@ -78,7 +78,7 @@ TEST(Process, LibrariesAreFoundByNameAndAddress)
 {
     const HMODULE layer = ModuleOfAddress(reinterpret_cast<const void*>(&MulDiv));
     ASSERT_NE(layer, nullptr);
-    EXPECT_EQ(GetModuleHandleA("LIBQVXPLATFORM.SO"), layer);
+    EXPECT_EQ(GetModuleHandleA("LIBQVXPLATFORM.SO.1"), layer);
     EXPECT_NE(GetModuleHandleA(nullptr), layer);
     EXPECT_EQ(GetModuleHandleA("no_such_library.so"), nullptr);
     EXPECT_EQ(ModuleOfAddress(nullptr), nullptr);
@@ -98,8 +98,8 @@ TEST(Process, LibrariesAreFoundByNameAndAddress)
 TEST(Process, LibrariesAreLoadedByPathOnly)
 {
     char path[4096];
-    GetModuleFileNameA(GetModuleHandleA("libqvxplatform.so"), path, sizeof path);
-    EXPECT_EQ(LoadLibraryA("libqvxplatform.so"), nullptr);
+    GetModuleFileNameA(GetModuleHandleA("libqvxplatform.so.1"), path, sizeof path);
+    EXPECT_EQ(LoadLibraryA("libqvxplatform.so.1"), nullptr);
     EXPECT_EQ(LoadLibraryA("./no_such_library.so"), nullptr);
     EXPECT_EQ(LoadLibraryA(nullptr), nullptr);
 
