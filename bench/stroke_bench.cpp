@@ -51,7 +51,7 @@ class PolygonStroker final : public CWideLineStroker
 {
 public:
     PolygonStroker(HDC dc, int width)
-        : CWideLineStroker({width, width}, 0, CAP_ROUND, JOIN_ROUND, 0, 0, true), dc(dc)
+        : CWideLineStroker({width, width}, 0, CAP_ROUND, JOIN_ROUND, 0, true), dc(dc)
     {
     }
     bool EmitPolygon(std::span<const POINT> outline) override

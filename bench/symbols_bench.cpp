@@ -1,6 +1,7 @@
 // A hundred thousand rectangles: what each one takes to load, to draw on a context without a
 // device, to keep in memory and to restack. Time and memory are to grow with their number only.
 #include "engine/engine_start.h"
+#include "engine/measuring_context.h"
 #include "engine/render_context.h"
 #include "model/symbols/shape_symbol.h"
 #include "model/symbols/symbol_list.h"
@@ -34,9 +35,13 @@ struct Library {
     Library()
     {
         HookCreateContext();
-        HookSetRenderContext(&screen);
+        GreLendMeasuringContext(&screen);
     }
-    ~Library() { HookDestroyContext(); }
+    ~Library()
+    {
+        GreLendMeasuringContext(nullptr);
+        HookDestroyContext();
+    }
 
     const CGreStartCounter engine;
     CRenderContext screen{RC_DC};
@@ -48,7 +53,7 @@ void BM_Load(benchmark::State& state)
     CSymbolList list;
     FillWithRectangles(list, state.range(0));
     for (auto* node = list.GetHead(); node; node = node->next)
-        node->symbol->GetBounds(0);
+        node->symbol->GetBounds();
     CRecordStream out(RECORD_MEMORY | RECORD_RAW_BODY, {}, 0x300);
     std::string path;
     HGLOBAL block = nullptr;
