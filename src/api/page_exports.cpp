@@ -1,6 +1,7 @@
 // Pages and layers, by numbers from 1.
 #include "api/drawing_lookup.h"
 #include "engine/engine_start.h"
+#include "raster/dithering.h"
 #include "styles/basic/solid_fill.h"
 #include "styles/gradients/gradient_fill.h"
 
@@ -177,5 +178,5 @@ int32_t SetPageColor(HDRAWING drawing, uint32_t fillKind, COLORREF color1, COLOR
 
 HPALETTE GetDrawingPalette(void)
 {
-    return nullptr; // comes with the images
+    return DibCreateEnginePalette(kEngineColors);
 }

@@ -6,12 +6,15 @@
 #include "engine/engine_settings.h"
 #include "engine/text/font_list.h"
 #include "engine/text/glyph_cache.h"
+#include "raster/dithering.h"
 #include "styles/basic/none_styles.h"
 #include "styles/basic/solid_fill.h"
 #include "styles/basic/solid_line.h"
 
+#include <algorithm>
 #include <memory>
 #include <mutex>
+#include <utility>
 
 // Static objects may start the engine before this file is initialised.
 constinit FONTREC GreSystemFontRec, GreSystemFixedFontRec, GreOemFixedFontRec, GreAnsiFixedFontRec,
@@ -99,6 +102,10 @@ public:
         const HDC screen = GetDC(nullptr);
         fonts = GreEnumScreenFonts(screen);
         GreScreenInfo = GreGetDeviceInfo(screen, DEVKIND_DISPLAY);
+        if (GreSettings.enableSweepingPalette && GreScreenInfo.caps & DEVCAPS_PALETTE) {
+            const int32_t free = GreScreenInfo.sizePalette - GreScreenInfo.numReserved;
+            GreEnginePalette = DibCreateEnginePalette(uint32_t(std::max(free, 0)));
+        }
         GreMeasureDC = CreateCompatibleDC(screen);
         ReleaseDC(nullptr, screen);
         measureState = std::make_unique<CDCState>(GreMeasureDC);
@@ -110,6 +117,7 @@ public:
     {
         measureState.reset();
         DeleteDC(GreMeasureDC);
+        if (GreEnginePalette) DeleteObject(std::exchange(GreEnginePalette, nullptr));
     }
 
 private:

@@ -186,6 +186,15 @@ TEST_F(HostDraws, CrossedBoxesForMissingThumbnails)
     EXPECT_EQ(GetPixel(dc, 100, 300), RGB(0, 0, 0));
 }
 
+TEST_F(HostDraws, WithThePaletteThatItAsksFor)
+{
+    const HPALETTE palette = GetDrawingPalette();
+    PALETTEENTRY entries[236];
+    ASSERT_EQ(GetPaletteEntries(palette, 0, 236, entries), 236u);
+    EXPECT_EQ(entries[59].peGreen, 160);
+    EXPECT_EQ(DeleteObject(palette), 1);
+}
+
 TEST_F(HostDraws, UntilItsCallbackStops)
 {
     static int calls;

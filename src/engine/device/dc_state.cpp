@@ -101,6 +101,7 @@ void CDCState::SelectBrush(const LOGBRUSH& record)
     if (IsSame(brush, record)) return;
     LOGBRUSH shown = record;
     if (record.lbStyle == BS_HATCHED && HasEnginePalette()) shown.lbColor |= kNearestInPalette;
+    if (record.lbStyle == BS_SOLID && HasEnginePalette()) shown.lbHatch = kDithered;
     if (brushes.Select(dc, shown)) brush = record;
 }
 

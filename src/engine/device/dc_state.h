@@ -32,6 +32,7 @@ public:
     void ForgetClipRegion() { clipKnown = false; } // the next one is selected in any case
 
     HDC GetDC() const { return dc; }
+    bool HasEnginePalette() const; // colours between its own are dithered
     const DEVICEINFO& GetInfo() const { return info; }
     const LOGBRUSH& GetBrush() const { return brush; }
     const LOGPEN& GetPen() const { return pen; }
@@ -40,8 +41,6 @@ public:
     COLORREF GetBkColor() const { return bkColor; }
 
 private:
-    bool HasEnginePalette() const;
-
     const HDC dc;
     DEVICEINFO info;
     CGdiPenCache pens{20};

@@ -2,13 +2,14 @@
 #include "engine/device/frame_bands.h"
 
 #include "engine/device/dc_state.h"
+#include "engine/device/row_dithers.h"
 #include "engine/render_context.h"
-#include "raster/pixel_reader.h"
+#include "raster/dithering.h"
+#include "raster/packed_dib.h"
 #include "raster/raster_sampling.h"
 
 #include <algorithm>
 #include <cstdlib>
-#include <cstring>
 #include <vector>
 
 namespace
@@ -43,36 +44,38 @@ struct STRETCH { // of columns or rows on the device; the last one belongs to it
 class CBand
 {
 public:
-    CBand(HDC dc, const STRETCH& columns, int32_t top)
-        : dc(dc), left(columns.first), width(columns.last - columns.first + 1), top(top),
-          rowSize((size_t(width) * 3 + 3) / 4 * 4), pixels(rowSize * kRowsOfBand)
+    CBand(CDCState& state, const CRaster& frame, const STRETCH& columns, int32_t top)
+        : state(state), dither(state.GetInfo(), frame), left(columns.first), top(top),
+          band(RasterMake(columns.last - columns.first + 1, kRowsOfBand, dither.GetBitsPerPixel(),
+                          DibGetDefaultColors(dither.GetBitsPerPixel()))),
+          head(band)
     {
     }
 
-    void AddRow(const std::vector<BGR>& colors)
+    void AddRow(std::span<const BGR> colors)
     {
-        std::memcpy(&pixels[rowSize * size_t(rows)], colors.data(), colors.size() * sizeof(BGR));
+        dither.Convert(colors, {left, top + rows}, band.Row(rows));
         if (++rows == kRowsOfBand) Flush();
     }
 
     void Flush()
     {
         if (rows == 0) return;
-        const int32_t topRowFirst = -rows;
-        const BITMAPINFO info{
-            {sizeof(BITMAPINFOHEADER), width, topRowFirst, 1, 24, BI_RGB, 0, 0, 0, 0, 0}, {}};
-        StretchDIBits(dc, left, top, width, rows, 0, 0, width, rows, pixels.data(), &info,
-                      DIB_RGB_COLORS, SRCCOPY);
+        const int32_t right = band.width - 1, bottom = rows - 1;
+        GreStretchDib(
+            {state, {left, top, left + right, top + bottom}, {0, 0, right, bottom}, SRCCOPY}, head,
+            band.pixels.data());
         top += rows;
         rows = 0;
     }
 
 private:
-    const HDC dc;
-    const int32_t left, width;
+    CDCState& state;
+    const CRowDither dither;
+    const int32_t left;
     int32_t top, rows = 0;
-    const size_t rowSize;
-    std::vector<uint8_t> pixels;
+    CRaster band;
+    const DIBHEAD head;
 };
 
 } // namespace
@@ -96,7 +99,7 @@ bool BandBufDrawFrame(const IMAGEPLACE& place, const RECT& piece, const CRaster&
         sources.push_back(across.SourceOf(x));
     const CPixelReader reader(image);
     std::vector<BGR> colors(sources.size());
-    CBand band(place.state.GetDC(), columns, rows.first);
+    CBand band(place.state, image, columns, rows.first);
     int32_t sampled = -1;
     bool goesOn = true;
     for (int32_t row = rows.first; row <= rows.last && goesOn; ++row) {

@@ -77,6 +77,8 @@ private:
     bool DrawBezier(const SHAPEREC& shape);
     bool DrawPolyPolygon(const SHAPELIST& shapes);
     bool DrawPoints(std::span<const POINT> points, bool closed);
+    bool NeedsDithering(const CRaster& image) const;
+    bool DrawWhole(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part);
     bool DrawPiece(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part,
                    const RECT& piece);
     void ThinPolygons();

@@ -1,6 +1,8 @@
 // One object is made at a time, so walking a few records costs less than hashing one.
 #include "engine/device/gdi_object_cache.h"
 
+#include "raster/dithering.h"
+
 #include <algorithm>
 #include <cstring>
 
@@ -14,7 +16,8 @@ HGDIOBJ MakeObject(const LOGPEN& pen)
 
 HGDIOBJ MakeObject(const LOGBRUSH& brush)
 {
-    return CreateBrushIndirect(&brush);
+    const bool isDithered = brush.lbStyle == BS_SOLID && brush.lbHatch == kDithered;
+    return isDithered ? DibCreateColorBrush(brush.lbColor) : CreateBrushIndirect(&brush);
 }
 
 HGDIOBJ MakeObject(const LOGFONTA& font)

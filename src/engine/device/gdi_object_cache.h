@@ -35,6 +35,8 @@ private:
 };
 
 // A brush record of a packed DIB (BS_DIBPATTERN) hands its memory block over to the cache.
+// The hatch kDithered makes a solid one a pattern of the engine's palette.
 using CGdiBrushCache = CGdiObjectCache<LOGBRUSH>;
+constexpr uint32_t kDithered = 1;
 using CGdiPenCache = CGdiObjectCache<LOGPEN>;
 using CGdiFontCache = CGdiObjectCache<LOGFONTA>;

@@ -5,6 +5,7 @@
 #include "engine/device/frame_bands.h"
 #include "engine/device/gdi_device.h"
 #include "geometry/points/rectangles.h"
+#include "raster/dithering.h"
 #include "raster/packed_dib.h"
 #include "raster/raster_sampling.h"
 
@@ -46,6 +47,22 @@ private:
     const int previous;
 };
 
+// In the colours of a display, for the place where it shows the first pixel.
+CRaster Dither(const CRaster& image, const DEVICEINFO& info, POINT place)
+{
+    const int32_t depth = info.bitsPixel * info.planes;
+    const RECT all{0, 0, image.width - 1, image.height - 1};
+    CRaster dithered = DibConvertRows(image, all, {image.width, image.height},
+                                      depth < 4   ? 1
+                                      : depth < 8 ? 4
+                                                  : 8,
+                                      place);
+    if (image.mask.empty()) return dithered;
+    dithered.kind = RASTER_MASK;
+    dithered.mask = image.mask;
+    return dithered;
+}
+
 } // namespace
 
 HBITMAP CGdiDevice::CreateBitmap(COutputDevice* like, int32_t width, int32_t height)
@@ -78,7 +95,10 @@ void CGdiDevice::SetPixel(POINT point, const COLORVALUE& color)
 {
     if (!state) return;
     ApplyClipAndMode();
-    state->SelectBrush({BS_SOLID, ColorToColorRef(color), 0});
+    COLORREF shown = ColorToColorRef(color);
+    if (state->HasEnginePalette())
+        shown = DibPaletteIndexToColorRef(DibDitherColorIndex(shown, point.x, point.y));
+    state->SelectBrush({BS_SOLID, shown, 0});
     ::PatBlt(GetDC(), point.x, point.y, 1, 1, PATCOPY);
 }
 
@@ -123,11 +143,27 @@ bool CGdiDevice::StretchRaster(const RECT& box, uint32_t rop, const CRaster& ima
     if (!state || !image) return false;
     if (image.pixels.empty() || image.head.compression == BI_BITFIELDS) return true;
     const bool isFrame = image.kind == RASTER_FRAME && info.kind != DEVKIND_METAFILE;
-    if (!(piece == box) && !isFrame) return DrawPiece(box, rop, image, part, piece);
+    if (isFrame) {
+        ApplyClipAndMode();
+        return BandBufDrawFrame({*state, box, part, rop, context}, piece, image);
+    }
+    return piece == box && !NeedsDithering(image) ? DrawWhole(box, rop, image, part)
+                                                  : DrawPiece(box, rop, image, part, piece);
+}
+
+// On displays with few colours. Clear pixels wouldn't survive it.
+bool CGdiDevice::NeedsDithering(const CRaster& image) const
+{
+    return info.kind == DEVKIND_DISPLAY && int64_t(info.bitsPixel) * info.planes <= 8 &&
+           !(image.onesAreClear && image.IsMonochrome());
+}
+
+bool CGdiDevice::DrawWhole(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part)
+{
+    if (!image) return false;
     ApplyClipAndMode();
     const PlainStretching mode(GetDC());
-    const IMAGEPLACE place{*state, box, part, rop, context};
-    if (isFrame) return BandBufDrawFrame(place, piece, image);
+    const IMAGEPLACE place{*state, box, part, rop};
     if (image.kind == RASTER_FRAME) {
         const CRaster plain = RasterToKind(image, RASTER_DIB);
         return GreStretchDib(place, DIBHEAD(plain), plain.pixels.data());
@@ -155,9 +191,10 @@ bool CGdiDevice::DrawPiece(const RECT& box, uint32_t rop, const CRaster& image, 
     for (int64_t top = piece.top; top <= piece.bottom; top += rowsAtOnce) {
         const auto bottom = int32_t(std::min<int64_t>(top + rowsAtOnce - 1, piece.bottom));
         const RECT band{piece.left, int32_t(top), piece.right, bottom};
-        const CRaster sampled = RasterSample(image, part, box, band);
+        CRaster sampled = RasterSample(image, part, box, band);
+        if (NeedsDithering(image)) sampled = Dither(sampled, info, {band.left, band.top});
         const RECT all{0, 0, sampled.width - 1, sampled.height - 1};
-        if (!StretchRaster(band, rop, sampled, all, band)) return false;
+        if (!DrawWhole(band, rop, sampled, all)) return false;
     }
     return true;
 }

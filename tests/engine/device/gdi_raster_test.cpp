@@ -2,8 +2,10 @@
 #include "engine/dc_render_context.h"
 #include "engine/device/gdi_device.h"
 #include "engine/engine_start.h"
+#include "engine/value_guard.h"
 #include "platform/canvas.h"
-#include "raster/raster.h"
+#include "raster/dithering.h"
+#include "styles/basic/solid_fill.h"
 
 #include <gtest/gtest.h>
 
@@ -110,4 +112,59 @@ TEST_F(GdiRaster, ShowsTheSamePlaceInEveryPiece)
             ASSERT_EQ(GetPixel(parts.dc, i % 32, i / 32), GetPixel(whole.dc, i % 32, i / 32))
                 << "round " << round << ", pixel " << i % 32 << ", " << i / 32;
     }
+}
+
+// Every way to paint an area mixes the same colour from those of the display.
+TEST(FewColors, MixAllOthers)
+{
+    const HPALETTE palette = DibCreateEnginePalette(kEngineColors);
+    const COLORVALUE color = ColorRGB(100, 100, 100);
+    CSolidFill fill(color);
+    CRaster image = RasterMake(8, 8, 24), masked, grey = RasterMake(8, 8, 8, {}, RASTER_FRAME);
+    RasterFillRect(image, {0, 0, 7, 7}, color);
+    RasterFillRect(grey, {0, 0, 7, 7}, color);
+    masked = image;
+    RasterInitMask(masked, false);
+    const CRaster frame = RasterToKind(image, RASTER_FRAME);
+    const auto mixOf = [&](int32_t depth, auto paint) {
+        DEVICEDESCRIPTION screen{};
+        screen.technology = DT_RASDISPLAY;
+        screen.width = screen.height = 32;
+        screen.dpiX = screen.dpiY = 96;
+        screen.planes = 1;
+        screen.bitsPerPixel = depth;
+        screen.paletteSize = depth == 8 ? 256 : 0;
+        const ValueGuard<HPALETTE> shared(GreEnginePalette, depth == 8 ? palette : nullptr);
+        const HDC dc = CreateDescribedDC(&screen);
+        int32_t sum = 0;
+        {
+            CGdiDevice device;
+            device.AttachDC(dc);
+            device.fill = &fill;
+            paint(device);
+            for (int32_t i = 0; i < 64; ++i) {
+                const COLORREF shown = GetPixel(dc, 5 + i % 8, 3 + i / 8);
+                EXPECT_NE(shown, ColorToColorRef(color));
+                sum += int32_t(shown & 0xFF);
+            }
+        }
+        DeleteDC(dc);
+        return sum / 64;
+    };
+    const RECT box{5, 3, 12, 10}, all{0, 0, 7, 7};
+    const auto pixels = [&](CGdiDevice& device) {
+        for (int32_t i = 0; i < 64; ++i)
+            device.SetPixel({5 + i % 8, 3 + i / 8}, color);
+    };
+    EXPECT_EQ(mixOf(8, [&](CGdiDevice& device) { device.FillRect(box); }), 100);
+    EXPECT_EQ(mixOf(8, pixels), 100);
+    for (const CRaster& source : {image, masked, frame, grey}) {
+        const auto stretch = [&](CGdiDevice& device) {
+            EXPECT_TRUE(device.StretchRaster(box, SRCCOPY, source, all, box));
+        };
+        EXPECT_EQ(mixOf(8, stretch), 100) << source.kind;
+        EXPECT_NEAR(mixOf(4, stretch), 100, 8) << source.kind;
+        EXPECT_NEAR(mixOf(1, stretch), 100, 8) << source.kind;
+    }
+    DeleteObject(palette);
 }
