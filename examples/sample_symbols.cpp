@@ -1,5 +1,5 @@
 // A page of pictures upright, turned and partly clear, a metafile, blends, and arrowheads that are
-// symbols.
+// symbols; and one of tiles.
 #include "sample_parts.h"
 
 #include "model/arrowheads/custom_arrowheads.h"
@@ -11,6 +11,7 @@
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/embedded_symbol.h"
 #include "model/symbols/picture_symbol.h"
+#include "model/tiles/tiled_fill.h"
 
 #include <cmath>
 
@@ -129,6 +130,57 @@ void DrawBranches(CSymbolList& list)
     }
 }
 
+// ---- tiles ----
+
+// A fish, looking left.
+CTiledFill Fish(uint16_t layout, const COLORVALUE& water, const COLORVALUE& skin)
+{
+    const CRefHandle<CGroupSymbol> fish(new CGroupSymbol);
+    const Points body{{0, 2500},    {2500, 0},     {6000, 0},    {8000, 2000},
+                      {8800, 1200}, {9600, 700},   {10400, 700}, {9800, 1900},
+                      {9800, 3100}, {10400, 4300}, {9600, 4300}, {8800, 3800},
+                      {8000, 3000}, {6000, 5000},  {2500, 5000}, {0, 2500}};
+    Add(fish->children, new CPolyCurveShape(CURVE_BEZIER, body, true), Paint(skin), kNoOutline);
+    Add(fish->children, new CEllipseShape(BoxAbout({2400, 2000}, 350, 350)), Paint(kInk),
+        kNoOutline);
+    CTiledFill fill;
+    fill.SetTile(fish.Get());
+    fill.recolor = 0;
+    fill.layout = layout;
+    fill.backColor = water;
+    return fill;
+}
+
+void DrawTilesPage(CPageContainer& pages)
+{
+    CSymbolList& list = AddLayer(AddPage(pages, "Tiles", kPage, kPaper), "Tiles");
+    CTiledFill rows = Fish(TILE_ROWS, kSea, kSand);
+    rows.placing.gapX = rows.placing.gapY = 20;
+    rows.placing.stagger = 50;
+    CTiledFill columns = Fish(TILE_COLUMNS, kSand, kCoral);
+    columns.placing.stagger = 50;
+    columns.flip = TILEFLIP_ALTERNATE;
+    columns.mirror = TILE_MIRROR_X;
+    CTiledFill alone = Fish(TILE_SINGLE, kInk, kSea);
+    alone.placing.scaleX = alone.placing.scaleY = 500;
+    alone.placing.angle = 200;
+    CTiledFill turned = Fish(TILE_ROWS, kCoral, kPaper);
+    turned.placing.angle = 300;
+    turned.rotatesEach = 0;
+    turned.flip = TILEFLIP_CHECKER;
+    turned.mirror = TILE_MIRROR_X;
+
+    Add(list, new CEllipseShape(BoxAbout({75000, 55000}, 60000, 40000)), rows, kNoOutline, "Rows");
+    Add(list, new CRectShape({150000, 15000, 265000, 95000}, 12000), columns, kNoOutline,
+        "Columns");
+    Add(list, new CPolygonShape({75000, 155000}, {75000, 110000}, 0, 6, 0), alone, kNoOutline,
+        "Alone");
+    CStrokedLine pen = Pen(kInk, 22000);
+    pen.SetFill(turned);
+    const Points wave{{155000, 170000}, {190000, 90000}, {225000, 220000}, {255000, 130000}};
+    Add(list, new CPolyCurveShape(CURVE_BEZIER, wave, false), kHollow, pen, "Wave");
+}
+
 } // namespace
 
 void DrawSymbolsSample(CPageContainer& pages)
@@ -138,4 +190,5 @@ void DrawSymbolsSample(CPageContainer& pages)
     DrawMetafile(list);
     DrawBlends(list);
     DrawBranches(list);
+    DrawTilesPage(pages);
 }

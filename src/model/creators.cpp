@@ -5,6 +5,7 @@
 #include "model/contents/metafile_picture.h"
 #include "model/pages/page.h"
 #include "model/thumbnails/thumbnail_set.h"
+#include "model/tiles/tiled_fill.h"
 #include "storage/services/hook_registry.h"
 
 namespace
@@ -25,11 +26,11 @@ std::unique_ptr<CContentObject> CreateThumbnails(CDocStream&, uint32_t)
     return std::make_unique<CThumbnailSet>();
 }
 
-std::unique_ptr<CLineEndStyle> CreateArrowheads(CChunkStream& stream)
+template <class Style, class Class> std::unique_ptr<Style> CreateStyle(CChunkStream& stream)
 {
-    auto arrowheads = std::make_unique<CCustomArrowheads>();
-    if (!arrowheads->ReadChunk(stream)) return nullptr;
-    return arrowheads;
+    auto style = std::make_unique<Class>();
+    if (!style->ReadChunk(stream)) return nullptr;
+    return style;
 }
 
 } // namespace
@@ -40,7 +41,10 @@ void SymRegisterCreators(HOOKCONTEXT& context)
     HookRegisterInContext<ContentCreator>(context, HOOK_PAGES_CREATE_RECORD, CreatePages);
     HookRegisterInContext<ContentCreator>(context, HOOK_THUMBNAILS_CREATE, CreateThumbnails);
     HookRegisterInContext<ContentCreator>(context, HOOK_THUMBNAILS_CREATE_RECORD, CreateThumbnails);
-    HookRegisterInContext<LineEndCreator>(context, HOOK_ARROWHEADS_CREATE, CreateArrowheads);
+    HookRegisterInContext<LineEndCreator>(context, HOOK_ARROWHEADS_CREATE,
+                                          CreateStyle<CLineEndStyle, CCustomArrowheads>);
+    HookRegisterInContext<FillCreator>(context, HOOK_TILEDFILL_CREATE,
+                                       CreateStyle<CFillStyle, CTiledFill>);
     HookRegisterInContext<ObjectCreator>(context, HOOK_METAFILE_CREATE_CHUNK,
                                          CreateMetafilePicture);
     HookRegisterInContext<ObjectCreator>(context, HOOK_METAFILE_CREATE_RECORD,

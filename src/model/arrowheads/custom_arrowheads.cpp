@@ -6,6 +6,7 @@
 #include "model/arrowheads/custom_arrowheads.h"
 
 #include "model/records/chunk_items.h"
+#include "model/records/styles_chunk.h"
 #include "model/records/symbol_chunk.h"
 #include "model/records/symbol_record.h"
 #include "storage/services/hook_codes.h"
@@ -18,7 +19,6 @@ namespace
 constexpr uint8_t kRecordKind = 102;
 enum HEADFLAG : uint8_t { HEAD_START_SYMBOL = 4, HEAD_END_SYMBOL = 8 };
 
-constexpr uint32_t kCreatedStyleTag = 0x800000C2;
 constexpr uint32_t kStartSymbolTag = 0x800000C6, kEndSymbolTag = 0x800000C8;
 constexpr uint32_t kSettingsTag = 198;
 constexpr uint16_t kOldestVersion = 0x100; // knows no fixed sizing

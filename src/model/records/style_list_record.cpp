@@ -5,6 +5,7 @@
 
 #include "model/arrowheads/custom_arrowheads.h"
 #include "model/records/symbol_record.h"
+#include "model/tiles/tiled_fill.h"
 #include "storage/stream/document_stream.h"
 #include "styles/basic/stroked_line.h"
 #include "styles/basic/style_factory.h"
@@ -22,7 +23,7 @@ enum STYLECODE : uint8_t {
     CODE_NOTHING = 99,
     CODE_TILED_FILL = 101,
     CODE_ARROWHEADS = 102,
-    CODE_TILED_LINE_FILL = 103, // belongs to the stroked line before it
+    CODE_TILED_LINE_FILL = 103,
     CODE_IS_LAST = 0x80
 };
 
@@ -57,30 +58,15 @@ Item ReadSymbolStyle(CDocStream& stream, bool isWanted, std::unique_ptr<Style>& 
     return Item::Read;
 }
 
-// ---- reading over styles that hold symbols ----
-
-// The drawing model has no class for them yet, but others may refer to their symbols.
-
-bool PassTiledFill(CDocStream& stream)
+// Belongs to the stroked line before it; behind any other line it paints nothing.
+Item ReadLineFill(CDocStream& stream, CLineStyle* line)
 {
-    constexpr uint32_t kSettingsSize = 5 + 8 * sizeof(uint16_t);
-    constexpr uint8_t kHasThirdColor = 0x04;
-    uint8_t kind = 0, flags = 0;
-    COLORVALUE color;
-    CSymbolRef tile;
-    return stream.ReadValue(kind) && stream.ReadValue(flags) && stream.Skip(kSettingsSize) &&
-           ColorReadRecord(color, stream) && ColorReadRecord(color, stream) &&
-           SymCreateFromRecord(stream, tile) &&
-           (!(flags & kHasThirdColor) || ColorReadRecord(color, stream));
-}
-
-Item PassStyle(CDocStream& stream, bool (*pass)(CDocStream&))
-{
-    uint32_t record = 0;
-    stream.SetIncomplete();
-    const bool isPast = stream.BeginReadRecord(record, kSymbolStyleFraming) && pass(stream) &&
-                        stream.EndReadRecord(record);
-    return isPast ? Item::Read : Item::Failed;
+    std::unique_ptr<CFillStyle> fill;
+    const Item item = ReadSymbolStyle<CTiledFill>(stream, true, fill);
+    if (fill && line && line->kind == LINE_STROKED) {
+        static_cast<CStrokedLine*>(line)->fill = std::move(fill);
+    }
+    return item;
 }
 
 // A known item is read to its end, wanted or not: behind it comes the next code.
@@ -100,8 +86,9 @@ Item ReadItem(CDocStream& stream, uint8_t code, uint32_t mask, STYLESET& styles)
     case CODE_NOTHING:
         return Item::Read;
     case CODE_TILED_FILL:
+        return ReadSymbolStyle<CTiledFill>(stream, mask & STYLE_FILL, styles.fill);
     case CODE_TILED_LINE_FILL:
-        return PassStyle(stream, PassTiledFill);
+        return ReadLineFill(stream, mask & STYLE_LINE ? styles.line.get() : nullptr);
     case CODE_ARROWHEADS:
         return ReadSymbolStyle<CCustomArrowheads>(stream, mask & STYLE_LINE_END, styles.lineEnd);
     default:

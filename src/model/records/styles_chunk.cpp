@@ -1,5 +1,5 @@
 // Styles in the chunk form. Plain ones are sized values; those that hold symbols bring tags of
-// their own behind 0x800000C2 and the code of their creator.
+// their own behind kCreatedStyleTag and the code of their creator.
 #include "model/records/styles_chunk.h"
 
 #include "engine/engine_start.h"
@@ -23,7 +23,6 @@ enum STYLETAG : uint32_t {
     TAG_CARRYING_NO_LINE = 0xC7, // these three: styles that draw nothing but carry a word
     TAG_CARRYING_NO_FILL = 0xC8,
     TAG_CARRYING_NO_EFFECT = 0xC9,
-    TAG_CREATED_STYLE = 0x800000C2,
     TAG_START_HEAD = 0x800000C6, // these two: around the symbol of an arrowhead
     TAG_END_HEAD = 0x800000C8,
     TAG_LINE_FILL = 0x800000CA // around the fill of the line before it
@@ -52,7 +51,7 @@ bool ReadFont(CChunkStream& stream, std::unique_ptr<FONTREC>& font)
 // Reads over a style that holds symbols. Others may refer to them.
 bool PassCreatedStyle(CChunkStream& stream)
 {
-    return ChunkReadGroup(stream, TAG_CREATED_STYLE, [&](uint32_t item) {
+    return ChunkReadGroup(stream, kCreatedStyleTag, [&](uint32_t item) {
         CSymbolRef symbol;
         if (item == SYMCHUNK_SYMBOL) return SymReadSymbolChunk(stream, symbol);
         const uint32_t beginTag = item & ~TAG_MARKER_END;
@@ -60,7 +59,7 @@ bool PassCreatedStyle(CChunkStream& stream)
     });
 }
 
-// Behind TAG_CREATED_STYLE.
+// Behind kCreatedStyleTag.
 bool ReadCreatedStyle(CChunkStream& stream, uint32_t mask, STYLESET& styles)
 {
     uint32_t code = 0;
@@ -88,7 +87,7 @@ bool ReadLineFill(CChunkStream& stream, CLineStyle* line)
     }
     stream.ReadValue(tag);
     return ChunkReadGroup(stream, TAG_LINE_FILL, [&](uint32_t item) {
-        if (item != TAG_CREATED_STYLE) return stream.SkipTag(item);
+        if (item != kCreatedStyleTag) return stream.SkipTag(item);
         STYLESET painting;
         if (!ReadCreatedStyle(stream, STYLE_FILL, painting)) return false;
         if (painting.fill) static_cast<CStrokedLine*>(line)->SetFill(*painting.fill);
@@ -158,7 +157,7 @@ bool SymReadStylesChunk(CChunkStream& stream, uint32_t mask, STYLESET& styles)
         case TAG_EFFECT:
         case TAG_CARRYING_NO_EFFECT:
             return ReadStyle(stream, tag, StyleReadEffectChunk, mask & STYLE_EFFECT, styles.effect);
-        case TAG_CREATED_STYLE:
+        case kCreatedStyleTag:
             return ReadCreatedStyle(stream, mask, styles);
         default:
             return stream.SkipTag(tag);

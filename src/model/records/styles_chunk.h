@@ -6,6 +6,7 @@
 class CChunkStream;
 
 inline constexpr uint32_t kStylesTag = 0x800000C0;
+inline constexpr uint32_t kCreatedStyleTag = 0x800000C2; // of a style that holds symbols
 
 // After kStylesTag. Takes the styles of the mask's STYLESLOT bits and passes over others; a style
 // that isn't in the block stays as it was.

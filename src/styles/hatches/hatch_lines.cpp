@@ -8,6 +8,7 @@
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "styles/basic/fill_area.h"
 #include "styles/basic/shape_clip.h"
 #include "styles/basic/solid_fill.h"
 #include "styles/basic/solid_line.h"
@@ -163,20 +164,6 @@ private:
     const RECT box, clip; // on the device
 };
 
-RECT BoundsOf(const SHAPELIST& shapes)
-{
-    RECT bounds = kEmptyRect;
-    ShapeListGetBounds(shapes, bounds);
-    return bounds;
-}
-
-RECT BoundsBefore(const SHAPELIST& shapes, const AFFINEMATRIX& mapping)
-{
-    SHAPELIST back = shapes;
-    ShapeListTransform(back, XformInvert(mapping));
-    return BoundsOf(back);
-}
-
 } // namespace
 
 bool CHatchFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)
@@ -186,14 +173,9 @@ bool CHatchFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)
     const StyleGuard noLineEnd(context.lineEnd, GreNoLineEnd);
     const StyleGuard noEffect(context.effect, GreNoEffect);
 
-    RECT layout = isInModelSpace ? context.GetShapeBounds() : kEmptyRect;
-    bool isOnPage = false;
-    if (GeoRectIsEmpty(layout)) {
-        isOnPage = !isInModelSpace || context.HasMeshes();
-        layout =
-            BoundsBefore(shapes, isOnPage ? context.GetPageToDevice() : context.GetModelToDevice());
-    }
-    const RECT box = BoundsOf(shapes);
+    const FILLAREA area = StyleFindFillArea(context, shapes, isInModelSpace);
+    RECT box = kEmptyRect;
+    ShapeListGetBounds(shapes, box);
     const ValueGuard onDevice(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
     const ShapeClip clip(context, shapes);
     CSolidFill paper(background);
@@ -207,12 +189,12 @@ bool CHatchFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)
 
     const StyleGuard noFill(context.fill, GreNoFill);
     std::optional<ExchangedStack> page;
-    if (isOnPage) page.emplace(context);
+    if (area.isOnPage) page.emplace(context);
     CHatchPainter painter(context, *this, box);
     const bool isWhole =
         context.ContinueDrawing() && std::ranges::all_of(lines, [&](const HATCHLINE& family) {
             return family.style < HATCHLINE::kCustom ? painter.DrawStandard(family.style)
-                                                     : painter.DrawOwn(family, layout);
+                                                     : painter.DrawOwn(family, area.box);
         });
     if (isOpaque && isFrontFirst) paintBackground();
     return isWhole;

@@ -20,6 +20,7 @@
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/picture_symbol.h"
 #include "model/symbols/shape_symbol.h"
+#include "model/tiles/tiled_fill.h"
 #include "storage/services/hook_registry.h"
 #include "storage/test_drawings.h"
 #include "styles/arrowheads/arrowheads.h"
@@ -122,6 +123,22 @@ inline void AddEveryOutline(CSymbolList& list)
     }
 }
 
+// Inside an outline, and along it.
+inline void AddTiles(CSymbolList& list)
+{
+    CTiledFill tiles;
+    tiles.SetTile(new CShapeSymbol(new CRectShape({0, 0, 80, 50})));
+    tiles.layout = TILE_ROWS;
+    tiles.placing.stagger = 50;
+    CStrokedLine wide;
+    wide.SetFill(tiles);
+    wide.penSize = {60, 60};
+    auto* const symbol = new CShapeSymbol(new CEllipseShape({4000, 3000, 4900, 3600}));
+    list.AddTail(symbol);
+    symbol->SetFillStyle(&tiles, 0);
+    symbol->SetLineStyle(&wide, 0);
+}
+
 // A small metafile, shown twice.
 inline void AddEmbeddedObjects(CSymbolList& list)
 {
@@ -179,8 +196,8 @@ inline void AddPictures(CSymbolList& list)
 }
 
 // Its property dictionary has to be the current one. Blends are rebuilt by a load or become groups,
-// and older files hold turned pictures as images of themselves: without such symbols a saved drawing
-// is the same byte for byte.
+// and older files hold turned pictures as images of themselves: without such symbols a saved
+// drawing is the same byte for byte.
 inline std::unique_ptr<CPageContainer> MakePages(bool hasConverted = true)
 {
     auto pages = std::make_unique<CPageContainer>();
@@ -218,6 +235,7 @@ inline std::unique_ptr<CPageContainer> MakePages(bool hasConverted = true)
         AddBlends(list);
         AddPictures(pages->pages[1]->layers[0]->symbols);
     }
+    AddTiles(list);
     AddEmbeddedObjects(list);
     first->AddAttached(list.GetHead()->next->symbol.Get());
     first->Changed();

@@ -1,0 +1,220 @@
+// Paints with tiles: the shapes become a clip, in which the background and all tiles are drawn.
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "engine/value_guard.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/shapes/shape_list.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "model/symbols/silent_drawing.h"
+#include "model/tiles/tile_grid.h"
+#include "styles/basic/fill_area.h"
+#include "styles/basic/none_styles.h"
+#include "styles/basic/shape_clip.h"
+#include "styles/basic/solid_fill.h"
+#include "styles/basic/solid_line.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <optional>
+
+namespace
+{
+
+// Fills inside tiles are painted once for each cell: what they draw counts with the outermost
+// fill. A file of a few bytes could ask for more than anybody can wait for.
+constexpr double kMostCells = 50'000'000;
+thread_local double drawnCells = 0;
+thread_local bool isInsideTile = false;
+
+// The tile is a group that uses its own line or fill in place of its members'.
+constexpr uint32_t kOwnLine = 0x1000000, kOwnFill = 0x10000000;
+
+// Level and upright lines count as a little wide.
+RECT GetCell(CGroupSymbol& tile)
+{
+    constexpr int32_t kLeastSize = 352;
+    RECT cell = tile.GetBounds();
+    if (cell.right == cell.left) cell.right = GeoSaturate(int64_t{cell.left} + kLeastSize);
+    if (cell.bottom == cell.top) cell.bottom = GeoSaturate(int64_t{cell.top} + kLeastSize);
+    return cell;
+}
+
+SIZE GetPixelSize(const CRenderContext& context)
+{
+    const AFFINEMATRIX& toDevice = context.GetModelToDevice();
+    return {GeoTruncate(1 / std::hypot(toDevice.a, toDevice.b)),
+            GeoTruncate(1 / std::hypot(toDevice.c, toDevice.d))};
+}
+
+DPOINT ToDouble(POINT point)
+{
+    return {double(point.x), double(point.y)};
+}
+
+void TurnBounds(RECT& box, POINT centre, double radians)
+{
+    AFFINEMATRIX turn;
+    XformRotateAbout(turn, ToDouble(centre), radians);
+    XformTransformRect(turn, box);
+}
+
+// Places one tile after the other.
+class CTilePainter
+{
+public:
+    CTilePainter(CRenderContext& context, const TILESETTINGS& settings, CGroupSymbol& tile)
+        : context(context), settings(settings), tile(tile),
+          angle(SymTenthsToRadians(settings.placing.angle))
+    {
+    }
+
+    bool Draw(POINT centre, bool isMirrored, POINT pivot)
+    {
+        const auto mirror = [&](uint16_t bit) {
+            return isMirrored && settings.mirror & bit ? -0.01 : 0.01;
+        };
+        AFFINEMATRIX placed(settings.placing.scaleX * mirror(TILE_MIRROR_X), 0, 0,
+                            settings.placing.scaleY * mirror(TILE_MIRROR_Y), centre.x, centre.y);
+        if (angle != 0) XformRotateAbout(placed, ToDouble(pivot), angle);
+        const TransformLevel level(context, placed);
+        return tile.Draw(context, 0);
+    }
+
+    bool DrawSingle(const RECT& area)
+    {
+        const POINT middle = GeoRectCentre(area);
+        const SIZE extent = GeoRectExtent(area);
+        const auto shift = [](int32_t from, int64_t size, int32_t percent) {
+            return GeoSaturate(from + size * percent / 100);
+        };
+        const POINT centre{shift(middle.x, extent.cx, settings.placing.offsetX),
+                           shift(middle.y, extent.cy, settings.placing.offsetY)};
+        return Draw(centre, settings.flip != TILEFLIP_NONE, centre);
+    }
+
+    bool DrawGrid(const CTileGrid& grid, SIZE cell, POINT middle)
+    {
+        return grid.ForEachCell([&](POINT corner, bool isMirrored) {
+            const POINT centre{GeoSaturate(int64_t{corner.x} + cell.cx / 2),
+                               GeoSaturate(int64_t{corner.y} + cell.cy / 2)};
+            return Draw(centre, isMirrored, settings.rotatesEach ? centre : middle);
+        });
+    }
+
+private:
+    CRenderContext& context;
+    const TILESETTINGS& settings;
+    CGroupSymbol& tile;
+    const double angle;
+};
+
+} // namespace
+
+void CTiledFill::RecolorTile()
+{
+    const CSolidFill fill(fillColor);
+    const CSolidLine line(0, lineColor);
+    if (recolor & TILE_RECOLOR_FILL) tile->SetFillStyle(&fill, kOwnFill);
+    if (recolor & TILE_RECOLOR_LINE) tile->SetLineStyle(&line, kOwnLine);
+}
+
+// In the space of the area, which is that of the context's model now.
+bool CTiledFill::DrawTiles(CRenderContext& context, const RECT& area)
+{
+    RecolorTile();
+    RECT cell = GetCell(*tile), covered = area, visible = kInfiniteRect;
+    if (GeoRectIsEmpty(cell)) return true;
+    if (!context.HasMeshes()) { // nobody knows the way back through them
+        visible = context.GetClipRect();
+        CoordMapPageToModelRect(context, visible);
+    }
+    const POINT middle = GeoRectCentre(area);
+    const double angle = SymTenthsToRadians(placing.angle);
+    if (rotatesEach) {
+        TurnBounds(cell, GeoRectCentre(cell), angle);
+    } else {
+        TurnBounds(covered, middle, -angle);
+        TurnBounds(visible, middle, -angle);
+    }
+    AFFINEMATRIX scale;
+    XformScaleAbout(scale, ToDouble(GeoRectCentre(cell)), placing.scaleX * 0.01,
+                    placing.scaleY * 0.01);
+    XformTransformRect(scale, cell);
+    const SIZE size = GeoRectExtent(cell);
+    if (size.cx <= 0 || size.cy <= 0) return true;
+
+    const CTileGrid grid(*this, covered, visible, size, GetPixelSize(context));
+    if (!isInsideTile) drawnCells = 0;
+    drawnCells += layout == TILE_SINGLE ? 1 : grid.GetCellCount();
+    if (drawnCells > kMostCells) return true;
+    const ValueGuard inside(isInsideTile, true);
+    CTilePainter painter(context, *this, *tile);
+    if (layout == TILE_SINGLE) return painter.DrawSingle(covered);
+    return grid.GetCellCount() == 0 || painter.DrawGrid(grid, size, GeoRectCentre(covered));
+}
+
+bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)
+{
+    if (!(context.outputFlags & OUTPUT_ON)) return true;
+    const FILLAREA area = StyleFindFillArea(context, shapes, isInModelSpace);
+    RECT box = kEmptyRect;
+    ShapeListGetBounds(shapes, box);
+
+    const SilentDrawing silent;
+    CNoFill none(rule);
+    const StyleGuard noLine(context.line, GreNoLine);
+    const StyleGuard noLineEnd(context.lineEnd, GreNoLineEnd);
+    const StyleGuard noEffect(context.effect, GreNoEffect);
+    const StyleGuard<CFillStyle> noFill(context.fill, &none);
+    const ValueGuard onDevice(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
+    const ShapeClip clip(context, shapes);
+    const auto paintBackground = [&] {
+        CSolidFill paper(backColor);
+        const StyleGuard<CFillStyle> filled(context.fill, &paper);
+        context.DrawRect(box);
+    };
+    // Under a clip in software what is drawn first hides what comes later.
+    const bool isFrontFirst = context.outputFlags & OUTPUT_SOFTWARE_CLIP;
+    if (hasBackground && !isFrontFirst) paintBackground();
+    bool isWhole = true;
+    if (tile) {
+        std::optional<ExchangedStack> page;
+        if (area.isOnPage) page.emplace(context);
+        const ValueGuard inModel(context.outputFlags, context.outputFlags & ~OUTPUT_DEVICE_SPACE);
+        isWhole = DrawTiles(context, area.box);
+    }
+    if (hasBackground && isFrontFirst) paintBackground();
+    return isWhole;
+}
+
+// The swatch shows about two by two tiles, or the single one.
+void CTiledFill::FillRect(CRenderContext& context, RECT& box, CLineStyle* line)
+{
+    constexpr double kMostOblong = 5, kLeastZoom = 0.1;
+    const RECT bounds = tile ? GetCell(*tile) : kEmptyRect;
+    if (GeoRectIsEmpty(bounds)) return CFillStyle::FillRect(context, box, line);
+    const SIZE cell = GeoRectExtent(bounds);
+    RECT size{0, 0, GeoSaturate(int64_t{cell.cx} * placing.scaleX / 100),
+              GeoSaturate(int64_t{cell.cy} * placing.scaleY / 100)};
+    CoordMapModelToDeviceVectorRect(context, size);
+    double width = std::max(std::abs(double(size.right) - size.left), 1.0);
+    double height = std::max(std::abs(double(size.bottom) - size.top), 1.0);
+    const SIZE room = GeoRectExtent(box);
+    double zoom;
+    if (layout == TILE_SINGLE) {
+        zoom = std::min(room.cx / width, room.cy / height);
+    } else {
+        width = std::min(width, kMostOblong * height);
+        height = std::min(height, kMostOblong * width);
+        zoom = std::min(room.cx / width, room.cy / height);
+        if (zoom / 2 >= kLeastZoom) zoom /= 2;
+    }
+
+    const AFFINEMATRIX world = context.GetWorld();
+    AFFINEMATRIX zoomed = world;
+    XformScaleAbout(zoomed, {0, 0}, zoom, zoom);
+    context.SetWorldMatrix(zoomed);
+    CFillStyle::FillRect(context, box, line);
+    context.SetWorldMatrix(world);
+}

@@ -1,0 +1,271 @@
+// Tiled fills: where the tiles lie, what they paint, and both file forms.
+#include "model/tiles/tiled_fill.h"
+
+#include "engine/dc_render_context.h"
+#include "engine/engine_start.h"
+#include "model/creators.h"
+#include "model/records/record_file.h"
+#include "model/records/style_list_record.h"
+#include "model/records/styles_chunk.h"
+#include "model/shapes/rect_shape.h"
+#include "model/symbols/shape_symbol.h"
+#include "model/tiles/tile_grid.h"
+#include "storage/chunk_memory.h"
+#include "storage/services/hook_registry.h"
+#include "styles/basic/solid_fill.h"
+#include "styles/basic/stroked_line.h"
+
+namespace
+{
+
+struct CELL {
+    int32_t x, y;
+    bool isMirrored = false;
+    bool operator==(const CELL&) const = default;
+};
+void PrintTo(const CELL& cell, std::ostream* out)
+{
+    *out << cell.x << ',' << cell.y << (cell.isMirrored ? " mirrored" : "");
+}
+
+std::vector<CELL> CellsOf(const TILESETTINGS& settings, const RECT& area, const RECT& visible)
+{
+    std::vector<CELL> cells;
+    const CTileGrid grid(settings, area, visible, {1000, 500});
+    EXPECT_TRUE(grid.ForEachCell([&](POINT corner, bool isMirrored) {
+        cells.push_back({corner.x, corner.y, isMirrored});
+        return true;
+    }));
+    EXPECT_LE(double(cells.size()), grid.GetCellCount());
+    return cells;
+}
+
+TEST(TileGrid, LaysOutRowsAndColumns)
+{
+    const struct {
+        const char* name;
+        TILESETTINGS settings;
+        std::vector<CELL> cells;
+    } cases[] = {
+        {"rows", {.layout = TILE_ROWS}, {{0, 0}, {1000, 0}, {0, 500}, {1000, 500}}},
+        {"staggered",
+         {.layout = TILE_ROWS, .placing = {.stagger = 50}},
+         {{0, 0}, {1000, 0}, {-500, 500}, {500, 500}, {1500, 500}}},
+        {"staggered columns",
+         {.layout = TILE_COLUMNS, .placing = {.stagger = 50}},
+         {{0, 0}, {0, 500}, {1000, -250}, {1000, 250}, {1000, 750}}},
+        {"gaps", {.layout = TILE_ROWS, .placing = {.gapX = 50, .gapY = 100}}, {{0, 0}, {1500, 0}}},
+        {"an offset",
+         {.layout = TILE_ROWS, .placing = {.gapY = 100, .offsetX = 25, .offsetY = 100}},
+         {{-750, 0}, {250, 0}, {1250, 0}}},
+        {"a chessboard",
+         {.layout = TILE_ROWS, .flip = TILEFLIP_CHECKER},
+         {{0, 0}, {1000, 0, true}, {0, 500, true}, {1000, 500}}},
+        {"every other column",
+         {.layout = TILE_COLUMNS, .flip = TILEFLIP_ALTERNATE},
+         {{0, 0}, {0, 500}, {1000, 0, true}, {1000, 500, true}}},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.name);
+        EXPECT_EQ(CellsOf(test.settings, {0, 0, 1800, 900}, kInfiniteRect), test.cells);
+    }
+}
+
+// Else a window that scrolls shows seams.
+TEST(TileGrid, ShowsTheSameCellsInEveryPart)
+{
+    const RECT area{-300, 200, 40000, 30000}, visible{11111, 12345, 17000, 15000};
+    for (const uint16_t layout : {TILE_ROWS, TILE_COLUMNS}) {
+        for (const int16_t gap : {-33, 0, 41}) {
+            const TILESETTINGS settings{
+                .layout = layout,
+                .placing = {.gapX = gap, .gapY = gap, .stagger = 33, .offsetX = 7},
+                .flip = TILEFLIP_CHECKER};
+            std::vector<CELL> expected = CellsOf(settings, area, kInfiniteRect);
+            std::erase_if(expected, [&](const CELL& cell) {
+                return cell.x > visible.right || cell.x + 1000 < visible.left ||
+                       cell.y > visible.bottom || cell.y + 500 < visible.top;
+            });
+            EXPECT_EQ(CellsOf(settings, area, visible), expected);
+        }
+    }
+}
+
+// ---- painting ----
+
+// A red square, 100 units wide.
+CTiledFill MakeFill(uint16_t layout)
+{
+    const CRefHandle<CShapeSymbol> square(new CShapeSymbol(new CRectShape({0, 0, 100, 100})));
+    const CSolidFill red(GreRed);
+    square->SetFillStyle(&red, 0);
+    square->SetLineStyle(GreNoLine, 0);
+    CTiledFill fill;
+    fill.SetTile(square.Get());
+    fill.recolor = 0;
+    fill.backColor = GreBlue;
+    fill.layout = layout;
+    return fill;
+}
+
+class TiledFill : public testing::Test
+{
+protected:
+    TiledFill() : context(CDCRenderContext("display", nullptr, nullptr, nullptr), 200, 200)
+    {
+        context.SetResolution(25400);
+        Zoom(25);
+    }
+
+    void Zoom(double scale) { context.SetWorldMatrix(AFFINEMATRIX(scale, 0, 0, scale, 0, 0)); }
+
+    void Paint(const CTiledFill& fill, const RECT& box = {100, 100, 900, 900}, double scale = 1)
+    {
+        context.FillRect({0, 0, 2000, 2000}, GreWhiteFill);
+        const CRefHandle<CShapeSymbol> symbol(new CShapeSymbol(new CRectShape(box)));
+        symbol->SetFillStyle(&fill, 0);
+        symbol->SetLineStyle(GreNoLine, 0);
+        symbol->Scale({0, 0}, scale, scale);
+        EXPECT_TRUE(symbol->Draw(context, 0));
+        EXPECT_TRUE(context.GetStack().entries.empty());
+        EXPECT_EQ(context.outputFlags, uint32_t{OUTPUT_ON});
+    }
+
+    char ColorAt(POINT place)
+    {
+        const COLORVALUE color = context.GetPixel(place);
+        return ColorIsEqual(color, GreRed)     ? 'r'
+               : ColorIsEqual(color, GreBlue)  ? 'b'
+               : ColorIsEqual(color, GreWhite) ? ' '
+                                               : '?';
+    }
+
+    // Every 100 units, in the middle of the first row of tiles.
+    std::string Row(int32_t y = 150)
+    {
+        std::string colors;
+        for (int32_t x = 50; x < 1000; x += 100)
+            colors += ColorAt({x, y});
+        return colors;
+    }
+
+    const CGreStartCounter engine;
+    CMemoryRenderContext context;
+};
+
+TEST_F(TiledFill, PaintsInsideItsObject)
+{
+    CTiledFill fill = MakeFill(TILE_ROWS);
+    fill.placing.gapX = 100;
+    Paint(fill);
+    EXPECT_EQ(Row(), " rbrbrbrb ");
+    EXPECT_EQ(Row(950), "          ");
+    fill.hasBackground = false;
+    Paint(fill);
+    EXPECT_EQ(Row(), " r r r r  ");
+    fill.hasBackground = true;
+
+    // With its object, or as it is on the page.
+    Paint(fill, {50, 50, 450, 450}, 2);
+    EXPECT_EQ(Row(), " rrbbrrbb ");
+    fill.isInModelSpace = false;
+    Paint(fill, {50, 50, 450, 450}, 2);
+    EXPECT_EQ(Row(), " rbrbrbrb ");
+
+    CTiledFill single = MakeFill(TILE_SINGLE);
+    single.placing.scaleX = 400;
+    single.placing.offsetY = -25;
+    Paint(single);
+    EXPECT_EQ(Row(300), " bbrrrrbb ");
+    EXPECT_EQ(Row(500), " bbbbbbbb ");
+    single.placing.angle = 900;
+    Paint(single);
+    EXPECT_EQ(Row(450), " bbbrbbbb ");
+}
+
+TEST_F(TiledFill, PaintsOnlyTheBackgroundWhereTilesGetNowhere)
+{
+    CTiledFill fills[] = {MakeFill(TILE_ROWS), MakeFill(TILE_ROWS), MakeFill(TILE_ROWS),
+                          MakeFill(TILE_ROWS)};
+    fills[0].SetTile({});
+    fills[1].SetTile(new CGroupSymbol);
+    fills[2].placing.gapY = -100;
+    fills[3].placing.scaleX = 0;
+    for (const CTiledFill& fill : fills) {
+        Paint(fill);
+        EXPECT_EQ(Row(), " bbbbbbbb ");
+    }
+    // Ten thousand million tiles.
+    Zoom(0.0025);
+    Paint(MakeFill(TILE_COLUMNS), {0, 0, 10'000'000, 10'000'000});
+    EXPECT_EQ(ColorAt({5'000'000, 5'000'000}), 'b');
+}
+
+// ---- file forms ----
+
+CTiledFill MakeOddFill()
+{
+    CTiledFill fill = MakeFill(TILE_COLUMNS);
+    fill.recolor = TILE_RECOLOR_FILL;
+    fill.placing = {300, 50, -7, 8, 33, -250, 260, 450};
+    fill.rotatesEach = 0;
+    fill.flip = TILEFLIP_ALTERNATE;
+    fill.mirror = TILE_MIRROR_Y;
+    fill.isInModelSpace = false;
+    fill.fillColor = GreGreen;
+    fill.lineColor = GreRed;
+    return fill;
+}
+
+TEST(TiledFillForms, HoldEverySetting)
+{
+    const CGreStartCounter engine;
+    SymRegisterCreators(*HookCreateContext());
+    STYLESET styles;
+    CStrokedLine line;
+    line.SetFill(MakeOddFill());
+    styles.line = line.Clone();
+    styles.fill = MakeOddFill().Clone();
+    CTiledFill older = MakeOddFill();
+    older.lineColor = older.fillColor; // which these forms have no place for
+
+    for (const uint16_t version : {0x300, 0x400, 0x500, 0x510}) {
+        RecordFile file(WriteRecordFile(version, [&](CRecordStream& stream) {
+            return SymWriteStylesRecord(stream, styles) && stream.WriteValue('x');
+        }));
+        STYLESET read;
+        char next = 0;
+        EXPECT_TRUE(SymReadStylesRecord(file.stream, STYLE_ALL, read));
+        EXPECT_TRUE(file.stream.ReadValue(next) && next == 'x');
+        const CFillStyle& expected = version < 0x500 ? older : *styles.fill;
+        ASSERT_TRUE(read.fill && read.line);
+        EXPECT_TRUE(read.fill->IsEqual(expected)) << version;
+        EXPECT_TRUE(static_cast<CStrokedLine&>(*read.line).fill->IsEqual(expected)) << version;
+    }
+
+    const ChunkMemory chunk(
+        [&](CChunkStream& stream) { return SymWriteStylesChunk(stream, styles); });
+    STYLESET read;
+    EXPECT_TRUE(chunk.ReadBack([&](CChunkStream& stream) {
+        uint32_t tag = 0;
+        return stream.ReadValue(tag) && SymReadStylesChunk(stream, STYLE_ALL, read);
+    }));
+    ASSERT_TRUE(read.fill && read.line);
+    EXPECT_TRUE(read.fill->IsEqual(older));
+    EXPECT_TRUE(static_cast<CStrokedLine&>(*read.line).fill->IsEqual(older));
+    HookDestroyContext();
+}
+
+TEST(TiledFillForms, RecordsHoldTheseBytes)
+{
+    const CGreStartCounter engine;
+    const Bytes file = WriteRecordFile(
+        0x510, [](CRecordStream& stream) { return MakeOddFill().WriteRecord(stream); });
+    const Bytes expected{101, 6, 2,    1, 0, 3,    1, 0x2C, 1, 50,  0, 0xF9, 0xFF, 8, 0,  33,
+                         0,   6, 0xFF, 4, 1, 0xC2, 1, 0,    0, 255, 0, 0,    0,    0, 255};
+    constexpr size_t kHeaderSize = 16;
+    ASSERT_GT(file.size(), kHeaderSize + expected.size());
+    EXPECT_EQ(Bytes(&file[kHeaderSize], &file[kHeaderSize + expected.size()]), expected);
+}
+
+} // namespace
