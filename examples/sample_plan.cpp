@@ -3,14 +3,20 @@
 // real house, from its outer corner.
 #include "sample_parts.h"
 
+#include "model/annotations/callout_symbol.h"
+#include "model/annotations/dimension_symbol.h"
 #include "model/paths/poly_curve_shape.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/line_shape.h"
 #include "model/shapes/polygon_shape.h"
 #include "model/shapes/rect_shape.h"
 #include "model/shapes/rotated_shape.h"
+#include "styles/arrowheads/arrowheads.h"
+#include "text/object/drawing_text.h"
 
 #include <algorithm>
+#include <cstring>
+#include <iterator>
 
 namespace
 {
@@ -276,24 +282,75 @@ void DrawFurniture(CSymbolList& list)
 
 // ---- dimensions ----
 
+CTextObject* MakeWords(const char* words = "")
+{
+    FONTREC font;
+    font.height = 2600;
+    std::strncpy(font.face, "Liberation Sans", sizeof font.face - 1);
+    auto* const text = new CDrawingText;
+    text->format.styles.font = StyleCopy(&font);
+    text->format.styles.fill = Paint(kMeasure).Clone();
+    text->format.styles.line = kNoOutline.Clone();
+    text->SetText(words);
+    return text;
+}
+
+// From one point to the next, in metres of the house. The line runs through a third point.
+void AddDimension(CSymbolList& list, ANNOTATIONKIND kind, POINT from, POINT to, POINT through)
+{
+    const CRefHandle<CDimensionText> text(new CDimensionText(MakeWords()));
+    text->style.numerator = 1;
+    text->style.denominator = 1000 * kScale;
+    text->style.abbreviation = "m";
+    text->style.flags = DIMSTYLE_LENGTH;
+
+    const CStrokedLine line = Pen(kMeasure, 180);
+    const CArrowheads arrows(2, 2);
+    auto* const dimension = new CDimensionSymbol(kind, At(from.x, from.y), At(to.x, to.y));
+    list.AddTail(dimension);
+    dimension->gap = 3000;
+    dimension->extension = 1500;
+    dimension->SetLineStyle(&line, 0);
+    dimension->SetLineEndStyle(&arrows, 0);
+    dimension->SetAnchor(At(through.x, through.y));
+    text->SetValue(dimension->Measure());
+    dimension->SetLabel(text.Get());
+    dimension->SetOrientation(LABEL_UPRIGHT);
+    dimension->SetHorizontalMode(LABEL_CENTRED);
+    dimension->SetVerticalMode(LABEL_ABOVE);
+}
+
+void AddCallout(CSymbolList& list, const char* words, POINT target, POINT end)
+{
+    const CStrokedLine line = Pen(kMeasure, 180);
+    const CArrowheads arrow(2, 0);
+    auto* const callout = new CCalloutSymbol(At(target.x, target.y), At(end.x, end.y), 3);
+    list.AddTail(callout);
+    callout->properties.SetText(PROPID_NAME, words);
+    callout->hasBar = true;
+    callout->SetLineStyle(&line, 0);
+    callout->SetLineEndStyle(&arrow, 0);
+    callout->SetLabel(new CLabelText(MakeWords(words)));
+    callout->SetVerticalMode(LABEL_ON_LINE);
+}
+
 void DrawDimensions(CSymbolList& list)
 {
-    constexpr int32_t distance = 650, beyond = 120, tick = 70;
+    constexpr int32_t distance = 650;
     constexpr int32_t across[] = {0, 900, 2100, 3300, 4500, 6800, 8200, 9600};
     constexpr int32_t down[] = {0, 2200, 3800, 6400};
-    const CStrokedLine line = Pen(kMeasure, 180), mark = Pen(kMeasure, 500);
     CSymbolList& top = AddGroup(list, "Across").children;
-    AddLine(top, {-beyond, -distance}, {9600 + beyond, -distance}, line);
-    for (const int32_t x : across) {
-        AddLine(top, {x, -distance - beyond}, {x, -150}, line);
-        AddLine(top, {x - tick, tick - distance}, {x + tick, -tick - distance}, mark);
+    for (size_t i = 1; i < std::size(across); ++i) {
+        AddDimension(top, ANNOTATION_HORIZONTAL, {across[i - 1], 0}, {across[i], 0},
+                     {across[i], -distance});
     }
     CSymbolList& left = AddGroup(list, "Down").children;
-    AddLine(left, {-distance, -beyond}, {-distance, 6400 + beyond}, line);
-    for (const int32_t y : down) {
-        AddLine(left, {-distance - beyond, y}, {-150, y}, line);
-        AddLine(left, {-distance - tick, y + tick}, {tick - distance, y - tick}, mark);
+    for (size_t i = 1; i < std::size(down); ++i) {
+        AddDimension(left, ANNOTATION_VERTICAL, {0, down[i - 1]}, {0, down[i]},
+                     {-distance, down[i]});
     }
+    AddCallout(list, "Piano", {1500, 4700}, {2700, 4200});
+    AddCallout(list, "Terrace", {1500, 7200}, {700, 7600});
 }
 
 // Three metres, and where north is.

@@ -1,6 +1,8 @@
 // One line for each class of symbols.
 #include "model/symbol_classes.h"
 
+#include "model/annotations/callout_symbol.h"
+#include "model/annotations/dimension_symbol.h"
 #include "model/blends/blend_symbol.h"
 #include "model/records/symbol_chunk.h"
 #include "model/records/symbol_record.h"
@@ -28,6 +30,11 @@ template <class Class> CSymbol* MakeWithText()
     return SymHasTexts() ? new Class : nullptr;
 }
 
+template <uint32_t Kind> CSymbol* MakeDimension()
+{
+    return SymHasTexts() ? new CDimensionSymbol(Kind) : nullptr;
+}
+
 CSymbol* MakeExtension()
 {
     return new CExtDataSymbol(RECORDCLASS_EXTENSION);
@@ -43,12 +50,12 @@ constexpr SYMBOLCLASS kClasses[] = {
     {RECORDCLASS_CLIP_GROUP, CHUNKKIND_CLIP_GROUP, Make<CClipGroupSymbol>},
     {RECORDCLASS_CLIP_SHAPE, CHUNKKIND_CLIP_SHAPE, Make<CClipShapeSymbol>},
     {RECORDCLASS_TEXT_G, CHUNKKIND_TEXT_G, MakeWithText<CTextSymbolG>},
-    {RECORDCLASS_DIMENSION_1, CHUNKKIND_DIMENSION_1, nullptr},
-    {RECORDCLASS_DIMENSION_2, CHUNKKIND_DIMENSION_2, nullptr},
-    {RECORDCLASS_DIMENSION_3, CHUNKKIND_DIMENSION_3, nullptr},
+    {RECORDCLASS_DIMENSION_1, CHUNKKIND_DIMENSION_1, MakeDimension<ANNOTATION_HORIZONTAL>},
+    {RECORDCLASS_DIMENSION_2, CHUNKKIND_DIMENSION_2, MakeDimension<ANNOTATION_VERTICAL>},
+    {RECORDCLASS_DIMENSION_3, CHUNKKIND_DIMENSION_3, MakeDimension<ANNOTATION_ALIGNED>},
     {RECORDCLASS_EXTENSION, 0, MakeExtension},
     {RECORDCLASS_SHAPE_LIST, 0, Make<CShapeListSymbol>},
-    {RECORDCLASS_CALLOUT, 0, nullptr},
+    {RECORDCLASS_CALLOUT, 0, MakeWithText<CCalloutSymbol>},
 };
 
 template <class Key> const SYMBOLCLASS* Find(Key SYMBOLCLASS::*field, Key key)

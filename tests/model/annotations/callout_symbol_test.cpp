@@ -1,0 +1,96 @@
+// Callouts: their leaders, and the frames around their texts.
+#include "model/annotations/callout_symbol.h"
+
+#include "engine/engine_start.h"
+#include "model/paths/poly_curve_shape.h"
+#include "model/records/record_file.h"
+#include "text/object/drawing_text.h"
+
+#include <algorithm>
+
+namespace
+{
+
+class Callouts : public testing::Test
+{
+protected:
+    Callouts() { TxtRegisterTexts(); }
+    ~Callouts() override { SymRegisterTextMaker(nullptr); }
+
+    static CRefHandle<CCalloutSymbol> Make(POINT target, POINT end, int32_t pointCount = 2)
+    {
+        const CTextObjectRef words = SymNewText();
+        words->SetText("Here");
+        const CRefHandle<CCalloutSymbol> callout(new CCalloutSymbol(target, end, pointCount));
+        callout->SetLabel(new CLabelText(words.Get()));
+        return callout;
+    }
+
+    static std::vector<POINT> LeaderOf(CGroupSymbol& pieces)
+    {
+        const auto points =
+            pieces.children.GetHead()->symbol->GetShape()->AsPolyCurve()->GetPoints();
+        return {points.begin(), points.end()};
+    }
+
+    const CGreStartCounter engine;
+};
+
+TEST_F(Callouts, LeadFromTheirTargetToTheirText)
+{
+    const struct {
+        POINT end;
+        int32_t pointCount;
+        std::vector<POINT> leader;
+        int32_t labelX;
+        uint32_t alignment;
+    } cases[] = {
+        {{10000, 5000}, 2, {{0, 0}, {10000, 5000}}, 12381, TEXTALIGN_LEFT},
+        {{-10000, 5000}, 2, {{0, 0}, {-10000, 5000}}, -12381, TEXTALIGN_RIGHT},
+        {{10000, 5000}, 3, {{0, 0}, {5000, 5000}, {10000, 5000}}, 12381, TEXTALIGN_LEFT},
+        {{10000, 5000},
+         4,
+         {{0, 0}, {22700, 2500}, {22700, 5000}, {10000, 5000}},
+         7619,
+         TEXTALIGN_RIGHT},
+        {{10000, 5000},
+         99,
+         {{0, 0}, {22700, 2500}, {22700, 5000}, {10000, 5000}},
+         7619,
+         TEXTALIGN_RIGHT},
+    };
+    for (const auto& test : cases) {
+        const auto pieces = Make({0, 0}, test.end, test.pointCount)->Explode();
+        EXPECT_EQ(LeaderOf(*pieces), test.leader);
+        const CSymbol& text = *pieces->children.GetTail()->symbol;
+        EXPECT_EQ(text.GetTransform().tx, test.labelX);
+        EXPECT_EQ(text.GetTextObject()->GetAlignment(), test.alignment);
+    }
+}
+
+TEST_F(Callouts, ComeBackFromFiles)
+{
+    const auto callout = Make({0, 0}, {10000, 5000}, 3);
+    callout->hasBar = callout->hasBox = true;
+    callout->Changed();
+    const auto pieces = callout->Explode();
+    EXPECT_EQ(pieces->children.GetCount(), 4u);
+    CSymbolList list;
+    list.AddTail(callout.Get());
+    for (const uint16_t version : {0x300, 0x400, 0x500, 0x510}) {
+        SCOPED_TRACE(version);
+        RecordFile file(WriteRecordFile(
+            version, [&](CRecordStream& stream) { return list.WriteRecord(stream); }));
+        CSymbolList read;
+        EXPECT_TRUE(read.ReadRecord(file.stream));
+        ASSERT_EQ(read.GetCount(), 1u);
+        CSymbol& symbol = *read.GetHead()->symbol;
+        EXPECT_EQ(symbol.GetType(), version < 0x500 ? SYMTYPE_GROUP : SYMTYPE_ANNOTATION);
+        EXPECT_EQ(symbol.GetBounds(), callout->GetBounds());
+        if (auto* const same = dynamic_cast<CCalloutSymbol*>(&symbol)) {
+            EXPECT_EQ(same->Explode()->children.GetCount(), 4u);
+        }
+    }
+}
+
+} // namespace
