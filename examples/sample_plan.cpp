@@ -301,7 +301,7 @@ void AddDimension(CSymbolList& list, ANNOTATIONKIND kind, POINT from, POINT to, 
     const CRefHandle<CDimensionText> text(new CDimensionText(MakeWords()));
     text->style.numerator = 1;
     text->style.denominator = 1000 * kScale;
-    text->style.abbreviation = "m";
+    text->style.abbreviation = 'm';
     text->style.flags = DIMSTYLE_LENGTH;
 
     const CStrokedLine line = Pen(kMeasure, 180);
