@@ -195,15 +195,20 @@ bool CRenderContext::DrawTurned(const CTurnedPlace& place, uint32_t rop, const C
         if (left > right) continue;
         const int32_t first = row.left + (left - row.left) / size * size;
         const int32_t count = (right - first) / size + 1;
-        const RECT shown{left, std::max(int32_t(top), visible.top), right,
-                         std::min(GeoSaturate(top + size - 1), visible.bottom)};
-        const auto send = [&](int32_t from, int32_t to) { // the first sample, and the one after
-            const RECT box{first + from * size, int32_t(top),
-                           GeoSaturate(first + int64_t(to) * size - 1),
-                           GeoSaturate(top + size - 1)};
-            RECT piece;
-            return from == to || !GeoIntersectRect(box, shown, piece) ||
-                   StretchPiece(box, rop, samples, {from, 0, to - 1, 0}, piece);
+        const int32_t upper = std::max(int32_t(top), visible.top);
+        const int32_t lower = std::min(GeoSaturate(top + size - 1), visible.bottom);
+        // The first sample, and the one after the last.
+        const auto sendBlocks = [&](int32_t from, int32_t to) {
+            const RECT box{std::max(first + from * size, left), upper,
+                           std::min(GeoSaturate(first + int64_t(to) * size - 1), right), lower};
+            return from >= to || StretchPiece(box, rop, samples, {from, 0, to - 1, 0}, box);
+        };
+        // Blocks that are cut go by themselves, so that the others keep their size.
+        const auto send = [&](int32_t from, int32_t to) {
+            if (to - from < 2) return sendBlocks(from, to);
+            const int32_t whole = from + (first + from * size < left);
+            const int32_t end = to - (first + int64_t(to) * size - 1 > right);
+            return sendBlocks(from, whole) && sendBlocks(whole, end) && sendBlocks(end, to);
         };
         SampleRow(image, reader, row, first, size, {samples.Row(0), size_t(count) * sizeof(BGR)});
         int32_t sent = 0; // and holes passed
