@@ -1,0 +1,58 @@
+// Draws into an image.
+#pragma once
+
+#include "engine/render_context.h"
+#include "raster/raster.h"
+
+#include <optional>
+#include <utility>
+
+class CRasterDevice final : public COutputDevice
+{
+public:
+    // Pixels per inch; without them a frame has its own, and other images are an inch wide and
+    // high.
+    explicit CRasterDevice(CRaster image, std::optional<SIZE> resolution = {});
+    // The image holds a band of rows of a higher one, from `top` on.
+    CRasterDevice(CRaster band, int32_t top, int32_t totalHeight,
+                  std::optional<SIZE> resolution = {});
+
+    uint32_t CanDrawNatively(const CFillStyle* fill, const CLineStyle* line,
+                             bool combined) override;
+    bool DrawShapes(const SHAPELIST& shapes) override;
+    void FillRect(const RECT& box) override;
+    bool PatBlt(const RECT& box, uint32_t rop) override; // to white or black only
+    COLORVALUE GetPixel(POINT point) override;
+    void SetPixel(POINT point, const COLORVALUE& color) override;
+    bool BitBlt(const RECT& box, uint32_t rop, COutputDevice* source, const POINT* origin) override;
+    bool StretchBlt(const RECT& box, uint32_t rop, COutputDevice* source,
+                    const RECT& part) override;
+    bool DrawRaster(const RECT& box, uint32_t rop, const CRaster& source, POINT origin) override;
+    bool StretchRaster(const RECT& box, uint32_t rop, const CRaster& source, const RECT& part,
+                       const RECT& piece) override;
+    RECT GetClipBox() override;
+
+    CRaster image;
+
+private:
+    void FillWith(const RECT& box, const COLORVALUE& color);
+
+    const int32_t top;
+};
+
+class CRasterRenderContext final : public CRenderContext
+{
+public:
+    explicit CRasterRenderContext(CRaster image, std::optional<SIZE> resolution = {});
+    CRasterRenderContext(CRaster band, int32_t top, int32_t totalHeight,
+                         std::optional<SIZE> resolution = {});
+
+    const CRaster& GetImage() const { return raster->image; }
+    CRaster DetachImage() { return std::exchange(raster->image, {}); }
+    void SetSilhouette(bool isOn) { raster->silhouette = isOn; } // everything becomes white
+
+private:
+    explicit CRasterRenderContext(CRasterDevice* made);
+
+    CRasterDevice* const raster; // held by the base
+};
