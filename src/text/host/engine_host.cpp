@@ -84,6 +84,15 @@ CTextStyle* CTextEngineHost::GetFirstStyle()
     return static_cast<CTextStyle*>(value);
 }
 
+int32_t CTextEngineHost::GetWidestObject() const
+{
+    int32_t widest = 0;
+    for (const auto& style : styles) {
+        if (style->HasObject()) widest = std::max(widest, style->GetObjectAdvance());
+    }
+    return widest;
+}
+
 void CTextEngineHost::ChangeStyles(FunctionRef<void(TEXTFORMAT&)> change)
 {
     TEDAMAGES damage;

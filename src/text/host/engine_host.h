@@ -45,6 +45,7 @@ public:
         return AddStyle(std::make_unique<CTextStyle>(format));
     }
     CTextStyle* GetFirstStyle(); // of the text; null without one
+    int32_t GetWidestObject() const; // of those that stand beside paragraphs
     void ChangeStyles(FunctionRef<void(TEXTFORMAT&)> change);
     void DropUnusedStyles();
 

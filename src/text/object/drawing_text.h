@@ -63,6 +63,7 @@ public:
 
     // ---- text in the engine ----
     void ConvertToRich();                        // a label; its letters stay where they are
+    bool ConvertToLabel();                       // false: it needs the engine
     void SetRuns(std::span<const TEXTRUN> runs); // in place of the whole text
     // Single fields, in every run of all linked frames (whole_text_format.h). False: a letter's own
     // font is higher than the frame, and was refused.
@@ -83,6 +84,8 @@ public:
     std::unique_ptr<TEXTFRAMEREC> frame; // null: a label
 
 private:
+    friend class CTextEditor;
+
     CDrawingText(const CDrawingText& other);
 
     const CDrawingText& Head() const { return host ? *host->members.front() : *this; }

@@ -66,6 +66,31 @@ bool CDrawingText::SetText(std::string_view characters)
     return true;
 }
 
+// A single line in a single style that a label can have.
+bool CDrawingText::ConvertToLabel()
+{
+    if (!host) return true;
+    if (frameShape || IsOnPath() || IsLinked() || (fitMode != TEXTFIT_BELOW && fitMode != 0) ||
+        frame->block->mode.IsVertical()) {
+        return false;
+    }
+    std::vector<TESTYLE*> styles;
+    TeGetChainStyleSet(Engine(), frame->block->content, styles);
+    std::string characters = GetText();
+    if (styles.size() != 1 || !styles[0] || !IsPlainLine(characters)) return false;
+    const TEXTFORMAT& look = static_cast<const CTextStyle*>(styles[0])->format;
+    if (look.paragraph.object || !look.paragraph.tabs.empty() || look.character.font ||
+        !look.paragraph.IsEqual({}) || !look.character.IsEqual({})) {
+        return false;
+    }
+    format = TEXTFORMAT(look);
+    text = std::move(characters);
+    host->Leave(*this);
+    host = {};
+    frame.reset();
+    return true;
+}
+
 void CDrawingText::SetRuns(std::span<const TEXTRUN> runs)
 {
     ConvertToRich();

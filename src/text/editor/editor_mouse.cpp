@@ -1,0 +1,108 @@
+// Selecting with the mouse, and the caret that shows where a dragged object would land.
+#include "text/editor/text_editor.h"
+
+#include <algorithm>
+
+namespace
+{
+
+POINT InFrame(const CDrawingText& member, POINT point)
+{
+    const RECT& frame = member.frame->rect;
+    return {GeoSaturate(int64_t{point.x} - frame.left), GeoSaturate(int64_t{point.y} - frame.top)};
+}
+
+void DrawNothing(const TERECT&, const TEBLOCK&) {}
+
+} // namespace
+
+// Of linked frames the last one that holds the point.
+CDrawingText& CTextEditor::FindMember(POINT point)
+{
+    CDrawingText* found = text.Get();
+    for (CDrawingText* member : host->members) {
+        const RECT& frame = member->frame->rect;
+        if (point.x >= frame.left && point.x <= frame.right && point.y >= frame.top &&
+            point.y <= frame.bottom) {
+            found = member;
+        }
+    }
+    return *found;
+}
+
+bool CTextEditor::OnMouseDown(POINT point)
+{
+    if (!HasCaret()) return false;
+    const HighlightPause pause(*this);
+    pendingStyle.reset();
+    const CDrawingText& member = FindMember(point);
+    TESELECTION* begun = nullptr;
+    isMouseDown = TeSelectBegin(Engine(), member.frame->block, InFrame(member, point), DrawNothing,
+                                begun) == TE_OK;
+    return isMouseDown;
+}
+
+bool CTextEditor::OnMouseMove(POINT point)
+{
+    if (!isMouseDown || !HasCaret()) return false;
+    const CDrawingText& member = FindMember(point);
+    TESELECTION* moved = nullptr;
+    const auto highlight = [this](const TERECT& piece, const TEBLOCK& block) {
+        if (isHighlighted) InvertPiece(piece, block);
+    };
+    return TeSelectMove(Engine(), member.frame->block, InFrame(member, point), highlight, moved) ==
+           TE_OK;
+}
+
+bool CTextEditor::OnMouseUp(POINT point)
+{
+    const bool isDone = OnMouseMove(point);
+    isMouseDown = false;
+    return isDone;
+}
+
+// ---- drop caret ----
+
+bool CTextEditor::OnDragEnter(POINT point)
+{
+    OnDragLeave();
+    return OnDragOver(point);
+}
+
+bool CTextEditor::OnDragOver(POINT point)
+{
+    if (dropPoint == point) return true;
+    if (!HasCaret()) return false;
+    dropPoint = point;
+    TEPOSITION anchor, caret;
+    TeGetSelectionPoints(Engine(), selection, anchor, caret);
+    const CDrawingText& member = FindMember(point);
+    TESELECTION* found = nullptr;
+    const bool isFound = TeSelectAtPoint(Engine(), member.frame->block, InFrame(member, point),
+                                         TE_SELECT_CARET, found) == TE_OK;
+    const TEPOSITION place = GetCaret();
+    TeMakeSelection(Engine(), &anchor, &caret, selection);
+    if (!isFound) return false;
+    InvertDropCaret();
+    dropCaret = place;
+    InvertDropCaret();
+    return true;
+}
+
+bool CTextEditor::OnDragLeave()
+{
+    InvertDropCaret();
+    dropCaret.reset();
+    dropPoint.reset();
+    return true;
+}
+
+void CTextEditor::InvertDropCaret()
+{
+    if (!context || !dropCaret || !HasCaret()) return;
+    TEPOSITION anchor, caret;
+    TeGetSelectionPoints(Engine(), selection, anchor, caret);
+    TeMakeSelection(Engine(), &*dropCaret, &*dropCaret, selection);
+    InvertSelection();
+    TeMakeSelection(Engine(), &anchor, &caret, selection);
+}

@@ -1,0 +1,255 @@
+// The life of an editor, its selection, and how changes reach the text and the screen.
+#include "text/editor/text_editor.h"
+
+#include "engine/render_context.h"
+#include "model/symbols/symbol.h"
+#include "text/host/font_metrics_cache.h"
+#include "textengine/content/character_codes.h"
+#include "textengine/content/content_node.h"
+#include "textengine/linked_objects.h"
+#include "textengine/selection/caret_movement.h"
+
+#include <algorithm>
+
+namespace
+{
+
+RECT PlaceInFrame(const TERECT& piece, const RECT& frame)
+{
+    const int64_t left = int64_t{frame.left} + piece.x, top = int64_t{frame.top} + piece.y;
+    return {GeoSaturate(left), GeoSaturate(top), GeoSaturate(left + piece.width),
+            GeoSaturate(top + piece.height)};
+}
+
+RECT GetLinesBox(TEINSTANCE& engine, const TEXTFRAMEREC& frame)
+{
+    TERECT lines;
+    TeGetTextBounds(engine, frame.block, lines);
+    return PlaceInFrame(lines, frame.rect);
+}
+
+} // namespace
+
+CTextEditor::CTextEditor(CDrawingText& edited, CRenderContext* context, const POINT* click)
+    : text(&edited), context(context)
+{
+    if (HasCaret()) SetSelectionPosition({});
+    if (click) {
+        OnMouseDown(*click);
+        OnMouseUp(*click);
+    }
+    ShowSelection();
+}
+
+CTextEditor::~CTextEditor()
+{
+    HideSelection();
+    if (!text->ConvertToLabel() && text->host) text->host->DropUnusedStyles();
+}
+
+// ---- what is selected ----
+
+// Others may have set the text meanwhile, or moved it to an engine of its own.
+bool CTextEditor::HasCaret()
+{
+    if (host.Get() == text->host.Get() && selection && selection->anchor.node &&
+        selection->caret.node) {
+        return true;
+    }
+    isHighlighted = false;
+    text->ConvertToRich();
+    TEINSTANCE& engine = text->Engine();
+    host = text->host;
+    TEBLOCK* const first = host->members.front()->frame->block;
+    if (!first->content) {
+        return TePlaceCaretAtStart(engine, first, host->AddStyle(text->format), selection) == TE_OK;
+    }
+    TEPOSITION end;
+    end.chain = first->content;
+    end.nodeNumber = TeListLast(first->content)->nodeNumber;
+    end.offset = INT32_MAX;
+    return TeMakeSelection(engine, &end, &end, selection) == TE_OK;
+}
+
+bool CTextEditor::IsCaret() const
+{
+    return selection->anchor.node == selection->caret.node &&
+           selection->anchor.offset == selection->caret.offset;
+}
+
+TEPOSITION CTextEditor::GetCaret()
+{
+    TEPOSITION anchor, caret;
+    TeGetSelectionPoints(Engine(), selection, anchor, caret);
+    return caret;
+}
+
+TEXTSELECTION CTextEditor::GetSelectionPosition()
+{
+    if (!HasCaret()) return {-1, 0, -1, 0};
+    const TECARET &anchor = selection->anchor, &caret = selection->caret;
+    return {anchor.node->nodeNumber, anchor.offset, caret.node->nodeNumber, caret.offset};
+}
+
+bool CTextEditor::SetSelectionPosition(const TEXTSELECTION& place)
+{
+    if (!HasCaret()) return false;
+    TEPOSITION anchor, caret;
+    const auto find = [&](int32_t paragraph, int32_t position, TEPOSITION& found) {
+        found.chain = GetContent();
+        found.nodeNumber = paragraph;
+        found.offset = position;
+        const TENODE* const node = paragraph >= 0 ? TeNthNode(found.chain, paragraph) : nullptr;
+        return node && position >= 0 && position <= node->Length();
+    };
+    if (!find(place.anchorParagraph, place.anchorPosition, anchor) ||
+        !find(place.caretParagraph, place.caretPosition, caret)) {
+        return false;
+    }
+    const HighlightPause pause(*this);
+    pendingStyle.reset();
+    return TeMakeSelection(Engine(), &anchor, &caret, selection) == TE_OK;
+}
+
+bool CTextEditor::SelectParagraph(int32_t number, bool thenToItsEnd)
+{
+    if (!HasCaret() || number < 0) return false;
+    const HighlightPause pause(*this);
+    if (TeSelectNode(Engine(), GetContent(), number, selection) != TE_OK) return false;
+    pendingStyle.reset();
+    if (thenToItsEnd) Go({TE_GO_NODE_END});
+    return true;
+}
+
+int32_t CTextEditor::GetParagraphCount()
+{
+    return HasCaret() ? TeListLast(GetContent())->nodeNumber + 1 : 0;
+}
+
+// ---- the highlight ----
+
+void CTextEditor::InvertPiece(const TERECT& piece, const TEBLOCK& block)
+{
+    const auto member = std::ranges::find_if(host->members, [&](const CDrawingText* shown) {
+        return shown->frame.get() == block.hostValue;
+    });
+    if (!context || member == host->members.end()) return;
+    const CSymbol* const owner = (*member)->owner;
+    const TransformLevel level(*context, owner ? owner->GetTransform() : XFORMENTRY());
+    RECT box = PlaceInFrame(piece, (*member)->frame->rect);
+    const bool isCaret = piece.width <= 1 || piece.height <= 1;
+    if (isCaret && overwrites) box.right = GeoSaturate(int64_t{box.left} + piece.height / 4);
+    if (!isCaret || overwrites) {
+        context->InvertRect(box);
+    } else { // a line across the text
+        const bool isFlat = piece.width > piece.height;
+        const POINT ends[] = {{box.left, box.top},
+                              {isFlat ? box.right : box.left, isFlat ? box.top : box.bottom}};
+        context->InvertPolyline(ends, false);
+    }
+}
+
+void CTextEditor::InvertSelection()
+{
+    if (!context || !HasCaret()) return;
+    TeShowSelection(Engine(), selection, [this](const TERECT& piece, const TEBLOCK& block) {
+        InvertPiece(piece, block);
+    });
+}
+
+void CTextEditor::HideSelection(bool isPaintedOver)
+{
+    if (hidden) return;
+    if (isHighlighted && !isPaintedOver) InvertSelection();
+    isHighlighted = false;
+    hidden = GetSelectionPosition();
+}
+
+void CTextEditor::ShowSelection()
+{
+    if (hidden && *hidden != GetSelectionPosition()) SetSelectionPosition(*hidden);
+    hidden.reset();
+    if (!isHighlighted) InvertSelection();
+    isHighlighted = true;
+}
+
+// ---- changes ----
+
+bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
+{
+    const HighlightPause pause(*this);
+    const bool isFree = text->IsPlacedFree();
+    RECT changed = isFree ? GetLinesBox(Engine(), *text->frame) : kEmptyRect;
+    TEDAMAGES damages;
+    if (change(damages) != TE_OK) return false;
+    for (const CDrawingText* member : host->members) {
+        if (member->owner) member->owner->Changed();
+    }
+    if (isFree) { // it may move as a whole
+        text->PlaceFrameless();
+        GeoUnionRect(changed, GetLinesBox(Engine(), *text->frame), changed);
+        if (repaint) repaint(*text, changed);
+        return true;
+    }
+    for (const TEDAMAGE& damage : damages) {
+        const auto member = std::ranges::find_if(host->members, [&](const CDrawingText* shown) {
+            return shown->frame->block == damage.block;
+        });
+        if (!repaint || member == host->members.end()) continue;
+        RECT area = PlaceInFrame(damage.damageRect, (*member)->frame->rect);
+        area.left = GeoSaturate(int64_t{area.left} - host->GetWidestObject());
+        repaint(**member, area);
+    }
+    return true;
+}
+
+// Letters are typed in the style that waits for them.
+bool CTextEditor::Apply(std::span<TEEDITCMD> commands)
+{
+    const auto letter = std::ranges::find_if(commands, [](const TEEDITCMD& command) {
+        return command.code > TE_CMD_BACKSPACE && command.code != TE_CMD_DELETE;
+    });
+    if (pendingStyle && letter != commands.end()) {
+        letter->style = host->AddStyle(std::move(pendingStyle));
+    }
+    return Change(
+        [&](TEDAMAGES& damage) { return TeApplyEdit(Engine(), selection, commands, damage); });
+}
+
+// What is selected is all that the first deletion takes.
+bool CTextEditor::Type(uint16_t code, uint32_t count)
+{
+    if ((code == TE_CMD_BACKSPACE || code == TE_CMD_DELETE) && !IsCaret()) {
+        const bool isRemoved = Change(
+            [&](TEDAMAGES& damage) { return TeRemoveSelection(Engine(), selection, damage); });
+        if (!isRemoved || count <= 1) return isRemoved;
+        --count;
+    }
+    std::vector<TEEDITCMD> commands(count);
+    for (TEEDITCMD& command : commands)
+        command.code = code;
+    return !commands.empty() && Apply(commands);
+}
+
+bool CTextEditor::TypeText(std::string_view characters)
+{
+    constexpr size_t kBatch = 1 << 14; // commands are large
+    if (!HasCaret() || characters.empty()) return false;
+    const auto* const style = static_cast<const CTextStyle*>(GetCaret().style);
+    const TEXTFORMAT& format = pendingStyle ? pendingStyle->format
+                               : style      ? style->format
+                                            : text->format;
+    const bool hasPairs = TxtIsFontDbcs(format.GetFont());
+    std::vector<TEEDITCMD> commands;
+    while (!characters.empty()) {
+        const uint16_t code = TxtNextCode(characters, hasPairs);
+        characters.remove_prefix(TxtCodeSize(code));
+        if (code == '\r' && characters.starts_with('\n')) characters.remove_prefix(1);
+        commands.emplace_back().code =
+            code == TE_CH_PARAGRAPH ? uint16_t(TE_CMD_PARAGRAPH) : TeNormalizeChar(code);
+        if (commands.size() < kBatch && !characters.empty()) continue;
+        if (!Apply(commands)) return false;
+        commands.clear();
+    }
+    return true;
+}

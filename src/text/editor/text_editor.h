@@ -1,0 +1,133 @@
+// Edits a text in place, as the keys and the mouse of a host's window say. All points and areas are
+// in the coordinates of the text, inside the transform of its symbol.
+#pragma once
+
+#include "text/object/drawing_text.h"
+
+#include <functional>
+#include <optional>
+
+enum EDITMESSAGE : uint32_t { EDIT_KEY_DOWN = 0x100, EDIT_CHAR = 0x102 };
+enum EDITKEY : uint32_t {
+    EDITKEY_END = 0x23,
+    EDITKEY_HOME = 0x24,
+    EDITKEY_LEFT = 0x25,
+    EDITKEY_UP = 0x26,
+    EDITKEY_RIGHT = 0x27,
+    EDITKEY_DOWN = 0x28,
+    EDITKEY_INSERT = 0x2D,
+    EDITKEY_DELETE = 0x2E
+};
+enum EDITMODIFIER : uint32_t { EDIT_SHIFT = 1, EDIT_CTRL = 2 };
+
+struct TEXTSELECTION { // paragraphs and the positions between their letters, from 0
+    int32_t anchorParagraph = 0, anchorPosition = 0;
+    int32_t caretParagraph = 0, caretPosition = 0; // the moving end
+
+    bool operator==(const TEXTSELECTION&) const = default;
+};
+
+class CTextEditor
+{
+public:
+    // The caret stands where the click was, else at the start of the text. It is drawn on the
+    // context, which maps the drawing to the window; without one nothing is.
+    explicit CTextEditor(CDrawingText& edited, CRenderContext* context = nullptr,
+                         const POINT* click = nullptr);
+    ~CTextEditor(); // what is a plain line becomes a label again
+    CTextEditor(const CTextEditor&) = delete;
+    CTextEditor& operator=(const CTextEditor&) = delete;
+
+    // Gets what looks different now, and paints it or has it painted. The highlight isn't there
+    // meanwhile; a host that paints later does so between HideSelection and ShowSelection.
+    std::function<void(CDrawingText& member, const RECT& area)> repaint;
+
+    // ---- keys: false when nothing was done ----
+    bool TypeText(std::string_view characters); // in place of what is selected
+    bool OnKeyMessage(uint32_t message, uint32_t wParam, uint32_t lParam, uint32_t modifiers)
+    {
+        return OnKey(message, wParam, lParam & 0xFFFF, lParam >> 16, modifiers);
+    }
+    bool OnKey(uint32_t message, uint32_t key, uint32_t repeat, uint32_t keyData,
+               uint32_t modifiers); // Ctrl counts only with key data
+
+    // ---- the mouse ----
+    bool OnMouseDown(POINT point);
+    bool OnMouseMove(POINT point); // selects from where the button went down
+    bool OnMouseUp(POINT point);
+    // Something that is dragged over the text shows where it would land; the selection stays.
+    bool OnDragEnter(POINT point);
+    bool OnDragOver(POINT point);
+    bool OnDragLeave();
+
+    // ---- what is selected ----
+    TEXTSELECTION GetSelectionPosition();
+    bool SetSelectionPosition(const TEXTSELECTION& place); // false: the text ends before it
+    bool SelectParagraph(int32_t number, bool thenToItsEnd);
+    int32_t GetParagraphCount();
+    int32_t GetCaretParagraph() { return GetSelectionPosition().caretParagraph; }
+    int32_t GetCaretPosition() { return GetSelectionPosition().caretPosition; }
+    void HideSelection(bool isPaintedOver = false); // and keep it
+    void ShowSelection();
+
+private:
+    class HighlightPause // for a change of what is selected, or of its lines
+    {
+    public:
+        explicit HighlightPause(CTextEditor& editor)
+            : editor(editor), wasShown(std::exchange(editor.isHighlighted, false))
+        {
+            if (wasShown) editor.InvertSelection();
+        }
+        ~HighlightPause()
+        {
+            if (wasShown) editor.InvertSelection();
+            editor.isHighlighted = wasShown;
+        }
+        HighlightPause(const HighlightPause&) = delete;
+        HighlightPause& operator=(const HighlightPause&) = delete;
+
+    private:
+        CTextEditor& editor;
+        const bool wasShown;
+    };
+
+    TEINSTANCE& Engine() { return host->GetEngine(); }
+    TENODE* GetContent() { return host->members.front()->frame->block->content; }
+    bool HasCaret(); // after it was found again if need be
+    bool IsCaret() const;
+    TEPOSITION GetCaret(); // the moving end
+
+    void InvertPiece(const TERECT& piece, const TEBLOCK& block);
+    void InvertSelection();
+    void InvertDropCaret();
+
+    // Does what changes the text, and has what looks different painted.
+    bool Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change);
+    bool Apply(std::span<TEEDITCMD> commands);
+    bool Type(uint16_t code, uint32_t count);
+
+    void Step(uint16_t code, uint32_t count);
+    void Go(std::initializer_list<int> commands); // TECARETCOMMAND
+    void Move(bool extends, FunctionRef<void()> move);
+    void GoToPreviousWord();
+    void GoToNextWord();
+    void GoBehindNextWord();
+    void GoByParagraph(uint32_t key);
+    bool OnKeyDown(uint32_t key, uint32_t repeat, bool hasShift, bool hasCtrl);
+    bool OnChar(uint16_t code, uint32_t repeat, bool hasCtrl);
+
+    CDrawingText& FindMember(POINT point);
+
+    const CRefHandle<CDrawingText> text;
+    CRenderContext* const context;
+    CRefHandle<CTextEngineHost> host;         // to which the selection belongs
+    TESELECTION* selection = nullptr;         // the engine's, which keeps it over all changes
+    std::unique_ptr<CTextStyle> pendingStyle; // of the letters typed next
+    std::optional<TEXTSELECTION> hidden;      // by HideSelection
+    bool isHighlighted = false;               // on the context
+    bool overwrites = false;
+    bool isMouseDown = false;
+    std::optional<POINT> dropPoint;
+    std::optional<TEPOSITION> dropCaret; // that is shown
+};

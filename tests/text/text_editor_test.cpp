@@ -1,0 +1,200 @@
+// Typing, deleting and selecting in texts, as the keys and the mouse of a window do it.
+#include "text/editor/text_editor.h"
+#include "text_fixture.h"
+
+#include "engine/dc_render_context.h"
+#include "model/shapes/rect_shape.h"
+#include "text/format/whole_text_format.h"
+
+#include <algorithm>
+
+namespace
+{
+
+class TextEditing : public TextTest
+{
+protected:
+    // Keys as letters, and others in braces: {S-C-Left}, {Home}, {Back}, {Enter}...
+    static void Press(CTextEditor& editor, std::string_view keys)
+    {
+        constexpr struct {
+            std::string_view name;
+            uint32_t message, key;
+        } kNamed[] = {{"End", EDIT_KEY_DOWN, EDITKEY_END},
+                      {"Home", EDIT_KEY_DOWN, EDITKEY_HOME},
+                      {"Left", EDIT_KEY_DOWN, EDITKEY_LEFT},
+                      {"Up", EDIT_KEY_DOWN, EDITKEY_UP},
+                      {"Right", EDIT_KEY_DOWN, EDITKEY_RIGHT},
+                      {"Down", EDIT_KEY_DOWN, EDITKEY_DOWN},
+                      {"Insert", EDIT_KEY_DOWN, EDITKEY_INSERT},
+                      {"Delete", EDIT_KEY_DOWN, EDITKEY_DELETE},
+                      {"Back", EDIT_CHAR, 8},
+                      {"Enter", EDIT_CHAR, 13},
+                      {"Tab", EDIT_CHAR, 9}};
+        while (!keys.empty()) {
+            if (keys[0] != '{') {
+                editor.OnKeyMessage(EDIT_CHAR, uint8_t(keys[0]), 1, 0);
+                keys.remove_prefix(1);
+                continue;
+            }
+            std::string_view name = keys.substr(1, keys.find('}') - 1);
+            keys.remove_prefix(name.size() + 2);
+            uint32_t modifiers = 0;
+            for (; name.size() > 2 && name[1] == '-'; name.remove_prefix(2))
+                modifiers |= name[0] == 'S' ? EDIT_SHIFT : EDIT_CTRL;
+            const auto* const key =
+                std::ranges::find(kNamed, name, [](const auto& k) { return k.name; });
+            ASSERT_NE(key, std::end(kNamed)) << name;
+            editor.OnKeyMessage(key->message, key->key, 0x10001, modifiers);
+        }
+    }
+
+    static constexpr int32_t kWidth = 160, kHeight = 160;
+    static constexpr RECT kEverything{0, 0, 100000, 100000};
+
+    static std::vector<uint32_t> PixelsOf(const CRenderContext& context)
+    {
+        std::vector<uint32_t> pixels;
+        for (POINT at{0, 0}; at.y < kHeight; ++at.y) {
+            for (at.x = 0; at.x < kWidth; ++at.x)
+                pixels.push_back(
+                    GetPixel(static_cast<const CDCRenderContext&>(context).GetDC(), at.x, at.y));
+        }
+        return pixels;
+    }
+
+    // The text with | at the caret, and [ where the selection began.
+    static std::string Show(CTextObject& text, CTextEditor& editor)
+    {
+        std::string shown = text.GetText();
+        const TEXTSELECTION at = editor.GetSelectionPosition();
+        const auto find = [&](int32_t paragraph, int32_t position) {
+            size_t start = 0;
+            for (; paragraph > 0; --paragraph)
+                start = shown.find('\x12', start) + 1;
+            return start + size_t(position);
+        };
+        const size_t anchor = find(at.anchorParagraph, at.anchorPosition);
+        const size_t caret = find(at.caretParagraph, at.caretPosition);
+        shown.insert(caret, "|");
+        if (anchor != caret) shown.insert(anchor + (anchor > caret), "[");
+        std::ranges::replace(shown, '\x12', '/');
+        return shown;
+    }
+};
+
+TEST_F(TextEditing, FollowsTheKeys)
+{
+    const struct {
+        const char *text, *keys, *shown;
+    } cases[] = {
+        {"", "ab{Enter}c", "ab/c|"},
+        {"abc", "{Right}x{Back}{Back}", "|bc"},
+        {"abc", "{End}{Back}{Home}{Delete}", "|b"},
+        {"ab\rcd", "{Down}{Back}", "ab|cd"},
+        {"ab\rcd", "{End}{Delete}", "ab|cd"},
+        {"abcd", "{Right}{S-Right}{S-Right}", "a[bc|d"},
+        {"abcd", "{Right}{S-Right}{S-Right}{Back}", "a|d"}, // and not the a
+        {"abcd", "{Right}{S-Right}{S-Right}{Delete}", "a|d"},
+        {"abcd", "{Right}{S-Right}{S-Right}xy", "axy|d"},
+        {"abcd", "{End}{S-Left}{S-Left}{S-Left}{S-Right}", "ab|cd["},
+        {"ab\rcd\ref", "{Right}{S-Down}{S-Down}", "a[b/cd/e|f"},
+        {"ab\rcd\ref", "{Right}{S-Down}{S-Down}{Enter}", "a/|f"},
+        {"ab\rcd", "{C-End}{S-C-Home}", "|ab/cd["},
+        {"one two three", "{C-Right}{C-Right}", "one two |three"},
+        {"one two three", "{C-Right}{C-Right}{C-Right}{C-Left}{C-Left}", "one |two three"},
+        {"one two three", "{C-Right}{S-C-Right}", "one [two |three"},
+        {"one two three", "{C-Right}{C-Delete}", "one |three"},
+        {"one two three", "{C-Right}{Right}{C-Delete}", "one t| three"},
+        {"one two three", "{C-End}{C-Delete}{C-Left}{C-Delete}", "one two |"},
+        {"one two three", "{C-End}{C-Back}{C-Back}", "one |"},
+        {"ab\rcd\ref", "{C-Down}{Right}{C-Up}{C-Up}", "|ab/cd/ef"},
+        {"ab\rcd", "{C-Down}{C-Down}", "ab/cd|"},
+        {"abcd", "{Insert}xy{Back}{Insert}z", "xz|cd"},
+        {"ab\rcd", "{Insert}xyz", "xyz|/cd"}, // no further than the paragraph
+        {"ab", "{Tab}c", "c|ab"},             // without tab stops
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.text) + " " + c.keys);
+        const TextRef text = MakeText(c.text);
+        CTextEditor editor(*text);
+        Press(editor, c.keys);
+        EXPECT_EQ(Show(*text, editor), c.shown);
+    }
+}
+
+// The same words in the same place as a text that was set, and a label is one again.
+TEST_F(TextEditing, LeavesTheTextAsIfItHadBeenSet)
+{
+    for (const uint32_t alignment : {TEXTALIGN_LEFT, TEXTALIGN_CENTRE}) {
+        for (const char* words : {"label", "two\rlines"}) {
+            const TextRef typed = MakeText("old"), set = MakeText("old");
+            typed->SetAlignment(alignment);
+            set->SetAlignment(alignment);
+            {
+                CTextEditor editor(*typed);
+                editor.SelectParagraph(0, false);
+                EXPECT_TRUE(editor.TypeText(words));
+            }
+            set->SetText(words);
+            EXPECT_EQ(typed->GetText(), set->GetText());
+            const RECT a = BoundsOf(*typed), b = BoundsOf(*set);
+            EXPECT_NEAR(a.left, b.left, 60);
+            EXPECT_NEAR(a.bottom, b.bottom, 60);
+            const bool isLabel = alignment == TEXTALIGN_LEFT && words[0] == 'l';
+            EXPECT_EQ(typed->frame == nullptr, isLabel);
+        }
+    }
+}
+
+// A host that paints again what the editor tells it to has the picture of the whole text. The
+// highlight comes and goes without a trace.
+TEST_F(TextEditing, KeepsTheWindowTrue)
+{
+    const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
+    for (const bool isFramed : {false, true}) {
+        SCOPED_TRACE(isFramed);
+        const TextRef text = MakeText("one two", {5000, 5000});
+        if (isFramed) text->SetFrame(*new CRectShape({5000, 5000, 30000, 40000}));
+        const CRefHandle<CTextSymbol> symbol(new CTextSymbol(text.Get()));
+        symbol->SetTransform(AFFINEMATRIX(1, 0, 0, 1, 3000, -2000));
+
+        CMemoryRenderContext window(screen, kWidth, kHeight);
+        const auto paint = [&](CRenderContext& context, const RECT& area) {
+            context.SetResolution(kUnitsPerInch);
+            context.SetClipRect(area);
+            CSolidFill paper(GreWhite);
+            context.FillRect(area, &paper);
+            symbol->Draw(context, 0);
+            context.SetClipRect(kEverything);
+        };
+        paint(window, kEverything);
+        CTextEditor editor(*text, &window);
+        editor.repaint = [&](CDrawingText&, const RECT& area) {
+            constexpr int32_t kPixel = 300;
+            paint(window, {area.left + 3000 - kPixel, area.top - 2000 - kPixel,
+                           area.right + 3000 + kPixel, area.bottom - 2000 + kPixel});
+        };
+        for (const char* keys :
+             {"", "{End} three four", "{Home}{S-C-Right}", "{S-Down}", "{Delete}x", "{Enter}",
+              "{Down}{Enter}yy{Up}{Up}{Insert}", "{Insert}{Delete}"}) {
+            SCOPED_TRACE(keys);
+            Press(editor, keys);
+            CMemoryRenderContext whole(screen, kWidth, kHeight);
+            paint(whole, kEverything);
+            const std::vector<uint32_t> expected = PixelsOf(whole);
+            EXPECT_NE(PixelsOf(window), expected); // a caret or a highlight shows
+            editor.HideSelection();
+            EXPECT_EQ(PixelsOf(window) == expected, true);
+            editor.ShowSelection();
+        }
+        EXPECT_TRUE(editor.OnDragEnter({6000, 6000}) && editor.OnDragOver({9000, 12000}));
+        const TEXTSELECTION kept = editor.GetSelectionPosition();
+        const std::vector<uint32_t> dragged = PixelsOf(window);
+        editor.OnDragLeave();
+        EXPECT_NE(PixelsOf(window), dragged);
+        EXPECT_EQ(editor.GetSelectionPosition(), kept);
+    }
+}
+
+} // namespace
