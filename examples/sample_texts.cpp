@@ -1,7 +1,8 @@
-// A page of texts: labels, raised letters, a list, a text in a star, and a long one that flows
-// through three columns.
+// A page of texts: labels, raised letters, a list, a text in a star and others along lines, and a
+// long one that flows through three columns.
 #include "sample_parts.h"
 
+#include "model/paths/poly_curve_shape.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/polygon_shape.h"
 #include "model/shapes/rect_shape.h"
@@ -17,6 +18,7 @@ namespace
 
 constexpr SIZE kPage{279400, 215900}; // US Letter, lying
 constexpr int32_t kMargin = 12700;
+constexpr POINT kStarCentre{54000, 147000};
 constexpr COLORVALUE kPaper = Ink(0xFBF8F1), kInk = Ink(0x26374A), kAccent = Ink(0xB5482F);
 
 TEXTFORMAT Format(int32_t height, const COLORVALUE& color, const char* face = "Liberation Sans",
@@ -103,17 +105,39 @@ void AddList(CSymbolList& list)
 
 void AddStar(CSymbolList& list)
 {
-    const POINT centre{50000, 155000};
-    auto* const star = new CPolygonShape(centre, PointAt(centre, 46000, 90), 50, 5, 0);
+    auto* const star = new CPolygonShape(kStarCentre, PointAt(kStarCentre, 35000, 90), 50, 5, 0);
     Add(list, star, Paint(Ink(0xF3E3C3)), ThinPen(kAccent));
-    TEXTFORMAT format = Format(2600, kInk, "Liberation Serif");
+    TEXTFORMAT format = Format(2200, kInk, "Liberation Serif");
     format.paragraph.alignment = 3;
     CDrawingText& text = AddText(list, "Star", std::move(format), {});
     text.SetFrame(*star);
     std::string words;
-    for (int i = 0; i < 24; ++i)
+    for (int i = 0; i < 20; ++i)
         words += "Text flows in any shape and fills it from edge to edge. ";
     text.SetText(words);
+}
+
+void AddPathTexts(CSymbolList& list)
+{
+    const RECT around = GeoRectAround(kStarCentre, 36000);
+    TEXTPATHREC clockwise;
+    clockwise.mode = TEXTPATH_FROM_START | TEXTPATH_TURNED;
+    clockwise.flag = 1;
+    clockwise.startVertex = TEXTPATHREC::kNoVertex;
+    CDrawingText& circle = AddText(list, "Circle", Format(4900, kAccent), {});
+    circle.SetPath(*new CEllipseShape(around), clockwise);
+    circle.SetText(
+        "Letters follow any line, and turn with it: these go all the way around the star, "
+        "and end where they began.");
+
+    const POINT wave[] = {{kMargin, 199000}, {40000, 178000}, {66000, 220000}, {96000, 197000}};
+    TEXTPATHREC climbing;
+    climbing.mode = TEXTPATH_CENTRED | TEXTPATH_SKEWED;
+    climbing.flag = 1;
+    climbing.side = TEXTPATHREC::SIDE_BASELINE;
+    CDrawingText& upright = AddText(list, "Wave", Format(5000, kInk, "Liberation Serif"), {});
+    upright.SetPath(*new CPolyCurveShape(CURVE_BEZIER, wave, false), climbing);
+    upright.SetText("or climb and stay upright");
 }
 
 void AddColumns(CSymbolList& list)
@@ -163,5 +187,6 @@ void DrawTextsSample(CPageContainer& pages)
     AddFormula(texts);
     AddList(texts);
     AddStar(texts);
+    AddPathTexts(texts);
     AddColumns(texts);
 }

@@ -173,15 +173,14 @@ TEST_F(ComposedTexts, ComeBackFromBothForms)
     turned->SetFrame(*new CRectShape({0, 0, 60000, 40000}),
                      AFFINEMATRIX(0.8, 0.6, -0.6, 0.8, 0, 0));
     const TextRef onPath = MakeText("around");
-    onPath->SetFrame(*new CEllipseShape({0, 0, 60000, 60000}));
-    TEXTPATHREC& path = onPath->frame->path;
-    path.isOnPath = true;
-    path.side = 2;
-    path.offset = path.currentOffset = -300;
-    path.mode = 0x1234;
-    path.startVertex = 70000;
+    TEXTPATHREC path;
+    path.mode = TEXTPATH_TURNED | TEXTPATH_CENTRED;
+    path.side = TEXTPATHREC::SIDE_INNER;
+    path.distance = -30;
+    path.flag = 1;
+    path.startVertex = 3;
     path.start = {30000, 500};
-    onPath->PlaceFrameless();
+    onPath->SetPath(*new CEllipseShape({0, 0, 60000, 60000}), path);
     const TextRef texts[] = {free, round, turned, onPath};
     for (const TextRef& text : texts)
         list.AddTail(new CTextSymbol(text.Get()));
@@ -203,7 +202,7 @@ TEST_F(ComposedTexts, ComeBackFromBothForms)
             const TEXTPATHREC& writtenPath = written.frame->path;
             EXPECT_EQ(readPath.isOnPath, writtenPath.isOnPath);
             EXPECT_EQ(readPath.side, writtenPath.side);
-            EXPECT_EQ(readPath.currentOffset, writtenPath.currentOffset);
+            EXPECT_EQ(readPath.distance, writtenPath.distance);
             EXPECT_EQ(readPath.mode, writtenPath.mode);
             EXPECT_EQ(readPath.startVertex, writtenPath.startVertex);
             EXPECT_EQ(readPath.start, writtenPath.start);

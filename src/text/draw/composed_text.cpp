@@ -12,13 +12,18 @@ bool CDrawingText::Layout(CRenderContext& context, uint32_t drawMask)
 
 bool CDrawingText::LayoutRich(CRenderContext& context, uint32_t drawMask)
 {
-    TEINSTANCE& engine = Engine();
     TEXTDRAWING drawing{context, drawMask};
     DrawBehind(context, drawMask, drawing.bounds);
-    const ValueGuard current(host->drawing, &drawing);
-    TeDrawBlock(engine, frame->block);
+    DrawLetters(drawing);
     context.bounds = drawing.bounds; // of all runs
     return drawing.goesOn;
+}
+
+void CDrawingText::DrawLetters(TEXTDRAWING& drawing)
+{
+    TEINSTANCE& engine = Engine();
+    const ValueGuard current(host->drawing, &drawing);
+    if (!IsOnPath() || !DrawOnPath(drawing)) TeDrawBlock(engine, frame->block);
 }
 
 void CDrawingText::DrawBehind(CRenderContext& context, uint32_t drawMask, RECT& box)

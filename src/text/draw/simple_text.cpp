@@ -75,10 +75,8 @@ bool CDrawingText::LayoutSimple(CRenderContext& context, uint32_t drawMask)
 bool CDrawingText::GetOutlines(CRenderContext& context, TEXTOUTLINES& outlines)
 {
     if (host) {
-        TEINSTANCE& engine = Engine();
         TEXTDRAWING drawing{context, 0, &outlines};
-        const ValueGuard current(host->drawing, &drawing);
-        TeDrawBlock(engine, frame->block);
+        DrawLetters(drawing);
         return drawing.goesOn;
     }
     const PLACEDLINE line = PlaceSimple(false);

@@ -20,6 +20,7 @@ void Put(TEXTDRAWING& drawing, SHAPEREC shape)
     if (drawing.outlines) {
         shape.groupStart = 1;
         ShapeToBezier(shape);
+        CoordMapModelToPage(drawing.context, shape.points);
         drawing.outlines->contours.shapes.push_back(std::move(shape));
     } else {
         SHAPELIST list = ShapeListInitSingle(std::move(shape));

@@ -3,6 +3,7 @@
 
 #include "geometry/geometry_types.h"
 #include "geometry/points/rectangles.h"
+#include "text/path/path_placement.h"
 #include "textengine/engine_types.h"
 
 #include <memory>
@@ -11,15 +12,25 @@ class CChunkStream;
 class CDocStream;
 struct TEREGION;
 
-// How a text lies along its frame shape. Kept as it came from the file.
+// How a text lies along the outline of its frame shape.
 struct TEXTPATHREC {
+    enum SIDE : int32_t { SIDE_OUTER = 0, SIDE_INNER = 1, SIDE_BASELINE = 2, SIDE_LIFTED = 3 };
+    static constexpr uint32_t kNoVertex = 0xFFFFFFFF;
+
     bool isOnPath = false;
-    int32_t side = 0, offset = 0, currentOffset = 0;
-    uint32_t mode = 0;
-    uint32_t startVertex = 0;
-    uint32_t flag = 0;
-    POINT start{INT32_MAX, INT32_MAX}; // INT32_MAX: none
+    int32_t side = SIDE_OUTER; // above an open path
+    int32_t distance = 0;      // from the path, in hundredths of the letters' ascent
+    uint32_t mode = 0;         // TEXTPATHMODE
+    uint32_t startVertex = 0;  // of a closed path
+    uint32_t flag = 0; // set: clockwise, or away from the page's corner; else the other way round
+    POINT start = kNoPathStart;
     XFORMENTRY transform;
+
+    // How high the tops of the letters lie over the path, in hundredths of their ascent. On the
+    // outer and the inner side, a distance of 0 follows the tallest letters instead.
+    int32_t GetLift() const;
+    bool IsAbove() const { return (side == SIDE_OUTER) == (flag != 0); } // as the letters see it
+    bool IsBeside() const { return side == SIDE_OUTER || side == SIDE_INNER; }
 };
 
 struct TEXTFRAMEREC : TEFRAME {

@@ -69,17 +69,6 @@ void CDrawingText::FitFrame()
     TeSetBlockFitMode(host->GetEngine(), frame->block, mode);
 }
 
-// Text on a path begins where the path does.
-POINT CDrawingText::GetFreeAnchor() const
-{
-    if (!IsOnPath()) return anchor;
-    const POINT start = frame->path.start;
-    if (start.x != INT32_MAX && start != POINT{0, 0}) return start;
-    const SHAPELIST outline = GetFrameOutline();
-    return outline.shapes.empty() || outline.shapes[0].points.empty() ? anchor
-                                                                      : outline.shapes[0].points[0];
-}
-
 void CDrawingText::PlaceFrameless()
 {
     if (!IsPlacedFree()) return;
@@ -104,8 +93,7 @@ void CDrawingText::PlaceFrameless()
     TeSetBlockFitMode(engine, block, MapFitMode(fitMode));
     TeSetBlockHeight(engine, block, int32_t(height), damage);
 
-    const POINT start = GetFreeAnchor();
-    int64_t x = start.x, y = start.y;
+    int64_t x = anchor.x, y = anchor.y;
     const uint32_t alignment = GetAlignment();
     if (alignment == TEXTALIGN_CENTRE) x -= kFreeWidth / 2;
     if (alignment == 2 || alignment == TEXTALIGN_RIGHT) x -= kFreeWidth;

@@ -71,8 +71,10 @@ public:
     bool ApplyCharFormat(const CHARFORMATREC& record, uint32_t fields);
     void ApplyFont(const FONTREC& font, uint32_t fields);
     void SetFrame(CShape& shape, const XFORMENTRY& transform = {}); // that the text flows in
-    bool FlowInto(CDrawingText& next);                              // whose own text follows
-    bool HasOverflow() const; // more text than the frames can show
+    // Along an outline. False: the shape has none, and the text stands free.
+    bool SetPath(CShape& shape, const TEXTPATHREC& path, const XFORMENTRY& transform = {});
+    bool FlowInto(CDrawingText& next); // whose own text follows
+    bool HasOverflow() const;          // more text than the frames can show
 
     // For the host, when the block has its text or its styles have changed.
     void FitFrame();       // gives the block the fit mode
@@ -93,7 +95,7 @@ private:
     void ChangeFormat(FunctionRef<void(TEXTFORMAT&)> change);
     bool IsPlacedFree() const { return !frameShape || IsOnPath(); }
     SHAPELIST GetFrameOutline() const;
-    POINT GetFreeAnchor() const;
+    std::vector<POINT> GetPathOutline() const; // in the direction of the text; may be empty
     void CopyRichText(const CDrawingText& other);
     void LeaveChain();
     void FillFrame(const TETEXTREC& content);
@@ -102,6 +104,8 @@ private:
     PLACEDLINE PlaceSimple(bool withBox) const;
     bool LayoutSimple(CRenderContext& context, uint32_t drawMask);
     bool LayoutRich(CRenderContext& context, uint32_t drawMask);
+    void DrawLetters(TEXTDRAWING& drawing);
+    bool DrawOnPath(TEXTDRAWING& drawing);
     void DrawBehind(CRenderContext& context, uint32_t drawMask, RECT& box);
 
     // ---- files ----

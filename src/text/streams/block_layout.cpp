@@ -1,13 +1,13 @@
 // How a text is laid out, in both file forms.
 //
-//   record  u8 flags, u8 path side, u8 alignment, u8 fit mode, i16 path offset, u16 path mode, i16
-//           current offset, u32 start vertex, start of the path, anchor point, path transform, and
+//   record  u8 flags, u8 path side, u8 alignment, u8 fit mode, i16 lift, u16 path mode, i16 path
+//           distance, u32 start vertex, start of the path, anchor point, path transform, and
 //           with a frame shape its transform and the shape
 //   chunk   0x80000088, items below; a frame shape and, behind it, its transform
 //
-//   134  i16 value, path side, path offset, path mode, alignment, fit mode, kind; anchor point
+//   134  i16 value, path side, lift, path mode, alignment, fit mode, kind; anchor point
 //   138  u32 start vertex, u16 path flag     140  u16 anchor mode
-//   141  start of the path                   142  i16 current path offset
+//   141  start of the path                   142  i16 path distance
 //   139  path transform: six doubles, 6 bytes of 0
 #include "geometry/transforms/value_records.h"
 #include "model/records/symbol_chunk.h"
@@ -28,7 +28,7 @@ enum ITEM : uint32_t {
     ITEM_PATH_TRANSFORM = 139,
     ITEM_ANCHOR_MODE = 140,
     ITEM_PATH_START = 141,
-    ITEM_PATH_OFFSET = 142
+    ITEM_PATH_DISTANCE = 142
 };
 enum LAYOUTKIND : int16_t { LAYOUT_FREE = 1, LAYOUT_IN_FRAME = 2, LAYOUT_ON_PATH = 3 };
 enum RECORDFLAG : uint8_t {
@@ -41,7 +41,7 @@ enum RECORDFLAG : uint8_t {
 };
 
 struct CHUNKLAYOUT { // of item 134, up to the anchor point
-    int16_t value, pathSide, pathOffset;
+    int16_t value, pathSide, lift;
     uint16_t pathMode;
     int16_t alignment, fitMode, kind;
 };
@@ -75,7 +75,7 @@ bool CDrawingText::ReadLayoutItem(CChunkStream& stream, uint32_t tag)
             if (!stream.ReadValue(stored) || !stream.ReadValue(anchor)) return false;
             frame->value = uint16_t(stored.value);
             path.side = stored.pathSide >= 0 && stored.pathSide <= 3 ? stored.pathSide : 0;
-            path.offset = path.currentOffset = stored.pathOffset;
+            path.distance = stored.lift;
             path.mode = stored.pathMode;
             path.isOnPath = stored.kind == LAYOUT_ON_PATH;
             format.paragraph.alignment = stored.alignment;
@@ -104,10 +104,10 @@ bool CDrawingText::ReadLayoutItem(CChunkStream& stream, uint32_t tag)
     }
     case ITEM_PATH_START:
         return ReadItem(stream, path.start);
-    case ITEM_PATH_OFFSET: {
-        auto stored = int16_t(path.currentOffset);
+    case ITEM_PATH_DISTANCE: {
+        auto stored = int16_t(path.distance);
         if (!ReadItem(stream, stored)) return false;
-        path.currentOffset = stored;
+        path.distance = stored;
         return true;
     }
     case RECVALUE_TRANSFORM:
@@ -127,7 +127,7 @@ bool CDrawingText::WriteLayoutChunk(CChunkStream& stream)
                                           : LAYOUT_FREE;
     const CHUNKLAYOUT layout{int16_t(frame->value),
                              int16_t(path.side),
-                             int16_t(path.offset),
+                             int16_t(path.GetLift()),
                              uint16_t(path.mode),
                              int16_t(GetAlignment()),
                              int16_t(fitMode),
@@ -148,7 +148,7 @@ bool CDrawingText::WriteLayoutChunk(CChunkStream& stream)
                WriteItem(stream, ITEM_ANCHOR_MODE, int16_t(anchorMode)) &&
                (stream.GetFormatVersion() == kWithoutPathTransform ||
                 (ChunkWriteSized(stream, ITEM_PATH_TRANSFORM, kTransformSize, writeTransform) &&
-                 WriteItem(stream, ITEM_PATH_OFFSET, int16_t(path.currentOffset)))) &&
+                 WriteItem(stream, ITEM_PATH_DISTANCE, int16_t(path.distance)))) &&
                (!frameShape ||
                 (frameShape->WriteChunk(stream) && RecWriteTypedValue(stream, frameTransform)));
     });
@@ -161,11 +161,11 @@ bool CDrawingText::ReadLayoutRecord(CDocStream& stream)
     return stream.ReadFramed(kRecordFraming, [&] {
         TEXTPATHREC& path = frame->path;
         uint8_t flags = 0, side = 0, kind = 0, fit = 0;
-        int16_t offset = 0, currentOffset = 0;
+        int16_t lift = 0, distance = 0;
         uint16_t pathMode = 0;
         if (!(stream.ReadValue(flags) && stream.ReadValue(side) && stream.ReadValue(kind) &&
-              stream.ReadValue(fit) && stream.ReadValue(offset) && stream.ReadValue(pathMode) &&
-              stream.ReadValue(currentOffset) && stream.ReadValue(path.startVertex) &&
+              stream.ReadValue(fit) && stream.ReadValue(lift) && stream.ReadValue(pathMode) &&
+              stream.ReadValue(distance) && stream.ReadValue(path.startVertex) &&
               stream.ReadValue(path.start) && stream.ReadValue(anchor) &&
               XformEntryReadRecord(path.transform, stream))) {
             return false;
@@ -175,8 +175,7 @@ bool CDrawingText::ReadLayoutRecord(CDocStream& stream)
         path.flag = (flags & RECORD_HAS_PATH_FLAG) != 0;
         path.isOnPath = flags & RECORD_ON_PATH;
         path.side = side;
-        path.offset = offset;
-        path.currentOffset = currentOffset;
+        path.distance = distance;
         path.mode = pathMode;
         format.paragraph.alignment = kind;
         fitMode = fit;
@@ -196,10 +195,11 @@ bool CDrawingText::WriteLayoutRecord(CDocStream& stream)
     return stream.WriteFramed(kRecordFraming, [&] {
         return stream.WriteValue(flags) && stream.WriteValue(uint8_t(path.side)) &&
                stream.WriteValue(uint8_t(GetAlignment())) && stream.WriteValue(uint8_t(fitMode)) &&
-               stream.WriteValue(int16_t(path.offset)) && stream.WriteValue(uint16_t(path.mode)) &&
-               stream.WriteValue(int16_t(path.currentOffset)) &&
-               stream.WriteValue(path.startVertex) && stream.WriteValue(path.start) &&
-               stream.WriteValue(anchor) && XformEntryWriteRecord(path.transform, stream) &&
+               stream.WriteValue(int16_t(path.GetLift())) &&
+               stream.WriteValue(uint16_t(path.mode)) &&
+               stream.WriteValue(int16_t(path.distance)) && stream.WriteValue(path.startVertex) &&
+               stream.WriteValue(path.start) && stream.WriteValue(anchor) &&
+               XformEntryWriteRecord(path.transform, stream) &&
                (!frameShape ||
                 (XformEntryWriteRecord(frameTransform, stream) && frameShape->WriteRecord(stream)));
     });
