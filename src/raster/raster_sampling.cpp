@@ -61,20 +61,16 @@ bool IsPickable(uint32_t bits)
 
 } // namespace
 
-CRaster RasterSample(const CRaster& raster, const RECT& part, const RECT& box, const RECT& piece)
+CRaster RasterPick(const CRaster& raster, std::span<const int32_t> columns,
+                   std::span<const int32_t> rows)
 {
     if (!raster.HasPixels() || !IsPickable(raster.bitsPerPixel)) return {};
-    CRaster made = RasterMake(GeoSaturate(int64_t{piece.right} - piece.left + 1),
-                              GeoSaturate(int64_t{piece.bottom} - piece.top + 1),
-                              raster.bitsPerPixel, raster.palette, raster.kind);
+    CRaster made = RasterMake(int32_t(columns.size()), int32_t(rows.size()), raster.bitsPerPixel,
+                              raster.palette, raster.kind);
     if (!made) return {};
     made.onesAreClear = raster.onesAreClear;
     made.head = raster.head;
     made.head.imageSize = 0;
-    const std::vector<int32_t> columns = FindSources({box.left, box.right, part.left, part.right},
-                                                     piece.left, made.width, raster.width);
-    const std::vector<int32_t> rows = FindSources({box.top, box.bottom, part.top, part.bottom},
-                                                  piece.top, made.height, raster.height);
     if (!raster.mask.empty()) RasterInitMask(made, true);
     const auto maskRow = [](auto& image, int32_t y) {
         return image.mask.data() + size_t(image.height - 1 - y) * RasterRowSize(image.width, 1);
@@ -85,6 +81,17 @@ CRaster RasterSample(const CRaster& raster, const RECT& part, const RECT& box, c
         if (!raster.mask.empty()) PickBits(maskRow(raster, row), columns, 1, maskRow(made, y));
     }
     return made;
+}
+
+CRaster RasterSample(const CRaster& raster, const RECT& part, const RECT& box, const RECT& piece)
+{
+    const auto width = GeoSaturate(int64_t{piece.right} - piece.left + 1);
+    const auto height = GeoSaturate(int64_t{piece.bottom} - piece.top + 1);
+    return RasterPick(
+        raster,
+        FindSources({box.left, box.right, part.left, part.right}, piece.left, width, raster.width),
+        FindSources({box.top, box.bottom, part.top, part.bottom}, piece.top, height,
+                    raster.height));
 }
 
 CRaster RasterCopyRect(const CRaster& raster, const RECT& box)

@@ -9,6 +9,7 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "raster/raster_sampling.h"
 #include "storage/stream/chunk_stream.h"
 #include "styles/basic/shape_clip.h"
 
@@ -18,6 +19,19 @@ namespace
 {
 
 enum PATTERNFLAG : uint8_t { PATTERN_IS_BRUSH = 1, PATTERN_SCALES = 2 };
+
+constexpr int32_t kBlockSide = 256; // pixels that small tiles fill together
+
+// For each pixel of a row of tiles, the pixel of the image that shows there.
+std::vector<int32_t> RepeatSources(int32_t size, int32_t extent, int32_t last)
+{
+    const SAMPLING sampling{0, last, 0, extent - 1};
+    std::vector<int32_t> sources;
+    for (int32_t i = 0; i < kBlockSide / size * size; ++i) {
+        sources.push_back(sampling.SourceOf(i % size));
+    }
+    return sources;
+}
 
 } // namespace
 
@@ -68,22 +82,33 @@ SIZE CPatternFill::GetTileSize(const CRenderContext& context) const
     return {std::abs(tile.right - tile.left), std::abs(tile.bottom - tile.top)};
 }
 
-// From the top left corner of the shapes, as far as the clip shows them.
+// From the top left corner of the shapes, as far as the clip shows them. Small tiles are painted
+// many at once, but for metafiles, which may be played larger.
 bool CPatternFill::DrawTiles(CRenderContext& context, RECT box) const
 {
     const auto [width, height] = GetTileSize(context);
     if (width == 0 || height == 0 || !image.HasPixels()) return true;
+    const int gap = image.kind == RASTER_FRAME ? 0 : 1; // frames lie over their neighbours' edge
+    CRaster block;
+    if (std::max(width, height) <= kBlockSide / 2 &&
+        context.GetDevice()->info.kind != DEVKIND_METAFILE) {
+        block = RasterPick(image, RepeatSources(width, image.width, width - gap),
+                           RepeatSources(height, image.height, height - gap));
+    }
+    const CRaster& painted = block ? block : image;
+    const int32_t across = block ? block.width : width, down = block ? block.height : height;
+    const int overlap = block ? 1 : gap;
+
     const RECT clip = context.GetDeviceClipRect();
     const int64_t left = std::max(int64_t{clip.left} - box.left, int64_t{0}) / width * width;
     const int64_t top = std::max(int64_t{clip.top} - box.top, int64_t{0}) / height * height;
     const int32_t right = std::min(box.right, clip.right);
     const int32_t bottom = std::min(box.bottom, clip.bottom);
-    const int gap = image.kind == RASTER_FRAME ? 0 : 1; // frames lie over their neighbours' edge
-    for (int64_t y = box.top + top; y <= bottom; y += height) {
-        for (int64_t x = box.left + left; x <= right; x += width) {
-            const RECT tile{int32_t(x), int32_t(y), GeoSaturate(x + width - gap),
-                            GeoSaturate(y + height - gap)};
-            context.DrawImage(tile, SRCCOPY, image, nullptr);
+    for (int64_t y = box.top + top; y <= bottom; y += down) {
+        for (int64_t x = box.left + left; x <= right; x += across) {
+            const RECT place{int32_t(x), int32_t(y), GeoSaturate(x + across - overlap),
+                             GeoSaturate(y + down - overlap)};
+            context.DrawImage(place, SRCCOPY, painted, nullptr);
             if (!context.ContinueDrawing()) return false;
         }
     }
