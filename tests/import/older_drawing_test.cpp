@@ -3,6 +3,7 @@
 #include "import/older_writer.h"
 #include "import/record_importer.h"
 #include "model/creators.h"
+#include "model/exchange/symbol_exchange.h"
 #include "model/paths/poly_curve_shape.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/group_symbol.h"
@@ -10,6 +11,7 @@
 #include "model/symbols/text_symbol.h"
 #include "platform/temporary_folder.h"
 #include "storage/document/drawing_document.h"
+#include "storage/memory_block.h"
 #include "storage/services/hook_registry.h"
 #include "storage/stream/record_stream.h"
 #include "styles/basic/stroked_line.h"
@@ -181,14 +183,33 @@ TEST_F(OlderDrawings, ComeInTwoVersionsAndInMemory)
     const OlderDrawing source = OlderDrawing().Add(7, OlderFigure(10, {0, 0, 9, 9}, kRed));
     std::string block = OlderBytes(9).Long(1, uint32_t(source.bytes.size())).bytes + source.bytes;
     block += OlderDrawing().Add(7, OlderFigure(10, {0, 0, 9, 9}, kRed)).bytes; // of no concern
-    const HGLOBAL memory = GlobalAlloc(GMEM_MOVEABLE, block.size());
-    std::ranges::copy(block, static_cast<char*>(GlobalLock(memory)));
-    GlobalUnlock(memory);
-    drawing = std::make_unique<CDrawingDoc>();
-    EXPECT_TRUE(ImpImportDrawing(*drawing, "", HandleValue(memory), 0, 1));
-    EXPECT_EQ(Symbols().size(), 1);
-    GlobalFree(memory);
-    EXPECT_FALSE(ImpImportDrawing(*drawing, "", HandleValue(memory), 0, 1));
+    {
+        const MemoryBlock memory(block);
+        drawing = std::make_unique<CDrawingDoc>();
+        EXPECT_TRUE(ImpImportDrawing(*drawing, "", HandleValue(memory.block), 0, 1));
+        EXPECT_EQ(Symbols().size(), 1);
+    }
+    EXPECT_FALSE(ImpImportDrawing(*drawing, "", 0, 0, 1));
+}
+
+TEST_F(OlderDrawings, AreExchangedWithoutTheirPages)
+{
+    OlderDrawing source;
+    source.Add(27, Layout(1000, 2000));
+    source.Add(7, OlderFigure(10, {1200, 0, 1300, 100}, kRed)).Add(4, "second page");
+    source.Add(7, OlderFigure(10, {0, 0, 100, 100}, kRed)).Add(4, "first page");
+    const std::string head = OlderBytes(9).Long(1, uint32_t(source.bytes.size())).bytes;
+    CSymbolList list;
+    ASSERT_TRUE(SymListFromGlobal(list, MemoryBlock(head + source.bytes).block));
+    std::string names;
+    for (const CSymbol& symbol : list) {
+        std::string name;
+        EXPECT_TRUE(symbol.properties.GetText(PROPID_NAME, name));
+        names += name + ", ";
+    }
+    EXPECT_EQ(names, "first page, second page, ");
+    for (const std::string& other : {source.bytes, head, std::string("1234567890")})
+        EXPECT_FALSE(SymListFromGlobal(list, MemoryBlock(other).block));
 }
 
 // The seed is fixed; set QVX_FUZZ_ROUNDS to a large number to look for new faults.

@@ -2,6 +2,8 @@
 //   0  u32: encoding in the top 4 bits, size of the payload below
 //   4  payload: plain bytes (1), run-length encoded (2), or LZW codes of 12 (0) or 11 bits (3),
 //      which are only read
+//
+// Some blocks of memory hold the plain data alone.
 #include "storage/stream/chunk_stream.h"
 
 #include <algorithm>
@@ -168,9 +170,23 @@ bool CChunkStream::GetPosition(uint32_t* readBytes)
     return true;
 }
 
+void CChunkStream::AcceptBareData(uint32_t first)
+{
+    uint32_t header = 0;
+    const int32_t done = mmioRead(file, &header, sizeof header);
+    if (done > 0) mmioSeek(file, -done, SEEK_CUR);
+    isBare = header == first;
+}
+
 // Adds the next block's data to those that wait. After a failure the chunk has no more.
 bool CChunkStream::ReadBlock()
 {
+    if (isBare) {
+        const uint32_t size = std::min(chunkLeft, kBlockRoom);
+        if (hasEnded || size == 0 || !ReadStored(&buffer[end], size)) return false;
+        end += size;
+        return true;
+    }
     uint32_t header;
     if (hasEnded || !ReadStored(&header, sizeof header)) return false;
     const uint32_t encoding = header >> kSizeBits;

@@ -57,6 +57,9 @@ public:
     // Leaves chunks until `depth` are left above the outermost; below 0: so many less than now.
     bool Ascend(int depth, bool quiet = false);
     bool GetChunkExtent(uint32_t& offset, uint32_t& size) const; // reading: of the chunk's data
+    // Reading: when the data of the chunk just entered begin with this number, which is no block's
+    // header, this file stores all data as they are.
+    void AcceptBareData(uint32_t first);
 
     bool Read(void* data, uint32_t size) override;
     bool Write(const void* data, uint32_t size) override;
@@ -110,6 +113,7 @@ private:
     uint32_t position = 0;  // since Descend
     uint32_t chunkLeft = 0; // stored bytes of the current chunk that nobody has read
     bool hasEnded = true;   // no more blocks, or none that can be read
+    bool isBare = false;    // the data aren't cut into blocks
     bool isCancelled = false;
     uint32_t readCalls = 0;
 };

@@ -1,9 +1,8 @@
 // Damaged drawings are refused, or read as far as they make sense; what was read can be drawn and
 // saved. The seed is fixed; set QVX_FUZZ_ROUNDS to a large number to look for new faults.
+#include "storage/damage.h"
 #include "storage/stream/chunk_stream.h"
 #include "whole_drawing.h"
-
-#include <random>
 
 namespace
 {
@@ -16,27 +15,6 @@ constexpr struct {
               {0x400, RECORD_PLAIN_FILE | RECORD_PACKED_BODY},
               {0x500, RECORD_PLAIN_FILE | RECORD_RAW_BODY},
               {0x510, RECORD_PLAIN_FILE | RECORD_RAW_BODY}};
-
-void Damage(std::string& file, std::minstd_rand& random)
-{
-    static constexpr uint8_t kValues[] = {0, 1, 0x7F, 0x80, 0xFF};
-    for (uint32_t times = 1 + random() % 3; times > 0; --times) {
-        const size_t at = random() % file.size();
-        switch (random() % 4) {
-        case 0:
-            file[at] = char(random());
-            break;
-        case 1:
-            file[at] = char(kValues[random() % std::size(kValues)]);
-            break;
-        case 2:
-            file[at] = char(file[at] ^ 1 << random() % 8);
-            break;
-        default: // bytes of one place in another
-            file.replace(at, 4, file, random() % file.size(), 4);
-        }
-    }
-}
 
 TEST_F(WholeDrawings, DamagedFilesDoNoHarm)
 {
