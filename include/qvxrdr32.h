@@ -107,6 +107,9 @@ int32_t DrawThumbnail(HDRAWING drawing, HDC dc, const RECT* target, intptr_t unu
                       intptr_t unused2, intptr_t unused3, intptr_t unused4, intptr_t unused5);
 /* Makes a METAFILEPICT of a symbol, or of the page for null. The caller frees both its handles. */
 HGLOBAL DrawPageAsMetafile(HDRAWING drawing, HSYMBOL symbol);
+/* Makes a copy of a block of symbols in which flat outlines stand for the 3D scenes, but for those
+ * in groups. The caller frees both. */
+HGLOBAL ReadAndConvert3DScene(HGLOBAL symbols);
 /* Tells the stored scale, rounded. */
 int32_t GetCurrentScalePercentage(HDRAWING drawing);
 /* Tells the stored offset with its signs turned. */

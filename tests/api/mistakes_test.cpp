@@ -104,6 +104,7 @@ TEST_F(HostMistakes, NullsWhileLoadingAndDrawing)
     NEEDS_ALL(0, DrawThumbnail, drawing, dc, &box, 0, 0, 0, 0, 0);
     NEEDS_ALL(nullptr, DrawPageAsMetafile, drawing, nullptr);
     EXPECT_EQ(DrawPageAsMetafile(nullptr, lawn), nullptr);
+    EXPECT_EQ(ReadAndConvert3DScene(nullptr), nullptr);
     NEEDS_ALL(0, GetCurrentScalePercentage, drawing);
     NEEDS_ALL(0, GetCurrentViewOffset, drawing, &point);
     NEEDS_ALL(0, GetSymbolUnion, drawing, dc, &box, nullptr, 0);

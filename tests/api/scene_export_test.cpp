@@ -1,0 +1,88 @@
+// Symbols that travel from a host that can't draw scenes to the library, and back.
+#include "api/drawing_fixture.h"
+#include "engine/dc_render_context.h"
+#include "model/exchange/symbol_exchange.h"
+#include "platform/canvas.h"
+#include "scene3d/geometry/primitive_solids.h"
+#include "scene3d/symbol/scene_symbol.h"
+#include "storage/damage.h"
+#include "storage/memory_block.h"
+
+namespace
+{
+
+class ConvertedScenes : public HostDrawing
+{
+protected:
+    static CSceneSymbolEx* NewScene(uint32_t solid, POINT place)
+    {
+        const CRefHandle<CSceneContentEx> content(new CSceneContentEx);
+        const CRefHandle<CS3dSolidShape> shape(new CS3dSolidShape(solid));
+        S3dMatScale(shape->matrix, 18, 18, 18, true);
+        S3dMatRotateY(shape->matrix, 0.7);
+        content->view.SetRoot(shape.Get());
+        content->view.AddLight(new CS3dSceneLight);
+        content->SetUseAppearance(true, true);
+        auto* const symbol = new CSceneSymbolEx(content.Get());
+        const CSolidFill red(GreRed);
+        symbol->SetFillStyle(&red, 0);
+        symbol->SetRenderMode(SCENE_FLAT, false);
+        symbol->MoveTo(place);
+        return symbol;
+    }
+
+    static std::string PictureOf(CSymbolList& list)
+    {
+        Canvas canvas(60, 40);
+        CDCRenderContext context(canvas.dc);
+        list.Draw(context, 0);
+        return canvas.Picture();
+    }
+};
+
+TEST_F(ConvertedScenes, LookTheSameInTheirPlaces)
+{
+    CSymbolList list, flat;
+    auto* const group = new CGroupSymbol;
+    group->children.AddTail(NewScene(S3DKIND_CUBE_SHAPE, {50, 30}));
+    list.AddTail(new CShapeSymbol(new CRectShape({0, 0, 12, 12})));
+    list.AddTail(NewScene(S3DKIND_CUBE_SHAPE, {12, 12}));
+    list.AddTail(NewScene(S3DKIND_SPHERE_SHAPE, {40, 12}));
+    list.AddTail(group);
+    list.GetHead()->symbol->properties.SetTextByName("made by", "a host");
+
+    const MemoryBlock scenes(SymListToGlobal(list, 0, 0));
+    const std::string before = scenes.GetBytes();
+    const MemoryBlock converted(ReadAndConvert3DScene(scenes.block));
+    EXPECT_EQ(scenes.GetBytes(), before);
+    ASSERT_TRUE(SymListFromGlobal(flat, converted.block));
+    EXPECT_EQ(PictureOf(flat), PictureOf(list));
+
+    std::string value;
+    EXPECT_TRUE(flat.GetHead()->symbol->properties.GetTextByName("made by", value));
+    EXPECT_EQ(value, "a host");
+    ASSERT_GT(flat.GetCount(), 10u);
+    for (const CSymbol& symbol : flat)
+        EXPECT_NE(symbol.GetType(), SYMTYPE_SCENE3D);
+    const auto& last = dynamic_cast<const CGroupSymbol&>(*flat.GetTail()->symbol);
+    EXPECT_EQ(last.children.GetHead()->symbol->GetType(), SYMTYPE_SCENE3D) << "inside a group";
+}
+
+TEST_F(ConvertedScenes, DoNoHarmWhenDamaged)
+{
+    CSymbolList list;
+    list.AddTail(NewScene(S3DKIND_CONE_SHAPE, {12, 12}));
+    std::string bytes = MemoryBlock(SymListToGlobal(list, 0, 0)).GetBytes();
+    bytes.resize(bytes.find_last_not_of('\0') + 1);
+    std::minstd_rand random(5);
+    int converted = 0;
+    for (int round = 0; round < 300; ++round) {
+        std::string damaged = bytes;
+        Damage(damaged, random);
+        const MemoryBlock block(ReadAndConvert3DScene(MemoryBlock(damaged).block));
+        converted += block.block != nullptr;
+    }
+    EXPECT_GT(converted, 100);
+}
+
+} // namespace
