@@ -3,16 +3,14 @@
 #include "model/blends/path_joiner.h"
 
 #include "engine/engine_start.h"
-#include "engine/measuring_context.h"
-#include "engine/render_context.h"
 #include "geometry/curves/curve_fitting.h"
 #include "geometry/points/point_arrays.h"
 #include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/mesh_list.h"
+#include "model/conversion/text_to_symbol.h"
 #include "model/shapes/line_shape.h"
 #include "model/symbols/shape_symbol.h"
-#include "model/symbols/text_object.h"
 
 namespace
 {
@@ -171,21 +169,10 @@ void CPathJoiner::TransformSubpath(uint32_t index, const XFORMENTRY& entry, bool
 // A text counts with its letters, unless they differ in style: those are no path together.
 bool CPathJoiner::AddMember(const CSymbol& member, bool convert)
 {
-    if (CShape* const shape = member.GetShape()) {
-        return AddShape(*shape, member.GetTransform(), convert);
-    }
-    CTextObject* const text = member.GetTextObject();
-    if (!text) return false;
-    TEXTOUTLINES letters;
-    bool hasLetters = false;
-    GreMeasure([&](CRenderContext& context) {
-        const TransformLevel level(context, member.GetTransform());
-        hasLetters = text->GetOutlines(context, letters) && !letters.contours.shapes.empty();
-    });
-    if (!hasLetters || letters.runs.size() > 1) return false;
-    for (const SHAPEREC& contour : letters.contours.shapes)
-        Append(new CPolyCurveShape(CURVE_BEZIER, contour.points, contour.closed));
-    return true;
+    const CSymbolRef letters = SymTextToSymbol(member);
+    const CSymbol& outline = letters ? *letters : member;
+    CShape* const shape = outline.GetShape();
+    return shape && AddShape(*shape, outline.GetTransform(), convert);
 }
 
 bool CPathJoiner::AddCompound(const CCompoundShape& compound, bool convert)
