@@ -3,6 +3,8 @@
 #include "text_fixture.h"
 
 #include "engine/dc_render_context.h"
+#include "model/shapes/ellipse_shape.h"
+#include "model/shapes/line_shape.h"
 #include "model/shapes/rect_shape.h"
 #include "text/format/whole_text_format.h"
 
@@ -152,10 +154,17 @@ TEST_F(TextEditing, LeavesTheTextAsIfItHadBeenSet)
 TEST_F(TextEditing, KeepsTheWindowTrue)
 {
     const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
-    for (const bool isFramed : {false, true}) {
-        SCOPED_TRACE(isFramed);
+    enum PLACE { FREE, FRAMED, ON_PATH };
+    for (const PLACE place : {FREE, FRAMED, ON_PATH}) {
+        SCOPED_TRACE(place);
         const TextRef text = MakeText("one two", {5000, 5000});
-        if (isFramed) text->SetFrame(*new CRectShape({5000, 5000, 30000, 40000}));
+        if (place == FRAMED) text->SetFrame(*new CRectShape({5000, 5000, 30000, 40000}));
+        if (place == ON_PATH) {
+            TEXTPATHREC path;
+            path.mode = TEXTPATH_TURNED;
+            path.flag = 1;
+            text->SetPath(*new CEllipseShape({8000, 10000, 38000, 40000}), path);
+        }
         const CRefHandle<CTextSymbol> symbol(new CTextSymbol(text.Get()));
         symbol->SetTransform(AFFINEMATRIX(1, 0, 0, 1, 3000, -2000));
 
@@ -195,6 +204,111 @@ TEST_F(TextEditing, KeepsTheWindowTrue)
         EXPECT_NE(PixelsOf(window), dragged);
         EXPECT_EQ(editor.GetSelectionPosition(), kept);
     }
+}
+
+TEST_F(TextEditing, FormatsWhatIsSelected)
+{
+    const TextRef text = MakeText("one two\rthree");
+    CTextEditor editor(*text);
+    FONTREC bold = *text->GetFontRecord();
+    bold.weight = 700;
+    bold.height = 9999;
+    PARAFORMATREC indented;
+    indented.leftIndent = 500;
+    indented.firstLines = 2;
+    const auto weightsAt = [&](int32_t paragraph, int32_t from, int32_t to) {
+        editor.SetSelectionPosition({paragraph, from, paragraph, to});
+        const SELECTEDFORMAT selected = editor.GetFormat();
+        return std::pair(int(selected.format.GetFont().weight), selected.fontFields);
+    };
+    EXPECT_TRUE(editor.SetSelectionPosition({0, 4, 0, 7}));
+    EXPECT_TRUE(editor.ApplyFont(bold, FONTFIELD_WEIGHT));
+    EXPECT_EQ(weightsAt(0, 0, 4), (std::pair{400, 0u}));
+    EXPECT_EQ(weightsAt(0, 4, 7), (std::pair{700, 0u}));
+    EXPECT_EQ(weightsAt(0, 0, 7), (std::pair{400, uint32_t{FONTFIELD_WEIGHT}}));
+    EXPECT_EQ(text->GetFontRecord()->weight, 700); // of what others add
+    EXPECT_EQ(text->GetFontRecord()->height, 4000);
+
+    // Paragraphs change as a whole, wherever the caret stands.
+    EXPECT_TRUE(editor.SetSelectionPosition({0, 1, 0, 1}));
+    EXPECT_TRUE(editor.ApplyParaFormat(indented, PARAFIELD_LEFT_INDENT));
+    PARAFORMATREC found;
+    for (const int32_t number : {0, -1, 1}) {
+        found = {};
+        EXPECT_TRUE(editor.GetParaFormatAt(found, number));
+        EXPECT_EQ(found.leftIndent, 500);
+        EXPECT_EQ(found.firstLines, 0u);
+    }
+    EXPECT_TRUE(editor.GetParaFormatAt(found, 2));
+    EXPECT_EQ(found.leftIndent, 0);
+    EXPECT_FALSE(editor.GetParaFormatAt(found, 3));
+    EXPECT_EQ(weightsAt(0, 4, 7).first, 700);
+
+    // Letters typed next: until the caret moves.
+    editor.SetSelectionPosition({1, 5, 1, 5});
+    CHARFORMATREC raised;
+    raised.flags = CHAR_SUPERSCRIPT;
+    EXPECT_TRUE(editor.ApplyFont(bold, FONTFIELD_WEIGHT));
+    EXPECT_TRUE(editor.ApplyCharFormat(raised, CHARFIELD_FLAGS));
+    Press(editor, "xy");
+    EXPECT_EQ(Show(*text, editor), "one two/threexy|");
+    EXPECT_EQ(weightsAt(1, 4, 5).first, 400);
+    EXPECT_EQ(weightsAt(1, 5, 7), (std::pair{700, 0u}));
+    EXPECT_EQ(editor.GetFormat().format.character.flags, CHAR_SUPERSCRIPT);
+    Press(editor, "{End}{Enter}");
+    EXPECT_TRUE(editor.ApplyFont(bold, FONTFIELD_HEIGHT)); // of an empty paragraph
+    Press(editor, "{Left}{Right}z");
+    EXPECT_EQ(editor.GetFormat().format.GetFont().height, 9999);
+
+    // A free text has one alignment, and none that fills lines.
+    const RECT before = BoundsOf(*text);
+    indented.alignment = 3;
+    editor.ApplyParaFormat(indented, PARAFIELD_ALIGNMENT);
+    EXPECT_EQ(text->GetAlignment(), TEXTALIGN_LEFT);
+    indented.alignment = TEXTALIGN_RIGHT;
+    editor.ApplyParaFormat(indented, PARAFIELD_ALIGNMENT);
+    EXPECT_NEAR(BoundsOf(*text).right, before.left, 300);
+
+    // A large first letter has to find room.
+    text->SetFrame(*new CRectShape({0, 0, 30000, 30000}));
+    raised.font = bold;
+    editor.SetSelectionPosition({0, 2, 0, 3});
+    EXPECT_TRUE(editor.ApplyCharFormat(raised, CHARFIELD_FONT));
+    EXPECT_EQ(editor.GetFormat().format.character.flags, 0);
+    raised.font->height = 40000;
+    EXPECT_FALSE(editor.ApplyCharFormat(raised, CHARFIELD_FONT));
+    EXPECT_FALSE(editor.GetFormat().format.character.font);
+}
+
+TEST_F(TextEditing, FindsLettersAlongAPath)
+{
+    const TextRef text = MakeText("upward");
+    TEXTPATHREC path;
+    path.mode = TEXTPATH_TURNED;
+    path.flag = 1;
+    path.side = TEXTPATHREC::SIDE_BASELINE;
+    ASSERT_TRUE(text->SetPath(*new CLineShape({50000, 10000}, {50000, 90000}), path));
+    CTextEditor editor(*text);
+    const auto placeOf = [&](int32_t position) {
+        editor.SetSelectionPosition({0, position, 0, position});
+        return GeoRectCentre(editor.GetSelectionBox());
+    };
+    const POINT second = placeOf(1), fifth = placeOf(4), end = placeOf(6);
+    EXPECT_GT(second.y, 11000);
+    EXPECT_GT(fifth.y, second.y + 3000);
+    editor.OnMouseDown(second);
+    EXPECT_EQ(Show(*text, editor), "u|pward");
+    editor.OnMouseMove(end);
+    EXPECT_EQ(Show(*text, editor), "u[pward|");
+    editor.OnMouseUp(fifth);
+    EXPECT_EQ(Show(*text, editor), "u[pwa|rd");
+    const RECT box = editor.GetSelectionBox();
+    EXPECT_NEAR(box.bottom - box.top, fifth.y - second.y, 20);
+    Press(editor, "{Enter}{Back}");
+    EXPECT_EQ(Show(*text, editor), "u|rd");
+    editor.SelectParagraph(0, false);
+    Press(editor, "{Back}");
+    EXPECT_NEAR(placeOf(0).y, 10000, 100); // where the path begins
 }
 
 } // namespace

@@ -73,8 +73,7 @@ bool CTextEditor::OnChar(uint16_t code, uint32_t repeat, bool hasCtrl)
     const uint16_t command = TeNormalizeChar(code);
     if (command == TE_CMD_PARAGRAPH && text->IsOnPath()) return false;
     if (command == TE_CH_TAB) { // which means something only where there are tab stops
-        const auto* const style = static_cast<const CTextStyle*>(GetCaret().style);
-        if ((style ? style->format : text->format).paragraph.tabs.empty()) return false;
+        if (GetTypingFormat().paragraph.tabs.empty()) return false;
     }
     if (command == TE_CMD_BACKSPACE) {
         if (hasCtrl && IsCaret()) Move(true, [&] { GoToPreviousWord(); });

@@ -30,11 +30,33 @@ CDrawingText& CTextEditor::FindMember(POINT point)
     return *found;
 }
 
+bool CTextEditor::FindPosition(POINT point, TEPOSITION& found)
+{
+    if (text->IsOnPath()) {
+        found = FindOnPath(point);
+        return true;
+    }
+    TEPOSITION anchor, caret;
+    TeGetSelectionPoints(Engine(), selection, anchor, caret);
+    const CDrawingText& member = FindMember(point);
+    TESELECTION* hit = nullptr;
+    const bool isFound = TeSelectAtPoint(Engine(), member.frame->block, InFrame(member, point),
+                                         TE_SELECT_CARET, hit) == TE_OK;
+    found = GetCaret();
+    TeMakeSelection(Engine(), &anchor, &caret, selection);
+    return isFound;
+}
+
 bool CTextEditor::OnMouseDown(POINT point)
 {
     if (!HasCaret()) return false;
     const HighlightPause pause(*this);
     pendingStyle.reset();
+    if (text->IsOnPath()) {
+        const TEPOSITION place = FindOnPath(point);
+        isMouseDown = TeMakeSelection(Engine(), &place, &place, selection) == TE_OK;
+        return isMouseDown;
+    }
     const CDrawingText& member = FindMember(point);
     TESELECTION* begun = nullptr;
     isMouseDown = TeSelectBegin(Engine(), member.frame->block, InFrame(member, point), DrawNothing,
@@ -45,6 +67,13 @@ bool CTextEditor::OnMouseDown(POINT point)
 bool CTextEditor::OnMouseMove(POINT point)
 {
     if (!isMouseDown || !HasCaret()) return false;
+    if (text->IsOnPath()) {
+        const HighlightPause pause(*this);
+        TEPOSITION anchor, caret;
+        TeGetSelectionPoints(Engine(), selection, anchor, caret);
+        caret = FindOnPath(point);
+        return TeMakeSelection(Engine(), &anchor, &caret, selection) == TE_OK;
+    }
     const CDrawingText& member = FindMember(point);
     TESELECTION* moved = nullptr;
     const auto highlight = [this](const TERECT& piece, const TEBLOCK& block) {
@@ -74,15 +103,8 @@ bool CTextEditor::OnDragOver(POINT point)
     if (dropPoint == point) return true;
     if (!HasCaret()) return false;
     dropPoint = point;
-    TEPOSITION anchor, caret;
-    TeGetSelectionPoints(Engine(), selection, anchor, caret);
-    const CDrawingText& member = FindMember(point);
-    TESELECTION* found = nullptr;
-    const bool isFound = TeSelectAtPoint(Engine(), member.frame->block, InFrame(member, point),
-                                         TE_SELECT_CARET, found) == TE_OK;
-    const TEPOSITION place = GetCaret();
-    TeMakeSelection(Engine(), &anchor, &caret, selection);
-    if (!isFound) return false;
+    TEPOSITION place;
+    if (!FindPosition(point, place)) return false;
     InvertDropCaret();
     dropCaret = place;
     InvertDropCaret();

@@ -1,9 +1,11 @@
 // The life of an editor, its selection, and how changes reach the text and the screen.
 #include "text/editor/text_editor.h"
 
+#include "engine/measuring_context.h"
 #include "engine/render_context.h"
 #include "model/symbols/symbol.h"
 #include "text/host/font_metrics_cache.h"
+#include "text/path/path_letters.h"
 #include "textengine/content/character_codes.h"
 #include "textengine/content/content_node.h"
 #include "textengine/linked_objects.h"
@@ -19,13 +21,6 @@ RECT PlaceInFrame(const TERECT& piece, const RECT& frame)
     const int64_t left = int64_t{frame.left} + piece.x, top = int64_t{frame.top} + piece.y;
     return {GeoSaturate(left), GeoSaturate(top), GeoSaturate(left + piece.width),
             GeoSaturate(top + piece.height)};
-}
-
-RECT GetLinesBox(TEINSTANCE& engine, const TEXTFRAMEREC& frame)
-{
-    TERECT lines;
-    TeGetTextBounds(engine, frame.block, lines);
-    return PlaceInFrame(lines, frame.rect);
 }
 
 } // namespace
@@ -126,17 +121,41 @@ int32_t CTextEditor::GetParagraphCount()
     return HasCaret() ? TeListLast(GetContent())->nodeNumber + 1 : 0;
 }
 
+CDrawingText* CTextEditor::FindMember(const TEBLOCK& block)
+{
+    const auto member = std::ranges::find(
+        host->members, &block, [](const CDrawingText* shown) { return shown->frame->block; });
+    return member == host->members.end() ? nullptr : *member;
+}
+
+CDrawingText& CTextEditor::GetCaretMember()
+{
+    CDrawingText* const member =
+        HasCaret() && selection->caret.block ? FindMember(*selection->caret.block) : nullptr;
+    return member ? *member : *text;
+}
+
+RECT CTextEditor::GetSelectionBox()
+{
+    if (!HasCaret()) return kEmptyRect;
+    if (text->IsOnPath()) return GeoPointsBounds(GetPathHighlight());
+    RECT box = kEmptyRect;
+    TeShowSelection(Engine(), selection, [&](const TERECT& piece, const TEBLOCK& block) {
+        const CDrawingText* const member = FindMember(block);
+        if (member) GeoUnionRect(box, PlaceInFrame(piece, member->frame->rect), box);
+    });
+    return box;
+}
+
 // ---- the highlight ----
 
 void CTextEditor::InvertPiece(const TERECT& piece, const TEBLOCK& block)
 {
-    const auto member = std::ranges::find_if(host->members, [&](const CDrawingText* shown) {
-        return shown->frame.get() == block.hostValue;
-    });
-    if (!context || member == host->members.end()) return;
-    const CSymbol* const owner = (*member)->owner;
+    const CDrawingText* const member = FindMember(block);
+    if (!context || !member) return;
+    const CSymbol* const owner = member->owner;
     const TransformLevel level(*context, owner ? owner->GetTransform() : XFORMENTRY());
-    RECT box = PlaceInFrame(piece, (*member)->frame->rect);
+    RECT box = PlaceInFrame(piece, member->frame->rect);
     const bool isCaret = piece.width <= 1 || piece.height <= 1;
     if (isCaret && overwrites) box.right = GeoSaturate(int64_t{box.left} + piece.height / 4);
     if (!isCaret || overwrites) {
@@ -152,6 +171,13 @@ void CTextEditor::InvertPiece(const TERECT& piece, const TEBLOCK& block)
 void CTextEditor::InvertSelection()
 {
     if (!context || !HasCaret()) return;
+    if (text->IsOnPath()) {
+        const TransformLevel level(*context,
+                                   text->owner ? text->owner->GetTransform() : XFORMENTRY());
+        const std::vector<POINT> outline = GetPathHighlight();
+        context->InvertPolyline(outline, outline.size() > 2);
+        return;
+    }
     TeShowSelection(Engine(), selection, [this](const TERECT& piece, const TEBLOCK& block) {
         InvertPiece(piece, block);
     });
@@ -167,7 +193,17 @@ void CTextEditor::HideSelection(bool isPaintedOver)
 
 void CTextEditor::ShowSelection()
 {
-    if (hidden && *hidden != GetSelectionPosition()) SetSelectionPosition(*hidden);
+    if (hidden && *hidden != GetSelectionPosition()) {
+        const int32_t last = GetParagraphCount() - 1;
+        const auto stayInText = [&](int32_t& paragraph, int32_t& position) {
+            if (paragraph > last) position = INT32_MAX;
+            paragraph = std::clamp(paragraph, 0, last);
+            position = std::min(position, TeNthNode(GetContent(), paragraph)->Length());
+        };
+        stayInText(hidden->anchorParagraph, hidden->anchorPosition);
+        stayInText(hidden->caretParagraph, hidden->caretPosition);
+        SetSelectionPosition(*hidden);
+    }
     hidden.reset();
     if (!isHighlighted) InvertSelection();
     isHighlighted = true;
@@ -175,11 +211,24 @@ void CTextEditor::ShowSelection()
 
 // ---- changes ----
 
+RECT CTextEditor::GetFreeBox()
+{
+    if (text->IsOnPath()) {
+        RECT box = kEmptyRect;
+        GreMeasure(
+            [&](CRenderContext& measuring) { text->GetBounds(measuring, box, BOUNDS_DRAWING, 0); });
+        return box;
+    }
+    TERECT lines;
+    TeGetTextBounds(Engine(), text->frame->block, lines);
+    return PlaceInFrame(lines, text->frame->rect);
+}
+
 bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
 {
     const HighlightPause pause(*this);
     const bool isFree = text->IsPlacedFree();
-    RECT changed = isFree ? GetLinesBox(Engine(), *text->frame) : kEmptyRect;
+    RECT changed = isFree && repaint ? GetFreeBox() : kEmptyRect;
     TEDAMAGES damages;
     if (change(damages) != TE_OK) return false;
     for (const CDrawingText* member : host->members) {
@@ -187,18 +236,17 @@ bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
     }
     if (isFree) { // it may move as a whole
         text->PlaceFrameless();
-        GeoUnionRect(changed, GetLinesBox(Engine(), *text->frame), changed);
-        if (repaint) repaint(*text, changed);
+        if (!repaint) return true;
+        GeoUnionRect(changed, GetFreeBox(), changed);
+        repaint(*text, changed);
         return true;
     }
     for (const TEDAMAGE& damage : damages) {
-        const auto member = std::ranges::find_if(host->members, [&](const CDrawingText* shown) {
-            return shown->frame->block == damage.block;
-        });
-        if (!repaint || member == host->members.end()) continue;
-        RECT area = PlaceInFrame(damage.damageRect, (*member)->frame->rect);
+        CDrawingText* const member = repaint ? FindMember(*damage.block) : nullptr;
+        if (!member) continue;
+        RECT area = PlaceInFrame(damage.damageRect, member->frame->rect);
         area.left = GeoSaturate(int64_t{area.left} - host->GetWidestObject());
-        repaint(**member, area);
+        repaint(*member, area);
     }
     return true;
 }
@@ -235,11 +283,7 @@ bool CTextEditor::TypeText(std::string_view characters)
 {
     constexpr size_t kBatch = 1 << 14; // commands are large
     if (!HasCaret() || characters.empty()) return false;
-    const auto* const style = static_cast<const CTextStyle*>(GetCaret().style);
-    const TEXTFORMAT& format = pendingStyle ? pendingStyle->format
-                               : style      ? style->format
-                                            : text->format;
-    const bool hasPairs = TxtIsFontDbcs(format.GetFont());
+    const bool hasPairs = TxtIsFontDbcs(GetTypingFormat().GetFont());
     std::vector<TEEDITCMD> commands;
     while (!characters.empty()) {
         const uint16_t code = TxtNextCode(characters, hasPairs);

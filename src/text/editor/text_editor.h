@@ -27,6 +27,12 @@ struct TEXTSELECTION { // paragraphs and the positions between their letters, fr
     bool operator==(const TEXTSELECTION&) const = default;
 };
 
+struct SELECTEDFORMAT {
+    TEXTFORMAT format;       // of the letters typed next, or of the first ones selected
+    uint32_t paraFields = 0; // in which others that are selected differ (whole_text_format.h)
+    uint32_t fontFields = 0;
+};
+
 class CTextEditor
 {
 public:
@@ -68,7 +74,19 @@ public:
     int32_t GetCaretParagraph() { return GetSelectionPosition().caretParagraph; }
     int32_t GetCaretPosition() { return GetSelectionPosition().caretPosition; }
     void HideSelection(bool isPaintedOver = false); // and keep it
-    void ShowSelection();
+    void ShowSelection();                           // as far as the text still goes
+    RECT GetSelectionBox();         // where it is shown, in the frame or frames that show it
+    CDrawingText& GetCaretMember(); // that of linked frames in which the caret stands
+
+    // ---- formats: single fields, of all that is selected or of the letters typed next ----
+    // Paragraphs and letters' own fonts change as a whole. The text keeps the format for what
+    // others will add. False: a letter's own font is higher than the frame, and was refused.
+    bool ApplyParaFormat(const PARAFORMATREC& record, uint32_t fields);
+    bool ApplyCharFormat(const CHARFORMATREC& record, uint32_t fields);
+    bool ApplyFont(const FONTREC& font, uint32_t fields);
+    SELECTEDFORMAT GetFormat();
+    // Of a paragraph, from 1; 0 and -1: that of the caret. False: there is none.
+    bool GetParaFormatAt(PARAFORMATREC& record, int32_t number);
 
 private:
     class HighlightPause // for a change of what is selected, or of its lines
@@ -97,7 +115,14 @@ private:
     bool HasCaret(); // after it was found again if need be
     bool IsCaret() const;
     TEPOSITION GetCaret(); // the moving end
+    const TEXTFORMAT& GetTypingFormat();
+    TEXTFORMAT& ChangeTypingFormat(); // until the caret moves
 
+    std::vector<TESTYLECHANGE> GetSelectedRuns(bool wholeParagraphs);
+    bool Restyle(bool wholeParagraphs, FunctionRef<void(TEXTFORMAT&)> change);
+    void ChangeDefaults(FunctionRef<void(TEXTFORMAT&)> change);
+
+    CDrawingText* FindMember(const TEBLOCK& block);
     void InvertPiece(const TERECT& piece, const TEBLOCK& block);
     void InvertSelection();
     void InvertDropCaret();
@@ -118,6 +143,12 @@ private:
     bool OnChar(uint16_t code, uint32_t repeat, bool hasCtrl);
 
     CDrawingText& FindMember(POINT point);
+    bool FindPosition(POINT point, TEPOSITION& found); // the selection stays
+
+    std::vector<PATHLETTER> PlacePathLetters();
+    TEPOSITION FindOnPath(POINT point);
+    std::vector<POINT> GetPathHighlight(); // an outline, or the line of a caret
+    RECT GetFreeBox();                     // of a text without a frame
 
     const CRefHandle<CDrawingText> text;
     CRenderContext* const context;

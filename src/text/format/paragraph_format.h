@@ -14,6 +14,8 @@ struct TABSTOP {
     int32_t position = 0; // document units
     int32_t kind = 0;
     int32_t leader = ' ';
+
+    bool operator==(const TABSTOP&) const = default;
 };
 
 struct PARAFORMATREC {

@@ -1,5 +1,7 @@
 #include "text/format/whole_text_format.h"
 
+#include "text/format/run_style.h"
+
 #include <algorithm>
 
 namespace
@@ -59,4 +61,48 @@ void TxtCopyFields(FONTREC& to, const FONTREC& from, uint32_t fields)
     }
     to.flags = uint16_t((to.flags & ~flags) | (from.flags & flags));
     if (fields & FONTFIELD_CHARSET) to.charSet = from.charSet;
+}
+
+void TxtCopyFields(TEXTFORMAT& to, const FONTREC& from, uint32_t fields)
+{
+    FONTREC font = to.GetFont();
+    TxtCopyFields(font, from, fields);
+    to.styles.font = StyleCopy(&font);
+    if (to.character.font) TxtCopyFields(*to.character.font, from, fields & FONTFIELD_FACE);
+}
+
+uint32_t TxtDifferingFields(const PARAFORMATREC& a, const PARAFORMATREC& b)
+{
+    uint32_t fields = 0;
+    if (a.rightIndent != b.rightIndent) fields |= PARAFIELD_RIGHT_INDENT;
+    if (a.leftIndent != b.leftIndent) fields |= PARAFIELD_LEFT_INDENT;
+    if (a.alignment != b.alignment) fields |= PARAFIELD_ALIGNMENT;
+    if (a.extra != b.extra) fields |= PARAFIELD_EXTRA;
+    if (a.gapBefore != b.gapBefore) fields |= PARAFIELD_GAP_BEFORE;
+    if (a.gapAfter != b.gapAfter) fields |= PARAFIELD_GAP_AFTER;
+    if (a.lineHeight != b.lineHeight) fields |= PARAFIELD_LINE_HEIGHT;
+    if (bool(a.object) != bool(b.object) || a.objectPlace != b.objectPlace ||
+        a.objectGap != b.objectGap || a.objectFlags != b.objectFlags) {
+        fields |= PARAFIELD_OBJECT;
+    }
+    if (a.tabs != b.tabs) fields |= PARAFIELD_TABS;
+    if (a.firstLines != b.firstLines) fields |= PARAFIELD_FIRST_LINES;
+    if (a.firstLinesIndent != b.firstLinesIndent) fields |= PARAFIELD_FIRST_LINES_INDENT;
+    return fields;
+}
+
+uint32_t TxtDifferingFields(const FONTREC& a, const FONTREC& b)
+{
+    const int flags = a.flags ^ b.flags;
+    uint32_t fields = 0;
+    if (a.height != b.height) fields |= FONTFIELD_HEIGHT;
+    if (a.width != b.width) fields |= FONTFIELD_WIDTH;
+    if (a.weight != b.weight) fields |= FONTFIELD_WEIGHT;
+    if (a.escapement != b.escapement) fields |= FONTFIELD_ESCAPEMENT;
+    if (flags & FONT_ITALIC) fields |= FONTFIELD_ITALIC;
+    if (flags & FONT_UNDERLINE) fields |= FONTFIELD_UNDERLINE;
+    if (flags & FONT_STRIKEOUT) fields |= FONTFIELD_STRIKEOUT;
+    if (std::memcmp(a.face, b.face, sizeof a.face) != 0) fields |= FONTFIELD_FACE;
+    if (a.charSet != b.charSet) fields |= FONTFIELD_CHARSET;
+    return fields;
 }

@@ -4,6 +4,8 @@
 #include "text/format/character_format.h"
 #include "text/format/paragraph_format.h"
 
+struct TEXTFORMAT;
+
 enum PARAFIELD : uint16_t {
     PARAFIELD_RIGHT_INDENT = 0x0001,
     PARAFIELD_LEFT_INDENT = 0x0002,
@@ -42,3 +44,9 @@ enum FONTFIELD : uint16_t {
 void TxtCopyFields(PARAFORMATREC& to, const PARAFORMATREC& from, uint32_t fields);
 void TxtCopyFields(CHARFORMATREC& to, const CHARFORMATREC& from, uint32_t fields);
 void TxtCopyFields(FONTREC& to, const FONTREC& from, uint32_t fields);
+void TxtCopyFields(TEXTFORMAT& to, const FONTREC& from,
+                   uint32_t fields); // a letter's own font, too
+
+// Paragraphs have the same object when it takes the same place.
+uint32_t TxtDifferingFields(const PARAFORMATREC& a, const PARAFORMATREC& b);
+uint32_t TxtDifferingFields(const FONTREC& a, const FONTREC& b);

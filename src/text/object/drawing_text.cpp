@@ -76,20 +76,29 @@ void CDrawingText::SetAlignment(uint32_t kind)
     }
 }
 
-// Without a frame there is no width to fill.
+uint32_t CDrawingText::GetFittingFields(const PARAFORMATREC& record, uint32_t fields) const
+{
+    const bool isJustified = record.alignment == 3 || record.alignment == 6;
+    return IsPlacedFree() && isJustified ? fields & ~uint32_t{PARAFIELD_ALIGNMENT} : fields;
+}
+
+bool CDrawingText::Refuses(const CHARFORMATREC& record, uint32_t fields) const
+{
+    return fields & CHARFIELD_FONT && record.font &&
+           record.font->height > GeoRectExtent(frame->rect).cy;
+}
+
 void CDrawingText::ApplyParaFormat(const PARAFORMATREC& record, uint32_t fields)
 {
     ConvertToRich();
-    const bool isJustified = record.alignment == 3 || record.alignment == 6;
-    if (IsPlacedFree() && isJustified) fields &= ~uint32_t{PARAFIELD_ALIGNMENT};
+    fields = GetFittingFields(record, fields);
     ChangeFormat([&](TEXTFORMAT& changed) { TxtCopyFields(changed.paragraph, record, fields); });
 }
 
 bool CDrawingText::ApplyCharFormat(const CHARFORMATREC& record, uint32_t fields)
 {
     ConvertToRich();
-    const bool isTooHigh = fields & CHARFIELD_FONT && record.font &&
-                           record.font->height > GeoRectExtent(frame->rect).cy;
+    const bool isTooHigh = Refuses(record, fields);
     ChangeFormat([&](TEXTFORMAT& changed) {
         TxtCopyFields(changed.character, record, fields);
         if (isTooHigh) changed.character.font.reset();
@@ -99,14 +108,7 @@ bool CDrawingText::ApplyCharFormat(const CHARFORMATREC& record, uint32_t fields)
 
 void CDrawingText::ApplyFont(const FONTREC& font, uint32_t fields)
 {
-    ChangeFormat([&](TEXTFORMAT& changed) {
-        FONTREC changedFont = changed.GetFont();
-        TxtCopyFields(changedFont, font, fields);
-        changed.styles.font = StyleCopy(&changedFont);
-        if (changed.character.font) {
-            TxtCopyFields(*changed.character.font, font, fields & FONTFIELD_FACE);
-        }
-    });
+    ChangeFormat([&](TEXTFORMAT& changed) { TxtCopyFields(changed, font, fields); });
 }
 
 void CDrawingText::SetFitMode(uint32_t mode)

@@ -10,6 +10,8 @@
 
 #include <span>
 
+struct PATHLETTER;
+
 struct TEXTRUN { // letters of one look; a paragraph ends with 13
     std::string_view text;
     const TEXTFORMAT& format;
@@ -94,8 +96,14 @@ private:
     TEINSTANCE& Engine() const; // with all that was read in it
     void ChangeFormat(FunctionRef<void(TEXTFORMAT&)> change);
     bool IsPlacedFree() const { return !frameShape || IsOnPath(); }
+    // Those that this text can take. Without a frame there is no width to fill.
+    uint32_t GetFittingFields(const PARAFORMATREC& record, uint32_t fields) const;
+    // Whether the letters' own font is higher than the frame. Then it is refused.
+    bool Refuses(const CHARFORMATREC& record, uint32_t fields) const;
     SHAPELIST GetFrameOutline() const;
     std::vector<POINT> GetPathOutline() const; // in the direction of the text; may be empty
+    std::vector<PATHLETTER> CollectPathLetters() const;    // without their places
+    bool PlaceOnPath(std::span<PATHLETTER> letters) const; // false: there is no path
     void CopyRichText(const CDrawingText& other);
     void LeaveChain();
     void FillFrame(const TETEXTREC& content);

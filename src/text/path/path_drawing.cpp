@@ -2,6 +2,7 @@
 #include "engine/render_context.h"
 #include "text/host/font_metrics_cache.h"
 #include "text/object/drawing_text.h"
+#include "text/path/path_letters.h"
 #include "textengine/content/character_codes.h"
 
 #include <algorithm>
@@ -9,25 +10,21 @@
 namespace
 {
 
-struct PATHLETTERS {
-    std::vector<TEGLYPH> glyphs;
-    std::vector<int32_t> advances;
-    std::vector<CTextStyle*> styles;
+PATHLETTER MakeLetter(CTextEngineHost& host, const TENODE& node, int32_t position,
+                      CTextStyle* style, uint16_t code, int32_t advance)
+{
+    code = std::max<uint16_t>(TeDisplayCode(code), TE_CH_SPACE);
+    if (code == TE_CH_SPACE && advance == 0) advance = host.GetCharWidth(style, TE_CH_SPACE);
+    return {&node, position, style, {code, advance, 0}, {}};
+}
 
-    void Add(CTextEngineHost& host, CTextStyle* style, uint16_t code, int32_t advance)
-    {
-        code = std::max<uint16_t>(TeDisplayCode(code), TE_CH_SPACE);
-        if (code == TE_CH_SPACE && advance == 0) advance = host.GetCharWidth(style, TE_CH_SPACE);
-        glyphs.push_back({code, advance, 0});
-        advances.push_back(advance);
-        styles.push_back(style);
-    }
-};
+} // namespace
 
 // Lines follow one another, with a space between them.
-PATHLETTERS CollectLetters(CTextEngineHost& host, const TEBLOCK& block)
+std::vector<PATHLETTER> CDrawingText::CollectPathLetters() const
 {
-    PATHLETTERS letters;
+    std::vector<PATHLETTER> letters;
+    const TEBLOCK& block = *frame->block;
     for (const TELINE* line = block.firstLine; line; line = line->next) {
         const TENODE& node = *line->node;
         const int32_t end = std::min(line->endCell, node.Length());
@@ -41,60 +38,73 @@ PATHLETTERS CollectLetters(CTextEngineHost& host, const TEBLOCK& block)
             const TECELL& cell = node.cells[size_t(i)];
             if (cell.code == TE_CH_MARKER) continue;
             if (!TeIsMarkCode(cell.code)) {
-                letters.Add(host, style, cell.code, cell.width);
-            } else if (!letters.advances.empty()) {
+                letters.push_back(MakeLetter(*host, node, i + 1, style, cell.code, cell.width));
+            } else if (!letters.empty()) {
                 const int64_t width =
                     cell.code == TE_CH_FIXEDSPACE
                         ? cell.width
                         : int64_t{cell.width} * style->format.GetFont().height / 1000;
-                letters.advances.back() = GeoSaturate(letters.advances.back() + width);
+                PATHLETTER& before = letters.back();
+                before.position = i + 1;
+                before.glyph.advanceX = GeoSaturate(before.glyph.advanceX + width);
             }
         }
         if (style && line->lastInParagraph && line->next) {
-            letters.Add(host, style, TE_CH_SPACE, 0);
+            letters.push_back(MakeLetter(*host, *line->next->node, 0, style, TE_CH_SPACE, 0));
         }
     }
     return letters;
 }
 
-} // namespace
-
-bool CDrawingText::DrawOnPath(TEXTDRAWING& drawing)
+bool CDrawingText::PlaceOnPath(std::span<PATHLETTER> letters) const
 {
     const std::vector<POINT> outline = GetPathOutline();
     if (outline.empty()) return false;
-    const TEXTPATHREC& path = frame->path;
-    const PATHLETTERS letters = CollectLetters(*host, *frame->block);
-    const std::vector<AFFINEMATRIX> places = PathTextPlace(
-        outline, path.mode, path.startVertex == path.kNoVertex ? kNoPathStart : path.start,
-        letters.advances);
-
+    std::vector<int32_t> advances;
     int32_t ascent = 0, descent = 0; // of the tallest letters
-    for (size_t i = 0; i < places.size(); ++i) {
-        if (i > 0 && letters.styles[i] == letters.styles[i - 1]) continue;
-        const GRETEXTMETRIC metrics = TxtGetFontMetrics(letters.styles[i]->format.GetFont());
+    const CTextStyle* measured = nullptr;
+    for (const PATHLETTER& letter : letters) {
+        advances.push_back(letter.glyph.advanceX);
+        if (letter.style == measured) continue;
+        measured = letter.style;
+        const GRETEXTMETRIC metrics = TxtGetFontMetrics(measured->format.GetFont());
         ascent = std::max(ascent, metrics.ascent);
         descent = std::max(descent, metrics.descent);
     }
-    const auto baselineOf = [&](const CTextStyle& style) -> int64_t { // below the path
+    const TEXTPATHREC& path = frame->path;
+    const std::vector<AFFINEMATRIX> places =
+        PathTextPlace(outline, path.mode,
+                      path.startVertex == path.kNoVertex ? kNoPathStart : path.start, advances);
+    const auto baselineOf = [&](const CTextStyle& style) -> int64_t {
         if (path.side == TEXTPATHREC::SIDE_BASELINE) return 0;
         if (path.IsBeside() && path.distance == 0) return path.IsAbove() ? -descent : ascent;
         const int64_t own = TxtGetFontMetrics(style.format.GetFont()).ascent;
         return own - own * path.GetLift() / 100;
     };
+    for (size_t i = 0; i < letters.size(); ++i) {
+        letters[i].place = places[i];
+        const bool isSameStyle = i > 0 && letters[i].style == letters[i - 1].style;
+        letters[i].baseline =
+            isSameStyle ? letters[i - 1].baseline : GeoSaturate(baselineOf(*letters[i].style));
+    }
+    return true;
+}
 
+bool CDrawingText::DrawOnPath(TEXTDRAWING& drawing)
+{
+    std::vector<PATHLETTER> letters = CollectPathLetters();
+    if (!PlaceOnPath(letters)) return false;
     TEGLYPHRUN run;
     run.block = frame->block;
     run.x = GeoSaturate(-int64_t{frame->rect.left});
-    for (size_t i = 0; i < places.size() && drawing.goesOn; ++i) {
-        const bool isSameStyle = i > 0 && letters.styles[i] == letters.styles[i - 1];
-        if (!isSameStyle) {
-            run.style = letters.styles[i];
-            run.y = GeoSaturate(baselineOf(*letters.styles[i]) - frame->rect.top);
-        }
-        run.glyphs = {&letters.glyphs[i], 1};
+    for (const PATHLETTER& letter : letters) {
+        if (!drawing.goesOn) break;
+        const bool isSameStyle = run.style == letter.style;
+        run.style = letter.style;
+        run.y = GeoSaturate(int64_t{letter.baseline} - frame->rect.top);
+        run.glyphs = {&letter.glyph, 1};
         bool startsParagraph = false;
-        const TransformLevel level(drawing.context, places[i]);
+        const TransformLevel level(drawing.context, letter.place);
         host->DrawGlyphs(run, startsParagraph);
         if (isSameStyle && drawing.outlines) { // which go on with the letters before
             auto& runs = drawing.outlines->runs;
