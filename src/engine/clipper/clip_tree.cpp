@@ -15,7 +15,7 @@ RECT CombineBoxes(const RECT& a, const RECT& b, CLIPOPERATION operation)
     RECT box = a;
     if (operation == CLIP_INTERSECTION) {
         GeoIntersectRect(a, b, box);
-    } else if (operation != CLIP_DIFFERENCE) {
+    } else if (operation != CLIP_DIFFERENCE && operation != CLIP_COPY) {
         GeoUnionRect(a, b, box);
     }
     return box;

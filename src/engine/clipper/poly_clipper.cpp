@@ -190,6 +190,21 @@ void CPolyClipper::DrawPolyPolygon(POLYVIEW polygons, CFillStyle& fill, CLineSty
     }
 }
 
+// Two points are a line.
+void CPolyClipper::DrawPolygon(std::span<const POINT> points, CFillStyle& fill, CLineStyle& line)
+{
+    if (points.size() < 3) return DrawPolyline(points, line);
+    const POINTLIST polygon{{points.begin(), points.end()}};
+    DrawPolyPolygon({&polygon, 1}, fill, line);
+}
+
+void CPolyClipper::DrawRect(const RECT& box, CFillStyle& fill, CLineStyle& line)
+{
+    const POINT corners[] = {
+        {box.left, box.top}, {box.left, box.bottom}, {box.right, box.bottom}, {box.right, box.top}};
+    DrawPolygon(corners, fill, line);
+}
+
 void CPolyClipper::FillPolygons(POLYVIEW polygons, CFillStyle& fill, SCANAREA area)
 {
     RECT box = GetBounds(polygons);

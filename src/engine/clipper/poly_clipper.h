@@ -30,6 +30,8 @@ public:
     void ForgetClipsAfter(int32_t clip);
 
     void DrawPolyPolygon(POLYVIEW polygons, CFillStyle& fill, CLineStyle& line);
+    void DrawPolygon(std::span<const POINT> points, CFillStyle& fill, CLineStyle& line);
+    void DrawRect(const RECT& box, CFillStyle& fill, CLineStyle& line); // right and bottom included
     void DrawPolyline(std::span<const POINT> points, CLineStyle& line);
     // Hands the visible pieces of a box to `copy`, which answers whether it could. Right and bottom
     // belong to the box and to the pieces.

@@ -185,14 +185,14 @@ TEST(PolyClipper, PaintsTracedEdgesAndWhatLiesInside)
                        second = shapes.GetPolygons();
         const bool winding = shapes.Below(2), clipWinding = shapes.Below(2);
         constexpr CLIPOPERATION kOperations[] = {CLIP_INTERSECTION, CLIP_UNION, CLIP_DIFFERENCE,
-                                                 CLIP_EXCLUSIVE_OR};
-        const size_t clips = size_t(shapes.Below(6)); // 4: one polygon set, 5: none
+                                                 CLIP_EXCLUSIVE_OR, CLIP_COPY};
+        const size_t clips = size_t(shapes.Below(7)); // 5: one polygon set, 6: none
         const auto shows = [&](int x, int y) {
-            if (clips == 5) return true;
+            if (clips == 6) return true;
             const bool a = IsCovered(first, clipWinding, x, y);
-            if (clips == 4) return a;
             const bool b = IsCovered(second, !clipWinding, x, y);
-            return clips == 0 ? a && b : clips == 1 ? a || b : clips == 2 ? a && !b : a != b;
+            const bool shown[] = {a && b, a || b, a && !b, a != b, a, a};
+            return shown[clips];
         };
         const std::string filled =
             Draw([&](int x, int y) { return shows(x, y) && IsCovered(set, winding, x, y); });
@@ -205,11 +205,11 @@ TEST(PolyClipper, PaintsTracedEdgesAndWhatLiesInside)
                 const ValueGuard setting(GreSettings.allowVerticalScans, columns);
                 const auto draw = [&](CFillStyle& inside, CLineStyle& around) {
                     CRecordingClipper clipper(kind);
-                    if (clips != 5) {
+                    if (clips != 6) {
                         int32_t node = clipper.AddClipPolygons(first.polygons, clipWinding);
                         const int32_t other =
                             clipper.AddClipPolygons(second.polygons, !clipWinding);
-                        if (clips < 4) node = clipper.CombineClip(node, other, kOperations[clips]);
+                        if (clips < 5) node = clipper.CombineClip(node, other, kOperations[clips]);
                         clipper.SetCurrentClip(node);
                     }
                     clipper.DrawPolyPolygon(set.polygons, inside, around);
@@ -247,6 +247,19 @@ TEST(PolyClipper, TakesPointsFromAnywhere)
     display.SetCurrentClip(display.AddClipPolygons({&window, 1}, false));
     display.DrawPolyline(std::array{POINT{20, INT32_MIN}, POINT{INT32_MAX, 15}}, line);
     EXPECT_EQ(display.picture, MakePicture());
+}
+
+TEST(PolyClipper, DrawsSingleFigures)
+{
+    CSolidFill fill;
+    CSolidLine line;
+    CRecordingClipper clipper(DEVKIND_PRINTER);
+    clipper.DrawRect({3, 4, 9, 8}, fill, line);
+    EXPECT_EQ(clipper.picture,
+              Draw([](int x, int y) { return x >= 3 && x <= 9 && y >= 4 && y <= 8; }));
+    clipper.picture = MakePicture();
+    clipper.DrawPolygon(std::array{POINT{2, 2}, POINT{6, 6}}, fill, line);
+    EXPECT_EQ(clipper.picture, Draw([](int x, int y) { return x == y && x >= 2 && x <= 6; }));
 }
 
 TEST(PolyClipper, SendsMetafilesOneOutline)
