@@ -17,7 +17,7 @@ done <<PLAN
 platform   (storage|geometry|engine|raster|styles|model|$up)/
 storage    (geometry|engine|raster|styles|model|$up)/
 geometry   (storage/(document|services)|engine|raster|styles|model|$up)/
-engine     (styles/(gradients|hatches|patterns|strokes|arrowheads|effects)|model|$up)/
+engine     (styles/(gradients|hatches|patterns|arrowheads|effects)|model|$up)/
 raster     (styles|model|$up)/
 styles     (model|$up)/
 model      ($up)/

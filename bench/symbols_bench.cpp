@@ -22,7 +22,7 @@ void FillWithRectangles(CSymbolList& list, int64_t count)
     const CSolidLine line(0, GreBlue);
     const CSolidFill fill(GreRed);
     for (int64_t i = 0; i < count; ++i) {
-        auto* const symbol = new CShapeSymbol(SymNewShape(GEOM_RECT).Get());
+        auto* const symbol = new CShapeSymbol(SymNewShape(SHAPETYPE_RECT).Get());
         symbol->SetLineStyle(&line, 0);
         symbol->SetFillStyle(&fill, 0);
         symbol->MoveTo({int32_t(i % 1000) * 100, int32_t(i / 1000) * 100});

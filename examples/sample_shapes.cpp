@@ -5,9 +5,9 @@
 #include "model/paths/poly_curve_shape.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/line_shape.h"
+#include "model/shapes/point_list_shape.h"
 #include "model/shapes/polygon_shape.h"
 #include "model/shapes/rect_shape.h"
-#include "model/shapes/rotated_shape.h"
 
 namespace
 {

@@ -34,7 +34,7 @@ bool COutputDevice::DrawShapes(const SHAPELIST& shapes)
     const auto drawOutline = [this](std::span<const POINT> outline) {
         return DrawPolyline(outline, true);
     };
-    return ShapeListScanC(shapes, drawOutline, fillMode == WINDING, true);
+    return ShapeListScanOutlines(shapes, drawOutline, fillMode == WINDING, true);
 }
 
 bool COutputDevice::DrawPolyline(std::span<const POINT> points, bool closed)
@@ -45,7 +45,7 @@ bool COutputDevice::DrawPolyline(std::span<const POINT> points, bool closed)
             FillRect(box);
             return true;
         };
-        return ShapeListScanB(shapes, fillRect, fillMode == WINDING, true);
+        return ShapeListScanRects(shapes, fillRect, fillMode == WINDING, true);
     }
     return !line || line->kind != LINE_SOLID || !context || line->StrokeShapes(*context, shapes);
 }

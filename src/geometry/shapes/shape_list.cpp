@@ -149,17 +149,18 @@ bool ShapeListScanPixels(const SHAPELIST& list, PixelCallback callback)
     return GeoPolyListWalkPixels(PolygonsOf(list).polygons, callback);
 }
 
-bool ShapeListScanA(const SHAPELIST& list, RunCallback callback)
+bool ShapeListScanRuns(const SHAPELIST& list, RunCallback callback)
 {
     return GeoPolyListWalkRuns(PolygonsOf(list).polygons, callback);
 }
 
-bool ShapeListScanB(const SHAPELIST& list, RectCallback callback, bool winding, bool halfOpen)
+bool ShapeListScanRects(const SHAPELIST& list, RectCallback callback, bool winding, bool halfOpen)
 {
     return GeoPolyListScanRects(PolygonsOf(list).polygons, callback, winding, halfOpen);
 }
 
-bool ShapeListScanC(const SHAPELIST& list, OutlineCallback callback, bool winding, bool halfOpen)
+bool ShapeListScanOutlines(const SHAPELIST& list, OutlineCallback callback, bool winding,
+                           bool halfOpen)
 {
     return GeoPolyListScanOutlines(PolygonsOf(list).polygons, callback, winding, halfOpen);
 }

@@ -36,9 +36,10 @@ bool ShapeListHitTest(SHAPELIST& list, POINT point, uint32_t mode, bool winding,
                       uint32_t tolerance);
 bool ShapeListHitTestRect(SHAPELIST& list, const RECT& rect, uint32_t mode, bool winding);
 bool ShapeListScanPixels(const SHAPELIST& list, PixelCallback callback);
-bool ShapeListScanA(const SHAPELIST& list, RunCallback callback); // the outlines
-bool ShapeListScanB(const SHAPELIST& list, RectCallback callback, bool winding, bool halfOpen);
-bool ShapeListScanC(const SHAPELIST& list, OutlineCallback callback, bool winding, bool halfOpen);
+bool ShapeListScanRuns(const SHAPELIST& list, RunCallback callback); // of the outlines
+bool ShapeListScanRects(const SHAPELIST& list, RectCallback callback, bool winding, bool halfOpen);
+bool ShapeListScanOutlines(const SHAPELIST& list, OutlineCallback callback, bool winding,
+                           bool halfOpen);
 
 uint32_t ShapeListStreamSize(const SHAPELIST& list);
 bool ShapeListRead(SHAPELIST& list, CDocStream& stream); // into an empty list

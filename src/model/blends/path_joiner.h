@@ -15,16 +15,16 @@ public:
     // general path; envelopes and turns do so in any case. `allCubic` leaves them no straight line.
     bool Build(const CSymbol& symbol, bool convert, bool allCubic = false);
 
-    // Subpaths share their geometry with whoever gave it until they are asked for one of their own.
+    // Subpaths share their shape with whoever gave it until they are asked for one of their own.
     // A closed path among them has its first point at the end once more.
     uint32_t GetCount() const { return uint32_t(subpaths.size()); }
     CShape& GetShape(uint32_t index) const { return *subpaths[index]; }
     CPolyCurveShape* GetPath(uint32_t index) const { return subpaths[index]->AsPolyCurve(); }
-    CPolyCurveShape* GetPrivatePath(uint32_t index); // to be changed; null for other geometries
+    CPolyCurveShape* GetPrivatePath(uint32_t index); // to be changed; null for other shapes
     void SetShape(uint32_t index, CShape* shape);
     void Append(CShape* shape);
 
-    // All subpaths as one geometry. Null without any, and for one that is a single point.
+    // All subpaths as one shape. Null without any, and for one that is a single point.
     CShapeRef GetResult() const;
 
 private:

@@ -1,4 +1,4 @@
-// A kept geometry in both file forms.
+// A kept shape in both file forms.
 #include "model/extension/extension_shape.h"
 
 #include "model/records/symbol_chunk.h"

@@ -1,4 +1,4 @@
-// A geometry of a kind that nobody here knows: it draws nothing, and a save gives it back.
+// A shape of a kind that nobody here knows: it draws nothing, and a save gives it back.
 #pragma once
 
 #include "model/extension/tagged_pair_list.h"
@@ -8,7 +8,7 @@ inline constexpr uint8_t kExtensionByte = 'e'; // its kind in records
 class CExtDataShape final : public CShape
 {
 public:
-    explicit CExtDataShape(uint32_t tag) : CShape(GEOM_EXTENSION), data(tag) {}
+    explicit CExtDataShape(uint32_t tag) : CShape(SHAPETYPE_EXTENSION), data(tag) {}
 
     CShape* CloneShape() const override { return new CExtDataShape(*this); }
     void GetBounds(CRenderContext&, RECT& out, int, uint32_t) override { out = kEmptyRect; }

@@ -126,7 +126,7 @@ bool CCompoundShape::ReadRecord(CDocStream& stream, uint32_t)
 
 bool CCompoundShape::WriteRecord(CDocStream& stream)
 {
-    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, GEOM_COMPOUND, [&] {
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, SHAPETYPE_COMPOUND, [&] {
         return stream.WriteValue(uint8_t(closed)) && members.WriteRecord(stream);
     });
 }

@@ -8,7 +8,7 @@
 class CCompoundShape final : public CShape
 {
 public:
-    explicit CCompoundShape(bool closed = true) : CShape(GEOM_COMPOUND), closed(closed) {}
+    explicit CCompoundShape(bool closed = true) : CShape(SHAPETYPE_COMPOUND), closed(closed) {}
 
     CShape* CloneShape() const override { return new CCompoundShape(*this); } // shares the members
     uint32_t GetNodeCount() const override;

@@ -21,7 +21,7 @@ constexpr uint32_t kFlagsTag = 116;
 } // namespace
 
 CPolyCurveShape::CPolyCurveShape(uint8_t mode, std::span<const POINT> given, bool close)
-    : CShape(GEOM_POLYCURVE)
+    : CShape(SHAPETYPE_POLYCURVE)
 {
     const size_t count = given.size();
     points.points.reserve(count + close);
@@ -143,7 +143,7 @@ bool CPolyCurveShape::ReadRecord(CDocStream& stream, uint32_t)
 
 bool CPolyCurveShape::WriteRecord(CDocStream& stream)
 {
-    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, GEOM_POLYCURVE, [&] {
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, SHAPETYPE_POLYCURVE, [&] {
         return stream.WriteVarUInt(uint32_t(flags.size())) &&
                stream.Write(flags.data(), uint32_t(flags.size())) &&
                GeoPointListWriteRecord(points, stream);

@@ -27,7 +27,7 @@ enum CURVEMODE : uint8_t { // what a path is made of when it is made from points
 class CPolyCurveShape final : public CShape
 {
 public:
-    CPolyCurveShape() : CShape(GEOM_POLYCURVE) {}
+    CPolyCurveShape() : CShape(SHAPETYPE_POLYCURVE) {}
     // `close` repeats the first point at the end unless the points do so themselves.
     CPolyCurveShape(uint8_t mode, std::span<const POINT> points, bool close);
 

@@ -33,9 +33,9 @@ template <class Class> CRefHandle<Class> CreateByCode(CChunkStream& stream, uint
 struct {
     uint32_t chunkKind, kind;
 } constexpr kShapeKinds[] = {
-    {CHUNKKIND_ELLIPSE, GEOM_ELLIPSE},     {CHUNKKIND_LINE, GEOM_LINE},
-    {CHUNKKIND_POLYGON, GEOM_POLYGON},     {CHUNKKIND_COMPOUND, GEOM_COMPOUND},
-    {CHUNKKIND_POLYCURVE, GEOM_POLYCURVE}, {CHUNKKIND_RECT, GEOM_RECT}};
+    {CHUNKKIND_ELLIPSE, SHAPETYPE_ELLIPSE},     {CHUNKKIND_LINE, SHAPETYPE_LINE},
+    {CHUNKKIND_POLYGON, SHAPETYPE_POLYGON},     {CHUNKKIND_COMPOUND, SHAPETYPE_COMPOUND},
+    {CHUNKKIND_POLYCURVE, SHAPETYPE_POLYCURVE}, {CHUNKKIND_RECT, SHAPETYPE_RECT}};
 
 CShapeRef NewShape(CChunkStream& stream, const BLOCKHEAD& head)
 {
@@ -45,7 +45,7 @@ CShapeRef NewShape(CChunkStream& stream, const BLOCKHEAD& head)
     if ((head.kind & kCreatorBits) == kCreatorBits) {
         if (CShapeRef created = CreateByCode<CShape>(stream, head.code)) return created;
     }
-    return SymNewShape(GEOM_EXTENSION, SYMCHUNK_SHAPE);
+    return SymNewShape(SHAPETYPE_EXTENSION, SYMCHUNK_SHAPE);
 }
 
 // Null: nobody can hold what the block contains.

@@ -23,7 +23,7 @@ constexpr uint32_t kEllipseTag = 112, kEllipseSize = 34;
 } // namespace
 
 CEllipseShape::CEllipseShape(const RECT& rect)
-    : CShape(GEOM_ELLIPSE), arcKind(ARC_ELLIPSE), rect(rect)
+    : CShape(SHAPETYPE_ELLIPSE), arcKind(ARC_ELLIPSE), rect(rect)
 {
     start = {int32_t(rect.left + (int64_t{rect.right} - rect.left) / 2), rect.top};
     end = start;
@@ -127,7 +127,7 @@ bool CEllipseShape::ReadRecord(CDocStream& stream, uint32_t)
 
 bool CEllipseShape::WriteRecord(CDocStream& stream)
 {
-    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, GEOM_ELLIPSE, [&] {
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, SHAPETYPE_ELLIPSE, [&] {
         return stream.WriteValue(uint8_t(arcKind)) && GeoPointWrite(start, stream) &&
                GeoPointWrite(end, stream) && GeoRectWrite(rect, stream);
     });

@@ -16,7 +16,7 @@ class CEllipseShape final : public CShape
 public:
     explicit CEllipseShape(const RECT& rect = {0, 0, 0, 0});
     CEllipseShape(const RECT& rect, POINT start, POINT end, uint32_t arcKind)
-        : CShape(GEOM_ELLIPSE), arcKind(arcKind), start(start), end(end), rect(rect)
+        : CShape(SHAPETYPE_ELLIPSE), arcKind(arcKind), start(start), end(end), rect(rect)
     {
     }
 

@@ -74,7 +74,7 @@ bool CLineShape::ReadRecord(CDocStream& stream, uint32_t)
 
 bool CLineShape::WriteRecord(CDocStream& stream)
 {
-    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, GEOM_LINE, [&] {
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, SHAPETYPE_LINE, [&] {
         return GeoPointWrite(points[0], stream) && GeoPointWrite(points[1], stream);
     });
 }

@@ -7,7 +7,7 @@ class CLineShape final : public CShape
 {
 public:
     explicit CLineShape(POINT first = {0, 0}, POINT second = {0, 0})
-        : CShape(GEOM_LINE), points{first, second}
+        : CShape(SHAPETYPE_LINE), points{first, second}
     {
     }
 

@@ -118,7 +118,7 @@ bool CPolygonShape::ReadRecord(CDocStream& stream, uint32_t)
 
 bool CPolygonShape::WriteRecord(CDocStream& stream)
 {
-    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, GEOM_POLYGON, [&] {
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, SHAPETYPE_POLYGON, [&] {
         const uint16_t numbers[2] = {uint16_t(innerPercent), uint16_t(cornerCount)};
         return stream.WriteValue(uint8_t(circumscribed != 0)) && stream.WriteValue(numbers) &&
                GeoPointWrite(centre, stream) && GeoPointWrite(corner, stream);

@@ -6,10 +6,10 @@
 class CPolygonShape final : public CShape
 {
 public:
-    CPolygonShape() : CShape(GEOM_POLYGON) {}
+    CPolygonShape() : CShape(SHAPETYPE_POLYGON) {}
     CPolygonShape(POINT centre, POINT corner, uint32_t innerPercent, uint32_t cornerCount,
                   uint32_t circumscribed)
-        : CShape(GEOM_POLYGON), circumscribed(circumscribed), innerPercent(innerPercent),
+        : CShape(SHAPETYPE_POLYGON), circumscribed(circumscribed), innerPercent(innerPercent),
           cornerCount(cornerCount), centre(centre), corner(corner)
     {
     }

@@ -102,7 +102,7 @@ bool CRectShape::ReadRecord(CDocStream& stream, uint32_t)
 
 bool CRectShape::WriteRecord(CDocStream& stream)
 {
-    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, GEOM_RECT, [&] {
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, SHAPETYPE_RECT, [&] {
         return stream.WriteValue(cornerSize) && GeoRectWrite(rect, stream);
     });
 }

@@ -7,7 +7,7 @@ class CRectShape final : public CShape
 {
 public:
     explicit CRectShape(const RECT& rect = {0, 0, 0, 0}, int32_t cornerSize = 0)
-        : CShape(GEOM_RECT), cornerSize(cornerSize), rect(rect)
+        : CShape(SHAPETYPE_RECT), cornerSize(cornerSize), rect(rect)
     {
     }
 

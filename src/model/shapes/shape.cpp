@@ -1,4 +1,4 @@
-// What all geometries share: measuring by drawing, comparing, and making an empty one of any kind.
+// What all shapes share: measuring by drawing, comparing, and making an empty one of any kind.
 #include "model/shapes/shape.h"
 
 #include "engine/render_context.h"
@@ -9,9 +9,9 @@
 #include "model/paths/poly_curve_shape.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/line_shape.h"
+#include "model/shapes/point_list_shape.h"
 #include "model/shapes/polygon_shape.h"
 #include "model/shapes/rect_shape.h"
-#include "model/shapes/rotated_shape.h"
 
 bool CShape::IsEqual(const CShape& other) const
 {
@@ -36,35 +36,35 @@ void CShape::Offset(POINT delta)
 
 CLineShape* CShape::AsLine()
 {
-    return kind == GEOM_LINE ? static_cast<CLineShape*>(this) : nullptr;
+    return kind == SHAPETYPE_LINE ? static_cast<CLineShape*>(this) : nullptr;
 }
 
 CCompoundShape* CShape::AsCompound()
 {
-    return kind == GEOM_COMPOUND ? static_cast<CCompoundShape*>(this) : nullptr;
+    return kind == SHAPETYPE_COMPOUND ? static_cast<CCompoundShape*>(this) : nullptr;
 }
 
 CPolyCurveShape* CShape::AsPolyCurve()
 {
-    return kind == GEOM_POLYCURVE ? static_cast<CPolyCurveShape*>(this) : nullptr;
+    return kind == SHAPETYPE_POLYCURVE ? static_cast<CPolyCurveShape*>(this) : nullptr;
 }
 
 CShapeRef SymNewShape(uint32_t kind, uint32_t tag)
 {
     switch (kind) {
-    case GEOM_RECT:
+    case SHAPETYPE_RECT:
         return new CRectShape;
-    case GEOM_ELLIPSE:
+    case SHAPETYPE_ELLIPSE:
         return new CEllipseShape;
-    case GEOM_POLYGON:
+    case SHAPETYPE_POLYGON:
         return new CPolygonShape;
-    case GEOM_LINE:
+    case SHAPETYPE_LINE:
         return new CLineShape;
-    case GEOM_POLYCURVE:
+    case SHAPETYPE_POLYCURVE:
         return new CPolyCurveShape;
-    case GEOM_COMPOUND:
+    case SHAPETYPE_COMPOUND:
         return new CCompoundShape;
-    case GEOM_POINTLIST:
+    case SHAPETYPE_POINTLIST:
         return new CPointListShape;
     default:
         return new CExtDataShape(tag);

@@ -1,4 +1,4 @@
-// The geometry of a shape symbol, shared between copies and made unique before it changes.
+// The outline of a shape symbol, shared between copies and made unique before it changes.
 #pragma once
 
 #include "geometry/geometry_types.h"
@@ -11,15 +11,15 @@ class CLineShape;
 class CPolyCurveShape;
 class CRenderContext;
 
-enum GEOMKIND : uint32_t {
-    GEOM_EXTENSION = 0, // of a kind the reader doesn't know, kept as it came
-    GEOM_RECT = 1,
-    GEOM_ELLIPSE = 2,
-    GEOM_POLYGON = 3,
-    GEOM_LINE = 4,
-    GEOM_POLYCURVE = 5,
-    GEOM_COMPOUND = 6,
-    GEOM_POINTLIST = 7
+enum SHAPETYPE : uint32_t {
+    SHAPETYPE_EXTENSION = 0, // of a kind the reader doesn't know, kept as it came
+    SHAPETYPE_RECT = 1,
+    SHAPETYPE_ELLIPSE = 2,
+    SHAPETYPE_POLYGON = 3,
+    SHAPETYPE_LINE = 4,
+    SHAPETYPE_POLYCURVE = 5,
+    SHAPETYPE_COMPOUND = 6,
+    SHAPETYPE_POINTLIST = 7
 };
 
 class CShape : public CRefObject
@@ -28,7 +28,7 @@ public:
     explicit CShape(uint32_t kind) : kind(kind) {}
 
     CRefObject* Clone() final { return CloneShape(); }
-    virtual CShape* CloneShape() const = 0; // a new geometry that nobody holds yet
+    virtual CShape* CloneShape() const = 0; // a new shape that nobody holds yet
 
     bool IsEqual(const CShape& other) const; // by kind and counts; coordinates are not compared
     virtual CPolyCurveShape* ToPolyCurve() const { return nullptr; } // new, or null
@@ -59,16 +59,16 @@ public:
 protected:
     CShape(const CShape&) = default;
 
-    const uint32_t kind; // GEOMKIND
+    const uint32_t kind; // SHAPETYPE
 };
 
 using CShapeRef = CRefHandle<CShape>;
 
-// An empty geometry of a GEOMKIND; GEOM_EXTENSION keeps the tag or byte that introduced it. For
+// An empty shape of a SHAPETYPE; SHAPETYPE_EXTENSION keeps the tag or byte that introduced it. For
 // both factories.
 CShapeRef SymNewShape(uint32_t kind, uint32_t tag = 0);
 
-// Reads one geometry of any kind. Success with null: nothing has the id that the file names.
+// Reads one shape of any kind. Success with null: nothing has the id that the file names.
 bool SymCreateShapeFromRecord(CDocStream& stream, CShapeRef& shape);
 // After the begin tag 0xC0000070. Success with null when an id names nothing.
 bool SymReadShapeChunk(CChunkStream& stream, CShapeRef& shape);

@@ -1,8 +1,8 @@
-// Geometries in the record form.
+// Shapes in the record form.
 //
 //   length   var-uint, not in files of version 0x510
 //   id       i32: 0 not shared, above 0 the first one, below 0 the one that was read before
-//   kind     u8: GEOMKIND, or 'e' for kept data; this and all that follows for an id of 0 or above
+//   kind     u8: SHAPETYPE, or 'e' for kept data; this and all that follows for an id of 0 or above
 //   payload  each kind's own
 #include "model/shapes/shape_storage.h"
 
@@ -15,10 +15,11 @@
 namespace
 {
 
-// Null: nobody can make or keep such a geometry.
+// Null: nobody can make or keep such a shape.
 CShapeRef NewShape(CDocStream& stream, uint8_t kindByte)
 {
-    if ((kindByte >= GEOM_RECT && kindByte <= GEOM_POINTLIST) || kindByte == kExtensionByte) {
+    if ((kindByte >= SHAPETYPE_RECT && kindByte <= SHAPETYPE_POINTLIST) ||
+        kindByte == kExtensionByte) {
         return SymNewShape(kindByte, kindByte);
     }
     if (const auto create =
@@ -27,7 +28,7 @@ CShapeRef NewShape(CDocStream& stream, uint8_t kindByte)
         return dynamic_cast<CShape*>(created.Get());
     }
     if (stream.GetFormatVersion() == kUnframedSymbols) return nullptr;
-    return SymNewShape(GEOM_EXTENSION, kindByte);
+    return SymNewShape(SHAPETYPE_EXTENSION, kindByte);
 }
 
 } // namespace

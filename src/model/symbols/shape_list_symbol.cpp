@@ -2,7 +2,7 @@
 //
 //   styles       line and fill
 //   parameters   6 u32; two entries, each behind a byte that tells whether it is there; 92 bytes;
-//                2 u32; 4 doubles; u32, u32 drawGeometries, u32
+//                2 u32; 4 doubles; u32, u32 outlinesOnly, u32
 //   master       a symbol
 //   children     a list of symbols
 #include "model/symbols/shape_list_symbol.h"
@@ -66,7 +66,7 @@ bool CShapeListSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
 {
     const StyleGuard<CLineStyle> hairline(context.line, GreBlackHairline);
     for (CSymbol& child : children) {
-        if (!drawGeometries) {
+        if (!outlinesOnly) {
             child.Draw(context, 0);
         } else if (CShape* const shape = child.GetShape()) {
             if (!shape->Render(context, drawMask)) return false;
@@ -121,8 +121,8 @@ bool CShapeListSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
           ReadEntry(stream, entries[1]) && stream.ReadValue(block72) && stream.ReadValue(block20) &&
           stream.ReadValue(value1) && stream.ReadValue(value2) && stream.ReadValue(scaleX) &&
           stream.ReadValue(scaleY) && stream.ReadValue(offsetX) && stream.ReadValue(offsetY) &&
-          stream.ReadValue(value3) && stream.ReadValue(drawGeometries) &&
-          stream.ReadValue(value4) && SymCreateFromRecord(stream, readMaster))) {
+          stream.ReadValue(value3) && stream.ReadValue(outlinesOnly) && stream.ReadValue(value4) &&
+          SymCreateFromRecord(stream, readMaster))) {
         return false;
     }
     if (readMaster) master = std::move(readMaster); // one without an outline doesn't come back
@@ -140,7 +140,7 @@ bool CShapeListSymbol::WriteRecord(CDocStream& stream)
                stream.WriteValue(value2) && stream.WriteValue(scaleX) &&
                stream.WriteValue(scaleY) && stream.WriteValue(offsetX) &&
                stream.WriteValue(offsetY) && stream.WriteValue(value3) &&
-               stream.WriteValue(drawGeometries) && stream.WriteValue(value4) &&
+               stream.WriteValue(outlinesOnly) && stream.WriteValue(value4) &&
                master->WriteRecord(stream) && children.WriteRecord(stream);
     });
 }

@@ -29,8 +29,8 @@ public:
     bool ReadRecord(CDocStream& stream, uint32_t remaining) override;
     bool WriteRecord(CDocStream& stream) override;
 
-    CSymbolList children;        // who changes them calls Changed
-    uint32_t drawGeometries = 0; // nonzero: only outlines, in the list's own fill, where they lie
+    CSymbolList children;      // who changes them calls Changed
+    uint32_t outlinesOnly = 0; // nonzero: only outlines, in the list's own fill, where they lie
 
 private:
     struct ENTRY {

@@ -11,7 +11,6 @@ public:
     uint32_t GetNodeCount() const override;
     bool GetLocalBounds(S3DBOUNDS& bounds, S3DBUDGET& budget) override;
 
-    CSymbol* GetSymbol() const { return symbol.Get(); } // may be null
     void SetSymbol(CSymbol* other)
     {
         symbol.Assign(other);

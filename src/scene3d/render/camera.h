@@ -27,7 +27,6 @@ public:
     uint32_t GetTypeId() const override { return S3DKIND_SCENE_ROOT; }
 
     const VEC3F& GetEye() const { return eye; }
-    uint32_t GetProjection() const { return projection; }
     void SetEye(const VEC3F& point) { Change(eye, point); }
     void SetTarget(const VEC3F& point) { Change(target, point); }
     void SetUp(const VEC3F& direction) { Change(up, direction); }

@@ -15,7 +15,7 @@ bool CSolidFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)
         device->FillRect(box);
         return true;
     };
-    return ShapeListScanB(shapes, fillRect, rule == FILLRULE_WINDING, true);
+    return ShapeListScanRects(shapes, fillRect, rule == FILLRULE_WINDING, true);
 }
 
 std::unique_ptr<CFillStyle> CSolidFill::Clone() const

@@ -29,7 +29,7 @@ bool RunsForward(const CShape& shape, const SHAPEREC& outline)
         return DistanceFromCorner(outline.points.back()) >
                DistanceFromCorner(outline.points.front());
     }
-    const bool isFree = shape.GetKind() == GEOM_POLYCURVE || shape.GetKind() == GEOM_COMPOUND;
+    const bool isFree = shape.GetKind() == SHAPETYPE_POLYCURVE || shape.GetKind() == SHAPETYPE_COMPOUND;
     return isFree && SignedArea(outline.points) >= 0;
 }
 

@@ -52,7 +52,7 @@ TEST(PathJoiner, SharesWhatItNeedNotChange)
 
     symbol->MoveBy({7, 0});
     ASSERT_TRUE(outline.Build(*symbol, false));
-    EXPECT_EQ(outline.GetShape(0).GetKind(), GEOM_RECT);
+    EXPECT_EQ(outline.GetShape(0).GetKind(), SHAPETYPE_RECT);
     EXPECT_NE(&outline.GetShape(0), symbol->GetShape());
 
     symbol->Rotate({0, 0}, 450);
@@ -99,7 +99,7 @@ TEST(PathJoiner, AppliesTransformsFromTheInsideOut)
     CPathJoiner outline;
     ASSERT_TRUE(outline.Build(*symbol, true));
     EXPECT_EQ(PointsOf(outline), (std::vector<POINT>{{100, 0}, {120, 0}}));
-    EXPECT_EQ(outline.GetResult()->GetKind(), GEOM_LINE);
+    EXPECT_EQ(outline.GetResult()->GetKind(), SHAPETYPE_LINE);
     outline.SetShape(0, MakePath(CURVE_PLAIN, {{3, 3}, {3, 3}}));
     EXPECT_FALSE(outline.GetResult()); // a point is no outline
 

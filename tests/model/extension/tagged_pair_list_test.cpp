@@ -241,7 +241,7 @@ TEST(KeptData, OutlinesOfUnknownKindsAreKept)
         return stream.ReadValue(tag) && SymReadShapeChunk(stream, shape);
     }));
     ASSERT_TRUE(shape);
-    EXPECT_EQ(shape->GetKind(), uint32_t(GEOM_EXTENSION));
+    EXPECT_EQ(shape->GetKind(), uint32_t(SHAPETYPE_EXTENSION));
     const RecordMemory record(0x300,
                               [&](CRecordStream& stream) { return shape->WriteRecord(stream); });
     EXPECT_TRUE(record.ReadBack(

@@ -15,10 +15,10 @@ inline void FillWithSamples(CSymbolList& list)
     const CSolidFill fill(GreBlue);
     FONTREC font;
     font.height = 500;
-    auto* const plain = new CShapeSymbol(SymNewShape(GEOM_RECT).Get());
+    auto* const plain = new CShapeSymbol(SymNewShape(SHAPETYPE_RECT).Get());
     list.AddTail(plain);
 
-    auto* const styled = new CShapeSymbol(SymNewShape(GEOM_RECT).Get());
+    auto* const styled = new CShapeSymbol(SymNewShape(SHAPETYPE_RECT).Get());
     list.AddTail(styled);
     styled->SetLineStyle(&line, STYLEMASK_LINE);
     styled->SetFillStyle(&fill, 0);

@@ -5,9 +5,9 @@
 #include "model/records/symbol_chunk.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/line_shape.h"
+#include "model/shapes/point_list_shape.h"
 #include "model/shapes/polygon_shape.h"
 #include "model/shapes/rect_shape.h"
-#include "model/shapes/rotated_shape.h"
 #include "model/symbols/shape_symbol.h"
 #include "storage/chunk_memory.h"
 #include "stored_shapes.h"
@@ -247,10 +247,10 @@ TEST(ShapeStorage, FlagsOfAPathAlwaysMatchItsPoints)
             uint32_t record = 0;
             const std::vector<uint8_t> flags(flagCount, POINT_BEZIER);
             return stream.BeginWriteRecord(record, 0x40) && stream.WriteValue(int32_t{0}) &&
-                   stream.WriteValue(uint8_t(GEOM_POLYCURVE)) && stream.WriteVarUInt(flagCount) &&
-                   stream.Write(flags.data(), flagCount) && stream.WriteVarUInt(5) &&
-                   stream.WriteValue(kPath) && stream.EndWriteRecord(record) &&
-                   stream.WriteValue(kBehind);
+                   stream.WriteValue(uint8_t(SHAPETYPE_POLYCURVE)) &&
+                   stream.WriteVarUInt(flagCount) && stream.Write(flags.data(), flagCount) &&
+                   stream.WriteVarUInt(5) && stream.WriteValue(kPath) &&
+                   stream.EndWriteRecord(record) && stream.WriteValue(kBehind);
         });
         const CShapeRef shape = ReadRecordShape(file);
         ASSERT_TRUE(shape);

@@ -39,7 +39,7 @@ TEST(ShapeList, DrawsSymbolsOrTheirOutlinesAlone)
     EXPECT_TRUE(list.DrawGeometry(context, 0));
     EXPECT_EQ(device->calls, "closed rect 20,0 30,10");
     device->calls.clear();
-    list.drawGeometries = 1;
+    list.outlinesOnly = 1;
     EXPECT_TRUE(list.DrawGeometry(context, 0));
     EXPECT_EQ(device->calls, "closed rect 0,0 10,10");
     RECT bounds;

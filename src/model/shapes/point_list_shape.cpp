@@ -1,6 +1,6 @@
 // Rotational figures. A record holds a flag byte, the number of copies in 16 bits, the centre and
 // the pattern.
-#include "model/shapes/rotated_shape.h"
+#include "model/shapes/point_list_shape.h"
 
 #include "engine/render_context.h"
 #include "geometry/shapes/radial_figures.h"
@@ -85,7 +85,7 @@ bool CPointListShape::WriteRecord(CDocStream& stream)
         const CShapeRef outline(ToPolyCurve());
         return outline && outline->WriteRecord(stream);
     }
-    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, GEOM_POINTLIST, [&] {
+    return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, SHAPETYPE_POINTLIST, [&] {
         return stream.WriteValue(uint8_t(smooth)) && stream.WriteValue(uint16_t(copyCount)) &&
                GeoPointWrite(centre, stream) && GeoPointListWriteRecord(pattern, stream);
     });

@@ -6,9 +6,9 @@
 class CPointListShape final : public CShape
 {
 public:
-    CPointListShape() : CShape(GEOM_POINTLIST) {}
+    CPointListShape() : CShape(SHAPETYPE_POINTLIST) {}
     CPointListShape(std::span<const POINT> pattern, POINT centre, uint32_t copyCount, bool smooth)
-        : CShape(GEOM_POINTLIST), copyCount(copyCount), centre(centre), smooth(smooth)
+        : CShape(SHAPETYPE_POINTLIST), copyCount(copyCount), centre(centre), smooth(smooth)
     {
         this->pattern.points.assign(pattern.begin(), pattern.end());
     }
