@@ -3,6 +3,9 @@
 #include "api/view_transform.h"
 #include "engine/device/metafile_render_context.h"
 #include "geometry/points/rectangles.h"
+#include "model/conversion/bitmap_renderer.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -22,16 +25,46 @@ double ApiSetupMetafileView(CMetafileRenderContext& context, RECT& bounds)
     return device.a;
 }
 
-bool DrawContent(CRenderContext& context, HDRAWING drawing, CSymbol* symbol)
+bool ShowsPicture(const CSymbol& symbol)
 {
-    if (!symbol) {
-        CPage* background = ApiGetBackgroundPage(drawing);
-        return (!background || background->Draw(context, 0)) &&
-               ApiGetCurrentPage(drawing)->Draw(context, 0);
-    }
-    const GroupLevels levels(context, *ApiLookupView(drawing), *symbol);
-    const ShownItem shown(*symbol);
-    return symbol->Draw(context, 0);
+    if (!symbol.IsVisible()) return false;
+    const auto* const group = dynamic_cast<const CGroupSymbol*>(&symbol);
+    return symbol.GetType() == SYMTYPE_PICTURE ||
+           (group && std::ranges::any_of(group->children, ShowsPicture));
+}
+
+bool PageShowsPicture(const CPage* page)
+{
+    return page && std::ranges::any_of(page->layers, [](const auto& layer) {
+               return layer->IsVisible() && std::ranges::any_of(layer->symbols, ShowsPicture);
+           });
+}
+
+// Pictures go into one image, together with all that lies around them.
+bool DrawContent(CRenderContext& context, const RECT& bounds, bool asImage,
+                 FunctionRef<bool(CRenderContext& context)> draw)
+{
+    const CRaster image =
+        asImage ? SymRenderImage(bounds, kScreenResolution, false, draw) : CRaster();
+    return image ? context.DrawImage(bounds, SRCCOPY, image, nullptr) : draw(context);
+}
+
+bool DrawSymbol(CRenderContext& context, const RECT& bounds, const DRAWINGVIEW& view,
+                CSymbol& symbol)
+{
+    const ShownItem shown(symbol);
+    return DrawContent(context, bounds, ShowsPicture(symbol), [&](CRenderContext& target) {
+        const GroupLevels levels(target, view, symbol);
+        return symbol.Draw(target, 0);
+    });
+}
+
+bool DrawPages(CRenderContext& context, const RECT& bounds, CPage* background, CPage& page)
+{
+    const bool asImage = PageShowsPicture(background) || PageShowsPicture(&page);
+    return DrawContent(context, bounds, asImage, [&](CRenderContext& target) {
+        return (!background || background->Draw(target, 0)) && page.Draw(target, 0);
+    });
 }
 
 } // namespace
@@ -40,19 +73,22 @@ HGLOBAL DrawPageAsMetafile(HDRAWING drawing, HSYMBOL handle)
 {
     return ApiCall(HGLOBAL{}, [&]() -> HGLOBAL {
         CSymbol* symbol = ApiSymbolFromHandle(handle);
-        const CPage* page = ApiGetCurrentPage(drawing);
+        CPage *page = ApiGetCurrentPage(drawing), *background = ApiGetBackgroundPage(drawing);
         RECT bounds;
         if (!symbol && page) {
-            bounds = ApiUnionSymbolBounds(*page, ApiGetBackgroundPage(drawing), false);
+            bounds = ApiUnionSymbolBounds(*page, background, false);
         } else if (!GetSymbolRectLogical(drawing, handle, &bounds)) {
             return nullptr;
         }
         if (GeoRectIsEmpty(bounds)) bounds = {0, 0, 0, 0};
+        const RECT content = bounds;
         CMetafileRenderContext context(nullptr);
         const double pixelsPerUnit = ApiSetupMetafileView(context, bounds);
         const int32_t width = ApiWidth(bounds), height = ApiHeight(bounds);
         SetWindowExtEx(context.GetDC(), width, height, nullptr);
-        if (!DrawContent(context, drawing, symbol)) return nullptr;
+        const bool isDrawn = symbol ? DrawSymbol(context, content, *ApiLookupView(drawing), *symbol)
+                                    : DrawPages(context, content, background, *page);
+        if (!isDrawn) return nullptr;
 
         const HMETAFILE metafile = context.DetachMetafile();
         const HGLOBAL block = metafile ? GlobalAlloc(GMEM_SHARE, sizeof(METAFILEPICT)) : nullptr;

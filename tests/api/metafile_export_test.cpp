@@ -1,5 +1,6 @@
 // Drawings that a host takes as metafiles and plays.
 #include "api/drawing_fixture.h"
+#include "model/symbols/picture_symbol.h"
 #include "platform/canvas.h"
 
 namespace
@@ -46,4 +47,46 @@ TEST_F(HostDrawing, ShowsTheSameAsMetafile)
     EXPECT_EQ(GetPixel(symbol->dc, 24, 24), kBlue) << "it begins at the corner";
     EXPECT_EQ(GetPixel(symbol->dc, 60, 24), RGB(255, 255, 255));
     EXPECT_EQ(HandleCount(), before + 4) << "two canvases";
+}
+
+// Players know images better than what lies in turned or partly clear ones.
+TEST_F(HostDrawing, BecomesAnImageWherePicturesShow)
+{
+    CRaster pixels = RasterMake(2, 1, 24);
+    RasterSetPixel(pixels, {0, 0}, GreBlue);
+    RasterSetPixel(pixels, {1, 0}, GreRed);
+    auto* const picture = new CPictureSymbol(new CPictureHandle(pixels), {0, 0, 1, 0},
+                                             {kInch, 2 * kInch, 2 * kInch, 3 * kInch});
+    auto* const group = reinterpret_cast<CSymbol*>(Find("group"));
+    dynamic_cast<CGroupSymbol&>(*group).children.AddTail(picture);
+    group->Changed();
+
+    const auto countRectangles = [this](HGLOBAL block) {
+        int rectangles = 0;
+        const auto* taken = static_cast<const METAFILEPICT*>(GlobalLock(block));
+        const auto count = [](HDC, HANDLETABLE*, METARECORD* record, int, LPARAM value) {
+            constexpr uint16_t kRectangle = 0x41B;
+            *reinterpret_cast<int*>(value) += record->rdFunction == kRectangle;
+            return 1;
+        };
+        EnumMetaFile(dc, taken->hMF, count, LPARAM(&rectangles));
+        return rectangles;
+    };
+    for (const char* const name : {"", "group"}) {
+        const HSYMBOL symbol = *name ? Find(name) : nullptr;
+        const int32_t top = symbol ? 0 : 192;
+        HGLOBAL block = DrawPageAsMetafile(drawing, symbol);
+        ASSERT_NE(block, nullptr);
+        EXPECT_EQ(countRectangles(block), 0) << name;
+        const auto canvas = PlayPicture(block);
+        EXPECT_EQ(GetPixel(canvas->dc, 40, top + 50), kRed) << name;
+        EXPECT_EQ(GetPixel(canvas->dc, 120, top + 50), kBlue) << name;
+        EXPECT_EQ(GetPixel(canvas->dc, 170, top + 50), kRed) << name;
+
+        picture->SetVisible(false);
+        block = DrawPageAsMetafile(drawing, symbol);
+        EXPECT_GT(countRectangles(block), 0) << "nothing to see of it";
+        PlayPicture(block);
+        picture->SetVisible(true);
+    }
 }

@@ -7,7 +7,6 @@
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/transforms/affine_matrix.h"
-#include "model/pages/page.h"
 #include "model/symbols/picture_symbol.h"
 #include "raster/device_bitmap.h"
 
@@ -35,7 +34,7 @@ AFFINEMATRIX FitBounds(const CRenderContext& context, const RECT& bounds, int32_
 }
 
 CRaster DrawOn(uint32_t ground, const RECT& bounds, SIZE size,
-               FunctionRef<void(CRenderContext& context)> draw)
+               FunctionRef<bool(CRenderContext& context)> draw)
 {
     const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
     CMemoryRenderContext context(screen, uint32_t(size.cx), uint32_t(size.cy));
@@ -43,7 +42,7 @@ CRaster DrawOn(uint32_t ground, const RECT& bounds, SIZE size,
     PatBlt(context.GetDC(), 0, 0, size.cx, size.cy, ground);
     context.SetResolution(kUnitsPerInch);
     context.SetWorldMatrix(FitBounds(context, bounds, size.cx, size.cy));
-    draw(context);
+    if (!draw(context)) return {};
     const HBITMAP bitmap = context.DetachBitmap(true);
     CRaster image = RasterFromBitmap(bitmap);
     DeleteObject(bitmap);
@@ -69,21 +68,10 @@ CSymbolRef MakePicture(CRaster image, const RECT& bounds)
     return new CPictureSymbol(new CPictureHandle(std::move(image)), whole, bounds);
 }
 
-void AddVisibleBounds(const CPage& page, RECT& bounds)
-{
-    for (const auto& layer : page.layers) {
-        if (!layer->IsVisible()) continue;
-        for (CSymbol& symbol : layer->symbols) {
-            const RECT box = symbol.IsVisible() ? symbol.GetBounds() : kEmptyRect;
-            if (!GeoRectIsEmpty(box)) GeoUnionRect(bounds, box, bounds);
-        }
-    }
-}
-
 } // namespace
 
 CRaster SymRenderImage(const RECT& bounds, int32_t dotsPerInch, bool hasMask,
-                       FunctionRef<void(CRenderContext& context)> draw)
+                       FunctionRef<bool(CRenderContext& context)> draw)
 {
     if (dotsPerInch < kLeastResolution || dotsPerInch > kMostResolution || GeoRectIsEmpty(bounds)) {
         return {};
@@ -106,7 +94,7 @@ CSymbolRef SymRenderAsPicture(CSymbol& symbol, int32_t dotsPerInch, bool hasMask
     const RECT bounds = symbol.GetBounds();
     CSymbolRef made = MakePicture(
         SymRenderImage(bounds, dotsPerInch, hasMask,
-                       [&](CRenderContext& context) { symbol.Draw(context, DRAW_HIDDEN); }),
+                       [&](CRenderContext& context) { return symbol.Draw(context, DRAW_HIDDEN); }),
         bounds);
     if (!made) return made;
     std::string text;
@@ -122,20 +110,6 @@ CSymbolRef SymRenderAsPicture(CSymbol& symbol, int32_t dotsPerInch, bool hasMask
     }
     made->SetVisible(symbol.IsVisible());
     return made;
-}
-
-CSymbolRef SymRenderPages(CPage* first, CPage* second, int32_t dotsPerInch)
-{
-    RECT bounds = kEmptyRect;
-    for (CPage* const page : {first, second}) {
-        if (page) AddVisibleBounds(*page, bounds);
-    }
-    return MakePicture(SymRenderImage(bounds, dotsPerInch, false,
-                                      [&](CRenderContext& context) {
-                                          if (first) first->Draw(context, 0);
-                                          if (second) second->Draw(context, 0);
-                                      }),
-                       bounds);
 }
 
 bool SymIsOutputAsImage(const CSymbol& symbol)

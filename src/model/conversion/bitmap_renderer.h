@@ -5,20 +5,16 @@
 #include "model/symbols/symbol.h"
 #include "raster/raster.h"
 
-class CPage;
-
 inline constexpr int32_t kScreenResolution = 96; // dots per inch
 
 // What `draw` shows of the bounds. No image below 32 or above 600 dots per inch, or without a
 // pixel. With a mask all that nothing was drawn on is transparent.
 CRaster SymRenderImage(const RECT& bounds, int32_t dotsPerInch, bool hasMask,
-                       FunctionRef<void(CRenderContext& context)> draw);
+                       FunctionRef<bool(CRenderContext& context)> draw);
 
 // A new picture over the bounds of what it shows, or null. It takes the symbol's name and its named
 // properties.
 CSymbolRef SymRenderAsPicture(CSymbol& symbol, int32_t dotsPerInch, bool hasMask);
-// All that can be seen on one or two pages.
-CSymbolRef SymRenderPages(CPage* first, CPage* second, int32_t dotsPerInch);
 
 // Whether its maker wants it stored as an image in files of version 0x510.
 bool SymIsOutputAsImage(const CSymbol& symbol);
