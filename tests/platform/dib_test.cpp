@@ -152,6 +152,38 @@ TEST(Dib, RefusesDamagedHeaders)
     EXPECT_EQ(canvas.Picture(), "..\n..\n");
 }
 
+// Rows of every length, whole and every second pixel of them; no byte beyond the last one is read.
+TEST(Dib, PixelsOfThreeBytesArriveOneByOne)
+{
+    constexpr int kRows = 4;
+    const auto colorAt = [](int x, int y) { return uint32_t(0x102030 + x * 0x050301 + y); };
+    for (int width = 1; width <= 20; ++width) {
+        for (const int direction : {1, -1}) {
+            const size_t rowSize = size_t(width * 3 + 3) / 4 * 4;
+            Bytes rows(rowSize * kRows);
+            for (int i = 0; i < kRows * width; ++i) {
+                const int x = i % width, y = i / width;
+                const uint32_t color = colorAt(x, direction < 0 ? y : kRows - 1 - y);
+                std::memcpy(&rows[size_t(y) * rowSize + size_t(x) * 3], &color, 3);
+            }
+            const Bytes info = Header(width, direction * kRows, 24);
+            for (const int step : {1, 2}) {
+                Canvas canvas(width, kRows);
+                const int shown = (width + step - 1) / step;
+                StretchDIBits(canvas.dc, 0, 0, shown, kRows / step, 0, 0, shown * step, kRows,
+                              rows.data(), reinterpret_cast<const BITMAPINFO*>(info.data()),
+                              DIB_RGB_COLORS, SRCCOPY);
+                for (int i = 0; i < kRows / step * (width / step); ++i) {
+                    const int x = i % (width / step), y = i / (width / step);
+                    const uint32_t color = colorAt(x * step + step / 2, y * step + step / 2);
+                    ASSERT_EQ(GetPixel(canvas.dc, x, y), RGB(color >> 16, color >> 8, color))
+                        << width << " wide, pixel " << x << ", " << y << ", step " << step;
+                }
+            }
+        }
+    }
+}
+
 TEST(Dib, SourceRowsCountFromTheBottom)
 {
     const Bytes rows = {0, 0, 0, 0, 1, 0, 0, 0, 2, 0, 0, 0};

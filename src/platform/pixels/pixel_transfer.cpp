@@ -41,6 +41,7 @@ public:
     }
     bool IsEmpty() const { return size == 0 || sourceSize == 0; }
     bool IsPlain() const { return size == sourceSize && !isMirrored; }
+    bool IsEnlarging() const { return size > sourceSize; }
     int64_t SourceOf(int position) const
     {
         const int64_t i = isMirrored ? first + size - 1 - position : position - first;
@@ -93,15 +94,20 @@ public:
         lineLeft = left;
         lineRight = right;
         lineRow = row;
+        Read(left, right, row, line.data());
+        conversion.Convert(std::span(line).first(size_t(right - left)));
+        return line.data();
+    }
+    // As the source has them.
+    void Read(int left, int right, int row, uint32_t* pixels) const
+    {
         const int count = right - left;
         if (columns.empty()) {
-            source.ReadPixels(int(across.SourceOf(left)), row, count, line.data());
+            source.ReadPixels(int(across.SourceOf(left)), row, count, pixels);
         } else {
             const auto shown = std::span(columns).subspan(size_t(left - first), size_t(count));
-            source.ReadPixels(shown, row, line.data());
+            source.ReadPixels(shown, row, pixels);
         }
-        conversion.Convert(std::span(line).first(size_t(count)));
-        return line.data();
     }
 
 private:
@@ -180,14 +186,16 @@ bool CopyWholeRows(const Surface& source, int sourceX, int sourceY, Surface& tar
     return true;
 }
 
-// Calls paint(left, right, y) for each piece of a row that can be seen.
-template <class Paint> void ForEachRow(const PixelRegion& clip, const RECT& seen, Paint paint)
+// Calls paint(left, right, y) for each piece of a row that can be seen. Memory is read fastest
+// forwards: rows that lie the other way round go from the bottom up.
+template <class Paint>
+void ForEachRow(const PixelRegion& clip, const RECT& seen, bool upwards, Paint paint)
 {
     for (const pixman_box32_t& visible : clip.Boxes()) {
         const RECT part = Intersect(seen, {visible.x1, visible.y1, visible.x2, visible.y2});
         if (IsEmpty(part)) continue;
-        for (int y = part.top; y < part.bottom; ++y) {
-            paint(part.left, part.right, y);
+        for (int i = 0; i < part.bottom - part.top; ++i) {
+            paint(part.left, part.right, upwards ? part.bottom - 1 - i : part.top + i);
         }
     }
 }
@@ -228,6 +236,7 @@ void TransferPixels(DeviceContext& context, const PixelRegion& clip, const Pixel
         }
     }
 
+    const bool upwards = source->stride < 0;
     const ContextState& state = context.state;
     const uint32_t operation = transfer.operation;
     const bool copies = operation >> 16 == SRCCOPY >> 16;
@@ -241,15 +250,21 @@ void TransferPixels(DeviceContext& context, const PixelRegion& clip, const Pixel
             CopyWholeRows(*source, sourceX, sourceY, target, seen)) {
             return;
         }
-        return ForEachRow(clip, seen, [&](int left, int right, int y) {
+        return ForEachRow(clip, seen, upwards, [&](int left, int right, int y) {
             CopyRow(*source, sourceX + left - seen.left, int(down.SourceOf(y)), target, left, y,
                     right - left);
         });
     }
 
     SampledLines lines(*source, across, seen, conversion);
+    if (copies && conversion.IsIdentity() && target.bits == 32 && !down.IsEnlarging()) {
+        return ForEachRow(clip, seen, upwards, [&](int left, int right, int y) {
+            lines.Read(left, right, int(down.SourceOf(y)),
+                       reinterpret_cast<uint32_t*>(target.Row(y)) + left);
+        });
+    }
     if (copies) {
-        return ForEachRow(clip, seen, [&](int left, int right, int y) {
+        return ForEachRow(clip, seen, upwards, [&](int left, int right, int y) {
             const uint32_t* line = lines.Line(left, right, int(down.SourceOf(y)));
             target.WritePixels(left, y, right - left, line);
         });
@@ -259,7 +274,7 @@ void TransferPixels(DeviceContext& context, const PixelRegion& clip, const Pixel
         UsesPattern(operation) ? BrushInk(context, target, *state.brush) : Ink{};
     if (!ink) return;
     std::vector<uint32_t> patterns(size_t(seen.right - seen.left)), targets(patterns.size());
-    ForEachRow(clip, seen, [&](int left, int right, int y) {
+    ForEachRow(clip, seen, upwards, [&](int left, int right, int y) {
         const int count = right - left;
         const uint32_t* line = lines.Line(left, right, int(down.SourceOf(y)));
         ReadInk(*ink, left, y, count, patterns.data());

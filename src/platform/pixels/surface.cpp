@@ -3,6 +3,7 @@
 #include "platform/pixels/surface.h"
 
 #include <algorithm>
+#include <array>
 #include <climits>
 #include <new>
 
@@ -52,41 +53,70 @@ template <class T> void Store(uint8_t* address, uint32_t value)
     std::memcpy(address, &narrow, sizeof narrow);
 }
 
+// Whether bytes after the row belong to the surface too, so that its last pixel may be read as part
+// of a longer word.
+bool IsFollowed(const Surface& surface, int y)
+{
+    return surface.stride > 0 ? y + 1 < surface.height : y > 0;
+}
+
+// Pixels of three bytes, side by side: eight at a time, and as many as that gives. Reads beyond the
+// last one. Not inlined, for compilers only make vector code of it alone.
+[[gnu::noinline]] int ReadEights(const uint8_t* from, int count, uint32_t* pixels)
+{
+    const int end = count - count % 8;
+    for (int i = 0; i < end; i += 8, from += 24) {
+        std::array<uint64_t, 4> pairs;
+        for (size_t j = 0; j < pairs.size(); ++j) {
+            const auto pair = Load<uint64_t>(from + 6 * j);
+            pairs[j] = (pair & 0xFFFFFF) | (pair << 8 & 0xFFFFFF00000000);
+        }
+        std::memcpy(pixels + i, pairs.data(), sizeof pairs);
+    }
+    return end;
+}
+
 // The pixels of row y whose columns the function names.
 template <class Column>
-void ReadRow(const Surface& surface, int y, int count, Column column, uint32_t* pixels)
+void ReadRow(const Surface& surface, int y, ptrdiff_t count, Column column, uint32_t* pixels)
 {
     const uint8_t* row = surface.Row(y);
     switch (surface.bits) {
     case 32:
-        for (int i = 0; i < count; ++i) {
+        for (ptrdiff_t i = 0; i < count; ++i) {
             pixels[i] = Load<uint32_t>(row + column(i) * 4) & 0xFFFFFF;
         }
         break;
     case 24:
-        for (int i = 0; i < count; ++i) {
+        if (IsFollowed(surface, y)) {
+            for (ptrdiff_t i = 0; i < count; ++i) {
+                pixels[i] = Load<uint32_t>(row + column(i) * 3) & 0xFFFFFF;
+            }
+            break;
+        }
+        for (ptrdiff_t i = 0; i < count; ++i) {
             const uint8_t* pixel = row + column(i) * 3;
             pixels[i] = uint32_t(pixel[0] | pixel[1] << 8 | pixel[2] << 16);
         }
         break;
     case 16:
-        for (int i = 0; i < count; ++i) {
+        for (ptrdiff_t i = 0; i < count; ++i) {
             pixels[i] = Load<uint16_t>(row + column(i) * 2) & 0x7FFF;
         }
         break;
     case 8:
-        for (int i = 0; i < count; ++i) {
+        for (ptrdiff_t i = 0; i < count; ++i) {
             pixels[i] = row[column(i)];
         }
         break;
     case 4: // the first pixel of a byte is its high half
-        for (int i = 0; i < count; ++i) {
+        for (ptrdiff_t i = 0; i < count; ++i) {
             const ptrdiff_t x = column(i);
             pixels[i] = row[x >> 1] >> (~x & 1) * 4 & 15;
         }
         break;
     case 1: // the first pixel of a byte is its highest bit
-        for (int i = 0; i < count; ++i) {
+        for (ptrdiff_t i = 0; i < count; ++i) {
             const ptrdiff_t x = column(i);
             pixels[i] = row[x >> 3] >> (~x & 7) & 1;
         }
@@ -145,15 +175,21 @@ void Surface::SetPixel(int x, int y, uint32_t pixel)
 
 void Surface::ReadPixels(int x, int y, int count, uint32_t* pixels) const
 {
+    if (bits == 24 && IsFollowed(*this, y)) {
+        const int done = ReadEights(Row(y) + ptrdiff_t{x} * 3, count, pixels);
+        x += done;
+        count -= done;
+        pixels += done;
+    }
     ReadRow(
-        *this, y, count, [x](int i) { return ptrdiff_t{x} + i; }, pixels);
+        *this, y, count, [x](ptrdiff_t i) { return x + i; }, pixels);
 }
 
 void Surface::ReadPixels(std::span<const int> columns, int y, uint32_t* pixels) const
 {
     ReadRow(
-        *this, y, int(columns.size()), [columns](int i) { return ptrdiff_t{columns[size_t(i)]}; },
-        pixels);
+        *this, y, std::ssize(columns),
+        [columns](ptrdiff_t i) { return ptrdiff_t{columns[size_t(i)]}; }, pixels);
 }
 
 void Surface::WritePixels(int x, int y, int count, const uint32_t* pixels)
