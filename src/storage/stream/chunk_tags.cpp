@@ -23,7 +23,8 @@ enum : uint32_t {
     TAG_IMAGE = 226      // a frame counts neither all of its head nor its palette
 };
 constexpr uint32_t kArrowheadsLength = 36;
-constexpr uint32_t kPatternHead = 8; // before its image
+constexpr uint32_t kPatternHead = 8;  // before its image
+constexpr uint32_t kCountedHead = 20; // of a frame
 constexpr uint16_t kPatternFill = 4, kFrameImage = 3;
 constexpr uint16_t kWideLine = 4, kOldWideLine = 3, kTransformEffect = 2;
 
@@ -86,9 +87,13 @@ uint32_t CChunkStream::PeekOverhang(uint32_t tag, uint32_t length)
     }
     // A frame's head: u16 kind, u32 size of the pixels, 18 bytes, u16 number of colours; with a
     // palette 7 bytes more. Its length leaves out 6 bytes of this and all of the palette.
-    if (PeekAt<uint16_t>(image) != kFrameImage || PeekAt<uint32_t>(image + 2) == 0) return 0;
+    const auto size = PeekAt<uint32_t>(image + 2);
+    if (PeekAt<uint16_t>(image) != kFrameImage || size == 0) return 0;
     const uint32_t colors = PeekAt<uint16_t>(image + 24);
-    return 6 + (colors > 0 ? 7 + 3 * colors : 0);
+    const uint32_t overhang = 6 + (colors > 0 ? 7 + 3 * colors : 0);
+    // Data that were kept and saved again count all; behind the images of others more may follow.
+    const bool countsAll = length == image + kCountedHead + size + overhang;
+    return countsAll && (tag == TAG_IMAGE || tag == TAG_FILL) ? 0 : overhang;
 }
 
 // A value whose tag has been read.

@@ -4,10 +4,12 @@
 #include "engine/engine_start.h"
 #include "model/extension/extension_shape.h"
 #include "model/records/symbol_chunk.h"
+#include "model/records/typed_value.h"
 #include "model/shapes/rect_shape.h"
 #include "model/shapes/stored_shapes.h"
 #include "model/symbols/shape_symbol.h"
 #include "storage/chunk_memory.h"
+#include "styles/patterns/pattern_fill.h"
 
 namespace
 {
@@ -67,7 +69,7 @@ ListRef ThroughRecord(CTaggedPairList& list, uint16_t version)
     return read;
 }
 
-constexpr uint32_t kGroup = 0xC0000200, kOther = 0xC0000300, kMarker = 0x80000400;
+constexpr uint32_t kGroup = 0xC0000200, kOther = 0xC0000300, kMarker = 0x80000400, kFill = 194;
 } // namespace
 
 TEST(KeptData, IsSavedAsItWasLoaded)
@@ -117,6 +119,29 @@ TEST(KeptData, IsSavedAsItWasLoaded)
         list = ListRef(new CTaggedPairList(*list)); // the original dies
         EXPECT_EQ(WriteList(*list), test.words) << test.name;
     }
+}
+
+// Frames tell less than their length. Saved again and again they stay whole.
+TEST(KeptData, MayHoldFrames)
+{
+    const CRaster frame = RasterToKind(RasterMake(5, 3, 8, std::array{GreRed}), RASTER_FRAME);
+    const CPatternFill pattern(frame, 50, true);
+    const ChunkMemory file([&](CChunkStream& stream) {
+        return stream.WriteValue(kGroup) && stream.WriteValue(0) &&
+               RecWriteTypedValue(stream, frame) &&
+               ChunkWriteSized(stream, kFill, pattern.GetChunkSize(),
+                               [&] { return pattern.WriteChunk(stream); }) &&
+               stream.WriteValue(kGroup + 1) && stream.WriteValue(kBehind);
+    });
+    const ListRef list = ReadList(file, false);
+    ASSERT_TRUE(list);
+    const ListRef again =
+        ReadList(ChunkMemory([&](CChunkStream& stream) {
+                     return list->WriteChunk(stream, nullptr) && stream.WriteValue(kBehind);
+                 }),
+                 false);
+    ASSERT_TRUE(again);
+    EXPECT_EQ(WriteList(*again), WriteList(*list));
 }
 
 TEST(KeptData, ContentsMisstateSomeSizes)
