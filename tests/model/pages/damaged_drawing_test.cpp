@@ -23,6 +23,7 @@ TEST_F(WholeDrawings, DamagedFilesDoNoHarm)
         CDrawingDoc drawing;
         FillDrawing(drawing, kForms[i].version);
         PagesOf(drawing).pages.resize(1);
+        AddPictures(PagesOf(drawing).pages[0]->layers[0]->symbols);
         ASSERT_TRUE(drawing.Save(kForms[i].flags, path.c_str()));
         files[i] = ReadWholeFile(path);
     }

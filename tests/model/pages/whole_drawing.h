@@ -170,7 +170,7 @@ inline void AddBlends(CSymbolList& list)
     group->Scale({0, 4000}, 0.5, 0.5);
 }
 
-// An image upright, turned and clear in places.
+// An image upright, turned, clear in places and in other forms.
 inline void AddPictures(CSymbolList& list)
 {
     CRaster image = RasterMake(20, 10, 24);
@@ -187,8 +187,14 @@ inline void AddPictures(CSymbolList& list)
         new CPictureSymbol(new CPictureHandle(image), {0, 0, 19, 9}, {0, 0, 900, 600});
     turned->Rotate({450, 300}, 300);
     upright->SetFillStyle(&fill, STYLEMASK_FILL);
+    CRaster few = RasterMake(20, 10, 4, std::array{GreBlack, GreRed, GreWhite});
+    RasterFillRect(few, {5, 2, 14, 7}, GreRed);
+    auto* const frame = new CPictureSymbol(new CPictureHandle(RasterToKind(image, RASTER_FRAME)),
+                                           {0, 0, 19, 9}, {0, 0, 900, 600});
+    auto* const colored =
+        new CPictureSymbol(new CPictureHandle(few), {0, 0, 19, 9}, {0, 0, 900, 600});
     int32_t x = 0;
-    for (CPictureSymbol* const picture : {upright, turned, masked}) {
+    for (CPictureSymbol* const picture : {upright, turned, masked, frame, colored}) {
         list.AddTail(picture);
         picture->MoveBy({x, 3000});
         x += 1000;
