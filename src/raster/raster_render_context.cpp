@@ -9,11 +9,13 @@
 namespace
 {
 
-SIZE FindResolution(const CRaster& image, std::optional<SIZE> asked)
+SIZE FindResolution(const CRaster& image, SIZE asked)
 {
-    if (asked) return *asked;
     const int32_t own = image.kind == RASTER_FRAME ? image.head.resolution : 0;
-    return own > 0 ? SIZE{own, own} : SIZE{image.width, image.height};
+    const auto choose = [own](int32_t wanted, int32_t extent) {
+        return wanted > 0 ? wanted : own > 0 ? own : extent;
+    };
+    return {choose(asked.cx, image.width), choose(asked.cy, image.height)};
 }
 
 int32_t ToMillimetres(int32_t pixels, int32_t perInch)
@@ -42,13 +44,12 @@ constexpr RECT WithoutEnds(const RECT& box)
 
 // ---- the device ----
 
-CRasterDevice::CRasterDevice(CRaster drawn, std::optional<SIZE> resolution)
+CRasterDevice::CRasterDevice(CRaster drawn, SIZE resolution)
     : CRasterDevice(std::move(drawn), 0, -1, resolution)
 {
 }
 
-CRasterDevice::CRasterDevice(CRaster band, int32_t top, int32_t totalHeight,
-                             std::optional<SIZE> resolution)
+CRasterDevice::CRasterDevice(CRaster band, int32_t top, int32_t totalHeight, SIZE resolution)
     : image(std::move(band)), top(top)
 {
     const SIZE perInch = FindResolution(image, resolution);
@@ -112,7 +113,9 @@ bool CRasterDevice::PatBlt(const RECT& box, uint32_t rop)
 
 COLORVALUE CRasterDevice::GetPixel(POINT point)
 {
-    return RasterGetPixel(image, {point.x, GeoSaturate(int64_t(point.y) - top)});
+    const int64_t row = int64_t(point.y) - top;
+    const bool isElsewhere = image.height != info.vertRes && (row < 0 || row >= image.height);
+    return isElsewhere ? COLORVALUE{} : RasterGetPixel(image, {point.x, GeoSaturate(row)});
 }
 
 void CRasterDevice::SetPixel(POINT point, const COLORVALUE& color)
@@ -166,13 +169,13 @@ bool CRasterDevice::StretchRaster(const RECT& box, uint32_t, const CRaster& sour
 
 // ---- the context ----
 
-CRasterRenderContext::CRasterRenderContext(CRaster image, std::optional<SIZE> resolution)
+CRasterRenderContext::CRasterRenderContext(CRaster image, SIZE resolution)
     : CRasterRenderContext(new CRasterDevice(std::move(image), resolution))
 {
 }
 
 CRasterRenderContext::CRasterRenderContext(CRaster band, int32_t top, int32_t totalHeight,
-                                           std::optional<SIZE> resolution)
+                                           SIZE resolution)
     : CRasterRenderContext(new CRasterDevice(std::move(band), top, totalHeight, resolution))
 {
 }

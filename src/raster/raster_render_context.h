@@ -4,18 +4,16 @@
 #include "engine/render_context.h"
 #include "raster/raster.h"
 
-#include <optional>
 #include <utility>
 
 class CRasterDevice final : public COutputDevice
 {
 public:
-    // Pixels per inch; without them a frame has its own, and other images are an inch wide and
+    // Pixels per inch; where they are 0 a frame has its own, and other images are an inch wide and
     // high.
-    explicit CRasterDevice(CRaster image, std::optional<SIZE> resolution = {});
+    explicit CRasterDevice(CRaster image, SIZE resolution = {0, 0});
     // The image holds a band of rows of a higher one, from `top` on.
-    CRasterDevice(CRaster band, int32_t top, int32_t totalHeight,
-                  std::optional<SIZE> resolution = {});
+    CRasterDevice(CRaster band, int32_t top, int32_t totalHeight, SIZE resolution = {0, 0});
 
     uint32_t CanDrawNatively(const CFillStyle* fill, const CLineStyle* line,
                              bool combined) override;
@@ -43,9 +41,8 @@ private:
 class CRasterRenderContext final : public CRenderContext
 {
 public:
-    explicit CRasterRenderContext(CRaster image, std::optional<SIZE> resolution = {});
-    CRasterRenderContext(CRaster band, int32_t top, int32_t totalHeight,
-                         std::optional<SIZE> resolution = {});
+    explicit CRasterRenderContext(CRaster image, SIZE resolution = {0, 0});
+    CRasterRenderContext(CRaster band, int32_t top, int32_t totalHeight, SIZE resolution = {0, 0});
 
     const CRaster& GetImage() const { return raster->image; }
     CRaster DetachImage() { return std::exchange(raster->image, {}); }

@@ -54,12 +54,12 @@ TEST(RasterRenderContext, MeasuresItsImage)
     frame.head.resolution = 72;
     const struct {
         CRaster image;
-        std::optional<SIZE> resolution;
+        SIZE resolution;
         POINT perInch, millimetres;
-    } kCases[] = {{RasterMake(300, 150, 24), {}, {300, 150}, {25, 25}},
-                  {RasterMake(300, 150, 24), SIZE{100, 0}, {100, 0}, {76, 0}},
-                  {frame, {}, {72, 72}, {50, 25}},
-                  {{}, {}, {0, 0}, {0, 0}}};
+    } kCases[] = {{RasterMake(300, 150, 24), {0, 0}, {300, 150}, {25, 25}},
+                  {RasterMake(300, 150, 24), {100, 0}, {100, 150}, {76, 25}},
+                  {frame, {0, 0}, {72, 72}, {50, 25}},
+                  {{}, {0, 0}, {0, 0}, {0, 0}}};
     for (const auto& [image, resolution, perInch, millimetres] : kCases) {
         const CRasterRenderContext context(image, resolution);
         const DEVICEINFO& info = context.GetDevice()->info;
