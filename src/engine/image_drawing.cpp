@@ -170,7 +170,7 @@ bool CRenderContext::DrawImageTransformed(const std::array<POINT, 4>& corners, u
     RECT visible;
     if (!GeoIntersectRect(turned.GetBox(), deviceClip, visible)) return true;
     if (!clipper && !GeoIntersectRect(visible, device->GetClipBox(), visible)) return true;
-    if (image.HasPixels()) return DrawTurned(turned, rop, image, visible);
+    if (image.HasPlainPixels()) return DrawTurned(turned, rop, image, visible);
     const CRaster unpacked = RasterUnpack(image);
     return !unpacked || DrawTurned(turned, rop, unpacked, visible);
 }

@@ -21,23 +21,27 @@ COLORVALUE ColorOf(const RGBQUAD& quad)
     return ColorRGB(quad.rgbRed, quad.rgbGreen, quad.rgbBlue);
 }
 
-// The layer reads the forms that nothing else here knows.
+// The layer reads the forms that nothing else here knows. Its bitmaps take no memory until they are
+// painted on, and it refuses sizes that the rows can't have.
 CRaster PaintTo24(int32_t width, int32_t height, const BITMAPINFO& info, const void* rows)
 {
-    CRaster made = RasterMake(width, height, 24);
-    const DIBHEAD head(made);
+    DIBHEAD head(CRaster{});
+    head.header.biWidth = width;
+    head.header.biHeight = height;
+    head.header.biBitCount = 24;
     void* pixels = nullptr;
     const HBITMAP section =
         CreateDIBSection(nullptr, &head.GetInfo(), DIB_RGB_COLORS, &pixels, nullptr, 0);
-    if (!made || !section) return {};
+    if (!section) return {};
     const UNIQUEDC dc(CreateCompatibleDC(nullptr));
     const HGDIOBJ previous = SelectObject(dc.get(), section);
     const bool isDone = StretchDIBits(dc.get(), 0, 0, width, height, 0, 0, width, height, rows,
                                       &info, DIB_RGB_COLORS, SRCCOPY) != 0;
-    if (isDone) std::memcpy(made.pixels.data(), pixels, made.pixels.size());
+    CRaster made = isDone ? RasterMake(width, height, 24) : CRaster{};
+    if (made) std::memcpy(made.pixels.data(), pixels, made.pixels.size());
     SelectObject(dc.get(), previous);
     DeleteObject(section);
-    return isDone ? made : CRaster{};
+    return made;
 }
 
 // The bytes may begin anywhere, and the layer wants its header aligned and with masks.
@@ -127,7 +131,8 @@ CRaster RasterFromPackedDib(std::span<const uint8_t> dib)
     }
     RasterSetPalette(made, palette);
     made.head.compression = isPlain ? 0 : header.biCompression;
-    made.head.imageSize = isPlain ? header.biSizeImage : uint32_t(made.pixels.size());
+    // Some programs count it wrong, and readers of drawings would trust it.
+    made.head.imageSize = isPlain && header.biSizeImage == 0 ? 0 : uint32_t(made.pixels.size());
     made.head.xPixelsPerMetre = header.biXPelsPerMeter;
     made.head.yPixelsPerMetre = header.biYPelsPerMeter;
     made.head.colorsUsed = header.biClrUsed;
@@ -151,7 +156,12 @@ std::vector<uint8_t> RasterToPackedDib(const CRaster& raster, bool headOnly)
 
 CRaster RasterUnpack(const CRaster& raster)
 {
-    const uint32_t compression = raster.head.compression;
-    if (compression != BI_RLE8 && compression != BI_RLE4) return {};
-    return PaintTo24(raster.width, raster.height, DIBHEAD(raster).GetInfo(), raster.pixels.data());
+    if (raster.pixels.empty() || raster.head.compression == BI_BITFIELDS)
+        return {}; // unknown masks
+    CRaster plain =
+        PaintTo24(raster.width, raster.height, DIBHEAD(raster).GetInfo(), raster.pixels.data());
+    if (!plain || raster.mask.empty()) return plain;
+    plain.kind = RASTER_MASK;
+    plain.mask = raster.mask;
+    return plain;
 }

@@ -16,5 +16,6 @@ struct DIBHEAD {
 
 // No image when the bytes hold none, or not all of one. 16 and 32 bits become 24.
 CRaster RasterFromPackedDib(std::span<const uint8_t> dib);
-CRaster RasterUnpack(const CRaster& raster); // run lengths as plain pixels of 24 bits
+// Run lengths, and pixels of 16 and 32 bits, as plain ones of 24.
+CRaster RasterUnpack(const CRaster& raster);
 std::vector<uint8_t> RasterToPackedDib(const CRaster& raster, bool headOnly = false);

@@ -3,6 +3,7 @@
 #include "raster/raster.h"
 
 #include "geometry/points/rounding.h"
+#include "raster/packed_dib.h"
 #include "raster/pixel_reader.h"
 
 #include <algorithm>
@@ -149,6 +150,8 @@ CRaster RasterMake(int32_t width, int32_t height, uint32_t bitsPerPixel,
     raster.bitsPerPixel = bitsPerPixel;
     raster.bytesPerRow = uint32_t(rowSize);
     raster.pixels.resize(size_t(rowSize) * size_t(height));
+    if (kind == RASTER_FRAME)
+        raster.head.frameType = bitsPerPixel == 8 ? FRAME_COLORMAP : FRAME_BGR;
     if (!palette.empty()) RasterSetPalette(raster, palette);
     return raster;
 }
@@ -182,6 +185,8 @@ void RasterFlipRows(CRaster& raster)
 CRaster RasterToKind(const CRaster& raster, uint32_t kind)
 {
     if (!raster || raster.kind == kind) return raster;
+    if (kind == RASTER_FRAME && !raster.HasPlainPixels())
+        return RasterToKind(RasterUnpack(raster), kind);
     CRaster other = raster;
     const bool wasFrame = raster.kind == RASTER_FRAME;
     other.kind = kind;

@@ -32,6 +32,16 @@ struct RASTERHEAD {           // kept as it came and written back
 };
 enum : uint32_t { FRAME_COLORMAP = 2, FRAME_BGR = 3 };
 
+// ---- sizes ----
+constexpr uint32_t RasterColorCount(uint32_t bitsPerPixel)
+{
+    return bitsPerPixel == 1 || bitsPerPixel == 4 || bitsPerPixel == 8 ? 1u << bitsPerPixel : 0;
+}
+constexpr uint64_t RasterRowSize(int64_t width, uint32_t bitsPerPixel)
+{
+    return (uint64_t(width) * bitsPerPixel + 31) / 32 * 4;
+}
+
 // An image, or none. A value: copied, moved and compared whole.
 struct CRaster {
     uint32_t kind = RASTER_NONE;
@@ -46,6 +56,12 @@ struct CRaster {
 
     explicit operator bool() const { return kind != RASTER_NONE; }
     bool HasPixels() const { return !pixels.empty() && head.compression == 0; }
+    // Whether they can be asked for. Drawings may hold others, which only the layer can read.
+    bool HasPlainPixels() const
+    {
+        const bool isUsual = RasterColorCount(bitsPerPixel) != 0 || bitsPerPixel == 24;
+        return HasPixels() && (isUsual || kind == RASTER_FRAME);
+    }
     bool IsMonochrome() const { return bitsPerPixel == 1; }
     bool IsMask() const { return !mask.empty() || (onesAreClear && IsMonochrome()); }
     bool Contains(POINT point) const
@@ -58,16 +74,6 @@ struct CRaster {
 private:
     size_t RowStart(int32_t y) const { return size_t(height - 1 - y) * bytesPerRow; }
 };
-
-// ---- sizes ----
-constexpr uint32_t RasterColorCount(uint32_t bitsPerPixel)
-{
-    return bitsPerPixel == 1 || bitsPerPixel == 4 || bitsPerPixel == 8 ? 1u << bitsPerPixel : 0;
-}
-constexpr uint64_t RasterRowSize(int64_t width, uint32_t bitsPerPixel)
-{
-    return (uint64_t(width) * bitsPerPixel + 31) / 32 * 4;
-}
 
 // ---- making images ----
 

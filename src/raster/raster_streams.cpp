@@ -27,8 +27,15 @@ constexpr uint16_t kWithoutMasks = 0x300; // records up to this version
 constexpr uint16_t kBlueFirst = 0x400;    // records from this version on; before, red stood first
 constexpr uint8_t kOnesAreClear = 0x80;
 constexpr uint32_t kMostColors = 256;
+constexpr uint64_t kFewBytes = 1 << 24, kMostPerByte = 128;
 
 // ---- pixels ----
+
+// Images may be cut short, but a few bytes must not take the memory of a huge one.
+bool IsPlausible(uint64_t size, uint64_t stored)
+{
+    return size <= std::max(kFewBytes, stored * kMostPerByte);
+}
 
 // As the header says it: older readers count on it.
 uint32_t GetStoredSize(const CRaster& raster)
@@ -46,13 +53,20 @@ bool ReadPixels(CRaster& raster, CDocStream& stream)
     raster.bytesPerRow = uint32_t(rowSize);
     const uint32_t stored = raster.head.imageSize > 0 ? raster.head.imageSize : uint32_t(size);
     if (!stream.ReadBytes(stored, raster.pixels)) return false;
-    if (raster.head.compression != 0) return true;
+    if (raster.head.compression != 0) return raster.height >= 0;
+    if (!IsPlausible(size, stored)) return false;
     if (raster.pixels.size() < size) raster.pixels.resize(size);
     if (raster.height < 0) { // top row first
         raster.height = -raster.height;
         RasterFlipRows(raster);
     }
     return true;
+}
+
+void SwapRedAndBlue(std::span<uint8_t> bytes) // of each three
+{
+    for (size_t i = 2; i < bytes.size(); i += 3)
+        std::swap(bytes[i - 2], bytes[i]);
 }
 
 bool WritePixels(const CRaster& raster, CDocStream& stream)
@@ -151,7 +165,7 @@ bool WriteDibRecord(const CRaster& raster, CDocStream& stream)
 // ---- older DIBs ----
 
 // Four planes of one bit each: the first one gives the highest bit of a pixel.
-void JoinPlanes(const std::vector<uint8_t>& planes, int32_t width, uint8_t* row)
+void JoinPlanes(std::span<const uint8_t> planes, int32_t width, uint8_t* row)
 {
     const size_t planeSize = (size_t(width) + 15) / 8;
     constexpr uint8_t kEven[] = {0x10, 0x20, 0x40, 0x80}, kOdd[] = {0x01, 0x02, 0x04, 0x08};
@@ -180,35 +194,36 @@ bool ReadOldDib(CRaster& raster, CChunkStream& stream, bool hasWord)
     planes &= uint8_t(~kOnesAreClear);
     const bool isPlanar = planes == 4 && bits == 1;
     const uint32_t depth = uint32_t{planes} * bits;
-    if (depth == 0 || (depth > 8 && !(planes == 1 && bits == 24))) return false;
+    if (depth > 8 && !(planes == 1 && bits == 24)) return false;
     const bool isKnown =
         (planes == 1 || bits == 1) && (RasterColorCount(depth) != 0 || depth == 24);
-    CRaster made = RasterMake(width, height, isKnown ? depth : 0);
-    if (!made && width > 0 && height > 0) return false;
 
-    std::vector<uint8_t> colors, row;
+    std::vector<uint8_t> colors, rows;
+    std::vector<COLORVALUE> palette;
     if (bits != 24) {
         if (!stream.ReadBytes(4u << depth, colors)) return false;
-        std::vector<COLORVALUE> palette;
         for (size_t i = 0; i < colors.size(); i += 4)
             palette.push_back(ColorRGB(colors[i], colors[i + 1], colors[i + 2]));
         if (depth == 1) std::swap(palette[0], palette[1]);
-        if (made) RasterSetPalette(made, palette);
     }
-    for (int32_t y = 0; y < height; ++y) {
-        if (!stream.ReadBytes(rowSize, row)) return false;
-        if (!made.HasPixels()) continue;
+    const uint64_t size = uint64_t{rowSize} * uint32_t(std::max(height, 0));
+    if (size > INT32_MAX || !stream.ReadBytes(uint32_t(size), rows)) return false;
+    if (width < 1 || height < 1) return true;
+    if (!IsPlausible(RasterRowSize(width, depth) * uint32_t(height), size)) return false;
+    CRaster made = RasterMake(width, height, isKnown ? depth : 0, palette);
+    if (!made) return false;
+    for (int32_t y = 0; y < height && made.HasPixels(); ++y) {
+        const auto row = std::span(rows).subspan(size_t(y) * rowSize, rowSize);
         uint8_t* const to = made.Row(y);
         if (isPlanar) {
             JoinPlanes(row, width, to);
-            continue;
+        } else {
+            std::copy_n(row.begin(), std::min(rowSize, made.bytesPerRow), to);
+            if (depth == 24) SwapRedAndBlue({to, made.bytesPerRow});
         }
-        std::memcpy(to, row.data(), std::min<size_t>(row.size(), made.bytesPerRow));
-        for (int32_t x = 0; depth == 24 && x < width; ++x)
-            std::swap(to[3 * x], to[3 * x + 2]);
     }
     made.onesAreClear = raster.onesAreClear;
-    if (made) raster = std::move(made);
+    raster = std::move(made);
     return true;
 }
 
@@ -264,12 +279,6 @@ uint32_t DepthOfFrame(const CRaster& raster)
     return bytes >= 4 ? 32 : bytes == 3 ? 24 : bytes >= 1 ? 8 : 1;
 }
 
-void SwapRedAndBlue(std::vector<uint8_t>& bytes)
-{
-    for (size_t i = 2; i < bytes.size(); i += 3)
-        std::swap(bytes[i - 2], bytes[i]);
-}
-
 std::vector<uint8_t> MapOf(const CRaster& raster)
 {
     std::vector<uint8_t> bytes;
@@ -298,21 +307,17 @@ bool ReadFrameRows(CRaster& raster, CDocStream& stream, bool isRedFirst)
     // The stated bytes stay; rows too short for their pixels get the rest as 0.
     const uint64_t needed = (uint64_t(raster.width) * raster.bitsPerPixel + 7) / 8;
     if (raster.bytesPerRow < needed) {
-        if (needed * uint32_t(raster.height) > INT32_MAX) return false;
-        std::vector<uint8_t> wide(size_t(needed) * size_t(raster.height));
+        const uint64_t wanted = needed * uint32_t(raster.height);
+        if (wanted > INT32_MAX || !IsPlausible(wanted, size)) return false;
+        std::vector<uint8_t> wide(wanted);
         for (size_t y = 0; y < size_t(raster.height) && raster.bytesPerRow > 0; ++y)
             std::memcpy(&wide[y * needed], &raster.pixels[y * raster.bytesPerRow],
                         raster.bytesPerRow);
         raster.pixels = std::move(wide);
         raster.bytesPerRow = uint32_t(needed);
     }
-    if (isRedFirst && raster.head.frameType == FRAME_BGR) {
-        for (int32_t y = 0; y < raster.height; ++y) {
-            uint8_t* const row = raster.Row(y);
-            for (int32_t x = 0; x < raster.width; ++x)
-                std::swap(row[3 * x], row[3 * x + 2]);
-        }
-    }
+    for (int32_t y = 0; isRedFirst && raster.head.frameType == FRAME_BGR && y < raster.height; ++y)
+        SwapRedAndBlue({raster.Row(y), raster.bytesPerRow});
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "platform/canvas.h"
 #include "raster/device_bitmap.h"
 #include "raster/packed_dib.h"
+#include "storage/chunk_memory.h"
 
 #include <gtest/gtest.h>
 
@@ -69,6 +70,25 @@ TEST(PackedDib, FollowsItsHeader)
     const CRaster masked = RasterFromPackedDib(dib);
     ASSERT_EQ(masked.bitsPerPixel, 24u);
     EXPECT_TRUE(ColorIsEqual(RasterGetPixel(masked, {0, 0}), GreRed));
+}
+
+TEST(PackedDib, IsStoredWholeWhateverSizeItTells)
+{
+    const CRaster image = MakeImage(24);
+    std::vector<uint8_t> dib = RasterToPackedDib(image);
+    for (const uint32_t size : {0u, 1u, 114u}) {
+        std::memcpy(&dib[offsetof(BITMAPINFOHEADER, biSizeImage)], &size, sizeof size);
+        const ChunkMemory chunks([&](CChunkStream& stream) {
+            return RasterWrite(RasterFromPackedDib(dib), stream) && stream.WriteValue(7);
+        });
+        CRaster read;
+        int32_t next = 0;
+        EXPECT_TRUE(chunks.ReadBack([&](CChunkStream& stream) {
+            return RasterRead(read, stream) && stream.ReadValue(next);
+        }));
+        EXPECT_EQ(next, 7);
+        ExpectSamePixels(read, image);
+    }
 }
 
 TEST(DeviceBitmap, HoldsTheSamePicture)

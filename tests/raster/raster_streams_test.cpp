@@ -92,6 +92,21 @@ TEST(RasterStreams, PlanesBecomePixels)
     }
 }
 
+TEST(RasterStreams, FewBytesAreNoHugeImage)
+{
+    for (const uint32_t kind : {RASTER_DIB, RASTER_FRAME}) {
+        CRaster small = RasterMake(1, 1, 24, {}, kind), read;
+        small.width = small.height = 20000;
+        small.head.imageSize = 4;
+        small.bytesPerRow = 1; // of a frame
+        small.pixels.resize(20000);
+        const ChunkMemory chunks([&](CChunkStream& stream) { return RasterWrite(small, stream); });
+        EXPECT_FALSE(
+            chunks.ReadBack([&](CChunkStream& stream) { return RasterRead(read, stream); }));
+        EXPECT_FALSE(read);
+    }
+}
+
 // No byte of an image that a file may hold makes the reader trust a size, and pixels of what was
 // read can be asked for.
 TEST(RasterStreams, DamagedImagesDoNoHarm)

@@ -182,7 +182,7 @@ bool CGdiDevice::DrawWhole(const RECT& box, uint32_t rop, const CRaster& image, 
 bool CGdiDevice::DrawPiece(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part,
                            const RECT& piece)
 {
-    if (!image.HasPixels()) {
+    if (!image.HasPlainPixels()) {
         const CRaster unpacked = RasterUnpack(image);
         return !unpacked || DrawPiece(box, rop, unpacked, part, piece);
     }

@@ -84,6 +84,10 @@ TEST_F(GdiRaster, ShowsTheSamePlaceInEveryPiece)
             byte = uint8_t(random());
         images.push_back(image);
     }
+    images.push_back(RasterMake(13, 7, 16)); // only the layer reads these
+    for (uint8_t& byte : images.back().pixels)
+        byte = uint8_t(random());
+    images.push_back(RasterToKind(images.back(), RASTER_FRAME));
     for (int round = 0; round < 200; ++round) {
         const CRaster& image = images[size_t(round) % images.size()];
         const auto any = [&](int from, int to) {
