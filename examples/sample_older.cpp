@@ -33,7 +33,9 @@ enum : uint8_t { // objects
     CHORD = 13,
     SPLINE = 16,
     BEZIER = 23,
-    BITMAP = 26
+    BITMAP = 26,
+    TILED = 27,
+    TILED_IN_PLACE = 28
 };
 
 constexpr COLORREF kInk = RGB(38, 55, 74), kSea = RGB(42, 157, 143), kSand = RGB(233, 196, 106),
@@ -128,6 +130,37 @@ void AddGroupAndImage(OlderDrawing& drawing)
         {{0, 170}, {600, -500}, {1200, 900}, {1800, 170}, {2400, -500}, {3000, 900}, {3600, 170}});
 }
 
+// Each has an outline and a tile, both measured from its corner.
+void AddTiles(OlderDrawing& drawing)
+{
+    constexpr uint32_t kHatch = 0xC2;
+    const RECT inside{0, 0, kSize, kSize}, dot{30, 30, 110, 110};
+    const auto add = [&](int column, uint32_t type, uint32_t fill) {
+        drawing.Add(RECORD_OBJECT, Figure(type, Cell(column, 4)).Byte(34, fill).Word(43, 1));
+        drawing.Add(RECORD_OBJECT, Figure(ELLIPSE, inside));
+        drawing.Add(RECORD_OBJECT, Figure(ELLIPSE, dot, kClay).Byte(1, 5));
+    };
+    add(0, TILED_IN_PLACE, 0);
+    add(1, TILED_IN_PLACE, 0x40);
+    add(2, TILED_IN_PLACE, kHatch);
+    add(3, TILED, 0x40);
+}
+
+void AddMeasuredLines(OlderDrawing& drawing)
+{
+    constexpr int kInches = 1, kArrows = 0x11;
+    const POINT ends[] = {{1000, 0}, {340, 340}, {0, 340}};
+    const POINT starts[] = {{0, 170}, {1040, 0}, {1500, 0}};
+    for (size_t i = 0; i < std::size(ends); ++i) {
+        const RECT cell = Cell(4, 4);
+        const POINT at{cell.left + starts[i].x, cell.top + starts[i].y};
+        OlderBytes line = OlderObject(LINE, {at.x, at.y, at.x + ends[i].x, at.y + ends[i].y});
+        line.Word(38, ends[i].x).Word(40, ends[i].y).Byte(42, kInches).Word(43, 1);
+        drawing.Add(RECORD_OBJECT,
+                    line.Long(20, kInk).Long(56, kPaper).Word(60, 4).Byte(62, kArrows));
+    }
+}
+
 } // namespace
 
 bool WriteOlderSample(const char* file)
@@ -152,5 +185,7 @@ bool WriteOlderSample(const char* file)
     AddFills(drawing);
     AddLines(drawing);
     AddGroupAndImage(drawing);
+    AddTiles(drawing);
+    AddMeasuredLines(drawing);
     return bool(std::ofstream(file, std::ios::binary) << drawing.bytes);
 }

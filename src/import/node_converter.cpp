@@ -15,11 +15,29 @@
 
 #include <algorithm>
 
-CSymbolRef CNodeConverter::Convert(const IMPNODE& node)
+void CNodeConverter::Convert(const IMPNODE& node, CSymbolList& list)
 {
-    CSymbolRef symbol = MakeSymbol(node);
-    if (symbol) symbol->SetTransform(MakeTransform(node, *symbol));
-    return symbol;
+    const CSymbolRef symbol = MakeSymbol(node);
+    if (!symbol) return;
+    const CSymbolRef cover = node.tile.empty() ? CSymbolRef() : LayTiles(node, *symbol);
+    const XFORMENTRY transform = MakeTransform(node, *symbol);
+    for (const CSymbolRef& made : {symbol, cover}) {
+        if (!made) continue;
+        made->SetTransform(transform);
+        list.AddTail(made.Get());
+    }
+}
+
+void CNodeConverter::ConvertAll(const std::vector<IMPNODE>& nodes, CSymbolList& list)
+{
+    for (const IMPNODE& node : nodes) {
+        CSymbolList converted;
+        Convert(node, converted);
+        for (CSymbol& symbol : converted) {
+            Name(symbol, node);
+            list.AddTail(&symbol);
+        }
+    }
 }
 
 void CNodeConverter::Name(CSymbol& symbol, const IMPNODE& node)
@@ -58,12 +76,7 @@ CSymbolRef CNodeConverter::MakeGroup(const IMPNODE& node)
 {
     if (node.children.empty()) return {};
     const CRefHandle<CGroupSymbol> group = new CGroupSymbol;
-    for (const IMPNODE& child : node.children) {
-        const CSymbolRef symbol = Convert(child);
-        if (!symbol) continue;
-        Name(*symbol, child);
-        group->children.AddTail(symbol.Get());
-    }
+    ConvertAll(node.children, group->children);
     return group.Get();
 }
 
@@ -74,6 +87,24 @@ CSymbolRef CNodeConverter::MakePicture(const IMPNODE& node) const
     const RECT box{0, 0, tables.ToUnits(double(size.cx) + node.widthStretch),
                    tables.ToUnits(double(size.cy) + node.heightStretch)};
     return new CPictureSymbol(new CPictureHandle(node.image), node.box, box);
+}
+
+// The fill of the object itself shows between the tiles: a solid one as their background, any other
+// below a second symbol, which is answered.
+CSymbolRef CNodeConverter::LayTiles(const IMPNODE& node, CSymbol& symbol)
+{
+    const CRefHandle<CGroupSymbol> tile = new CGroupSymbol;
+    ConvertAll(node.tile, tile->children);
+    if (tile->GetElementCount() < 2 || !symbol.GetShape()) return {};
+    const CSymbolRef outline = new CShapeSymbol(symbol.GetShape());
+    CTiledFill tiles = ImpMakeTiles(node, outline->GetGeometryBounds(), tables);
+    tiles.SetTile(tile.Get());
+    const uint8_t kind = node.fill & NODEFILL_MASK;
+    const bool isCovered = kind == NODEFILL_PATTERN || kind == NODEFILL_HATCH;
+    CSymbolRef cover;
+    if (isCovered) cover = symbol.CloneSymbol();
+    (isCovered ? *cover : symbol).SetFillStyle(&tiles, 0);
+    return cover;
 }
 
 // ---- outlines ----
@@ -101,7 +132,6 @@ CShapeRef CNodeConverter::MakeShape(const IMPNODE& node)
     case NODE_ROUND_RECT:
         return new CRectShape(box, tables.ToUnits(node.cornerSize));
     case NODE_LINE:
-        if (node.dimensionFormat != 0) hasLeftOut = true; // its length beside it
         return new CLineShape(tables.ToUnits(node.points[0]), tables.ToUnits(node.points[1]));
     case NODE_POLYGON:
     case NODE_POLYLINE:
@@ -115,12 +145,10 @@ CShapeRef CNodeConverter::MakeShape(const IMPNODE& node)
     case NODE_CLOSED_BEZIER:
     case NODE_BEZIER:
         return MakeCurve(node, CURVE_BEZIER, node.type == NODE_CLOSED_BEZIER);
-    case NODE_TILED:
-    case NODE_TILED_IN_PLACE:
-        hasLeftOut = true; // the tiles
-        return MakeCompound(node);
     case NODE_COMPOUND:
     case NODE_OPEN_COMPOUND:
+    case NODE_TILED:
+    case NODE_TILED_IN_PLACE:
         return MakeCompound(node);
     }
     return {};
@@ -145,9 +173,10 @@ CShapeRef CNodeConverter::MakeCompound(const IMPNODE& node)
 {
     if (node.children.empty()) return {};
     const CRefHandle<CCompoundShape> shape = new CCompoundShape(ImpIsClosedType(node.type));
-    for (const IMPNODE& child : node.children) {
-        const CSymbolRef member = Convert(child);
-        if (member && member->GetShape()) shape->members.AddTail(member.Get());
+    CSymbolList converted;
+    ConvertAll(node.children, converted);
+    for (CSymbol& member : converted) {
+        if (member.GetShape()) shape->members.AddTail(&member);
     }
     return shape.Get();
 }

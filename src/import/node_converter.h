@@ -4,22 +4,25 @@
 #include "import/nodes/import_node.h"
 #include "import/older_tables.h"
 #include "model/shapes/shape.h"
-#include "model/symbols/symbol.h"
+#include "model/symbols/symbol_list.h"
 
 class CNodeConverter
 {
 public:
     explicit CNodeConverter(const OLDERTABLES& tables) : tables(tables) {}
 
-    // With its styles and in its place, but without its name. Null when there is nothing to show.
-    CSymbolRef Convert(const IMPNODE& node);
+    // Adds the object with its styles and in its place, but without its name: as one symbol, as two
+    // when tiles cover its fill, or not at all when there is nothing to show.
+    void Convert(const IMPNODE& node, CSymbolList& list);
     static void Name(CSymbol& symbol, const IMPNODE& node);
 
     bool HasLeftOut() const { return hasLeftOut; } // something that no symbol can show
 
 private:
+    void ConvertAll(const std::vector<IMPNODE>& nodes, CSymbolList& list); // with their names
     CSymbolRef MakeSymbol(const IMPNODE& node);
     CSymbolRef MakeGroup(const IMPNODE& node);
+    CSymbolRef LayTiles(const IMPNODE& node, CSymbol& symbol);
     CSymbolRef MakePicture(const IMPNODE& node) const;
     CShapeRef MakeShape(const IMPNODE& node);
     CShapeRef MakeCurve(const IMPNODE& node, uint8_t mode, bool isClosed) const;

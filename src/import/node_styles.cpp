@@ -1,6 +1,7 @@
 #include "import/node_styles.h"
 
 #include "engine/engine_start.h"
+#include "geometry/points/rectangles.h"
 #include "model/arrowheads/custom_arrowheads.h"
 #include "model/symbols/symbol.h"
 #include "styles/basic/solid_fill.h"
@@ -106,4 +107,38 @@ void ImpApplyFill(CSymbol& symbol, const IMPNODE& node, const OLDERTABLES& table
     }
     }
     symbol.SetFillStyle(GreNoFill, 0);
+}
+
+// ---- tiles ----
+
+CTiledFill ImpMakeTiles(const IMPNODE& node, RECT area, const OLDERTABLES& tables)
+{
+    const IMPNODE& tile = node.tile.front();
+    const auto toPercent = [](int64_t way, int64_t size) {
+        return int16_t(size > 0 ? std::clamp<int64_t>(way * 100 / size, INT16_MIN, INT16_MAX) : 0);
+    };
+    CTiledFill fill;
+    fill.recolor = 0;
+    fill.rule = GetFillRule(node);
+    fill.hasBackground = (node.fill & NODEFILL_MASK) == NODEFILL_COLOR;
+    if (fill.hasBackground) fill.backColor = ImpToColor(node.fillColor);
+    if (node.type == NODE_TILED) { // once, where it was drawn
+        area.right = GeoSaturate(int64_t{area.right} + node.widthStretch);
+        area.bottom = GeoSaturate(int64_t{area.bottom} + node.heightStretch);
+        const POINT from = GeoRectCentre(area), to = GeoRectCentre(tables.ToUnits(tile.bounds));
+        const SIZE size = GeoRectExtent(area);
+        fill.layout = TILE_SINGLE;
+        fill.placing.offsetX = toPercent(int64_t{to.x} - from.x, size.cx);
+        fill.placing.offsetY = toPercent(int64_t{to.y} - from.y, size.cy);
+        return fill;
+    }
+    const SIZE size = GeoRectExtent(tile.bounds);
+    const auto phase = [&](int32_t edge, int32_t origin, int32_t inside, int32_t length) {
+        const int64_t way = int64_t{edge} - origin - inside;
+        return length > 0 ? toPercent(-(way % length), length) : int16_t{0};
+    };
+    fill.layout = TILE_ROWS;
+    fill.placing.offsetX = phase(node.bounds.left, node.origin.x, tile.origin.x, size.cx);
+    fill.placing.offsetY = phase(node.bounds.top, node.origin.y, tile.origin.y, size.cy);
+    return fill;
 }

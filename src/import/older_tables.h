@@ -30,6 +30,7 @@ struct OLDERTABLES {
     static constexpr size_t kFirstPattern = 32; // those before are built in
 
     double scale = kUnitsPerInch / 480.0; // document units in one of the drawing
+    bool isMetric = false;                // one of the drawing divides a centimetre, not an inch
     std::array<OLDERGRADIENT, 64> gradients{};
     std::array<std::array<uint8_t, 8>, 32> patterns{}; // one byte a row
     std::vector<OLDERFONT> fonts;

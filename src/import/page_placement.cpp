@@ -53,14 +53,15 @@ CLayer* CPagePlacement::GetLayer(int64_t page)
     return found.layers[layer].get();
 }
 
-void CPagePlacement::PlaceOnFirst(CSymbol& symbol, const RECT& tiles)
+bool CPagePlacement::PlaceOnFirst(CSymbol& symbol, const RECT& tiles)
 {
     GetLayer(0)->symbols.AddTail(&symbol);
     columns = std::max(columns, tiles.right + 1);
     rows = std::max(rows, tiles.bottom + 1);
+    return true;
 }
 
-void CPagePlacement::Place(CSymbol& symbol, const RECT& bounds)
+bool CPagePlacement::Place(CSymbol& symbol, const RECT& bounds)
 {
     const int64_t width = layout.width, height = layout.height;
     RECT tiles{0, 0, 0, 0};
@@ -72,7 +73,7 @@ void CPagePlacement::Place(CSymbol& symbol, const RECT& bounds)
         tiles.bottom = std::max(tiles.top, tiles.bottom);
     }
     if (wish && *wish & ALL_ON_FIRST_PAGE) return PlaceOnFirst(symbol, tiles);
-    if (tiles.right < 0 || tiles.bottom < 0) return; // beside the sheet
+    if (tiles.right < 0 || tiles.bottom < 0) return false;
     tiles.left = std::max(tiles.left, 0);
     tiles.top = std::max(tiles.top, 0);
     if (!wish && (tiles.right > 0 || tiles.bottom > 0)) {
@@ -91,16 +92,17 @@ void CPagePlacement::Place(CSymbol& symbol, const RECT& bounds)
     for (int64_t column = tiles.left; column <= tiles.right; ++column) {
         for (int64_t row = tiles.top; row <= tiles.bottom; ++row) {
             CLayer* const target = GetLayer(pagesOfColumn * column + row);
-            if (!target) return;
+            if (!target) return bool(placed);
             placed = placed ? CSymbolRef(placed->CloneSymbol()) : CSymbolRef(&symbol);
             target->symbols.AddTail(placed.Get());
             const POINT wanted{tables.ToUnits(double(-width * column)),
                                tables.ToUnits(double(-height * row))};
             placed->MoveBy({wanted.x - shift.x, wanted.y - shift.y});
             shift = wanted;
-            if (++copies > kMostCopies) return;
+            if (++copies > kMostCopies) return true;
         }
     }
+    return true;
 }
 
 // ---- the end ----

@@ -30,8 +30,8 @@ public:
     OLDERLAYER& GetLayerRecord();     // of that layer
 
     // Puts the symbol on its page, and copies on others that it reaches into. The bounds are those
-    // on the sheet, in its units.
-    void Place(CSymbol& symbol, const RECT& bounds);
+    // on the sheet, in its units. False: it lies beside all pages.
+    bool Place(CSymbol& symbol, const RECT& bounds);
     void Finish(); // gives pages their size and colour, and layers what their records say
 
     LAYOUT layout;
@@ -42,7 +42,7 @@ private:
     enum : uint16_t { ALL_ON_FIRST_PAGE = 1, ON_ONE_PAGE = 2 }; // what a host may want
 
     CLayer* GetLayer(int64_t page);
-    void PlaceOnFirst(CSymbol& symbol, const RECT& tiles);
+    bool PlaceOnFirst(CSymbol& symbol, const RECT& tiles);
     void FinishPage(CPage& page) const;
     void FinishLayer(CLayer& layer, const OLDERLAYER& record) const;
 

@@ -143,7 +143,7 @@ void CRecordImporter::Apply(uint8_t type, const RecordBody& body)
         keepNumbers(PROPID_IMPORT_201 + 6, 0, 4);
         break;
     case RECORD_RESOLUTION:
-        SetScale(body.Word(0), isMetric);
+        SetScale(body.Word(0), tables.isMetric);
         break;
     case RECORD_METRIC:
         keepNumbers(PROPID_IMPORT_201 + 3, 2, 3);
@@ -178,8 +178,8 @@ void CRecordImporter::SetScale(uint16_t newResolution, bool newIsMetric)
     constexpr double kCentimetres = 2.54; // in an inch
     if (newResolution == 0) return;
     resolution = newResolution;
-    isMetric = newIsMetric;
-    tables.scale = kUnitsPerInch / (isMetric ? resolution * kCentimetres : double(resolution));
+    tables.isMetric = newIsMetric;
+    tables.scale = kUnitsPerInch / (newIsMetric ? resolution * kCentimetres : double(resolution));
 }
 
 // Its place in the table, five words, eight bytes and the face.

@@ -1,5 +1,6 @@
 #include "import/record_importer.h"
 
+#include "import/dimension_label.h"
 #include "import/metafile/metafile_converter.h"
 #include "model/contents/metafile_converter.h"
 #include "storage/document/drawing_document.h"
@@ -45,10 +46,17 @@ std::unique_ptr<CPageContainer> CRecordImporter::Import()
 
 void CRecordImporter::AddObject(const IMPNODE& node)
 {
-    const CSymbolRef symbol = converter.Convert(node);
-    if (!symbol) return;
     const RECT& margins = placement.layout.margins;
-    symbol->MoveBy(tables.ToUnits(POINT{margins.left, margins.top}));
-    placement.Place(*symbol, node.bounds);
-    CNodeConverter::Name(*symbol, node); // copies on other pages have none
+    CSymbolList converted;
+    converter.Convert(node, converted);
+    for (CSymbol& symbol : converted) {
+        symbol.MoveBy(tables.ToUnits(POINT{margins.left, margins.top}));
+        const CRefHandle<CGroupSymbol> label = ImpMakeDimensionLabel(symbol, node, tables);
+        if (!placement.Place(symbol, node.bounds)) continue;
+        if (label) {
+            ImpAttachLabel(symbol, *label);
+            placement.Place(*label, node.bounds);
+        }
+        CNodeConverter::Name(symbol, node); // copies on other pages have none
+    }
 }

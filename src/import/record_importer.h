@@ -36,8 +36,7 @@ private:
     CNodeConverter converter{tables};
     std::unique_ptr<CPageContainer> pages = std::make_unique<CPageContainer>();
     CPagePlacement placement{*pages, tables};
-    uint16_t resolution = 480; // units of the drawing in an inch
-    bool isMetric = false;     // or in a centimetre
+    uint16_t resolution = 480; // units of the drawing in an inch or a centimetre
     size_t namedFonts = 0;
     uint16_t nextText = 750; // the property that takes the next text
 };

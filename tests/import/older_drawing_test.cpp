@@ -2,6 +2,7 @@
 #include "engine/engine_start.h"
 #include "import/older_writer.h"
 #include "import/record_importer.h"
+#include "model/annotations/measurement_text.h"
 #include "model/creators.h"
 #include "model/exchange/symbol_exchange.h"
 #include "model/paths/poly_curve_shape.h"
@@ -9,6 +10,7 @@
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/picture_symbol.h"
 #include "model/symbols/text_symbol.h"
+#include "model/tiles/tiled_fill.h"
 #include "platform/temporary_folder.h"
 #include "storage/document/drawing_document.h"
 #include "storage/memory_block.h"
@@ -37,6 +39,7 @@ protected:
         StyleRegisterKinds();
         TxtRegisterTexts();
         ImpRegister();
+        HookRegister<DimFormatLoader>(HOOK_DIMFORMAT_LOAD, DimLoadFormat);
     }
     ~OlderDrawings() override { HookDestroyContext(); }
 
@@ -125,6 +128,62 @@ TEST_F(OlderDrawings, BecomeSymbolsThatCanBeSaved)
             dynamic_cast<CPictureSymbol&>(*symbols[4]).GetPictureHandle()->image;
         EXPECT_EQ(*pixels.Row(0), 0x0F);
         EXPECT_EQ(*pixels.Row(1), 0xF0);
+    }
+}
+
+TEST_F(OlderDrawings, RepeatTheTilesOfTheirFills)
+{
+    constexpr uint8_t kOnce = 27, kInRows = 28, kHatch = 0xC0, kSolid = 0x40;
+    constexpr struct {
+        uint8_t type, fill;
+        size_t symbols; // the last one has the tiles
+        int offsetX, offsetY;
+    } cases[] = {{kInRows, 0, 1, 60, 70},
+                 {kInRows, kSolid, 1, 60, 70},
+                 {kInRows, kHatch, 2, 60, 70},
+                 {kOnce, kSolid, 1, -39, -38}};
+    for (const auto& expected : cases) {
+        OlderDrawing source;
+        OlderBytes outline = OlderObject(expected.type, {100, 100, 1100, 1100});
+        source.Add(7, outline.Byte(34, expected.fill).Long(35, kRed).Word(43, 1));
+        source.Add(7, OlderFigure(10, {0, 0, 1000, 1000}, 0));
+        source.Add(7, OlderFigure(3, {60, 70, 160, 170}, 0)).Add(4, "a tile");
+        ASSERT_TRUE(Load(source));
+        const std::vector<CSymbol*> symbols = Symbols();
+        ASSERT_EQ(symbols.size(), expected.symbols);
+        const auto& tiles = dynamic_cast<CTiledFill&>(*symbols.back()->GetFillStyle());
+        EXPECT_EQ(tiles.layout, expected.type == kOnce ? TILE_SINGLE : TILE_ROWS);
+        EXPECT_EQ(tiles.hasBackground, expected.fill == kSolid);
+        EXPECT_NEAR(tiles.placing.offsetX, expected.offsetX, expected.type == kOnce);
+        EXPECT_NEAR(tiles.placing.offsetY, expected.offsetY, expected.type == kOnce);
+        EXPECT_GT(tiles.GetElementCount(), 1);
+        EXPECT_EQ(symbols.front()->GetFillStyle()->kind == FILL_HATCH, expected.fill == kHatch);
+    }
+}
+
+TEST_F(OlderDrawings, ShowLengthsOnTheirLines)
+{
+    constexpr int32_t kHalfTurn = 1800;
+    for (const int32_t rotation : {0, kHalfTurn}) {
+        OlderDrawing source;
+        for (const int32_t length : {2 * kOldInch, 20}) { // the second is too short
+            OlderBytes line = OlderObject(6, {kOldInch, 0, kOldInch + length, 0});
+            line.Word(14, rotation).Word(34, length).Byte(42, 1).Word(43, 1);
+            source.Add(7, line.Long(20, kRed));
+        }
+        ASSERT_TRUE(Load(source));
+        const std::vector<CSymbol*> symbols = Symbols();
+        ASSERT_EQ(symbols.size(), 3);
+        auto& label = dynamic_cast<CGroupSymbol&>(*symbols[1]);
+        std::string length;
+        EXPECT_TRUE(label.properties.GetText(201, length));
+        EXPECT_EQ(length, label.children.GetTail()->symbol->GetTextObject()->GetText());
+        EXPECT_EQ(std::atof(length.c_str()), 2) << length;
+        const POINT centre = GeoRectCentre(label.GetBounds());
+        EXPECT_NEAR(centre.x, rotation ? 0 : 2 * kInch, 100);
+        EXPECT_NEAR(centre.y, 0, 500); // the letters' middle, not the box's
+        EXPECT_TRUE(label.GetAttached()->Find(symbols[0]));
+        EXPECT_TRUE(symbols[0]->GetAttached()->Find(&label));
     }
 }
 

@@ -21,9 +21,7 @@ CSymbolRef ImpConvertMetafile(HMETAFILE metafile, SIZE extents)
     CNodeConverter converter(tables);
     const CRefHandle<CGroupSymbol> group = new CGroupSymbol;
     for (const IMPNODE& node : nodes) {
-        if (const CSymbolRef symbol = converter.Convert(node)) {
-            group->children.AddTail(symbol.Get());
-        }
+        converter.Convert(node, group->children);
     }
     group->Scale({0, 0}, kSize, kSize);
     return group.Get();

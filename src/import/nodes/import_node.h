@@ -83,6 +83,7 @@ struct IMPNODE {
     RECT box{0, 0, 0, 0};      // around ellipses and rectangles, inside groups; pixels of an image
     int32_t cornerSize = 0;
     std::vector<IMPNODE> children;
+    std::vector<IMPNODE> tile; // none or one, measured from the same origin as the children
     NODETEXT text;
     CRaster image;
 

@@ -297,8 +297,10 @@ bool CObjectReader::ReadChildren(IMPNODE& node, const PARTS& parts, uint32_t dep
         const bool isEmpty = child->type == NODE_TEXT && child->text.characters.empty();
         if (!isEmpty && !GeoRectIsEmpty(child->bounds)) node.children.push_back(std::move(*child));
     }
-    const bool hasTile = node.type == NODE_TILED || node.type == NODE_TILED_IN_PLACE;
-    return !hasTile || ReadObject(depth + 1);
+    if (node.type != NODE_TILED && node.type != NODE_TILED_IN_PLACE) return true;
+    std::optional<IMPNODE> tile = ReadObject(depth + 1);
+    if (tile) node.tile.push_back(std::move(*tile));
+    return tile.has_value();
 }
 
 // ---- polylines that older programs drew piece by piece ----

@@ -3,6 +3,13 @@
 
 #include "engine/render_context.h"
 
+// Symbols that are attached to each other would keep each other alive.
+CLayer::~CLayer()
+{
+    for (CSymbol& symbol : symbols)
+        symbol.ForgetAttached();
+}
+
 bool CLayer::Draw(CRenderContext& context, uint32_t drawFlags)
 {
     constexpr uint16_t marked = 0xFFFF;

@@ -18,6 +18,9 @@ enum PAGEROLE : uint16_t { // PROPID_ROLE of a container
 class CLayer final : public CStyledContainer
 {
 public:
+    CLayer() = default;
+    ~CLayer() override;
+
     bool Draw(CRenderContext& context, uint32_t drawFlags) override;
 
     bool ReadChunk(CChunkStream& stream); // after the begin tag

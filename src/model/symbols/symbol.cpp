@@ -220,6 +220,11 @@ void CSymbol::AddAttached(CSymbol* symbol)
     if (!attached->Find(symbol)) attached->AddTail(symbol);
 }
 
+void CSymbol::ForgetAttached()
+{
+    attached.reset();
+}
+
 uint32_t CSymbol::GetAttachedCount() const
 {
     return attached ? attached->GetCount() : 0;

@@ -94,6 +94,7 @@ public:
     void InvalidateBounds();
 
     void AddAttached(CSymbol* symbol);
+    void ForgetAttached();
     uint32_t GetAttachedCount() const;
     const CSymbolList* GetAttached() const { return attached.get(); }
     void UpdateAttachedFlag();
