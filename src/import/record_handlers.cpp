@@ -55,7 +55,7 @@ constexpr bool BelongsToHost(uint8_t type)
 
 bool CRecordImporter::TakeRecord(uint8_t type)
 {
-    if (CObjectReader::BeginsObject(type)) return TakeObjects();
+    if (objects.IsAtObject()) return TakeObjects();
     if (type == RECORD_HOST_OBJECTS && input.GetLength() == 2) return TakeHostObjects();
     if (type == RECORD_EMBEDDED && input.GetLength() == 4) {
         TakeEmbeddedData();
@@ -198,7 +198,7 @@ void CRecordImporter::SetFont(const RecordBody& body)
 bool CRecordImporter::TakeObjects()
 {
     std::optional<IMPNODE> earlier;
-    while (CObjectReader::BeginsObject(input.NextRecord())) {
+    while (objects.IsAtObject()) {
         std::optional<IMPNODE> node = objects.ReadObject();
         if (!node) return false;
         if (earlier && !ImpJoinPolylines(*earlier, *node)) AddObject(*earlier);
@@ -234,16 +234,18 @@ void CRecordImporter::TakeEmbeddedData()
         input.ReadBody(body);
         data.insert(data.end(), body.bytes.begin(), body.bytes.end());
     }
-    const auto create = HookLookup<ImportObjectCreator>(HOOK_IMPORT_OBJECT_CREATE);
-    if (!create || data.empty()) {
+    if (data.empty()) return;
+    CSymbolRef symbol;
+    if (const auto create = HookLookup<ImportObjectCreator>(HOOK_IMPORT_OBJECT_CREATE)) {
+        MMIOINFO info{FOURCC_MEM, data.data(), int64_t(data.size()), {}};
+        const HMMIO file = mmioOpenA(nullptr, &info, MMIO_READ);
+        symbol = create(file, document, tables.scale);
+        mmioClose(file, 0);
+    }
+    if (!symbol) {
         document.SetIncomplete();
         return;
     }
-    MMIOINFO info{FOURCC_MEM, data.data(), int64_t(data.size()), {}};
-    const HMMIO file = mmioOpenA(nullptr, &info, MMIO_READ);
-    const CSymbolRef symbol = create(file, document, tables.scale);
-    mmioClose(file, 0);
-    if (!symbol) return;
     const RECT& bounds = symbol->GetBounds();
     const auto toSheet = [this](int32_t length) { return GeoTruncate(length / tables.scale); };
     placement.Place(*symbol, {toSheet(bounds.left), toSheet(bounds.top), toSheet(bounds.right),

@@ -29,15 +29,12 @@ void ImpRegister()
 
 std::unique_ptr<CPageContainer> CRecordImporter::Import()
 {
-    const auto mustStop = HookLookup<CancelHook>(HOOK_LOAD_CANCEL);
-    const auto tellProgress = HookLookup<NumberHook>(HOOK_LOAD_PROGRESS);
     for (;;) {
         const uint8_t type = input.NextRecord();
         if (type == RECORD_END || type == RECORD_VERSION) break;
-        if (mustStop && mustStop()) return nullptr;
-        if (tellProgress) tellProgress(input.GetLength());
         if (!TakeRecord(type)) return nullptr;
     }
+    if (input.IsStopped()) return nullptr;
     placement.Finish();
     pages->properties.SetNumber(PROPID_ROLE, PAGEROLE_PAGES);
     if (converter.HasLeftOut()) document.SetIncomplete();

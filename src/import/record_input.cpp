@@ -85,7 +85,9 @@ uint8_t CRecordInput::NextRecord()
         }
     }
     const int next = TakeByte();
-    type = uint8_t(next > 0 ? next : int{RECORD_END});
+    if (tellProgress) tellProgress(length);
+    isStopped = mustStop && mustStop() != 0;
+    type = uint8_t(next > 0 && !isStopped ? next : int{RECORD_END});
     return type;
 }
 

@@ -10,6 +10,7 @@
 #pragma once
 
 #include "geometry/geometry_types.h"
+#include "storage/services/hook_registry.h"
 
 #include <string>
 #include <vector>
@@ -46,7 +47,10 @@ public:
     bool OpenMemory(HGLOBAL block, uint32_t mostBytes, bool hasHead);
 
     uint32_t GetFormatVersion() const { return formatVersion; }
-    uint8_t NextRecord(); // its type, again and again until it is read or passed over
+    // Its type, again and again until it is read or passed over. Each new one is told to the host,
+    // who may end the drawing there.
+    uint8_t NextRecord();
+    bool IsStopped() const { return isStopped; }
     uint32_t GetLength() const { return length; } // of the next record's body
     // False when the drawing ends inside the record; what is missing is 0.
     bool ReadBody(RecordBody& body);
@@ -58,6 +62,8 @@ private:
     bool Refill();
     bool IsPacked() const { return formatVersion >= 2 && (type < 96 || type > 160); }
 
+    CancelHook* const mustStop = HookLookup<CancelHook>(HOOK_LOAD_CANCEL);
+    NumberHook* const tellProgress = HookLookup<NumberHook>(HOOK_LOAD_PROGRESS);
     HANDLE file = INVALID_HANDLE_VALUE;
     HGLOBAL memory = nullptr;
     std::vector<uint8_t> buffer;    // of a file
@@ -65,4 +71,5 @@ private:
     uint32_t formatVersion = 0;
     uint32_t length = 0;
     uint8_t type = 0; // 0: no record has begun
+    bool isStopped = false;
 };

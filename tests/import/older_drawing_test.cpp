@@ -271,6 +271,20 @@ TEST_F(OlderDrawings, AreExchangedWithoutTheirPages)
         EXPECT_FALSE(SymListFromGlobal(list, MemoryBlock(other).block));
 }
 
+TEST_F(OlderDrawings, StopAtAnyObjectWhenTheHostWantsIt)
+{
+    static int records;
+    records = 0;
+    HookRegister<CancelHook>(HOOK_LOAD_CANCEL, [] { return uint16_t(++records == 3); });
+    OlderDrawing source;
+    for (int i = 0; i < 5; ++i) {
+        source.Add(7, OlderFigure(10, {0, 0, 9, 9}, kRed));
+    }
+    EXPECT_FALSE(Load(source));
+    EXPECT_EQ(records, 3);
+    EXPECT_EQ(drawing->contents.GetHeadObject(), nullptr);
+}
+
 // The seed is fixed; set QVX_FUZZ_ROUNDS to a large number to look for new faults.
 TEST_F(OlderDrawings, DoNoHarmWhenDamaged)
 {

@@ -55,17 +55,21 @@ void CObjectReader::SetObjectVersion(uint32_t version)
     if (version <= kNewestVersion) objectVersion = version;
 }
 
+bool CObjectReader::IsAtObject() const
+{
+    const uint8_t type = input.NextRecord();
+    return type == RECORD_OBJECT || (type == RECORD_GROUP && input.GetLength() == kGroupSize);
+}
+
 std::optional<IMPNODE> CObjectReader::ReadObject(uint32_t depth)
 {
     if (depth > kDeepest) return std::nullopt;
-    while (!BeginsObject(input.NextRecord())) {
+    while (!IsAtObject()) {
         if (input.NextRecord() == RECORD_END) return std::nullopt;
         input.SkipRecord();
     }
     const bool isGroup = input.NextRecord() == RECORD_GROUP;
-    const uint32_t length = input.GetLength();
-    if (isGroup && length != kGroupSize) return std::nullopt;
-    if (!isGroup && objectVersion == 4 && length < kObjectSize) objectVersion = 3;
+    if (!isGroup && objectVersion == 4 && input.GetLength() < kObjectSize) objectVersion = 3;
 
     RecordBody body;
     IMPNODE node;

@@ -14,10 +14,7 @@ public:
 
     explicit CObjectReader(CRecordInput& input) : input(input) { SetObjectVersion(0); }
 
-    static constexpr bool BeginsObject(uint8_t recordType)
-    {
-        return recordType == 7 || recordType == 60;
-    }
+    bool IsAtObject() const; // whether the next record begins one
     // 1 to 4; 0: as the version of the drawing has it. Others change nothing.
     void SetObjectVersion(uint32_t version);
     // The next object, whatever stands before it. Nothing at the drawing's end or when the object
