@@ -12,13 +12,16 @@ void CTextEngineHost::Join(CDrawingText& member)
     members.push_back(&member);
 }
 
-// The other frames keep the text.
+// The other frames keep the text. They are laid out when somebody asks for it: where a whole
+// drawing ends, its frames leave one after the other.
 void CTextEngineHost::Leave(CDrawingText& member)
 {
     std::erase(members, &member);
     TEBLOCK*& block = member.frame->block;
     if (!members.empty() && block) {
         TEDAMAGES damage;
+        TeDisableReflow(*engine);
+        isLayoutDue = true;
         TeRemoveBlock(*engine, block, damage);
     }
     block = nullptr;
@@ -205,14 +208,15 @@ bool CTextEngineHost::Write(FunctionRef<bool(const CTextStyle&, uint32_t id)> wr
 
 // What was stored becomes the text of the frames that are there. Those that are missing give their
 // part to the others.
-bool CTextEngineHost::CompleteReading()
+bool CTextEngineHost::Complete()
 {
+    TEDAMAGES damage;
+    if (std::exchange(isLayoutDue, false)) TeEnableReflow(*engine, damage);
     if (stored.empty() && std::ranges::all_of(members, [](const CDrawingText* member) {
             return member->frame->block;
         })) {
         return true;
     }
-    TEDAMAGES damage;
     if (styles.empty()) AddStyle(members.front()->format);
     TeDisableReflow(*engine);
     const bool isRead = stored.empty() || ReadStored();

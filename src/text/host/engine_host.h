@@ -52,7 +52,7 @@ public:
     // ---- files ----
     void AddStoredStyle(std::unique_ptr<CTextStyle> style, uint32_t id);
     void NumberFrames(); // by their place along the text
-    bool CompleteReading();
+    bool Complete();
     // The engine's own form; before it ends, the styles that it names are written.
     bool Write(FunctionRef<bool(const CTextStyle&, uint32_t id)> writeEntry,
                std::vector<uint8_t>& bytes);
@@ -85,6 +85,7 @@ private:
 
     std::vector<std::unique_ptr<CTextStyle>> styles;
     TEMODE mode;
+    bool isLayoutDue = false; // since a frame has left
     size_t readPosition = 0;
     std::unordered_map<uint32_t, CTextStyle*> stylesById; // while a text is read
     FunctionRef<bool(const CTextStyle&, uint32_t id)>* writer = nullptr;

@@ -4,7 +4,7 @@
 
 TEINSTANCE& CDrawingText::Engine() const
 {
-    host->CompleteReading();
+    host->Complete();
     return host->GetEngine();
 }
 

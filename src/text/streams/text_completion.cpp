@@ -38,7 +38,7 @@ bool CDrawingText::EndRead(CDocStream& stream)
         text = "???";
         return true;
     }
-    if (host->members.size() < host->announcedMembers || host->CompleteReading()) return true;
+    if (host->members.size() < host->announcedMembers || host->Complete()) return true;
     stream.SetStatus(DOCSTATUS_NO_MEMORY);
     return false;
 }
