@@ -29,6 +29,10 @@ struct TEXTPATHREC {
     // How high the tops of the letters lie over the path, in hundredths of their ascent. On the
     // outer and the inner side, a distance of 0 follows the tallest letters instead.
     int32_t GetLift() const;
+    POINT GetStart() const // kNoPathStart: the path's own
+    {
+        return startVertex == kNoVertex || start == POINT{0, 0} ? kNoPathStart : start;
+    }
     bool IsAbove() const { return (side == SIDE_OUTER) == (flag != 0); } // as the letters see it
     bool IsBeside() const { return side == SIDE_OUTER || side == SIDE_INNER; }
 };

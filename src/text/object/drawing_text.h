@@ -101,6 +101,8 @@ private:
     // Whether the letters' own font is higher than the frame. Then it is refused.
     bool Refuses(const CHARFORMATREC& record, uint32_t fields) const;
     SHAPELIST GetFrameOutline() const;
+    void LeavePath();
+    bool PathRunsForward() const;
     std::vector<POINT> GetPathOutline() const; // in the direction of the text; may be empty
     std::vector<PATHLETTER> CollectPathLetters() const;    // without their places
     bool PlaceOnPath(std::span<PATHLETTER> letters) const; // false: there is no path
@@ -122,7 +124,10 @@ private:
     bool EndRead(CDocStream& stream);
     bool ReadRichItem(CChunkStream& stream, uint32_t tag);
     bool WriteRichChunk(CChunkStream& stream);
+    bool ReadLayoutChunk(CChunkStream& stream);
     bool ReadLayoutItem(CChunkStream& stream, uint32_t tag);
+    TEXTPATHREC GetOldestPath() const; // side, distance and flag as the oldest files have them
+    void TakeOldestPath();
     bool WriteLayoutChunk(CChunkStream& stream);
     bool ReadRichRecord(CDocStream& stream);
     bool WriteRichRecord(CDocStream& stream);

@@ -29,7 +29,8 @@ bool RunsForward(const CShape& shape, const SHAPEREC& outline)
         return DistanceFromCorner(outline.points.back()) >
                DistanceFromCorner(outline.points.front());
     }
-    const bool isFree = shape.GetKind() == SHAPETYPE_POLYCURVE || shape.GetKind() == SHAPETYPE_COMPOUND;
+    const bool isFree =
+        shape.GetKind() == SHAPETYPE_POLYCURVE || shape.GetKind() == SHAPETYPE_COMPOUND;
     return isFree && SignedArea(outline.points) >= 0;
 }
 
@@ -60,12 +61,22 @@ bool CDrawingText::SetPath(CShape& shape, const TEXTPATHREC& path, const XFORMEN
     frame->path.transform = transform;
     frame->path.isOnPath = true;
     const bool hasPath = !GetPathOutline().empty();
-    if (!hasPath) {
-        frameShape.Release();
-        frame->path = {};
-    }
+    if (!hasPath) LeavePath();
     PlaceFrameless();
     return hasPath;
+}
+
+void CDrawingText::LeavePath()
+{
+    frameShape.Release();
+    frame->path = {};
+}
+
+bool CDrawingText::PathRunsForward() const
+{
+    const SHAPELIST outline = GetFrameOutline();
+    return !outline.shapes.empty() && !outline.shapes[0].points.empty() &&
+           RunsForward(*frameShape, outline.shapes[0]);
 }
 
 // The start vertex tells a segment: the text begins or ends at that end of it which lies behind or
@@ -102,4 +113,35 @@ std::vector<POINT> CDrawingText::GetPathOutline() const
     GeoRemoveDuplicatePoints(points);
     if (points.size() < 2) points.clear();
     return std::move(points);
+}
+
+// ---- the oldest files ----
+// One value tells side and distance: up to 100 how far the tops of the letters lie over the path,
+// in hundredths of their height; from there on how far the letters stand above it. The flag turns
+// the path round, while ours tells where the text goes.
+
+TEXTPATHREC CDrawingText::GetOldestPath() const
+{
+    TEXTPATHREC path = frame->path;
+    if (path.IsBeside() && path.distance == 0) {
+        path.side = path.IsAbove() ? TEXTPATHREC::SIDE_OUTER : TEXTPATHREC::SIDE_INNER;
+    } else if (path.side != TEXTPATHREC::SIDE_BASELINE) {
+        path.distance = path.GetLift();
+        path.side = TEXTPATHREC::SIDE_LIFTED;
+    }
+    if (PathRunsForward()) path.flag = path.flag == 0;
+    return path;
+}
+
+void CDrawingText::TakeOldestPath()
+{
+    TEXTPATHREC& path = frame->path;
+    if (PathRunsForward()) path.flag = path.flag == 0;
+    if (path.side == TEXTPATHREC::SIDE_BASELINE) return;
+    bool isAbove = path.side == TEXTPATHREC::SIDE_OUTER;
+    if (path.side == TEXTPATHREC::SIDE_LIFTED || path.distance != 0) {
+        isAbove = path.distance >= 100;
+        path.distance = isAbove ? path.distance - 100 : -path.distance;
+    }
+    path.side = isAbove == (path.flag != 0) ? TEXTPATHREC::SIDE_OUTER : TEXTPATHREC::SIDE_INNER;
 }

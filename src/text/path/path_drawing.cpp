@@ -73,8 +73,7 @@ bool CDrawingText::PlaceOnPath(std::span<PATHLETTER> letters) const
     }
     const TEXTPATHREC& path = frame->path;
     const std::vector<AFFINEMATRIX> places =
-        PathTextPlace(outline, path.mode,
-                      path.startVertex == path.kNoVertex ? kNoPathStart : path.start, advances);
+        PathTextPlace(outline, path.mode, path.GetStart(), advances);
     const auto baselineOf = [&](const CTextStyle& style) -> int64_t {
         if (path.side == TEXTPATHREC::SIDE_BASELINE) return 0;
         if (path.IsBeside() && path.distance == 0) return path.IsAbove() ? -descent : ascent;

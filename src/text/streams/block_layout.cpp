@@ -21,7 +21,7 @@ namespace
 
 constexpr uint32_t kRecordFraming = 256;
 constexpr uint32_t kLayoutTag = 0x80000088;
-constexpr uint16_t kWithoutPathTransform = 0x100; // the oldest chunk files
+constexpr uint16_t kOldestVersion = 0x100; // without the last two items of paths
 enum ITEM : uint32_t {
     ITEM_LAYOUT = 134,
     ITEM_PATH_VALUES = 138,
@@ -64,6 +64,14 @@ template <class Value> bool WriteItem(CChunkStream& stream, uint32_t tag, const 
 } // namespace
 
 // ---- chunk form ----
+
+bool CDrawingText::ReadLayoutChunk(CChunkStream& stream)
+{
+    const bool isRead = ChunkReadGroup(stream, kLayoutTag,
+                                       [&](uint32_t item) { return ReadLayoutItem(stream, item); });
+    if (IsOnPath() && stream.GetFormatVersion() == kOldestVersion) TakeOldestPath();
+    return isRead;
+}
 
 bool CDrawingText::ReadLayoutItem(CChunkStream& stream, uint32_t tag)
 {
@@ -121,13 +129,15 @@ bool CDrawingText::ReadLayoutItem(CChunkStream& stream, uint32_t tag)
 
 bool CDrawingText::WriteLayoutChunk(CChunkStream& stream)
 {
-    const TEXTPATHREC& path = frame->path;
+    const bool isOldest = stream.GetFormatVersion() == kOldestVersion;
+    const bool isOldestPath = isOldest && IsOnPath();
+    const TEXTPATHREC path = isOldestPath ? GetOldestPath() : TEXTPATHREC(frame->path);
     const LAYOUTKIND kind = path.isOnPath ? LAYOUT_ON_PATH
                             : frameShape  ? LAYOUT_IN_FRAME
                                           : LAYOUT_FREE;
     const CHUNKLAYOUT layout{int16_t(frame->value),
                              int16_t(path.side),
-                             int16_t(path.GetLift()),
+                             int16_t(isOldestPath ? path.distance : path.GetLift()),
                              uint16_t(path.mode),
                              int16_t(GetAlignment()),
                              int16_t(fitMode),
@@ -146,7 +156,7 @@ bool CDrawingText::WriteLayoutChunk(CChunkStream& stream)
                ChunkWriteSized(stream, ITEM_PATH_VALUES, kPathValuesSize, writePathValues) &&
                WriteItem(stream, ITEM_PATH_START, path.start) &&
                WriteItem(stream, ITEM_ANCHOR_MODE, int16_t(anchorMode)) &&
-               (stream.GetFormatVersion() == kWithoutPathTransform ||
+               (isOldest ||
                 (ChunkWriteSized(stream, ITEM_PATH_TRANSFORM, kTransformSize, writeTransform) &&
                  WriteItem(stream, ITEM_PATH_DISTANCE, int16_t(path.distance)))) &&
                (!frameShape ||

@@ -98,8 +98,7 @@ bool CDrawingText::ReadRichItem(CChunkStream& stream, uint32_t tag)
     case TEXTFRAMEREC::kChunkTag:
         return frame->ReadChunk(stream);
     case kLayoutTag:
-        return ChunkReadGroup(stream, kLayoutTag,
-                              [&](uint32_t item) { return ReadLayoutItem(stream, item); });
+        return ReadLayoutChunk(stream);
     case kChainTag: {
         int32_t id = 0;
         if (!stream.ReadValue(id)) return false;

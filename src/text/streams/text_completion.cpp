@@ -38,6 +38,7 @@ bool CDrawingText::EndRead(CDocStream& stream)
         text = "???";
         return true;
     }
+    if (IsOnPath() && GetPathOutline().empty()) LeavePath();
     if (host->members.size() < host->announcedMembers || host->Complete()) return true;
     stream.SetStatus(DOCSTATUS_NO_MEMORY);
     return false;
