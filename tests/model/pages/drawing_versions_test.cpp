@@ -43,6 +43,7 @@ TEST_F(WholeDrawings, ASaveGivesBackWhatALoadFound)
         SaveAs(original, path, form);
         drawing.SetPath(path.c_str());
         ASSERT_TRUE(drawing.Load());
+        PictureOf(*PagesOf(drawing).pages[0]); // texts measure themselves again
         SaveAs(drawing, again, form);
         EXPECT_TRUE(ReadWholeFile(again) == ReadWholeFile(path));
 

@@ -20,6 +20,7 @@
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/picture_symbol.h"
 #include "model/symbols/shape_symbol.h"
+#include "model/symbols/text_symbol.h"
 #include "model/tiles/tiled_fill.h"
 #include "storage/services/hook_registry.h"
 #include "storage/test_drawings.h"
@@ -33,6 +34,7 @@
 #include "styles/hatches/hatch_fill.h"
 #include "styles/patterns/pattern_fill.h"
 #include "styles/style_kinds.h"
+#include "text/object/drawing_text.h"
 
 // The library, started as far as drawings need it.
 class WholeDrawings : public DrawingFiles
@@ -42,8 +44,13 @@ protected:
     {
         SymRegisterCreators(*HookCreateContext());
         StyleRegisterKinds();
+        TxtRegisterTexts();
     }
-    ~WholeDrawings() override { HookDestroyContext(); }
+    ~WholeDrawings() override
+    {
+        SymRegisterTextMaker(nullptr);
+        HookDestroyContext();
+    }
 
 private:
     const CGreStartCounter engine;
@@ -201,10 +208,69 @@ inline void AddPictures(CSymbolList& list)
     }
 }
 
+inline CDrawingText& AddText(CSymbolList& list, POINT anchor)
+{
+    FONTREC font;
+    font.height = 250;
+    std::strcpy(font.face, "Liberation Sans");
+    const CSolidFill ink(GreBlue);
+    auto* const text = new CDrawingText;
+    text->SetFontRecord(&font);
+    text->SetFillStyle(&ink);
+    text->anchor = anchor;
+    list.AddTail(new CTextSymbol(text));
+    return *text;
+}
+
+// Labels, a list that flows through two frames, and texts along paths.
+inline void AddTexts(CSymbolList& list, bool areLinked)
+{
+    const CSolidFill paper(GreLightGrey);
+    CDrawingText& label = AddText(list, {200, 200});
+    label.SetText("label");
+    label.SetBackgroundFill(&paper);
+    list.GetTail()->symbol->Rotate({200, 200}, 300);
+
+    CDrawingText& free = AddText(list, {3000, 200});
+    free.SetText("free\rtext");
+    free.SetAlignment(TEXTALIGN_CENTRE);
+
+    TEXTFORMAT item(free.format), raised(free.format);
+    auto* const dot = new CGroupSymbol;
+    dot->children.AddTail(new CShapeSymbol(new CEllipseShape({0, 0, 80, 80})));
+    item.paragraph.object = dot;
+    item.paragraph.leftIndent = 150;
+    item.paragraph.tabs.push_back({600});
+    raised.character.flags = CHAR_SUPERSCRIPT;
+    CDrawingText& frame = AddText(list, {});
+    CDrawingText& next = AddText(list, {});
+    frame.SetFrame(*new CRectShape({200, 1000, 1500, 1800}));
+    next.SetFrame(*new CEllipseShape({2000, 1000, 3500, 2500}));
+    if (areLinked) frame.FlowInto(next);
+    const TEXTRUN runs[] = {{"first\tin a list\rsecond", item}, {"2", raised}, {" and on", item}};
+    frame.SetRuns(runs);
+
+    constexpr POINT wave[] = {{200, 3400}, {1500, 2400}, {2500, 4400}, {3800, 3400}};
+    for (const uint32_t mode :
+         {TEXTPATH_FROM_START | TEXTPATH_TURNED, TEXTPATH_CENTRED | TEXTPATH_SKEWED}) {
+        TEXTPATHREC path;
+        path.mode = mode;
+        path.flag = 1;
+        CDrawingText& round = AddText(list, {});
+        round.SetPath(*new CEllipseShape({3900, 800, 4700, 1600}), path);
+        round.SetText("around");
+        path.side = TEXTPATHREC::SIDE_INNER;
+        path.distance = 30;
+        CDrawingText& along = AddText(list, {});
+        along.SetPath(*new CPolyCurveShape(CURVE_BEZIER, wave, false), path);
+        along.SetText("along a wave");
+    }
+}
+
 // Its property dictionary has to be the current one. Blends are rebuilt by a load or become groups,
-// and older files hold turned pictures as images of themselves: without such symbols a saved
-// drawing is the same byte for byte.
-inline std::unique_ptr<CPageContainer> MakePages(bool hasConverted = true)
+// and older files hold turned pictures as images of themselves, the oldest also linked texts as
+// single ones: without such symbols a saved drawing is the same byte for byte.
+inline std::unique_ptr<CPageContainer> MakePages(bool hasConverted = true, bool hasLinks = true)
 {
     auto pages = std::make_unique<CPageContainer>();
     pages->properties.SetNumber(PROPID_ROLE, PAGEROLE_PAGES);
@@ -243,6 +309,7 @@ inline std::unique_ptr<CPageContainer> MakePages(bool hasConverted = true)
     }
     AddTiles(list);
     AddEmbeddedObjects(list);
+    AddTexts(list, hasLinks);
     first->AddAttached(list.GetHead()->next->symbol.Get());
     first->Changed();
     group->Changed();
@@ -253,7 +320,7 @@ inline void FillDrawing(CDrawingDoc& drawing, uint16_t version, bool hasConverte
 {
     PropDictSetCurrent(&drawing.names);
     drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
-    drawing.contents.Insert(MakePages(hasConverted));
+    drawing.contents.Insert(MakePages(hasConverted, hasConverted || version > 0x100));
 }
 
 // The pixels of a page, a small picture of it.
