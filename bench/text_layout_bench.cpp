@@ -2,33 +2,23 @@
 // typed in its middle. Beside the text engine Pango does the same, in the same font without
 // kerning; the counter tells that both make about as many lines. Run with
 // --benchmark_repetitions=5 and compare the medians.
+#include "cairo_page.h"
+#include "pango_text.h"
 #include "platform/platform.h"
 #include "textengine/text_engine.h"
 
 #include <array>
 #include <benchmark/benchmark.h>
-#include <pango/pangocairo.h>
-#include <random>
-#include <string>
 
 namespace
 {
 
 constexpr int kParagraphs = 10'000, kLetters = 100; // in each of them
 constexpr int32_t kFontSize = 1000, kLineWidth = 30'000;
-constexpr char kFace[] = "Liberation Sans";
 
 std::string Paragraph(std::minstd_rand& random)
 {
-    std::string text;
-    while (text.size() < kLetters) {
-        for (uint32_t letters = 1 + random() % 9; letters > 0; --letters) {
-            text += char('a' + random() % 26);
-        }
-        text += ' ';
-    }
-    text.resize(kLetters - 1);
-    return text;
+    return RandomWords(random, kLetters - 1);
 }
 
 std::string WholeText()
@@ -49,8 +39,8 @@ public:
     CMeasuredHost()
     {
         const HDC dc = CreateCompatibleDC(nullptr);
-        const HFONT font =
-            CreateFontA(-kFontSize, 0, 0, 0, FW_NORMAL, 0, 0, 0, ANSI_CHARSET, 0, 0, 0, 0, kFace);
+        const HFONT font = CreateFontA(-kFontSize, 0, 0, 0, FW_NORMAL, 0, 0, 0, ANSI_CHARSET, 0, 0,
+                                       0, 0, kTextFace);
         SelectObject(dc, font);
         for (int code = 0; code < 256; ++code) {
             const char letter = char(code);
@@ -118,47 +108,10 @@ void TypeWithEngine(benchmark::State& state)
     }
 }
 
-class CPangoText
-{
-public:
-    CPangoText()
-        : surface(cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1)), cairo(cairo_create(surface)),
-          layout(pango_cairo_create_layout(cairo))
-    {
-        PangoFontDescription* font = pango_font_description_from_string(kFace);
-        pango_font_description_set_absolute_size(font, double(kFontSize) * PANGO_SCALE);
-        pango_layout_set_font_description(layout, font);
-        pango_font_description_free(font);
-        PangoAttrList* attributes = pango_attr_list_new();
-        pango_attr_list_insert(attributes, pango_attr_font_features_new("kern 0, liga 0"));
-        pango_layout_set_attributes(layout, attributes);
-        pango_attr_list_unref(attributes);
-        pango_layout_set_width(layout, kLineWidth * PANGO_SCALE);
-    }
-    CPangoText(const CPangoText&) = delete;
-    CPangoText& operator=(const CPangoText&) = delete;
-    ~CPangoText()
-    {
-        g_object_unref(layout);
-        cairo_destroy(cairo);
-        cairo_surface_destroy(surface);
-    }
-
-    int LayOut(const std::string& text)
-    {
-        pango_layout_set_text(layout, text.data(), int(text.size()));
-        return pango_layout_get_line_count(layout);
-    }
-
-private:
-    cairo_surface_t* const surface;
-    cairo_t* const cairo;
-    PangoLayout* const layout;
-};
-
 void LayOutWithPango(benchmark::State& state)
 {
-    CPangoText pango;
+    const CCairoPage cairo(1, 1);
+    CPangoText pango(cairo, kFontSize, kLineWidth);
     for (auto _ : state) {
         std::minstd_rand random(1);
         int lines = 0;
@@ -171,7 +124,8 @@ void LayOutWithPango(benchmark::State& state)
 // Pango lays out whole texts only, so an editor keeps one for each paragraph.
 void TypeWithPango(benchmark::State& state)
 {
-    CPangoText pango;
+    const CCairoPage cairo(1, 1);
+    CPangoText pango(cairo, kFontSize, kLineWidth);
     std::minstd_rand random(1);
     const std::string text = Paragraph(random), longer = 'x' + text;
     for (auto _ : state) {
