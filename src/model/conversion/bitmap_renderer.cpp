@@ -33,15 +33,12 @@ AFFINEMATRIX FitBounds(const CRenderContext& context, const RECT& bounds, int32_
     return AFFINEMATRIX(sx, 0, 0, sy, target.left - source.left * sx, target.top - source.top * sy);
 }
 
-CRaster DrawOn(uint32_t ground, const RECT& bounds, SIZE size,
-               FunctionRef<bool(CRenderContext& context)> draw)
+CRaster DrawOn(uint32_t ground, SIZE size, FunctionRef<bool(CRenderContext& context)> draw)
 {
     const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
     CMemoryRenderContext context(screen, uint32_t(size.cx), uint32_t(size.cy));
     if (!context.GetDC()) return {};
     PatBlt(context.GetDC(), 0, 0, size.cx, size.cy, ground);
-    context.SetResolution(kUnitsPerInch);
-    context.SetWorldMatrix(FitBounds(context, bounds, size.cx, size.cy));
     if (!draw(context)) return {};
     const HBITMAP bitmap = context.DetachBitmap(true);
     CRaster image = RasterFromBitmap(bitmap);
@@ -70,6 +67,13 @@ CSymbolRef MakePicture(CRaster image, const RECT& bounds)
 
 } // namespace
 
+CRaster SymRenderPixels(SIZE size, bool hasMask, FunctionRef<bool(CRenderContext& context)> draw)
+{
+    CRaster image = DrawOn(WHITENESS, size, draw);
+    if (image && hasMask) MaskGround(image, DrawOn(BLACKNESS, size, draw));
+    return image;
+}
+
 CRaster SymRenderImage(const RECT& bounds, int32_t dotsPerInch, bool hasMask,
                        FunctionRef<bool(CRenderContext& context)> draw)
 {
@@ -83,9 +87,11 @@ CRaster SymRenderImage(const RECT& bounds, int32_t dotsPerInch, bool hasMask,
     if (size.cx < 1 || size.cy < 1 || RasterRowSize(size.cx, 32) * uint64_t(size.cy) > kMostBytes) {
         return {};
     }
-    CRaster image = DrawOn(WHITENESS, bounds, size, draw);
-    if (image && hasMask) MaskGround(image, DrawOn(BLACKNESS, bounds, size, draw));
-    return image;
+    return SymRenderPixels(size, hasMask, [&](CRenderContext& context) {
+        context.SetResolution(kUnitsPerInch);
+        context.SetWorldMatrix(FitBounds(context, bounds, size.cx, size.cy));
+        return draw(context);
+    });
 }
 
 CSymbolRef SymRenderAsPicture(CSymbol& symbol, int32_t dotsPerInch, bool hasMask)

@@ -7,8 +7,11 @@
 
 inline constexpr int32_t kScreenResolution = 96; // dots per inch
 
-// What `draw` shows of the bounds. No image below 32 or above 600 dots per inch, or without a
-// pixel. With a mask all that nothing was drawn on is transparent.
+// What `draw` shows; no image when it fails. With a mask all that nothing was drawn on is
+// transparent: that takes a second drawing.
+CRaster SymRenderPixels(SIZE size, bool hasMask, FunctionRef<bool(CRenderContext& context)> draw);
+// Of the bounds, in document units. No image below 32 or above 600 dots per inch, or without a
+// pixel.
 CRaster SymRenderImage(const RECT& bounds, int32_t dotsPerInch, bool hasMask,
                        FunctionRef<bool(CRenderContext& context)> draw);
 

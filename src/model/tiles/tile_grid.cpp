@@ -5,11 +5,13 @@
 #include "geometry/points/rounding.h"
 
 #include <algorithm>
+#include <cmath>
 
 CTileGrid::AXIS::AXIS(int32_t from, int32_t to, int32_t visibleFrom, int32_t visibleTo,
                       int32_t size, int32_t gap, int32_t offset, int32_t closest)
-    : start(from + int64_t{(offset - 100) % 100} * size / 100), end(std::min(to, visibleTo)),
-      visible(visibleFrom), size(size), pitch(size + int64_t{size} * gap / 100),
+    : areaStart(from), start(from + int64_t{(offset - 100) % 100} * size / 100),
+      end(std::min(to, visibleTo)), visible(visibleFrom), size(size),
+      pitch(size + int64_t{size} * gap / 100),
       stride(pitch > 0 ? std::max<int64_t>(closest / pitch, 1) : 1)
 {
 }
@@ -40,6 +42,17 @@ double CTileGrid::GetCellCount() const
         // A shift may bring one more into view at either end.
         const int64_t way = axis->end - std::max(axis->start, axis->visible - axis->size);
         count *= double(std::max<int64_t>(way, 0) / axis->pitch + 3);
+    }
+    return count;
+}
+
+double CTileGrid::GetVisibleCount() const
+{
+    double count = 1;
+    for (const AXIS* const axis : {&x, &y}) {
+        const int64_t hidden = std::max<int64_t>(axis->visible - axis->areaStart, 0);
+        const int64_t way = axis->end - (axis->areaStart + hidden / axis->pitch * axis->pitch);
+        count *= std::floor(double(std::max<int64_t>(way, 0)) / double(axis->pitch) + 0.5);
     }
     return count;
 }

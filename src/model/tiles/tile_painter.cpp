@@ -6,6 +6,7 @@
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "model/symbols/silent_drawing.h"
+#include "model/tiles/tile_cache.h"
 #include "model/tiles/tile_grid.h"
 #include "styles/basic/fill_area.h"
 #include "styles/basic/none_styles.h"
@@ -59,29 +60,18 @@ void TurnBounds(RECT& box, POINT centre, double radians)
     XformTransformRect(turn, box);
 }
 
-// Places one tile after the other.
-class CTilePainter
+// Finds the places of tiles.
+class CTilePlacer
 {
 public:
-    CTilePainter(CRenderContext& context, const TILESETTINGS& settings, CGroupSymbol& tile)
-        : context(context), settings(settings), tile(tile),
-          angle(SymTenthsToRadians(settings.placing.angle))
+    using DrawTile = FunctionRef<bool(const AFFINEMATRIX& place, bool isMirrored)>;
+
+    explicit CTilePlacer(const TILESETTINGS& settings)
+        : settings(settings), angle(SymTenthsToRadians(settings.placing.angle))
     {
     }
 
-    bool Draw(POINT centre, bool isMirrored, POINT pivot)
-    {
-        const auto mirror = [&](uint16_t bit) {
-            return isMirrored && settings.mirror & bit ? -0.01 : 0.01;
-        };
-        AFFINEMATRIX placed(settings.placing.scaleX * mirror(TILE_MIRROR_X), 0, 0,
-                            settings.placing.scaleY * mirror(TILE_MIRROR_Y), centre.x, centre.y);
-        if (angle != 0) XformRotateAbout(placed, ToDouble(pivot), angle);
-        const TransformLevel level(context, placed);
-        return tile.Draw(context, 0);
-    }
-
-    bool DrawSingle(const RECT& area)
+    bool DrawSingle(const RECT& area, DrawTile draw) const
     {
         const POINT middle = GeoRectCentre(area);
         const SIZE extent = GeoRectExtent(area);
@@ -90,24 +80,44 @@ public:
         };
         const POINT centre{shift(middle.x, extent.cx, settings.placing.offsetX),
                            shift(middle.y, extent.cy, settings.placing.offsetY)};
-        return Draw(centre, settings.flip != TILEFLIP_NONE, centre);
+        const bool isMirrored = settings.flip != TILEFLIP_NONE;
+        return draw(FindPlace(centre, isMirrored, centre), isMirrored);
     }
 
-    bool DrawGrid(const CTileGrid& grid, SIZE cell, POINT middle)
+    // The middle is that of the area.
+    bool DrawGrid(const CTileGrid& grid, SIZE cell, POINT middle, DrawTile draw) const
     {
         return grid.ForEachCell([&](POINT corner, bool isMirrored) {
             const POINT centre{GeoSaturate(int64_t{corner.x} + cell.cx / 2),
                                GeoSaturate(int64_t{corner.y} + cell.cy / 2)};
-            return Draw(centre, isMirrored, settings.rotatesEach ? centre : middle);
+            const POINT pivot = settings.rotatesEach ? centre : middle;
+            return draw(FindPlace(centre, isMirrored, pivot), isMirrored);
         });
     }
 
 private:
-    CRenderContext& context;
+    AFFINEMATRIX FindPlace(POINT centre, bool isMirrored, POINT pivot) const
+    {
+        const auto mirror = [&](uint16_t bit) {
+            return isMirrored && settings.mirror & bit ? -0.01 : 0.01;
+        };
+        AFFINEMATRIX placed(settings.placing.scaleX * mirror(TILE_MIRROR_X), 0, 0,
+                            settings.placing.scaleY * mirror(TILE_MIRROR_Y), centre.x, centre.y);
+        if (angle != 0) XformRotateAbout(placed, ToDouble(pivot), angle);
+        return placed;
+    }
+
     const TILESETTINGS& settings;
-    CGroupSymbol& tile;
     const double angle;
 };
+
+// Whether an image of the tile pays, or two.
+bool TakesLong(const CGroupSymbol& tile, const CTileGrid& grid, uint16_t flip)
+{
+    constexpr double kCostOfImage = 50;
+    const bool isMixed = flip == TILEFLIP_CHECKER || flip == TILEFLIP_ALTERNATE;
+    return tile.GetDrawCost() * grid.GetVisibleCount() >= kCostOfImage * (isMixed ? 2 : 1);
+}
 
 } // namespace
 
@@ -119,8 +129,9 @@ void CTiledFill::RecolorTile()
     if (recolor & TILE_RECOLOR_LINE) tile->SetLineStyle(&line, kOwnLine);
 }
 
-// In the space of the area, which is that of the context's model now.
-bool CTiledFill::DrawTiles(CRenderContext& context, const RECT& area)
+// In the space of the area, which is that of the context's model now. `pixels` are those of the
+// device that can show something.
+bool CTiledFill::DrawTiles(CRenderContext& context, const RECT& area, const RECT& pixels)
 {
     RecolorTile();
     RECT cell = GetCell(*tile), covered = area, visible = kInfiniteRect;
@@ -141,17 +152,38 @@ bool CTiledFill::DrawTiles(CRenderContext& context, const RECT& area)
     XformScaleAbout(scale, ToDouble(GeoRectCentre(cell)), placing.scaleX * 0.01,
                     placing.scaleY * 0.01);
     XformTransformRect(scale, cell);
-    const SIZE size = GeoRectExtent(cell);
+    const SIZE size = GeoRectExtent(cell), pixelSize = GetPixelSize(context);
     if (size.cx <= 0 || size.cy <= 0) return true;
 
-    const CTileGrid grid(*this, covered, visible, size, GetPixelSize(context));
+    const CTileGrid grid(*this, covered, visible, size, pixelSize);
     if (!isInsideTile) drawnCells = 0;
     drawnCells += layout == TILE_SINGLE ? 1 : grid.GetCellCount();
     if (drawnCells > kMostCells) return true;
     const ValueGuard inside(isInsideTile, true);
-    CTilePainter painter(context, *this, *tile);
-    if (layout == TILE_SINGLE) return painter.DrawSingle(covered);
-    return grid.GetCellCount() == 0 || painter.DrawGrid(grid, size, GeoRectCentre(covered));
+    const CTilePlacer placer(*this);
+    const auto drawTile = [&](const AFFINEMATRIX& place, bool) {
+        const TransformLevel level(context, place);
+        return tile->Draw(context, 0);
+    };
+    if (layout == TILE_SINGLE) return placer.DrawSingle(covered, drawTile);
+    if (grid.GetCellCount() == 0) return true;
+
+    const POINT pivot = GeoRectCentre(covered);
+    if (CTileCache::Serves(context) && TakesLong(*tile, grid, flip)) {
+        CTileCache cache(context, *tile);
+        const auto copyTile = [&](const AFFINEMATRIX& place, bool isMirrored) {
+            return cache.DrawTile(place, isMirrored);
+        };
+        const auto copyTiles = [&](const RECT& block) {
+            RECT seen{block.left - 1, block.top - 1, block.right + 1, block.bottom + 1};
+            CoordMapDeviceToModelRect(context, seen);
+            if (!rotatesEach) TurnBounds(seen, middle, -angle);
+            return placer.DrawGrid(CTileGrid(*this, covered, seen, size, pixelSize), size, pivot,
+                                   copyTile);
+        };
+        if (cache.Paint(pixels, copyTiles)) return true;
+    }
+    return placer.DrawGrid(grid, size, pivot, drawTile);
 }
 
 bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)
@@ -182,7 +214,10 @@ bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)
         std::optional<ExchangedStack> page;
         if (area.isOnPage) page.emplace(context);
         const ValueGuard inModel(context.outputFlags, context.outputFlags & ~OUTPUT_DEVICE_SPACE);
-        isWhole = DrawTiles(context, area.box);
+        RECT pixels;
+        isWhole = !GeoIntersectRect(box, context.GetDeviceClipRect(), pixels) ||
+                  !GeoIntersectRect(pixels, context.GetDevice()->GetClipBox(), pixels) ||
+                  DrawTiles(context, area.box, pixels);
     }
     if (hasBackground && isFrontFirst) paintBackground();
     return isWhole;

@@ -65,7 +65,7 @@ public:
 private:
     void TakeTile(const CSymbolRef& read);
     void RecolorTile();
-    bool DrawTiles(CRenderContext& context, const RECT& area);
+    bool DrawTiles(CRenderContext& context, const RECT& area, const RECT& pixels);
 
     OwnedGroup tile;
 };

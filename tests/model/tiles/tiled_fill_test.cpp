@@ -7,9 +7,11 @@
 #include "model/records/record_file.h"
 #include "model/records/style_list_record.h"
 #include "model/records/styles_chunk.h"
+#include "model/shapes/ellipse_shape.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
 #include "model/tiles/tile_grid.h"
+#include "raster/device_bitmap.h"
 #include "storage/chunk_memory.h"
 #include "storage/services/hook_registry.h"
 #include "styles/basic/solid_fill.h"
@@ -199,6 +201,59 @@ TEST_F(TiledFill, PaintsOnlyTheBackgroundWhereTilesGetNowhere)
     Zoom(0.0025);
     Paint(MakeFill(TILE_COLUMNS), {0, 0, 10'000'000, 10'000'000});
     EXPECT_EQ(ColorAt({5'000'000, 5'000'000}), 'b');
+}
+
+// The whole is copied from images of the tile, and some cells alone aren't worth one.
+TEST(TileImages, ShowWhatTheTilesShow)
+{
+    const CGreStartCounter engine;
+    constexpr int32_t kSide = 600;
+    CMemoryRenderContext context(CDCRenderContext("display", nullptr, nullptr, nullptr), kSide,
+                                 kSide);
+    context.SetDeviceMatrix(AFFINEMATRIX(0.1, 0, 0, 0.1, 0, 0));
+    const CRefHandle<CGroupSymbol> tile(new CGroupSymbol);
+    for (const auto& [box, color] :
+         {std::pair(RECT{0, 0, 200, 200}, GreGreen), std::pair(RECT{0, 60, 140, 100}, GreWhite)}) {
+        auto* const figure = new CShapeSymbol(new CEllipseShape(box));
+        const CSolidFill fill(color);
+        figure->SetFillStyle(&fill, 0);
+        figure->SetLineStyle(GreBlackHairline, 0);
+        tile->children.AddTail(figure);
+    }
+    const auto getPicture = [&] { return RasterFromBitmap(context.DetachBitmap(true)).pixels; };
+    const auto paint = [&](CTiledFill& fill, const RECT& visible) {
+        context.SetClipRect(visible);
+        context.BeginPath(PATH_FILLED | PATH_OWN_FIGURES, true);
+        context.DrawRect(visible);
+        context.EndPath(false);
+        context.FillRect({0, 0, 10 * kSide, 10 * kSide}, &fill);
+        context.EndClip();
+        context.SetClipRect(kInfiniteRect);
+    };
+    const TILESETTINGS cases[] = {
+        {.layout = TILE_ROWS, .placing = {.stagger = 50}},
+        {.layout = TILE_COLUMNS, .flip = TILEFLIP_CHECKER, .mirror = TILE_MIRROR_X},
+        {.layout = TILE_ROWS, .placing = {.gapX = -50, .gapY = 50, .angle = 900}},
+        {.layout = TILE_ROWS, .placing = {.angle = 900}, .rotatesEach = 0}};
+    for (const TILESETTINGS& settings : cases) {
+        for (const bool hasBackground : {true, false}) {
+            CTiledFill fill;
+            static_cast<TILESETTINGS&>(fill) = settings;
+            fill.SetTile(tile.Get());
+            fill.recolor = 0;
+            fill.hasBackground = hasBackground;
+            const auto cover = [&] { context.FillRect({0, 0, 6000, 6000}, GreWhiteFill); };
+            cover();
+            paint(fill, {0, 0, 6000, 6000});
+            const std::vector<uint8_t> whole = getPicture();
+            cover();
+            for (int32_t y = 0; y < 6000; y += 200) {
+                for (int32_t x = 0; x < 6000; x += 200)
+                    paint(fill, {x, y, x + 200, y + 200});
+            }
+            EXPECT_TRUE(getPicture() == whole) << &settings - cases;
+        }
+    }
 }
 
 // ---- file forms ----

@@ -1,0 +1,142 @@
+#include "model/tiles/tile_cache.h"
+
+#include "engine/engine_start.h"
+#include "engine/value_guard.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "model/conversion/bitmap_renderer.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int32_t kBlockSide = 512; // what the processor keeps at hand
+constexpr int64_t kMostPixels = 16'000'000;
+
+// Top row first, four bytes a pixel.
+HBITMAP MakeBlock(uint32_t*& pixels)
+{
+    BITMAPINFO info{};
+    info.bmiHeader.biSize = sizeof info.bmiHeader;
+    info.bmiHeader.biWidth = kBlockSide;
+    info.bmiHeader.biHeight = -kBlockSide;
+    info.bmiHeader.biPlanes = 1;
+    info.bmiHeader.biBitCount = 32;
+    void* bits = nullptr;
+    const HBITMAP bitmap = CreateDIBSection(nullptr, &info, DIB_RGB_COLORS, &bits, nullptr, 0);
+    pixels = static_cast<uint32_t*>(bits);
+    return bitmap;
+}
+
+} // namespace
+
+// With few colours an image would be dithered otherwise than what it shows. Under a clip in
+// software the first tile lies on top.
+bool CTileCache::Serves(const CRenderContext& context)
+{
+    const DEVICEINFO& info = context.GetDevice()->info;
+    return info.kind == DEVKIND_DISPLAY && int64_t{info.bitsPixel} * info.planes > 8 &&
+           !context.HasMeshes() && !(context.outputFlags & OUTPUT_SOFTWARE_CLIP);
+}
+
+CTileCache::CTileCache(CRenderContext& context, CGroupSymbol& tile)
+    : context(context), tile(tile), bitmap(MakeBlock(pixels)), dc(CreateCompatibleDC(nullptr)),
+      canvas(dc.get())
+{
+    SelectObject(dc.get(), bitmap.get());
+}
+
+bool CTileCache::Paint(const RECT& area, FunctionRef<bool(const RECT& block)> drawCells)
+{
+    if (!pixels) return false;
+    for (int64_t top = area.top; top <= area.bottom; top += kBlockSide) {
+        for (int64_t left = area.left; left <= area.right; left += kBlockSide) {
+            block = {int32_t(left), int32_t(top),
+                     int32_t(std::min<int64_t>(left + kBlockSide - 1, area.right)),
+                     int32_t(std::min<int64_t>(top + kBlockSide - 1, area.bottom))};
+            const POINT corner{block.left, block.top}, origin{0, 0};
+            const int32_t right = block.right + 1, bottom = block.bottom + 1;
+            if (!canvas.GetDevice()->BitBlt({0, 0, right - block.left, bottom - block.top}, SRCCOPY,
+                                            context.GetDevice(), &corner) ||
+                !drawCells(block)) {
+                return false;
+            }
+            const ValueGuard onDevice(context.outputFlags,
+                                      context.outputFlags | OUTPUT_DEVICE_SPACE);
+            context.BlitFromContext({block.left, block.top, right, bottom}, SRCCOPY, &canvas,
+                                    &origin);
+        }
+    }
+    return true;
+}
+
+bool CTileCache::DrawTile(const AFFINEMATRIX& place, bool isMirrored)
+{
+    RECT box = tile.GetBounds();
+    XformTransformRect(XformMultiply(place, context.GetModelToDevice()), box);
+    // Hairlines reach farther out when the drawing is shown small.
+    box = {GeoSaturate(int64_t{box.left} - 1), GeoSaturate(int64_t{box.top} - 1),
+           GeoSaturate(int64_t{box.right} + 1), GeoSaturate(int64_t{box.bottom} + 1)};
+    if (!GeoRectsTouch(box, block)) return true;
+    const IMAGE* const image = FindImage(place, box, isMirrored);
+    if (image) Copy(*image, {box.left - block.left, box.top - block.top});
+    return image;
+}
+
+const CTileCache::IMAGE* CTileCache::FindImage(const AFFINEMATRIX& place, const RECT& box,
+                                               bool isMirrored)
+{
+    const SIZE extent = GeoRectExtent(box);
+    const auto found = std::ranges::find_if(images, [&](const IMAGE& image) {
+        return image.size.cx == extent.cx + 1 && image.size.cy == extent.cy + 1 &&
+               image.isMirrored == isMirrored;
+    });
+    if (found != images.end()) return &*found;
+    return AddImage(place, box, isMirrored) ? &images.back() : nullptr;
+}
+
+bool CTileCache::AddImage(const AFFINEMATRIX& place, const RECT& box, bool isMirrored)
+{
+    const SIZE extent = GeoRectExtent(box);
+    if ((int64_t{extent.cx} + 1) * (int64_t{extent.cy} + 1) > kMostPixels) return false;
+    IMAGE image{{extent.cx + 1, extent.cy + 1}, isMirrored, {}, {}};
+    AFFINEMATRIX toImage = context.GetDeviceMapping();
+    toImage.tx -= box.left;
+    toImage.ty -= box.top;
+    const CRaster drawn = SymRenderPixels(image.size, true, [&](CRenderContext& target) {
+        const StyleGuard noLine(target.line, GreNoLine);
+        target.SetDeviceMatrix(toImage);
+        target.SetWorldMatrix(context.GetWorld());
+        const ExchangedStack levels(target, context.GetStack());
+        const TransformLevel level(target, place);
+        return tile.Draw(target, 0);
+    });
+    if (!drawn) return false;
+    for (POINT at{0, 0}; at.y < drawn.height; ++at.y) {
+        bool isInside = false;
+        const uint8_t* color = drawn.Row(at.y);
+        for (at.x = 0; at.x < drawn.width; ++at.x, color += 3) {
+            const bool isOpaque = !RasterIsMaskPixel(drawn, at);
+            if (isOpaque && !isInside) image.runs.push_back({at, 0, image.colors.size()});
+            isInside = isOpaque;
+            if (!isOpaque) continue;
+            ++image.runs.back().count;
+            image.colors.push_back(color[0] | uint32_t{color[1]} << 8 | uint32_t{color[2]} << 16);
+        }
+    }
+    images.push_back(std::move(image));
+    return true;
+}
+
+void CTileCache::Copy(const IMAGE& image, POINT corner)
+{
+    const int32_t width = block.right - block.left + 1, height = block.bottom - block.top + 1;
+    for (const RUN& run : image.runs) {
+        const int32_t y = corner.y + run.start.y, x = corner.x + run.start.x;
+        const int32_t from = std::max(x, 0), to = std::min(x + run.count, width);
+        if (y < 0 || y >= height || from >= to) continue;
+        std::copy_n(&image.colors[run.first + size_t(from - x)], to - from,
+                    pixels + y * kBlockSide + from);
+    }
+}
