@@ -33,6 +33,7 @@ enum : uint8_t { // objects
     CHORD = 13,
     SPLINE = 16,
     BEZIER = 23,
+    TEXT_BLOCK = 25,
     BITMAP = 26,
     TILED = 27,
     TILED_IN_PLACE = 28
@@ -161,6 +162,35 @@ void AddMeasuredLines(OlderDrawing& drawing)
     }
 }
 
+// A paragraph that fills its box, and lines that stand free.
+void AddTextBlocks(OlderDrawing& drawing)
+{
+    const auto object = [](const RECT& box) {
+        return OlderObject(TEXT_BLOCK, box).Long(20, kInk).Long(56, kPaper);
+    };
+    constexpr int kTop = 2590, kHeight = 280;
+    const int middle = Cell(4, 0).left, right = Cell(7, 0).right;
+    OlderRuns paragraph;
+    paragraph.Font(0, 0, 80)
+        .Words("Words of an older drawing keep their ")
+        .Font(0, 1, 80)
+        .Words("weight");
+    paragraph.Font(0, 2, 80).Words(", their slant").Font(0, 0, 80).Words(" and their ");
+    paragraph.Color(kClay).Words("colour").Add(9).Words(", and lines break where the box ends.");
+    const int width = middle - kLeft - 100;
+    drawing.AddTextBlock(object({kLeft, kTop, kLeft + width, kTop + kHeight}),
+                         {{{0, 0, width, kHeight}, paragraph}}, true);
+
+    std::vector<OlderEntry> lines;
+    for (const int height : {60, 80, 120}) {
+        const int top = lines.empty() ? 0 : lines.back().box.bottom;
+        lines.push_back({{0, top, right - middle, top + height},
+                         OlderRuns().Font(0, 0, height).Color(kSea).Words("Free lines"),
+                         2});
+    }
+    drawing.AddTextBlock(object({middle, kTop, right, kTop + kHeight}), lines);
+}
+
 } // namespace
 
 bool WriteOlderSample(const char* file)
@@ -187,5 +217,6 @@ bool WriteOlderSample(const char* file)
     AddGroupAndImage(drawing);
     AddTiles(drawing);
     AddMeasuredLines(drawing);
+    AddTextBlocks(drawing);
     return bool(std::ofstream(file, std::ios::binary) << drawing.bytes);
 }

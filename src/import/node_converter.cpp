@@ -3,6 +3,8 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "import/node_styles.h"
+#include "import/nodes/text_block.h"
+#include "import/texts/block_text.h"
 #include "import/texts/text_nodes.h"
 #include "model/paths/compound_shape.h"
 #include "model/paths/poly_curve_shape.h"
@@ -12,8 +14,41 @@
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/picture_symbol.h"
 #include "model/symbols/shape_symbol.h"
+#include "storage/services/settings.h"
 
 #include <algorithm>
+
+namespace
+{
+
+// What a copy of the object takes, about.
+size_t CountBytes(const IMPNODE& node)
+{
+    size_t bytes = sizeof node + node.points.size() * sizeof(POINT) + node.text.characters.size() +
+                   node.image.pixels.size();
+    const auto add = [&bytes](const std::vector<IMPNODE>& nodes) {
+        for (const IMPNODE& inside : nodes) {
+            bytes += CountBytes(inside);
+        }
+    };
+    add(node.children);
+    add(node.tile);
+    if (node.block) {
+        add(node.block->objects);
+        for (const NODETEXTENTRY& entry : node.block->entries) {
+            bytes += entry.runs.bytes.size();
+        }
+    }
+    return bytes;
+}
+
+} // namespace
+
+CNodeConverter::CNodeConverter(const OLDERTABLES& tables)
+    : tables(tables),
+      measuresTexts(CSettings::GetDword("Import", "LXRDeferTextPositioning", 1) == 0)
+{
+}
 
 void CNodeConverter::Convert(const IMPNODE& node, CSymbolList& list)
 {
@@ -40,6 +75,18 @@ void CNodeConverter::ConvertAll(const std::vector<IMPNODE>& nodes, CSymbolList& 
     }
 }
 
+CRefHandle<CGroupSymbol> CNodeConverter::ConvertForText(const IMPNODE& node, bool isRepeated)
+{
+    constexpr size_t kMostRepeated = 64 << 20;
+    if (isRepeated && (repeatedBytes += CountBytes(node)) > kMostRepeated) return {};
+    CRefHandle<CGroupSymbol> group = new CGroupSymbol;
+    Convert(node, group->children);
+    for (CSymbol& symbol : group->children) {
+        symbol.MoveTo({0, 0});
+    }
+    return group;
+}
+
 void CNodeConverter::Name(CSymbol& symbol, const IMPNODE& node)
 {
     if (node.flags & NODE_NUMBER_AS_NAME) {
@@ -58,8 +105,7 @@ CSymbolRef CNodeConverter::MakeSymbol(const IMPNODE& node)
         return ImpMakeText(node, tables);
     case NODE_TEXT_BLOCK:
     case NODE_PATH_TEXT:
-        hasLeftOut = true;
-        return {};
+        return ImpMakeBlockText(node, tables, *this);
     case NODE_DEVICE_BITMAP:
     case NODE_BITMAP:
         return MakePicture(node);
@@ -192,9 +238,10 @@ XFORMENTRY CNodeConverter::MakeTransform(const IMPNODE& node, CSymbol& symbol) c
         transform.ty += by.y;
     };
     if (node.type == NODE_TEXT) {
-        move(ImpGetTextShift(node.text, symbol));
+        move(ImpGetTextShift(node.text, symbol, measuresTexts));
         move(tables.ToUnits(node.text.offset));
     }
+    if (node.block) move(ImpGetBlockShift(node, tables, symbol, measuresTexts));
     if (node.rotation != 0) XformRotateAbout(transform, {0, 0}, node.rotation * kRadians);
     move(tables.ToUnits(node.offset));
     if (node.widthStretch != 0 || node.heightStretch != 0) {

@@ -4,19 +4,19 @@
 #include "import/nodes/import_node.h"
 #include "import/older_tables.h"
 #include "model/shapes/shape.h"
-#include "model/symbols/symbol_list.h"
+#include "model/symbols/group_symbol.h"
 
 class CNodeConverter
 {
 public:
-    explicit CNodeConverter(const OLDERTABLES& tables) : tables(tables) {}
+    explicit CNodeConverter(const OLDERTABLES& tables);
 
     // Adds the object with its styles and in its place, but without its name: as one symbol, as two
     // when tiles cover its fill, or not at all when there is nothing to show.
     void Convert(const IMPNODE& node, CSymbolList& list);
     static void Name(CSymbol& symbol, const IMPNODE& node);
-
-    bool HasLeftOut() const { return hasLeftOut; } // something that no symbol can show
+    // One that stands among words. Texts may name it again; null: too often.
+    CRefHandle<CGroupSymbol> ConvertForText(const IMPNODE& node, bool isRepeated);
 
 private:
     void ConvertAll(const std::vector<IMPNODE>& nodes, CSymbolList& list); // with their names
@@ -30,5 +30,6 @@ private:
     XFORMENTRY MakeTransform(const IMPNODE& node, CSymbol& symbol) const;
 
     const OLDERTABLES& tables;
-    bool hasLeftOut = false;
+    const bool measuresTexts; // to align them, not the symbols that they have become
+    size_t repeatedBytes = 0;
 };

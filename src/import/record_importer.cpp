@@ -37,7 +37,6 @@ std::unique_ptr<CPageContainer> CRecordImporter::Import()
     if (input.IsStopped()) return nullptr;
     placement.Finish();
     pages->properties.SetNumber(PROPID_ROLE, PAGEROLE_PAGES);
-    if (converter.HasLeftOut()) document.SetIncomplete();
     return std::move(pages);
 }
 

@@ -6,6 +6,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 class OlderBytes // little-endian fields, one after the other or at a place
 {
@@ -55,6 +56,43 @@ inline OlderBytes OlderFigure(uint32_t type, const RECT& box, COLORREF fill)
     return OlderObject(type, box).Byte(34, 0x40).Long(35, fill).Box(39, inside);
 }
 
+// ---- texts with several lines or looks ----
+
+inline OlderBytes OlderFont(uint32_t font, uint32_t style, int height)
+{
+    return OlderBytes().Byte(font).Byte(style).Word(0).Word(height);
+}
+
+class OlderRuns // the words of a line or paragraph
+{
+public:
+    OlderRuns& Add(uint8_t code, std::string_view body = {})
+    {
+        OlderBytes head;
+        bytes += head.Byte(uint32_t{code}).Word(int(body.size())).bytes;
+        bytes += body;
+        return *this;
+    }
+    OlderRuns& Font(uint32_t font, uint32_t style, int height)
+    {
+        return Add(1, OlderFont(font, style, height).bytes);
+    }
+    OlderRuns& Color(uint32_t color) { return Add(6, OlderBytes().Long(color).bytes); }
+    OlderRuns& Words(std::string_view words)
+    {
+        return Add(4, OlderBytes(12).Word(int(words.size())).bytes + std::string(words));
+    }
+    OlderRuns& EndParagraph() { return Add(3, std::string(9, '\0')); }
+
+    std::string bytes;
+};
+
+struct OlderEntry {
+    RECT box;
+    OlderRuns runs;
+    uint32_t alignment = 0; // 1 centre, 2 right
+};
+
 class OlderDrawing
 {
 public:
@@ -85,6 +123,30 @@ public:
             list.Word(point.x).Word(point.y);
         }
         return Add(7, object.Word(41, int32_t(points.size()))).Add(6, list);
+    }
+
+    // The object is of type 25, or 29 with its points before. Its lines stand free or fill its box.
+    OlderDrawing& AddTextBlock(OlderBytes object, const std::vector<OlderEntry>& entries,
+                               bool isFramed = false)
+    {
+        OlderBytes table(14);
+        table.Word(10, 160).Word(12, int(entries.size()));
+        for (const OlderEntry& entry : entries) {
+            OlderBytes line(31);
+            line.Word(0, entry.box.left).Word(2, entry.box.right).Word(4, entry.box.left);
+            line.Byte(6, entry.alignment).Box(15, entry.box);
+            table.bytes += line.Word(25, int(entry.runs.bytes.size())).bytes;
+        }
+        if (isFramed) {
+            object.Byte(1, 1);
+        } else {
+            object.Word(42, 0x10);
+        }
+        Add(7, object).Add(31, table);
+        for (const OlderEntry& entry : entries) {
+            Add(34, entry.runs.bytes);
+        }
+        return *this;
     }
 
     std::string bytes;

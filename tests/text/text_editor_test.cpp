@@ -154,10 +154,11 @@ TEST_F(TextEditing, LeavesTheTextAsIfItHadBeenSet)
 TEST_F(TextEditing, KeepsTheWindowTrue)
 {
     const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
-    enum PLACE { FREE, FRAMED, ON_PATH };
-    for (const PLACE place : {FREE, FRAMED, ON_PATH}) {
+    enum PLACE { FREE, VERTICAL, FRAMED, ON_PATH };
+    for (const PLACE place : {FREE, VERTICAL, FRAMED, ON_PATH}) {
         SCOPED_TRACE(place);
-        const TextRef text = MakeText("one two", {5000, 5000});
+        const TextRef text = MakeText("one two", {place == VERTICAL ? 30000 : 5000, 5000});
+        if (place == VERTICAL) text->SetVertical();
         if (place == FRAMED) text->SetFrame(*new CRectShape({5000, 5000, 30000, 40000}));
         if (place == ON_PATH) {
             TEXTPATHREC path;

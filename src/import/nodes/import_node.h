@@ -5,6 +5,7 @@
 #include "geometry/geometry_types.h"
 #include "raster/raster.h"
 
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -68,6 +69,8 @@ struct NODETEXT {
     uint8_t alignment = 0; // bits 0 and 1: left, centre, right; 2 and 3: top, middle, bottom
 };
 
+struct NODETEXTBLOCK;
+
 struct IMPNODE {
     uint8_t type = NODE_GROUP;
     uint8_t flags = 0;
@@ -85,6 +88,7 @@ struct IMPNODE {
     std::vector<IMPNODE> children;
     std::vector<IMPNODE> tile; // none or one, measured from the same origin as the children
     NODETEXT text;
+    std::shared_ptr<NODETEXTBLOCK> block; // of texts with several lines or looks
     CRaster image;
 
     uint8_t fill = 0; // NODEFILL

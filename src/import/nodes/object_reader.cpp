@@ -2,6 +2,7 @@
 
 #include "geometry/points/rectangles.h"
 #include "import/nodes/node_bitmap.h"
+#include "import/nodes/text_block.h"
 
 #include <algorithm>
 #include <tuple>
@@ -17,22 +18,13 @@ enum : uint8_t {
     RECORD_PASSED_OVER = 20,
     RECORD_TEXT_BLOCK = 31,
     RECORD_PIXELS = 32,
-    RECORD_TEXT_RUNS = 34,
-    RECORD_COLORS = 35, // of text blocks: more of their table, like 36
+    RECORD_COLORS = 35,
     RECORD_MORE_COLORS = 36,
     RECORD_GROUP = 60
 };
 
 constexpr uint32_t kObjectSize = 83, kGroupSize = 36;
 constexpr uint32_t kDeepest = 256;
-
-// Text blocks: a head of 14 bytes with the number of entries at its end, then the entries.
-constexpr size_t kBlockHead = 14, kBlockEntry = 31;
-
-bool IsBlock(const IMPNODE& node)
-{
-    return node.type == NODE_TEXT_BLOCK || node.type == NODE_PATH_TEXT;
-}
 
 bool IsImage(const IMPNODE& node)
 {
@@ -76,7 +68,8 @@ std::optional<IMPNODE> CObjectReader::ReadObject(uint32_t depth)
     PARTS parts;
     if (!input.ReadBody(body)) return std::nullopt;
     isGroup ? ReadGroup(body, node, parts) : ReadFields(body, node, parts);
-    if (!ReadAttributes(node, parts) || !ReadChildren(node, parts, depth)) return std::nullopt;
+    if (!ReadAttributes(node, parts, depth) || !ReadChildren(node, parts, depth))
+        return std::nullopt;
     if (isGroup) { // whose children count from the sheet's corner
         const POINT back{GeoSaturate(-int64_t{node.origin.x}),
                          GeoSaturate(-int64_t{node.origin.y})};
@@ -196,15 +189,19 @@ void CObjectReader::ReadFields(const RecordBody& body, IMPNODE& node, PARTS& par
         parts.bitmap.height = body.Word(50);
         parts.bitmap.width = body.Word(52);
         break;
+    case NODE_TEXT_BLOCK:
     case NODE_PATH_TEXT:
-        parts.points = body.Word(46);
+        node.block = std::make_shared<NODETEXTBLOCK>();
+        node.block->shift = body.Point(38);
+        node.block->flags = body.Word(42);
+        if (node.type == NODE_PATH_TEXT) parts.points = body.Word(46);
         break;
     }
 }
 
 // ---- the records behind the first ----
 
-bool CObjectReader::ReadAttributes(IMPNODE& node, PARTS& parts)
+bool CObjectReader::ReadAttributes(IMPNODE& node, PARTS& parts, uint32_t depth)
 {
     RecordBody body;
     for (;;) {
@@ -229,23 +226,10 @@ bool CObjectReader::ReadAttributes(IMPNODE& node, PARTS& parts)
         case RECORD_PASSED_OVER:
             input.SkipRecord();
             break;
-        case RECORD_TEXT_BLOCK: {
-            if (!IsBlock(node)) return true;
-            if (!input.ReadBody(body)) return false;
-            const int entries = body.Short(12);
-            if (entries < 0 || body.bytes.size() < kBlockHead + kBlockEntry * size_t(entries)) {
-                return false;
-            }
-            for (int i = 0; i < entries; ++i) {
-                const uint16_t length = body.Word(kBlockHead + kBlockEntry * size_t(i) + 25);
-                RecordBody runs;
-                if (input.NextRecord() != RECORD_TEXT_RUNS || input.GetLength() != length ||
-                    !input.ReadBody(runs) || (i == 0 && !ReadBlockObjects(runs, 0))) {
-                    return false;
-                }
-            }
+        case RECORD_TEXT_BLOCK:
+            if (!node.block) return true;
+            if (!ReadTextBlock(node, depth)) return false;
             break;
-        }
         case RECORD_PIXELS: {
             constexpr size_t kUnused = 8; // bytes in front
             if (!IsImage(node)) return true;
@@ -260,13 +244,9 @@ bool CObjectReader::ReadAttributes(IMPNODE& node, PARTS& parts)
         }
         case RECORD_COLORS:
         case RECORD_MORE_COLORS: {
-            if (IsBlock(node)) {
-                input.SkipRecord();
-                break;
-            }
             if (!IsImage(node)) return true;
-            const uint32_t depth = parts.bitmap.bitsPerPixel * parts.bitmap.planes;
-            if (depth > 8 || input.GetLength() / 4 != 1u << depth || !input.ReadBody(body)) {
+            const uint32_t bits = parts.bitmap.bitsPerPixel * parts.bitmap.planes;
+            if (bits > 8 || input.GetLength() / 4 != 1u << bits || !input.ReadBody(body)) {
                 return false;
             }
             std::vector<COLORVALUE>& colors = parts.bitmap.colors;
@@ -280,17 +260,6 @@ bool CObjectReader::ReadAttributes(IMPNODE& node, PARTS& parts)
             return true;
         }
     }
-}
-
-// A block may begin by saying that so many objects stand in its text.
-bool CObjectReader::ReadBlockObjects(const RecordBody& runs, uint32_t depth)
-{
-    constexpr uint8_t kHasObjects = 13;
-    if (runs.Byte(0) != kHasObjects || runs.bytes.size() < 6) return true;
-    for (int left = runs.Short(3); left > 0; --left) {
-        if (!ReadObject(depth + 1)) return false;
-    }
-    return true;
 }
 
 bool CObjectReader::ReadChildren(IMPNODE& node, const PARTS& parts, uint32_t depth)

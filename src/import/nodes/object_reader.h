@@ -27,9 +27,11 @@ private:
     std::optional<IMPNODE> ReadObject(uint32_t depth);
     void ReadGroup(const RecordBody& body, IMPNODE& node, PARTS& parts) const;
     void ReadFields(const RecordBody& body, IMPNODE& node, PARTS& parts) const;
-    bool ReadAttributes(IMPNODE& node, PARTS& parts);
+    bool ReadAttributes(IMPNODE& node, PARTS& parts, uint32_t depth);
     bool ReadChildren(IMPNODE& node, const PARTS& parts, uint32_t depth);
-    bool ReadBlockObjects(const RecordBody& runs, uint32_t depth);
+    bool ReadTextBlock(IMPNODE& node, uint32_t depth); // text_block.cpp
+    bool ReadBlockFields(NODETEXTBLOCK& block);
+    bool ReadBlockObjects(NODETEXTBLOCK& block, uint32_t depth);
 
     CRecordInput& input;
     uint32_t objectVersion = kNewestVersion;

@@ -5,6 +5,7 @@
 #include "import/texts/font_aliases.h"
 #include "model/symbols/text_symbol.h"
 #include "styles/basic/solid_fill.h"
+#include "text/host/font_metrics_cache.h"
 #include "text/object/drawing_text.h"
 
 namespace
@@ -40,7 +41,9 @@ std::string ReadLines(const std::string& characters)
     return lines;
 }
 
-uint32_t GetParagraphAlignment(uint8_t alignment)
+} // namespace
+
+uint32_t ImpToParagraphAlignment(uint8_t alignment)
 {
     switch (alignment & ALIGN_ACROSS) {
     case 0:
@@ -50,8 +53,6 @@ uint32_t GetParagraphAlignment(uint8_t alignment)
     }
     return TEXTALIGN_CENTRE;
 }
-
-} // namespace
 
 CSymbolRef ImpMakeText(const IMPNODE& node, const OLDERTABLES& tables)
 {
@@ -70,29 +71,39 @@ CSymbolRef ImpMakeText(const IMPNODE& node, const OLDERTABLES& tables)
     if (isLabel) {
         text->SetText(source.characters);
     } else {
-        TEXTFORMAT format = text->format;
-        format.paragraph.alignment = int32_t(GetParagraphAlignment(source.alignment));
+        PARAFORMATREC& paragraph = text->format.paragraph;
+        paragraph.alignment = int32_t(ImpToParagraphAlignment(source.alignment));
         const double shift = font ? font->shift : 0;
-        format.paragraph.lineHeight =
+        paragraph.lineHeight =
             GeoTruncate(tables.ToUnits(source.lineHeight) + shift * tables.ToUnits(source.height));
         const std::string lines = ReadLines(source.characters);
-        const TEXTRUN run{lines, format};
+        const TEXTRUN run{lines, text->format};
         text->SetRuns({&run, 1});
     }
     return new CTextSymbol(text.Get());
 }
 
-POINT ImpGetTextShift(const NODETEXT& text, CSymbol& symbol)
+POINT ImpAlign(const RECT& box, const RECT& room, uint8_t alignment)
 {
-    const uint8_t across = text.alignment & ALIGN_ACROSS, down = text.alignment & ALIGN_DOWN;
-    if (across == 0 && down == 0) return {0, 0};
-    const RECT& box = symbol.GetBounds();
-    if (GeoRectIsEmpty(box)) return {0, 0};
-    const SIZE size = GeoRectExtent(box);
-    POINT shift{-box.left, -box.top};
-    if (across == ALIGN_CENTRE) shift.x -= size.cx / 2;
-    if (across == ALIGN_RIGHT) shift.x -= size.cx;
-    if (down == ALIGN_MIDDLE) shift.y -= size.cy / 2;
-    if (down == ALIGN_BOTTOM) shift.y -= size.cy;
-    return shift;
+    const SIZE size = GeoRectExtent(box), space = GeoRectExtent(room);
+    const int64_t spareWidth = int64_t{space.cx} - size.cx,
+                  spareHeight = int64_t{space.cy} - size.cy;
+    int64_t x = int64_t{room.left} - box.left, y = int64_t{room.top} - box.top;
+    if ((alignment & ALIGN_ACROSS) == ALIGN_CENTRE) x += spareWidth / 2;
+    if ((alignment & ALIGN_ACROSS) == ALIGN_RIGHT) x += spareWidth;
+    if ((alignment & ALIGN_DOWN) == ALIGN_MIDDLE) y += spareHeight / 2;
+    if ((alignment & ALIGN_DOWN) == ALIGN_BOTTOM) y += spareHeight;
+    return {GeoSaturate(x), GeoSaturate(y)};
+}
+
+POINT ImpGetTextShift(const NODETEXT& text, CSymbol& symbol, bool isMeasured)
+{
+    if (text.alignment == 0) return {0, 0};
+    RECT box = symbol.GetBounds();
+    const FONTREC* const font = symbol.GetFontRecord();
+    if (isMeasured && font) {
+        const SIZE size = TxtGetTextExtent(text.characters, *font);
+        box = {0, 0, size.cx, size.cy};
+    }
+    return GeoRectIsEmpty(box) ? POINT{0, 0} : ImpAlign(box, {0, 0, 0, 0}, text.alignment);
 }

@@ -69,6 +69,13 @@ void CDrawingText::FitFrame()
     TeSetBlockFitMode(host->GetEngine(), frame->block, mode);
 }
 
+void CDrawingText::SetVertical()
+{
+    ConvertToRich();
+    TeSetBlockMode(Engine(), frame->block, TE_VERTICAL);
+    PlaceFrameless();
+}
+
 void CDrawingText::PlaceFrameless()
 {
     if (!IsPlacedFree()) return;
@@ -81,6 +88,15 @@ void CDrawingText::PlaceFrameless()
     TeClearBlockRegion(engine, block, damage);
     TeSetBlockFitMode(engine, block, TE_FIT_NONE);
     TeSetBlockSize(engine, block, damage, kFreeWidth, kFreeHeight);
+    const uint32_t alignment = GetAlignment();
+    const bool isRight = alignment == 2 || alignment == TEXTALIGN_RIGHT;
+    if (block->mode.IsVertical()) { // what isn't used yet lies to the left
+        const int64_t before = alignment == TEXTALIGN_CENTRE ? kFreeHeight / 2 : kFreeHeight;
+        const int64_t top = anchor.y - (alignment == TEXTALIGN_CENTRE || isRight ? before : 0);
+        frame->rect = {GeoSaturate(int64_t{anchor.x} - kFreeWidth), GeoSaturate(top), anchor.x,
+                       GeoSaturate(top + kFreeHeight)};
+        return;
+    }
     TeGetLineArray(engine, block, lines, overflow);
     TeGetTextBounds(engine, block, text);
 
@@ -94,9 +110,8 @@ void CDrawingText::PlaceFrameless()
     TeSetBlockHeight(engine, block, int32_t(height), damage);
 
     int64_t x = anchor.x, y = anchor.y;
-    const uint32_t alignment = GetAlignment();
     if (alignment == TEXTALIGN_CENTRE) x -= kFreeWidth / 2;
-    if (alignment == 2 || alignment == TEXTALIGN_RIGHT) x -= kFreeWidth;
+    if (isRight) x -= kFreeWidth;
     if (fitMode == TEXTFIT_MIDDLE) y -= height / 2;
     if (fitMode == TEXTFIT_ABOVE) y -= height;
     frame->rect = {GeoSaturate(x), GeoSaturate(y), GeoSaturate(x + kFreeWidth),

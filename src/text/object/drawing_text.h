@@ -75,6 +75,7 @@ public:
     void SetFrame(CShape& shape, const XFORMENTRY& transform = {}); // that the text flows in
     // Along an outline. False: the shape has none, and the text stands free.
     bool SetPath(CShape& shape, const TEXTPATHREC& path, const XFORMENTRY& transform = {});
+    void SetVertical();                // lines stand side by side, from right to left
     bool FlowInto(CDrawingText& next); // whose own text follows
     bool HasOverflow() const;          // more text than the frames can show
 

@@ -1,0 +1,104 @@
+#include "import/texts/block_text.h"
+
+#include "engine/engine_start.h"
+#include "geometry/points/rectangles.h"
+#include "import/texts/text_nodes.h"
+#include "import/texts/text_runs.h"
+#include "model/paths/poly_curve_shape.h"
+#include "model/shapes/rect_shape.h"
+#include "model/symbols/text_symbol.h"
+#include "styles/basic/solid_fill.h"
+#include "text/object/drawing_text.h"
+
+#include <algorithm>
+
+namespace
+{
+
+// One line in one look.
+bool IsLabel(const IMPNODE& node, std::span<const BLOCKPIECE> pieces)
+{
+    constexpr uint16_t kOrientation = NODETEXTBLOCK::FREE_LINES | NODETEXTBLOCK::VERTICAL;
+    const CHARFORMATREC& character = pieces[0].format.character;
+    return pieces.size() == 1 && node.type != NODE_PATH_TEXT && node.block->entries.size() == 1 &&
+           node.block->objects.empty() &&
+           (node.block->flags & kOrientation) == NODETEXTBLOCK::FREE_LINES &&
+           character.tracking == 0 && character.wordSpace == 0;
+}
+
+void SetPath(CDrawingText& text, const IMPNODE& node, const OLDERTABLES& tables)
+{
+    std::vector<POINT> points;
+    for (const POINT point : node.points) {
+        points.push_back(tables.ToUnits(point));
+    }
+    TEXTPATHREC path;
+    path.mode = TEXTPATH_TURNED;
+    path.flag = 1;
+    text.SetPath(*new CPolyCurveShape(CURVE_BEZIER, points, false), path);
+}
+
+} // namespace
+
+CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
+                            CNodeConverter& converter)
+{
+    std::vector<BLOCKPIECE> pieces = ImpReadRuns(node, tables, converter);
+    const bool hasWords = std::ranges::any_of(pieces, [](const BLOCKPIECE& piece) {
+        return piece.words.find_first_not_of('\r') != std::string::npos;
+    });
+    if (!hasWords) return {};
+
+    const CRefHandle<CDrawingText> text = new CDrawingText;
+    const TEXTFORMAT& last = pieces.back().format;
+    text->format.styles = STYLESET(last.styles);
+    text->format.paragraph.alignment = last.paragraph.alignment;
+    if (node.flags & NODE_OPAQUE) {
+        text->format.background.fill = std::make_unique<CSolidFill>(ImpToColor(node.secondColor));
+    }
+    if (IsLabel(node, pieces)) {
+        text->SetText(pieces[0].words);
+        return new CTextSymbol(text.Get());
+    }
+    const bool isOnPath = node.type == NODE_PATH_TEXT && !node.points.empty();
+    if (ImpIsFramed(node) && !isOnPath) {
+        const SIZE size = GeoRectExtent(ImpGetBlockBox(node, tables));
+        text->SetFrame(*new CRectShape({0, 0, size.cx, size.cy}));
+    }
+    std::vector<TEXTRUN> runs;
+    for (BLOCKPIECE& piece : pieces) {
+        // Lines that nothing holds are aligned alike.
+        if (text->IsFrameless()) piece.format.paragraph.alignment = last.paragraph.alignment;
+        runs.push_back({piece.words, piece.format});
+    }
+    if (node.block->flags & NODETEXTBLOCK::VERTICAL) text->SetVertical();
+    text->SetRuns(runs);
+    if (isOnPath) SetPath(*text, node, tables);
+    return new CTextSymbol(text.Get());
+}
+
+POINT ImpGetBlockShift(const IMPNODE& node, const OLDERTABLES& tables, CSymbol& symbol,
+                       bool isMeasured)
+{
+    const NODETEXTBLOCK& block = *node.block;
+    const std::vector<NODETEXTENTRY>& entries = block.entries;
+    if (entries.empty()) return {0, 0};
+    if (isMeasured) {
+        const auto& text = static_cast<const CDrawingText&>(*symbol.GetTextObject());
+        return text.frame ? POINT{0, 0} : tables.ToUnits(entries[0].offset);
+    }
+    RECT box = kEmptyRect;
+    uint8_t across = entries[0].alignment;
+    for (const NODETEXTENTRY& entry : entries) {
+        GeoUnionRect(box, entry.box, box);
+        if (entry.alignment != across) across = 0;
+    }
+    box = tables.ToUnits(box);
+    POINT shift{box.left, box.top};
+    const bool isVertical = block.flags & NODETEXTBLOCK::VERTICAL; // which begins at the right
+    const auto alignment = uint8_t(across | block.alignment);
+    if (alignment != 0 || node.type != NODE_TEXT_BLOCK || isVertical) {
+        shift = ImpAlign(symbol.GetBounds(), box, alignment);
+    }
+    return GeoPointSum(shift, tables.ToUnits(block.shift));
+}

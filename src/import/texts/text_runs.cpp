@@ -1,0 +1,292 @@
+// The words of each entry stand in a row of small records, which also change their look:
+//
+//   u8 what, i16 length, so many bytes
+#include "import/texts/text_runs.h"
+
+#include "engine/engine_start.h"
+#include "geometry/points/rectangles.h"
+#include "import/texts/font_aliases.h"
+#include "import/texts/text_nodes.h"
+#include "styles/basic/solid_fill.h"
+#include "text/host/font_metrics_cache.h"
+
+#include <algorithm>
+
+namespace
+{
+
+enum RUNCODE : uint8_t {
+    RUN_FONT = 1,
+    RUN_PARAGRAPH_END = 3,
+    RUN_WORDS = 4, // 12 bytes, i16 number of letters, the letters
+    RUN_COLOR = 6,
+    RUN_BACKGROUND = 7,
+    RUN_FIRST_FONT = 8, // that of the block, as the next two
+    RUN_FIRST_COLOR = 9,
+    RUN_FIRST_BACKGROUND = 10,
+    RUN_OBJECT = 12,  // i16 its number, u8 place at 4
+    RUN_SPACING = 16, // i16 tracking, i16 word space
+    RUN_FIRST_SPACING = 17
+};
+
+constexpr uint8_t kFramed = 1; // a flag of the node
+constexpr uint32_t kNoBackground = 1 << 24;
+constexpr char kLineEnd = '\r';
+
+class CRunReader
+{
+public:
+    CRunReader(const IMPNODE& node, const OLDERTABLES& tables, CNodeConverter& converter)
+        : node(node), block(*node.block), tables(tables), converter(converter),
+          box(ImpGetBlockBox(node, tables)), isPlaced(block.objects.size())
+    {
+        SelectFont(block.font);
+    }
+
+    std::vector<BLOCKPIECE> Read()
+    {
+        for (const NODETEXTENTRY& entry : block.entries) {
+            ReadEntry(entry);
+        }
+        return std::move(pieces);
+    }
+
+private:
+    void ReadEntry(const NODETEXTENTRY& entry)
+    {
+        constexpr size_t kHeadSize = 3;
+        const std::vector<uint8_t>& bytes = entry.runs.bytes;
+        started = nullptr;
+        for (size_t at = 0; at < bytes.size();) {
+            const int length = entry.runs.Short(at + 1);
+            if (length < 0) return;
+            const size_t begin = std::min(at + kHeadSize, bytes.size());
+            const size_t end = std::min(begin + size_t(length), bytes.size());
+            const RecordBody body{
+                {bytes.begin() + ptrdiff_t(begin), bytes.begin() + ptrdiff_t(end)}};
+            Apply(entry, entry.runs.Byte(at), body);
+            at = begin + size_t(length);
+        }
+    }
+
+    void Apply(const NODETEXTENTRY& entry, uint8_t code, const RecordBody& body)
+    {
+        constexpr size_t kWordsHead = 14, kObjectSize = 9, kValueSize = 4;
+        const size_t size = body.bytes.size();
+        switch (code) {
+        case RUN_FONT:
+            if (size >= NODEFONT::kSize) SelectFont(NODEFONT::Read(body, 0));
+            break;
+        case RUN_FIRST_FONT:
+            SelectFont(block.font);
+            break;
+        case RUN_PARAGRAPH_END:
+            AddPiece(entry, {kLineEnd});
+            break;
+        case RUN_WORDS: {
+            if (size < kWordsHead) break;
+            const auto count = size_t(std::max<int>(body.Short(12), 0));
+            const auto* const letters =
+                reinterpret_cast<const char*>(body.bytes.data()) + kWordsHead;
+            AddPiece(entry, MakePrintable({letters, std::min(count, size - kWordsHead)}));
+            break;
+        }
+        case RUN_COLOR:
+            if (size >= kValueSize) color = body.Long(0);
+            break;
+        case RUN_FIRST_COLOR:
+            color = node.lineColor;
+            break;
+        case RUN_BACKGROUND:
+            if (size >= kValueSize) background = body.Long(0);
+            break;
+        case RUN_FIRST_BACKGROUND:
+            background = node.secondColor | kNoBackground;
+            break;
+        case RUN_OBJECT:
+            if (size >= kObjectSize) PlaceObject(size_t(body.Word(0)), body.Byte(4));
+            break;
+        case RUN_SPACING:
+            if (size >= kValueSize) {
+                tracking = body.Short(0);
+                wordSpace = body.Short(2);
+            }
+            break;
+        case RUN_FIRST_SPACING:
+            UseFirstSpacing();
+            break;
+        }
+    }
+
+    void UseFirstSpacing()
+    {
+        tracking = block.tracking;
+        wordSpace = block.wordSpace;
+    }
+
+    // Letters have whole points.
+    void SelectFont(const NODEFONT& chosen)
+    {
+        constexpr int64_t kPoints = 72;
+        const int64_t unitsPerInch = GeoRound(100 * kUnitsPerInch / tables.scale); // hundredths
+        const int64_t height = std::abs(int{chosen.height});
+        const int64_t points = (height * 100 * kPoints + unitsPerInch / 2) / unitsPerInch;
+        const std::optional<IMPORTEDFONT> made =
+            ImpMakeFontRecord(tables, chosen.font, GeoSaturate(points * kUnitsPerInch / kPoints),
+                              chosen.style, block.escapement);
+        font = made->record;
+        lineShift = made->shift * font.height;
+        if (block.flags & NODETEXTBLOCK::VERTICAL) font.flags |= FONT_VERTICAL;
+        UseFirstSpacing();
+    }
+
+    std::string MakePrintable(std::string_view letters) const
+    {
+        const bool hasPairs = TxtIsFontDbcs(font);
+        std::string words(letters);
+        for (size_t at = 0; at < words.size();) {
+            const uint16_t code = TxtNextCode(std::span(words).subspan(at), hasPairs);
+            if (code < ' ') words[at] = '.';
+            at += TxtCodeSize(code);
+        }
+        return words;
+    }
+
+    // It stands beside the paragraph that follows.
+    void PlaceObject(size_t number, uint8_t place)
+    {
+        if (number >= block.objects.size()) return;
+        const auto pick = [](int value, int middle) {
+            return value == 0 ? 1u : value == middle ? 2u : 4u;
+        };
+        object = converter.ConvertForText(block.objects[number], isPlaced[number]).Get();
+        objectPlace = pick(place & 3, 1) | pick(place & 12, 4) << 4;
+        isPlaced[number] = true;
+    }
+
+    // An entry begins a paragraph.
+    void AddPiece(const NODETEXTENTRY& entry, std::string words)
+    {
+        BLOCKPIECE piece;
+        TEXTFORMAT& format = piece.format;
+        if (started != &entry) {
+            started = &entry;
+            paragraph = MakeParagraph(entry);
+            format.paragraph = paragraph;
+            format.paragraph.object = std::exchange(object, {});
+            if (!pieces.empty() && !words.starts_with(kLineEnd)) pieces.back().words += kLineEnd;
+        } else {
+            format.paragraph = paragraph;
+        }
+        piece.words = std::move(words);
+        format.character.tracking = tables.ToUnits(tracking);
+        format.character.wordSpace = tables.ToUnits(wordSpace);
+        format.styles.font = StyleCopy(&font);
+        format.styles.fill = std::make_unique<CSolidFill>(ImpToColor(color));
+        format.styles.line = StyleCopy(GreNoLine);
+        if (node.flags & NODE_OPAQUE || !(background & kNoBackground)) {
+            format.background.fill = std::make_unique<CSolidFill>(ImpToColor(background));
+        }
+        pieces.push_back(std::move(piece));
+    }
+
+    PARAFORMATREC MakeParagraph(const NODETEXTENTRY& entry) const
+    {
+        constexpr int32_t kStep = 176; // in which lines without a distance grow apart
+        const bool isFree = block.flags & NODETEXTBLOCK::FREE_LINES;
+        PARAFORMATREC made;
+        made.alignment = int32_t(ImpToParagraphAlignment(entry.alignment));
+        made.gapBefore = tables.ToUnits(entry.gapBefore);
+        made.gapAfter = tables.ToUnits(entry.gapAfter);
+        if (entry.lineDistance != 0 || lineShift != 0) {
+            const int32_t more = lineShift != 0 ? GeoTruncate(lineShift)
+                                                : (font.height / 5 + kStep / 2) / kStep * kStep;
+            made.lineHeight =
+                GeoTruncate(entry.lineDistance * tables.scale + font.height + double(more));
+        }
+        if (!isFree) {
+            made.firstLines = 1;
+            if (!ImpIsFramed(node)) {
+                made.leftIndent = box.left;
+                made.rightIndent = box.right;
+            }
+        }
+        if (object) {
+            AddRoomForObject(made);
+        } else {
+            made.firstLinesIndent = tables.ToUnits(entry.firstLine - (isFree ? 0 : entry.start));
+        }
+        if (block.isOld && node.flags & kFramed) {
+            made.gapBefore = GeoSaturate(int64_t{made.gapBefore} + GetLineHeight());
+        }
+        return made;
+    }
+
+    int32_t GetLineHeight() const
+    {
+        const GRETEXTMETRIC metrics = TxtGetFontMetrics(font);
+        return GeoSaturate(int64_t{metrics.height} + metrics.internalLeading +
+                           metrics.externalLeading);
+    }
+
+    void AddRoomForObject(PARAFORMATREC& made) const
+    {
+        made.objectPlace = objectPlace;
+        made.objectFlags = TXT_CH_OBJECT_BESIDE;
+        const int64_t height = GeoRectExtent(object->GetBounds()).cy;
+        const int32_t lineHeight = GetLineHeight();
+        if (!(node.flags & kFramed) || height <= lineHeight) return;
+        const int64_t half = height / 2, letters = TxtGetFontMetrics(font).height;
+        made.gapBefore = GeoSaturate(made.gapBefore + half - lineHeight + letters);
+        made.gapAfter = GeoSaturate(made.gapAfter + half - letters);
+    }
+
+    const IMPNODE& node;
+    const NODETEXTBLOCK& block;
+    const OLDERTABLES& tables;
+    CNodeConverter& converter;
+    const RECT box;
+    std::vector<BLOCKPIECE> pieces;
+
+    FONTREC font;
+    double lineShift = 0;
+    COLORREF color = node.lineColor;
+    uint32_t background = node.secondColor | kNoBackground;
+    int16_t tracking = 0, wordSpace = 0;
+    const NODETEXTENTRY* started = nullptr; // the entry that has pieces
+    PARAFORMATREC paragraph;                // of that entry
+
+    OwnedGroup object; // for the next paragraph
+    uint32_t objectPlace = 0;
+    std::vector<bool> isPlaced;
+};
+
+} // namespace
+
+bool ImpIsFramed(const IMPNODE& node)
+{
+    return node.flags & kFramed && !(node.block->flags & NODETEXTBLOCK::FREE_LINES);
+}
+
+// With room below for letters that are higher here.
+RECT ImpGetBlockBox(const IMPNODE& node, const OLDERTABLES& tables)
+{
+    RECT box = kEmptyRect;
+    int32_t tallest = 0;
+    for (const NODETEXTENTRY& entry : node.block->entries) {
+        GeoUnionRect(box, {entry.start, entry.box.top, entry.end, entry.box.bottom}, box);
+        tallest = std::max(tallest, entry.box.bottom - entry.box.top);
+    }
+    if (GeoRectIsEmpty(box)) return {0, 0, 0, 0};
+    box.bottom += tallest / 3;
+    if (!(node.block->flags & NODETEXTBLOCK::FREE_LINES)) {
+        GeoMoveRect(box, {GeoSaturate(int64_t{node.origin.x} - node.bounds.left), 0});
+    }
+    return tables.ToUnits(box);
+}
+
+std::vector<BLOCKPIECE> ImpReadRuns(const IMPNODE& node, const OLDERTABLES& tables,
+                                    CNodeConverter& converter)
+{
+    return CRunReader(node, tables, converter).Read();
+}

@@ -1,0 +1,18 @@
+// The words of a text block, each with its look.
+#pragma once
+
+#include "import/node_converter.h"
+#include "import/nodes/text_block.h"
+#include "text/format/run_style.h"
+
+struct BLOCKPIECE {
+    std::string words; // a paragraph ends with 13
+    TEXTFORMAT format;
+};
+
+// Whether the block has lines of its own width, which the text fills.
+bool ImpIsFramed(const IMPNODE& node);
+RECT ImpGetBlockBox(const IMPNODE& node, const OLDERTABLES& tables);
+
+std::vector<BLOCKPIECE> ImpReadRuns(const IMPNODE& node, const OLDERTABLES& tables,
+                                    CNodeConverter& converter);

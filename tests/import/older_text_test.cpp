@@ -1,0 +1,215 @@
+// Texts of older drawings that have several lines or looks.
+#include "engine/engine_start.h"
+#include "import/node_converter.h"
+#include "import/nodes/object_reader.h"
+#include "import/older_writer.h"
+#include "model/symbols/symbol_list.h"
+#include "platform/temporary_folder.h"
+#include "text/editor/text_editor.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+
+namespace
+{
+
+constexpr COLORREF kRed = RGB(255, 0, 0), kBlue = RGB(0, 0, 255);
+constexpr RECT kBox{480, 960, 1440, 1200};
+
+class OlderTexts : public testing::Test
+{
+protected:
+    OlderTexts() { tables.fonts = {{"Liberation Sans"}, {"Liberation Serif"}}; }
+
+    // The first object as symbols. False: it can't be read.
+    bool Convert(const std::string& bytes)
+    {
+        list.RemoveAll();
+        const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, bytes.size());
+        std::ranges::copy(bytes, static_cast<char*>(GlobalLock(block)));
+        GlobalUnlock(block);
+        std::optional<IMPNODE> node;
+        {
+            CRecordInput input;
+            if (input.OpenMemory(block, 0, false)) node = CObjectReader(input).ReadObject();
+        }
+        GlobalFree(block);
+        if (node) CNodeConverter(tables).Convert(*node, list);
+        return node.has_value();
+    }
+    CDrawingText* Text() const
+    {
+        const auto first = list.begin();
+        return first == list.end() ? nullptr
+                                   : dynamic_cast<CDrawingText*>((*first).GetTextObject());
+    }
+    static OlderBytes Object(uint32_t type = 25)
+    {
+        return OlderObject(type, kBox).Long(20, kBlue).Long(56, kRed);
+    }
+
+    const CGreStartCounter engine;
+    OLDERTABLES tables;
+    CSymbolList list;
+};
+
+constexpr RECT kLine{0, 0, 960, 80}, kSecond{0, 100, 960, 180};
+
+TEST_F(OlderTexts, KeepTheLooksOfTheirWords)
+{
+    const OlderRuns first =
+        OlderRuns().Words("plain ").Font(1, 3, -240).Color(kRed).Words("bold\n").EndParagraph();
+    const OlderRuns second = OlderRuns().Add(8).Add(9).Words("second");
+    ASSERT_TRUE(
+        Convert(OlderDrawing().AddTextBlock(Object(), {{kLine, first}, {kSecond, second}}).bytes));
+    ASSERT_TRUE(Text());
+    EXPECT_EQ(Text()->GetText(), "plain bold.\x12\x12second");
+    const struct {
+        TEXTSELECTION place;
+        int32_t height;
+        const char* face;
+        int weight;
+        COLORREF color;
+    } looks[] = {{{0, 0, 0, 6}, 8466, "Liberation Sans", 400, kBlue},
+                 {{0, 6, 0, 11}, 12700, "Liberation Serif", 700, kRed},
+                 {{2, 0, 2, 6}, 8466, "Liberation Sans", 400, kBlue}};
+    CTextEditor editor(*Text());
+    for (const auto& look : looks) {
+        SCOPED_TRACE(look.place.anchorPosition);
+        ASSERT_TRUE(editor.SetSelectionPosition(look.place));
+        const SELECTEDFORMAT found = editor.GetFormat();
+        EXPECT_EQ(found.fontFields, 0u);
+        EXPECT_EQ(found.format.GetFont().height, look.height);
+        EXPECT_STREQ(found.format.GetFont().face, look.face);
+        EXPECT_EQ(found.format.GetFont().weight, look.weight);
+        EXPECT_EQ(ColorToColorRef(found.format.styles.fill->GetColor1()), look.color);
+        EXPECT_FALSE(found.format.background.fill);
+    }
+}
+
+TEST_F(OlderTexts, StandWhereTheirBlockWantsThem)
+{
+    const OlderRuns words = OlderRuns().Words("words of a line that is broken");
+    const double scale = tables.scale;
+    for (const uint32_t alignment : {0u, 1u, 2u}) {
+        SCOPED_TRACE(alignment);
+        const OlderDrawing label =
+            OlderDrawing().AddTextBlock(Object(), {{kLine, words, alignment}});
+        ASSERT_TRUE(Convert(label.bytes));
+        ASSERT_TRUE(Text());
+        EXPECT_EQ(Text()->frame, nullptr);
+        const RECT box = (*list.begin()).GetBounds();
+        const double left = box.left - 480 * scale, right = 1440 * scale - box.right;
+        EXPECT_NEAR(alignment == 2 ? right : left, alignment == 1 ? right : 0, 300);
+        EXPECT_NEAR(box.top, 960 * scale, 3000);
+    }
+    // One that fills its box has more lines.
+    ASSERT_TRUE(
+        Convert(OlderDrawing().AddTextBlock(Object(), {{{0, 0, 480, 900}, words}}, true).bytes));
+    const RECT box = (*list.begin()).GetBounds();
+    EXPECT_NEAR(box.left, 480 * scale, 60);
+    EXPECT_NEAR(box.right, 960 * scale, 60);
+    std::vector<POINT> ends;
+    CTextEditor editor(*Text());
+    editor.SetSelectionPosition({0, 0, 0, 0});
+    const RECT start = editor.GetSelectionBox();
+    editor.SetSelectionPosition({0, 30, 0, 30});
+    EXPECT_GT(editor.GetSelectionBox().top, start.bottom);
+
+    // Along three sides of nothing: the path is all there is.
+    const OlderBytes object = Object(29).Word(46, 4);
+    OlderDrawing path;
+    path.AddTextBlock(object, {{kLine, words}});
+    path.Add(6,
+             OlderBytes().Word(0).Word(0).Word(0).Word(2000).Word(0).Word(4000).Word(0).Word(6000));
+    ASSERT_TRUE(Convert(path.bytes));
+    EXPECT_TRUE(Text()->IsOnPath());
+    const SIZE size = GeoRectExtent((*list.begin()).GetBounds());
+    EXPECT_GT(size.cy, 5 * size.cx);
+}
+
+// An installation may have them placed by their fonts, in place of what is drawn.
+TEST_F(OlderTexts, StandBesideTheirPointAsTheirAlignmentSays)
+{
+    const TemporaryFolder folder;
+    WriteWholeFile(folder.Path("settings"), R"(
+[HKEY_CURRENT_USER\Software\Vantorelle\Tavoline\7.1\Import]
+LXRDeferTextPositioning = 0
+)");
+    for (const bool isMeasured : {false, true}) {
+        SCOPED_TRACE(isMeasured);
+        if (isMeasured) setenv("QVX_SETTINGS", folder.Path("settings").c_str(), 1);
+        OlderDrawing source;
+        OlderBytes object = OlderObject(5, {960, 960, 960, 960}); // ends there, above
+        source.Add(7, object.Word(37, 5).Word(39, 80).Byte(51, 10)).Add(8, "above");
+        EXPECT_TRUE(Convert(source.bytes));
+        const RECT box = (*list.begin()).GetBounds();
+        const double below = 960 * tables.scale - box.bottom;
+        EXPECT_NEAR(box.right, 960 * tables.scale, 400);
+        EXPECT_NEAR(below, 0, 600);
+        EXPECT_EQ(std::abs(below) > 1, isMeasured);
+    }
+    unsetenv("QVX_SETTINGS");
+}
+
+TEST_F(OlderTexts, HoldObjects)
+{
+    const auto place = [](int number) { return OlderBytes(9).Word(0, number).bytes; };
+    OlderRuns runs;
+    runs.Add(13, OlderBytes().Word(1).Long(0).bytes).Add(12, place(0)).Words("with a box");
+    const OlderEntry entries[] = {{kLine, runs},
+                                  {kSecond, OlderRuns().Add(12, place(1)).Words("without")}};
+    OlderDrawing source;
+    source.AddTextBlock(Object(), {entries[0], entries[1]});
+    source.Add(20, "").Add(7, OlderFigure(10, {0, 0, 96, 96}, kRed));
+    ASSERT_TRUE(Convert(source.bytes));
+    CTextEditor editor(*Text());
+    PARAFORMATREC paragraph;
+    ASSERT_TRUE(editor.GetParaFormatAt(paragraph, 1));
+    ASSERT_TRUE(paragraph.object);
+    EXPECT_NEAR(GeoRectExtent(paragraph.object->GetBounds()).cx, 96 * tables.scale, 60);
+    ASSERT_TRUE(editor.GetParaFormatAt(paragraph, 2));
+    EXPECT_FALSE(paragraph.object);
+}
+
+TEST_F(OlderTexts, AreRefusedWhenTheirTableIsWrong)
+{
+    const OlderEntry entry{kLine, OlderRuns().Words("words")};
+    const std::string good = OlderDrawing().AddTextBlock(Object(), {entry}).bytes;
+    const size_t runs = good.find("words") - 20;
+    EXPECT_TRUE(Convert(good));
+    EXPECT_FALSE(
+        Convert(OlderDrawing().AddTextBlock(Object(), {entry}).Add(35, OlderBytes(5)).bytes));
+    EXPECT_TRUE(Convert(OlderDrawing().AddTextBlock(Object(), {}).bytes));
+    EXPECT_FALSE(Text()); // there are no letters
+    EXPECT_TRUE(Convert(
+        OlderDrawing().AddTextBlock(Object(), {{kLine, OlderRuns().EndParagraph()}}).bytes));
+    EXPECT_FALSE(Text());
+    EXPECT_FALSE(Convert(good.substr(0, runs)));
+}
+
+// The seed is fixed; set QVX_FUZZ_ROUNDS to a large number to look for new faults.
+TEST_F(OlderTexts, DoNoHarmWhenDamaged)
+{
+    OlderRuns runs;
+    runs.Add(13, OlderBytes().Word(2).Long(0).bytes).Add(12, std::string(9, '\0')).Words("one");
+    runs.Font(1, 3, -240).Words("two").Add(16, std::string(4, 'a')).EndParagraph().Words("three");
+    OlderDrawing source;
+    const std::vector<OlderEntry> entries{{kLine, runs}, {kSecond, runs, 1}};
+    source.AddTextBlock(Object(29).Word(46, 2), entries, true);
+    source.AddTextBlock(Object(), entries).Add(7, OlderFigure(10, {0, 0, 96, 96}, kRed));
+    source.Add(7, OlderFigure(10, {0, 0, 96, 96}, kRed)).Add(6, OlderBytes(8));
+    const char* const wanted = std::getenv("QVX_FUZZ_ROUNDS");
+    std::mt19937 random(11);
+    for (int round = wanted ? std::atoi(wanted) : 300; round > 0; --round) {
+        std::string bytes = source.bytes;
+        for (int i = 0; i < 4; ++i) {
+            bytes[3 + random() % (bytes.size() - 3)] = char(random());
+        }
+        if (Convert(bytes) && Text()) (*list.begin()).GetBounds();
+    }
+}
+
+} // namespace
