@@ -4,6 +4,7 @@
 
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/rect_shape.h"
+#include "model/symbols/shape_symbol.h"
 #include "text/format/whole_text_format.h"
 
 namespace
@@ -134,6 +135,29 @@ TEST_F(ComposedTexts, ChangeAllRunsAtOnce)
 
     EXPECT_EQ(fillsOf(*copy), (std::vector{blueInk, redInk})); // which has styles of its own
     EXPECT_EQ(BoundsOf(*copy), before);
+}
+
+TEST_F(ComposedTexts, HaveObjectsBesideTheirParagraphs)
+{
+    const TextRef text = MakeText("");
+    PutInFrame(*text, 0);
+    const RECT frame = BoundsOf(*text);
+    TEXTFORMAT format = text->format;
+    const CRefHandle<CGroupSymbol> bullet = new CGroupSymbol;
+    bullet->children.AddTail(new CShapeSymbol(new CRectShape({0, 0, 1000, 1000})));
+    format.paragraph.object = bullet.Get();
+    const TEXTRUN runs[] = {{"with\r", format}, {"without", text->format}};
+    text->SetRuns(runs);
+
+    CSymbolList list;
+    list.AddTail(new CTextSymbol(text.Get()));
+    const auto check = [&](CSymbolList& read) {
+        const RECT box = BoundsOf(*(*read.begin()).GetTextObject());
+        EXPECT_NEAR(box.left, frame.left - 1000, 60);
+        EXPECT_EQ(box.bottom, frame.bottom);
+    };
+    check(list);
+    ReadBack(list, check);
 }
 
 TEST_F(ComposedTexts, FlowThroughLinkedFrames)

@@ -2,7 +2,9 @@
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
+#include "geometry/points/rectangles.h"
 #include "model/symbols/styled_object.h"
+#include "model/symbols/symbol.h"
 #include "text/object/drawing_text.h"
 
 bool CDrawingText::Layout(CRenderContext& context, uint32_t drawMask)
@@ -29,7 +31,10 @@ void CDrawingText::DrawLetters(TEXTDRAWING& drawing)
 void CDrawingText::DrawBehind(CRenderContext& context, uint32_t drawMask, RECT& box)
 {
     CFillStyle* const behind = GetBackgroundFill();
-    if (!behind || behind->kind == FILL_NONE || !(context.outputFlags & OUTPUT_ON)) return;
+    const bool isWarped = owner && !owner->GetTransform().meshes.meshes.empty();
+    if (!behind || behind->kind == FILL_NONE || isWarped || !(context.outputFlags & OUTPUT_ON)) {
+        return;
+    }
     RECT bounds = kEmptyRect;
     if (IsPlacedFree()) {
         const ExchangedStack untransformed(context);
@@ -51,12 +56,16 @@ void CDrawingText::GetBounds(CRenderContext& context, RECT& out, int mode, uint3
 {
     const ValueGuard<uint32_t> measuring(context.outputFlags,
                                          (context.outputFlags & ~OUTPUT_ON) | OUTPUT_BOUNDS);
-    if (host && !IsPlacedFree()) {
+    const bool isFramed = host && !IsPlacedFree();
+    RECT box = kEmptyRect;
+    if (isFramed) {
         const TransformLevel level(context, frameTransform);
-        frameShape->GetBounds(context, out, mode, drawMask);
-        return;
+        frameShape->GetBounds(context, box, mode, drawMask);
     }
-    context.bounds = kEmptyRect;
-    Layout(context, drawMask);
-    out = context.bounds;
+    if (!isFramed || host->GetWidestObject() > 0) { // which stands beside the frame
+        context.bounds = kEmptyRect;
+        Layout(context, drawMask);
+        GeoUnionRect(box, context.bounds, box);
+    }
+    out = box;
 }
