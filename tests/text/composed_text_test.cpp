@@ -137,6 +137,20 @@ TEST_F(ComposedTexts, ChangeAllRunsAtOnce)
     EXPECT_EQ(BoundsOf(*copy), before);
 }
 
+TEST_F(ComposedTexts, StandFreeOnceTheyLeaveTheirFrame)
+{
+    const TextRef text = MakeText("words that need three lines here"),
+                  free = MakeText("", {7000, 0});
+    free->SetText(text->GetText());
+    PutInFrame(*text, 7000);
+    text->LeaveFrame();
+    EXPECT_TRUE(text->IsFrameless());
+    const RECT box = BoundsOf(*text), expected = BoundsOf(*free);
+    EXPECT_NEAR(box.left, expected.left, 60);
+    EXPECT_NEAR(box.right, expected.right, 60);
+    EXPECT_NEAR(box.bottom, expected.bottom, 60);
+}
+
 TEST_F(ComposedTexts, HaveObjectsBesideTheirParagraphs)
 {
     const TextRef text = MakeText("");

@@ -56,6 +56,18 @@ void CDrawingText::SetFrame(CShape& shape, const XFORMENTRY& transform)
     TeEnableReflow(engine, damage);
 }
 
+void CDrawingText::LeaveFrame()
+{
+    const SHAPELIST outline = GetFrameOutline();
+    if (IsLinked() || outline.shapes.empty() || outline.shapes[0].points.empty()) return;
+    Engine();
+    anchor = outline.shapes[0].points[0];
+    frameShape.Release();
+    frameTransform = {};
+    frame->path = {};
+    PlaceFrameless();
+}
+
 // Lines are moved in upright rectangles only.
 void CDrawingText::FitFrame()
 {

@@ -73,6 +73,7 @@ public:
     bool ApplyCharFormat(const CHARFORMATREC& record, uint32_t fields);
     void ApplyFont(const FONTREC& font, uint32_t fields);
     void SetFrame(CShape& shape, const XFORMENTRY& transform = {}); // that the text flows in
+    void LeaveFrame(); // or path; the text stands free where its outline began
     // Along an outline. False: the shape has none, and the text stands free.
     bool SetPath(CShape& shape, const TEXTPATHREC& path, const XFORMENTRY& transform = {});
     void SetVertical();                // lines stand side by side, from right to left
