@@ -187,7 +187,8 @@ void ReadInk(const Ink& ink, int x, int y, int count, uint32_t* pixels)
 
 SpanPainter::SpanPainter(Surface& surface, const PixelRegion& clip, const Ink& ink, int rop2)
     : surface(surface), clip(clip), ink(ink), rop2(rop2), bounds(clip.Bounds()),
-      isPlain(surface.bits == 32 && !ink.pattern && rop2 == R2_COPYPEN && clip.Boxes().size() == 1),
+      isCopy(surface.bits == 32 && !ink.pattern && rop2 == R2_COPYPEN),
+      isPlain(isCopy && clip.Boxes().size() == 1),
       keep((Rop2Result(rop2, ink.pixel, 0) ^ Rop2Result(rop2, ink.pixel, ~0u)) &
            surface.ColorBits()),
       flip(Rop2Result(rop2, ink.pixel, 0) & surface.ColorBits())
@@ -202,12 +203,21 @@ void SpanPainter::Box(const RECT& box)
     }
 }
 
+// Spans mostly come row by row: then the clip's boxes for the next one are near.
 void SpanPainter::PaintSpan(int y, int left, int right)
 {
+    constexpr size_t kNear = 8;
     if (y < bounds.y1 || y >= bounds.y2) return;
     const std::span<const pixman_box32_t> boxes = clip.Boxes();
-    auto box = std::partition_point(boxes.begin(), boxes.end(),
-                                    [y](const pixman_box32_t& box) { return box.y2 <= y; });
+    const auto isAbove = [y](const pixman_box32_t& box) { return box.y2 <= y; };
+    if (firstBox > 0 && !isAbove(boxes[firstBox - 1])) firstBox = 0;
+    for (size_t i = 0; i < kNear && isAbove(boxes[firstBox]); ++i)
+        ++firstBox;
+    auto box = boxes.begin() + ptrdiff_t(firstBox);
+    if (isAbove(*box)) {
+        box = std::partition_point(box, boxes.end(), isAbove);
+        firstBox = size_t(box - boxes.begin());
+    }
     for (; box != boxes.end() && box->y1 <= y && box->x1 < right; ++box) {
         const int from = std::max(left, box->x1), to = std::min(right, box->x2);
         if (from < to) PaintVisible(y, from, to);
@@ -230,6 +240,8 @@ void SpanPainter::PaintPicture(int left, int top, std::span<const uint64_t> rows
 
 void SpanPainter::PaintVisible(int y, int left, int right)
 {
+    if (isCopy)
+        return FillRun(reinterpret_cast<uint32_t*>(surface.Row(y)) + left, right - left, ink.pixel);
     if (!ink.pattern) return FillSolid(surface, y, left, right, keep, flip);
     for (; left < right; left += kChunk) {
         PaintTiles(y, left, std::min(right, left + kChunk));

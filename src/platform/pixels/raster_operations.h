@@ -93,8 +93,10 @@ private:
     const Ink& ink;
     const int rop2;
     const pixman_box32_t bounds;
-    const bool isPlain;        // 32 bits, one clip box, solid, plain copy: nearly all drawing
+    const bool isCopy;         // of one colour, into 32 bits
+    const bool isPlain;        // the same in one clip box: nearly all drawing
     const uint32_t keep, flip; // a solid colour makes each pixel (pixel & keep) ^ flip
+    size_t firstBox = 0;       // of the clip that reached below the last row
 };
 
 // Rows of pattern, source and target pixels make new target pixels, bit by bit: bits 16 to 23 of
