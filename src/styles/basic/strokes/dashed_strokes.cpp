@@ -56,7 +56,7 @@ int64_t CWideLineStroker::GetRunLength(size_t index) const
 void CWideLineStroker::Follow(bool smooth)
 {
     if (!isDashed) {
-        part = vertices;
+        part.insert(part.end(), vertices.begin() + 1, vertices.end());
         return;
     }
     const uint8_t dashCap = cap == CAP_ROUND ? CAP_ROUND : CAP_FLAT;

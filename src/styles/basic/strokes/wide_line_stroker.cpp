@@ -89,7 +89,7 @@ int GetCurveSteps(DPOINT p0, DPOINT p1, DPOINT p2, DPOINT p3, double radius)
     const auto bend = [](DPOINT a, DPOINT b, DPOINT c) {
         return std::abs(a.x - 2 * b.x + c.x) + std::abs(a.y - 2 * b.y + c.y);
     };
-    const double square = std::max(20 * std::max(bend(p0, p1, p2), bend(p1, p2, p3)), 2 * radius);
+    const double square = std::max(8 * std::max(bend(p0, p1, p2), bend(p1, p2, p3)), 2 * radius);
     int steps = kMostCurveSteps;
     while (steps > 4 && steps / 2 * (steps / 2) >= square)
         steps /= 2;
@@ -124,11 +124,23 @@ void FlattenSegment(std::span<const POINT> segment, double radius, std::vector<D
     if (out.size() == 1) out.clear();
 }
 
-// Where a segment comes from when it reaches its end.
+// Where a segment goes from its start, and where it comes from when it reaches its end.
+DPOINT GetFirstControl(std::span<const POINT> segment, const std::vector<DPOINT>& flattened)
+{
+    return segment[1] == segment.front() ? flattened[1] : ToDPoint(segment[1]);
+}
 DPOINT GetLastControl(std::span<const POINT> segment, const std::vector<DPOINT>& flattened)
 {
     const POINT control = segment[segment.size() - 2];
     return control == segment.back() ? flattened[flattened.size() - 2] : ToDPoint(control);
+}
+
+// Whether the way from one point by way of another to a third hardly turns.
+bool GoesStraightOn(DPOINT from, DPOINT by, DPOINT to)
+{
+    constexpr double kSlightTurn = 0.02;
+    const DPOINT in{by.x - from.x, by.y - from.y}, out{to.x - by.x, to.y - by.y};
+    return std::abs(in.x * out.y - in.y * out.x) < kSlightTurn * (in.x * out.x + in.y * out.y);
 }
 
 } // namespace
@@ -286,13 +298,15 @@ void CWideLineStroker::StrokeRing()
     FinishRing();
 }
 
-// The line's join leads from one segment to the next. It goes by the true direction at the end of
-// the first, from which the last step strays a little.
+// Where the curve has a corner, the line's join leads from one segment to the next. It goes by the
+// true direction at the end of the first, from which the last step strays a little.
 void CWideLineStroker::StrokeCurve(std::span<const POINT> points, bool closed)
 {
     bool hasLength = false;
-    STROKEDIRECTION departure{}, arrival{}; // of the whole curve, of the segment before
+    STROKEDIRECTION departure{};
+    DPOINT lastControl{};
     const auto drawCorner = [&](DPOINT at, const STROKEDIRECTION& out) {
+        const STROKEDIRECTION arrival = pen.Look(lastControl, at);
         DrawJoin(at, DrawPart(kNoCap, true), arrival, JOIN_BEVEL);
         DrawJoin(at, arrival, out, join);
     };
@@ -301,18 +315,18 @@ void CWideLineStroker::StrokeCurve(std::span<const POINT> points, bool closed)
         FlattenSegment(segment, pen.GetRadius(), vertices);
         if (vertices.empty()) continue;
 
-        const STROKEDIRECTION first = pen.Look(vertices[0], vertices[1]);
+        const DPOINT start = vertices[0];
         if (!hasLength) {
-            departure = first;
+            departure = pen.Look(start, vertices[1]);
             if (closed && !isDashed) partCap = kNoCap;
-        }
-        if (part.size() > 1) {
-            drawCorner(vertices[0], first);
-            part.assign(1, vertices[0]);
+        } else if (part.size() > 1 &&
+                   !GoesStraightOn(lastControl, start, GetFirstControl(segment, vertices))) {
+            drawCorner(start, pen.Look(start, vertices[1]));
+            part.assign(1, start);
             partCap = kNoCap;
         }
         Follow(true);
-        arrival = pen.Look(GetLastControl(segment, vertices), vertices.back());
+        lastControl = GetLastControl(segment, vertices);
         hasLength = true;
     }
     if (closed && hasLength && !isDashed) {
