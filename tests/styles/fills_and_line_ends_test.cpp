@@ -72,6 +72,23 @@ TEST(FillsAndLineEnds, PatternsBeginAtTheCornerOfTheShape)
     EXPECT_EQ(DrawBox(pattern, 7, 3), ".......\n.rrggr.\n.......\n");
 }
 
+TEST(FillsAndLineEnds, PatternsCanBeBrushesOfTheDevice)
+{
+    const COLORVALUE colors[] = {GreRed, GreBlue};
+    CRaster image = RasterMake(3, 1, 1, colors);
+    RasterSetPixel(image, {2, 0}, GreBlue);
+    CPatternFill pattern(image, 400, true, true);
+    EXPECT_EQ(DrawBox(pattern, 9, 3),
+              ".........\n.rbrrbrr.\n.........\n"); // neither moved nor scaled
+    pattern.SetColor1(GreGreen);                    // the device keeps no old brush
+    EXPECT_EQ(DrawBox(pattern, 9, 3), ".........\n.gbggbgg.\n.........\n");
+    pattern.SetColor2(GreGreen);
+    EXPECT_EQ(DrawBox(pattern, 9, 3), ".........\n.ggggggg.\n.........\n");
+    pattern.image.onesAreClear = true; // which brushes can't be
+    pattern.scale = 100;
+    EXPECT_EQ(DrawBox(pattern, 9, 3), ".........\n.gg.gg.g.\n.........\n");
+}
+
 TEST(FillsAndLineEnds, ShadowsLieBehindTheShapeAndKeepTheirAnchor)
 {
     const Canvas canvas(8, 6);

@@ -3,6 +3,7 @@
 
 #include "engine/device/device_probe.h"
 #include "engine/engine_start.h"
+#include "raster/packed_dib.h"
 
 #include <algorithm>
 #include <cstring>
@@ -103,6 +104,20 @@ void CDCState::SelectBrush(const LOGBRUSH& record)
     if (record.lbStyle == BS_HATCHED && HasEnginePalette()) shown.lbColor |= kNearestInPalette;
     if (record.lbStyle == BS_SOLID && HasEnginePalette()) shown.lbHatch = kDithered;
     if (brushes.Select(dc, shown)) brush = record;
+}
+
+void CDCState::SelectPattern(const CRaster& image)
+{
+    if (brush.lbStyle == BS_DIBPATTERN && RasterIsEqual(image, pattern)) return;
+    const std::vector<uint8_t> dib = RasterToPackedDib(image);
+    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, dib.size());
+    if (!block) return;
+    std::memcpy(GlobalLock(block), dib.data(), dib.size());
+    GlobalUnlock(block);
+    const LOGBRUSH record{BS_DIBPATTERN, DIB_RGB_COLORS, HandleValue(block)};
+    if (!brushes.Select(dc, record)) return;
+    brush = record;
+    pattern = image;
 }
 
 void CDCState::SelectPen(const LOGPEN& record)

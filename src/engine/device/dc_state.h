@@ -4,6 +4,7 @@
 
 #include "engine/device/device_info.h"
 #include "engine/device/gdi_object_cache.h"
+#include "raster/raster.h"
 
 class CDCState
 {
@@ -20,6 +21,7 @@ public:
 
     // An object that can't be made leaves the one selected before.
     void SelectBrush(const LOGBRUSH& record);
+    void SelectPattern(const CRaster& image); // as a brush, in its own pixels
     void SelectPen(const LOGPEN& record);
     void SelectFont(const LOGFONTA& record); // every byte after the face's NUL must be 0
     void SetBkColor(COLORREF color);
@@ -46,7 +48,8 @@ private:
     CGdiPenCache pens{20};
     CGdiBrushCache brushes{20};
     CGdiFontCache fonts{10};
-    LOGBRUSH brush; // all bytes 0xFF: unknown; so for pen and font
+    LOGBRUSH brush;  // all bytes 0xFF: unknown; so for pen and font
+    CRaster pattern; // of the last BS_DIBPATTERN brush
     LOGPEN pen;
     LOGFONTA font;
     int32_t bkMode = 0, polyFillMode = 0, rop2 = 0;

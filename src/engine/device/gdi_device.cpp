@@ -19,10 +19,15 @@ bool HasDeviceHatch(const CFillStyle& fill, int32_t kind)
     return kind == DEVKIND_METAFILE || (kind == DEVKIND_DISPLAY && hatch.opaque);
 }
 
+bool HasOneColor(const CRaster& pattern)
+{
+    return pattern.palette.size() == 2 && ColorIsEqual(pattern.palette[0], pattern.palette[1]);
+}
+
 bool IsNativeFill(const CFillStyle* fill, int32_t kind)
 {
     return !fill || fill->kind == FILL_SOLID || fill->kind == FILL_NONE ||
-           HasDeviceHatch(*fill, kind);
+           HasDeviceHatch(*fill, kind) || fill->GetDevicePattern();
 }
 
 bool IsNativeLine(const CLineStyle* line, int32_t kind)
@@ -132,9 +137,11 @@ void CGdiDevice::ApplyBrush(bool closed)
     state->SetPolyFillMode(int32_t(fillMode));
     if (!closed || !fill || fill->kind == FILL_NONE) return state->SelectBrush({BS_NULL, 0, 0});
 
+    const CRaster* const pattern = fill->GetDevicePattern();
+    if (pattern && !HasOneColor(*pattern)) return state->SelectPattern(*pattern);
     const DEVICEHATCH hatch = fill->GetDeviceHatch();
     if (hatch.style == DEVICEHATCH::kNone) {
-        const bool isSolid = fill->kind == FILL_SOLID; // others don't come here natively
+        const bool isSolid = fill->kind == FILL_SOLID || pattern; // others don't come here natively
         const COLORREF color = isSolid ? ColorToColorRef(fill->GetColor1()) : 0;
         return state->SelectBrush({BS_SOLID, color, 0});
     }

@@ -8,6 +8,7 @@
 
 class CLineStyle;
 class CRenderContext;
+struct CRaster;
 
 enum FILLKIND : uint32_t {
     FILL_TILED = 0,
@@ -38,6 +39,8 @@ public:
     // The swatch: a rectangle in device coordinates, which holds model coordinates afterwards.
     virtual void FillRect(CRenderContext& context, RECT& box, CLineStyle* line);
     virtual DEVICEHATCH GetDeviceHatch() const { return {}; }
+    // An image that output devices repeat pixel for pixel, whatever the view. Null: none.
+    virtual const CRaster* GetDevicePattern() const { return nullptr; }
 
     uint32_t GetChunkSize() const override { return CStyle::GetChunkSize() + sizeof(uint16_t); }
     bool ReadChunk(CChunkStream& stream) override;

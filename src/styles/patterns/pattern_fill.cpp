@@ -58,6 +58,12 @@ bool CPatternFill::IsEqual(const CFillStyle& other) const
 
 // ---- drawing ----
 
+const CRaster* CPatternFill::GetDevicePattern() const
+{
+    const bool isPlain = image.kind == RASTER_DIB && image.HasPixels() && !image.IsMask();
+    return mayBeBrush && isPlain ? &image : nullptr;
+}
+
 SIZE CPatternFill::GetTileSize(const CRenderContext& context) const
 {
     constexpr int32_t kUsualResolution = 96, kLeast = 10, kMost = 2540;

@@ -17,6 +17,7 @@ public:
     bool FillShapes(CRenderContext& context, const SHAPELIST& shapes) override;
     std::unique_ptr<CFillStyle> Clone() const override;
     bool IsEqual(const CFillStyle& other) const override;
+    const CRaster* GetDevicePattern() const override;
     // The two colours of a one-bit image.
     const COLORVALUE& GetColor1() const override
     {
@@ -39,7 +40,7 @@ public:
     bool mayBeBrush;       // of the device
 
 private:
-    bool HasColors() const { return image.IsMonochrome() && image.palette.size() == 2; }
+    bool HasColors() const { return image.kind != RASTER_FRAME && image.palette.size() == 2; }
     bool SetColor(size_t place, const COLORVALUE& value);
     bool DrawTiles(CRenderContext& context, RECT box) const;
     SIZE GetTileSize(const CRenderContext& context) const; // in pixels
