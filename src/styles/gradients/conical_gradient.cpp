@@ -62,22 +62,21 @@ public:
                       const GRADIENTAREA& area, const RECT& band)
         : CSpanRenderer(area.isWinding, true), writer(writer), band(band),
           centre(GradientDefGetCentre(definition, area.bounds)),
-          start(CAngleTable::kFullTurn * GetStartAngle(definition) / 3600)
+          start(CAngleTable::kFullTurn * GetStartAngle(definition) / 3600),
+          colors(CountColors(area.bandWidth))
     {
-        for (const COLORVALUE& color :
-             GradientDefColorRamp(definition, CountColors(area.bandWidth)))
-            pixels.push_back(writer.GetPixel(ColorToColorRef(color)));
+        writer.SetColors(GradientDefColorRamp(definition, colors));
     }
 
 private:
     bool EmitSpan(int32_t x1, int32_t x2, int32_t y) override;
-    uint32_t FindPixel(int32_t direction, bool isLeft, bool isAbove) const;
+    size_t FindColor(int32_t direction, bool isLeft, bool isAbove) const;
 
     CDdPixelWriter& writer;
     const RECT band; // right and bottom lie outside
     const POINT centre;
     const int32_t start;
-    std::vector<uint32_t> pixels;
+    const uint32_t colors;
 };
 
 bool CDirectionPainter::EmitSpan(int32_t x1, int32_t x2, int32_t y)
@@ -98,12 +97,12 @@ bool CDirectionPainter::EmitSpan(int32_t x1, int32_t x2, int32_t y)
             ++run;
         while (column < run->first)
             --run;
-        writer.PutPixel(FindPixel(run->direction, across < 0, down < 0));
+        writer.PutPixel(FindColor(run->direction, across < 0, down < 0));
     }
     return true;
 }
 
-uint32_t CDirectionPainter::FindPixel(int32_t direction, bool isLeft, bool isAbove) const
+size_t CDirectionPainter::FindColor(int32_t direction, bool isLeft, bool isAbove) const
 {
     constexpr int32_t kFullTurn = CAngleTable::kFullTurn, kHalfTurn = kFullTurn / 2;
     if (isLeft) direction = kHalfTurn - direction;
@@ -111,8 +110,7 @@ uint32_t CDirectionPainter::FindPixel(int32_t direction, bool isLeft, bool isAbo
     int32_t away = direction - start;
     if (away < 0) away += kFullTurn;
     if (away >= kHalfTurn) away = kFullTurn - away;
-    const size_t count = pixels.size();
-    return pixels[std::min(count * size_t(away) / 256, count - 1)];
+    return std::min(colors * size_t(away) / 256, size_t{colors - 1});
 }
 
 } // namespace

@@ -1,6 +1,8 @@
 // What the process holds of the display accelerator, from its first use to the end.
 #include "styles/gradients/surface_writer.h"
 
+#include "raster/dithering.h"
+
 #include <bit>
 #include <cstring>
 
@@ -35,6 +37,22 @@ bool CreateSurface(const DDSURFACEDESC& wanted, InterfaceRef<IDirectDrawSurface>
     return true;
 }
 
+// The screen tells by drawing them into a bitmap of its own.
+CDdPixelWriter::PALETTE FindEngineColors()
+{
+    CDdPixelWriter::PALETTE palette{};
+    const HDC screen = GetDC(nullptr), dc = CreateCompatibleDC(screen);
+    const HBITMAP row = CreateCompatibleBitmap(screen, int(kEngineColors), 1);
+    SelectObject(dc, row);
+    for (uint32_t i = 0; i < kEngineColors; ++i)
+        SetPixel(dc, int(i), 0, DibPaletteIndexToColorRef(i));
+    GetBitmapBits(row, int(kEngineColors), palette.data());
+    DeleteDC(dc);
+    DeleteObject(row);
+    ReleaseDC(nullptr, screen);
+    return palette;
+}
+
 void Release()
 {
     accelerator.writer.reset();
@@ -55,8 +73,11 @@ bool SetUp()
         Release();
         return false;
     }
-    if (format.dwRGBBitCount == 16 || format.dwRGBBitCount == 24)
-        writer = std::make_unique<CDdPixelWriter>(format);
+    const uint32_t bits = format.dwRGBBitCount;
+    if (bits == 8 || bits == 16 || bits == 24) {
+        writer = std::make_unique<CDdPixelWriter>(format, bits == 8 ? FindEngineColors()
+                                                                    : CDdPixelWriter::PALETTE{});
+    }
     return true;
 }
 
@@ -121,42 +142,68 @@ bool CDdPixelWriter::EndBand(POINT origin)
 
 bool CDdPixelWriter::SetKeyAndFill(COLORREF color)
 {
-    key = Pack(color & 0xFF, color >> 8 & 0xFF, color >> 16 & 0xFF);
+    key = GetPixel(color, {0, 0});
     const DDCOLORKEY both{key, key};
     if (surface->SetColorKey(DDCKEY_SRCBLT, &both) != DD_OK) return false;
     for (int32_t y = band.top; y < band.bottom; ++y) {
         MoveTo({band.left, y});
         for (int32_t x = band.left; x < band.right; ++x)
-            PutPixel(key);
+            Write(key);
     }
     return true;
 }
 
-// The top bits of each channel, as many as the format has.
-uint32_t CDdPixelWriter::Pack(uint32_t red, uint32_t green, uint32_t blue) const
+// The pixel next to the key takes its place.
+void CDdPixelWriter::SetColors(std::span<const COLORVALUE> colors)
 {
-    const int bits = format.dwRGBBitCount == 16 ? 5 : 8;
-    const auto place = [bits](uint32_t channel, uint32_t mask) {
-        return (channel & 0xFF) >> (8 - bits) << (std::bit_width(mask) - bits);
-    };
-    return place(red, format.dwRBitMask) | place(green, format.dwGBitMask) |
-           place(blue, format.dwBBitMask);
+    const int32_t side = int32_t(patternMask) + 1;
+    const uint32_t step = format.dwRGBBitCount == 16 ? 8 : 2;
+    patterns.clear();
+    for (const COLORVALUE& value : colors) {
+        const COLORREF color = ColorToColorRef(value);
+        for (int32_t i = 0; i < side * side; ++i) {
+            const uint32_t pixel = GetPixel(color, {i % side, i / side});
+            const uint32_t other = patternMask
+                                       ? (key + 1) & 0xFF
+                                       : Pack(RGB((color & 0xFF) + step, (color >> 8 & 0xFF) + step,
+                                                  (color >> 16 & 0xFF) + step));
+            patterns.push_back(pixel == key ? other : pixel);
+        }
+    }
 }
 
-uint32_t CDdPixelWriter::GetPixel(COLORREF color) const
+uint32_t CDdPixelWriter::GetPixel(COLORREF color, POINT at) const
 {
-    const uint32_t red = color & 0xFF, green = color >> 8 & 0xFF, blue = color >> 16 & 0xFF;
-    const uint32_t pixel = Pack(red, green, blue), step = format.dwRGBBitCount == 16 ? 8 : 2;
-    return pixel == key ? Pack(red + step, green + step, blue + step) : pixel;
+    return patternMask ? palette[DibDitherColorIndex(color, at.x, at.y)] : Pack(color);
+}
+
+// The top bits of each channel, as many as the format has.
+uint32_t CDdPixelWriter::Pack(COLORREF color) const
+{
+    const int bits = format.dwRGBBitCount == 16 ? 5 : 8;
+    const auto shift = [bits](uint32_t channel, uint32_t mask) {
+        return (channel & 0xFF) >> (8 - bits) << (std::bit_width(mask) - bits);
+    };
+    return shift(color, format.dwRBitMask) | shift(color >> 8, format.dwGBitMask) |
+           shift(color >> 16, format.dwBBitMask);
 }
 
 void CDdPixelWriter::MoveTo(POINT point)
 {
+    place = point;
     next = static_cast<uint8_t*>(pixels.lpSurface) + int64_t(point.y - band.top) * pixels.lPitch +
            int64_t(point.x - band.left) * format.dwRGBBitCount / 8;
 }
 
-void CDdPixelWriter::PutPixel(uint32_t pixel)
+void CDdPixelWriter::PutPixel(size_t color)
+{
+    const uint32_t side = patternMask + 1;
+    const uint32_t row = uint32_t(place.y) & patternMask, column = uint32_t(place.x) & patternMask;
+    Write(patterns[(color * side + row) * side + column]);
+    ++place.x;
+}
+
+void CDdPixelWriter::Write(uint32_t pixel)
 {
     const uint32_t size = format.dwRGBBitCount / 8;
     std::memcpy(next, &pixel, size); // lowest byte first

@@ -2,11 +2,15 @@
 // those that nobody wrote.
 #pragma once
 
+#include "engine/colour/colour_value.h"
 #include "geometry/geometry_types.h"
 
+#include <array>
 #include <memory>
 #include <mutex>
+#include <span>
 #include <string>
+#include <vector>
 
 template <class Interface> struct InterfaceRelease {
     void operator()(Interface* held) const { held->Release(); }
@@ -14,30 +18,41 @@ template <class Interface> struct InterfaceRelease {
 template <class Interface> using InterfaceRef =
     std::unique_ptr<Interface, InterfaceRelease<Interface>>;
 
-// For screens of 16 and 24 bits.
+// For screens of 8, 16 and 24 bits. Those of 8 bits mix colours in patterns.
 class CDdPixelWriter
 {
 public:
-    explicit CDdPixelWriter(const DDPIXELFORMAT& format) : format(format) {}
+    using PALETTE = std::array<uint8_t, 256>; // pixels that show the engine's colours
+
+    CDdPixelWriter(const DDPIXELFORMAT& format, const PALETTE& palette)
+        : format(format), palette(palette), patternMask(format.dwRGBBitCount == 8 ? 7 : 0)
+    {
+    }
 
     // Right and bottom lie outside. Others wait until the band has ended. False: it didn't begin.
     bool BeginBand(const RECT& area, HWND window);
     bool EndBand(POINT origin); // of the window on the screen
 
-    bool SetKeyAndFill(COLORREF color);      // a band shows all pixels but those of this colour
-    uint32_t GetPixel(COLORREF color) const; // one that shows
+    bool SetKeyAndFill(COLORREF color); // a band shows all pixels but those of this colour
+    void SetColors(std::span<const COLORVALUE> colors); // after the key, which none of them keeps
     void MoveTo(POINT point);
-    void PutPixel(uint32_t pixel);
+    void PutPixel(size_t color); // by its place among the colours
 
 private:
-    uint32_t Pack(uint32_t red, uint32_t green, uint32_t blue) const;
+    uint32_t GetPixel(COLORREF color, POINT place) const;
+    uint32_t Pack(COLORREF color) const;
+    void Write(uint32_t pixel);
 
     const DDPIXELFORMAT format;
+    const PALETTE palette;
+    const uint32_t patternMask; // of the coordinates within a pattern; 0: every pixel is the same
     std::unique_lock<std::mutex> held;
     InterfaceRef<IDirectDrawSurface> surface;
     DDSURFACEDESC pixels{};
     RECT band{0, 0, 0, 0};
     uint32_t key = 0;
+    std::vector<uint32_t> patterns; // one for each colour, row by row
+    POINT place{0, 0};
     uint8_t* next = nullptr;
 };
 

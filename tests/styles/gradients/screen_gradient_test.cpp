@@ -92,12 +92,12 @@ TEST_F(ScreenGradients, LookLikeThoseInMemory)
         const HBITMAP bitmap = CreateBitmap(kSide, kSide, 1, 32, nullptr);
         const HGDIOBJ previous = SelectObject(memory, bitmap);
         DdGetPixelWriter(); // notices that the old screen is gone
-        EXPECT_EQ(DdGetPixelWriter() != nullptr, bits == 16 || bits == 24);
+        EXPECT_EQ(DdGetPixelWriter() != nullptr, bits < 32);
         const auto shown = Draw(screen, grey), expected = Draw(memory, grey);
         int different = 0;
         for (size_t i = 0; i < shown.size(); ++i) {
             EXPECT_EQ(shown[i] == kWhite, expected[i] == kWhite);
-            different += GetDifference(shown[i], expected[i]) > (bits == 8 ? 60 : 16);
+            different += GetDifference(shown[i], expected[i]) > (bits == 8 ? 25 : 16);
         }
         EXPECT_LT(different, kSide) << bits; // around the centre
         SelectObject(memory, previous);
@@ -108,8 +108,42 @@ TEST_F(ScreenGradients, LookLikeThoseInMemory)
     DdReleaseAll();
 }
 
+// In each square of eight by eight pixels, the mean is the colour that was meant.
+TEST_F(ScreenGradients, MixColoursThatTheScreenLacks)
+{
+    SetDepth(8);
+    DdReleaseAll();
+    const HDC screen = GetDC(nullptr);
+    const COLORVALUE color = ColorRGB(96, 176, 224);
+    const auto shown =
+        Draw(screen, {.type = GRADIENT_CONICAL, .centreX = 50, .start = color, .end = color});
+    int red = 0, green = 0, blue = 0;
+    for (int i = 0; i < 64; ++i) {
+        const COLORREF pixel = shown[size_t((40 + i / 8) * kSide + 64 + i % 8)];
+        red += pixel & 0xFF;
+        green += pixel >> 8 & 0xFF;
+        blue += pixel >> 16 & 0xFF;
+    }
+    EXPECT_NEAR(red / 64, 96, 16);
+    EXPECT_NEAR(green / 64, 176, 16);
+    EXPECT_NEAR(blue / 64, 224, 16);
+    ReleaseDC(nullptr, screen);
+    DdReleaseAll();
+}
+
 TEST_F(ScreenGradients, ShowTheColourThatStandsForNothing)
 {
+    for (const int bits : {8, 16}) {
+        SetDepth(bits);
+        DdReleaseAll();
+        const HDC screen = GetDC(nullptr);
+        const COLORVALUE grey = ColorRGB(100, 80, 200);
+        const auto shown =
+            Draw(screen, {.type = GRADIENT_CONICAL, .start = grey, .end = grey, .stops = {}});
+        for (size_t i = 0; i < 64; ++i)
+            EXPECT_NE(shown[(41 + i / 8) * kSide + 70 + i % 8], kWhite) << bits;
+        ReleaseDC(nullptr, screen);
+    }
     SetDepth(24);
     DdReleaseAll();
     const HDC screen = GetDC(nullptr);
