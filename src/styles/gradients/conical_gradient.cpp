@@ -152,7 +152,8 @@ CConicalGradientRenderer::CConicalGradientRenderer(CRenderContext& context,
 {
 }
 
-// As many wedges as colours: each side shows every second one.
+// As many wedges as colours: each side shows every second one. Where they overlap, the last one
+// also begins, so that it lies under the first.
 bool CConicalGradientRenderer::Render()
 {
     const RECT& box = area.bounds;
@@ -167,9 +168,11 @@ bool CConicalGradientRenderer::Render()
         return POINT{GeoRound(centre.x + reach * std::cos(angle)),
                      GeoRound(centre.y + reach * std::sin(angle))};
     };
-    for (size_t i = 0; i < count; ++i) {
-        const POINT wedge[] = {centre, findCorner(i), findCorner(i + 1)};
-        const size_t color = std::min(2 * std::min(i, count - i), count - 1);
+    for (size_t i = bandsOverlap ? 0 : 1; i <= count; ++i) {
+        const size_t place = (i + count - 1) % count;
+        const size_t end = place + (bandsOverlap && i < count ? 2 : 1);
+        const POINT wedge[] = {centre, findCorner(place), findCorner(place + 1), findCorner(end)};
+        const size_t color = std::min(2 * std::min(place, count - place), count - 1);
         if (!DrawBand(wedge, colors[color], i)) return false;
     }
     return true;

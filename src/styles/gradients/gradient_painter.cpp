@@ -185,7 +185,8 @@ bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& contex
 CGradientRenderer::CGradientRenderer(CRenderContext& context, const GRADIENTAREA& area,
                                      uint32_t boxesPerPoll)
     : CSpanRenderer(area.isWinding, true), context(context), device(*context.GetDevice()),
-      area(area), bandOfContext(context.fill, &band), bandOfDevice(device.fill, &band),
+      area(area), bandsOverlap(device.info.caps & DEVCAPS_METAFILE),
+      bandOfContext(context.fill, &band), bandOfDevice(device.fill, &band),
       boxesPerPoll(boxesPerPoll)
 {
 }

@@ -60,6 +60,9 @@ protected:
     CRenderContext& context;
     COutputDevice& device;
     const GRADIENTAREA& area;
+    // Played at another size, neighbours would leave gaps between them: in metafiles each band goes
+    // on under those that follow.
+    const bool bandsOverlap;
 
 private:
     bool EmitSpan(int32_t x1, int32_t x2, int32_t y) final { return AddSpan(x1, x2, y); }

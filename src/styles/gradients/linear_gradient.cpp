@@ -113,8 +113,9 @@ bool CLinearGradientRenderer::DrawBands()
     GeoRotatePointsAbout(lines, GeoRectCentre(area.bounds), angle, area.aspectX, area.aspectY);
 
     for (size_t i = 0; i < colors.size(); ++i) {
-        const POINT* const line = &lines[2 * i];
-        const POINT outline[] = {line[0], line[1], line[3], line[2]};
+        const POINT* const first = &lines[2 * i];
+        const POINT* const last = bandsOverlap ? &lines[2 * colors.size()] : first + 2;
+        const POINT outline[] = {first[0], first[1], last[1], last[0]};
         if (!DrawBand(outline, colors[i], i)) return false;
     }
     return true;

@@ -78,7 +78,7 @@ bool CRectGradientRenderer::DrawRings()
         const size_t ring = count - 1 - i;
         outline.clear();
         addRing(rings[i == 0 ? count : ring]);
-        if (ring > 0) addRing(rings[ring - 1]);
+        if (ring > 0 && !bandsOverlap) addRing(rings[ring - 1]);
         if (!DrawBand(outline, colors[ring], i)) return false;
     }
     return true;

@@ -39,6 +39,27 @@ protected:
         const StyleGuard guard(context.fill, current.get());
         EXPECT_TRUE(context.DrawShapes(shapes));
     }
+    // A square of so many pixels, recorded and played over the whole bitmap.
+    void PlayRecorded(const GRADIENTDEF& gradient, int32_t side)
+    {
+        const HDC recorder = CreateMetaFileA(nullptr), dc = context.GetDC();
+        SetMapMode(recorder, MM_ANISOTROPIC);
+        SetWindowExtEx(recorder, side, side, nullptr);
+        {
+            CDCRenderContext recording(recorder);
+            recording.line.Borrow(GreNoLine);
+            recording.fill.Own(std::make_unique<CGradientFill>(gradient));
+            recording.DrawRect({0, 0, side, side});
+        }
+        const HMETAFILE metafile = CloseMetaFile(recorder);
+        PatBlt(dc, 0, 0, kSide, kSide, WHITENESS);
+        SaveDC(dc);
+        SetMapMode(dc, MM_ANISOTROPIC);
+        SetViewportExtEx(dc, kSide, kSide, nullptr);
+        PlayMetaFile(dc, metafile);
+        RestoreDC(dc, -1);
+        DeleteMetaFile(metafile);
+    }
     COLORREF PixelAt(int x, int y) const { return GetPixel(context.GetDC(), x, y); }
     std::string GetCovered() const
     {
@@ -270,18 +291,23 @@ TEST_F(GradientDrawing, LooksTheSameOnPrinters)
 // Their pixels are larger where they are played.
 TEST_F(GradientDrawing, HasWiderBandsInMetafiles)
 {
-    const HDC recorder = CreateMetaFileA(nullptr);
-    {
-        CDCRenderContext recording(recorder);
-        recording.line.Borrow(GreNoLine);
-        CGradientFill fill({.centreY = 100, .start = GreRed, .end = GreBlue});
-        recording.fill.Borrow(&fill);
-        recording.DrawRect({0, 0, 100, 100});
-    }
-    const HMETAFILE metafile = CloseMetaFile(recorder);
-    PlayMetaFile(context.GetDC(), metafile);
-    DeleteMetaFile(metafile);
+    PlayRecorded({.centreY = 100, .start = GreRed, .end = GreBlue}, kSide);
     EXPECT_EQ(GetBandHeights(50, 0, 100), "26 25 25 24 ");
+}
+
+TEST_F(GradientDrawing, LeavesNoGapsWhereMetafilesArePlayedSmaller)
+{
+    for (const uint32_t type : {GRADIENT_LINEAR, GRADIENT_RECTANGULAR, GRADIENT_CONICAL}) {
+        PlayRecorded({.type = type,
+                      .angle = 1300,
+                      .centreX = 40,
+                      .centreY = 40,
+                      .start = GreRed,
+                      .end = GreBlue},
+                     737);
+        const std::string covered = GetCovered();
+        EXPECT_EQ(covered.find('.'), std::string::npos) << type;
+    }
 }
 
 TEST_F(GradientDrawing, EndsWhenTheHostSaysSo)
