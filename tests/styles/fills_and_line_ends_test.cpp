@@ -36,7 +36,7 @@ TEST(FillsAndLineEnds, HatchesLieOnTheGridOfTheDevice)
     hatch.background = GreGreen;
     EXPECT_EQ(DrawBox(hatch, 5, 8), ".....\n.ggg.\n.ggg.\n.ggg.\n.rrr.\n.ggg.\n.ggg.\n.....\n");
     hatch.isOpaque = false;
-    hatch.lines[0].style = 4;
+    EXPECT_TRUE(hatch.SetHatchStyle(4));
     EXPECT_EQ(DrawBox(hatch, 8, 7),
               "........\n....r...\n....r...\n....r...\n.rrrrrr.\n....r...\n........\n");
 }

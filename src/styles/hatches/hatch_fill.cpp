@@ -46,6 +46,13 @@ uint32_t CHatchFill::GetHatchStyle() const
     return isOne ? std::min(lines[0].style, HATCHLINE::kCustom) : HATCHLINE::kCustom;
 }
 
+bool CHatchFill::SetHatchStyle(uint32_t style)
+{
+    if (style == HATCHLINE::kCustom) return false;
+    lines = {{.style = style}};
+    return true;
+}
+
 uint32_t CHatchFill::GetSpacing(const HATCHLINE& line) const
 {
     return std::max(ScaleBy(spacingScale, line.spacing), 1u);
@@ -89,9 +96,10 @@ void CHatchFill::FillRect(CRenderContext& context, RECT& box, CLineStyle* line)
 {
     uint32_t densest = UINT32_MAX;
     for (const HATCHLINE& family : lines) {
-        if (family.style == HATCHLINE::kCustom) densest = std::min(densest, GetSpacing(family));
+        if (family.style == HATCHLINE::kCustom)
+            densest = std::min(densest, ScaleBy(spacingScale, family.spacing));
     }
-    if (densest == UINT32_MAX) return CFillStyle::FillRect(context, box, line);
+    if (densest == UINT32_MAX || densest == 0) return CFillStyle::FillRect(context, box, line);
 
     RECT inModel = box;
     CoordMapDeviceToModelRect(context, inModel);

@@ -28,7 +28,8 @@ public:
     bool FillShapes(CRenderContext& context, const SHAPELIST& shapes) override;
     void FillRect(CRenderContext& context, RECT& box, CLineStyle* line) override;
     DEVICEHATCH GetDeviceHatch() const override { return {GetHatchStyle(), isOpaque}; }
-    uint32_t GetHatchStyle() const; // that all families have; else kCustom
+    uint32_t GetHatchStyle() const;     // that all families have; else kCustom
+    bool SetHatchStyle(uint32_t style); // one family; false for kCustom, which needs more
 
     std::unique_ptr<CFillStyle> Clone() const override;
     bool IsEqual(const CFillStyle& other) const override;

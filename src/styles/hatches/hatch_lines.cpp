@@ -53,8 +53,8 @@ public:
 
         const int64_t x = FindFirst(box.left, pitchX), y = FindFirst(box.top, pitchY);
         const int64_t height = int64_t{box.bottom} - box.top;
-        const int64_t rest = height * kOne % pitchX;
-        const int64_t slanted = x - height * kOne - (rest != 0 ? pitchX - rest : 0);
+        const int64_t rest = height * kOne % pitchY;
+        const int64_t slanted = x - height * kOne - (rest != 0 ? pitchY - rest : 0);
         const auto level = [&](int64_t at) { return DrawLine(box.left, at, box.right, at); };
         const auto upright = [&](int64_t at) { return DrawLine(at, box.top, at, box.bottom); };
         const auto down = [&](int64_t at) {
@@ -110,7 +110,7 @@ private:
                                            int64_t highest, Draw draw)
     {
         if (at < lowest * kOne) at += (lowest * kOne - at) / pitch * pitch;
-        for (; at / kOne < end && at / kOne <= highest; at += pitch) {
+        for (; at >> 16 < end && at >> 16 <= highest; at += pitch) {
             if (!draw(at >> 16)) return false;
         }
         return true;

@@ -7,6 +7,7 @@
 #include "styles/basic/solid_line.h"
 #include "styles/basic/stroked_line.h"
 #include "styles/gradients/gradient_fill.h"
+#include "styles/hatches/hatch_fill.h"
 
 #include <gtest/gtest.h>
 
@@ -109,6 +110,25 @@ TEST(BlendStyles, FillsOfTwoKindsMeetInTheRicherOne)
     ASSERT_EQ(gradient.stops.size(), 2u);
     EXPECT_EQ(gradient.stops[0].position, 40);
     EXPECT_TRUE(ColorIsEqual(gradient.stops[1].color, ColorRGB(128, 0, 128)));
+
+    CHatchFill hatch(3), crossed(5);
+    hatch.lineColor = GreBlue; // on white
+    crossed.lineColor = GreRed;
+    const struct {
+        const CFillStyle &start, &end;
+        uint32_t style;
+        COLORVALUE lines, background;
+    } hatches[] = {
+        {red, hatch, 3, ColorRGB(128, 0, 128), ColorRGB(255, 128, 128)},
+        {hatch, red, 3, ColorRGB(128, 0, 128), ColorRGB(255, 128, 128)},
+        {hatch, crossed, 5, ColorRGB(128, 0, 128), GreWhite},
+    };
+    for (const auto& test : hatches) {
+        const auto between = BlendFill(&test.start, &test.end, kHalf);
+        EXPECT_EQ(As<CHatchFill>(between).GetHatchStyle(), test.style);
+        EXPECT_TRUE(ColorIsEqual(between->GetColor1(), test.lines));
+        EXPECT_TRUE(ColorIsEqual(between->GetColor2(), test.background));
+    }
 
     EXPECT_EQ(BlendFill(&red, nullptr, kHalf)->kind, FILL_NONE);
     const CNoFill none;
