@@ -260,9 +260,10 @@ int32_t SetSymbolText(HDRAWING drawing, HSYMBOL symbol, const char* text);
 
 typedef struct GRADIENTFILLINFO {
     COLORREF startColor, endColor;
-    uint32_t type; /* 0 linear, 1 radial, 2 rectangular, 3 conical */
-    uint16_t angle, unused;
-    uint32_t parameter1, parameter2, parameter3; /* low bytes */
+    uint32_t type;          /* 0 linear, 1 radial, 2 rectangular, 3 conical */
+    uint16_t angle, unused; /* tenths of a degree */
+    uint32_t parameter1;    /* the width of a band in pixels; 0: chosen. A byte, like the others */
+    uint32_t parameter2, parameter3; /* where the start colour lies, in percent across and down */
 } GRADIENTFILLINFO;
 
 /* Tells a fill's kind. 0 when the symbol has no fill. */
