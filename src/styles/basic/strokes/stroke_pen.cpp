@@ -20,6 +20,8 @@ int32_t GetHalf(int32_t size, int32_t least)
 // Angles are taken between whole numbers, so vectors of any length become numbers of 28 bits.
 int32_t GetVectorAngle(double dx, double dy, int32_t rx = 1, int32_t ry = 1)
 {
+    if (dy == 0) return dx < 0 ? 1800 : 0; // most lines of plans and tables are level or upright
+    if (dx == 0) return dy < 0 ? 900 : 2700;
     const double scale = std::ldexp(1.0, 28 - std::ilogb(std::max(std::abs(dx), std::abs(dy))));
     return GeoVectorAngle(GeoRound(dx * scale), GeoRound(dy * scale), rx, ry) % 3600;
 }
