@@ -15,6 +15,7 @@ struct MEMBER {
     S3DCONTOUR contour;
     RECT box;
     bool isHole = false;
+    size_t set = 0; // that it is the outer contour of
 };
 
 S3DCONTOUR Flatten(SHAPEREC shape, bool isAlone, int32_t tolerance)
@@ -44,33 +45,90 @@ std::optional<double> FindAround(const MEMBER& outer, const MEMBER& inner)
     return {}; // they run along each other
 }
 
+// Finds the members around another one. The group is cut into strips, as wide as its members are on
+// average, so that a point need only be compared with those in its strip.
+class CNesting
+{
+public:
+    explicit CNesting(std::span<const MEMBER> group) : group(group)
+    {
+        RECT whole = kEmptyRect;
+        double width = 0, height = 0; // of all members together
+        for (const MEMBER& member : group) {
+            GeoUnionRect(RECT(whole), member.box, whole);
+            width += double(member.box.right) - member.box.left;
+            height += double(member.box.bottom) - member.box.top;
+        }
+        const double wholeWidth = double(whole.right) - whole.left;
+        const double wholeHeight = double(whole.bottom) - whole.top;
+        isUpright = width * wholeHeight <= height * wholeWidth;
+        origin = isUpright ? whole.left : whole.top;
+        const double length = isUpright ? wholeWidth : wholeHeight;
+        step = std::max({isUpright ? width : height, length, 1.0}) / double(group.size());
+        strips.resize(FindStrip({whole.right, whole.bottom}) + 1);
+        for (uint32_t i = 0; i < group.size(); ++i) {
+            const RECT& box = group[i].box;
+            const size_t last = FindStrip({box.right, box.bottom});
+            for (size_t strip = FindStrip({box.left, box.top}); strip <= last; ++strip)
+                strips[strip].push_back({box, i});
+        }
+    }
+
+    // Calls `use` with each of them and the distance to the right where it is met.
+    template <class Use> void ForEachAround(const MEMBER& inner, Use use)
+    {
+        const POINT p = inner.contour.points[0];
+        for (const ENTRY& entry : strips[FindStrip(p)]) {
+            const MEMBER& outer = group[entry.member];
+            if (!GeoRectsTouch(entry.box, RECT{p.x, p.y, p.x, p.y}) || &outer == &inner) continue;
+            if ((pointsLeft -= int64_t(outer.contour.points.size())) < 0) return;
+            if (const std::optional<double> distance = FindAround(outer, inner))
+                use(outer, *distance);
+        }
+    }
+
+private:
+    struct ENTRY {
+        RECT box;
+        uint32_t member;
+    };
+
+    size_t FindStrip(POINT point) const
+    {
+        return size_t((double(isUpright ? point.x : point.y) - origin) / step);
+    }
+
+    const std::span<const MEMBER> group;
+    bool isUpright;
+    double origin, step;
+    std::vector<std::vector<ENTRY>> strips;
+    int64_t pointsLeft = 1'000'000'000; // damaged files may nest any number of contours
+};
+
+// A hole belongs to the nearest contour around it that isn't one.
 void AppendSets(std::vector<MEMBER>& group, std::vector<S3DCONTOURSET>& sets)
 {
-    std::vector<const MEMBER*> around; // of each set, its outer member
+    if (group.empty()) return;
+    CNesting nesting(group);
     for (MEMBER& member : group) {
-        member.isHole =
-            std::ranges::count_if(group,
-                                  [&](const MEMBER& other) {
-                                      return &other != &member && FindAround(other, member);
-                                  }) %
-                2 !=
-            0;
-        if (!member.isHole) around.push_back(&member);
+        nesting.ForEachAround(member,
+                              [&](const MEMBER&, double) { member.isHole = !member.isHole; });
     }
-    const size_t firstSet = sets.size();
-    for (const MEMBER* outer : around)
-        sets.push_back({outer->contour, {}});
+    for (MEMBER& member : group) {
+        if (member.isHole) continue;
+        member.set = sets.size();
+        sets.push_back({member.contour, {}});
+    }
     for (MEMBER& hole : group) {
         if (!hole.isHole) continue;
         double nearest = std::numeric_limits<double>::max();
-        S3DCONTOURSET* holder = nullptr;
-        for (size_t i = 0; i < around.size(); ++i) {
-            const double distance = FindAround(*around[i], hole).value_or(nearest);
-            if (distance >= nearest) continue;
+        const MEMBER* holder = nullptr;
+        nesting.ForEachAround(hole, [&](const MEMBER& outer, double distance) {
+            if (outer.isHole || distance >= nearest) return;
             nearest = distance;
-            holder = &sets[firstSet + i];
-        }
-        if (holder) holder->holes.push_back(std::move(hole.contour));
+            holder = &outer;
+        });
+        if (holder) sets[holder->set].holes.push_back(hole.contour);
     }
     group.clear();
 }
