@@ -92,7 +92,7 @@ public:
             end = std::find_if_not(begin, cells.end(), isDrawn);
             const auto first = int32_t(begin - cells.begin()), count = int32_t(end - begin);
             const int32_t left = (first + firstColumn) * cell.cx + origin.x;
-            const RECT box{left, origin.y, left + count * cell.cx - 1, origin.y + cell.cy - 1};
+            const RECT box{left, origin.y, left + (count - 1) * cell.cx, origin.y + cell.cy - 1};
             if (!output(box, image, {first, 0, first + count - 1, 0})) return false;
         }
     }
@@ -175,8 +175,9 @@ void CS3dRasterRenderer::AddFace(const S3DRENDERSTATE& state, const S3DMESHPOINT
         const int32_t rowA = vertices[a].place.y, rowB = vertices[b].place.y;
         if (rowA != rowB || isLine) edges.push_back(rowA <= rowB ? EDGE{a, b} : EDGE{b, a});
     };
-    FACE face{firstEdge, 0, INT32_MAX, INT32_MIN, state.objectTag, state.place.material};
+    FACE face{firstEdge, firstEdge, 0, INT32_MAX, INT32_MIN, state.objectTag, state.place.material};
     uint32_t start = firstVertex; // of the contour
+    bool isWide = isLine;
     for (const int32_t index : indices) {
         const auto i = size_t(std::abs(index));
         const auto vertex = uint32_t(vertices.size());
@@ -185,6 +186,7 @@ void CS3dRasterRenderer::AddFace(const S3DRENDERSTATE& state, const S3DMESHPOINT
                                    GeoSaturate((int64_t(device.y) - area.top) / cell.cy),
                                    device.depth};
         vertices.push_back({place, points.world[i], values[i]});
+        isWide = isWide || place.x != vertices[firstVertex].place.x;
         face.firstRow = std::min(face.firstRow, place.y);
         face.endRow = std::max(face.endRow, place.y);
         if (vertex > start) addEdge(vertex - 1, vertex);
@@ -194,7 +196,16 @@ void CS3dRasterRenderer::AddFace(const S3DRENDERSTATE& state, const S3DMESHPOINT
             start = vertex + 1;
         }
     }
-    face.edgeCount = uint32_t(edges.size()) - firstEdge;
+    if (!isLine && (!isWide || face.firstRow == face.endRow)) { // it lies between the cells
+        vertices.resize(firstVertex);
+        edges.resize(firstEdge);
+        return;
+    }
+    face.endEdge = uint32_t(edges.size());
+    std::ranges::sort(edges.begin() + firstEdge, edges.end(), {}, [this](const EDGE& edge) {
+        const S3DDEVICEPOINT& place = vertices[edge.upper].place;
+        return std::pair(place.y, place.x);
+    });
     if (isLine) ++face.endRow;
     (isLine ? lines : faces).push_back(std::move(face));
 }
@@ -210,16 +221,25 @@ CS3dRasterRenderer::SAMPLE CS3dRasterRenderer::Sample(const EDGE& edge, double w
              between(a.world.z, b.world.z)}};
 }
 
-// Faces that meet share the pixels along their border: each owns its left and upper edges.
-void CS3dRasterRenderer::FillFace(const FACE& face, int32_t y, CRow& row)
+// Faces that meet share the pixels along their border: each owns its left and upper edges. Of a
+// face with many edges only those are looked at that may reach the row.
+void CS3dRasterRenderer::FillFace(FACE& face, int32_t y, CRow& row)
 {
+    const auto getRow = [this](uint32_t vertex) { return vertices[vertex].place.y; };
+    while (face.nextEdge < face.endEdge && getRow(edges[face.nextEdge].upper) <= y)
+        ++face.nextEdge;
     crossings.clear();
-    for (const EDGE& edge : std::span(edges).subspan(face.firstEdge, face.edgeCount)) {
-        const double upper = vertices[edge.upper].place.y, lower = vertices[edge.lower].place.y;
-        if (upper <= y && y < lower)
+    for (uint32_t i = face.firstEdge; i < face.nextEdge; ++i) {
+        const EDGE& edge = edges[i];
+        const double upper = getRow(edge.upper), lower = getRow(edge.lower);
+        if (y < lower) {
             crossings.push_back(Sample(edge, (y - upper) / (lower - upper)));
+        } else {
+            std::swap(edges[i], edges[face.firstEdge++]);
+        }
     }
-    std::ranges::sort(crossings, {}, &SAMPLE::x);
+    if (!std::ranges::is_sorted(crossings, {}, &SAMPLE::x))
+        std::ranges::sort(crossings, {}, &SAMPLE::x);
     for (size_t i = 1; i < crossings.size(); i += 2)
         row.FillSpan(face, crossings[i - 1], crossings[i]);
 }

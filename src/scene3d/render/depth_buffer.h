@@ -35,7 +35,7 @@ private:
         uint32_t upper, lower;
     };
     struct FACE {
-        uint32_t firstEdge, edgeCount;
+        uint32_t firstEdge, nextEdge, endEdge; // those before the next have begun
         int32_t firstRow, endRow;
         uint32_t objectTag;
         CRefHandle<CS3dMaterial> material;
@@ -52,7 +52,7 @@ private:
     class CRow;
 
     SAMPLE Sample(const EDGE& edge, double way) const; // 0 at its upper end, 1 at the lower one
-    void FillFace(const FACE& face, int32_t y, CRow& row);
+    void FillFace(FACE& face, int32_t y, CRow& row);
     void DrawLine(const FACE& line, int32_t y, CRow& row);
 
     const RECT area;
