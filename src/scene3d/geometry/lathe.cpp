@@ -134,10 +134,14 @@ void CS3dLatheGeometry::AddSmoothSurfaces(std::span<const VEC3F> profile, bool i
                         profile[(i + 1) % count]);
     };
     size_t start = 0;
-    if (isProfileClosed) {
-        while (start < count && !isCrease(start))
-            ++start;
-        if (start == count) return AddSurface({profile.begin(), profile.end()}, true);
+    if (isProfileClosed) { // a single crease is none
+        size_t creases = 0;
+        for (size_t i = count; i-- > 0;) {
+            if (!isCrease(i)) continue;
+            ++creases;
+            start = i;
+        }
+        if (creases < 2) return AddSurface({profile.begin(), profile.end()}, true);
     }
     const size_t end = isProfileClosed ? start + count : count - 1;
     std::vector<VEC3F> run{profile[start]};

@@ -21,6 +21,8 @@ public:
     CS3dLineAttribute* GetLineAttribute() const { return lineAttribute.Get(); } // likewise
     void SetLineAttribute(CS3dLineAttribute* other) { lineAttribute.Assign(other); }
 
+    const S3DESTIMATE& GetEstimate() const { return estimate; } // after S3DMODE_ESTIMATE
+
     bool Read(CS3dArchive& archive) override; // the part that all shapes have
     bool Write(CS3dArchive& archive) override;
 
@@ -36,5 +38,5 @@ private:
     CRefHandle<CS3dMaterial> material;
     CRefHandle<CS3dLineAttribute> lineAttribute;
     uint16_t carried = 0; // kept for files
-    S3DESTIMATE estimate; // of the last walk in S3DMODE_ESTIMATE
+    S3DESTIMATE estimate;
 };

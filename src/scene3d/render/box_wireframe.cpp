@@ -23,17 +23,19 @@ bool S3dDrawBoxWireframe(const S3DRENDERSTATE& state, const CS3dGeometry& geomet
     S3dXformPoints(corners, state.place.matrix, world.data());
 
     std::array<std::array<bool, 8>, 8> isDrawn{};
+    constexpr uint8_t farSide = 4; // the bit that tells the corners with the smaller z
     for (const auto& side : kSides) {
         const VEC3F& first = world[side[0]];
         const VEC3F normal = S3dVecCross(S3dVecSubtract(world[side[1]], first),
                                          S3dVecSubtract(world[side[2]], first));
         if (!state.camera.SeesFront(first, normal)) continue;
         for (int i = 0; i < 4; ++i) {
-            const uint8_t a = side[i], b = side[(i + 1) % 4];
+            uint8_t a = side[i], b = side[(i + 1) % 4];
+            if ((a ^ farSide) < (b ^ farSide)) std::swap(a, b); // b's pixel is left out
             if (isDrawn[a][b] || !state.camera.IsAhead(points.camera[a]) ||
                 !state.camera.IsAhead(points.camera[b]))
                 continue;
-            isDrawn[a][b] = isDrawn[b][a] = true;
+            isDrawn[a][b] = true;
             if (!S3dDrawSegment(state, points.screen[a], points.screen[b])) return false;
         }
     }

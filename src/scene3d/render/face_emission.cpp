@@ -44,7 +44,8 @@ std::vector<S3DDEVICEPOINT> MapToDevice(const CRenderContext& context,
 bool DrawOutline(const S3DRENDERSTATE& state, const S3DMESHPOINTS& points)
 {
     const std::vector<POINT>& screen = points.screen;
-    if (screen.size() == 2) return S3dDrawSegment(state, screen[0], screen[1]);
+    if (screen.size() == 2 && state.mode != S3DMODE_OUTLINES) // else there and back
+        return S3dDrawSegment(state, screen[0], screen[1]);
     for (size_t i = 0; i < screen.size(); ++i) {
         if (!S3dDrawSegment(state, screen[i], screen[i + 1 < screen.size() ? i + 1 : 0]))
             return false;

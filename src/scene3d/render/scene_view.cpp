@@ -115,9 +115,11 @@ bool CS3dView::Draw(CRenderContext& context, uint32_t flags, S3DRENDERMODE mode)
     if (!GetBounds(box, S3DLEVEL_WORLD)) return true;
     camera->SetDepthRange(box);
 
-    if (mode > S3DMODE_FLAT) return DrawRaster(context, mode);
+    if (mode == S3DMODE_GOURAUD || mode == S3DMODE_PIXELS) return DrawRaster(context, mode);
     S3DRENDERSTATE state = MakeState(context, mode);
-    if (mode < S3DMODE_FLAT) return drawn->Draw(state);
+    if (mode == S3DMODE_ESTIMATE || mode == S3DMODE_RELEASE) faces = {};
+    if (mode >= S3DMODE_ESTIMATE && mode < S3DMODE_FLAT) return drawn->Draw(state);
+    // A mode that nobody knows adds no faces: it shows those that are there.
     if (isChanged || faces.IsEmpty()) {
         isChanged = false;
         CollectFaces(state, faces, sortsExactly && !(flags & S3DDRAW_QUICK));

@@ -97,8 +97,7 @@ void CSceneSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint
 {
     out = kEmptyRect;
     if (!content) return;
-    const bool showsLines =
-        renderMode == SCENE_WIREFRAME || renderMode == SCENE_OWN_FILL || renderMode == SCENE_FLAT;
+    const bool showsLines = S3dSceneRenderLevel(renderMode) < S3DMODE_GOURAUD;
     const bool isWide = line && line->kind != LINE_NONE && line->kind != LINE_SOLID;
     const bool withLine = mode == BOUNDS_DRAWING && showsLines && isWide;
     const StyleGuard ownLine(context.line, withLine ? line.get() : context.line.Get());
@@ -304,6 +303,7 @@ void CSceneSymbolEx::SetPerspective(int32_t percentage, bool force)
     if ((percentage == perspective && !force) || !content) return;
     content.MakeUnique();
     perspective = percentage;
+    GetContentEx()->InvalidateExtent();
     const int64_t extent = GetContentEx()->GetExtent();
     const int32_t width = GeoSaturate(extent < 1 ? 4 : extent * 4);
     int64_t distance = width;

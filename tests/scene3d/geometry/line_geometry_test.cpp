@@ -76,6 +76,14 @@ TEST(SceneLine, IsARibbonWithDashes)
     }
 }
 
+TEST(SceneLine, ShowsItsOutlineAlone)
+{
+    const std::string picture =
+        Draw(MakeLine({{-5, 0, 0}, {5, 0, 0}}, {.width = 4}), S3DMODE_OUTLINES);
+    EXPECT_EQ(picture, "............\n.bbbbbbbbbbb\n.b.........b\n.b.........b\n.b.........b\n"
+                       ".bbbbbbbbbbb\n");
+}
+
 TEST(SceneLine, StaysVisibleHoweverThinItIs)
 {
     const std::string picture = Draw(MakeLine({{-6, 0, 0}, {6, 0, 0}}, {.width = 0.01}));

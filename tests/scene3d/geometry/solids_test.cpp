@@ -3,6 +3,7 @@
 #include "scene3d/geometry/primitive_solids.h"
 #include "scene3d/geometry/segment_count.h"
 #include "scene3d/model/node_archive.h"
+#include "scene3d/render/scene_view.h"
 #include "scene3d/stage.h"
 #include "storage/chunk_memory.h"
 
@@ -117,6 +118,34 @@ TEST(Solids, LookOutwardOnAllSides)
         EXPECT_EQ(witness->outward, solid.faces) << std::hex << solid.kind;
         EXPECT_EQ(witness->inward, 0) << std::hex << solid.kind;
     }
+}
+
+TEST(Solids, TellHowMuchTheyWouldDraw)
+{
+    const CRefHandle<CS3dSolidShape> cube(new CS3dSolidShape(S3DKIND_CUBE_SHAPE));
+    CS3dView view;
+    view.SetRoot(cube.Get());
+    Stage stage(4, 4);
+    EXPECT_TRUE(view.Draw(stage.context, 0, S3DMODE_ESTIMATE));
+    EXPECT_EQ(cube->GetEstimate().bytes, 624u);
+    EXPECT_EQ(cube->GetEstimate().faces, 6u);
+    EXPECT_EQ(cube->GetEstimate().vertices, 24u);
+}
+
+// From the front a cube is one side; the corner at which two lines end is left out.
+TEST(Solids, ShowTheEdgesOfTheirBox)
+{
+    Stage stage(8, 8);
+    CS3dSolidShape cube(S3DKIND_CUBE_SHAPE);
+    S3dMatScale(cube.matrix, 5, 5, 5, true);
+    stage.context.SetLineStyle(GreBlackHairline, false);
+    S3DRENDERSTATE state = stage.MakeState(S3DMODE_BOXES);
+    const CRefHandle<CS3dMaterial> plain(new CS3dDefaultMaterial);
+    state.place.material = plain.Get();
+    state.place.Enter(cube);
+    EXPECT_TRUE(cube.Draw(state));
+    EXPECT_EQ(stage.canvas.Picture(), "........\n........\n..#####.\n..#...#.\n"
+                                      "..#...#.\n..#...#.\n...####.\n........\n");
 }
 
 TEST(Solids, AreStoredWithTheirDetail)

@@ -1,0 +1,41 @@
+// What a scene keeps of its last picture.
+#include "scene3d/render/scene_view.h"
+
+#include "scene3d/geometry/primitive_solids.h"
+#include "scene3d/stage.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+TEST(SceneView, KeepsItsFlatPictureUntilItChanges)
+{
+    constexpr auto unknownMode = S3DRENDERMODE(6); // adds nothing to what is there
+    CS3dView view;
+    const CRefHandle<CS3dSolidShape> cube(new CS3dSolidShape(S3DKIND_CUBE_SHAPE));
+    S3dMatScale(cube->matrix, 2, 2, 2, true);
+    cube->SetMaterial(new CPaint({1, 0, 0}));
+    view.SetRoot(cube.Get());
+    view.SetViewport({0, 0, 4, -4});
+    CS3dSceneRoot& camera = view.ChangeCamera();
+    camera.SetEye({0, 0, 1000});
+    camera.SetProjection(S3DPROJ_PARALLEL);
+    camera.SetViewWidth(4);
+    const auto shows = [&](S3DRENDERMODE mode) {
+        Stage stage(4, 4);
+        EXPECT_TRUE(view.Draw(stage.context, 0, mode));
+        return stage.canvas.Picture().find('r') != std::string::npos;
+    };
+    EXPECT_FALSE(shows(unknownMode));
+    EXPECT_TRUE(shows(S3DMODE_FLAT));
+    EXPECT_TRUE(shows(unknownMode));
+    view.AddLight(new CS3dDirectionalLight);
+    EXPECT_FALSE(shows(unknownMode));
+    EXPECT_TRUE(shows(S3DMODE_FLAT));
+    EXPECT_FALSE(shows(S3DMODE_RELEASE));
+    EXPECT_FALSE(shows(unknownMode));
+    EXPECT_TRUE(shows(S3DMODE_FLAT));
+}
+
+} // namespace
