@@ -2,8 +2,10 @@
 #include "api/drawing_fixture.h"
 #include "engine/dc_render_context.h"
 #include "model/exchange/symbol_exchange.h"
+#include "model/paths/compound_shape.h"
 #include "platform/canvas.h"
 #include "scene3d/geometry/primitive_solids.h"
+#include "scene3d/model/symbol_solids.h"
 #include "scene3d/symbol/scene_symbol.h"
 #include "storage/damage.h"
 #include "storage/memory_block.h"
@@ -16,11 +18,16 @@ class ConvertedScenes : public HostDrawing
 protected:
     static CSceneSymbolEx* NewScene(uint32_t solid, POINT place)
     {
-        const CRefHandle<CSceneContentEx> content(new CSceneContentEx);
-        const CRefHandle<CS3dSolidShape> shape(new CS3dSolidShape(solid));
+        auto* const shape = new CS3dSolidShape(solid);
         S3dMatScale(shape->matrix, 18, 18, 18, true);
+        return NewScene(shape, place);
+    }
+
+    static CSceneSymbolEx* NewScene(CS3dShapeBase* shape, POINT place)
+    {
+        const CRefHandle<CSceneContentEx> content(new CSceneContentEx);
         S3dMatRotateY(shape->matrix, 0.7);
-        content->view.SetRoot(shape.Get());
+        content->view.SetRoot(shape);
         content->view.AddLight(new CS3dSceneLight);
         content->SetUseAppearance(true, true);
         auto* const symbol = new CSceneSymbolEx(content.Get());
@@ -29,6 +36,18 @@ protected:
         symbol->SetRenderMode(SCENE_FLAT, false);
         symbol->MoveTo(place);
         return symbol;
+    }
+
+    // Drawn out into depth.
+    static CS3dShapeBase* NewRing()
+    {
+        auto* const ring = new CCompoundShape;
+        ring->members.AddTail(new CShapeSymbol(new CEllipseShape({0, 0, 20, 20})));
+        ring->members.AddTail(new CShapeSymbol(new CEllipseShape({5, 5, 15, 15})));
+        auto* const solid = new CS3dSymbolExtrusion;
+        solid->SetSymbol(new CShapeSymbol(ring));
+        solid->SetForm({.depth = 6});
+        return solid;
     }
 
     static std::string PictureOf(CSymbolList& list)
@@ -48,6 +67,15 @@ TEST_F(ConvertedScenes, LookTheSameInTheirPlaces)
     list.AddTail(new CShapeSymbol(new CRectShape({0, 0, 12, 12})));
     list.AddTail(NewScene(S3DKIND_CUBE_SHAPE, {12, 12}));
     list.AddTail(NewScene(S3DKIND_SPHERE_SHAPE, {40, 12}));
+    const CSolidFill blue(GreBlue);
+    CSceneSymbolEx* const ring = NewScene(NewRing(), {14, 28});
+    CSceneSymbolEx* const lined = NewScene(NewRing(), {36, 28});
+    ring->SetPerspective(80, false);
+    lined->SetFillStyle(&blue, 0);
+    lined->SetLineStyle(GreBlackHairline, 0);
+    lined->SetRenderMode(SCENE_OWN_FILL, false);
+    list.AddTail(ring);
+    list.AddTail(lined);
     list.AddTail(group);
     list.GetHead()->symbol->properties.SetTextByName("made by", "a host");
 

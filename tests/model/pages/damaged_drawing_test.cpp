@@ -1,5 +1,11 @@
 // Damaged drawings are refused, or read as far as they make sense; what was read can be drawn and
 // saved. The seed is fixed; set QVX_FUZZ_ROUNDS to a large number to look for new faults.
+#include "scene3d/geometry/line_geometry.h"
+#include "scene3d/geometry/mesh_builders.h"
+#include "scene3d/geometry/primitive_solids.h"
+#include "scene3d/model/group_node.h"
+#include "scene3d/model/symbol_solids.h"
+#include "scene3d/symbol/scene_symbol.h"
 #include "storage/damage.h"
 #include "storage/stream/chunk_stream.h"
 #include "whole_drawing.h"
@@ -7,7 +13,7 @@
 namespace
 {
 
-constexpr struct {
+constexpr struct FORM {
     uint16_t version;
     uint32_t flags;
 } kForms[] = {{0x200, CHUNK_PLAIN_BLOCKS},
@@ -16,23 +22,32 @@ constexpr struct {
               {0x500, RECORD_PLAIN_FILE | RECORD_RAW_BODY},
               {0x510, RECORD_PLAIN_FILE | RECORD_RAW_BODY}};
 
-TEST_F(WholeDrawings, DamagedFilesDoNoHarm)
+class DamagedDrawings : public WholeDrawings
 {
-    std::string files[std::size(kForms)];
-    for (size_t i = 0; i < std::size(kForms); ++i) {
-        CDrawingDoc drawing;
-        FillDrawing(drawing, kForms[i].version);
-        PagesOf(drawing).pages.resize(1);
-        AddPictures(PagesOf(drawing).pages[0]->layers[0]->symbols);
-        ASSERT_TRUE(drawing.Save(kForms[i].flags, path.c_str()));
-        files[i] = ReadWholeFile(path);
+protected:
+    void SaveAs(CDrawingDoc& drawing, const FORM& form)
+    {
+        ASSERT_TRUE(drawing.Save(form.flags, path.c_str()));
+        files.push_back({ReadWholeFile(path), form.flags});
     }
-    const char* const wanted = std::getenv("QVX_FUZZ_ROUNDS");
-    const long rounds = wanted ? std::atol(wanted) : 400;
+    void DamageAndLoad(long rounds);
+
+private:
+    struct FILE {
+        std::string bytes;
+        uint32_t flags;
+    };
+    std::vector<FILE> files;
+};
+
+void DamagedDrawings::DamageAndLoad(long rounds)
+{
+    if (const char* const wanted = std::getenv("QVX_FUZZ_ROUNDS")) rounds = std::atol(wanted);
     std::minstd_rand random(1);
     long loaded = 0;
     for (long round = 0; round < rounds; ++round) {
-        std::string file = files[round % std::size(kForms)];
+        const FILE& whole = files[size_t(round) % files.size()];
+        std::string file = whole.bytes;
         Damage(file, random);
         WriteWholeFile(path, file);
         CDrawingDoc drawing;
@@ -44,13 +59,97 @@ TEST_F(WholeDrawings, DamagedFilesDoNoHarm)
         for (const auto& page : pages->pages)
             PictureOf(*page);
         const std::string copy = folder.Path("saved.qvx");
-        if (!drawing.Save(kForms[round % std::size(kForms)].flags, copy.c_str())) continue;
+        if (!drawing.Save(whole.flags, copy.c_str())) continue;
         CDrawingDoc saved;
         saved.SetPath(copy.c_str());
         ASSERT_TRUE(saved.Load() && saved.contents.GetCount() > 0) << "round " << round;
         EXPECT_EQ(PagesOf(saved).pages.size(), pages->pages.size()) << "round " << round;
     }
     EXPECT_GT(loaded, rounds / 4);
+}
+
+TEST_F(DamagedDrawings, DoNoHarm)
+{
+    for (const FORM& form : kForms) {
+        CDrawingDoc drawing;
+        FillDrawing(drawing, form.version);
+        PagesOf(drawing).pages.resize(1);
+        AddPictures(PagesOf(drawing).pages[0]->layers[0]->symbols);
+        SaveAs(drawing, form);
+    }
+    DamageAndLoad(400);
+}
+
+using Shape = CRefHandle<CS3dShapeBase>;
+
+Shape MakeShape(CS3dGeometry* geometry)
+{
+    auto* const shape = new CS3dShapeNode;
+    shape->SetGeometry(geometry);
+    return shape;
+}
+
+// Every kind of node, some of them shared.
+Shape MakeScene()
+{
+    const VEC3F square[] = {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}};
+    auto* const mesh = new CS3dPolyMesh(false);
+    S3dMeshExtrude(*mesh, square, {.offset = {0, 0, 1}, .hasCaps = true});
+    auto* const dashes = new CS3dLineGeometry;
+    dashes->SetPoints(square, {0, 0, 1});
+    dashes->SetForm({.joinsEnds = true, .dashStyle = 7, .width = 0.2});
+    auto* const segments = new CS3dSegmentsGeometry;
+    segments->points.assign(std::begin(square), std::end(square));
+    const Shape lines(new CS3dLineShape);
+    static_cast<CS3dLineShape&>(*lines).SetGeometry(segments);
+    lines->SetLineAttribute(new CS3dLineAttribute(std::make_unique<CSolidLine>()));
+    const CSymbolRef outline = new CShapeSymbol(new CEllipseShape({0, 0, 4, 2}));
+    const CRefHandle<CS3dSymbolExtrusion> drawnOut(new CS3dSymbolExtrusion);
+    const CRefHandle<CS3dSymbolRevolution> turned(new CS3dSymbolRevolution);
+    drawnOut->SetSymbol(outline.Get());
+    turned->SetSymbol(outline.Get());
+    std::vector<Shape> shapes{MakeShape(mesh), MakeShape(dashes), lines, drawnOut.Get(),
+                              turned.Get()};
+    for (const uint32_t kind : {S3DKIND_CONE_SHAPE, S3DKIND_PYRAMID_SHAPE, S3DKIND_CYLINDER_SHAPE,
+                                S3DKIND_SPHERE_SHAPE, S3DKIND_CUBE_SHAPE})
+        shapes.emplace_back(new CS3dSolidShape(kind));
+    const CRefHandle<CS3dGroupNode> inner(new CS3dGroupNode), outer(new CS3dGroupNode);
+    for (size_t i = 0; i < shapes.size(); ++i) {
+        shapes[i]->matrix.m[9] = double(i) * 2 - 10;
+        inner->AddChild(shapes[i].Get());
+    }
+    inner->SetMaterial(new CS3dColorMaterial);
+    outer->AddChild(inner.Get());
+    outer->AddChild(inner.Get());
+    S3dMatScale(outer->matrix, 200, 200, 200, true);
+    return outer.Get();
+}
+
+TEST_F(DamagedDrawings, WithScenesDoNoHarm)
+{
+    S3dRegisterCreators(*HookGetContext());
+    const CRefHandle<CSceneContentEx> content(new CSceneContentEx);
+    content->view.SetRoot(MakeScene().Get());
+    for (CS3dDirectionalLight* const light : std::initializer_list<CS3dDirectionalLight*>{
+             new CS3dDirectionalLight, new CS3dPointLight, new CS3dSpotLight, new CS3dSceneLight})
+        content->view.AddLight(light);
+    CDrawingDoc drawing;
+    FillDrawing(drawing, 0x200);
+    CPageContainer& pages = PagesOf(drawing);
+    pages.pages.resize(1);
+    pages.pages[0]->layers.resize(1);
+    CSymbolList& list = pages.pages[0]->layers[0]->symbols;
+    list.RemoveAll();
+    for (const uint32_t mode :
+         {SCENE_BOXES, SCENE_WIREFRAME, SCENE_OWN_FILL, SCENE_FLAT, SCENE_GOURAUD, SCENE_PIXELS}) {
+        auto* const symbol = new CSceneSymbolEx(content.Get());
+        list.AddTail(symbol);
+        symbol->SetRenderMode(mode, false);
+        symbol->SetPerspective(50, false);
+        symbol->MoveTo({2500, 500 * int32_t(list.GetCount())});
+    }
+    SaveAs(drawing, kForms[0]);
+    DamageAndLoad(100);
 }
 
 } // namespace
