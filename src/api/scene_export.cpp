@@ -28,6 +28,7 @@ void AppendPaths(CSymbolList& list, CSceneSymbol& scene)
     GreMeasure([&](CRenderContext& context) {
         if (auto* const fine = dynamic_cast<CSceneSymbolEx*>(&scene)) {
             fine->SetQuality(scene.GetRenderMode() == SCENE_DEFAULT ? 0 : fine->GetQuality(), true);
+            const TransformLevel ownSize(context, scene.GetTransform());
             fine->FitDetail(context);
         }
         const std::unique_ptr<CSymbolList> paths = scene.ConvertToSymbols(context);

@@ -50,12 +50,15 @@ protected:
         return solid;
     }
 
-    static std::string PictureOf(CSymbolList& list)
+    static std::vector<COLORREF> PictureOf(CSymbolList& list)
     {
-        Canvas canvas(60, 40);
+        const Canvas canvas(60, 40);
         CDCRenderContext context(canvas.dc);
         list.Draw(context, 0);
-        return canvas.Picture();
+        std::vector<COLORREF> pixels;
+        for (int i = 0; i < canvas.width * canvas.height; ++i)
+            pixels.push_back(GetPixel(canvas.dc, i % canvas.width, i / canvas.width));
+        return pixels;
     }
 };
 
@@ -74,6 +77,12 @@ TEST_F(ConvertedScenes, LookTheSameInTheirPlaces)
     lined->SetFillStyle(&blue, 0);
     lined->SetLineStyle(GreBlackHairline, 0);
     lined->SetRenderMode(SCENE_OWN_FILL, false);
+    // As fine as the size asks for that it is drawn in.
+    auto* const ball = new CS3dSolidShape(S3DKIND_SPHERE_SHAPE);
+    S3dMatScale(ball->matrix, 180000, 180000, 180000, true);
+    CSceneSymbolEx* const small = NewScene(ball, {50, 12});
+    small->Scale({50, 12}, 0.0001, 0.0001);
+    list.AddTail(small);
     list.AddTail(ring);
     list.AddTail(lined);
     list.AddTail(group);

@@ -137,9 +137,10 @@ bool CS3dView::DrawRaster(CRenderContext& context, S3DRENDERMODE mode)
     const int32_t low = GeoRound(box.minimum.y), high = GeoRound(box.maximum.y);
     std::array<POINT, 4> corners{{{left, low}, {right, low}, {right, high}, {left, high}}};
     CoordMapModelToDevice(context, corners);
+    const RECT area = GeoPointsBounds(corners);
     S3DRENDERSTATE state = MakeState(context, mode);
-    CS3dRasterRenderer renderer(GeoPointsBounds(corners),
-                                {device->info.logPixelsX, device->info.logPixelsY});
+    if (!GeoRectsTouch(area, state.clip)) return true;
+    CS3dRasterRenderer renderer(area, {device->info.logPixelsX, device->info.logPixelsY});
     state.raster = &renderer;
     root->Draw(state);
     const ValueGuard inPixels(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
