@@ -42,6 +42,12 @@ CS3dSceneRoot& CS3dView::ChangeCamera()
     return *camera;
 }
 
+S3DLIGHTS& CS3dView::ChangeLights()
+{
+    isChanged = true;
+    return lights;
+}
+
 void CS3dView::SetRoot(CS3dShapeBase* node)
 {
     root.Assign(node);

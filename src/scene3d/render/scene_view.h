@@ -30,10 +30,10 @@ public:
 
     CS3dShapeBase* GetRoot() const { return root.Get(); } // may be null
     const CS3dSceneRoot& GetCamera() const { return *camera; }
-    const S3DLIGHTS& GetLights() const { return lights; }
     // For those who change what they get.
     CS3dShapeBase* ChangeRoot();
     CS3dSceneRoot& ChangeCamera();
+    S3DLIGHTS& ChangeLights(); // copies of the scene share each of them
     void SetRoot(CS3dShapeBase* node);
     void AddLight(CS3dDirectionalLight* light);
     void SetChanged() { isChanged = true; }

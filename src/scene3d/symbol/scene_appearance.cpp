@@ -84,6 +84,7 @@ void CSceneContentEx::SetUseAppearance(bool use, bool force)
 
 bool CSceneContentEx::Draw(CRenderContext& context, uint32_t drawFlags, S3DRENDERMODE mode)
 {
+    GetExtent(); // the lights stand where it puts them
     const CS3dPhongMaterial* const phong = GetPhong(appearance);
     if (mode > S3DMODE_WIREFRAME && phong) {
         const CFillStyle& fill = context.fill ? *context.fill : *GreNoFill;
@@ -98,6 +99,7 @@ bool CSceneContentEx::Draw(CRenderContext& context, uint32_t drawFlags, S3DRENDE
 std::unique_ptr<CSymbolList> CSceneContentEx::ToSymbolList(CRenderContext& context,
                                                            const SCENESTYLES& styles)
 {
+    GetExtent();
     if (!styles.fill && context.fill) FollowFill(*context.fill);
     return CSceneContent::ToSymbolList(context, styles);
 }
@@ -120,11 +122,10 @@ int32_t CSceneContentEx::GetExtent()
 
 void CSceneContentEx::PlaceLights()
 {
-    for (const CRefHandle<CS3dDirectionalLight>& light : view.GetLights()) {
-        if (auto* const placed = dynamic_cast<CS3dSceneLight*>(light.Get()))
-            placed->PlaceAround(extent);
+    for (CRefHandle<CS3dDirectionalLight>& light : view.ChangeLights()) {
+        if (dynamic_cast<CS3dSceneLight*>(light.Get()))
+            static_cast<CS3dSceneLight*>(light.MakeUnique())->PlaceAround(extent);
     }
-    view.SetChanged();
 }
 
 // A tenth more or less isn't seen.

@@ -89,6 +89,28 @@ TEST_F(SceneSymbol, ChangesWithoutItsCopies)
     EXPECT_NE(Draw(*box), before);
 }
 
+// The light stands as far away as the scene is large.
+TEST_F(SceneSymbol, KeepsItsLightWhenACopyGrows)
+{
+    const auto getMiddle = [](CSymbol& symbol) {
+        const Canvas canvas(10, 10);
+        CDCRenderContext context(canvas.dc);
+        symbol.Draw(context, 0);
+        return GetPixel(canvas.dc, 5, 5);
+    };
+    const auto box = MakeBox(8, 4, SCENE_FLAT);
+    auto* const aside = new CS3dSceneLight;
+    aside->SetPlace(20, 0, 10);
+    box->GetContent()->view.AddLight(aside);
+    box->SetPerspective(0, true);
+    box->MoveTo({5, 5});
+    const CSymbolRef copy = box->CloneSymbol();
+    const COLORREF before = getMiddle(*copy);
+    box->SetTransform(AFFINEMATRIX(0, -9, 9, 0, 5, 5));
+    EXPECT_NE(getMiddle(*box), before);
+    EXPECT_EQ(getMiddle(*copy), before);
+}
+
 // A scene without depth turns, mirrors and moves as the flat symbol of the same size does.
 TEST_F(SceneSymbol, TurnsAsOtherSymbolsDo)
 {
