@@ -1,6 +1,7 @@
 // What a host waits for with a page of 100,000 mixed shapes: loading, drawing it fitted and at
 // 400 %, asking for the symbol at a point, saving. Cairo draws the same shapes with antialiasing
 // off. The argument is how many pixels a shape measures when the page is fitted.
+#include "api/drawing_lookup.h"
 #include "cairo_page.h"
 #include "engine/engine_start.h"
 #include "model/pages/page.h"
@@ -231,6 +232,35 @@ void BM_CairoAt400(benchmark::State& state)
 }
 BENCHMARK(BM_DrawAt400)->Arg(12)->Unit(benchmark::kMillisecond);
 BENCHMARK(BM_CairoAt400)->Arg(12)->Unit(benchmark::kMillisecond);
+
+// Every save makes one for each page.
+void BM_Thumbnail(benchmark::State& state)
+{
+    const DrawingFile file(int(state.range(0)));
+    const HDRAWING drawing = LoadDrawing(file.path.c_str());
+    CThumbnailSet thumbnails;
+    thumbnails.Attach(*ApiGetPageContainer(drawing), nullptr);
+    for (auto _ : state) {
+        if (!thumbnails.RenderPage(0, CThumbnailSet::kWholePage)) state.SkipWithError("no image");
+    }
+    FreeDrawing(drawing);
+}
+void BM_DrawAsThumbnail(benchmark::State& state)
+{
+    const DrawingFile file(int(state.range(0)));
+    Surface surface;
+    const HDRAWING drawing = LoadDrawing(file.path.c_str());
+    const RECT target{0, 0, CThumbnailSet::kSize.cx, CThumbnailSet::kSize.cy};
+    for (auto _ : state) {
+        if (!DrawPage(drawing, surface.dc, &target, nullptr, nullptr, DRAWOPTION_OWN_STYLES,
+                      VIEW_FIT | VIEW_CENTRE, 0)) {
+            state.SkipWithError("the page can't be drawn");
+        }
+    }
+    FreeDrawing(drawing);
+}
+BENCHMARK(BM_Thumbnail)->Arg(12)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_DrawAsThumbnail)->Arg(12)->Unit(benchmark::kMillisecond);
 
 void BM_SymbolFromPoint(benchmark::State& state)
 {

@@ -106,11 +106,6 @@ constexpr auto kThresholds = [] { // neighbours differ as much as they can
     return thresholds;
 }();
 
-uint32_t ThresholdAt(int32_t x, int32_t y)
-{
-    return kThresholds[size_t(x & 7)][size_t(y & 7)];
-}
-
 uint8_t PickOf256(const BGR& color, uint32_t threshold)
 {
     if (color.r == color.g && color.g == color.b)
@@ -143,7 +138,7 @@ bool IsWhite(const BGR& color, uint32_t threshold)
 void DitherRow(std::span<const BGR> colors, uint32_t bits, POINT place, uint8_t* to)
 {
     for (size_t i = 0; i < colors.size(); ++i) {
-        const uint32_t threshold = ThresholdAt(place.x + int32_t(i), place.y);
+        const uint32_t threshold = DibThresholdAt(place.x + int32_t(i), place.y);
         if (bits == 8) {
             to[i] = PickOf256(colors[i], threshold);
         } else if (bits == 4) {
@@ -208,19 +203,24 @@ COLORREF DibPaletteIndexToColorRef(uint32_t index)
 
 // ---- single pixels ----
 
+uint32_t DibThresholdAt(int32_t x, int32_t y)
+{
+    return kThresholds[size_t(x & 7)][size_t(y & 7)];
+}
+
 uint8_t DibDitherColorIndex(COLORREF color, int32_t x, int32_t y)
 {
-    return PickOf256(ToBgr(color), ThresholdAt(x, y));
+    return PickOf256(ToBgr(color), DibThresholdAt(x, y));
 }
 
 uint8_t DibDither4ColorIndex(COLORREF color, int32_t x, int32_t y)
 {
-    return PickOf16(ToBgr(color), ThresholdAt(x, y));
+    return PickOf16(ToBgr(color), DibThresholdAt(x, y));
 }
 
 bool DibDitherMono(COLORREF color, int32_t x, int32_t y)
 {
-    return IsWhite(ToBgr(color), ThresholdAt(x, y));
+    return IsWhite(ToBgr(color), DibThresholdAt(x, y));
 }
 
 // ---- areas ----
@@ -235,7 +235,7 @@ HBRUSH DibCreateColorBrush(COLORREF color)
 
     std::array<BGR, 64> pixels;
     for (int32_t i = 0; i < 64; ++i) {
-        const uint32_t threshold = 63 - ThresholdAt(i % 8, 7 - i / 8);
+        const uint32_t threshold = 63 - DibThresholdAt(i % 8, 7 - i / 8);
         pixels[size_t(i)] = ToBgr(DibPaletteIndexToColorRef(PickOf256(wanted, threshold)));
     }
     const HBITMAP pattern = CreateBitmap(8, 8, 1, 24, pixels.data());

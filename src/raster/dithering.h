@@ -12,6 +12,8 @@ HPALETTE DibCreateEnginePalette(uint32_t count); // null below 236; entries beyo
 std::span<const COLORVALUE> DibGetDefaultColors(uint32_t bitsPerPixel);
 COLORREF DibPaletteIndexToColorRef(uint32_t index); // of the engine's palette, or black
 
+// What the share of a colour, in 64ths, has to exceed in this pixel.
+uint32_t DibThresholdAt(int32_t x, int32_t y);
 // The default colour that a pixel of the device shows.
 uint8_t DibDitherColorIndex(COLORREF color, int32_t x, int32_t y); // of 8 bits
 uint8_t DibDither4ColorIndex(COLORREF color, int32_t x, int32_t y);

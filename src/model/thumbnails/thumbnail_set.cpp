@@ -10,6 +10,7 @@
 #include "geometry/points/rectangles.h"
 #include "model/pages/page.h"
 #include "model/records/chunk_items.h"
+#include "model/thumbnails/thumbnail_dither.h"
 #include "raster/device_bitmap.h"
 #include "storage/stream/record_stream.h"
 
@@ -54,6 +55,15 @@ AFFINEMATRIX FitPage(SIZE page, SIZE image)
     const double sy = isUpright ? scale : double(height) / page.cy;
     return AFFINEMATRIX(sx, 0, 0, sy, isUpright ? (image.cx - width) / 2 : 0,
                         isUpright ? 0 : (image.cy - height) / 2);
+}
+
+// Displays with 256 colours show images as they can by themselves.
+CRaster FitToDisplay(CRaster image)
+{
+    const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
+    if (!screen.GetDevice() || screen.GetDevice()->info.bitsPixel == 8) return image;
+    const DEVICEINFO& info = screen.GetDevice()->info;
+    return ThumbDither(std::move(image), uint32_t(info.bitsPixel * info.planes));
 }
 
 } // namespace
@@ -151,6 +161,14 @@ void CThumbnailSet::UpdatePage(int32_t page, int32_t layer)
 
 // ---- file forms ----
 
+// As the display can show it.
+void CThumbnailSet::KeepImage(uint32_t page, CRaster image)
+{
+    if (!image) return;
+    if (entries.size() <= page) entries.resize(page + 1);
+    entries[page] = {true, FitToDisplay(std::move(image)), {}};
+}
+
 bool CThumbnailSet::ReadRecord(CRecordStream& stream, FOURCC)
 {
     const WantedPages wanted(stream);
@@ -169,7 +187,7 @@ bool CThumbnailSet::ReadRecord(CRecordStream& stream, FOURCC)
                 })) {
                 return false;
             }
-            if (isRead && image) entries.push_back({true, std::move(image), {}});
+            if (isRead) KeepImage(page, std::move(image));
         }
         return true;
     });
@@ -205,10 +223,12 @@ bool CThumbnailSet::ReadChunk(CChunkStream& stream, FOURCC)
     }
     return ChunkReadGroup(stream, kBeginTag, [&](uint32_t item) {
         if (item == kPropertiesTag) return ReadPropertiesChunk(stream);
-        if (item != ITEM_IMAGE || !wanted.Has(page++)) return stream.SkipTag(item);
-        CRaster image;
+        if (item != ITEM_IMAGE || page == kMostPages) return stream.SkipTag(item);
+        const uint32_t number = page++;
+        if (!wanted.Has(number)) return stream.SkipTag(item);
         return ChunkReadSized(stream, [&](uint32_t) {
-            if (RasterRead(image, stream)) entries.push_back({true, std::move(image), {}});
+            CRaster image;
+            if (RasterRead(image, stream)) KeepImage(number, std::move(image));
             return true;
         });
     });

@@ -6,7 +6,10 @@
 #include "model/records/record_file.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
+#include "model/thumbnails/thumbnail_dither.h"
 #include "styles/basic/solid_fill.h"
+
+#include <map>
 
 namespace
 {
@@ -67,6 +70,54 @@ TEST_F(Thumbnails, ComeOutOfFilesWithoutTheirPages)
         const CRaster* const second = read.GetImage(1);
         ASSERT_NE(second, nullptr);
         EXPECT_EQ(second->pixels, set.GetImage(1)->pixels);
+    }
+}
+
+TEST_F(Thumbnails, TakeTheColoursOfADisplayWithFew)
+{
+    const COLORVALUE colors[] = {ColorRGB(128, 0, 0), GreGrey};
+    for (size_t i = 0; i < 2; ++i) {
+        const CSolidFill fill(colors[i]);
+        pages.pages[i]->layers[0]->symbols.GetHead()->symbol->SetFillStyle(&fill, 0);
+    }
+    RecordFile file(
+        WriteRecordFile(0x300, [&](CRecordStream& stream) { return set.WriteRecord(stream); }));
+    DEVICEDESCRIPTION display{};
+    display.technology = 1;
+    display.width = 640;
+    display.height = 480;
+    display.dpiX = display.dpiY = 96;
+    display.planes = 4;
+    display.bitsPerPixel = 1;
+    display.rasterCaps = 1;
+    ASSERT_TRUE(SetScreenDescription(&display));
+    CThumbnailSet read;
+    uint8_t code = 0;
+    EXPECT_TRUE(file.stream.ReadValue(code) && read.ReadRecord(file.stream, 0));
+    SetScreenDescription(nullptr);
+
+    std::map<COLORREF, int> shown[2];
+    for (int32_t page = 0; page < 2; ++page) {
+        const CRaster* const image = read.GetImage(page);
+        ASSERT_NE(image, nullptr);
+        for (int32_t i = 0; i < 64; ++i)
+            ++shown[page][PixelOf(*image, {40 + i % 8, 30 + i / 8})];
+    }
+    EXPECT_EQ(shown[0], (std::map<COLORREF, int>{{RGB(0, 0, 0), 32}, {RGB(255, 0, 0), 32}}));
+    EXPECT_EQ(shown[1], (std::map<COLORREF, int>{{RGB(128, 128, 128), 64}}));
+}
+
+TEST(ThumbnailColors, AreMixedOnlyForDisplaysThatLackThem)
+{
+    for (const uint32_t bits : {4u, 8u, 24u}) {
+        CRaster image = RasterMake(8, 8, bits, std::array{GreBlack, ColorRGB(100, 100, 100)});
+        for (int32_t i = 0; i < 64; ++i)
+            RasterSetPixel(image, {i % 8, i / 8}, ColorRGB(100, 100, 100));
+        for (const uint32_t displayBits : {4u, 8u, 24u}) {
+            const bool isMixed = displayBits < bits && displayBits < 24;
+            const CRaster made = ThumbDither(image, displayBits);
+            EXPECT_EQ(made.pixels != image.pixels, isMixed) << bits << " on " << displayBits;
+        }
     }
 }
 
