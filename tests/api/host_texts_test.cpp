@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <string>
 
 namespace
@@ -74,6 +75,15 @@ TEST(HostTexts, TakeNewWordsInTheOldPlace)
         }
         FreeDrawing(saved);
     }
+}
+
+TEST(HostTexts, MayBeOpenWhenTheHostEnds)
+{
+    const auto end = [] {
+        LoadDrawing(QVX_SAMPLES "/texts.qvx");
+        std::exit(0);
+    };
+    EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
 }
 
 } // namespace

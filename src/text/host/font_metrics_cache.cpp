@@ -88,6 +88,11 @@ CFontMetricsCache& GetCache()
 
 } // namespace
 
+void TxtOpenFontMetrics()
+{
+    GetCache();
+}
+
 GRETEXTMETRIC TxtGetFontMetrics(const FONTREC& font)
 {
     return GetCache().GetMetrics(font);

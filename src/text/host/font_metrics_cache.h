@@ -7,6 +7,9 @@
 
 #include <span>
 
+// Static objects that are made afterwards may measure as long as they live.
+void TxtOpenFontMetrics();
+
 GRETEXTMETRIC TxtGetFontMetrics(const FONTREC& font);
 // A code above 255 is a letter of two bytes, the first one in its low half.
 SIZE TxtGetCharExtent(uint16_t code, const FONTREC& font);

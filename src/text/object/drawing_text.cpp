@@ -1,6 +1,8 @@
 // What texts are made of, and who makes them. A change of format goes to every run.
 #include "text/object/drawing_text.h"
 
+#include "text/host/font_metrics_cache.h"
+
 #include "text/format/whole_text_format.h"
 
 CDrawingText::CDrawingText(const CDrawingText& other)
@@ -125,5 +127,6 @@ void CDrawingText::SetFitMode(uint32_t mode)
 
 void TxtRegisterTexts()
 {
+    TxtOpenFontMetrics(); // drawings that are open to the end lay out what is left of their texts
     SymRegisterTextMaker([]() -> CTextObjectRef { return new CDrawingText; });
 }
