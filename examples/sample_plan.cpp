@@ -11,6 +11,7 @@
 #include "model/shapes/point_list_shape.h"
 #include "model/shapes/polygon_shape.h"
 #include "model/shapes/rect_shape.h"
+#include "model/tiles/tiled_fill.h"
 #include "styles/arrowheads/arrowheads.h"
 #include "text/object/drawing_text.h"
 
@@ -108,18 +109,27 @@ void DrawGarden(CSymbolList& list)
 
 // ---- the house ----
 
+// Thirty centimetres with their joints.
+CTiledFill BathroomTiles()
+{
+    constexpr int32_t kSide = 288 * kScale;
+    const CRefHandle<CGroupSymbol> tile(new CGroupSymbol);
+    Add(tile->children, new CRectShape({0, 0, kSide, kSide}), Paint(kTile), kNoOutline);
+    CTiledFill tiles;
+    tiles.SetTile(tile.Get());
+    tiles.recolor = 0;
+    tiles.layout = TILE_ROWS;
+    tiles.placing.gapX = tiles.placing.gapY = 4; // percent
+    tiles.backColor = kJoint;
+    return tiles;
+}
+
 void DrawFloors(CSymbolList& list)
 {
     Add(list, new CRectShape(Box({0, 0, 9600, 6400})), Paint(kWood), kNoOutline, "Wood");
     for (int32_t y = 300; y < 6100; y += 200)
         AddLine(list, {300, y}, {9300, y}, ThinPen(kPlank));
-    CSymbolList& tiles = AddGroup(list, "Tiles").children;
-    constexpr RECT tiled{5720, 3520, 9300, 6400};
-    Add(tiles, new CRectShape(Box(tiled)), Paint(kTile), kNoOutline);
-    for (int32_t x = tiled.left + 300; x < tiled.right; x += 300)
-        AddLine(tiles, {x, tiled.top}, {x, tiled.bottom}, ThinPen(kJoint));
-    for (int32_t y = tiled.top + 300; y < tiled.bottom; y += 300)
-        AddLine(tiles, {tiled.left, y}, {tiled.right, y}, ThinPen(kJoint));
+    Add(list, new CRectShape(Box({5720, 3520, 9300, 6400})), BathroomTiles(), kNoOutline, "Tiles");
 }
 
 // Lines that rise to the right, on all walls in step.
