@@ -7,6 +7,8 @@
 
 struct BGR {
     uint8_t b, g, r;
+
+    bool operator==(const BGR&) const = default;
 };
 
 constexpr BGR ToBgr(COLORREF color)

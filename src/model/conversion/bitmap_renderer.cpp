@@ -9,8 +9,8 @@
 #include "geometry/transforms/affine_matrix.h"
 #include "model/symbols/picture_symbol.h"
 #include "raster/device_bitmap.h"
-
-#include <cstring>
+#include "raster/dithering.h"
+#include "raster/pixel_reader.h"
 
 namespace
 {
@@ -50,10 +50,10 @@ void MaskGround(CRaster& image, const CRaster& onBlack)
 {
     if (onBlack.pixels.size() != image.pixels.size()) return;
     RasterInitMask(image, false);
+    const CPixelReader white(image), black(onBlack);
     for (POINT at{0, 0}; at.y < image.height; ++at.y) {
-        const uint8_t *white = image.Row(at.y), *black = onBlack.Row(at.y);
-        for (at.x = 0; at.x < image.width; ++at.x, white += 3, black += 3) {
-            if (std::memcmp(white, black, 3) != 0) RasterSetMaskBit(image, at, false);
+        for (at.x = 0; at.x < image.width; ++at.x) {
+            if (white.Read(at) != black.Read(at)) RasterSetMaskBit(image, at, false);
         }
     }
 }
@@ -75,7 +75,7 @@ CRaster SymRenderPixels(SIZE size, bool hasMask, FunctionRef<bool(CRenderContext
 }
 
 CRaster SymRenderImage(const RECT& bounds, int32_t dotsPerInch, bool hasMask,
-                       FunctionRef<bool(CRenderContext& context)> draw)
+                       FunctionRef<bool(CRenderContext& context)> draw, bool isSmooth)
 {
     if (dotsPerInch < kLeastResolution || dotsPerInch > kMostResolution || GeoRectIsEmpty(bounds)) {
         return {};
@@ -84,14 +84,26 @@ CRaster SymRenderImage(const RECT& bounds, int32_t dotsPerInch, bool hasMask,
         return GeoMulDivRound(GeoSaturate(to - from), dotsPerInch, kUnitsPerInch);
     };
     const SIZE size{toPixels(bounds.left, bounds.right), toPixels(bounds.top, bounds.bottom)};
-    if (size.cx < 1 || size.cy < 1 || RasterRowSize(size.cx, 32) * uint64_t(size.cy) > kMostBytes) {
+    if (size.cx < 1 || size.cy < 1 ||
+        RasterRowSize(size.cx, 32) * uint64_t(size.cy) * (isSmooth ? 4 : 1) > kMostBytes) {
         return {};
     }
-    return SymRenderPixels(size, hasMask, [&](CRenderContext& context) {
-        context.SetResolution(kUnitsPerInch);
-        context.SetWorldMatrix(FitBounds(context, bounds, size.cx, size.cy));
-        return draw(context);
-    });
+    const auto render = [&](SIZE pixels, bool isMasked) {
+        return SymRenderPixels(pixels, isMasked, [&](CRenderContext& context) {
+            context.SetResolution(kUnitsPerInch);
+            context.SetWorldMatrix(FitBounds(context, bounds, pixels.cx, pixels.cy));
+            return draw(context);
+        });
+    };
+    if (!isSmooth) return render(size, hasMask);
+    const CRaster fine = render({2 * size.cx, 2 * size.cy}, false);
+    const RECT whole{0, 0, fine.width - 1, fine.height - 1};
+    CRaster image = DibConvertRows(fine, whole, size, 24, {0, 0}, true);
+    if (image && hasMask) {
+        image.mask = render(size, true).mask;
+        image.kind = RASTER_MASK;
+    }
+    return image;
 }
 
 CSymbolRef SymRenderAsPicture(CSymbol& symbol, int32_t dotsPerInch, bool hasMask)

@@ -11,9 +11,9 @@ inline constexpr int32_t kScreenResolution = 96; // dots per inch
 // transparent: that takes a second drawing.
 CRaster SymRenderPixels(SIZE size, bool hasMask, FunctionRef<bool(CRenderContext& context)> draw);
 // Of the bounds, in document units. No image below 32 or above 600 dots per inch, or without a
-// pixel.
+// pixel. A smooth one merges four pixels into each.
 CRaster SymRenderImage(const RECT& bounds, int32_t dotsPerInch, bool hasMask,
-                       FunctionRef<bool(CRenderContext& context)> draw);
+                       FunctionRef<bool(CRenderContext& context)> draw, bool isSmooth = false);
 
 // A new picture over the bounds of what it shows, or null. It takes the symbol's name and its named
 // properties.

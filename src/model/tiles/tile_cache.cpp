@@ -5,6 +5,7 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "model/conversion/bitmap_renderer.h"
+#include "raster/pixel_reader.h"
 
 #include <algorithm>
 
@@ -113,16 +114,17 @@ bool CTileCache::AddImage(const AFFINEMATRIX& place, const RECT& box, bool isMir
         return tile.Draw(target, 0);
     });
     if (!drawn) return false;
+    const CPixelReader reader(drawn);
     for (POINT at{0, 0}; at.y < drawn.height; ++at.y) {
         bool isInside = false;
-        const uint8_t* color = drawn.Row(at.y);
-        for (at.x = 0; at.x < drawn.width; ++at.x, color += 3) {
+        for (at.x = 0; at.x < drawn.width; ++at.x) {
             const bool isOpaque = !RasterIsMaskPixel(drawn, at);
             if (isOpaque && !isInside) image.runs.push_back({at, 0, image.colors.size()});
             isInside = isOpaque;
             if (!isOpaque) continue;
             ++image.runs.back().count;
-            image.colors.push_back(color[0] | uint32_t{color[1]} << 8 | uint32_t{color[2]} << 16);
+            const BGR color = reader.Read(at);
+            image.colors.push_back(color.b | uint32_t{color.g} << 8 | uint32_t{color.r} << 16);
         }
     }
     images.push_back(std::move(image));
