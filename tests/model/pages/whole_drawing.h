@@ -4,6 +4,8 @@
 
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
+#include "model/annotations/callout_symbol.h"
+#include "model/annotations/dimension_symbol.h"
 #include "model/arrowheads/custom_arrowheads.h"
 #include "model/blends/blend_symbol.h"
 #include "model/contents/metafile_picture.h"
@@ -208,7 +210,7 @@ inline void AddPictures(CSymbolList& list)
     }
 }
 
-inline CDrawingText& AddText(CSymbolList& list, POINT anchor)
+inline CDrawingText* NewText()
 {
     FONTREC font;
     font.height = 250;
@@ -217,6 +219,12 @@ inline CDrawingText& AddText(CSymbolList& list, POINT anchor)
     auto* const text = new CDrawingText;
     text->SetFontRecord(&font);
     text->SetFillStyle(&ink);
+    return text;
+}
+
+inline CDrawingText& AddText(CSymbolList& list, POINT anchor)
+{
+    CDrawingText* const text = NewText();
     text->anchor = anchor;
     list.AddTail(new CTextSymbol(text));
     return *text;
@@ -267,9 +275,34 @@ inline void AddTexts(CSymbolList& list, bool areLinked)
     }
 }
 
+// A width, a height, a slanting length and an explanation.
+inline void AddAnnotations(CSymbolList& list)
+{
+    constexpr ANNOTATIONKIND kKinds[] = {ANNOTATION_HORIZONTAL, ANNOTATION_VERTICAL,
+                                         ANNOTATION_ALIGNED};
+    const CArrowheads heads(2, 2);
+    for (const ANNOTATIONKIND kind : kKinds) {
+        const CRefHandle<CDimensionText> text(new CDimensionText(NewText()));
+        auto* const dimension = new CDimensionSymbol(kind, {500, 500}, {2500, 1800});
+        list.AddTail(dimension);
+        dimension->gap = dimension->extension = 100;
+        dimension->SetLineEndStyle(&heads, 0);
+        dimension->SetAnchor({300, 2300});
+        text->SetValue(dimension->Measure());
+        dimension->SetLabel(text.Get());
+    }
+    CDrawingText* const words = NewText();
+    words->SetText("Here");
+    auto* const callout = new CCalloutSymbol({3000, 600}, {3900, 1500}, 3);
+    list.AddTail(callout);
+    callout->hasBar = callout->hasBox = true;
+    callout->labelGap = callout->frameMargin = 100;
+    callout->SetLabel(new CLabelText(words));
+}
+
 // Its property dictionary has to be the current one. Blends are rebuilt by a load or become groups,
-// and older files hold turned pictures as images of themselves, the oldest also linked texts as
-// single ones: without such symbols a saved drawing is the same byte for byte.
+// as annotations do, and older files hold turned pictures as images of themselves, the oldest also
+// linked texts as single ones: without such symbols a saved drawing is the same byte for byte.
 inline std::unique_ptr<CPageContainer> MakePages(bool hasConverted = true, bool hasLinks = true)
 {
     auto pages = std::make_unique<CPageContainer>();
@@ -305,6 +338,7 @@ inline std::unique_ptr<CPageContainer> MakePages(bool hasConverted = true, bool 
     clipped->children.AddTail(new CClipShapeSymbol(first->GetShape(), {0, 0, 500, 500}));
     if (hasConverted) {
         AddBlends(list);
+        AddAnnotations(list);
         AddPictures(pages->pages[1]->layers[0]->symbols);
     }
     AddTiles(list);
