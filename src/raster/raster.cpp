@@ -176,6 +176,7 @@ void RasterSetPalette(CRaster& raster, std::span<const COLORVALUE> colors)
 
 void RasterFlipRows(CRaster& raster)
 {
+    if (!raster.HasPixels()) return;
     for (int32_t y = 0; y < raster.height / 2; ++y) {
         uint8_t* const row = raster.Row(y);
         std::swap_ranges(row, row + raster.bytesPerRow, raster.Row(raster.height - 1 - y));

@@ -55,7 +55,10 @@ struct CRaster {
     RASTERHEAD head;
 
     explicit operator bool() const { return kind != RASTER_NONE; }
-    bool HasPixels() const { return !pixels.empty() && head.compression == 0; }
+    bool HasPixels() const // a damaged image may have some, but no rows to put them in
+    {
+        return !pixels.empty() && head.compression == 0 && width > 0 && height > 0;
+    }
     // Whether they can be asked for. Drawings may hold others, which only the layer can read.
     bool HasPlainPixels() const
     {
