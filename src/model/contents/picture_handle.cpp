@@ -17,7 +17,7 @@ bool CPictureHandle::WriteChunk(CChunkStream& stream)
 {
     const int32_t id = stream.GetIdToWrite(this);
     return stream.WriteValue(kBeginTag) && stream.WriteValue(id) &&
-           (id < 0 || RecWriteTypedValue(stream, image)) &&
+           (id < 0 || !image || RecWriteTypedValue(stream, image)) && // no reader takes none
            stream.WriteValue(kBeginTag | TAG_MARKER_END);
 }
 
