@@ -364,6 +364,7 @@ int StretchBlt(HDC dc, int x, int y, int width, int height, HDC source, int sour
 int PatBlt(HDC dc, int x, int y, int width, int height, uint32_t operation) QVX_NAME(PatBlt);
 COLORREF GetPixel(HDC dc, int x, int y) QVX_NAME(GetPixel);
 COLORREF SetPixel(HDC dc, int x, int y, COLORREF color) QVX_NAME(SetPixel);
+COLORREF GetNearestColor(HDC dc, COLORREF color) QVX_NAME(GetNearestColor); /* that it shows */
 int FillRect(HDC dc, const RECT* box, HBRUSH brush) QVX_NAME(FillRect);
 int InvertRect(HDC dc, const RECT* box) QVX_NAME(InvertRect);
 

@@ -335,6 +335,16 @@ TEST(Bitmaps, SectionsShareTheirPixels)
     }
 }
 
+TEST(Bitmaps, TellTheColorThatTheyShow)
+{
+    for (const uint32_t bits : {1u, 4u, 8u, 16u, 32u}) {
+        const Canvas canvas(1, 1, bits);
+        for (const COLORREF color : {RGB(0, 0, 0), RGB(201, 190, 180), RGB(3, 130, 250)})
+            EXPECT_EQ(GetNearestColor(canvas.dc, color), SetPixel(canvas.dc, 0, 0, color)) << bits;
+    }
+    EXPECT_EQ(GetNearestColor(nullptr, 0), CLR_INVALID);
+}
+
 TEST(Bitmaps, AreHandedOutAtAnyDepth)
 {
     Canvas canvas(3, 2);

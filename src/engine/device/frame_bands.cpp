@@ -3,6 +3,7 @@
 
 #include "engine/device/dc_state.h"
 #include "engine/device/row_dithers.h"
+#include "engine/engine_settings.h"
 #include "engine/render_context.h"
 #include "raster/dithering.h"
 #include "raster/packed_dib.h"
@@ -40,12 +41,19 @@ struct STRETCH { // of columns or rows on the device; the last one belongs to it
     }
 };
 
+DITHERMODE FindMode(const DEVICEINFO& info)
+{
+    const bool isConverting = info.kind != DEVKIND_DISPLAY && GreSettings.useGdiForBltPrinting;
+    return isConverting ? DITHER_BY_DEVICE : DITHER_ORDERED;
+}
+
 // Rows that go to the device together.
 class CBand
 {
 public:
     CBand(CDCState& state, const CRaster& frame, const STRETCH& columns, int32_t top)
-        : state(state), dither(state.GetInfo(), frame), left(columns.first), top(top),
+        : state(state), dither(state.GetInfo(), state.GetDC(), frame, FindMode(state.GetInfo())),
+          left(columns.first), top(top),
           band(RasterMake(columns.last - columns.first + 1, kRowsOfBand, dither.GetBitsPerPixel(),
                           DibGetDefaultColors(dither.GetBitsPerPixel()))),
           head(band)
@@ -71,7 +79,7 @@ public:
 
 private:
     CDCState& state;
-    const CRowDither dither;
+    CRowDither dither;
     const int32_t left;
     int32_t top, rows = 0;
     CRaster band;

@@ -3,10 +3,10 @@
 #include "engine/device/row_dithers.h"
 
 #include "engine/device/device_info.h"
-#include "engine/engine_settings.h"
 #include "raster/dithering.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -37,44 +37,42 @@ constexpr uint8_t kDotThresholds[8][8] = {
 
 constexpr uint8_t kBlack = 0, kMiddleGrey = 7, kLightGrey = 8, kWhite = 15; // of 4 bits
 
-uint8_t PickGrey(int32_t value, int32_t threshold)
+uint8_t FullColor(uint32_t parts) // 1 red, 2 green, 4 blue
 {
-    constexpr int32_t kGrey = 128, kLight = 192;
-    const bool isAboveGrey = kGrey + (kLight - kGrey) * threshold / 256 < value;
-    if (value >= (kLight + 255) / 2)
-        return kLight + ((256 - kLight) * threshold >> 8) > value ? kLightGrey : kWhite;
-    if (value >= (kGrey + kLight) / 2) {
-        if (kLight + ((256 - kGrey) * threshold >> 8) < value) return kWhite;
-        return isAboveGrey ? kLightGrey : kMiddleGrey;
-    }
-    if (value < kGrey / 2) return (kGrey * threshold >> 8) < value ? kMiddleGrey : kBlack;
-    if (isAboveGrey) return kLightGrey;
-    return (kGrey * threshold >> 8) > value ? kBlack : kMiddleGrey;
-}
-
-// Full colours only.
-uint8_t PickInks(const BGR& color, uint32_t threshold)
-{
-    const uint32_t parts = uint32_t(color.r > threshold) + 2 * uint32_t(color.g > threshold) +
-                           4 * uint32_t(color.b > threshold);
     return uint8_t(parts ? parts + 8 : kBlack);
 }
 
-uint32_t FindDepth(const DEVICEINFO& info)
+uint8_t PickInks(const BGR& color, uint32_t threshold)
+{
+    return FullColor(uint32_t(color.r > threshold) + 2 * uint32_t(color.g > threshold) +
+                     4 * uint32_t(color.b > threshold));
+}
+
+uint32_t FindDepth(const DEVICEINFO& info, DITHERMODE mode)
 {
     const int64_t depth = int64_t(info.bitsPixel) * info.planes;
-    if (info.numColors < 3 && depth <= 1) return 1;
-    const bool convertsItself = info.kind != DEVKIND_DISPLAY && GreSettings.useGdiForBltPrinting;
-    if (convertsItself || depth > 8) return 24;
+    const bool hasTwoColors = info.numColors < 3 && depth <= 1;
+    if (hasTwoColors && mode != DITHER_BY_DEPTH) return 1;
+    if (mode == DITHER_DIFFUSED) return 4;
+    if (mode == DITHER_BY_DEVICE || depth > 8) return 24;
     return depth > 4 ? 8 : 4;
+}
+
+int32_t FindGrey(HDC dc, uint8_t level)
+{
+    const BGR shown = ToBgr(GetNearestColor(dc, RGB(level, level, level)));
+    return (shown.r + shown.g + shown.b) / 3;
 }
 
 } // namespace
 
-CRowDither::CRowDither(const DEVICEINFO& info, const CRaster& frame)
-    : bitsPerPixel(FindDepth(info)), isGrey(frame.bitsPerPixel == 8 && frame.palette.empty()),
-      hasInks(frame.bitsPerPixel == 32)
+CRowDither::CRowDither(const DEVICEINFO& info, HDC dc, const CRaster& frame, DITHERMODE mode)
+    : bitsPerPixel(FindDepth(info, mode)), isDiffused(mode == DITHER_DIFFUSED),
+      isGrey(frame.bitsPerPixel == 8 && frame.palette.empty()), hasInks(frame.bitsPerPixel == 32)
 {
+    if (bitsPerPixel != 4 || info.caps & DEVCAPS_PALETTE) return;
+    grey = FindGrey(dc, 128);
+    light = FindGrey(dc, 192);
 }
 
 uint32_t CRowDither::GetLight(const BGR& color) const
@@ -83,6 +81,22 @@ uint32_t CRowDither::GetLight(const BGR& color) const
     if (!hasInks) return uint32_t(30 * color.r + 59 * color.g + 11 * color.b) / 100;
     const auto [least, most] = std::minmax({color.r, color.g, color.b});
     return uint32_t(least + most) / 2;
+}
+
+uint8_t CRowDither::PickGrey(int32_t value, int32_t threshold) const
+{
+    const auto isEnd = [](int32_t level) { return level == 0 || level == 255; };
+    if (grey == light || isEnd(grey) || isEnd(light)) return value >= threshold ? kWhite : kBlack;
+    const bool isAboveGrey = grey + (light - grey) * threshold / 256 < value;
+    if (value >= (light + 255) / 2)
+        return light + ((256 - light) * threshold >> 8) > value ? kLightGrey : kWhite;
+    if (value >= (grey + light) / 2) {
+        if (light + ((256 - grey) * threshold >> 8) < value) return kWhite;
+        return isAboveGrey ? kLightGrey : kMiddleGrey;
+    }
+    if (value < grey / 2) return (grey * threshold >> 8) < value ? kMiddleGrey : kBlack;
+    if (isAboveGrey) return kLightGrey;
+    return (grey * threshold >> 8) > value ? kBlack : kMiddleGrey;
 }
 
 uint8_t CRowDither::Pick(const BGR& color, int32_t x, int32_t y) const
@@ -95,16 +109,46 @@ uint8_t CRowDither::Pick(const BGR& color, int32_t x, int32_t y) const
     return hasInks ? PickInks(color, fine) : DibDither4ColorIndex(value, x, y);
 }
 
-void CRowDither::Convert(std::span<const BGR> colors, POINT place, uint8_t* to) const
+// A full colour or none. The rest goes on to the right or down, as chance has it: fixed shares
+// would show as worms.
+uint8_t CRowDither::Diffuse(const BGR& color, PARTS& below)
 {
+    const bool isBlackOrWhite = bitsPerPixel == 1 || isGrey;
+    const auto gray = int32_t(GetLight(color));
+    const PARTS wanted =
+        isBlackOrWhite ? PARTS{gray, gray, gray} : PARTS{color.r, color.g, color.b};
+    uint32_t parts = 0;
+    for (size_t i = 0; i < wanted.size(); ++i) {
+        carried[i] += wanted[i] + below[i];
+        if (carried[i] < 128) continue;
+        carried[i] -= 255;
+        parts |= 1u << i;
+    }
+    const bool goesRight = random >> 17 & 1;
+    random = random << 1 ^ (goesRight ? 39 : 0);
+    below = goesRight ? PARTS{} : std::exchange(carried, {});
+    return bitsPerPixel == 1 ? parts != 0 : FullColor(parts);
+}
+
+void CRowDither::Convert(std::span<const BGR> colors, POINT place, uint8_t* to)
+{
+    if (prepare) {
+        prepared.assign(colors.begin(), colors.end());
+        prepare(prepared);
+        colors = prepared;
+    }
     if (bitsPerPixel == 24) {
         std::memcpy(to, colors.data(), colors.size_bytes());
         return;
     }
+    carried = {};
+    if (isDiffused) errors.resize(colors.size());
     const uint32_t perByte = 8 / bitsPerPixel;
     for (size_t i = 0; i < colors.size(); ++i) {
         const uint32_t shift = uint32_t(perByte - 1 - i % perByte) * bitsPerPixel;
+        const uint8_t pixel = isDiffused ? Diffuse(colors[i], errors[i])
+                                         : Pick(colors[i], place.x + int32_t(i), place.y);
         if (i % perByte == 0) to[i / perByte] = 0;
-        to[i / perByte] |= uint8_t(Pick(colors[i], place.x + int32_t(i), place.y) << shift);
+        to[i / perByte] |= uint8_t(pixel << shift);
     }
 }

@@ -168,3 +168,12 @@ COLORREF SetPixel(HDC dc, int x, int y, COLORREF color)
     pixels->SetPixel(point.x, point.y, pixel);
     return pixels->ColorOf(pixel);
 }
+
+COLORREF GetNearestColor(HDC dc, COLORREF color)
+{
+    DeviceContext* context = FindContext(dc);
+    if (!context) return CLR_INVALID;
+    const COLORREF wanted = ResolveColor(*context, color) & 0xFFFFFF;
+    const Surface* pixels = context->Pixels();
+    return pixels ? pixels->ColorOf(pixels->PixelOf(wanted)) : wanted;
+}
