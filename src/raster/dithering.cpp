@@ -11,6 +11,7 @@ namespace
 
 constexpr COLORREF kNearestInPalette = 0x02000000;
 constexpr uint32_t kMostColors = 1024; // of a palette
+constexpr uint8_t kMayBeAnimated = 1;  // flag of an entry
 
 constexpr uint8_t kCubeLevels[] = {0, 64, 128, 160, 192, 255};
 constexpr uint8_t kGreyLevels[] = {0,   16,  32,  48,  64,  80,  96,  112, 120, 128, 136, 144, 152,
@@ -42,6 +43,30 @@ constexpr auto kGreyPlaces = [] { // of the grey levels in the palette
         places[i] = uint8_t(entry - kEnginePalette.begin());
     }
     return places;
+}();
+
+// Black, dark greys, a cube of five levels with blue the fastest to change, light greys, black.
+constexpr auto kHalftones = [] {
+    constexpr int kBlacks = 5, kDarkGreys = 50, kLevels = 5;
+    std::array<PALETTEENTRY, kEngineColors> entries{};
+    size_t place = kBlacks;
+    const auto add = [&](int red, int green, int blue) {
+        entries[place++] = {uint8_t(red), uint8_t(green), uint8_t(blue), 0};
+    };
+    const auto addGrey = [&](int percent) {
+        const int grey = (percent * 255 + 50) / 100;
+        add(grey, grey, grey);
+    };
+    const auto levelOf = [](int i) { return std::min(i % kLevels * 64, 255); };
+    for (int i = 0; i < kDarkGreys; ++i)
+        addGrey(i);
+    for (int i = 0; i < kLevels * kLevels * kLevels; ++i)
+        add(levelOf(i / (kLevels * kLevels)), levelOf(i / kLevels), levelOf(i));
+    for (int i = kDarkGreys; i <= 100; ++i)
+        addGrey(i);
+    for (PALETTEENTRY& entry : entries)
+        entry.peFlags = kMayBeAnimated;
+    return entries;
 }();
 
 constexpr COLORVALUE kTwoColors[] = {GreBlack, GreWhite};
@@ -149,6 +174,17 @@ void DitherRow(std::span<const BGR> colors, uint32_t bits, POINT place, uint8_t*
     }
 }
 
+HPALETTE MakePalette(std::span<const PALETTEENTRY> entries)
+{
+    struct {
+        uint16_t version = 0x300, count = 0;
+        std::array<PALETTEENTRY, kMostColors> entries{};
+    } palette;
+    palette.count = uint16_t(entries.size());
+    std::ranges::copy(entries, palette.entries.begin());
+    return CreatePalette(reinterpret_cast<const LOGPALETTE*>(&palette));
+}
+
 BGR Average(const CPixelReader& reader, POINT first, SIZE size)
 {
     uint64_t b = 0, g = 0, r = 0;
@@ -171,15 +207,16 @@ BGR Average(const CPixelReader& reader, POINT first, SIZE size)
 HPALETTE DibCreateEnginePalette(uint32_t count)
 {
     if (count < kEngineColors || count > kMostColors) return nullptr;
-    struct {
-        uint16_t version = 0x300, count = 0;
-        std::array<PALETTEENTRY, kMostColors> entries{};
-    } palette;
-    palette.count = uint16_t(count);
-    std::ranges::transform(kEnginePalette, palette.entries.begin(), [](const COLORVALUE& color) {
+    std::array<PALETTEENTRY, kMostColors> entries{};
+    std::ranges::transform(kEnginePalette, entries.begin(), [](const COLORVALUE& color) {
         return PALETTEENTRY{color.rgb.r, color.rgb.g, color.rgb.b, 0};
     });
-    return CreatePalette(reinterpret_cast<const LOGPALETTE*>(&palette));
+    return MakePalette(std::span(entries).first(count));
+}
+
+HPALETTE DibCreateHalftonePalette()
+{
+    return MakePalette(kHalftones);
 }
 
 std::span<const COLORVALUE> DibGetDefaultColors(uint32_t bitsPerPixel)

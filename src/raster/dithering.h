@@ -8,6 +8,7 @@
 constexpr uint32_t kEngineColors = 236;
 
 HPALETTE DibCreateEnginePalette(uint32_t count); // null below 236; entries beyond them are black
+HPALETTE DibCreateHalftonePalette();             // half of it greys, to be animated
 // What the pixels of dithered images mean: of 1 and 4 bits, and the engine's palette of 8 bits.
 std::span<const COLORVALUE> DibGetDefaultColors(uint32_t bitsPerPixel);
 COLORREF DibPaletteIndexToColorRef(uint32_t index); // of the engine's palette, or black

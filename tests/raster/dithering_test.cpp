@@ -61,6 +61,20 @@ TEST(Dithering, MakesPalettesForDevices)
         EXPECT_EQ(DibPaletteIndexToColorRef(uint32_t(place)), color) << place;
     }
     DeleteObject(palette);
+
+    const HPALETTE halftones = DibCreateHalftonePalette();
+    ASSERT_EQ(GetPaletteEntries(halftones, 0, 256, entries.data()), kEngineColors);
+    const std::pair<size_t, COLORREF> kHalftones[] = {
+        {54, RGB(125, 125, 125)},  {55, 0},
+        {56, RGB(0, 0, 64)},       {80, RGB(64, 0, 0)},
+        {179, RGB(255, 255, 255)}, {180, RGB(128, 128, 128)},
+        {230, RGB(255, 255, 255)}, {231, 0}};
+    for (const auto& [place, color] : kHalftones) {
+        const PALETTEENTRY& entry = entries[place];
+        EXPECT_EQ(RGB(entry.peRed, entry.peGreen, entry.peBlue), color) << place;
+        EXPECT_EQ(entry.peFlags, 1);
+    }
+    DeleteObject(halftones);
 }
 
 // A square of the pattern has the colour asked for, as nearly as 64 pixels can.

@@ -1,4 +1,5 @@
 // Pixels of every depth: each operation against the same one done pixel by pixel.
+#include "raster/frames.h"
 #include "raster/raster_sampling.h"
 
 #include <gtest/gtest.h>
@@ -101,6 +102,32 @@ TEST(Raster, ShowsTheSamePictureInEveryForm)
         ExpectPixels(image, frame, kEmptyRect, [](const COLORVALUE& old) { return old; });
         const CRaster back = RasterToKind(frame, RASTER_DIB);
         ExpectPixels(image, back, kEmptyRect, [](const COLORVALUE& old) { return old; });
+    }
+}
+
+TEST(Raster, FramesTakeRowsOfOthers)
+{
+    CRaster frame = RasterMake(3, 4, 24, {}, RASTER_FRAME);
+    const CRaster mapped = RasterConvertFrame(frame, FRAME_COLORMAP);
+    EXPECT_EQ(mapped.bitsPerPixel, 8u);
+    CRaster source = frame;
+    RasterFillRect(source, {0, 0, 2, 3}, GreRed);
+    EXPECT_TRUE(
+        ColorIsEqual(RasterGetPixel(RasterConvertFrame(source, FRAME_COLORMAP), {2, 3}), GreRed));
+    RasterCopyRows(frame, source, 3); // as many as there is room for
+    EXPECT_TRUE(ColorIsEqual(RasterGetPixel(frame, {0, 2}), GreBlack));
+    EXPECT_TRUE(ColorIsEqual(RasterGetPixel(frame, {2, 3}), GreRed));
+
+    // The mean of four; that of the upper two is rounded by itself in colours.
+    for (const auto& [bits, mean] : {std::pair{24u, 127}, std::pair{8u, 128}}) {
+        CRaster four = RasterMake(2, 2, bits, {}, RASTER_FRAME);
+        CRaster half = RasterMake(1, 3, bits, {}, RASTER_FRAME);
+        RasterSetPixel(four, {0, 0}, GreWhite);
+        RasterSetPixel(four, {0, 1}, GreWhite);
+        RasterSetPixel(four, {1, 1}, ColorRGB(2, 2, 2));
+        RasterHalveRows(half, four, 1);
+        EXPECT_EQ(RasterGetPixel(half, {0, 1}).rgb.r, mean);
+        EXPECT_TRUE(ColorIsEqual(RasterGetPixel(half, {0, 2}), GreBlack));
     }
 }
 
