@@ -160,6 +160,7 @@ TEST_F(ComposedTexts, HaveObjectsBesideTheirParagraphs)
     const CRefHandle<CGroupSymbol> bullet = new CGroupSymbol;
     bullet->children.AddTail(new CShapeSymbol(new CRectShape({0, 0, 1000, 1000})));
     format.paragraph.object = bullet.Get();
+    format.paragraph.objectGap = -600;
     const TEXTRUN runs[] = {{"with\r", format}, {"without", text->format}};
     text->SetRuns(runs);
 
@@ -167,7 +168,7 @@ TEST_F(ComposedTexts, HaveObjectsBesideTheirParagraphs)
     list.AddTail(new CTextSymbol(text.Get()));
     const auto check = [&](CSymbolList& read) {
         const RECT box = BoundsOf(*(*read.begin()).GetTextObject());
-        EXPECT_NEAR(box.left, frame.left - 1000, 60);
+        EXPECT_NEAR(box.left, frame.left - 1600, 60);
         EXPECT_EQ(box.bottom, frame.bottom);
     };
     check(list);

@@ -245,7 +245,7 @@ bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
         CDrawingText* const member = repaint ? FindMember(*damage.block) : nullptr;
         if (!member) continue;
         RECT area = PlaceInFrame(damage.damageRect, member->frame->rect);
-        area.left = GeoSaturate(int64_t{area.left} - host->GetWidestObject());
+        area.left = GeoSaturate(int64_t{area.left} - host->GetObjectReach());
         repaint(*member, area);
     }
     return true;

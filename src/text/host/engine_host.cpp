@@ -87,13 +87,21 @@ CTextStyle* CTextEngineHost::GetFirstStyle()
     return static_cast<CTextStyle*>(value);
 }
 
-int32_t CTextEngineHost::GetWidestObject() const
+bool CTextEngineHost::HasObjects() const
 {
-    int32_t widest = 0;
+    return std::ranges::any_of(styles, &CTextStyle::HasObject);
+}
+
+int32_t CTextEngineHost::GetObjectReach() const
+{
+    int64_t reach = 0;
     for (const auto& style : styles) {
-        if (style->HasObject()) widest = std::max(widest, style->GetObjectAdvance());
+        if (!style->HasObject()) continue;
+        const PARAFORMATREC& paragraph = style->format.paragraph;
+        const int64_t width = GeoRectExtent(paragraph.object->GetBounds()).cx;
+        reach = std::max(reach, width - paragraph.objectGap);
     }
-    return widest;
+    return GeoSaturate(reach);
 }
 
 void CTextEngineHost::ChangeStyles(FunctionRef<void(TEXTFORMAT&)> change)

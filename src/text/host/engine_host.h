@@ -44,8 +44,9 @@ public:
     {
         return AddStyle(std::make_unique<CTextStyle>(format));
     }
-    CTextStyle* GetFirstStyle(); // of the text; null without one
-    int32_t GetWidestObject() const; // of those that stand beside paragraphs
+    CTextStyle* GetFirstStyle();    // of the text; null without one
+    bool HasObjects() const;        // of paragraphs
+    int32_t GetObjectReach() const; // how far they stand out on the left of their lines
     void ChangeStyles(FunctionRef<void(TEXTFORMAT&)> change);
     void DropUnusedStyles();
 

@@ -12,6 +12,12 @@ bool IsPlainLine(std::string_view characters)
     return std::ranges::none_of(characters, [](char c) { return uint8_t(c) < ' '; });
 }
 
+bool HasSpacing(const TENODE& paragraph) // between its letters, which a label can't have
+{
+    return std::ranges::any_of(paragraph.cells,
+                               [](const TECELL& cell) { return cell.code == TE_CH_EMSPACE; });
+}
+
 // Line ends of any kind end a paragraph. Other codes that mean nothing show as dots.
 std::string ToEngineText(std::string_view characters)
 {
@@ -77,7 +83,10 @@ bool CDrawingText::ConvertToLabel()
     std::vector<TESTYLE*> styles;
     TeGetChainStyleSet(Engine(), frame->block->content, styles);
     std::string characters = GetText();
-    if (styles.size() != 1 || !styles[0] || !IsPlainLine(characters)) return false;
+    if (styles.size() != 1 || !styles[0] || !IsPlainLine(characters) ||
+        HasSpacing(*frame->block->content)) {
+        return false;
+    }
     const TEXTFORMAT& look = static_cast<const CTextStyle*>(styles[0])->format;
     if (look.paragraph.object || !look.paragraph.tabs.empty() || look.character.font ||
         !look.paragraph.IsEqual({}) || !look.character.IsEqual({})) {
