@@ -126,6 +126,7 @@ TEST_F(PathTexts, ReadFromTheLeftWhateverWayALineWasDrawn)
         const POINT left{10000, 50000}, right{60000, 50000};
         const TextRef text = MakeText("words");
         const RECT straight = BoundsOf(*text);
+        text->SetText("words "); // with a space that takes no part
         TEXTPATHREC path;
         path.flag = 1;
         path.side = TEXTPATHREC::SIDE_BASELINE;

@@ -104,7 +104,9 @@ bool CDrawingText::DrawOnPath(TEXTDRAWING& drawing)
         run.glyphs = {&letter.glyph, 1};
         bool startsParagraph = false;
         const TransformLevel level(drawing.context, letter.place);
+        const RECT before = drawing.bounds;
         host->DrawGlyphs(run, startsParagraph);
+        if (letter.glyph.code == TE_CH_SPACE) drawing.bounds = before; // it shows nothing there
         if (isSameStyle && drawing.outlines) { // which go on with the letters before
             auto& runs = drawing.outlines->runs;
             runs.erase(runs.end() - 2);
