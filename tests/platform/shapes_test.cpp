@@ -317,6 +317,8 @@ TEST(Shapes, FillWhatPolygonsEnclose)
         for (POINT& point : points) {
             point = {std::min(number(random), 1 << 30), std::min(number(random), 1 << 30)};
         }
+        for (size_t i = 1; i < points.size() && round % 8 > 3; i += 2) // with upright edges
+            points[i].x = points[i - 1].x;
         const bool isWide = round % 20 < 2;
         const Canvas canvas(isWide ? 2200 : 70, isWide ? 2 : 9);
         SelectObject(canvas.dc, GetStockObject(NULL_PEN));

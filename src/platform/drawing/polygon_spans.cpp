@@ -2,6 +2,7 @@
 #include "platform/drawing/polygon_spans.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 #include <vector>
 
@@ -16,6 +17,7 @@ constexpr int kWideRow = 32; // in words
 thread_local std::vector<uint64_t> markMemory;
 thread_local std::vector<uint64_t> usedMemory;
 thread_local std::vector<int> turnMemory;
+thread_local std::vector<int> changeMemory;
 
 template <class T> T* Reserve(std::vector<T>& memory, size_t size)
 {
@@ -63,6 +65,44 @@ PolygonScan::PolygonScan(std::span<const POINT> points, std::span<const int> cou
         used = Reserve(usedMemory, size_t(rowUsedWords) * size_t(rowsAtOnce));
     }
     if (fillMode == WINDING) turns = Reserve(turnMemory, words * 64);
+    if (HasTallBoxes()) changes = Reserve(changeMemory, size_t(rowsAtOnce) + 2);
+}
+
+// At least two upright edges long enough to be worth the count.
+bool PolygonScan::HasTallBoxes() const
+{
+    constexpr int64_t kTall = 16;
+    int found = 0;
+    for (size_t i = 1; i < points.size(); ++i) {
+        const int64_t height = int64_t{points[i].y} - points[i - 1].y;
+        found += points[i].x == points[i - 1].x && std::abs(height) >= kTall;
+    }
+    return found > 1;
+}
+
+// Upright edges change the row where they begin and the one behind their end, slanted ones all
+// between too.
+void PolygonScan::FindChanges()
+{
+    const int rows = rowsBottom - rowsTop;
+    std::fill_n(changes, size_t(rows) + 2, 0);
+    changes[0] = 1; // first by how much each is more than the one before, then summed up
+    changes[1] = -1;
+    const auto change = [&](int first, int last) {
+        ++changes[first];
+        --changes[last + 1];
+    };
+    ForEachEdge([&](POINT from, POINT to) {
+        const auto [top, bottom] = std::minmax(from.y, to.y);
+        const int first = std::max(top, rowsTop) - rowsTop;
+        const int end = std::min(bottom, rowsBottom) - rowsTop;
+        if (first >= end) return;
+        if (from.x != to.x) return change(first, end);
+        change(first, first);
+        change(end, end);
+    });
+    for (int row = 1; row < rows; ++row)
+        changes[row] += changes[row - 1];
 }
 
 bool PolygonScan::TraceNextRows()
@@ -71,6 +111,7 @@ bool PolygonScan::TraceNextRows()
     rowsTop = rowsBottom;
     rowsBottom = std::min(box.y2, rowsTop + rowsAtOnce);
     const size_t rows = size_t(rowsBottom - rowsTop);
+    if (changes) FindChanges();
     if (isWide) {
         std::fill_n(used, size_t(rowUsedWords) * rows, 0);
         fillMode == WINDING ? TraceFigures<true, true>() : TraceFigures<false, true>();
@@ -83,16 +124,7 @@ bool PolygonScan::TraceNextRows()
 
 template <bool isWinding, bool isWide> void PolygonScan::TraceFigures()
 {
-    const POINT* figure = points.data();
-    for (const int count : counts) {
-        if (count <= 0) continue;
-        POINT from = figure[count - 1];
-        for (int i = 0; i < count; ++i) {
-            TraceEdge<isWinding, isWide>(from, figure[i]);
-            from = figure[i];
-        }
-        figure += count;
-    }
+    ForEachEdge([this](POINT from, POINT to) { TraceEdge<isWinding, isWide>(from, to); });
 }
 
 // An edge meets the rows from its upper end to before its lower one. The mark stands at the
@@ -127,7 +159,12 @@ template <bool isWinding, bool isWide> inline void PolygonScan::TraceEdge(POINT 
     const int64_t lastColumn = box.x2 - box.x1;
     uint64_t* row = marks + size_t(first - rowsTop) * size_t(rowWords);
     uint64_t* rowUsed = used + size_t(first - rowsTop) * size_t(rowUsedWords);
+    const bool isRepeated = changes && width == 0;
     for (int y = first; y < end; ++y, row += rowWords) {
+        if (isRepeated && !changes[y - rowsTop]) {
+            if constexpr (isWide) rowUsed += rowUsedWords;
+            continue;
+        }
         const int64_t column = std::clamp<int64_t>(x, 0, lastColumn);
         uint64_t& word = row[column >> 6];
         if constexpr (isWide) {

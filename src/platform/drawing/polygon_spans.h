@@ -8,6 +8,8 @@
 #include <bit>
 #include <pixman.h>
 #include <span>
+#include <utility>
+#include <vector>
 
 // The smallest box with all points on it or in it; nothing for no points.
 pixman_box32_t BoundsOf(std::span<const POINT> points);
@@ -26,13 +28,12 @@ public:
     template <class Paint> void ForEachSpan(Paint&& paint)
     {
         while (TraceNextRows()) {
-            for (int y = rowsTop; y < rowsBottom; ++y) {
-                if (fillMode == WINDING) {
-                    PaintWindingRow(y, paint);
-                } else {
-                    PaintAlternateRow(y, paint);
-                }
+            if (changes) {
+                PaintRowsWithRepeats(paint);
+                continue;
             }
+            for (int y = rowsTop; y < rowsBottom; ++y)
+                PaintRow(y, paint);
         }
     }
 
@@ -54,6 +55,32 @@ private:
                 const int word = i * 64 + std::countr_zero(bits);
                 take(word * 64, row[word]);
             }
+        }
+    }
+
+    template <class Paint> void PaintRow(int y, Paint& paint) const
+    {
+        if (fillMode == WINDING) {
+            PaintWindingRow(y, paint);
+        } else {
+            PaintAlternateRow(y, paint);
+        }
+    }
+
+    template <class Paint> void PaintRowsWithRepeats(Paint& paint)
+    {
+        const auto keepAndPaint = [&](int y, int left, int right) {
+            lastRow.push_back({left, right});
+            paint(y, left, right);
+        };
+        for (int y = rowsTop; y < rowsBottom; ++y) {
+            if (changes[y - rowsTop]) {
+                lastRow.clear();
+                PaintRow(y, keepAndPaint);
+                continue;
+            }
+            for (const auto& [left, right] : lastRow)
+                paint(y, left, right);
         }
     }
 
@@ -94,7 +121,23 @@ private:
         });
     }
 
+    template <class Take> void ForEachEdge(Take&& take) const
+    {
+        const POINT* figure = points.data();
+        for (const int count : counts) {
+            if (count <= 0) continue;
+            POINT from = figure[count - 1];
+            for (int i = 0; i < count; ++i) {
+                take(from, figure[i]);
+                from = figure[i];
+            }
+            figure += count;
+        }
+    }
+
     bool TraceNextRows();
+    bool HasTallBoxes() const;
+    void FindChanges();
     template <bool isWinding, bool isWide> void TraceFigures();
     template <bool isWinding, bool isWide> void TraceEdge(POINT from, POINT to);
 
@@ -106,6 +149,10 @@ private:
     int rowsAtOnce = 0;              // as many as the map holds
     int rowWords = 0;                // a row of marks has one bit more than the box is wide
     uint64_t* marks = nullptr;
+    // For figures with tall boxes: 0 for the rows that are like the one above, since only upright
+    // edges run there. They are neither traced nor searched.
+    int* changes = nullptr;
+    std::vector<std::pair<int, int>> lastRow; // its runs
     int* turns = nullptr; // for winding: the sum of the edges' directions, valid where a mark is
     // Wide rows are mostly empty: here each of their words has a bit, and is valid where it is set.
     bool isWide = false;
