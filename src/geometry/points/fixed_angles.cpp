@@ -29,7 +29,9 @@ int32_t DivideTurned(Wide sum, int32_t aspect)
     const bool negative = (sum < 0) != (aspect < 0);
     const int64_t pixel = std::abs(int64_t(aspect));
     const Wide halves = (2 * (sum < 0 ? -sum : sum) + kFixedOne / 2) / kFixedOne;
-    const Wide quotient = (halves + pixel) / (2 * pixel);
+    const Wide rounded = halves + pixel; // nearly always in reach of the fast division
+    const Wide quotient =
+        rounded <= INT64_MAX ? int64_t(rounded) / (2 * pixel) : rounded / (2 * pixel);
     if (quotient > INT32_MAX) return negative ? INT32_MIN : INT32_MAX;
     return int32_t(negative ? -quotient : quotient);
 }

@@ -220,7 +220,15 @@ bool CGradientRenderer::DrawBand(std::span<const POINT> outline, const COLORVALU
 {
     if (!GeoRectsTouch(GeoPointsBounds(outline), area.clipBox)) return true;
     SetColor(color);
-    return context.DrawPolyline(outline, true) && (number % 8 != 0 || context.ContinueDrawing());
+    if (context.GetClipper() || !(context.outputFlags & OUTPUT_DEVICE_SPACE)) {
+        context.DrawPolyline(outline, true);
+    } else { // by the shortest way, for there are many bands
+        device.line = GreNoLine;
+        device.rop2 = context.rop2;
+        device.fillMode = band.rule;
+        device.DrawPolyline(outline, true);
+    }
+    return number % 8 != 0 || context.ContinueDrawing();
 }
 
 RECT CGradientRenderer::GetLevelBounds(ANGLE10 turn) const
