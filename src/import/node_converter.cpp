@@ -219,11 +219,7 @@ CShapeRef CNodeConverter::MakeCompound(const IMPNODE& node)
 {
     if (node.children.empty()) return {};
     const CRefHandle<CCompoundShape> shape = new CCompoundShape(ImpIsClosedType(node.type));
-    CSymbolList converted;
-    ConvertAll(node.children, converted);
-    for (CSymbol& member : converted) {
-        if (member.GetShape()) shape->members.AddTail(&member);
-    }
+    ConvertAll(node.children, shape->members);
     return shape.Get();
 }
 

@@ -5,6 +5,7 @@
 #include "model/annotations/measurement_text.h"
 #include "model/creators.h"
 #include "model/exchange/symbol_exchange.h"
+#include "model/pages/whole_drawing.h"
 #include "model/paths/poly_curve_shape.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/group_symbol.h"
@@ -12,6 +13,7 @@
 #include "model/symbols/text_symbol.h"
 #include "model/tiles/tiled_fill.h"
 #include "platform/temporary_folder.h"
+#include "storage/damage.h"
 #include "storage/document/drawing_document.h"
 #include "storage/memory_block.h"
 #include "storage/services/hook_registry.h"
@@ -21,8 +23,6 @@
 #include "text/object/drawing_text.h"
 
 #include <gtest/gtest.h>
-
-#include <random>
 
 namespace
 {
@@ -50,6 +50,14 @@ protected:
         drawing = std::make_unique<CDrawingDoc>();
         drawing->SetPath(path.c_str());
         return drawing->Load();
+    }
+    // Out of a block that tells the drawing's size before it.
+    bool LoadFromMemory(const std::string& bytes, const std::string& behind = "")
+    {
+        const std::string head = OlderBytes(9).Long(1, uint32_t(bytes.size())).bytes;
+        const MemoryBlock memory(head + bytes + behind);
+        drawing = std::make_unique<CDrawingDoc>();
+        return ImpImportDrawing(*drawing, "", HandleValue(memory.block), 0, 1);
     }
     CPageContainer& Pages() const
     {
@@ -240,14 +248,9 @@ TEST_F(OlderDrawings, ComeInTwoVersionsAndInMemory)
     EXPECT_FALSE(Load(std::string("\x02\xFF\x02\x02", 4)));
 
     const OlderDrawing source = OlderDrawing().Add(7, OlderFigure(10, {0, 0, 9, 9}, kRed));
-    std::string block = OlderBytes(9).Long(1, uint32_t(source.bytes.size())).bytes + source.bytes;
-    block += OlderDrawing().Add(7, OlderFigure(10, {0, 0, 9, 9}, kRed)).bytes; // of no concern
-    {
-        const MemoryBlock memory(block);
-        drawing = std::make_unique<CDrawingDoc>();
-        EXPECT_TRUE(ImpImportDrawing(*drawing, "", HandleValue(memory.block), 0, 1));
-        EXPECT_EQ(Symbols().size(), 1);
-    }
+    EXPECT_TRUE(LoadFromMemory(source.bytes, source.bytes)); // the rest is of no concern
+    EXPECT_EQ(Symbols().size(), 1);
+    EXPECT_FALSE(LoadFromMemory(""));
     EXPECT_FALSE(ImpImportDrawing(*drawing, "", 0, 0, 1));
 }
 
@@ -289,20 +292,30 @@ TEST_F(OlderDrawings, StopAtAnyObjectWhenTheHostWantsIt)
 TEST_F(OlderDrawings, DoNoHarmWhenDamaged)
 {
     OlderDrawing source;
-    source.Add(27, Layout(300, 300)).Add(30, OlderBytes(6).Byte(0, 1));
-    for (uint8_t type = 0; type < 31; ++type) {
+    source.Add(27, Layout(300, 300)).Add(30, OlderBytes(6).Byte(0, 1)).Add(23, "front");
+    source.Add(21, OlderBytes(51)).Add(28, OlderBytes(17).Byte(0, 40)).Add(2, "face");
+    source.Add(60, OlderBytes(36).Word(0, 2).Long(12, 200).Long(16, 200));
+    for (uint8_t type = 0; type < 31; ++type) { // each with any record that one of them reads
         OlderBytes object = OlderFigure(type, {0, 0, 200, 200}, kRed);
         source.Add(7, object.Byte(34, 0x41 + 0x10 * type).Word(41, 2).Word(43, 1));
-        source.Add(6, OlderBytes(8)).Add(8, "abc").Add(32, std::string(40, 'a'));
+        source.Add(6, OlderBytes(8)).Add(8, "abc").Add(32, std::string(40, 'a')).Add(4, "name");
     }
+    source.Add(7, OlderObject(6, {0, 0, 900, 0}).Word(38, 900).Byte(42, 1)); // shows its length
+    source.Add(61, OlderBytes().Long(2)).Add(63, "embedded").Add(63, "data");
+    source.Add(44, OlderBytes().Word(1)).Add(7, OlderObject(10, {0, 0, 9, 9}));
+
     const char* const wanted = std::getenv("QVX_FUZZ_ROUNDS");
-    std::mt19937 random(7);
-    for (int round = wanted ? std::atoi(wanted) : 300; round > 0; --round) {
+    const long rounds = wanted ? std::atol(wanted) : 300;
+    std::minstd_rand random(7);
+    long loaded = 0;
+    for (long round = 0; round < rounds; ++round) {
         std::string bytes = source.bytes;
-        for (int i = 0; i < 6; ++i) {
-            bytes[3 + random() % (bytes.size() - 3)] = char(random());
-        }
+        Damage(bytes, random);
         bytes.resize(bytes.size() - random() % 100);
-        if (Load(bytes)) drawing->Save(RECORD_RAW_BODY, folder.Path("new").c_str());
+        if (!(round % 2 ? Load(bytes) : LoadFromMemory(bytes))) continue;
+        ++loaded;
+        PictureOf(*Pages().pages[0]);
+        drawing->Save(RECORD_RAW_BODY, folder.Path("new").c_str());
     }
+    EXPECT_GT(loaded, rounds / 4);
 }

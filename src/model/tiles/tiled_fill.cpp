@@ -8,6 +8,7 @@
 #include "model/tiles/tiled_fill.h"
 
 #include "geometry/points/rectangles.h"
+#include "geometry/points/rounding.h"
 #include "model/records/styles_chunk.h"
 #include "model/records/symbol_chunk.h"
 #include "model/records/symbol_record.h"
@@ -44,7 +45,7 @@ void CTiledFill::SetTile(const CSymbolRef& symbol)
         tile->children.AddTail(copy.Get());
     }
     const POINT centre = GeoRectCentre(symbol->GetBounds());
-    tile->MoveBy({-centre.x, -centre.y});
+    tile->MoveBy({GeoSaturate(-int64_t{centre.x}), GeoSaturate(-int64_t{centre.y})});
 }
 
 std::unique_ptr<CFillStyle> CTiledFill::Clone() const
