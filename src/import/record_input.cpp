@@ -1,6 +1,7 @@
 #include "import/record_input.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace
 {
@@ -95,26 +96,22 @@ bool CRecordInput::ReadBody(RecordBody& body)
 {
     std::vector<uint8_t>& bytes = body.bytes;
     bytes.clear();
+    bytes.reserve(length);
     const bool isPacked = IsPacked();
-    bool isWhole = true;
-    while (bytes.size() < length && isWhole) {
+    while (bytes.size() < length && (!ahead.empty() || Refill())) {
         const size_t wanted = length - bytes.size();
-        const int byte = TakeByte();
-        if (byte < 0) {
-            isWhole = false;
-        } else if (isPacked && byte == kRun) {
-            const int count = TakeByte(), value = TakeByte();
-            isWhole = value >= 0;
-            if (isWhole)
-                bytes.insert(bytes.end(), std::min<size_t>(size_t(count), wanted), uint8_t(value));
-        } else {
-            bytes.push_back(uint8_t(byte));
-            if (isPacked) continue;
-            const size_t more = std::min(ahead.size(), wanted - 1);
-            bytes.insert(bytes.end(), ahead.begin(), ahead.begin() + ptrdiff_t(more));
-            ahead = ahead.subspan(more);
-        }
+        std::span<const uint8_t> plain = ahead.first(std::min(ahead.size(), wanted));
+        const void* const run = isPacked ? std::memchr(plain.data(), kRun, plain.size()) : nullptr;
+        if (run) plain = {plain.data(), static_cast<const uint8_t*>(run)};
+        bytes.insert(bytes.end(), plain.begin(), plain.end());
+        ahead = ahead.subspan(plain.size());
+        if (!plain.empty()) continue;
+        TakeByte();
+        const int count = TakeByte(), value = TakeByte();
+        if (value < 0) break;
+        bytes.insert(bytes.end(), std::min(size_t(count), wanted), uint8_t(value));
     }
+    const bool isWhole = bytes.size() == length;
     bytes.resize(length);
     type = 0;
     return isWhole;

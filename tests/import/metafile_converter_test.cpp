@@ -1,9 +1,12 @@
-// Metafiles as symbols cover the same pixels as played ones.
+// Metafiles as symbols look like played ones.
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
+#include "import/foreign_metafiles.h"
 #include "import/metafile/metafile_converter.h"
 #include "model/symbols/symbol.h"
 #include "platform/canvas.h"
+#include "platform/temporary_folder.h"
+#include "storage/damage.h"
 #include "styles/style_kinds.h"
 #include "text/object/drawing_text.h"
 
@@ -12,23 +15,79 @@
 namespace
 {
 
-constexpr int kSize = 200;
+class MetafileConverter : public testing::Test
+{
+protected:
+    MetafileConverter()
+    {
+        StyleRegisterKinds();
+        TxtRegisterTexts();
+    }
 
-HMETAFILE Record()
+    const CGreStartCounter engine;
+};
+
+struct COMPARISON {
+    int inked = 0;     // pixels of the played picture that aren't white
+    int different = 0; // pixels of the symbols that it shows neither there nor beside there
+};
+
+void Play(HDC dc, HMETAFILE metafile, SIZE extents, SIZE size)
+{
+    SetMapMode(dc, MM_ANISOTROPIC);
+    SetWindowExtEx(dc, extents.cx, extents.cy, nullptr);
+    SetViewportExtEx(dc, size.cx, size.cy, nullptr);
+    PlayMetaFile(dc, metafile);
+    SetMapMode(dc, MM_TEXT);
+    SetWindowOrgEx(dc, 0, 0, nullptr);
+    SetViewportOrgEx(dc, 0, 0, nullptr);
+}
+
+void Draw(HDC dc, CSymbol& symbol, double pixelsPerUnit)
+{
+    CDCRenderContext context(dc);
+    context.SetResolution(kUnitsPerInch);
+    const double scale = pixelsPerUnit / context.GetDeviceMapping().a;
+    context.SetWorldMatrix(AFFINEMATRIX(scale, 0, 0, scale, 0, 0));
+    EXPECT_TRUE(symbol.Draw(context, 0));
+}
+
+COMPARISON Compare(HMETAFILE metafile, SIZE extents)
+{
+    constexpr int kWidth = 400, kUnits = 10; // of drawings in one of the extents
+    const SIZE size{kWidth, kWidth * extents.cy / extents.cx};
+    const Canvas played(size.cx, size.cy), drawn(size.cx, size.cy);
+    const CSymbolRef group = ImpConvertMetafile(metafile, extents);
+    if (!group) return {};
+    Play(played.dc, metafile, extents, size);
+    Draw(drawn.dc, *group, double(kWidth) / kUnits / extents.cx);
+
+    COMPARISON result;
+    for (int y = 0; y < size.cy; ++y) {
+        for (int x = 0; x < size.cx; ++x) {
+            const COLORREF color = GetPixel(drawn.dc, x, y), wanted = GetPixel(played.dc, x, y);
+            result.inked += wanted != RGB(255, 255, 255);
+            bool isThere = color == wanted;
+            for (int i = 0; i < 9 && !isThere; ++i) {
+                isThere = GetPixel(played.dc, x - 1 + i % 3, y - 1 + i / 3) == color;
+            }
+            result.different += !isThere;
+        }
+    }
+    return result;
+}
+
+HMETAFILE Record(void (*draw)(HDC dc))
 {
     const HDC dc = CreateMetaFileA(nullptr);
     SetMapMode(dc, MM_ANISOTROPIC);
-    SetWindowOrgEx(dc, -100, 0, nullptr);
+    SetWindowOrgEx(dc, -100, -100, nullptr);
     SetWindowExtEx(dc, 1000, 1000, nullptr);
-    const LOGPEN line{PS_SOLID, {40, 0}, 0};
-    const HGDIOBJ brush = CreateSolidBrush(RGB(200, 40, 40)), pen = CreatePenIndirect(&line);
+    const LOGPEN wide{PS_SOLID, {30, 0}, RGB(0, 0, 160)};
+    const HGDIOBJ brush = CreateSolidBrush(RGB(200, 40, 40)), pen = CreatePenIndirect(&wide);
     SelectObject(dc, brush);
     SelectObject(dc, pen);
-    Rectangle(dc, 0, 100, 300, 300);
-    Ellipse(dc, 400, 100, 800, 400);
-    SelectObject(dc, GetStockObject(NULL_PEN));
-    const POINT star[] = {{0, 900}, {400, 900}, {100, 500}, {200, 960}, {300, 500}};
-    Polygon(dc, star, 5);
+    draw(dc);
     const HMETAFILE metafile = CloseMetaFile(dc);
     DeleteObject(brush);
     DeleteObject(pen);
@@ -37,35 +96,99 @@ HMETAFILE Record()
 
 } // namespace
 
-TEST(MetafileConverter, ShowsWhatAPlayerShows)
+TEST_F(MetafileConverter, ShowsWhatAPlayerShows)
 {
-    const CGreStartCounter engine;
-    StyleRegisterKinds();
-    TxtRegisterTexts();
-    const HMETAFILE metafile = Record();
-    const SIZE extents{2000, 2000}; // 0.01 mm
-    const CSymbolRef group = ImpConvertMetafile(metafile, extents);
-    ASSERT_TRUE(group);
-
-    const Canvas played(kSize, kSize), drawn(kSize, kSize);
-    SetMapMode(played.dc, MM_ANISOTROPIC);
-    SetViewportExtEx(played.dc, kSize, kSize, nullptr);
-    PlayMetaFile(played.dc, metafile);
-    SetMapMode(played.dc, MM_TEXT);
-    SetWindowOrgEx(played.dc, 0, 0, nullptr);
-    DeleteMetaFile(metafile);
-
-    CDCRenderContext context(drawn.dc);
-    context.SetResolution(kUnitsPerInch);
-    const double scale = kSize / 20000.0 / context.GetDeviceMapping().a;
-    context.SetWorldMatrix(AFFINEMATRIX(scale, 0, 0, scale, 0, 0));
-    EXPECT_TRUE(group->Draw(context, 0));
-    int different = 0, inked = 0;
-    for (int i = 0; i < kSize * kSize; ++i) {
-        const COLORREF wanted = GetPixel(played.dc, i % kSize, i / kSize);
-        inked += wanted != RGB(255, 255, 255);
-        different += GetPixel(drawn.dc, i % kSize, i / kSize) != wanted;
+    constexpr struct {
+        const char* name;
+        void (*draw)(HDC dc);
+    } cases[] = {
+        {"box", [](HDC dc) { Rectangle(dc, 0, 100, 700, 300); }},
+        {"box with round corners",
+         [](HDC dc) {
+             SelectObject(dc, GetStockObject(NULL_PEN));
+             RoundRect(dc, 0, 100, 700, 600, 300, 300);
+         }},
+        {"ellipse", [](HDC dc) { Ellipse(dc, 0, 100, 700, 400); }},
+        {"arc", [](HDC dc) { Arc(dc, 0, 100, 700, 600, 700, 100, 0, 200); }},
+        {"pie", [](HDC dc) { Pie(dc, 0, 100, 700, 600, 700, 100, 0, 200); }},
+        {"chord", [](HDC dc) { Chord(dc, 0, 100, 700, 600, 700, 100, 0, 200); }},
+        {"star with a hole",
+         [](HDC dc) {
+             const POINT star[] = {{0, 800}, {800, 800}, {100, 100}, {400, 900}, {700, 100}};
+             SelectObject(dc, GetStockObject(NULL_PEN));
+             Polygon(dc, star, 5);
+         }},
+        {"lines from place to place",
+         [](HDC dc) {
+             MoveToEx(dc, 0, 0, nullptr);
+             LineTo(dc, 700, 100);
+             LineTo(dc, 0, 700);
+         }},
+        {"fill without a line", [](HDC dc) { PatBlt(dc, 100, 100, 500, 300, PATCOPY); }},
+        {"what was selected before",
+         [](HDC dc) {
+             SaveDC(dc);
+             SelectObject(dc, GetStockObject(BLACK_BRUSH));
+             SelectObject(dc, GetStockObject(NULL_PEN));
+             OffsetWindowOrgEx(dc, -400, 0, nullptr);
+             Rectangle(dc, 0, 100, 300, 300);
+             RestoreDC(dc, -1);
+             Rectangle(dc, 0, 500, 300, 800);
+         }},
+    };
+    for (const auto& figure : cases) {
+        SCOPED_TRACE(figure.name);
+        const HMETAFILE metafile = Record(figure.draw);
+        const COMPARISON result = Compare(metafile, {2000, 2000});
+        EXPECT_GT(result.inked, 1000);
+        EXPECT_LE(result.different, result.inked / 100);
+        DeleteMetaFile(metafile);
     }
-    EXPECT_GT(inked, 4000);
-    EXPECT_LT(different, 600); // a pixel at some edges
+}
+
+TEST_F(MetafileConverter, ShowsTheClipArtOfOthers)
+{
+    for (const std::string& bytes : ReadClipArt()) {
+        const CForeignMetafile picture(bytes);
+        ASSERT_NE(picture.metafile, nullptr) << bytes.substr(0, 100);
+        const COMPARISON result = Compare(picture.metafile, picture.extents);
+        EXPECT_GT(result.inked, 10000);
+        EXPECT_LE(result.different, result.inked / 1000);
+    }
+}
+
+// Letters are set anew, and differ at their edges.
+TEST_F(MetafileConverter, ShowsTextsPensAndImagesOfOthers)
+{
+    for (const char* const name : {"texts.wmf", "pens.wmf"}) {
+        SCOPED_TRACE(name);
+        const CForeignMetafile picture(ReadWholeFile(std::string(QVX_METAFILES "/") + name));
+        ASSERT_NE(picture.metafile, nullptr);
+        const COMPARISON result = Compare(picture.metafile, picture.extents);
+        EXPECT_GT(result.inked, 5000);
+        EXPECT_LE(result.different, result.inked / 20);
+    }
+}
+
+// The seed is fixed; set QVX_FUZZ_ROUNDS to a large number to look for new faults.
+TEST_F(MetafileConverter, DamagedMetafilesDoNoHarm)
+{
+    const std::string whole[] = {ReadWholeFile(QVX_METAFILES "/texts.wmf"),
+                                 ReadWholeFile(QVX_METAFILES "/pens.wmf")};
+    const char* const wanted = std::getenv("QVX_FUZZ_ROUNDS");
+    const long rounds = wanted ? std::atol(wanted) : 300;
+    std::minstd_rand random(1);
+    const Canvas canvas(50, 50);
+    int shown = 0;
+    for (long round = 0; round < rounds; ++round) {
+        std::string bytes = whole[round % 2];
+        Damage(bytes, random);
+        bytes.replace(0, CForeignMetafile::kHeadSize, whole[0], 0, CForeignMetafile::kHeadSize);
+        const CForeignMetafile picture(bytes);
+        const CSymbolRef group = ImpConvertMetafile(picture.metafile, picture.extents);
+        if (!group) continue;
+        ++shown;
+        Draw(canvas.dc, *group, 0.0005);
+    }
+    EXPECT_GT(shown, rounds / 4);
 }

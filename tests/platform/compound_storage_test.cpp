@@ -1,6 +1,7 @@
 // Compound files: other readers open what is written here, files stay whole whatever happens to
 // a commit, and damaged ones are refused or read as far as they are sound.
 #include "platform/platform.h"
+#include "platform/run_command.h"
 #include "platform/temporary_folder.h"
 
 #include <gtest/gtest.h>
@@ -73,15 +74,6 @@ std::string MakeBytes(size_t size, uint32_t seed)
     for (char& byte : bytes)
         byte = char(random());
     return bytes;
-}
-
-std::string RunCommand(const std::string& command)
-{
-    std::string output, part(65536, '\0');
-    FILE* pipe = popen(command.c_str(), "r");
-    while (const size_t done = fread(part.data(), 1, part.size(), pipe))
-        output.append(part, 0, done);
-    return pclose(pipe) == 0 ? output : "(failed) " + output;
 }
 
 // A file of another writer: the members of a folder, with a storage within a storage.

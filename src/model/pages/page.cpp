@@ -6,8 +6,10 @@
 // Symbols that are attached to each other would keep each other alive.
 CLayer::~CLayer()
 {
-    for (CSymbol& symbol : symbols)
-        symbol.ForgetAttached();
+    while (const CSymbolList::Position first = symbols.GetHead()) {
+        if (first->symbol) first->symbol->ForgetAttached();
+        symbols.Remove(first);
+    }
 }
 
 bool CLayer::Draw(CRenderContext& context, uint32_t drawFlags)
