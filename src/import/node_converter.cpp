@@ -50,27 +50,25 @@ CNodeConverter::CNodeConverter(const OLDERTABLES& tables)
 {
 }
 
-void CNodeConverter::Convert(const IMPNODE& node, CSymbolList& list)
+CNodeConverter::SYMBOLS CNodeConverter::Convert(const IMPNODE& node)
 {
-    const CSymbolRef symbol = MakeSymbol(node);
-    if (!symbol) return;
-    const CSymbolRef cover = node.tile.empty() ? CSymbolRef() : LayTiles(node, *symbol);
-    const XFORMENTRY transform = MakeTransform(node, *symbol);
-    for (const CSymbolRef& made : {symbol, cover}) {
-        if (!made) continue;
-        made->SetTransform(transform);
-        list.AddTail(made.Get());
+    SYMBOLS symbols{MakeSymbol(node)};
+    if (!symbols[0]) return symbols;
+    if (!node.tile.empty()) symbols[1] = LayTiles(node, *symbols[0]);
+    const XFORMENTRY transform = MakeTransform(node, *symbols[0]);
+    for (const CSymbolRef& symbol : symbols) {
+        if (symbol) symbol->SetTransform(transform);
     }
+    return symbols;
 }
 
 void CNodeConverter::ConvertAll(const std::vector<IMPNODE>& nodes, CSymbolList& list)
 {
     for (const IMPNODE& node : nodes) {
-        CSymbolList converted;
-        Convert(node, converted);
-        for (CSymbol& symbol : converted) {
-            Name(symbol, node);
-            list.AddTail(&symbol);
+        for (const CSymbolRef& symbol : Convert(node)) {
+            if (!symbol) continue;
+            Name(*symbol, node);
+            list.AddTail(symbol.Get());
         }
     }
 }
@@ -80,9 +78,10 @@ CRefHandle<CGroupSymbol> CNodeConverter::ConvertForText(const IMPNODE& node, boo
     constexpr size_t kMostRepeated = 64 << 20;
     if (isRepeated && (repeatedBytes += CountBytes(node)) > kMostRepeated) return {};
     CRefHandle<CGroupSymbol> group = new CGroupSymbol;
-    Convert(node, group->children);
-    for (CSymbol& symbol : group->children) {
-        symbol.MoveTo({0, 0});
+    for (const CSymbolRef& symbol : Convert(node)) {
+        if (!symbol) continue;
+        symbol->MoveTo({0, 0});
+        group->children.AddTail(symbol.Get());
     }
     return group;
 }

@@ -11,15 +11,16 @@ class CNodeConverter
 public:
     explicit CNodeConverter(const OLDERTABLES& tables);
 
-    // Adds the object with its styles and in its place, but without its name: as one symbol, as two
-    // when tiles cover its fill, or not at all when there is nothing to show.
-    void Convert(const IMPNODE& node, CSymbolList& list);
+    // With their styles and in their place, but without the name. The second is there when tiles
+    // cover the fill; both are null when there is nothing to show.
+    using SYMBOLS = std::array<CSymbolRef, 2>;
+    SYMBOLS Convert(const IMPNODE& node);
+    void ConvertAll(const std::vector<IMPNODE>& nodes, CSymbolList& list); // with their names
     static void Name(CSymbol& symbol, const IMPNODE& node);
     // One that stands among words. Texts may name it again; null: too often.
     CRefHandle<CGroupSymbol> ConvertForText(const IMPNODE& node, bool isRepeated);
 
 private:
-    void ConvertAll(const std::vector<IMPNODE>& nodes, CSymbolList& list); // with their names
     CSymbolRef MakeSymbol(const IMPNODE& node);
     CSymbolRef MakeGroup(const IMPNODE& node);
     CSymbolRef LayTiles(const IMPNODE& node, CSymbol& symbol);

@@ -10,7 +10,7 @@ namespace
 {
 
 constexpr int64_t kLastPage = 32767;
-constexpr uint32_t kMostCopies = 1'000'000;
+constexpr uint32_t kMostCopies = 1'000'000, kMostLayers = 100'000;
 constexpr int32_t kSheetHeight = 32768;
 
 // The printable part of a page between two margins; where they cross, one gives way.
@@ -47,7 +47,8 @@ CLayer* CPagePlacement::GetLayer(int64_t page)
         pages.AddPage();
     }
     CPage& found = *pages.pages[size_t(page)];
-    while (found.layers.size() <= layer) {
+    if (page > 0 && layersMade >= kMostLayers && found.layers.size() <= layer) return nullptr;
+    for (; found.layers.size() <= layer; ++layersMade) {
         found.AddLayer();
     }
     return found.layers[layer].get();

@@ -52,5 +52,5 @@ private:
     size_t layer = 0;
     std::optional<uint16_t> wish; // of the host, once it was asked
     int32_t columns = 1, rows = 1;
-    uint32_t copies = 0;
+    uint32_t copies = 0, layersMade = 0;
 };

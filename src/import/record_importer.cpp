@@ -43,16 +43,15 @@ std::unique_ptr<CPageContainer> CRecordImporter::Import()
 void CRecordImporter::AddObject(const IMPNODE& node)
 {
     const RECT& margins = placement.layout.margins;
-    CSymbolList converted;
-    converter.Convert(node, converted);
-    for (CSymbol& symbol : converted) {
-        symbol.MoveBy(tables.ToUnits(POINT{margins.left, margins.top}));
-        const CRefHandle<CGroupSymbol> label = ImpMakeDimensionLabel(symbol, node, tables);
-        if (!placement.Place(symbol, node.bounds)) continue;
+    for (const CSymbolRef& symbol : converter.Convert(node)) {
+        if (!symbol) continue;
+        symbol->MoveBy(tables.ToUnits(POINT{margins.left, margins.top}));
+        const CRefHandle<CGroupSymbol> label = ImpMakeDimensionLabel(*symbol, node, tables);
+        if (!placement.Place(*symbol, node.bounds)) continue;
         if (label) {
-            ImpAttachLabel(symbol, *label);
+            ImpAttachLabel(*symbol, *label);
             placement.Place(*label, node.bounds);
         }
-        CNodeConverter::Name(symbol, node); // copies on other pages have none
+        CNodeConverter::Name(*symbol, node); // copies on other pages have none
     }
 }

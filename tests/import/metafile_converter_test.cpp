@@ -1,11 +1,15 @@
 // Metafiles as symbols look like played ones.
 #include "engine/dc_render_context.h"
+#include "engine/device/metafile_render_context.h"
 #include "engine/engine_start.h"
 #include "import/foreign_metafiles.h"
 #include "import/metafile/metafile_converter.h"
+#include "model/contents/metafile_converter.h"
+#include "model/contents/metafile_picture.h"
 #include "model/symbols/symbol.h"
 #include "platform/canvas.h"
 #include "platform/temporary_folder.h"
+#include "raster/raster_render_context.h"
 #include "storage/damage.h"
 #include "styles/style_kinds.h"
 #include "text/object/drawing_text.h"
@@ -15,13 +19,14 @@
 namespace
 {
 
-class MetafileConverter : public testing::Test
+class ConvertedMetafiles : public testing::Test
 {
 protected:
-    MetafileConverter()
+    ConvertedMetafiles()
     {
         StyleRegisterKinds();
         TxtRegisterTexts();
+        SymMetafileConverter = ImpConvertMetafile;
     }
 
     const CGreStartCounter engine;
@@ -43,12 +48,17 @@ void Play(HDC dc, HMETAFILE metafile, SIZE extents, SIZE size)
     SetViewportOrgEx(dc, 0, 0, nullptr);
 }
 
-void Draw(HDC dc, CSymbol& symbol, double pixelsPerUnit)
+void SetScale(CRenderContext& context, double pixelsPerUnit)
 {
-    CDCRenderContext context(dc);
     context.SetResolution(kUnitsPerInch);
     const double scale = pixelsPerUnit / context.GetDeviceMapping().a;
     context.SetWorldMatrix(AFFINEMATRIX(scale, 0, 0, scale, 0, 0));
+}
+
+void Draw(HDC dc, CSymbol& symbol, double pixelsPerUnit)
+{
+    CDCRenderContext context(dc);
+    SetScale(context, pixelsPerUnit);
     EXPECT_TRUE(symbol.Draw(context, 0));
 }
 
@@ -96,7 +106,7 @@ HMETAFILE Record(void (*draw)(HDC dc))
 
 } // namespace
 
-TEST_F(MetafileConverter, ShowsWhatAPlayerShows)
+TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
 {
     constexpr struct {
         const char* name;
@@ -146,7 +156,28 @@ TEST_F(MetafileConverter, ShowsWhatAPlayerShows)
     }
 }
 
-TEST_F(MetafileConverter, ShowsTheClipArtOfOthers)
+TEST_F(ConvertedMetafiles, ShowPicturesInImagesAndMetafiles)
+{
+    constexpr int kSide = 100;
+    constexpr double kPixelsPerUnit = kSide / 20000.0;
+    CMetafilePicture picture(Record([](HDC dc) { Rectangle(dc, 100, 100, 700, 700); }),
+                             {2000, 2000}, {0, 0, 20000, 20000});
+    CRasterRenderContext image(RasterMake(kSide, kSide, 24));
+    SetScale(image, kPixelsPerUnit);
+    EXPECT_TRUE(picture.Draw(image, 0));
+    EXPECT_EQ(ColorToColorRef(RasterGetPixel(image.GetImage(), {50, 50})), RGB(200, 40, 40));
+
+    CMetafileRenderContext recording(nullptr);
+    SetScale(recording, kPixelsPerUnit);
+    EXPECT_TRUE(picture.Draw(recording, 0));
+    const HMETAFILE recorded = recording.DetachMetafile();
+    const Canvas canvas(kSide, kSide);
+    PlayMetaFile(canvas.dc, recorded);
+    EXPECT_EQ(GetPixel(canvas.dc, 50, 50), RGB(200, 40, 40));
+    DeleteMetaFile(recorded);
+}
+
+TEST_F(ConvertedMetafiles, ShowTheClipArtOfOthers)
 {
     for (const std::string& bytes : ReadClipArt()) {
         const CForeignMetafile picture(bytes);
@@ -158,7 +189,7 @@ TEST_F(MetafileConverter, ShowsTheClipArtOfOthers)
 }
 
 // Letters are set anew, and differ at their edges.
-TEST_F(MetafileConverter, ShowsTextsPensAndImagesOfOthers)
+TEST_F(ConvertedMetafiles, ShowTextsPensAndImagesOfOthers)
 {
     for (const char* const name : {"texts.wmf", "pens.wmf"}) {
         SCOPED_TRACE(name);
@@ -171,7 +202,7 @@ TEST_F(MetafileConverter, ShowsTextsPensAndImagesOfOthers)
 }
 
 // The seed is fixed; set QVX_FUZZ_ROUNDS to a large number to look for new faults.
-TEST_F(MetafileConverter, DamagedMetafilesDoNoHarm)
+TEST_F(ConvertedMetafiles, DoNoHarmWhenDamaged)
 {
     const std::string whole[] = {ReadWholeFile(QVX_METAFILES "/texts.wmf"),
                                  ReadWholeFile(QVX_METAFILES "/pens.wmf")};

@@ -36,7 +36,7 @@ protected:
             if (input.OpenMemory(block, 0, false)) node = CObjectReader(input).ReadObject();
         }
         GlobalFree(block);
-        if (node) CNodeConverter(tables).Convert(*node, list);
+        if (node) CNodeConverter(tables).ConvertAll({*node}, list);
         return node.has_value();
     }
     CDrawingText* Text() const

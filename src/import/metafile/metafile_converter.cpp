@@ -18,11 +18,8 @@ CSymbolRef ImpConvertMetafile(HMETAFILE metafile, SIZE extents)
         tables.fonts.push_back(
             {{face, std::find(face, face + sizeof font.lfFaceName, 0)}, font.lfCharSet, true});
     }
-    CNodeConverter converter(tables);
     const CRefHandle<CGroupSymbol> group = new CGroupSymbol;
-    for (const IMPNODE& node : nodes) {
-        converter.Convert(node, group->children);
-    }
+    CNodeConverter(tables).ConvertAll(nodes, group->children);
     group->Scale({0, 0}, kSize, kSize);
     return group.Get();
 }

@@ -64,7 +64,8 @@ std::optional<IMPNODE> CObjectReader::ReadObject(uint32_t depth)
     if (!isGroup && objectVersion == 4 && input.GetLength() < kObjectSize) objectVersion = 3;
 
     RecordBody body;
-    IMPNODE node;
+    std::optional<IMPNODE> object(std::in_place);
+    IMPNODE& node = *object;
     PARTS parts;
     if (!input.ReadBody(body)) return std::nullopt;
     isGroup ? ReadGroup(body, node, parts) : ReadFields(body, node, parts);
@@ -84,7 +85,7 @@ std::optional<IMPNODE> CObjectReader::ReadObject(uint32_t depth)
         node.image.onesAreClear = node.image.IsMonochrome() && !(node.flags & NODE_OPAQUE);
     }
     if (!isGroup && objectVersion != kNewestVersion) ImpUpgradeObject(node, objectVersion);
-    return node;
+    return object;
 }
 
 void CObjectReader::ReadGroup(const RecordBody& body, IMPNODE& node, PARTS& parts) const
