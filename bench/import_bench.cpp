@@ -18,6 +18,7 @@
 #include <libwmf/api.h>
 #include <libwmf/svg.h>
 
+#include <malloc.h>
 #include <random>
 
 namespace
@@ -115,6 +116,10 @@ enum FORM { OLDER, RAW_RECORDS, PACKED_RECORDS };
 
 void LoadDrawing(benchmark::State& state)
 {
+    // What one load frees stays for the next. Otherwise the system's way of clearing memory would
+    // be measured, and not for every form.
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    mallopt(M_TRIM_THRESHOLD, 1 << 30);
     const TemporaryFolder folder;
     const std::string older = folder.Path("older"), records = folder.Path("records");
     WriteWholeFile(older, MakeOlderDrawing());
