@@ -185,19 +185,37 @@ TEST_F(TextEditing, KeepsTheWindowTrue)
             paint(window, {area.left + 3000 - kPixel, area.top - 2000 - kPixel,
                            area.right + 3000 + kPixel, area.bottom - 2000 + kPixel});
         };
-        for (const char* keys :
-             {"", "{End} three four", "{Home}{S-C-Right}", "{S-Down}", "{Delete}x", "{Enter}",
-              "{Down}{Enter}yy{Up}{Up}{Insert}", "{Insert}{Delete}"}) {
-            SCOPED_TRACE(keys);
-            Press(editor, keys);
+        const auto isTrue = [&] { // without the highlight, which comes back
             CMemoryRenderContext whole(screen, kWidth, kHeight);
             paint(whole, kEverything);
-            const std::vector<uint32_t> expected = PixelsOf(whole);
-            EXPECT_NE(PixelsOf(window), expected); // a caret or a highlight shows
+            const std::vector<uint32_t> highlighted = PixelsOf(window);
             editor.HideSelection();
-            EXPECT_EQ(PixelsOf(window) == expected, true);
+            const std::vector<uint32_t> plain = PixelsOf(window);
             editor.ShowSelection();
+            return plain == PixelsOf(whole) && highlighted == PixelsOf(window);
+        };
+        for (const char* keys : {"", "{End} three four", "{Home}{S-C-Right}", "{S-Down}",
+                                 "{Delete}x", "{Enter}", "{Down}{Enter}yy{Up}{Up}{Insert}",
+                                 "{Insert}{Delete}", "{C-End}W", "{Back}", "{Enter}second line"}) {
+            SCOPED_TRACE(keys);
+            Press(editor, keys);
+            EXPECT_TRUE(isTrue());
         }
+        // From a line's start to the line before, and back over where it began.
+        editor.SelectParagraph(editor.GetParagraphCount() - 1, false);
+        const RECT line = editor.GetSelectionBox();
+        editor.OnMouseDown({line.left, line.bottom - 1000});
+        for (const POINT point : {POINT{line.left + 3000, line.top - 2000},
+                                  POINT{line.left + 3000, line.bottom - 1000}}) {
+            editor.OnMouseMove(point);
+            EXPECT_TRUE(isTrue());
+        }
+        editor.OnMouseUp({line.right, line.bottom});
+        editor.SelectParagraph(0, false);
+        const std::vector<uint32_t> selected = PixelsOf(window);
+        editor.HideSelection();
+        EXPECT_NE(PixelsOf(window), selected);
+        editor.ShowSelection();
         EXPECT_TRUE(editor.OnDragEnter({6000, 6000}) && editor.OnDragOver({9000, 12000}));
         const TEXTSELECTION kept = editor.GetSelectionPosition();
         const std::vector<uint32_t> dragged = PixelsOf(window);
@@ -205,6 +223,37 @@ TEST_F(TextEditing, KeepsTheWindowTrue)
         EXPECT_NE(PixelsOf(window), dragged);
         EXPECT_EQ(editor.GetSelectionPosition(), kept);
     }
+}
+
+TEST_F(TextEditing, GoesOnInLinkedFrames)
+{
+    const TextRef first = MakeText("a b c d"), second = MakeText("");
+    first->SetFrame(*new CRectShape({0, 0, 20000, 10000})); // two lines
+    second->SetFrame(*new CRectShape({30000, 0, 50000, 10000}));
+    ASSERT_TRUE(first->FlowInto(*second));
+    CTextEditor editor(*first);
+    std::vector<const CDrawingText*> painted;
+    editor.repaint = [&](CDrawingText& member, const RECT&) { painted.push_back(&member); };
+    const auto paints = [&](const TextRef& text) {
+        return std::ranges::find(painted, text.Get()) != painted.end();
+    };
+    EXPECT_EQ(&editor.GetCaretMember(), first.Get());
+    Press(editor, "{C-End}{Enter}e{Enter}f");
+    EXPECT_TRUE(paints(first) && paints(second));
+    EXPECT_EQ(&editor.GetCaretMember(), second.Get());
+    EXPECT_GE(editor.GetSelectionBox().left, 30000);
+    EXPECT_FALSE(first->HasOverflow());
+
+    // From a letter of the first frame to one of the second.
+    EXPECT_TRUE(editor.OnMouseDown({100, 1000}));
+    EXPECT_TRUE(editor.OnMouseUp({30100, 1000}));
+    EXPECT_EQ(Show(*first, editor), "[a b c d/e/|f");
+    painted.clear();
+    Press(editor, "x");
+    EXPECT_TRUE(paints(first) && paints(second));
+    EXPECT_EQ(&editor.GetCaretMember(), first.Get());
+    Press(editor, "{Enter}{Enter}{Enter}{Enter}{Enter}");
+    EXPECT_TRUE(first->HasOverflow());
 }
 
 TEST_F(TextEditing, FormatsWhatIsSelected)

@@ -67,8 +67,8 @@ bool CTextEditor::OnMouseDown(POINT point)
 bool CTextEditor::OnMouseMove(POINT point)
 {
     if (!isMouseDown || !HasCaret()) return false;
+    const HighlightPause pause(*this);
     if (text->IsOnPath()) {
-        const HighlightPause pause(*this);
         TEPOSITION anchor, caret;
         TeGetSelectionPoints(Engine(), selection, anchor, caret);
         caret = FindOnPath(point);
@@ -76,11 +76,8 @@ bool CTextEditor::OnMouseMove(POINT point)
     }
     const CDrawingText& member = FindMember(point);
     TESELECTION* moved = nullptr;
-    const auto highlight = [this](const TERECT& piece, const TEBLOCK& block) {
-        if (isHighlighted) InvertPiece(piece, block);
-    };
-    return TeSelectMove(Engine(), member.frame->block, InFrame(member, point), highlight, moved) ==
-           TE_OK;
+    return TeSelectMove(Engine(), member.frame->block, InFrame(member, point), DrawNothing,
+                        moved) == TE_OK;
 }
 
 bool CTextEditor::OnMouseUp(POINT point)
@@ -106,7 +103,7 @@ bool CTextEditor::OnDragOver(POINT point)
     TEPOSITION place;
     if (!FindPosition(point, place)) return false;
     InvertDropCaret();
-    dropCaret = place;
+    dropCaret = {place.nodeNumber, place.offset, place.nodeNumber, place.offset};
     InvertDropCaret();
     return true;
 }
@@ -121,10 +118,13 @@ bool CTextEditor::OnDragLeave()
 
 void CTextEditor::InvertDropCaret()
 {
-    if (!context || !dropCaret || !HasCaret()) return;
-    TEPOSITION anchor, caret;
+    TEPOSITION anchor, caret, drop;
+    if (!context || !dropCaret || !HasCaret() ||
+        !FindPosition(dropCaret->caretParagraph, dropCaret->caretPosition, drop)) {
+        return;
+    }
     TeGetSelectionPoints(Engine(), selection, anchor, caret);
-    TeMakeSelection(Engine(), &*dropCaret, &*dropCaret, selection);
+    TeMakeSelection(Engine(), &drop, &drop, selection);
     InvertSelection();
     TeMakeSelection(Engine(), &anchor, &caret, selection);
 }

@@ -86,19 +86,21 @@ TEXTSELECTION CTextEditor::GetSelectionPosition()
     return {anchor.node->nodeNumber, anchor.offset, caret.node->nodeNumber, caret.offset};
 }
 
+bool CTextEditor::FindPosition(int32_t paragraph, int32_t position, TEPOSITION& found)
+{
+    found.chain = GetContent();
+    found.nodeNumber = paragraph;
+    found.offset = position;
+    const TENODE* const node = paragraph >= 0 ? TeNthNode(found.chain, paragraph) : nullptr;
+    return node && position >= 0 && position <= node->Length();
+}
+
 bool CTextEditor::SetSelectionPosition(const TEXTSELECTION& place)
 {
     if (!HasCaret()) return false;
     TEPOSITION anchor, caret;
-    const auto find = [&](int32_t paragraph, int32_t position, TEPOSITION& found) {
-        found.chain = GetContent();
-        found.nodeNumber = paragraph;
-        found.offset = position;
-        const TENODE* const node = paragraph >= 0 ? TeNthNode(found.chain, paragraph) : nullptr;
-        return node && position >= 0 && position <= node->Length();
-    };
-    if (!find(place.anchorParagraph, place.anchorPosition, anchor) ||
-        !find(place.caretParagraph, place.caretPosition, caret)) {
+    if (!FindPosition(place.anchorParagraph, place.anchorPosition, anchor) ||
+        !FindPosition(place.caretParagraph, place.caretPosition, caret)) {
         return false;
     }
     const HighlightPause pause(*this);
@@ -213,15 +215,10 @@ void CTextEditor::ShowSelection()
 
 RECT CTextEditor::GetFreeBox()
 {
-    if (text->IsOnPath()) {
-        RECT box = kEmptyRect;
-        GreMeasure(
-            [&](CRenderContext& measuring) { text->GetBounds(measuring, box, BOUNDS_DRAWING, 0); });
-        return box;
-    }
-    TERECT lines;
-    TeGetTextBounds(Engine(), text->frame->block, lines);
-    return PlaceInFrame(lines, text->frame->rect);
+    RECT box = kEmptyRect;
+    GreMeasure(
+        [&](CRenderContext& measuring) { text->GetBounds(measuring, box, BOUNDS_DRAWING, 0); });
+    return box;
 }
 
 bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
@@ -238,13 +235,20 @@ bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
         text->PlaceFrameless();
         if (!repaint) return true;
         GeoUnionRect(changed, GetFreeBox(), changed);
-        repaint(*text, changed);
+        if (!GeoRectIsEmpty(changed)) repaint(*text, changed);
         return true;
     }
     for (const TEDAMAGE& damage : damages) {
         CDrawingText* const member = repaint ? FindMember(*damage.block) : nullptr;
         if (!member) continue;
-        RECT area = PlaceInFrame(damage.damageRect, member->frame->rect);
+        // Whole lines: their last letters may be larger than the engine thinks.
+        const RECT& frame = member->frame->rect;
+        RECT area = PlaceInFrame(damage.damageRect, frame);
+        if (damage.block->mode.IsVertical()) {
+            area.bottom = std::max(area.bottom, frame.bottom);
+        } else {
+            area.right = std::max(area.right, frame.right);
+        }
         area.left = GeoSaturate(int64_t{area.left} - host->GetObjectReach());
         repaint(*member, area);
     }

@@ -144,6 +144,7 @@ private:
 
     CDrawingText& FindMember(POINT point);
     bool FindPosition(POINT point, TEPOSITION& found); // the selection stays
+    bool FindPosition(int32_t paragraph, int32_t position, TEPOSITION& found);
 
     std::vector<PATHLETTER> PlacePathLetters();
     TEPOSITION FindOnPath(POINT point);
@@ -160,5 +161,5 @@ private:
     bool overwrites = false;
     bool isMouseDown = false;
     std::optional<POINT> dropPoint;
-    std::optional<TEPOSITION> dropCaret; // that is shown
+    std::optional<TEXTSELECTION> dropCaret; // that is shown
 };

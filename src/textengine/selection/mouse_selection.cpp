@@ -48,7 +48,8 @@ TESTATUS TeSelectUpTo(TEINSTANCE& te, TEBLOCK& block, POINT point, const TEHIGHL
 {
     const TEBLOCK* from = te.mouseSelection.anchor.block;
     if (!from || from->content != block.content) return TE_ERR_LINK;
-    const bool hasMoved = point.x != te.lastMousePoint.x || point.y != te.lastMousePoint.y;
+    const bool hasMoved = point.x != te.lastMousePoint.x || point.y != te.lastMousePoint.y ||
+                          te.mouseSelection.caret.block != &block;
     const bool isFound = !hasMoved || FindCaret(te, block, point, te.mouseSelection.caret);
     TeStoreSelection(te, te.mouseSelection);
     if (!isFound) return TE_ERR_NOTFOUND;
