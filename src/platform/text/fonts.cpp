@@ -15,9 +15,9 @@
 namespace
 {
 
-constexpr int kDefaultCell = 16;    // height of a font that asks for none
-constexpr int kLargestEm = 1 << 20; // pixels
-constexpr size_t kRecentFonts = 64; // kept for records that come again
+constexpr int kDefaultCell = 16;     // height of a font that asks for none
+constexpr int kLargestEm = 1 << 20;  // pixels
+constexpr size_t kRecentFonts = 256; // kept for records that come again
 constexpr double kTenthsPerRadian = 572.957795130823;
 
 int Scaled(double units, double scale)
@@ -65,7 +65,9 @@ LOGFONTA ScaleRecord(const LOGFONTA& record, const CoordinateMapping& mapping)
 
 bool Fits(const RealizedFont& font, const LOGFONTA& record, int codePage)
 {
-    return font.codePage == codePage && std::memcmp(&font.record, &record, sizeof record) == 0;
+    // Most differ in their angle, where letters follow a path.
+    return font.record.lfEscapement == record.lfEscapement && font.codePage == codePage &&
+           std::memcmp(&font.record, &record, sizeof record) == 0;
 }
 
 // The latest fonts first. Never destroyed: fonts behind handles may outlive this file's end.
@@ -83,8 +85,17 @@ std::shared_ptr<RealizedFont> FindOrMakeFont(const LOGFONTA& record, int codePag
     if (found == recent.end()) {
         const FontFamily* family = MatchFontFamily(record.lfFaceName, record.lfPitchAndFamily);
         if (!family) return nullptr;
+        const auto turned = std::find_if(recent.begin(), recent.end(), [&](const auto& font) {
+            LOGFONTA other = record;
+            other.lfEscapement = font->record.lfEscapement;
+            other.lfOrientation = font->record.lfOrientation;
+            return Fits(*font, other, codePage);
+        });
+        const auto made = turned != recent.end()
+                              ? std::make_shared<RealizedFont>(record, **turned)
+                              : std::make_shared<RealizedFont>(record, codePage, *family);
         if (recent.size() == kRecentFonts) recent.pop_back();
-        recent.push_back(std::make_shared<RealizedFont>(record, codePage, *family));
+        recent.push_back(made);
         found = recent.end() - 1;
     }
     std::rotate(recent.begin(), found, found + 1);
@@ -208,6 +219,16 @@ RealizedFont::RealizedFont(const LOGFONTA& record, int codePage, const FontFamil
 {
     for (uint32_t byte = 0; byte < letters.size(); ++byte) {
         FindGlyph(letters[byte], byte);
+    }
+}
+
+RealizedFont::RealizedFont(const LOGFONTA& record, const RealizedFont& turned)
+    : record(record), codePage(turned.codePage), family(turned.family), face(turned.face),
+      measures(turned.measures), sizes(turned.sizes), style(StyleOf(record, face, sizes))
+{
+    for (size_t i = 0; i < letters.size(); ++i) {
+        letters[i].glyph = turned.letters[i].glyph;
+        letters[i].advance = turned.letters[i].advance;
     }
 }
 

@@ -33,6 +33,8 @@ class RealizedFont
 public:
     // Callers hold FontLock.
     RealizedFont(const LOGFONTA& record, int codePage, const FontFamily& family);
+    // Another that differs in its angle only knows the same letters.
+    RealizedFont(const LOGFONTA& record, const RealizedFont& turned);
 
     // Letters are numbered by their byte, pairs by lead x 256 + trail.
     FontLetter& Letter(uint32_t character)
