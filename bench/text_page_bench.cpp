@@ -1,10 +1,12 @@
 // What a host waits for with a page of 10,000 labels, and with one text of a million characters in
 // a hundred linked frames: loading, drawing it first and again, setting texts, saving. Beside it
 // Pango lays out the same words in the same font, and cairo draws them with antialiasing off.
-// Loading and drawing first together are what Pango does.
+// Loading and drawing first together are what Pango does. 2,000 texts around circles follow, whose
+// letters cairo only turns and draws.
 #include "cairo_page.h"
 #include "engine/engine_start.h"
 #include "model/pages/page.h"
+#include "model/shapes/ellipse_shape.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/text_symbol.h"
 #include "pango_text.h"
@@ -19,23 +21,27 @@
 
 #include <cstdio>
 #include <cstring>
+#include <numbers>
 #include <unistd.h>
 
 namespace
 {
 
 constexpr int32_t kUnits = 254; // of the document, for each pixel
-enum CONTENT { LABELS, LINKED_FRAMES };
+enum CONTENT { LABELS, LINKED_FRAMES, CIRCLES };
 
 struct PAGE {
     int width, height; // pixels
     int fontSize;
 };
-constexpr PAGE kPages[] = {{1024, 768, 12}, {4800, 4900, 6}};
+constexpr PAGE kPages[] = {{1024, 768, 12}, {4800, 4900, 6}, {1024, 768, 12}};
 
 constexpr int kLabels = 10'000, kLabelLength = 20;
 constexpr int kFrames = 100, kFramesInRow = 10, kFrameWidth = 470, kFrameHeight = 480;
 constexpr int kParagraphs = 1000, kParagraphLength = 1000;
+
+constexpr int kCircles = 2000, kRadius = 43;
+constexpr char kAround[] = "Letters along a circle, forty of them...";
 
 struct LABEL {
     std::string words;
@@ -67,6 +73,11 @@ POINT CornerOfFrame(int number)
 {
     return {number % kFramesInRow * (kFrameWidth + 10),
             number / kFramesInRow * (kFrameHeight + 10)};
+}
+
+POINT MiddleOfCircle(int number)
+{
+    return {60 + number * 37 % 900, 60 + number * 11 % 640};
 }
 
 CDrawingText& AddText(CSymbolList& list, int fontSize)
@@ -112,6 +123,21 @@ void AddLinkedFrames(CSymbolList& list, int fontSize)
     }
 }
 
+void AddCircles(CSymbolList& list, int fontSize)
+{
+    TEXTPATHREC path;
+    path.mode = TEXTPATH_FROM_START | TEXTPATH_TURNED;
+    path.flag = 1;
+    for (int i = 0; i < kCircles; ++i) {
+        const POINT middle = MiddleOfCircle(i);
+        CDrawingText& text = AddText(list, fontSize);
+        text.SetPath(*new CEllipseShape(
+                         GeoRectAround({middle.x * kUnits, middle.y * kUnits}, kRadius * kUnits)),
+                     path);
+        text.SetText(kAround);
+    }
+}
+
 // A drawing file, which lasts as long as this object.
 struct DrawingFile {
     explicit DrawingFile(CONTENT content)
@@ -123,8 +149,8 @@ struct DrawingFile {
         CPage& page = pages->AddPage();
         CSymbolList& list = page.AddLayer().symbols;
         pages->currentPage = page.currentLayer = 0;
-        content == LABELS ? AddLabels(list, kPages[content].fontSize)
-                          : AddLinkedFrames(list, kPages[content].fontSize);
+        constexpr void (*fill[])(CSymbolList&, int) = {AddLabels, AddLinkedFrames, AddCircles};
+        fill[content](list, kPages[content].fontSize);
         drawing.contents.Insert(std::move(pages));
         drawing.properties.SetNumber(PROPID_FORMAT_VERSION, 0x300);
         drawing.SetPath(path.c_str());
@@ -305,6 +331,34 @@ void DrawFramesWithPango(benchmark::State& state)
     }
 }
 
+void DrawCirclesWithCairo(benchmark::State& state)
+{
+    const PAGE& page = kPages[CIRCLES];
+    const CCairoPage cairo(page.width, page.height);
+    StartPage(cairo);
+    cairo_select_font_face(cairo, kTextFace, CAIRO_FONT_SLANT_NORMAL, CAIRO_FONT_WEIGHT_NORMAL);
+    cairo_set_font_size(cairo, page.fontSize);
+    for (auto _ : state) {
+        ClearPage(cairo);
+        for (int i = 0; i < kCircles; ++i) {
+            const POINT middle = MiddleOfCircle(i);
+            double angle = -std::numbers::pi / 2;
+            for (const char letter : std::string_view(kAround)) {
+                const char words[] = {letter, 0};
+                cairo_text_extents_t extents;
+                cairo_identity_matrix(cairo);
+                cairo_translate(cairo, middle.x, middle.y);
+                cairo_rotate(cairo, angle);
+                cairo_move_to(cairo, 0, -kRadius);
+                cairo_show_text(cairo, words);
+                cairo_text_extents(cairo, words, &extents);
+                angle += extents.x_advance / kRadius;
+            }
+        }
+        cairo.Finish();
+    }
+}
+
 BENCHMARK_CAPTURE(Load, labels, LABELS)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(DrawFirst, labels, LABELS)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(DrawAgain, labels, LABELS)->Unit(benchmark::kMillisecond);
@@ -317,5 +371,8 @@ BENCHMARK_CAPTURE(DrawAgain, frames, LINKED_FRAMES)->Unit(benchmark::kMillisecon
 BENCHMARK(DrawFramesWithPango)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(SetTexts, frames, LINKED_FRAMES)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Save, frames, LINKED_FRAMES)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(DrawFirst, circles, CIRCLES)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(DrawAgain, circles, CIRCLES)->Unit(benchmark::kMillisecond);
+BENCHMARK(DrawCirclesWithCairo)->Unit(benchmark::kMillisecond);
 
 } // namespace
