@@ -3,6 +3,7 @@
 #include "cairo_page.h"
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
+#include "engine/image_drawing.h"
 #include "raster/raster.h"
 
 #include <benchmark/benchmark.h>
@@ -33,11 +34,11 @@ void DrawWithOurs(benchmark::State& state)
     const std::array<POINT, 4> corners{at(0, 0), at(0, kSide), at(kSide, kSide), at(kSide, 0)};
     for (auto _ : state) {
         if (state.range(0) == TURNED) {
-            context.DrawImageTransformed(corners, SRCCOPY, image, nullptr);
+            GreDrawImageTransformed(context, corners, SRCCOPY, image, nullptr);
         } else if (state.range(0) == ON_SCREEN) {
-            context.DrawImage({0, 0, 1023, 767}, SRCCOPY, image, nullptr);
+            GreDrawImage(context, {0, 0, 1023, 767}, SRCCOPY, image, nullptr);
         } else {
-            context.DrawImage({0, 0, kSide - 1, kSide - 1}, SRCCOPY, image, nullptr);
+            GreDrawImage(context, {0, 0, kSide - 1, kSide - 1}, SRCCOPY, image, nullptr);
         }
     }
 }

@@ -4,6 +4,7 @@
 #include "cairo_page.h"
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
+#include "engine/text/text_output.h"
 #include "styles/basic/solid_fill.h"
 
 #include <benchmark/benchmark.h>
@@ -64,8 +65,8 @@ void DrawWithContext(benchmark::State& state, FORM form)
     for (auto _ : state) {
         for (int i = 0; i < kLines; ++i) {
             const POINT place = PlaceOf(i);
-            context.DrawText({int(place.x * kUnits), int(place.y * kUnits)}, {kLine, kLength},
-                             nullptr, nullptr, false);
+            GreDrawText(context, {int(place.x * kUnits), int(place.y * kUnits)}, {kLine, kLength},
+                        nullptr, nullptr, false);
         }
     }
 }

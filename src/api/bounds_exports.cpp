@@ -1,6 +1,7 @@
 // Where things are: scale and offset of the last drawing, and the bounds of symbols.
 #include "api/symbols/groups_around.h"
 #include "api/view_transform.h"
+#include "engine/device/output_device.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 

@@ -2,6 +2,7 @@
 #include "api/current_choice.h"
 #include "api/symbols/groups_around.h"
 #include "api/view_transform.h"
+#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"

@@ -2,6 +2,7 @@
 #include "api/symbols/groups_around.h"
 #include "api/view_transform.h"
 #include "engine/device/metafile_render_context.h"
+#include "engine/image_drawing.h"
 #include "geometry/points/rectangles.h"
 #include "model/conversion/bitmap_renderer.h"
 
@@ -46,7 +47,7 @@ bool DrawContent(CRenderContext& context, const RECT& bounds, bool asImage,
 {
     const CRaster image =
         asImage ? SymRenderImage(bounds, kScreenResolution, false, draw) : CRaster();
-    return image ? context.DrawImage(bounds, SRCCOPY, image, nullptr) : draw(context);
+    return image ? GreDrawImage(context, bounds, SRCCOPY, image, nullptr) : draw(context);
 }
 
 bool DrawSymbol(CRenderContext& context, const RECT& bounds, const DRAWINGVIEW& view,

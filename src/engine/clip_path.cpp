@@ -1,6 +1,7 @@
 // Recording in place of drawing. What was recorded is drawn with the current styles, or clips what
 // follows: on the device where that can clip, else in software.
 #include "engine/device/device_clipper.h"
+#include "engine/device/output_device.h"
 #include "engine/draw_record.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"

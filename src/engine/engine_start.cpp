@@ -40,16 +40,7 @@ FONTREC DescribeStockFont(int stockFont)
 {
     LOGFONTA source{};
     GetObjectA(GetStockObject(stockFont), sizeof source, &source);
-    FONTREC font;
-    font.width = source.lfWidth;
-    font.height = source.lfHeight;
-    font.weight = uint16_t(source.lfWeight);
-    font.escapement = uint16_t(source.lfEscapement);
-    font.charSet = source.lfCharSet;
-    font.flags = (source.lfItalic ? FONT_ITALIC : 0) | (source.lfUnderline ? FONT_UNDERLINE : 0) |
-                 (source.lfStrikeOut ? FONT_STRIKEOUT : 0);
-    lstrcpynA(font.face, source.lfFaceName, FONTREC::kFaceSize);
-    return font;
+    return FontRecFromLogFont(source);
 }
 
 void DescribeStockFonts()

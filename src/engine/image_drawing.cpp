@@ -1,6 +1,9 @@
-// Images and single pixels on the device. Rectangles come in model units; on the device, those of
-// 1:1 copies end before their right and bottom, those of stretched images and fills with them.
+// Rectangles come in model units. Where a software clip is on, it draws in place of the device.
+#include "engine/image_drawing.h"
+
 #include "engine/device/device_clipper.h"
+#include "engine/device/output_device.h"
+#include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/turned_place.h"
 #include "geometry/points/rectangles.h"
@@ -10,7 +13,7 @@
 #include "raster/raster_sampling.h"
 
 #include <algorithm>
-#include <array>
+#include <utility>
 
 namespace
 {
@@ -70,118 +73,62 @@ void SampleRow(const CRaster& image, const CPixelReader& reader, const TURNEDROW
     }
 }
 
-} // namespace
-
 // Whether there is anything to draw on. The device is prepared then.
-bool CRenderContext::PrepareBlit()
+bool PrepareBlit(CRenderContext& context)
 {
-    if (!(outputFlags & OUTPUT_ON) || !device || device->info.kind == 0 ||
+    COutputDevice* const device = context.GetDevice();
+    if (!(context.outputFlags & OUTPUT_ON) || !device || device->info.kind == 0 ||
         !(device->info.caps & DEVCAPS_BITBLT))
         return false;
-    device->context = this;
-    device->rop2 = rop2;
+    device->context = &context;
+    device->rop2 = context.rop2;
     return true;
 }
 
-bool CRenderContext::PrepareBlit(const RECT& box)
+// Measures the box first if bounds are wanted.
+bool PrepareBlit(CRenderContext& context, const RECT& box)
 {
-    if (outputFlags & OUTPUT_BOUNDS) SetBounds(box);
-    return PrepareBlit();
+    if (context.outputFlags & OUTPUT_BOUNDS) context.SetBounds(box);
+    return PrepareBlit(context);
 }
 
-RECT CRenderContext::MapToDevice(RECT box) const
+RECT MapToDevice(const CRenderContext& context, RECT box)
 {
-    if (IsInputInModelSpace()) CoordMapModelToDeviceRect(*this, box);
+    if (context.IsInputInModelSpace()) CoordMapModelToDeviceRect(context, box);
     return box;
 }
 
-// ---- 1:1 copies ----
-
-bool CRenderContext::DrawRaster(const RECT& box, uint32_t rop, const CRaster& image,
-                                const POINT* origin)
+// Lets the clipper draw where there is one, else the device.
+template <class Draw> auto OnTarget(const CRenderContext& context, Draw draw)
 {
-    if (!PrepareBlit(box)) return true;
-    const RECT target = MapToDevice(box);
-    RECT visible = {deviceClip.left, deviceClip.top, After(deviceClip.right),
-                    After(deviceClip.bottom)};
-    if (!GeoIntersectRect(target, visible, visible)) return true;
-    POINT from = origin ? *origin : POINT{0, 0};
-    from.x = GeoSaturate(int64_t(from.x) + visible.left - target.left);
-    from.y = GeoSaturate(int64_t(from.y) + visible.top - target.top);
-    return clipper ? clipper->DrawRaster(visible, rop, image, from)
-                   : device->DrawRaster(visible, rop, image, from);
+    CDeviceClipper* const clipper = context.GetClipper();
+    return clipper ? draw(*clipper) : draw(*context.GetDevice());
 }
 
-bool CRenderContext::BlitFromContext(const RECT& box, uint32_t rop, const CRenderContext* source,
-                                     const POINT* origin)
+bool StretchPiece(CRenderContext& context, const RECT& box, uint32_t rop, const CRaster& image,
+                  const RECT& part, const RECT& piece)
 {
-    if (!PrepareBlit(box)) return true;
-    const RECT target = MapToDevice(box);
-    POINT from = origin ? *origin : POINT{0, 0};
-    if (source) CoordMapModelToDevicePoint(*source, from);
-    COutputDevice* sourceDevice = source ? source->device : nullptr;
-    return clipper ? clipper->BitBlt(target, rop, sourceDevice, &from)
-                   : device->BitBlt(target, rop, sourceDevice, &from);
-}
-
-// ---- stretched images ----
-
-bool CRenderContext::DrawImage(const RECT& box, uint32_t rop, const CRaster& image,
-                               const RECT* part)
-{
-    return !PrepareBlit(box) || StretchRaster(MapToDevice(box), rop, image, ClampPart(image, part));
+    return OnTarget(context,
+                    [&](auto& to) { return to.StretchRaster(box, rop, image, part, piece); });
 }
 
 // The whole box is the image's place; the clip only hides.
-bool CRenderContext::StretchRaster(const RECT& box, uint32_t rop, const CRaster& image,
-                                   const RECT& part)
+bool StretchRaster(CRenderContext& context, const RECT& box, uint32_t rop, const CRaster& image,
+                   const RECT& part)
 {
     RECT visible;
-    return !GeoIntersectRect(box, deviceClip, visible) ||
-           StretchPiece(box, rop, image, part, visible);
-}
-
-bool CRenderContext::StretchPiece(const RECT& box, uint32_t rop, const CRaster& image,
-                                  const RECT& part, const RECT& piece)
-{
-    return clipper ? clipper->StretchRaster(box, rop, image, part, piece)
-                   : device->StretchRaster(box, rop, image, part, piece);
-}
-
-// The corners run from the top left one down and on against the clock.
-bool CRenderContext::DrawImageTransformed(const std::array<POINT, 4>& corners, uint32_t rop,
-                                          const CRaster& image, const RECT* part)
-{
-    if (outputFlags & OUTPUT_BOUNDS) {
-        std::array<POINT, 4> onPage = corners;
-        if (IsInputInModelSpace()) CoordMapModelToPage(*this, onPage);
-        bounds = GeoPointsBounds(onPage);
-    }
-    if (!PrepareBlit()) return true;
-    const RECT whole = ClampPart(image, part);
-    std::array<POINT, 4> place = corners;
-    if (IsInputInModelSpace()) CoordMapModelToDevice(*this, place);
-    const RECT box = GeoPointsBounds(place);
-    // Only displays can draw a partly clear image whole.
-    const bool isWhole = !image.IsMask() || device->info.caps & DEVCAPS_DISPLAY;
-    if (IsUpright(place) && (isWhole || box.top == box.bottom))
-        return StretchRaster(box, rop, image, whole);
-    const CTurnedPlace turned(place, whole);
-    RECT visible;
-    if (!GeoIntersectRect(turned.GetBox(), deviceClip, visible)) return true;
-    if (!clipper && !GeoIntersectRect(visible, device->GetClipBox(), visible)) return true;
-    if (image.HasPlainPixels()) return DrawTurned(turned, rop, image, visible);
-    const CRaster unpacked = RasterUnpack(image);
-    return !unpacked || DrawTurned(turned, rop, unpacked, visible);
+    return !GeoIntersectRect(box, context.GetDeviceClipRect(), visible) ||
+           StretchPiece(context, box, rop, image, part, visible);
 }
 
 // Row after row. Where an image is enlarged, a block of pixels shows one of its own.
-bool CRenderContext::DrawTurned(const CTurnedPlace& place, uint32_t rop, const CRaster& image,
-                                const RECT& visible)
+bool DrawTurned(CRenderContext& context, const CTurnedPlace& place, uint32_t rop,
+                const CRaster& image, const RECT& visible)
 {
     const int32_t size = place.GetBlockSize();
     const bool hasHoles = image.IsMask();
-    const bool sendsMask = hasHoles && rop == SRCCOPY && device->info.caps & DEVCAPS_DISPLAY;
+    const bool sendsMask =
+        hasHoles && rop == SRCCOPY && context.GetDevice()->info.caps & DEVCAPS_DISPLAY;
     const CPixelReader reader(image);
     CRaster samples = RasterMake((visible.right - visible.left) / size + 2, 1, 24);
     if (!samples) return true;
@@ -201,7 +148,8 @@ bool CRenderContext::DrawTurned(const CTurnedPlace& place, uint32_t rop, const C
         const auto sendBlocks = [&](int32_t from, int32_t to) {
             const RECT box{std::max(first + from * size, left), upper,
                            std::min(GeoSaturate(first + int64_t(to) * size - 1), right), lower};
-            return from >= to || StretchPiece(box, rop, samples, {from, 0, to - 1, 0}, box);
+            return from >= to ||
+                   StretchPiece(context, box, rop, samples, {from, 0, to - 1, 0}, box);
         };
         // Blocks that are cut go by themselves, so that the others keep their size.
         const auto send = [&](int32_t from, int32_t to) {
@@ -226,12 +174,79 @@ bool CRenderContext::DrawTurned(const CTurnedPlace& place, uint32_t rop, const C
     return true;
 }
 
-bool CRenderContext::WalkTransformedImage(const std::array<POINT, 4>& corners, const CRaster& image,
-                                          const RECT* part, const RECT& box,
-                                          FunctionRef<bool(POINT source, POINT pixel)> visit) const
+} // namespace
+
+// ---- 1:1 copies ----
+
+bool GreDrawRaster(CRenderContext& context, const RECT& box, uint32_t rop, const CRaster& image,
+                   const POINT* origin)
+{
+    if (!PrepareBlit(context, box)) return true;
+    const RECT target = MapToDevice(context, box);
+    const RECT clip = context.GetDeviceClipRect();
+    RECT visible = {clip.left, clip.top, After(clip.right), After(clip.bottom)};
+    if (!GeoIntersectRect(target, visible, visible)) return true;
+    POINT from = origin ? *origin : POINT{0, 0};
+    from.x = GeoSaturate(int64_t(from.x) + visible.left - target.left);
+    from.y = GeoSaturate(int64_t(from.y) + visible.top - target.top);
+    return OnTarget(context, [&](auto& to) { return to.DrawRaster(visible, rop, image, from); });
+}
+
+bool GreBlitFromContext(CRenderContext& context, const RECT& box, uint32_t rop,
+                        const CRenderContext* source, const POINT* origin)
+{
+    if (!PrepareBlit(context, box)) return true;
+    const RECT target = MapToDevice(context, box);
+    POINT from = origin ? *origin : POINT{0, 0};
+    if (source) CoordMapModelToDevicePoint(*source, from);
+    COutputDevice* sourceDevice = source ? source->GetDevice() : nullptr;
+    return OnTarget(context, [&](auto& to) { return to.BitBlt(target, rop, sourceDevice, &from); });
+}
+
+// ---- stretched images ----
+
+bool GreDrawImage(CRenderContext& context, const RECT& box, uint32_t rop, const CRaster& image,
+                  const RECT* part)
+{
+    return !PrepareBlit(context, box) ||
+           StretchRaster(context, MapToDevice(context, box), rop, image, ClampPart(image, part));
+}
+
+// The corners run from the top left one down and on against the clock.
+bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>& corners,
+                             uint32_t rop, const CRaster& image, const RECT* part)
+{
+    if (context.outputFlags & OUTPUT_BOUNDS) {
+        std::array<POINT, 4> onPage = corners;
+        if (context.IsInputInModelSpace()) CoordMapModelToPage(context, onPage);
+        context.bounds = GeoPointsBounds(onPage);
+    }
+    if (!PrepareBlit(context)) return true;
+    const RECT whole = ClampPart(image, part);
+    std::array<POINT, 4> place = corners;
+    if (context.IsInputInModelSpace()) CoordMapModelToDevice(context, place);
+    const RECT box = GeoPointsBounds(place);
+    // Only displays can draw a partly clear image whole.
+    COutputDevice& device = *context.GetDevice();
+    const bool isWhole = !image.IsMask() || device.info.caps & DEVCAPS_DISPLAY;
+    if (IsUpright(place) && (isWhole || box.top == box.bottom))
+        return StretchRaster(context, box, rop, image, whole);
+    const CTurnedPlace turned(place, whole);
+    RECT visible;
+    if (!GeoIntersectRect(turned.GetBox(), context.GetDeviceClipRect(), visible)) return true;
+    if (!context.GetClipper() && !GeoIntersectRect(visible, device.GetClipBox(), visible))
+        return true;
+    if (image.HasPlainPixels()) return DrawTurned(context, turned, rop, image, visible);
+    const CRaster unpacked = RasterUnpack(image);
+    return !unpacked || DrawTurned(context, turned, rop, unpacked, visible);
+}
+
+bool GreWalkTransformedImage(const CRenderContext& context, const std::array<POINT, 4>& corners,
+                             const CRaster& image, const RECT* part, const RECT& box,
+                             FunctionRef<bool(POINT source, POINT pixel)> visit)
 {
     std::array<POINT, 4> place = corners;
-    if (IsInputInModelSpace()) CoordMapModelToDevice(*this, place);
+    if (context.IsInputInModelSpace()) CoordMapModelToDevice(context, place);
     const RECT whole = ClampPart(image, part), all = GeoPointsBounds(place);
     RECT shared;
     if (!image || !GeoIntersectRect(all, box, shared)) return false;
@@ -255,63 +270,91 @@ bool CRenderContext::WalkTransformedImage(const std::array<POINT, 4>& corners, c
     return visited;
 }
 
-bool CRenderContext::GetTransformedImagePixel(const std::array<POINT, 4>& corners,
-                                              const CRaster& image, const RECT* part, POINT pixel,
-                                              COLORVALUE& color) const
+bool GreGetTransformedImagePixel(const CRenderContext& context, const std::array<POINT, 4>& corners,
+                                 const CRaster& image, const RECT* part, POINT pixel,
+                                 COLORVALUE& color)
 {
     bool isOpaque = false;
-    WalkTransformedImage(corners, image, part, {pixel.x, pixel.y, pixel.x, pixel.y},
-                         [&](POINT source, POINT) {
-                             isOpaque = !RasterIsMaskPixel(image, source);
-                             if (isOpaque) color = RasterGetPixel(image, source);
-                             return !isOpaque;
-                         });
+    GreWalkTransformedImage(context, corners, image, part, {pixel.x, pixel.y, pixel.x, pixel.y},
+                            [&](POINT source, POINT) {
+                                isOpaque = !RasterIsMaskPixel(image, source);
+                                if (isOpaque) color = RasterGetPixel(image, source);
+                                return !isOpaque;
+                            });
     return isOpaque;
 }
 
-bool CRenderContext::StretchBlitFromContext(const RECT& box, uint32_t rop,
-                                            const CRenderContext& source, const RECT& part)
+bool GreStretchBlitFromContext(CRenderContext& context, const RECT& box, uint32_t rop,
+                               const CRenderContext& source, const RECT& part)
 {
-    if (!PrepareBlit(box)) return true;
-    const RECT target = MapToDevice(box);
+    if (!PrepareBlit(context, box)) return true;
+    const RECT target = MapToDevice(context, box);
     RECT from = part;
     CoordMapModelToDeviceRect(source, from);
-    return clipper ? clipper->StretchBlt(target, rop, source.device, from)
-                   : device->StretchBlt(target, rop, source.device, from);
+    return OnTarget(context,
+                    [&](auto& to) { return to.StretchBlt(target, rop, source.GetDevice(), from); });
 }
 
 // ---- fills and pixels ----
 
-bool CRenderContext::PatBlt(const RECT& box, uint32_t rop)
+bool GrePatBlt(CRenderContext& context, const RECT& box, uint32_t rop)
 {
-    if (!PrepareBlit(box)) return true;
-    const RECT target = MapToDevice(box);
-    device->fill = fill.Get();
-    return clipper ? clipper->PatBlt(target, rop) : device->PatBlt(target, rop);
+    if (!PrepareBlit(context, box)) return true;
+    const RECT target = MapToDevice(context, box);
+    context.GetDevice()->fill = context.fill.Get();
+    return OnTarget(context, [&](auto& to) { return to.PatBlt(target, rop); });
 }
 
-bool CRenderContext::FillPixel(POINT point, const COLORVALUE& color)
+bool GreFillPixel(CRenderContext& context, POINT point, const COLORVALUE& color)
 {
-    if (outputFlags & OUTPUT_BOUNDS) SetBoundsToPoint(point);
-    if (!PrepareBlit()) return true;
-    if (IsInputInModelSpace()) CoordMapModelToDevicePoint(*this, point);
-    if (clipper) {
-        clipper->SetPixel(point, color);
-    } else {
-        device->SetPixel(point, color);
-    }
+    if (context.outputFlags & OUTPUT_BOUNDS) context.SetBoundsToPoint(point);
+    if (!PrepareBlit(context)) return true;
+    if (context.IsInputInModelSpace()) CoordMapModelToDevicePoint(context, point);
+    OnTarget(context, [&](auto& to) { to.SetPixel(point, color); });
     return true;
 }
 
-COLORVALUE CRenderContext::GetPixel(POINT point) const
+COLORVALUE GreGetPixel(const CRenderContext& context, POINT point)
 {
-    if (!device) return GreWhite;
-    if (IsInputInModelSpace()) CoordMapModelToDevicePoint(*this, point);
-    return device->GetPixel(point);
+    if (!context.GetDevice()) return GreWhite;
+    if (context.IsInputInModelSpace()) CoordMapModelToDevicePoint(context, point);
+    return context.GetDevice()->GetPixel(point);
 }
 
-HBITMAP CRenderContext::CreateCompatibleBitmap(const CRenderContext& other, int32_t width,
-                                               int32_t height)
+HBITMAP GreCreateCompatibleBitmap(const CRenderContext& context, const CRenderContext& other,
+                                  int32_t width, int32_t height)
 {
-    return device && other.device ? device->CreateBitmap(other.device, width, height) : nullptr;
+    COutputDevice *const device = context.GetDevice(), *const like = other.GetDevice();
+    return device && like ? device->CreateBitmap(like, width, height) : nullptr;
+}
+
+// ---- metafiles ----
+
+bool GreDrawMetafile(CRenderContext& context, HMETAFILE metafile, const RECT& box,
+                     uint32_t resolution)
+{
+    if (context.outputFlags & OUTPUT_BOUNDS) context.SetBounds(box);
+    COutputDevice* const device = context.GetDevice();
+    if (!(context.outputFlags & OUTPUT_ON) || !device ||
+        !(device->info.caps & DEVCAPS_PLAYS_METAFILES))
+        return true;
+
+    const auto toDots = [&](int64_t units) { return units * resolution / kUnitsPerInch; };
+    const int64_t left = toDots(box.left), top = toDots(box.top);
+    const RECT frame{GeoSaturate(left), GeoSaturate(top),
+                     GeoSaturate(left + toDots(int64_t(box.right) - box.left)),
+                     GeoSaturate(top + toDots(int64_t(box.bottom) - box.top))};
+    RECT target = box;
+    if (context.IsInputInModelSpace()) {
+        RECT extent = box;
+        CoordMapModelToDeviceRect(context, target);
+        CoordMapModelToDeviceVectorRect(context, extent);
+        target.right = GeoSaturate(target.left + int64_t(extent.right) - extent.left);
+        target.bottom = GeoSaturate(target.top + int64_t(extent.bottom) - extent.top);
+        // A mapping that mirrors the page mirrors the picture in its place.
+        if (context.GetModelToDevice().a < 0) std::swap(target.left, target.right);
+        if (context.GetModelToDevice().d < 0) std::swap(target.top, target.bottom);
+    }
+    device->PlayMetafile(metafile, target, resolution ? &frame : nullptr);
+    return true;
 }

@@ -3,6 +3,7 @@
 #include "engine/render_context.h"
 
 #include "engine/device/device_clipper.h"
+#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/transforms/affine_matrix.h"

@@ -1,8 +1,8 @@
 // The drawing port: everything that draws, draws through one. It maps model units to device
-// pixels, holds the current styles, and sends primitives to its output device.
+// pixels, holds the current styles, and sends shapes to its output device. Images have their
+// functions in engine/image_drawing.h, texts theirs in engine/text/text_output.h.
 #pragma once
 
-#include "engine/device/output_device.h"
 #include "engine/recorded_path.h"
 #include "engine/text/font_record.h"
 #include "geometry/points/function_ref.h"
@@ -13,13 +13,11 @@
 #include "styles/basic/line_style.h"
 #include "styles/basic/style_slot.h"
 
-#include <array>
 #include <memory>
 #include <vector>
 
 class CDeviceClipper;
-class CStrokedLine;
-class CTurnedPlace;
+class COutputDevice;
 struct DRAWREC;
 
 enum RCKIND : uint32_t { RC_DC = 0, RC_RASTER = 2 };
@@ -30,14 +28,6 @@ enum OUTPUTFLAG : uint32_t {
     OUTPUT_SOFTWARE_CLIP = 0x8, // set by BeginSoftwareClip only: it turns the drawing order round
     OUTPUT_LINE_ENDS = 0x10,
     OUTPUT_DEVICE_SPACE = 0x20 // what comes in is in device pixels already
-};
-
-enum FONTCLASS : uint32_t { FONT_TRUETYPE = 0, FONT_MANAGED = 1, FONT_GDI = 2, FONT_DEVICE = 3 };
-enum TEXTROUTE : uint32_t {
-    TEXT_NOT_SELECTED = 0,
-    TEXT_BY_DEVICE = 1,
-    TEXT_AS_OUTLINES = 2,
-    TEXT_NOTHING = 3
 };
 
 class CRenderContext : public COORDMAP
@@ -84,6 +74,7 @@ public:
     // ---- shapes ----
     bool DrawShapes(SHAPELIST& shapes);       // uses the list up: it is mapped in place
     bool DrawShapes(const SHAPELIST& shapes); // draws a copy
+    void HandStylesToDevice(CFillStyle& with, CLineStyle& around); // before it draws by itself
     // Of the shape list that is being drawn, in model units; kEmptyRect when there is none, or when
     // it came in device space.
     RECT GetShapeBounds() const { return boundsStack.empty() ? kEmptyRect : boundsStack.back(); }
@@ -108,7 +99,6 @@ public:
     void FillRect(const RECT& box, CFillStyle* with); // null: with the current fill
     void InvertPolyline(std::span<const POINT> points, bool closed);
     void InvertRect(const RECT& box);
-    bool DrawMetafile(HMETAFILE metafile, const RECT& box, uint32_t resolution);
 
     // ---- paths and clips ----
     uint32_t BeginPath(uint32_t mode, bool asClip); // the path's depth; 0 without a path
@@ -119,39 +109,6 @@ public:
     bool BeginSoftwareClip(); // what is drawn hides what is drawn after it in the same place
     bool EndSoftwareClip();
     CDeviceClipper* GetClipper() const { return clipper.get(); }
-
-    // ---- text: the requested font is set first; texts are bytes in the code page ----
-    bool DrawText(POINT position, std::span<const char> text, const int32_t* advances,
-                  const CFillStyle* background, bool unrotated);
-    SIZE MeasureText(std::span<const char> text);
-    bool GetTextMetrics(GRETEXTMETRIC& metrics) { return QueryTextMetrics(metrics, true); }
-    bool QueryTextMetrics(GRETEXTMETRIC& metrics, bool select);
-    bool TextToShapes(SHAPELIST& out, POINT origin, std::span<const char> text,
-                      const int32_t* advances, bool asBeziers, bool unrotated);
-    TEXTROUTE SelectFont(bool outlines, ANGLE10 angle);
-
-    // ---- images: inclusive rectangles when stretched, exclusive ones 1:1 ----
-    bool DrawRaster(const RECT& box, uint32_t rop, const CRaster& image, const POINT* origin);
-    bool DrawImage(const RECT& box, uint32_t rop, const CRaster& image, const RECT* part);
-    // Into a parallelogram: top left, bottom left, bottom right and top right corner.
-    bool DrawImageTransformed(const std::array<POINT, 4>& corners, uint32_t rop,
-                              const CRaster& image, const RECT* part);
-    // The pixels of the box under which such an image lies, until the visitor answers false. False:
-    // there are none.
-    bool WalkTransformedImage(const std::array<POINT, 4>& corners, const CRaster& image,
-                              const RECT* part, const RECT& box,
-                              FunctionRef<bool(POINT source, POINT pixel)> visit) const;
-    // False where the image is clear or doesn't lie.
-    bool GetTransformedImagePixel(const std::array<POINT, 4>& corners, const CRaster& image,
-                                  const RECT* part, POINT pixel, COLORVALUE& color) const;
-    bool BlitFromContext(const RECT& box, uint32_t rop, const CRenderContext* source,
-                         const POINT* origin);
-    bool StretchBlitFromContext(const RECT& box, uint32_t rop, const CRenderContext& source,
-                                const RECT& part);
-    bool PatBlt(const RECT& box, uint32_t rop);
-    bool FillPixel(POINT point, const COLORVALUE& color);
-    COLORVALUE GetPixel(POINT point) const; // white without a device
-    HBITMAP CreateCompatibleBitmap(const CRenderContext& other, int32_t width, int32_t height);
 
     const RCKIND kind;
     StyleSlot<CLineStyle> line;
@@ -193,7 +150,6 @@ private:
     bool FillAndStroke(DRAWREC& record, bool strokeFirst);
     bool Stroke(DRAWREC& record);
     bool Fill(DRAWREC& record);
-    void HandStylesToDevice(const DRAWREC& record);
     bool DrawNatively(const DRAWREC& record);
     bool DrawClipped(const DRAWREC& record);
     void MeasureShapes(SHAPELIST& shapes, const OPENENDS& ends);
@@ -202,18 +158,6 @@ private:
     bool AppendToPath(SHAPELIST& shapes);
     bool PushClipPath(GREPATH& clip);
     void DrawRecordedPath(GREPATH& drawn);
-    bool PrepareBlit();
-    bool PrepareBlit(const RECT& box); // which is measured first if bounds are wanted
-    RECT MapToDevice(RECT box) const;
-    bool StretchRaster(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part);
-    bool StretchPiece(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part,
-                      const RECT& piece);
-    bool DrawTurned(const CTurnedPlace& place, uint32_t rop, const CRaster& image,
-                    const RECT& visible);
-    bool DrawDeviceText(POINT position, std::span<const char> text, const int32_t* advances,
-                        const CFillStyle* background, ANGLE10 angle);
-    bool DrawTextOutlines(POINT position, std::span<const char> text, const int32_t* advances,
-                          bool unrotated);
 
     COutputDevice* device = nullptr; // holds one of its references
     std::unique_ptr<GREPATH> path;   // being recorded
@@ -225,9 +169,3 @@ private:
     RECT deviceClip = kEveryPixel;
     RECT logicalClip = kInfiniteRect;
 };
-
-// A wide line as the device shows it: a hairline when its pen is under two pixels, else a copy
-// whose pen is measured in pixels. Null when the line serves as it is. Who plays a metafile has
-// other pixels, so that lines keep their width in one.
-std::unique_ptr<CLineStyle> GreFitLineToDevice(const COORDMAP& map, const CStrokedLine& line,
-                                               bool toMetafile = false);

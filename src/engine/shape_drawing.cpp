@@ -1,6 +1,7 @@
 // Every primitive comes through here. Its effect, fill and stroke go to the device as they are
 // where the device can draw them; else the styles turn them into simpler shapes that come back.
 #include "engine/device/device_clipper.h"
+#include "engine/device/output_device.h"
 #include "engine/draw_record.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
@@ -219,7 +220,7 @@ bool CRenderContext::Stroke(DRAWREC& record)
         const ValueGuard noFill(record.fill, GreNoFill);
         return DrawNatively(record);
     }
-    HandStylesToDevice(record);
+    HandStylesToDevice(*record.fill, *record.line);
     return record.line->StrokeShapes(*this, *record.shapes);
 }
 
@@ -230,23 +231,23 @@ bool CRenderContext::Fill(DRAWREC& record)
         const ValueGuard noLine(record.line, GreNoLine);
         return DrawNatively(record);
     }
-    HandStylesToDevice(record);
+    HandStylesToDevice(*record.fill, *record.line);
     return record.fill->FillShapes(*this, *record.shapes);
 }
 
-void CRenderContext::HandStylesToDevice(const DRAWREC& record)
+void CRenderContext::HandStylesToDevice(CFillStyle& with, CLineStyle& around)
 {
-    device->fill = record.fill;
-    device->line = record.line;
+    device->fill = &with;
+    device->line = &around;
     device->rop2 = rop2;
-    device->fillMode = record.fill->rule;
+    device->fillMode = with.rule;
     device->context = this;
 }
 
 bool CRenderContext::DrawNatively(const DRAWREC& record)
 {
     if (!(outputFlags & OUTPUT_ON) || !device) return true;
-    HandStylesToDevice(record);
+    HandStylesToDevice(*record.fill, *record.line);
     if (clipper) return DrawClipped(record);
     return record.path ? device->DrawPath(*record.path) : device->DrawShapes(*record.shapes);
 }

@@ -156,29 +156,3 @@ void CRenderContext::InvertRect(const RECT& box)
 }
 
 // ---- metafiles ----
-
-bool CRenderContext::DrawMetafile(HMETAFILE metafile, const RECT& box, uint32_t resolution)
-{
-    if (outputFlags & OUTPUT_BOUNDS) SetBounds(box);
-    if (!(outputFlags & OUTPUT_ON) || !device || !(device->info.caps & DEVCAPS_PLAYS_METAFILES))
-        return true;
-
-    const auto toDots = [&](int64_t units) { return units * resolution / kUnitsPerInch; };
-    const int64_t left = toDots(box.left), top = toDots(box.top);
-    const RECT frame{GeoSaturate(left), GeoSaturate(top),
-                     GeoSaturate(left + toDots(int64_t(box.right) - box.left)),
-                     GeoSaturate(top + toDots(int64_t(box.bottom) - box.top))};
-    RECT target = box;
-    if (IsInputInModelSpace()) {
-        RECT extent = box;
-        CoordMapModelToDeviceRect(*this, target);
-        CoordMapModelToDeviceVectorRect(*this, extent);
-        target.right = GeoSaturate(target.left + int64_t(extent.right) - extent.left);
-        target.bottom = GeoSaturate(target.top + int64_t(extent.bottom) - extent.top);
-        // A mapping that mirrors the page mirrors the picture in its place.
-        if (GetModelToDevice().a < 0) std::swap(target.left, target.right);
-        if (GetModelToDevice().d < 0) std::swap(target.top, target.bottom);
-    }
-    device->PlayMetafile(metafile, target, resolution ? &frame : nullptr);
-    return true;
-}

@@ -1,6 +1,7 @@
 // Draws into an image.
 #pragma once
 
+#include "engine/device/output_device.h"
 #include "engine/render_context.h"
 #include "raster/raster.h"
 

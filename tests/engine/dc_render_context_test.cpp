@@ -1,5 +1,6 @@
 // Contexts on bitmaps, the screen and windows.
 #include "engine/dc_render_context.h"
+#include "engine/image_drawing.h"
 
 #include "engine/engine_start.h"
 #include "engine/window_render_context.h"
@@ -93,8 +94,8 @@ TEST(WindowContext, NarrowsWhatItShows)
     EXPECT_TRUE(context.UnionClipRegion(right));
     context.FillRect({0, 0, 60, 10}, GreWhiteFill);
     const COLORREF white = RGB(255, 255, 255);
-    EXPECT_EQ(context.GetPixel({10, 5}).rgb.g, 255);
-    EXPECT_EQ(context.GetPixel({35, 5}).rgb.g, 255);
+    EXPECT_EQ(GreGetPixel(context, {10, 5}).rgb.g, 255);
+    EXPECT_EQ(GreGetPixel(context, {35, 5}).rgb.g, 255);
     EXPECT_NE(GetPixel(context.GetDC(), 25, 5), white);
 }
 
@@ -107,11 +108,11 @@ TEST(WindowContext, ScrollsAndRepaints)
     const UNIQUEREGION bare(CreateRectRgn(0, 0, 0, 0));
     RECT toRepaint = kEmptyRect;
     EXPECT_TRUE(context.Scroll(desktop, {20, 0}, nullptr, nullptr, bare.get(), toRepaint));
-    EXPECT_EQ(context.GetPixel({25, 5}).rgb.r, 255);
+    EXPECT_EQ(GreGetPixel(context, {25, 5}).rgb.r, 255);
 
     CPaintRenderContext paint(desktop, false, nullptr); // nothing was uncovered
     EXPECT_TRUE(paint.IsPaintContext());
     EXPECT_EQ(paint.GetUpdateBox(), RECT());
     paint.PaintUpdateRegion(GreRed);
-    EXPECT_EQ(context.GetPixel({25, 5}).rgb.g, 255);
+    EXPECT_EQ(GreGetPixel(context, {25, 5}).rgb.g, 255);
 }

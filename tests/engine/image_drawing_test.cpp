@@ -1,5 +1,7 @@
 // Which part of an image reaches which pixels of the device.
+#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
+#include "engine/image_drawing.h"
 #include "engine/render_context.h"
 #include "raster/raster_sampling.h"
 #include "styles/basic/solid_fill.h"
@@ -104,7 +106,7 @@ CRaster DrawTurned(const CORNERS& corners, const CRaster& image, uint32_t caps, 
     for (int32_t y = 0; y < 64; y += tile) {
         for (int32_t x = 0; x < 64; x += tile) {
             context.SetDeviceClipRect({x, y, x + tile - 1, y + tile - 1});
-            EXPECT_TRUE(context.DrawImageTransformed(corners, SRCCOPY, image, nullptr));
+            EXPECT_TRUE(GreDrawImageTransformed(context, corners, SRCCOPY, image, nullptr));
         }
     }
     return device->page;
@@ -141,17 +143,17 @@ TEST_F(ImageDrawing, StretchesTheVisiblePart)
     const CRaster image = RasterMake(100, 50, 24), none;
     const RECT all{-5, -5, 1000, 1000};
     context.SetWorldMatrix({0.5, 0, 0, 0.5, 0, 0});
-    EXPECT_TRUE(context.DrawImage({0, 0, 198, 198}, SRCCOPY, image, &all));
+    EXPECT_TRUE(GreDrawImage(context, {0, 0, 198, 198}, SRCCOPY, image, &all));
     EXPECT_EQ(device->target, (RECT{0, 0, 99, 99}));
     EXPECT_EQ(device->part, (RECT{0, 0, 99, 49}));
 
     context.SetDeviceClipRect({0, 50, 200, 200});
-    context.DrawImage({0, 0, 198, 198}, SRCCOPY, image, nullptr);
+    GreDrawImage(context, {0, 0, 198, 198}, SRCCOPY, image, nullptr);
     EXPECT_EQ(device->target, (RECT{0, 0, 99, 99})); // the clip doesn't move the image
     EXPECT_EQ(device->part, (RECT{0, 0, 99, 49}));
     EXPECT_EQ(device->piece, (RECT{0, 50, 99, 99}));
 
-    context.DrawImage({4, 100, 4, 198}, SRCCOPY, none, nullptr); // one pixel wide, of nothing
+    GreDrawImage(context, {4, 100, 4, 198}, SRCCOPY, none, nullptr); // one pixel wide, of nothing
     EXPECT_EQ(device->part, (RECT{0, 0, 0, 0}));
 }
 
@@ -160,17 +162,17 @@ TEST_F(ImageDrawing, CopiesPixelForPixelInsideTheClip)
     const CRaster image = RasterMake(100, 50, 24);
     const POINT origin{3, 4};
     context.SetDeviceClipRect({10, 0, 19, 19});
-    EXPECT_TRUE(context.DrawRaster({0, 0, 100, 50}, SRCCOPY, image, &origin));
+    EXPECT_TRUE(GreDrawRaster(context, {0, 0, 100, 50}, SRCCOPY, image, &origin));
     EXPECT_EQ(device->target, (RECT{10, 0, 20, 20})); // the last clip pixel is painted
     EXPECT_EQ(device->part, (RECT{13, 4, 13, 4}));
 
     device->target = kEmptyRect;
-    EXPECT_TRUE(context.DrawRaster({30, 0, 40, 10}, SRCCOPY, image, nullptr));
+    EXPECT_TRUE(GreDrawRaster(context, {30, 0, 40, 10}, SRCCOPY, image, nullptr));
     EXPECT_EQ(device->target, kEmptyRect);
 
     CRenderContext source(RC_DC);
     source.SetWorldMatrix({2, 0, 0, 2, 0, 0});
-    context.BlitFromContext({0, 0, 100, 50}, SRCCOPY, &source, &origin);
+    GreBlitFromContext(context, {0, 0, 100, 50}, SRCCOPY, &source, &origin);
     EXPECT_EQ(device->target, (RECT{0, 0, 100, 50}));
     EXPECT_EQ(device->part, (RECT{6, 8, 6, 8}));
 }
@@ -179,20 +181,20 @@ TEST_F(ImageDrawing, PaintsOnlyWhereItCan)
 {
     context.SetWorldMatrix({2, 0, 0, 2, 0, 0});
     context.outputFlags |= OUTPUT_BOUNDS;
-    EXPECT_TRUE(context.PatBlt({1, 1, 4, 4}, PATCOPY));
+    EXPECT_TRUE(GrePatBlt(context, {1, 1, 4, 4}, PATCOPY));
     EXPECT_EQ(device->target, (RECT{2, 2, 8, 8}));
     EXPECT_EQ(context.bounds, (RECT{1, 1, 4, 4}));
-    EXPECT_TRUE(context.FillPixel({5, 6}, GreRed));
+    EXPECT_TRUE(GreFillPixel(context, {5, 6}, GreRed));
     EXPECT_EQ(device->target, (RECT{10, 12, 10, 12}));
-    EXPECT_TRUE(ColorIsEqual(context.GetPixel({0, 0}), GreRed));
+    EXPECT_TRUE(ColorIsEqual(GreGetPixel(context, {0, 0}), GreRed));
 
     device->info.caps = 0;
     device->target = kEmptyRect;
-    EXPECT_TRUE(context.PatBlt({1, 1, 4, 4}, PATCOPY));
-    EXPECT_TRUE(context.FillPixel({5, 6}, GreRed));
+    EXPECT_TRUE(GrePatBlt(context, {1, 1, 4, 4}, PATCOPY));
+    EXPECT_TRUE(GreFillPixel(context, {5, 6}, GreRed));
     EXPECT_EQ(device->target, kEmptyRect);
     context.DetachDevice();
-    EXPECT_TRUE(ColorIsEqual(context.GetPixel({0, 0}), GreWhite));
+    EXPECT_TRUE(ColorIsEqual(GreGetPixel(context, {0, 0}), GreWhite));
 }
 
 TEST_F(ImageDrawing, TakesClippedPiecesFromTheirPlaceInTheImage)
@@ -202,15 +204,15 @@ TEST_F(ImageDrawing, TakesClippedPiecesFromTheirPlaceInTheImage)
     context.DrawRect({10, 10, 29, 29});
     ASSERT_TRUE(context.EndPath(false));
 
-    context.DrawImage({0, 0, 99, 99}, SRCCOPY, image, nullptr);
+    GreDrawImage(context, {0, 0, 99, 99}, SRCCOPY, image, nullptr);
     EXPECT_EQ(device->target, (RECT{0, 0, 99, 99}));
     EXPECT_EQ(device->part, (RECT{0, 0, 49, 49}));
     EXPECT_EQ(device->piece, (RECT{10, 10, 29, 29}));
     const POINT origin{3, 4};
-    context.DrawRaster({0, 0, 100, 100}, SRCCOPY, image, &origin);
+    GreDrawRaster(context, {0, 0, 100, 100}, SRCCOPY, image, &origin);
     EXPECT_EQ(device->target, (RECT{10, 10, 30, 30}));
     EXPECT_EQ(device->part, (RECT{13, 14, 13, 14}));
-    context.PatBlt({0, 0, 99, 99}, PATCOPY);
+    GrePatBlt(context, {0, 0, 99, 99}, PATCOPY);
     EXPECT_EQ(device->target, (RECT{10, 10, 29, 29}));
 }
 
@@ -254,7 +256,7 @@ TEST(TurnedImages, LookTheSameOnEveryDeviceAndInEveryPart)
         for (POINT at{0, 0}; at.y < 64; ++at.y) {
             for (at.x = 0; at.x < 64; ++at.x) {
                 COLORVALUE color = GreBlack;
-                context.GetTransformedImagePixel(corners, image, nullptr, at, color);
+                GreGetTransformedImagePixel(context, corners, image, nullptr, at, color);
                 const COLORVALUE shown = RasterGetPixel(page, at);
                 ASSERT_TRUE(ColorIsEqual(color, shown)) << i << ": " << at.x << ", " << at.y;
                 if (!shown.rgb.r) continue;

@@ -1,6 +1,7 @@
 // The state of a context: its mapping, clip rectangles, styles and device.
 #include "engine/render_context.h"
 
+#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/value_guard.h"
 #include "styles/basic/solid_fill.h"

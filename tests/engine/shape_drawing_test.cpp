@@ -1,5 +1,6 @@
 // What becomes of shapes on their way to a device that can only set pixels.
 #include "engine/engine_start.h"
+#include "engine/image_drawing.h"
 #include "engine/render_context.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
@@ -314,12 +315,12 @@ TEST_F(ShapeDrawing, PlaysMetafilesInTheirPlace)
     context.AttachDevice(player);
     context.SetWorldMatrix({-0.1, 0, 0, 0.1, 500, 0});
     const RECT box{1000, 2000, 3000, 3000};
-    EXPECT_TRUE(context.DrawMetafile(nullptr, box, 0));
+    EXPECT_TRUE(GreDrawMetafile(context, nullptr, box, 0));
     EXPECT_EQ(player->target, RECT()) << "the device plays none";
     player->info.caps = DEVCAPS_PLAYS_METAFILES;
-    context.DrawMetafile(nullptr, box, 0);
+    GreDrawMetafile(context, nullptr, box, 0);
     EXPECT_EQ(player->target, (RECT{400, 200, 200, 300})) << "mirrored";
     EXPECT_EQ(player->frame, kEmptyRect);
-    context.DrawMetafile(nullptr, {25400000, 0, 2147483647, 25400}, 1000);
+    GreDrawMetafile(context, nullptr, {25400000, 0, 2147483647, 25400}, 1000);
     EXPECT_EQ(player->frame, (RECT{1000000, 0, 84546600, 1000}));
 }

@@ -1,5 +1,6 @@
 // Drawing into images.
 #include "engine/engine_start.h"
+#include "engine/image_drawing.h"
 #include "raster/raster_render_context.h"
 #include "styles/basic/solid_fill.h"
 
@@ -43,7 +44,7 @@ void DrawScene(CRenderContext& context)
         std::array<POINT, 4>{
             {{7, -2000000000}, {8, -2000000000}, {8, 2000000000}, {7, 2000000000}}},
         true);
-    context.DrawImage({4, 4, 7, 7}, SRCCOPY, MakeSource(), nullptr);
+    GreDrawImage(context, {4, 4, 7, 7}, SRCCOPY, MakeSource(), nullptr);
 }
 
 } // namespace
@@ -85,7 +86,7 @@ TEST(RasterRenderContext, DrawsShapesAndImagesWholeAndInBands)
     EXPECT_EQ(bands, picture);
 
     CRasterRenderContext copy(RasterMake(8, 8, 24)), coverage(RasterMake(8, 8, 24));
-    copy.BlitFromContext({0, 0, 8, 8}, SRCCOPY, &whole, nullptr);
+    GreBlitFromContext(copy, {0, 0, 8, 8}, SRCCOPY, &whole, nullptr);
     EXPECT_EQ(Describe(copy.GetImage()), picture);
     coverage.SetSilhouette(true);
     DrawScene(coverage);

@@ -51,6 +51,7 @@ public:
     SIZE GetTextExtent(std::span<const char> text) override;
     int GetTextFace(int size, char* face) override;
     bool GetTextMetrics(GRETEXTMETRIC& metrics) override;
+    bool EnumFonts(const char* face, FontVisitor visit) override; // null: all that only it has
     bool StartDoc(const char* document, const char* output) override;
     bool StartPage() override;
     bool EndPage() override;

@@ -4,6 +4,11 @@
 #include "engine/text/text_measure.h"
 #include "styles/basic/fill_style.h"
 
+#include <set>
+#include <string>
+
+using FACENAMESET = std::set<std::string>;
+
 bool CGdiDevice::TextOut(POINT position, std::span<const char> text, const int32_t* advances,
                          const CFillStyle* background)
 {
@@ -34,4 +39,14 @@ int CGdiDevice::GetTextFace(int size, char* face)
 bool CGdiDevice::GetTextMetrics(GRETEXTMETRIC& metrics)
 {
     return state && font && GreGetTextMetrics(*state, *font, metrics);
+}
+
+// Each face once.
+bool CGdiDevice::EnumFonts(const char* face, FontVisitor visit)
+{
+    FACENAMESET shown;
+    return FontEnumFamilies(GetDC(), face, [&](const FONTLISTENTRY& entry) {
+        const bool isOwn = face || entry.font.technology == FONTTECH_RASTER;
+        return !isOwn || !shown.insert(entry.font.face).second || visit(entry);
+    });
 }

@@ -5,6 +5,7 @@
 // 20  u16 exclusive or of the ten words before it
 #include "engine/device/metafile_render_context.h"
 
+#include "engine/device/output_device.h"
 #include "geometry/points/rectangles.h"
 
 #include <algorithm>

@@ -5,7 +5,7 @@
 
 #include "engine/colour/colour_value.h"
 #include "engine/device/device_info.h"
-#include "engine/text/font_record.h"
+#include "engine/text/font_list.h"
 #include "geometry/geometry_types.h"
 
 #include <cstdint>
@@ -81,6 +81,7 @@ public:
     virtual SIZE GetTextExtent(std::span<const char>) { return {0, 0}; }
     virtual int GetTextFace(int /*size*/, char* /*face*/) { return 0; }
     virtual bool GetTextMetrics(GRETEXTMETRIC&) { return false; }
+    virtual bool EnumFonts(const char* /*face*/, FontVisitor) { return false; }
     virtual bool StartDoc(const char* /*document*/, const char* /*output*/) { return true; }
     virtual bool StartPage() { return true; }
     virtual bool EndPage() { return true; }

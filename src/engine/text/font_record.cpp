@@ -42,6 +42,21 @@ LOGFONTA FontRecToLogFont(const FONTREC& font)
     return record;
 }
 
+FONTREC FontRecFromLogFont(const LOGFONTA& source)
+{
+    FONTREC font;
+    font.width = source.lfWidth;
+    font.height = source.lfHeight;
+    font.weight = uint16_t(source.lfWeight);
+    font.escapement = uint16_t(source.lfEscapement);
+    font.charSet = source.lfCharSet;
+    font.flags = (source.lfItalic ? FONT_ITALIC : 0) | (source.lfUnderline ? FONT_UNDERLINE : 0) |
+                 (source.lfStrikeOut ? FONT_STRIKEOUT : 0);
+    lstrcpynA(font.face, source.lfFaceName, FONTREC::kFaceSize);
+    if (FontSetVerticalPrefix(font.face, font.charSet, false)) font.flags |= FONT_VERTICAL;
+    return font;
+}
+
 bool FontSetVerticalPrefix(char (&face)[FONTREC::kFaceSize], uint8_t charSet, bool vertical)
 {
     constexpr size_t kept = FONTREC::kFaceSize - 2; // one byte for the "@", one for the NUL

@@ -1,4 +1,4 @@
-// The engine's font description and text metrics, copied by value.
+// The engine's font description, copied by value.
 #pragma once
 
 #include "platform/platform.h"
@@ -23,6 +23,14 @@ enum FONTTECH : uint32_t {
     FONTTECH_MANAGED = 2,
     FONTTECH_VECTOR = 3,
     FONTTECH_RASTER = 4
+};
+
+enum FONTCLASS : uint32_t { FONT_TRUETYPE = 0, FONT_MANAGED = 1, FONT_GDI = 2, FONT_DEVICE = 3 };
+enum TEXTROUTE : uint32_t { // how texts in a selected font are drawn
+    TEXT_NOT_SELECTED = 0,
+    TEXT_BY_DEVICE = 1,
+    TEXT_AS_OUTLINES = 2,
+    TEXT_NOTHING = 3
 };
 
 struct FONTREC {
@@ -52,30 +60,10 @@ uint32_t FontGetChunkSize();
 bool FontReadChunk(FONTREC& font, CChunkStream& stream);
 bool FontWriteChunk(const FONTREC& font, CChunkStream& stream);
 
-enum TEXTMETRICFLAG : uint32_t {
-    METRIC_ITALIC = 0x1,
-    METRIC_UNDERLINED = 0x2,
-    METRIC_STRUCK_OUT = 0x4,
-    METRIC_PITCH_BIT = 0x8,
-    METRIC_VECTOR = 0x10,
-    METRIC_TRUETYPE = 0x20,
-    METRIC_DEVICE = 0x40,
-    METRIC_MANAGED = 0x80
-};
-struct GRETEXTMETRIC {
-    int32_t height = 0, ascent = 0, descent = 0, internalLeading = 0, externalLeading = 0;
-    int32_t averageWidth = 0, maximumWidth = 0, weight = 0;
-    uint32_t flags = 0; // TEXTMETRICFLAG
-    uint8_t family = 0;
-    uint8_t firstCharacter = 0, lastCharacter = 0, defaultCharacter = 0, breakCharacter = 0;
-    uint8_t charSet = 0;
-    int32_t overhang = 0, digitizedAspectX = 0, digitizedAspectY = 0;
-    uint32_t trueTypeFlags = 0, emSize = 0, cellHeight = 0, fontAverageWidth = 0;
-};
-
 // The record that fonts are made from: every byte after the face's NUL is 0. Its height is that of
 // the em.
 LOGFONTA FontRecToLogFont(const FONTREC& font);
+FONTREC FontRecFromLogFont(const LOGFONTA& source); // as wide and high as the record says
 
 // Vertical forms of double-byte faces have an "@" before their name. Puts it there or takes it
 // away; false: the name was right already.

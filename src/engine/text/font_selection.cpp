@@ -1,11 +1,13 @@
 // From the font that a caller wants to the one that the device gets: its size in pixels, a face
 // that exists, and who draws it. Texts that follow each other in one face cost no search.
+#include "engine/device/output_device.h"
 #include "engine/engine_settings.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/text/face_matching.h"
 #include "engine/text/font_list.h"
 #include "engine/text/text_measure.h"
+#include "engine/text/text_output.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/transforms/affine_matrix.h"
 
@@ -78,7 +80,7 @@ FONTKIND ClassifyFont(CRenderContext& context)
 {
     context.textRoute = HasCaps(context, DEVCAPS_TEXT_METRICS) ? TEXT_BY_DEVICE : TEXT_AS_OUTLINES;
     GRETEXTMETRIC metrics;
-    context.QueryTextMetrics(metrics, false);
+    GreGetTextMetrics(context, metrics, false);
     if (metrics.flags & METRIC_TRUETYPE) return {FONT_TRUETYPE, DEVCAPS_DRAWS_TRUETYPE};
     if (metrics.flags & METRIC_DEVICE) return {FONT_DEVICE, DEVCAPS_OWN_FONTS};
     return {FONT_GDI, DEVCAPS_DRAWS_GDI_FONTS};
@@ -115,20 +117,21 @@ bool KeepsFace(const CRenderContext& context, const FONTREC& wanted, bool outlin
 int32_t MeasureNaturalWidth(CRenderContext& context)
 {
     GRETEXTMETRIC metrics;
-    context.QueryTextMetrics(metrics, false);
+    GreGetTextMetrics(context, metrics, false);
     const bool isUnknown = context.fontClass == FONT_GDI && metrics.averageWidth == 1;
     return isUnknown ? 0 : metrics.averageWidth;
 }
 
 } // namespace
 
-TEXTROUTE CRenderContext::SelectFont(bool outlines, ANGLE10 angle)
+TEXTROUTE GreSelectFont(CRenderContext& context, bool outlines, ANGLE10 angle)
 {
-    if (device) device->font = &realisedFont;
-    FONTREC wanted = requestedFont;
-    const bool isMapped = IsInputInModelSpace() && !outlines;
+    COutputDevice* const device = context.GetDevice();
+    if (device) device->font = &context.realisedFont;
+    FONTREC wanted = context.requestedFont;
+    const bool isMapped = context.IsInputInModelSpace() && !outlines;
     if (isMapped) {
-        const SIZE size = MapFontSize(*this, wanted, {wanted.width, wanted.height}, angle);
+        const SIZE size = MapFontSize(context, wanted, {wanted.width, wanted.height}, angle);
         if (wanted.width != 0) wanted.width = size.cx;
         wanted.height = size.cy;
     }
@@ -136,24 +139,45 @@ TEXTROUTE CRenderContext::SelectFont(bool outlines, ANGLE10 angle)
     if (!outlines)
         wanted.escapement = uint16_t((wanted.escapement + GeoAngleNormalize(angle)) % 3600);
 
-    if (KeepsFace(*this, wanted, outlines)) {
-        realisedFont.width = wanted.width;
-        realisedFont.height = wanted.height;
-        realisedFont.weight = wanted.weight;
-        realisedFont.escapement = wanted.escapement;
-        realisedFont.flags = wanted.flags;
-    } else if (textRoute != TEXT_NOT_SELECTED && !outlines && realisedFont == wanted) {
-        return textRoute;
+    if (KeepsFace(context, wanted, outlines)) {
+        context.realisedFont.width = wanted.width;
+        context.realisedFont.height = wanted.height;
+        context.realisedFont.weight = wanted.weight;
+        context.realisedFont.escapement = wanted.escapement;
+        context.realisedFont.flags = wanted.flags;
+    } else if (context.textRoute != TEXT_NOT_SELECTED && !outlines &&
+               context.realisedFont == wanted) {
+        return context.textRoute;
     } else {
-        realisedFont = searchedFont = wanted;
-        const FONTKIND kind = FindFont(*this, outlines);
-        fontClass = kind.fontClass;
-        textRoute = HasCaps(*this, kind.caps) ? TEXT_BY_DEVICE : TEXT_AS_OUTLINES;
+        context.realisedFont = context.searchedFont = wanted;
+        const FONTKIND kind = FindFont(context, outlines);
+        context.fontClass = kind.fontClass;
+        context.textRoute = HasCaps(context, kind.caps) ? TEXT_BY_DEVICE : TEXT_AS_OUTLINES;
     }
     if (device && !outlines && wanted.width == 0) {
-        const SIZE natural{MeasureNaturalWidth(*this), 0};
-        realisedFont.width =
-            isMapped ? MapFontSize(*this, realisedFont, natural, angle).cx : natural.cx;
+        const SIZE natural{MeasureNaturalWidth(context), 0};
+        context.realisedFont.width =
+            isMapped ? MapFontSize(context, context.realisedFont, natural, angle).cx : natural.cx;
     }
-    return textRoute;
+    return context.textRoute;
+}
+
+int GreGetTextFace(CRenderContext& context, int size, char* face)
+{
+    if (!context.GetDevice()) return 0;
+    GreSelectFont(context, false, 0);
+    return context.GetDevice()->GetTextFace(size, face);
+}
+
+bool GreEnumFonts(const CRenderContext& context, const char* face, FontVisitor visit)
+{
+    COutputDevice* const device = context.GetDevice();
+    if (face) return !device || device->EnumFonts(face, visit);
+    const bool isDisplay = device && device->info.kind == DEVKIND_DISPLAY;
+    const FONTTECH last = isDisplay                                   ? FONTTECH_RASTER
+                          : HasCaps(context, DEVCAPS_DRAWS_GDI_FONTS) ? FONTTECH_VECTOR
+                                                                      : FONTTECH_MANAGED;
+    for (const FONTLISTENTRY& entry : GreFontList->entries)
+        if (entry.font.technology <= last && !visit(entry)) return false;
+    return isDisplay || !HasCaps(context, DEVCAPS_OWN_FONTS) || device->EnumFonts(nullptr, visit);
 }

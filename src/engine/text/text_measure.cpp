@@ -2,8 +2,10 @@
 #include "engine/text/text_measure.h"
 
 #include "engine/device/dc_state.h"
+#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/text/text_output.h"
 #include "engine/value_guard.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/rounding.h"
@@ -38,33 +40,6 @@ constexpr int32_t GRETEXTMETRIC::*kMeasures[] = {
     &GRETEXTMETRIC::height,          &GRETEXTMETRIC::ascent,          &GRETEXTMETRIC::descent,
     &GRETEXTMETRIC::internalLeading, &GRETEXTMETRIC::externalLeading, &GRETEXTMETRIC::averageWidth,
     &GRETEXTMETRIC::maximumWidth,    &GRETEXTMETRIC::overhang};
-
-GRETEXTMETRIC ConvertMetrics(const TEXTMETRICA& source)
-{
-    GRETEXTMETRIC metrics;
-    metrics.height = source.tmHeight;
-    metrics.ascent = source.tmAscent;
-    metrics.descent = source.tmDescent;
-    metrics.internalLeading = source.tmInternalLeading;
-    metrics.externalLeading = source.tmExternalLeading;
-    metrics.averageWidth = source.tmAveCharWidth;
-    metrics.maximumWidth = source.tmMaxCharWidth;
-    metrics.weight = source.tmWeight;
-    metrics.flags = (source.tmPitchAndFamily & 0x0Fu) * METRIC_PITCH_BIT;
-    if (source.tmItalic) metrics.flags |= METRIC_ITALIC;
-    if (source.tmUnderlined) metrics.flags |= METRIC_UNDERLINED;
-    if (source.tmStruckOut) metrics.flags |= METRIC_STRUCK_OUT;
-    metrics.family = source.tmPitchAndFamily >> 4;
-    metrics.firstCharacter = source.tmFirstChar;
-    metrics.lastCharacter = source.tmLastChar;
-    metrics.defaultCharacter = source.tmDefaultChar;
-    metrics.breakCharacter = source.tmBreakChar;
-    metrics.charSet = source.tmCharSet;
-    metrics.overhang = source.tmOverhang;
-    metrics.digitizedAspectX = source.tmDigitizedAspectX;
-    metrics.digitizedAspectY = source.tmDigitizedAspectY;
-    return metrics;
-}
 
 } // namespace
 
@@ -107,6 +82,33 @@ LINEARMATRIX GreGetTextMapping(const COORDMAP& map, ANGLE10 angle)
 
 // ---- device contexts ----
 
+GRETEXTMETRIC GreConvertMetrics(const TEXTMETRICA& source)
+{
+    GRETEXTMETRIC metrics;
+    metrics.height = source.tmHeight;
+    metrics.ascent = source.tmAscent;
+    metrics.descent = source.tmDescent;
+    metrics.internalLeading = source.tmInternalLeading;
+    metrics.externalLeading = source.tmExternalLeading;
+    metrics.averageWidth = source.tmAveCharWidth;
+    metrics.maximumWidth = source.tmMaxCharWidth;
+    metrics.weight = source.tmWeight;
+    metrics.flags = (source.tmPitchAndFamily & 0x0Fu) * METRIC_PITCH_BIT;
+    if (source.tmItalic) metrics.flags |= METRIC_ITALIC;
+    if (source.tmUnderlined) metrics.flags |= METRIC_UNDERLINED;
+    if (source.tmStruckOut) metrics.flags |= METRIC_STRUCK_OUT;
+    metrics.family = source.tmPitchAndFamily >> 4;
+    metrics.firstCharacter = source.tmFirstChar;
+    metrics.lastCharacter = source.tmLastChar;
+    metrics.defaultCharacter = source.tmDefaultChar;
+    metrics.breakCharacter = source.tmBreakChar;
+    metrics.charSet = source.tmCharSet;
+    metrics.overhang = source.tmOverhang;
+    metrics.digitizedAspectX = source.tmDigitizedAspectX;
+    metrics.digitizedAspectY = source.tmDigitizedAspectY;
+    return metrics;
+}
+
 void GreSelectFont(CDCState& state, const FONTREC& font)
 {
     state.SelectFont(FontRecToLogFont(font));
@@ -133,55 +135,56 @@ bool GreGetTextMetrics(CDCState& state, const FONTREC& font, GRETEXTMETRIC& metr
         source.tmAveCharWidth = source.tmMaxCharWidth = 1;
         source.tmDigitizedAspectX = source.tmDigitizedAspectY = 1;
     }
-    metrics = ConvertMetrics(source);
+    metrics = GreConvertMetrics(source);
     return known;
 }
 
 // ---- the render context ----
 
-SIZE CRenderContext::MeasureText(std::span<const char> text)
+SIZE GreMeasureText(CRenderContext& context, std::span<const char> text)
 {
     SIZE extent{0, 0};
-    if (!device) return extent;
+    if (!context.GetDevice()) return extent;
     // A view that turns, mirrors or slants has no pixels along the line to count.
     ANGLE10 angle;
-    const bool isUpright = XformClassifyEx(GetModelToDevice(), angle) <= XFORM_SCALE_TRANSLATION;
-    const ValueGuard flags(outputFlags);
-    if (!isUpright) outputFlags |= OUTPUT_DEVICE_SPACE;
-    if (SelectFont(false, 0) == TEXT_NOTHING) return extent;
+    const bool isUpright =
+        XformClassifyEx(context.GetModelToDevice(), angle) <= XFORM_SCALE_TRANSLATION;
+    const ValueGuard flags(context.outputFlags);
+    if (!isUpright) context.outputFlags |= OUTPUT_DEVICE_SPACE;
+    if (GreSelectFont(context, false, 0) == TEXT_NOTHING) return extent;
 
-    const ValueGuard font(realisedFont);
-    const int32_t size = LimitFontSize(realisedFont);
-    const bool doubleByte = TxtIsDbcsCharset(realisedFont.charSet);
+    const ValueGuard font(context.realisedFont);
+    const int32_t size = LimitFontSize(context.realisedFont);
+    const bool doubleByte = TxtIsDbcsCharset(context.realisedFont.charSet);
     for (size_t length, next; !text.empty(); text = text.subspan(next)) {
         GreNextTextLine(text, doubleByte, length, next);
         if (length == 0) continue;
         const std::span<const char> line = text.first(length);
-        const SIZE measured = textRoute == TEXT_BY_DEVICE
-                                  ? device->GetTextExtent(line)
-                                  : GreGetTextExtent(*GreMeasureState, realisedFont, line);
+        const SIZE measured = context.textRoute == TEXT_BY_DEVICE
+                                  ? context.GetDevice()->GetTextExtent(line)
+                                  : GreGetTextExtent(*GreMeasureState, context.realisedFont, line);
         POINT corner{ScaleMeasure(measured.cx, size), ScaleMeasure(measured.cy, size)};
-        if (IsInputInModelSpace()) CoordMapDeviceToModelVectors(*this, {&corner, 1});
+        if (context.IsInputInModelSpace()) CoordMapDeviceToModelVectors(context, {&corner, 1});
         extent = {std::max(extent.cx, corner.x), std::max(extent.cy, corner.y)};
     }
     return extent;
 }
 
 // The same at every zoom: the font is measured in model units.
-bool CRenderContext::QueryTextMetrics(GRETEXTMETRIC& metrics, bool select)
+bool GreGetTextMetrics(CRenderContext& context, GRETEXTMETRIC& metrics, bool select)
 {
-    if (!device) return false;
+    if (!context.GetDevice()) return false;
     if (select) {
-        const ValueGuard flags(outputFlags, outputFlags | OUTPUT_DEVICE_SPACE);
-        SelectFont(false, 0);
+        const ValueGuard flags(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
+        GreSelectFont(context, false, 0);
     }
-    const ValueGuard font(realisedFont);
-    realisedFont.width = requestedFont.width;
-    realisedFont.height = requestedFont.height;
-    const int32_t size = LimitFontSize(realisedFont);
-    const bool known = textRoute == TEXT_BY_DEVICE
-                           ? device->GetTextMetrics(metrics)
-                           : GreGetTextMetrics(*GreMeasureState, realisedFont, metrics);
+    const ValueGuard font(context.realisedFont);
+    context.realisedFont.width = context.requestedFont.width;
+    context.realisedFont.height = context.requestedFont.height;
+    const int32_t size = LimitFontSize(context.realisedFont);
+    const bool known = context.textRoute == TEXT_BY_DEVICE
+                           ? context.GetDevice()->GetTextMetrics(metrics)
+                           : GreGetTextMetrics(*GreMeasureState, context.realisedFont, metrics);
     for (int32_t GRETEXTMETRIC::*measure : kMeasures)
         metrics.*measure = ScaleMeasure(metrics.*measure, size);
     return known;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/text/font_record.h"
+#include "engine/text/text_metrics.h"
 #include "geometry/geometry_types.h"
 
 #include <cstddef>
@@ -21,6 +22,8 @@ uint32_t GreTakeLetter(std::span<const char>& text, bool doubleByte);
 // From model units to pixels for a text that the view turns by this angle: its own directions,
 // along the baseline and down, are mapped to x and y.
 LINEARMATRIX GreGetTextMapping(const COORDMAP& map, ANGLE10 angle);
+
+GRETEXTMETRIC GreConvertMetrics(const TEXTMETRICA& source);
 
 // On a context whose state is known; the font is selected there first.
 void GreSelectFont(CDCState& state, const FONTREC& font);

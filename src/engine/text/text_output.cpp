@@ -1,6 +1,8 @@
 // Texts reach a device as letters that it draws itself, or as outlines that are filled and stroked
 // like any other shape. Both stand in the same places.
-#include "engine/draw_record.h"
+#include "engine/text/text_output.h"
+
+#include "engine/device/output_device.h"
 #include "engine/engine_settings.h"
 #include "engine/render_context.h"
 #include "engine/text/glyph_outline.h"
@@ -132,7 +134,7 @@ private:
     {
         if (lineHeight < 0) {
             GRETEXTMETRIC metrics;
-            context.QueryTextMetrics(metrics, false);
+            GreGetTextMetrics(context, metrics, false);
             lineHeight = int64_t(metrics.height) + metrics.externalLeading;
         }
         pen.y = GeoSaturate(pen.y + lineHeight);
@@ -180,7 +182,7 @@ bool CrossesPageEdge(CRenderContext& context, POINT position, std::span<const ch
     const DEVICEINFO& info = context.GetDevice()->info;
     const RECT page{0, 0, info.horzRes, info.vertRes};
     const ValueGuard flags(context.outputFlags, (context.outputFlags & ~OUTPUT_ON) | OUTPUT_BOUNDS);
-    context.DrawText(position, text, advances, nullptr, false);
+    GreDrawText(context, position, text, advances, nullptr, false);
     const RECT box = context.GetBoundsInDevice();
     context.bounds = kEmptyRect;
     RECT all, common;
@@ -213,92 +215,94 @@ bool FailsOnPrinter(CRenderContext& context, POINT position, std::span<const cha
            (GreSettings.printColorTextAsCurves && HasMixedColor(*context.fill));
 }
 
-} // namespace
-
-bool CRenderContext::DrawText(POINT position, std::span<const char> text, const int32_t* advances,
-                              const CFillStyle* background, bool unrotated)
-{
-    bounds = kEmptyRect;
-    FontSetVerticalPrefix(requestedFont.face, requestedFont.charSet,
-                          requestedFont.flags & FONT_VERTICAL);
-    if (!device || !(outputFlags & (OUTPUT_ON | OUTPUT_BOUNDS)) || text.empty()) return true;
-
-    ANGLE10 angle = 0;
-    bool outlines = NeedsOutlines(*this, angle) || FailsOnPrinter(*this, position, text, advances);
-    const TEXTROUTE route = SelectFont(outlines, angle);
-    if (route == TEXT_NOTHING) return true;
-    outlines |= route == TEXT_AS_OUTLINES;
-
-    bool drawn = true;
-    for (CLineWalk lines(*this, position, text, advances); lines.Next();) {
-        drawn = outlines ? DrawTextOutlines(lines.pen, lines.line, lines.advances, unrotated)
-                         : DrawDeviceText(lines.pen, lines.line, lines.advances, background, angle);
-    }
-    return drawn;
-}
-
 // In a view that turns the text by the angle.
-bool CRenderContext::DrawDeviceText(POINT position, std::span<const char> text,
-                                    const int32_t* advances, const CFillStyle* background,
-                                    ANGLE10 angle)
+bool DrawDeviceText(CRenderContext& context, POINT position, std::span<const char> text,
+                    const int32_t* advances, const CFillStyle* background, ANGLE10 angle)
 {
     std::vector<int32_t> mapped;
-    if (IsInputInModelSpace()) {
-        CoordMapModelToDevicePoint(*this, position);
+    if (context.IsInputInModelSpace()) {
+        CoordMapModelToDevicePoint(context, position);
         if (advances) {
-            mapped = MapAdvances({advances, text.size()}, GreGetTextMapping(*this, angle));
+            mapped = MapAdvances({advances, text.size()}, GreGetTextMapping(context, angle));
             advances = mapped.data();
         }
     }
-    if (outputFlags & OUTPUT_BOUNDS) {
-        SIZE extent = device->GetTextExtent(text);
+    if (context.outputFlags & OUTPUT_BOUNDS) {
+        SIZE extent = context.GetDevice()->GetTextExtent(text);
         if (advances) extent.cx = SumOf({advances, text.size()});
-        BOXCORNERS cell = TurnedBox(position, extent, TurnBy(realisedFont.escapement));
-        XformInverseTransformPoints(GetPageToDevice(), cell);
-        GeoBoundsAddPoints(bounds, cell);
+        BOXCORNERS cell = TurnedBox(position, extent, TurnBy(context.realisedFont.escapement));
+        XformInverseTransformPoints(context.GetPageToDevice(), cell);
+        GeoBoundsAddPoints(context.bounds, cell);
     }
-    if (outputFlags & OUTPUT_ON) {
-        DRAWREC record;
-        record.fill = fill.Get();
-        record.line = line.Get();
-        HandStylesToDevice(record);
-        device->TextOut(position, text, advances, background);
+    if (context.outputFlags & OUTPUT_ON) {
+        context.HandStylesToDevice(*context.fill, *context.line);
+        context.GetDevice()->TextOut(position, text, advances, background);
     }
     return true;
 }
 
-bool CRenderContext::DrawTextOutlines(POINT position, std::span<const char> text,
-                                      const int32_t* advances, bool unrotated)
+bool DrawTextOutlines(CRenderContext& context, POINT position, std::span<const char> text,
+                      const int32_t* advances, bool unrotated)
 {
-    RECT textBounds = bounds;
+    RECT textBounds = context.bounds;
     bool drawn = true;
     SHAPELIST letter;
-    for (COutlineWalk walk(*this, position, text, advances, true, unrotated);
+    for (COutlineWalk walk(context, position, text, advances, true, unrotated);
          drawn && !walk.IsDone(); letter.shapes.clear()) {
         BOXCORNERS cell = walk.TakeLetter(letter);
         if (!letter.shapes.empty()) {
-            drawn = DrawShapes(letter);
-            GeoUnionRect(RECT(textBounds), bounds, textBounds);
-        } else if (outputFlags & OUTPUT_BOUNDS) {
-            if (IsInputInModelSpace()) CoordMapModelToPage(*this, cell);
+            drawn = context.DrawShapes(letter);
+            GeoUnionRect(RECT(textBounds), context.bounds, textBounds);
+        } else if (context.outputFlags & OUTPUT_BOUNDS) {
+            if (context.IsInputInModelSpace()) CoordMapModelToPage(context, cell);
             GeoBoundsAddPoints(textBounds, cell);
         }
     }
-    bounds = textBounds;
+    context.bounds = textBounds;
     return drawn;
 }
 
-bool CRenderContext::TextToShapes(SHAPELIST& out, POINT origin, std::span<const char> text,
-                                  const int32_t* advances, bool asBeziers, bool unrotated)
+} // namespace
+
+bool GreDrawText(CRenderContext& context, POINT position, std::span<const char> text,
+                 const int32_t* advances, const CFillStyle* background, bool unrotated)
 {
-    if (text.empty() || SelectFont(true, 0) == TEXT_NOTHING) return true;
-    for (CLineWalk lines(*this, origin, text, advances); lines.Next();) {
+    context.bounds = kEmptyRect;
+    FontSetVerticalPrefix(context.requestedFont.face, context.requestedFont.charSet,
+                          context.requestedFont.flags & FONT_VERTICAL);
+    if (!context.GetDevice() || !(context.outputFlags & (OUTPUT_ON | OUTPUT_BOUNDS)) ||
+        text.empty())
+        return true;
+
+    ANGLE10 angle = 0;
+    bool outlines =
+        NeedsOutlines(context, angle) || FailsOnPrinter(context, position, text, advances);
+    const TEXTROUTE route = GreSelectFont(context, outlines, angle);
+    if (route == TEXT_NOTHING) return true;
+    outlines |= route == TEXT_AS_OUTLINES;
+
+    bool drawn = true;
+    for (CLineWalk lines(context, position, text, advances); lines.Next();) {
+        drawn =
+            outlines
+                ? DrawTextOutlines(context, lines.pen, lines.line, lines.advances, unrotated)
+                : DrawDeviceText(context, lines.pen, lines.line, lines.advances, background, angle);
+    }
+    return drawn;
+}
+
+bool GreTextToShapes(CRenderContext& context, SHAPELIST& out, POINT origin,
+                     std::span<const char> text, const int32_t* advances, bool asBeziers,
+                     bool unrotated)
+{
+    if (text.empty() || GreSelectFont(context, true, 0) == TEXT_NOTHING) return true;
+    for (CLineWalk lines(context, origin, text, advances); lines.Next();) {
         const size_t before = out.shapes.size();
-        COutlineWalk walk(*this, lines.pen, lines.line, lines.advances, asBeziers, unrotated);
+        COutlineWalk walk(context, lines.pen, lines.line, lines.advances, asBeziers, unrotated);
         while (!walk.IsDone())
             walk.TakeLetter(out);
         for (size_t i = before; i < out.shapes.size(); ++i)
-            CoordMapModelToPage(*this, out.shapes[i].points);
+            CoordMapModelToPage(context, out.shapes[i].points);
     }
     return true;
 }

@@ -7,7 +7,9 @@
 //             161  bits, unless there is no metafile
 #include "model/contents/metafile_picture.h"
 
+#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
+#include "engine/image_drawing.h"
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
 #include "geometry/transforms/value_records.h"
@@ -38,7 +40,7 @@ bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
     if (!metafile) return true;
     const COutputDevice* const device = context.GetDevice();
     if (device && device->info.caps & DEVCAPS_PLAYS_METAFILES) {
-        return context.DrawMetafile(metafile.get(), bounds, 0);
+        return GreDrawMetafile(context, metafile.get(), bounds, 0);
     }
     if (context.outputFlags & OUTPUT_BOUNDS) {
         const StyleGuard line(context.line, GreBlackHairline);

@@ -9,6 +9,7 @@
 #include "model/symbols/picture_symbol.h"
 
 #include "engine/engine_start.h"
+#include "engine/image_drawing.h"
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
@@ -99,7 +100,7 @@ bool CPictureSymbol::DrawImage(CRenderContext& context) const
 {
     const auto corners = GetCorners();
     return !picture || !corners ||
-           context.DrawImageTransformed(*corners, rop, picture->image, &part);
+           GreDrawImageTransformed(context, *corners, rop, picture->image, &part);
 }
 
 void CPictureSymbol::CalcBounds(CRenderContext& context, RECT& out, int, uint32_t)

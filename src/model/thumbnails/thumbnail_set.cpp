@@ -6,7 +6,9 @@
 #include "model/thumbnails/thumbnail_set.h"
 
 #include "engine/dc_render_context.h"
+#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
+#include "engine/image_drawing.h"
 #include "geometry/points/rectangles.h"
 #include "model/pages/page.h"
 #include "model/records/chunk_items.h"
@@ -143,10 +145,10 @@ bool CThumbnailSet::Draw(CRenderContext& context, const RECT& target, uint32_t r
     const CRaster* const image = GetImage(page, layer);
     if (!image) return false;
     if (target.right - target.left == image->width && target.bottom - target.top == image->height) {
-        return context.DrawRaster(target, rop, *image, nullptr);
+        return GreDrawRaster(context, target, rop, *image, nullptr);
     }
-    return context.DrawImage({target.left, target.top, target.right - 1, target.bottom - 1}, rop,
-                             *image, nullptr);
+    return GreDrawImage(context, {target.left, target.top, target.right - 1, target.bottom - 1},
+                        rop, *image, nullptr);
 }
 
 void CThumbnailSet::UpdatePage(int32_t page, int32_t layer)

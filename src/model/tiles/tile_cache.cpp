@@ -1,6 +1,8 @@
 #include "model/tiles/tile_cache.h"
 
+#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
+#include "engine/image_drawing.h"
 #include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/transforms/affine_matrix.h"
@@ -65,8 +67,8 @@ bool CTileCache::Paint(const RECT& area, FunctionRef<bool(const RECT& block)> dr
             }
             const ValueGuard onDevice(context.outputFlags,
                                       context.outputFlags | OUTPUT_DEVICE_SPACE);
-            context.BlitFromContext({block.left, block.top, right, bottom}, SRCCOPY, &canvas,
-                                    &origin);
+            GreBlitFromContext(context, {block.left, block.top, right, bottom}, SRCCOPY, &canvas,
+                               &origin);
         }
     }
     return true;

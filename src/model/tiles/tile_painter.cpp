@@ -1,4 +1,5 @@
 // Paints with tiles: the shapes become a clip, in which the background and all tiles are drawn.
+#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/value_guard.h"

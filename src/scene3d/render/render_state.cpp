@@ -1,5 +1,6 @@
 #include "scene3d/render/render_state.h"
 
+#include "engine/device/output_device.h"
 #include "engine/render_context.h"
 #include "geometry/points/rectangles.h"
 #include "scene3d/render/scene_colour.h"

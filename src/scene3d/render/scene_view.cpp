@@ -3,6 +3,8 @@
 // between a begin tag without an end and the nodes: root, camera, lights.
 #include "scene3d/render/scene_view.h"
 
+#include "engine/device/output_device.h"
+#include "engine/image_drawing.h"
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
@@ -151,7 +153,7 @@ bool CS3dView::DrawRaster(CRenderContext& context, S3DRENDERMODE mode)
     root->Draw(state);
     const ValueGuard inPixels(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
     return renderer.Scan(state, [&](const RECT& place, const CRaster& row, const RECT& part) {
-        return context.DrawImage(place, SRCCOPY, row, &part);
+        return GreDrawImage(context, place, SRCCOPY, row, &part);
     });
 }
 

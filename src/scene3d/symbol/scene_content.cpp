@@ -13,6 +13,7 @@
 // What is behind an id below 0 was read before: then there is only the end tag.
 #include "scene3d/symbol/scene_content.h"
 
+#include "engine/device/output_device.h"
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
 #include "geometry/points/point_arrays.h"

@@ -16,6 +16,7 @@
 //   0x88000093
 #include "scene3d/symbol/scene_symbol.h"
 
+#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/value_guard.h"

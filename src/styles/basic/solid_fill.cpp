@@ -1,6 +1,7 @@
 // One colour inside: span by span on devices that don't fill shapes themselves.
 #include "styles/basic/solid_fill.h"
 
+#include "engine/device/output_device.h"
 #include "engine/render_context.h"
 #include "geometry/shapes/shape_list.h"
 #include "storage/stream/chunk_stream.h"

@@ -4,8 +4,10 @@
 
 #include "engine/dc_render_context.h"
 #include "engine/device/coordinate_clamp.h"
+#include "engine/device/output_device.h"
 #include "engine/engine_settings.h"
 #include "engine/engine_start.h"
+#include "engine/image_drawing.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/polygon_list.h"
 #include "geometry/points/rectangles.h"
@@ -129,7 +131,7 @@ bool PaintInMemory(CRenderContext& context, const GRADIENTDEF& definition, GRADI
     memory.line.Borrow(GreNoLine);
     memory.abortCallback = context.abortCallback;
     return PaintByXor(memory, definition, area, shapes) &&
-           context.BlitFromContext(box, SRCCOPY, &memory, &origin);
+           GreBlitFromContext(context, box, SRCCOPY, &memory, &origin);
 }
 
 } // namespace

@@ -2,6 +2,8 @@
 // clipped to them. All others get them row by row.
 #include "styles/gradients/radial_gradient.h"
 
+#include "engine/device/output_device.h"
+#include "engine/image_drawing.h"
 #include "engine/render_context.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/rectangles.h"
@@ -205,7 +207,7 @@ bool CRadialGradientRenderer::PaintImage(const RECT& box, size_t outermost)
         CRaster image = RasterMake(int32_t(width), part.bottom - part.top + 1, 24);
         for (int32_t row = part.top; row <= part.bottom; ++row)
             PaintImageRow(image.Row(row - part.top), part, row, outermost);
-        context.DrawImage(part, SRCCOPY, image, nullptr);
+        GreDrawImage(context, part, SRCCOPY, image, nullptr);
         if (!context.ContinueDrawing()) return false;
     }
     return true;

@@ -1,6 +1,7 @@
 // The lines of a hatch, drawn inside the shapes. Standard families lie on a grid of the device, own
 // ones in the rectangle of the shapes. Only lines that can show are drawn, and none that would fall
 // onto the one before.
+#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/value_guard.h"
 #include "geometry/points/fixed_angles.h"

@@ -2,8 +2,10 @@
 // chunks u16, and bit 1 the other way round), u16 scale, image.
 #include "styles/patterns/pattern_fill.h"
 
+#include "engine/device/output_device.h"
 #include "engine/engine_settings.h"
 #include "engine/engine_start.h"
+#include "engine/image_drawing.h"
 #include "engine/value_guard.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/rectangles.h"
@@ -114,7 +116,7 @@ bool CPatternFill::DrawTiles(CRenderContext& context, RECT box) const
         for (int64_t x = box.left + left; x <= right; x += across) {
             const RECT place{int32_t(x), int32_t(y), GeoSaturate(x + across - overlap),
                              GeoSaturate(y + down - overlap)};
-            context.DrawImage(place, SRCCOPY, painted, nullptr);
+            GreDrawImage(context, place, SRCCOPY, painted, nullptr);
             if (!context.ContinueDrawing()) return false;
         }
     }

@@ -1,6 +1,7 @@
 // Draws a run of glyphs where the engine has put it: in the run's styles, with its underline and,
 // at the start of a paragraph, the paragraph's object.
 #include "engine/render_context.h"
+#include "engine/text/text_output.h"
 #include "engine/value_guard.h"
 #include "model/symbols/styled_object.h"
 #include "model/symbols/text_object.h"
@@ -128,11 +129,11 @@ private:
         }
         const ValueGuard fontGuard(context.requestedFont, drawn);
         if (drawing.outlines) {
-            drawing.goesOn = context.TextToShapes(drawing.outlines->contours, corner, bytes,
-                                                  advances.data(), true, false);
+            drawing.goesOn = GreTextToShapes(context, drawing.outlines->contours, corner, bytes,
+                                             advances.data(), true, false);
         } else {
-            drawing.goesOn = context.DrawText(corner, bytes, advances.data(),
-                                              style.format.background.fill.get(), false);
+            drawing.goesOn = GreDrawText(context, corner, bytes, advances.data(),
+                                         style.format.background.fill.get(), false);
             AddBounds();
         }
         int64_t length = 0;

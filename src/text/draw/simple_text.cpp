@@ -2,6 +2,7 @@
 // every device.
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/text/text_output.h"
 #include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
@@ -65,7 +66,7 @@ bool CDrawingText::LayoutSimple(CRenderContext& context, uint32_t drawMask)
     {
         // Half a label is none: the host isn't asked in between.
         const ValueGuard whole(context.abortCallback, decltype(context.abortCallback){});
-        isDrawn = context.DrawText(line.start, text, line.advances.data(), behind, false);
+        isDrawn = GreDrawText(context, line.start, text, line.advances.data(), behind, false);
     }
     SymRestoreStyles(context, restoreSet, state);
     if (hasBox) GeoUnionRect(box, context.bounds, context.bounds);
@@ -82,8 +83,8 @@ bool CDrawingText::GetOutlines(CRenderContext& context, TEXTOUTLINES& outlines)
     const PLACEDLINE line = PlaceSimple(false);
     const STYLESET& styles = format.styles;
     context.SetFontRecord(format.GetFont());
-    if (!context.TextToShapes(outlines.contours, line.start, text, line.advances.data(), true,
-                              false)) {
+    if (!GreTextToShapes(context, outlines.contours, line.start, text, line.advances.data(), true,
+                         false)) {
         return false;
     }
     outlines.runs.push_back({outlines.contours.shapes.size(), StyleCopy(styles.fill.get()),

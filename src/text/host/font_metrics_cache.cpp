@@ -3,6 +3,7 @@
 
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
+#include "engine/text/text_output.h"
 
 #include <algorithm>
 #include <array>
@@ -29,7 +30,7 @@ public:
         ENTRY& entry = Find(font);
         if (!entry.metrics) {
             screen.SetFontRecord(font);
-            screen.GetTextMetrics(entry.metrics.emplace());
+            GreGetTextMetrics(screen, entry.metrics.emplace());
         }
         return *entry.metrics;
     }
@@ -50,7 +51,7 @@ public:
     SIZE Measure(std::span<const char> text, const FONTREC& font)
     {
         screen.SetFontRecord(font);
-        return screen.MeasureText(text);
+        return GreMeasureText(screen, text);
     }
 
 private:

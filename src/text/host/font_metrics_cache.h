@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/text/font_record.h"
+#include "engine/text/text_metrics.h"
 #include "geometry/geometry_types.h"
 
 #include <span>

@@ -2,6 +2,7 @@
 #include "engine/dc_render_context.h"
 #include "engine/engine_settings.h"
 #include "engine/engine_start.h"
+#include "engine/image_drawing.h"
 #include "engine/value_guard.h"
 #include "geometry/shapes/shape_record.h"
 #include "styles/basic/solid_fill.h"
@@ -153,11 +154,11 @@ TEST_F(SameWhoeverClips, Images)
         for (int operation = 0; operation < 4; ++operation) {
             for (CDCRenderContext* context : {&clipped, &reference}) {
                 context->FillRect({0, 0, kSize, kSize}, GreBlackFill);
-                if (operation == 0) context->BlitFromContext(box, SRCCOPY, &source, nullptr);
+                if (operation == 0) GreBlitFromContext(*context, box, SRCCOPY, &source, nullptr);
                 if (operation == 1)
-                    context->StretchBlitFromContext(box, SRCCOPY, source, {0, 0, 9, 9});
-                if (operation == 2) context->PatBlt(box, PATCOPY);
-                if (operation == 3) context->FillPixel({box.right, box.bottom}, GreGreen);
+                    GreStretchBlitFromContext(*context, box, SRCCOPY, source, {0, 0, 9, 9});
+                if (operation == 2) GrePatBlt(*context, box, PATCOPY);
+                if (operation == 3) GreFillPixel(*context, {box.right, box.bottom}, GreGreen);
             }
             EXPECT_EQ(GetPicture(clipped), GetPicture(reference)) << operation;
         }

@@ -2,6 +2,7 @@
 #include "engine/dc_render_context.h"
 #include "engine/device/frame_bands.h"
 #include "engine/engine_start.h"
+#include "engine/image_drawing.h"
 #include "platform/canvas.h"
 #include "raster/raster.h"
 
@@ -33,7 +34,7 @@ CRaster MakeFrame(uint32_t bytesPerPixel, std::vector<std::vector<uint8_t>> rows
 bool Draw(CRenderContext& context, const CRaster& frame, const RECT& box)
 {
     context.outputFlags |= OUTPUT_DEVICE_SPACE;
-    return context.DrawImage(box, SRCCOPY, frame, nullptr);
+    return GreDrawImage(context, box, SRCCOPY, frame, nullptr);
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 #include "engine/dc_render_context.h"
 #include "engine/device/gdi_device.h"
 #include "engine/engine_start.h"
+#include "engine/image_drawing.h"
 #include "engine/value_guard.h"
 #include "platform/canvas.h"
 #include "raster/dithering.h"
@@ -104,7 +105,7 @@ TEST_F(GdiRaster, ShowsTheSamePlaceInEveryPiece)
                 context.DrawRect(*besideDisc);
                 context.EndPath(false);
             }
-            EXPECT_TRUE(context.DrawImage(box, SRCCOPY, image, nullptr));
+            EXPECT_TRUE(GreDrawImage(context, box, SRCCOPY, image, nullptr));
         };
         const RECT around{-20, -20, 80, 80}, far{70, 70, 80, 80};
         const int x = any(1, 31);

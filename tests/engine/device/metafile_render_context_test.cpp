@@ -1,6 +1,8 @@
 // Drawings recorded as metafiles: they look the same when they are played, and files say how large
 // they are.
 #include "engine/device/metafile_render_context.h"
+#include "engine/image_drawing.h"
+#include "engine/text/text_output.h"
 
 #include "engine/device/gdi_device.h"
 #include "engine/engine_settings.h"
@@ -62,11 +64,11 @@ void DrawScene(CRenderContext& context)
     context.DrawEllipse({2, 30, 50, 70});
 
     context.SetFontRecord(MakeFont(kBoxFont, 12));
-    context.DrawText({55, 30}, std::string_view("Ago"), nullptr, nullptr, false);
+    GreDrawText(context, {55, 30}, std::string_view("Ago"), nullptr, nullptr, false);
     FONTREC turned = MakeFont("Arial", 20);
     turned.escapement = 300;
     context.SetFontRecord(turned);
-    context.DrawText({60, 60}, std::string_view("turned"), nullptr, nullptr, false);
+    GreDrawText(context, {60, 60}, std::string_view("turned"), nullptr, nullptr, false);
 
     context.BeginPath(PATH_FILLED, true);
     context.DrawRect({10, 40, 30, 60});
@@ -147,7 +149,7 @@ TEST(MetafileContext, ShowsTheSameWhenPlayed)
     EXPECT_EQ(recording.DetachMetafile(), nullptr);
 
     CDCRenderContext player(played.dc);
-    EXPECT_TRUE(player.DrawMetafile(metafile, {0, 0, 120, 80}, 0));
+    EXPECT_TRUE(GreDrawMetafile(player, metafile, {0, 0, 120, 80}, 0));
     EXPECT_EQ(played.Picture(), direct.Picture());
     EXPECT_NE(direct.Picture().find('r'), std::string::npos);
     DeleteMetaFile(metafile);
@@ -171,7 +173,8 @@ TEST(MetafileContext, KeepsTheWidthOfFineLines)
             const HMETAFILE metafile = recording.DetachMetafile();
 
             const Canvas large(30 * kEnlarged, 30 * kEnlarged);
-            CDCRenderContext(large.dc).DrawMetafile(metafile, {0, 0, large.width, large.height}, 0);
+            CDCRenderContext view(large.dc);
+            GreDrawMetafile(view, metafile, {0, 0, large.width, large.height}, 0);
             int highest = 0, painted = 0;
             for (int x = 0; x < large.width; ++x) {
                 int height = 0;

@@ -1,13 +1,18 @@
 // Names of faces, and faces for fonts without one.
 #include "engine/text/face_matching.h"
 
+#include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
 #include "engine/text/font_list.h"
+#include "engine/text/text_output.h"
 #include "platform/test_fonts.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstring>
+#include <string>
+#include <vector>
 
 namespace
 {
@@ -45,6 +50,27 @@ TEST(FontList, KnowsInstalledFaces)
     const CGreStartCounter engine;
     EXPECT_EQ(FontListFind(*GreFontList, kBoxFont), FONTTECH_TRUETYPE);
     EXPECT_EQ(FontListFind(*GreFontList, "test boxes"), FONTTECH_UNKNOWN);
+}
+
+TEST(FontList, ShowsWhatTextsCanHave)
+{
+    const CGreStartCounter engine;
+    CDCRenderContext screen("DISPLAY", nullptr, nullptr, nullptr);
+    const auto list = [&screen](const char* face) {
+        std::vector<std::string> shown;
+        EXPECT_TRUE(GreEnumFonts(screen, face, [&shown](const FONTLISTENTRY& entry) {
+            EXPECT_GT(entry.metrics.height, 0);
+            shown.push_back(entry.font.face);
+            return true;
+        }));
+        return shown;
+    };
+    const std::vector<std::string> all = list(nullptr);
+    EXPECT_EQ(std::ranges::count(all, kBoxFont), 1);
+    EXPECT_GT(all.size(), 1u);
+    EXPECT_EQ(list(kBoxFont), std::vector<std::string>{kBoxFont});
+    EXPECT_TRUE(list("No Such Face").empty());
+    EXPECT_FALSE(GreEnumFonts(screen, nullptr, [](const FONTLISTENTRY&) { return false; }));
 }
 
 TEST(FaceMatching, FindsFacesByKind)

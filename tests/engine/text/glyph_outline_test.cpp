@@ -1,5 +1,6 @@
 // Letters as outlines, from the bytes of the font to the size that is asked for.
 #include "engine/text/glyph_outline.h"
+#include "engine/text/text_output.h"
 
 #include "engine/text/glyph_cache.h"
 #include "text_canvas.h"
@@ -114,7 +115,7 @@ TEST(GlyphOutline, HasTheSizeThatIsAskedFor)
     for (const auto& test : cases) {
         SCOPED_TRACE(testing::Message() << test.height << ' ' << test.width);
         canvas.context.requestedFont = MakeFont(kBoxFont, test.height, test.width);
-        canvas.context.SelectFont(true, 0);
+        GreSelectFont(canvas.context, true, 0);
         POLYLIST outline;
         SIZE advance;
         EXPECT_TRUE(GlyphGetOutline(canvas.context, 'A', true, outline, advance));

@@ -3,6 +3,7 @@
 
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
+#include "engine/text/text_output.h"
 #include "geometry/points/rectangles.h"
 #include "platform/canvas.h"
 #include "platform/test_fonts.h"
@@ -32,7 +33,7 @@ public:
 
     void Draw(POINT position, std::string_view text, const int32_t* advances = nullptr)
     {
-        context.DrawText(position, text, advances, nullptr, false);
+        GreDrawText(context, position, text, advances, nullptr, false);
     }
     void DrawAsOutlines(POINT position, std::string_view text, const int32_t* advances = nullptr)
     {

@@ -1,5 +1,6 @@
 // Sizes of texts and fonts, and the fonts that are chosen for them.
 #include "engine/text/text_measure.h"
+#include "engine/text/text_output.h"
 
 #include "engine/engine_settings.h"
 #include "engine/value_guard.h"
@@ -24,7 +25,7 @@ std::string LinesOf(std::string_view text, bool doubleByte = false)
 
 SIZE Measure(CRenderContext& context, std::string_view text)
 {
-    return context.MeasureText(text);
+    return GreMeasureText(context, text);
 }
 
 } // namespace
@@ -65,7 +66,7 @@ TEST(TextMeasure, GivesModelUnitsInEveryView)
             EXPECT_EQ(size.cx, height * 3 / 2);
             EXPECT_EQ(size.cy, height * 5 / 4);
             GRETEXTMETRIC metrics;
-            EXPECT_TRUE(canvas.context.GetTextMetrics(metrics));
+            EXPECT_TRUE(GreGetTextMetrics(canvas.context, metrics));
             EXPECT_EQ(metrics.ascent, height);
             EXPECT_EQ(metrics.descent, height / 4);
             EXPECT_EQ(metrics.averageWidth, height / 2);
@@ -79,17 +80,17 @@ TEST(TextMeasure, TakesAnyHeight)
     TextCanvas canvas(1, 1);
     GRETEXTMETRIC metrics;
     canvas.context.requestedFont = MakeFont(kBoxFont, INT32_MAX);
-    canvas.context.GetTextMetrics(metrics);
+    GreGetTextMetrics(canvas.context, metrics);
     EXPECT_EQ(metrics.height, INT32_MAX);
     canvas.context.requestedFont = MakeFont("Arial", INT32_MAX);
     canvas.Draw({0, INT32_MAX}, "A\r\nA"); // the second line stays within the numbers
     canvas.context.requestedFont = MakeFont(kBoxFont, 1'000'000, 1);
-    canvas.context.GetTextMetrics(metrics);
+    GreGetTextMetrics(canvas.context, metrics);
     EXPECT_EQ(metrics.averageWidth, 1000) << "the narrowest that can be measured";
     canvas.context.requestedFont.height = 0;
     EXPECT_EQ(Measure(canvas.context, "A").cx, 0);
     CRenderContext without(RC_DC);
-    EXPECT_FALSE(without.GetTextMetrics(metrics));
+    EXPECT_FALSE(GreGetTextMetrics(without, metrics));
     EXPECT_EQ(Measure(without, "A").cx, 0);
 }
 
@@ -99,28 +100,28 @@ TEST(FontSelection, KeepsProportionsInPixels)
     CRenderContext& context = canvas.context;
     context.SetWorldMatrix({2, 0, 0, 0.5, 0, 0});
     context.requestedFont.height = 40;
-    EXPECT_EQ(context.SelectFont(false, 0), TEXT_BY_DEVICE);
+    EXPECT_EQ(GreSelectFont(context, false, 0), TEXT_BY_DEVICE);
     EXPECT_EQ(context.realisedFont.width, 40); // 20 in model units
     EXPECT_EQ(context.realisedFont.height, 20);
     context.requestedFont.width = 10;
-    context.SelectFont(false, 0);
+    GreSelectFont(context, false, 0);
     EXPECT_EQ(context.realisedFont.width, 20);
 
     context.outputFlags |= OUTPUT_DEVICE_SPACE;
-    context.SelectFont(false, 0);
+    GreSelectFont(context, false, 0);
     EXPECT_EQ(context.realisedFont.height, 40);
 
     context.outputFlags = OUTPUT_ON;
     context.requestedFont.charSet = SHIFTJIS_CHARSET;
     context.requestedFont.flags = FONT_VERTICAL;
-    context.SelectFont(false, 0);
+    GreSelectFont(context, false, 0);
     EXPECT_EQ(context.realisedFont.charSet, SHIFTJIS_CHARSET) << "though the face is the same";
     EXPECT_EQ(context.realisedFont.width, 5) << "lines run down the page";
     EXPECT_EQ(context.realisedFont.height, 80);
 
     context.SetWorldMatrix({1, 0, 0, 0.01, 0, 0});
     context.requestedFont = MakeFont(kBoxFont, 40);
-    EXPECT_EQ(context.SelectFont(false, 0), TEXT_NOTHING);
+    EXPECT_EQ(GreSelectFont(context, false, 0), TEXT_NOTHING);
 }
 
 TEST(FontSelection, TurnsWithTheView)
@@ -129,7 +130,7 @@ TEST(FontSelection, TurnsWithTheView)
     CRenderContext& context = canvas.context;
     context.SetWorldMatrix({0, -3, 3, 0, 0, 0}); // a quarter turn, three times as large
     context.requestedFont.escapement = 3000;
-    context.SelectFont(false, 900);
+    GreSelectFont(context, false, 900);
     EXPECT_EQ(context.realisedFont.escapement, 300);
     EXPECT_EQ(context.realisedFont.height, 12);
     EXPECT_EQ(context.realisedFont.width, 6);
@@ -140,18 +141,21 @@ TEST(FontSelection, PutsTheDefaultFaceForMissingOnes)
     TextCanvas canvas(1, 1);
     CRenderContext& context = canvas.context;
     context.requestedFont = MakeFont("No Such Face", 4);
-    EXPECT_EQ(context.SelectFont(false, 0), TEXT_BY_DEVICE);
+    EXPECT_EQ(GreSelectFont(context, false, 0), TEXT_BY_DEVICE);
     EXPECT_STREQ(context.realisedFont.face, "Arial");
+    char face[FONTREC::kFaceSize];
+    EXPECT_GT(GreGetTextFace(context, sizeof face, face), 0);
+    EXPECT_STREQ(face, "Arial");
     FontSetDefaultFace(kSymbolFont);
     context.requestedFont = MakeFont("Nor This One", 4);
-    context.SelectFont(false, 0);
+    GreSelectFont(context, false, 0);
     EXPECT_STREQ(context.realisedFont.face, kSymbolFont);
     EXPECT_EQ(context.realisedFont.charSet, SYMBOL_CHARSET);
     FontSetDefaultFace("");
 
     const ValueGuard everyFace(GreSettings.dontFilterDeviceFonts, true);
     context.requestedFont = MakeFont("Perhaps The Device's", 4);
-    EXPECT_EQ(context.SelectFont(false, 0), TEXT_BY_DEVICE);
+    EXPECT_EQ(GreSelectFont(context, false, 0), TEXT_BY_DEVICE);
     EXPECT_STREQ(context.realisedFont.face, "Perhaps The Device's");
     EXPECT_EQ(context.fontClass, FONT_DEVICE);
 }
@@ -168,9 +172,9 @@ TEST(FontSelection, DrawsOutlinesOnPlotters)
     {
         CDCRenderContext context(dc);
         context.SetFontRecord(MakeFont(kBoxFont, 4));
-        EXPECT_EQ(context.SelectFont(false, 0), TEXT_AS_OUTLINES);
+        EXPECT_EQ(GreSelectFont(context, false, 0), TEXT_AS_OUTLINES);
         context.requestedFont = MakeFont("No Such Face", 4);
-        EXPECT_EQ(context.SelectFont(false, 0), TEXT_AS_OUTLINES);
+        EXPECT_EQ(GreSelectFont(context, false, 0), TEXT_AS_OUTLINES);
     }
     DeleteDC(dc);
 }

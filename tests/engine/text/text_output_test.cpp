@@ -1,7 +1,9 @@
 // Texts on device contexts: the same letters in the same places, whoever draws them.
 #include "engine/device/metafile_render_context.h"
+#include "engine/device/output_device.h"
 #include "engine/engine_settings.h"
 #include "engine/text/text_measure.h"
+#include "engine/text/text_output.h"
 #include "engine/value_guard.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "platform/selected_font.h"
@@ -244,7 +246,7 @@ TEST(TextOutput, PaintsTheBackgroundOfItsCells)
 {
     TextCanvas canvas(7, 6);
     const CSolidFill blue(GreBlue);
-    canvas.context.DrawText({1, 0}, std::string_view("A"), nullptr, &blue, false);
+    GreDrawText(canvas.context, {1, 0}, std::string_view("A"), nullptr, &blue, false);
     EXPECT_EQ(canvas.canvas.Picture(), ".bbb...\n"
                                        ".rrb...\n"
                                        ".rrb...\n"
@@ -267,7 +269,7 @@ TEST(TextOutput, GoesIntoMetafilesAsText)
     recording.SetLineStyle(GreNoLine, false);
     recording.SetFillStyle(GreBlackFill, false);
     recording.SetFontRecord(MakeFont(kBoxFont, 4));
-    recording.DrawText({1, 0}, std::string_view("Ag"), nullptr, nullptr, false);
+    GreDrawText(recording, {1, 0}, std::string_view("Ag"), nullptr, nullptr, false);
     const HMETAFILE metafile = recording.DetachMetafile();
     EXPECT_EQ(FindTextRecord(metafile), (std::vector<uint16_t>{0, 1, 2, 0, 'A' | 'g' << 8}));
     const Canvas canvas(7, 5);
@@ -282,7 +284,7 @@ TEST(TextOutput, GivesOutlinesAsShapes)
     canvas.context.PushTransform(AFFINEMATRIX{1, 0, 0, 1, 1000, 0});
     canvas.context.requestedFont.escapement = 900;
     SHAPELIST shapes;
-    canvas.context.TextToShapes(shapes, {0, 50}, std::string_view("Ag"), nullptr, false, false);
+    GreTextToShapes(canvas.context, shapes, {0, 50}, std::string_view("Ag"), nullptr, false, false);
     ASSERT_EQ(shapes.shapes.size(), 2u);
     RECT first = kEmptyRect, second = kEmptyRect;
     GeoBoundsAddPoints(first, shapes.shapes[0].points);
@@ -320,7 +322,7 @@ TEST(TextOutput, PrintsAsOutlinesWherePrintersFail)
         context.SetLineStyle(GreNoLine, false);
         context.SetFillStyle(&fill, false);
         context.SetFontRecord(MakeFont(kBoxFont, 8));
-        context.DrawText(test.position, std::string_view("Ag"), nullptr, nullptr, false);
+        GreDrawText(context, test.position, std::string_view("Ag"), nullptr, nullptr, false);
         EXPECT_EQ(log, test.log);
     }
 }

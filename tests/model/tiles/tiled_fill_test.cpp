@@ -1,4 +1,5 @@
 // Tiled fills: where the tiles lie, what they paint, and both file forms.
+#include "engine/image_drawing.h"
 #include "model/tiles/tiled_fill.h"
 
 #include "engine/dc_render_context.h"
@@ -135,7 +136,7 @@ protected:
 
     char ColorAt(POINT place)
     {
-        const COLORVALUE color = context.GetPixel(place);
+        const COLORVALUE color = GreGetPixel(context, place);
         return ColorIsEqual(color, GreRed)     ? 'r'
                : ColorIsEqual(color, GreBlue)  ? 'b'
                : ColorIsEqual(color, GreWhite) ? ' '
