@@ -7,9 +7,6 @@
 
 #include <memory>
 
-class COORDMAP;
-class CStrokedLine;
-
 struct DRAWREC {
     SHAPELIST* shapes = nullptr; // in device pixels once prepared; null for text
     GREPATH* path = nullptr;     // the same figures as recorded, for the device to draw itself
@@ -18,9 +15,3 @@ struct DRAWREC {
     std::unique_ptr<CLineStyle> fittedLine; // made for the device
     uint32_t native = 0;                    // answer of CanDrawNatively
 };
-
-// A wide line as the device shows it: a hairline when its pen is under two pixels, else a copy
-// whose pen is measured in pixels. Null when the line serves as it is. Who plays a metafile has
-// other pixels, so that lines keep their width in one.
-std::unique_ptr<CLineStyle> GreFitLineToDevice(const COORDMAP& map, const CStrokedLine& line,
-                                               bool toMetafile = false);

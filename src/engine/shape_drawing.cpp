@@ -12,13 +12,8 @@
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
-#include "styles/basic/solid_line.h"
-#include "styles/basic/stroked_line.h"
-#include "styles/basic/strokes/dash_patterns.h"
 
 #include <algorithm>
-#include <array>
-#include <cmath>
 
 namespace
 {
@@ -38,7 +33,7 @@ private:
 // Tiles, hatches and the like are laid out over the bounds of what they fill.
 bool LaysOutByBounds(const CFillStyle& fill)
 {
-    return fill.kind != FILL_SOLID && fill.kind != FILL_NONE;
+    return !fill.IsPlain() && !fill.IsNone();
 }
 
 // Moves the end of a segment toward its other end, and at most onto it.
@@ -51,61 +46,7 @@ void PullBack(POINT& end, POINT toward, int32_t inset)
     end.y += GeoRound((double(toward.y) - end.y) / length * way);
 }
 
-bool HasDashes(const CStrokedLine& line)
-{
-    return !DashGetWideRuns(line.dashPattern).empty();
-}
-
-struct PENFORM {
-    SIZE size;
-    ANGLE10 angle;
-};
-
-// The view makes another ellipse of the pen. Its axes lie between the images of the old ones, each
-// next to its own.
-PENFORM MapPen(const PENFORM& pen, const LINEARMATRIX& view)
-{
-    const double turn = GeoAngleToRadians(pen.angle), c = std::cos(turn), s = std::sin(turn);
-    const double width = pen.size.cx, height = pen.size.cy;
-    std::array<DPOINT, 2> images{{{width * c, -width * s}, {height * s, height * c}}};
-    XformTransformDVectors(view, images);
-    const auto& [u, v] = images;
-    const double slant = u.x * v.x + u.y * v.y;
-    const double excess = u.x * u.x + u.y * u.y - v.x * v.x - v.y * v.y;
-    const double between = slant == 0 ? 0 : std::atan(2 * slant / excess) / 2;
-    const double near = std::cos(between), far = std::sin(between);
-    const DPOINT across{u.x * near + v.x * far, u.y * near + v.y * far};
-    const DPOINT down{v.x * near - u.x * far, v.y * near - u.y * far};
-    return {{GeoRound(std::hypot(across.x, across.y)), GeoRound(std::hypot(down.x, down.y))},
-            ANGLE10(GeoRound(std::atan2(-across.y, across.x) * 1800 / M_PI))};
-}
-
 } // namespace
-
-std::unique_ptr<CLineStyle> GreFitLineToDevice(const COORDMAP& map, const CStrokedLine& line,
-                                               bool toMetafile)
-{
-    const PENFORM pen =
-        MapPen({line.penSize, line.penAngle},
-               line.ScalesWithObject() ? map.GetModelToDevice() : map.GetPageToDevice());
-    const int32_t width = std::max(pen.size.cx, pen.size.cy);
-    const bool growsWithItsDashes = toMetafile && width > 0 && HasDashes(line);
-    const bool isImage = line.fill && line.fill->kind == FILL_TILED; // has no colour of its own
-    if (width < 2 && !growsWithItsDashes && !isImage) {
-        if (line.fill && line.fill->kind == FILL_NONE) return GreNoLine->Clone();
-        const COLORVALUE& color = line.fill ? line.fill->GetColor1() : GreBlack;
-        auto hairline = std::make_unique<CSolidLine>(line.dashPattern, color);
-        if (toMetafile) hairline->recordedWidth = width;
-        return hairline;
-    }
-    if (pen.size.cx == line.penSize.cx && pen.size.cy == line.penSize.cy &&
-        pen.angle == line.penAngle)
-        return nullptr;
-    auto fitted = std::make_unique<CStrokedLine>(line);
-    fitted->penSize = pen.size;
-    fitted->penAngle = pen.angle;
-    return fitted;
-}
 
 bool CRenderContext::DrawShapes(const SHAPELIST& shapes)
 {
@@ -137,7 +78,7 @@ bool CRenderContext::DrawShapes(SHAPELIST& shapes)
 
 CRenderContext::OPENENDS CRenderContext::FindOpenEnds(const SHAPELIST& shapes) const
 {
-    if (!(outputFlags & OUTPUT_LINE_ENDS) || lineEnd->kind == LINEEND_NONE) return {};
+    if (!(outputFlags & OUTPUT_LINE_ENDS) || lineEnd->IsNone()) return {};
     const bool polyline = !shapes.shapes.empty() && shapes.shapes[0].kind == SHAPE_POLYLINE;
     return {true, shortenAtLineEnds && polyline, ShapeListGetLineEnds(shapes)};
 }
@@ -179,7 +120,7 @@ bool CRenderContext::DrawLineEnds(const OPENENDS& ends)
 
 bool CRenderContext::ApplyEffect(const SHAPELIST& shapes)
 {
-    if (effect->kind == EFFECT_NONE) return true;
+    if (effect->IsNone()) return true;
     SHAPELIST copy = shapes;
     CEffectStyle* current = effect.Get();
     const StyleGuard withoutEffect(effect, GreNoEffect); // it draws shapes itself
@@ -194,10 +135,9 @@ void CRenderContext::PrepareDraw(DRAWREC& record, SHAPELIST* shapes)
     record.line = line.Get();
     if (asksDevice) record.native = device->CanDrawNatively(record.fill, record.line, false);
     if (!IsInputInModelSpace()) return;
-    if (line->kind == LINE_STROKED) {
+    if (line->IsWide()) {
         const bool toMetafile = asksDevice && device->info.kind == DEVKIND_METAFILE;
-        record.fittedLine =
-            GreFitLineToDevice(*this, static_cast<CStrokedLine&>(*line), toMetafile);
+        record.fittedLine = line->FitToDevice(*this, toMetafile);
         if (record.fittedLine) {
             record.line = record.fittedLine.get();
             if (asksDevice && !(record.native & NATIVE_LINE))
@@ -215,8 +155,8 @@ bool CRenderContext::FillAndStroke(DRAWREC& record, bool strokeFirst)
 
 bool CRenderContext::Stroke(DRAWREC& record)
 {
-    if (record.line->kind == LINE_NONE) return true;
-    if (record.native & NATIVE_LINE || (clipper && record.line->kind == LINE_SOLID)) {
+    if (record.line->IsNone()) return true;
+    if (record.native & NATIVE_LINE || (clipper && record.line->IsPlain())) {
         const ValueGuard noFill(record.fill, GreNoFill);
         return DrawNatively(record);
     }
@@ -226,8 +166,8 @@ bool CRenderContext::Stroke(DRAWREC& record)
 
 bool CRenderContext::Fill(DRAWREC& record)
 {
-    if (record.fill->kind == FILL_NONE || !ShapeListIsFillable(*record.shapes)) return true;
-    if (record.native & NATIVE_FILL || (clipper && record.fill->kind == FILL_SOLID)) {
+    if (record.fill->IsNone() || !ShapeListIsFillable(*record.shapes)) return true;
+    if (record.native & NATIVE_FILL || (clipper && record.fill->IsPlain())) {
         const ValueGuard noLine(record.line, GreNoLine);
         return DrawNatively(record);
     }

@@ -6,7 +6,6 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
-#include "styles/basic/stroked_line.h"
 
 class CRenderContext::PageSpaceGuard
 {
@@ -43,7 +42,7 @@ void CRenderContext::MeasureShapes(SHAPELIST& shapes, const OPENENDS& ends)
     ApplyEffect(shapes);
     DRAWREC record;
     PrepareDraw(record, &shapes);
-    if (record.line->kind == LINE_STROKED) {
+    if (record.line->IsWide()) {
         record.line->StrokeShapes(*this, shapes);
     } else {
         ShapeListGetBounds(shapes, bounds);
@@ -71,12 +70,11 @@ bool CRenderContext::MeasurePath(const GREPATH& finished)
     if (nesting == 0) bounds = kEmptyRect;
     SHAPELIST shapes;
     const bool asBeziers = PathToShapes(finished, shapes, true, false, 1);
-    if (line->kind == LINE_STROKED) {
+    if (line->IsWide()) {
         const PageSpaceGuard inPageSpace(*this);
-        std::unique_ptr<CLineStyle> fitted =
-            GreFitLineToDevice(*this, static_cast<CStrokedLine&>(*line));
+        const std::unique_ptr<CLineStyle> fitted = line->FitToDevice(*this, false);
         CLineStyle* drawn = fitted ? fitted.get() : line.Get();
-        if (drawn->kind == LINE_STROKED) {
+        if (drawn->IsWide()) {
             const StyleGuard current(line, drawn);
             const ValueGuard flags(outputFlags, outputFlags | OUTPUT_DEVICE_SPACE);
             return drawn->StrokeShapes(*this, shapes);

@@ -197,21 +197,21 @@ TEST_F(ShapeDrawing, FitsPensToTheDevice)
     wide.penSize = {100, 50};
     wide.dashPattern = 3;
     context.SetWorldMatrix({0.1, 0, 0, 0.1, 0, 0});
-    auto fitted = GreFitLineToDevice(context, wide);
+    auto fitted = wide.FitToDevice(context, false);
     ASSERT_TRUE(fitted && fitted->kind == LINE_STROKED);
     EXPECT_EQ(static_cast<CStrokedLine&>(*fitted).penSize.cx, 10);
     EXPECT_EQ(static_cast<CStrokedLine&>(*fitted).penSize.cy, 5);
 
     const TransformLevel smaller(context, AFFINEMATRIX(0.1, 0, 0, 0.1, 0, 0));
-    fitted = GreFitLineToDevice(context, wide);
+    fitted = wide.FitToDevice(context, false);
     ASSERT_TRUE(fitted && fitted->kind == LINE_STROKED) << "the pen stays";
     wide.options |= 0x40; // goes with the symbol
-    fitted = GreFitLineToDevice(context, wide);
+    fitted = wide.FitToDevice(context, false);
     ASSERT_TRUE(fitted && fitted->kind == LINE_SOLID);
     EXPECT_EQ(static_cast<CSolidLine&>(*fitted).dashPattern, 3u);
     EXPECT_TRUE(ColorIsEqual(fitted->GetColor1(), GreBlack));
     wide.SetFill(*GreNoFill);
-    EXPECT_EQ(GreFitLineToDevice(context, wide)->kind, LINE_NONE) << "paints nothing";
+    EXPECT_EQ(wide.FitToDevice(context, false)->kind, LINE_NONE) << "paints nothing";
 }
 
 TEST_F(ShapeDrawing, TurnsPensWithTheObject)
@@ -236,7 +236,7 @@ TEST_F(ShapeDrawing, TurnsPensWithTheObject)
         XformRotateAbout(view, {0, 0}, test.degrees * M_PI / 180);
         const TransformLevel level(context, view);
         line.penSize = test.pen;
-        const auto fitted = GreFitLineToDevice(context, line);
+        const auto fitted = line.FitToDevice(context, false);
         ASSERT_TRUE(fitted && fitted->kind == LINE_STROKED);
         const auto& pen = static_cast<const CStrokedLine&>(*fitted);
         EXPECT_EQ(pen.penSize.cx, test.fitted.cx);

@@ -170,7 +170,7 @@ bool NeedsOutlines(const CRenderContext& context, ANGLE10& angle)
     if (context.IsRecordingPath() || context.GetClipper() || context.HasMeshes()) return true;
     const uint32_t view = XformClassifyEx(context.GetModelToDevice(), angle);
     if (view != XFORMEX_ROTATION) angle = 0;
-    return view > XFORMEX_ROTATION || context.effect->kind != EFFECT_NONE ||
+    return view > XFORMEX_ROTATION || !context.effect->IsNone() ||
            context.GetDevice()->CanDrawNatively(context.fill.Get(), context.line.Get(), true) !=
                NATIVE_BOTH;
 }
@@ -193,7 +193,7 @@ bool CrossesPageEdge(CRenderContext& context, POINT position, std::span<const ch
 // Printers may show letters in their own pure colours only.
 bool HasMixedColor(const CFillStyle& fill)
 {
-    if (fill.kind != FILL_SOLID) return false;
+    if (!fill.IsPlain()) return false;
     const COLORREF color = ColorToColorRef(fill.GetColor1());
     const auto isPure = [color](int shift) {
         const uint32_t part = color >> shift & 0xFF;

@@ -7,7 +7,6 @@
 #include "model/symbols/styled_object.h"
 #include "styles/basic/solid_fill.h"
 #include "styles/basic/solid_line.h"
-#include "styles/basic/stroked_line.h"
 
 namespace
 {
@@ -46,31 +45,31 @@ std::unique_ptr<CLineStyle> FitLine(const CLineStyle& line, const CLineStyle* cu
 {
     switch (requests & DRAW_NO_LINE) {
     case DRAW_LINE_CONTEXT_COLOR:
-        return current && line.kind != LINE_NONE ? Recolor(line, *current) : nullptr;
+        return current && !line.IsNone() ? Recolor(line, *current) : nullptr;
     case DRAW_LINE_SIMPLE:
-        if (line.kind != LINE_STROKED) return nullptr;
+        if (!line.IsWide()) return nullptr;
+        if (line.GetFill() && line.GetFill()->IsNone()) return GreNoLine->Clone();
         return std::make_unique<CSolidLine>(0, line.GetColor1());
     default:
         break;
     }
-    if (line.kind != LINE_STROKED || requests & DRAW_NO_FILL) return nullptr;
-    const auto& stroked = static_cast<const CStrokedLine&>(line);
-    if (!stroked.fill || !IsAskedSolid(*stroked.fill, drawFlags)) return nullptr;
-    auto copy = std::make_unique<CStrokedLine>(stroked);
-    copy->SetFill(CSolidFill(stroked.fill->GetColor1()));
+    const CFillStyle* const fill = line.GetFill();
+    if (!fill || requests & DRAW_NO_FILL || !IsAskedSolid(*fill, drawFlags)) return nullptr;
+    std::unique_ptr<CLineStyle> copy = line.Clone();
+    copy->SetFill(CSolidFill(fill->GetColor1()));
     return copy;
 }
 
 std::unique_ptr<CFillStyle> FitFill(const CFillStyle& fill, const CFillStyle* current,
                                     uint32_t drawFlags, uint32_t requests)
 {
-    const bool isAskedSimple = (requests & DRAW_NO_FILL) == DRAW_FILL_SIMPLE &&
-                               fill.kind != FILL_SOLID && fill.kind != FILL_NONE;
+    const bool isAskedSimple =
+        (requests & DRAW_NO_FILL) == DRAW_FILL_SIMPLE && !fill.IsPlain() && !fill.IsNone();
     if (isAskedSimple || IsAskedSolid(fill, drawFlags)) {
         return std::make_unique<CSolidFill>(fill.GetColor1());
     }
     const bool takesColors = (requests & DRAW_NO_FILL) == DRAW_FILL_CONTEXT_COLOR;
-    return takesColors && current && fill.kind != FILL_NONE ? Recolor(fill, *current) : nullptr;
+    return takesColors && current && !fill.IsNone() ? Recolor(fill, *current) : nullptr;
 }
 
 template <class Style> void Exchange(StyleSlot<Style>& slot, StyleSlot<Style>& saved, Style* style)

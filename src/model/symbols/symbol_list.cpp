@@ -17,9 +17,9 @@ class CCulling
 {
 public:
     explicit CCulling(const CRenderContext& context)
-        : context(context), isOff(context.IsRecordingPath()),
-          isLineWide(context.line->kind == LINE_STROKED), clip(context.GetClipRect()),
-          toPage(context.GetStackComposite()), isInPage(XformIsIdentity(toPage))
+        : context(context), isOff(context.IsRecordingPath()), isLineWide(context.line->IsWide()),
+          clip(context.GetClipRect()), toPage(context.GetStackComposite()),
+          isInPage(XformIsIdentity(toPage))
     {
     }
 

@@ -10,6 +10,7 @@ class CNoFill final : public CFillStyle
 {
 public:
     explicit CNoFill(uint32_t rule = FILLRULE_ALTERNATE) : CFillStyle(FILL_NONE, rule) {}
+    bool IsNone() const override { return true; }
     std::unique_ptr<CFillStyle> Clone() const override;
     void FillRect(CRenderContext& context, RECT& box, CLineStyle* line) override;
     uint32_t GetChunkSize() const override;
@@ -23,6 +24,7 @@ class CNoLine final : public CLineStyle
 {
 public:
     CNoLine() : CLineStyle(LINE_NONE) {}
+    bool IsNone() const override { return true; }
     std::unique_ptr<CLineStyle> Clone() const override;
     bool StrokeShapes(CRenderContext&, const SHAPELIST&) override { return true; }
     uint32_t GetChunkSize() const override;
@@ -36,6 +38,7 @@ class CNoLineEnd final : public CLineEndStyle
 {
 public:
     CNoLineEnd() : CLineEndStyle(LINEEND_NONE) {}
+    bool IsNone() const override { return true; }
     std::unique_ptr<CLineEndStyle> Clone() const override;
 };
 
@@ -43,6 +46,7 @@ class CNoEffect final : public CEffectStyle
 {
 public:
     CNoEffect() : CEffectStyle(EFFECT_NONE) {}
+    bool IsNone() const override { return true; }
     std::unique_ptr<CEffectStyle> Clone() const override;
     uint32_t GetChunkSize() const override;
     bool ReadChunk(CChunkStream& stream) override;

@@ -11,6 +11,7 @@ public:
     {
     }
     bool FillShapes(CRenderContext& context, const SHAPELIST& shapes) override;
+    bool IsPlain() const override { return true; }
     std::unique_ptr<CFillStyle> Clone() const override;
     bool IsEqual(const CFillStyle& other) const override;
     const COLORVALUE& GetColor1() const override { return color; }

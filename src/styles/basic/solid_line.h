@@ -10,6 +10,7 @@ public:
         : CLineStyle(LINE_SOLID), color(color), dashPattern(dashPattern)
     {
     }
+    bool IsPlain() const override { return true; }
     std::unique_ptr<CLineStyle> Clone() const override;
     bool IsEqual(const CLineStyle& other) const override;
     bool StrokeShapes(CRenderContext& context, const SHAPELIST& shapes) override;

@@ -4,15 +4,21 @@
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
+#include "geometry/points/fixed_angles.h"
 #include "geometry/points/point_arrays.h"
 #include "geometry/points/rectangles.h"
+#include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_conversion.h"
+#include "geometry/transforms/affine_matrix.h"
 #include "storage/stream/chunk_stream.h"
+#include "styles/basic/solid_line.h"
 #include "styles/basic/strokes/dash_patterns.h"
 #include "styles/basic/strokes/wide_line_stroker.h"
 #include "styles/basic/style_factory.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 
 namespace
 {
@@ -59,6 +65,30 @@ private:
     CRenderContext& context;
     SHAPEREC centre; // the line of one shape after the other
 };
+
+struct PENFORM {
+    SIZE size;
+    ANGLE10 angle;
+};
+
+// The view makes another ellipse of the pen. Its axes lie between the images of the old ones, each
+// next to its own.
+PENFORM MapPen(const PENFORM& pen, const LINEARMATRIX& view)
+{
+    const double turn = GeoAngleToRadians(pen.angle), c = std::cos(turn), s = std::sin(turn);
+    const double width = pen.size.cx, height = pen.size.cy;
+    std::array<DPOINT, 2> images{{{width * c, -width * s}, {height * s, height * c}}};
+    XformTransformDVectors(view, images);
+    const auto& [u, v] = images;
+    const double slant = u.x * v.x + u.y * v.y;
+    const double excess = u.x * u.x + u.y * u.y - v.x * v.x - v.y * v.y;
+    const double between = slant == 0 ? 0 : std::atan(2 * slant / excess) / 2;
+    const double near = std::cos(between), far = std::sin(between);
+    const DPOINT across{u.x * near + v.x * far, u.y * near + v.y * far};
+    const DPOINT down{v.x * near - u.x * far, v.y * near - u.y * far};
+    return {{GeoRound(std::hypot(across.x, across.y)), GeoRound(std::hypot(down.x, down.y))},
+            ANGLE10(GeoRound(std::atan2(-across.y, across.x) * 1800 / M_PI))};
+}
 
 } // namespace
 
@@ -178,4 +208,27 @@ bool CStrokedLine::WriteRecordBody(CDocStream& stream) const
     return stream.WriteValue(options) && stream.WriteValue(uint8_t(hasFill)) &&
            stream.WriteValue(DashGetStoredIndex(dashPattern)) && stream.WriteValue(penAngle) &&
            stream.WriteValue(penSize) && (!hasFill || fill->WriteRecord(stream));
+}
+
+std::unique_ptr<CLineStyle> CStrokedLine::FitToDevice(const COORDMAP& map, bool toMetafile) const
+{
+    const PENFORM pen = MapPen({penSize, penAngle},
+                               ScalesWithObject() ? map.GetModelToDevice() : map.GetPageToDevice());
+    const int32_t width = std::max(pen.size.cx, pen.size.cy);
+    const bool hasDashes = !DashGetWideRuns(dashPattern).empty();
+    const bool growsWithItsDashes = toMetafile && width > 0 && hasDashes;
+    const bool isImage = fill && fill->kind == FILL_TILED; // has no colour of its own
+    if (width < 2 && !growsWithItsDashes && !isImage) {
+        if (fill && fill->IsNone()) return GreNoLine->Clone();
+        auto hairline =
+            std::make_unique<CSolidLine>(dashPattern, fill ? fill->GetColor1() : GreBlack);
+        if (toMetafile) hairline->recordedWidth = width;
+        return hairline;
+    }
+    if (pen.size.cx == penSize.cx && pen.size.cy == penSize.cy && pen.angle == penAngle)
+        return nullptr;
+    auto fitted = std::make_unique<CStrokedLine>(*this);
+    fitted->penSize = pen.size;
+    fitted->penAngle = pen.angle;
+    return fitted;
 }

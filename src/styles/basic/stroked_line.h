@@ -16,6 +16,9 @@ public:
     bool IsEqual(const CLineStyle& other) const override;
     bool StrokeShapes(CRenderContext& context, const SHAPELIST& shapes) override;
     bool LiesUnderFill() const override { return options & 0x80; }
+    const CFillStyle* GetFill() const override { return fill.get(); }
+    void SetFill(const CFillStyle& other) override { fill = other.Clone(); }
+    std::unique_ptr<CLineStyle> FitToDevice(const COORDMAP& map, bool toMetafile) const override;
     const COLORVALUE& GetColor1() const override;
     const COLORVALUE& GetColor2() const override;
     bool SetColor1(const COLORVALUE& value) override;
@@ -26,8 +29,6 @@ public:
     bool ReadChunkBody(CChunkStream& stream, bool hasFill); // behind the flag that tells
     bool WriteChunk(CChunkStream& stream) const override;
     bool ReadRecord(CDocStream& stream) override;
-
-    void SetFill(const CFillStyle& other) { fill = other.Clone(); }
 
     uint8_t GetCap() const { return options & 7; }
     uint8_t GetJoin() const { return options >> 3 & 7; }

@@ -20,6 +20,9 @@ public:
     explicit CStyle(uint32_t kind) : kind(kind) {}
     virtual ~CStyle() = default;
 
+    virtual bool IsNone() const { return false; }  // draws nothing
+    virtual bool IsPlain() const { return false; } // one colour, which every device can draw
+
     // A style without colours is white and takes none.
     virtual const COLORVALUE& GetColor1() const { return GreWhite; }
     virtual const COLORVALUE& GetColor2() const { return GreWhite; }

@@ -1,0 +1,44 @@
+// Images, metafiles and single pixels on a render context. Rectangles of stretched images include
+// their right and bottom, those of 1:1 copies don't.
+#pragma once
+
+#include "engine/colour/colour_value.h"
+#include "geometry/geometry_types.h"
+#include "geometry/points/function_ref.h"
+
+#include <array>
+
+class CRenderContext;
+struct CRaster;
+
+bool GreDrawRaster(CRenderContext& context, const RECT& box, uint32_t rop, const CRaster& image,
+                   const POINT* origin);
+bool GreDrawImage(CRenderContext& context, const RECT& box, uint32_t rop, const CRaster& image,
+                  const RECT* part);
+bool GreDrawMetafile(CRenderContext& context, HMETAFILE metafile, const RECT& box,
+                     uint32_t resolution);
+
+// Into a parallelogram: top left, bottom left, bottom right and top right corner.
+bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>& corners,
+                             uint32_t rop, const CRaster& image, const RECT* part);
+// The pixels of the box under which such an image lies, until the visitor answers false. False:
+// there are none.
+bool GreWalkTransformedImage(const CRenderContext& context, const std::array<POINT, 4>& corners,
+                             const CRaster& image, const RECT* part, const RECT& box,
+                             FunctionRef<bool(POINT source, POINT pixel)> visit);
+// False where the image is clear or doesn't lie.
+bool GreGetTransformedImagePixel(const CRenderContext& context, const std::array<POINT, 4>& corners,
+                                 const CRaster& image, const RECT* part, POINT pixel,
+                                 COLORVALUE& color);
+
+// From what another context draws on.
+bool GreBlitFromContext(CRenderContext& context, const RECT& box, uint32_t rop,
+                        const CRenderContext* source, const POINT* origin);
+bool GreStretchBlitFromContext(CRenderContext& context, const RECT& box, uint32_t rop,
+                               const CRenderContext& source, const RECT& part);
+
+bool GrePatBlt(CRenderContext& context, const RECT& box, uint32_t rop);
+bool GreFillPixel(CRenderContext& context, POINT point, const COLORVALUE& color);
+COLORVALUE GreGetPixel(const CRenderContext& context, POINT point); // white without a device
+HBITMAP GreCreateCompatibleBitmap(const CRenderContext& context, const CRenderContext& other,
+                                  int32_t width, int32_t height);
