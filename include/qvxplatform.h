@@ -252,6 +252,7 @@ int32_t HandleCount(void) QVX_NAME(HandleCount); /* live handles, for leak tests
 
 /* ---- global memory: movable blocks, counted locks ---- */
 HGLOBAL GlobalAlloc(uint32_t flags, size_t size) QVX_NAME(GlobalAlloc);
+/* Tells where a block's bytes are, until as many calls of GlobalUnlock. */
 void* GlobalLock(HGLOBAL block) QVX_NAME(GlobalLock);
 int GlobalUnlock(HGLOBAL block) QVX_NAME(GlobalUnlock); /* nonzero while still locked */
 HGLOBAL GlobalReAlloc(HGLOBAL block, size_t size, uint32_t flags) QVX_NAME(GlobalReAlloc);
@@ -264,7 +265,10 @@ HDC CreateDCA(const char* driver, const char* device, const char* port, const vo
     QVX_NAME(CreateDCA); /* "display" */
 HDC CreateICA(const char* driver, const char* device, const char* port, const void* mode)
     QVX_NAME(CreateICA); /* measures, draws nothing */
+/* Makes a context that draws into memory: into the bitmap that SelectObject gives it. Null makes it
+ * like the screen. */
 HDC CreateCompatibleDC(HDC like) QVX_NAME(CreateCompatibleDC);
+/* Ends a context, but not what was selected into it. */
 int DeleteDC(HDC dc) QVX_NAME(DeleteDC);
 int SaveDC(HDC dc) QVX_NAME(SaveDC);
 int RestoreDC(HDC dc, int level) QVX_NAME(RestoreDC);
@@ -297,12 +301,16 @@ int SetWindowExtEx(HDC dc, int x, int y, SIZE* old) QVX_NAME(SetWindowExtEx);
 int SetViewportExtEx(HDC dc, int x, int y, SIZE* old) QVX_NAME(SetViewportExtEx);
 
 /* ---- drawing objects ---- */
+/* Makes a context draw with a pen, brush or font, or into a bitmap. Answers the one before. */
 HGDIOBJ SelectObject(HDC dc, HGDIOBJ object) QVX_NAME(SelectObject);
-int DeleteObject(HGDIOBJ object) QVX_NAME(DeleteObject); /* 0 while selected anywhere */
+/* Ends a pen, brush, font, bitmap, palette or region. 0 while a context holds it. */
+int DeleteObject(HGDIOBJ object) QVX_NAME(DeleteObject);
+/* Answers a pen, brush or font that needs no end, such as WHITE_BRUSH. */
 HGDIOBJ GetStockObject(int index) QVX_NAME(GetStockObject);
 int GetObjectA(HGDIOBJ object, int size, void* record) QVX_NAME(GetObjectA);
 HPEN CreatePenIndirect(const LOGPEN* pen) QVX_NAME(CreatePenIndirect);
 HBRUSH CreateBrushIndirect(const LOGBRUSH* brush) QVX_NAME(CreateBrushIndirect);
+/* Makes a brush of one colour, as RGB(255, 0, 0). */
 HBRUSH CreateSolidBrush(COLORREF color) QVX_NAME(CreateSolidBrush);
 HPALETTE CreatePalette(const LOGPALETTE* palette) QVX_NAME(CreatePalette);
 uint32_t GetPaletteEntries(HPALETTE palette, uint32_t first, uint32_t count, PALETTEENTRY* entries)
@@ -340,11 +348,15 @@ int Pie(HDC dc, int left, int top, int right, int bottom, int xStart, int yStart
 
 /* ---- bitmaps and device-independent bitmaps ----
  * 32-bit pixels are blue, green, red and 0: the fourth byte is not opacity. */
+/* Makes a bitmap: one plane of 32 bits fits every host. Without data it is black. */
 HBITMAP CreateBitmap(int width, int height, uint32_t planes, uint32_t bits, const void* data)
     QVX_NAME(CreateBitmap);
 HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height) QVX_NAME(CreateCompatibleBitmap);
+/* Makes a bitmap whose pixels stay at *bits, so that a host needs no copy. Rows go upwards unless
+ * biHeight is negative. */
 HBITMAP CreateDIBSection(HDC dc, const BITMAPINFO* info, uint32_t usage, void** bits,
                          HANDLE section, uint32_t offset) QVX_NAME(CreateDIBSection);
+/* Copies the pixels, top row first. Answers the bytes copied. */
 int32_t GetBitmapBits(HBITMAP bitmap, int32_t size, void* bits) QVX_NAME(GetBitmapBits);
 int32_t SetBitmapBits(HBITMAP bitmap, uint32_t size, const void* bits) QVX_NAME(SetBitmapBits);
 int StretchDIBits(HDC dc, int x, int y, int width, int height, int sourceX, int sourceY,
@@ -365,6 +377,7 @@ int PatBlt(HDC dc, int x, int y, int width, int height, uint32_t operation) QVX_
 COLORREF GetPixel(HDC dc, int x, int y) QVX_NAME(GetPixel);
 COLORREF SetPixel(HDC dc, int x, int y, COLORREF color) QVX_NAME(SetPixel);
 COLORREF GetNearestColor(HDC dc, COLORREF color) QVX_NAME(GetNearestColor); /* that it shows */
+/* Paints a rectangle; its right and bottom lie outside. */
 int FillRect(HDC dc, const RECT* box, HBRUSH brush) QVX_NAME(FillRect);
 int InvertRect(HDC dc, const RECT* box) QVX_NAME(InvertRect);
 
@@ -388,9 +401,11 @@ typedef int (*MFENUMPROC)(HDC dc, HANDLETABLE* table, METARECORD* record, int ob
 HDC CreateMetaFileA(const char* path) QVX_NAME(CreateMetaFileA); /* null: in memory */
 HMETAFILE CloseMetaFile(HDC dc) QVX_NAME(CloseMetaFile);
 int DeleteMetaFile(HMETAFILE metafile) QVX_NAME(DeleteMetaFile);
+/* Copies a metafile's bytes, or tells their number when bits is null. */
 uint32_t GetMetaFileBitsEx(HMETAFILE metafile, uint32_t size, void* bits)
     QVX_NAME(GetMetaFileBitsEx);
 HMETAFILE SetMetaFileBitsEx(uint32_t size, const uint8_t* bits) QVX_NAME(SetMetaFileBitsEx);
+/* Draws a metafile. */
 int PlayMetaFile(HDC dc, HMETAFILE metafile) QVX_NAME(PlayMetaFile);
 int EnumMetaFile(HDC dc, HMETAFILE metafile, MFENUMPROC callback, LPARAM value)
     QVX_NAME(EnumMetaFile);
