@@ -18,7 +18,8 @@ namespace
 constexpr uint32_t kCubic = 3;
 constexpr uint32_t kMostDrawnSegments = 28; // of one call
 constexpr uint32_t kStoredSplineParameter = 3;
-constexpr uint32_t kReachesBothEnds = 0; // the spline mode of a whole curve
+
+enum SPLINEMODE : uint32_t { SPLINE_WHOLE = 0, SPLINE_ENDS_EARLY = 1, SPLINE_BEGINS_LATE = 2 };
 
 } // namespace
 
@@ -96,7 +97,7 @@ bool CPolyCurveShape::AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_
         } else if (run.kind == RunKind::Straight) {
             GeoPointBufAppend(shape, piece.points);
         } else if (run.kind == RunKind::BSpline) {
-            GeoFlattenSpline(shape, piece.points, false, kReachesBothEnds);
+            GeoFlattenSpline(shape, piece.points, false, SPLINE_WHOLE);
         } else {
             GeoFlattenBezier(shape, piece.points, kCubic, false, false, tolerance);
         }
@@ -110,9 +111,8 @@ bool CPolyCurveShape::AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_
 
 // ---- as drawing calls ----
 
-CPolyCurveShape::RUN CPolyCurveShape::FindDrawnRun(uint32_t first) const
+CPolyCurveShape::RUN CPolyCurveShape::FindDrawnRun(uint32_t first, uint32_t last) const
 {
-    const uint32_t last = GetPointCount() - 1;
     const bool isPlain = flags[first] == POINT_PLAIN;
     RunKind kind = RunKind::Straight;
     if (IsBSpline(first) || (IsBSpline(first + 1) && isPlain)) {
@@ -128,21 +128,22 @@ CPolyCurveShape::RUN CPolyCurveShape::FindDrawnRun(uint32_t first) const
     return {kind, first, EndOfRun(kind, first, last, kMostDrawnSegments)};
 }
 
-bool CPolyCurveShape::DrawRun(CRenderContext& context, const RUN& run, bool isClosed) const
+bool CPolyCurveShape::DrawRun(CRenderContext& context, const RUN& run, bool isClosed,
+                              uint32_t splineMode) const
 {
     auto part = GetPoints().subspan(run.first, run.last - run.first + 1);
     switch (run.kind) {
     case RunKind::Bezier:
         return context.DrawBezier(part, isClosed, kCubic);
     case RunKind::Smooth:
-        return context.DrawCurve(part, isClosed, kReachesBothEnds);
+        return context.DrawCurve(part, isClosed, splineMode);
     case RunKind::BSpline:
         if (part[part.size() - 1] == part[part.size() - 2]) {
             part = part.first(part.size() - 1);
         } else if (part[0] == part[1]) {
             part = part.subspan(1);
         }
-        return context.DrawBSpline(part, isClosed, kStoredSplineParameter, kReachesBothEnds);
+        return context.DrawBSpline(part, isClosed, kStoredSplineParameter, splineMode);
     default:
         return context.DrawPolyline(part, isClosed);
     }
@@ -155,14 +156,83 @@ bool CPolyCurveShape::Render(CRenderContext& context, uint32_t)
     const ValueGuard<uint32_t> ends(context.outputFlags, context.outputFlags | OUTPUT_LINE_ENDS);
     bool isClosed = HasClosingFlag(), isRecording = false, isDrawn = true;
     for (uint32_t i = 0; i < last;) {
-        const RUN run = FindDrawnRun(i);
+        const RUN run = FindDrawnRun(i, last);
         if (!isRecording && run.last < last) {
             const uint32_t mode = PATH_OWN_FIGURES | (isClosed ? PATH_FILLED : 0u);
             isRecording = context.BeginPath(mode, false) != 0;
             isClosed = false; // the path closes itself
         }
-        isDrawn = DrawRun(context, run, isClosed);
+        isDrawn = DrawRun(context, run, isClosed, SPLINE_WHOLE);
         i = run.last;
     }
     return isRecording ? context.EndPath(false) : isDrawn;
+}
+
+// ---- a part of the path ----
+
+// Up to two points beyond each end of a curve tell where it comes from and where it goes. Answers
+// its SPLINEMODE.
+uint32_t CPolyCurveShape::BorrowNeighbours(RUN& run) const
+{
+    constexpr uint32_t kMostBorrowed = 2;
+    const bool isSpline = run.kind == RunKind::BSpline;
+    if (!isSpline && run.kind != RunKind::Smooth) return SPLINE_WHOLE;
+    const auto isOwn = [&](uint32_t i) { return isSpline ? IsBSpline(i) : IsSmooth(i); };
+
+    uint32_t mode = SPLINE_WHOLE;
+    const uint32_t begin = run.first, end = run.last;
+    while (run.first > 0 && begin - run.first < kMostBorrowed && isOwn(run.first))
+        --run.first;
+    if (begin - run.first == kMostBorrowed) {
+        mode |= SPLINE_BEGINS_LATE;
+    } else if ((run.first > 0 || isSpline) && !isOwn(run.first) && flags[run.first]) {
+        ++run.first; // the node isn't the curve's
+    }
+    const uint32_t last = GetPointCount() - 1;
+    while (run.last < last && run.last - end < kMostBorrowed && isOwn(run.last))
+        ++run.last;
+    if (run.last < last && isOwn(run.last)) mode |= SPLINE_ENDS_EARLY;
+    return mode;
+}
+
+bool CPolyCurveShape::IsSplineRing() const
+{
+    const uint32_t last = GetPointCount() - 1;
+    for (uint32_t i = 1; i < last; ++i)
+        if (!IsBSpline(i)) return false;
+    return HasClosingFlag() && last > 2;
+}
+
+// The part of a ring that touches its joint goes on beyond it. The last point repeats the first.
+std::vector<POINT> CPolyCurveShape::UnrollRing(const RUN& run) const
+{
+    constexpr size_t kBorrowed = 3;
+    const auto ring = GetPoints().first(GetPointCount() - 1);
+    const bool isStart = run.first == 0;
+    const auto before = isStart ? ring.last(kBorrowed) : ring.subspan(run.first);
+    const auto behind =
+        ring.first(isStart ? std::min<size_t>(run.last + 1, ring.size()) : kBorrowed);
+    std::vector<POINT> unrolled(before.begin(), before.end());
+    unrolled.insert(unrolled.end(), behind.begin(), behind.end());
+    return unrolled;
+}
+
+bool CPolyCurveShape::RenderRange(CRenderContext& context, uint32_t first, uint32_t count)
+{
+    const uint32_t pointCount = GetPointCount();
+    if (count == pointCount) return Render(context, 0);
+    const ValueGuard<uint32_t> ends(context.outputFlags, context.outputFlags | OUTPUT_LINE_ENDS);
+    bool isDrawn = true;
+    for (uint32_t i = first; i + 1 < first + count;) {
+        RUN run = FindDrawnRun(i, first + count - 1);
+        const uint32_t mode = BorrowNeighbours(run);
+        const bool touchesJoint = run.first == 0 || run.last == pointCount - 1;
+        if (run.kind == RunKind::BSpline && touchesJoint && IsSplineRing()) {
+            return context.DrawBSpline(UnrollRing(run), false, kStoredSplineParameter,
+                                       SPLINE_BEGINS_LATE | SPLINE_ENDS_EARLY);
+        }
+        isDrawn = DrawRun(context, run, false, mode);
+        i = run.last;
+    }
+    return isDrawn;
 }

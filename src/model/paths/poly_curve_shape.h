@@ -41,6 +41,8 @@ public:
     bool IsClosed() const override { return GetPointCount() > 2 && HasClosingFlag(); }
     void Offset(POINT delta) override { OffsetRange(delta, 0, GetPointCount()); }
     bool Render(CRenderContext& context, uint32_t drawFlags) override;
+    // Some of the points. Curves run as they do in the whole path.
+    bool RenderRange(CRenderContext& context, uint32_t first, uint32_t count);
     void Transform(const AFFINEMATRIX& matrix) override;
 
     bool ReadChunk(CChunkStream& stream) override;
@@ -84,8 +86,11 @@ private:
     }
     uint32_t EndOfRun(RunKind kind, uint32_t first, uint32_t last, uint32_t mostSegments) const;
     RUN FindOutlineRun(uint32_t first) const;
-    RUN FindDrawnRun(uint32_t first) const;
-    bool DrawRun(CRenderContext& context, const RUN& run, bool isClosed) const;
+    RUN FindDrawnRun(uint32_t first, uint32_t last) const;
+    uint32_t BorrowNeighbours(RUN& run) const;
+    bool IsSplineRing() const;
+    std::vector<POINT> UnrollRing(const RUN& run) const;
+    bool DrawRun(CRenderContext& context, const RUN& run, bool isClosed, uint32_t splineMode) const;
     void FitFlagsToPoints() { flags.resize(points.points.size()); }
 
     POINTBUF points;
