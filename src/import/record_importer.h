@@ -16,7 +16,6 @@ public:
     }
 
     std::unique_ptr<CPageContainer> Import();  // null: the drawing is damaged, or the host stops it
-    CRecordInput& GetInput() { return input; } // for hosts that read a record themselves
 
 private:
     bool TakeRecord(uint8_t type); // false: the drawing can't be read

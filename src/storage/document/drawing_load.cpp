@@ -29,7 +29,7 @@ bool HasFailed(const CDocStream& stream)
 bool CDrawingDoc::Load(std::span<LOADFILTER> filter, const uint32_t* thumbnailStart,
                        uint32_t thumbnailCount)
 {
-    const STREAMOPTIONS options{this, thumbnailStart, thumbnailCount};
+    const STREAMOPTIONS options{thumbnailStart, thumbnailCount};
     CPropNameDict* const earlierNames = PropDictGetCurrent();
     PropDictSetCurrent(&names);
     const Reading reading = ReadRecordFile(filter, options);
@@ -47,7 +47,7 @@ bool CDrawingDoc::ReadFromRootStorage()
 {
     CPropNameDict* const earlierNames = PropDictGetCurrent();
     PropDictSetCurrent(&names);
-    const bool isRead = rootStorage && ReadRecordFile({}, {.document = this}) == Reading::Done;
+    const bool isRead = rootStorage && ReadRecordFile({}, {}) == Reading::Done;
     PropDictSetCurrent(earlierNames);
     return isRead;
 }

@@ -79,7 +79,7 @@ bool CDrawingDoc::WriteRecordFile(uint32_t flags, const std::string& target)
     const bool isPlain =
         (flags & RECORD_MEDIUM_MASK) == RECORD_PLAIN_FILE || version == kPagesVersion;
     flags = (flags & ~RECORD_MEDIUM_MASK) | (isPlain ? RECORD_PLAIN_FILE : RECORD_COMPOUND_FILE);
-    CRecordStream stream(flags, {.document = this}, version, this);
+    CRecordStream stream(flags, {}, version, this);
 
     CFileReplacement replacement(lock);
     bool isWritten = !isPlain || replacement.Begin(target);
@@ -117,7 +117,7 @@ try {
 
 bool CDrawingDoc::WriteChunkFile(uint32_t flags, const std::string& target)
 {
-    CChunkStream stream(flags & ~CHUNK_MEMORY, {.document = this}, GetFormatVersion());
+    CChunkStream stream(flags & ~CHUNK_MEMORY, {}, GetFormatVersion());
     CFileReplacement replacement(lock);
     bool isWritten = replacement.Begin(target) && stream.Create(replacement.GetPath().c_str());
     if (isWritten) {

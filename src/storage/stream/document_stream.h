@@ -10,11 +10,8 @@
 #include <type_traits>
 #include <vector>
 
-class CDrawingDoc;
-
 // What a reader or writer hands to its stream, for the content objects that ask.
 struct STREAMOPTIONS {
-    CDrawingDoc* document = nullptr;
     const uint32_t* thumbnailStart = nullptr; // first page whose thumbnail is wanted; null: all
     uint32_t thumbnailCount = 0;
 };
@@ -96,13 +93,12 @@ public:
     bool CountRepeated(uint32_t elements, const CRefObject* object = nullptr);
     bool IsOvergrown() const { return isOvergrown; } // or nested too deep: all reading fails
 
-    // Something was read over that no class can hold yet: what was read must not replace the file
+    // Something was read over that no class can hold: what was read must not replace the file
     // that it came from.
     void SetIncomplete() { isIncomplete = true; }
     bool IsIncomplete() const { return isIncomplete; }
 
     uint16_t GetFormatVersion() const { return formatVersion; }
-    CDrawingDoc* GetDocument() const { return options.document; }
     const uint32_t* GetThumbnailStart() const { return options.thumbnailStart; }
     uint32_t GetThumbnailCount() const { return options.thumbnailCount; }
 

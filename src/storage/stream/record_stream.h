@@ -65,7 +65,6 @@ public:
     // Stored records can be moved as bytes between files of one form. 0: to no other file, because
     // the lengths of records inside them lie elsewhere.
     uint16_t GetRecordForm() const { return encoding == Encoding::Deflate ? 0 : formatVersion; }
-    uint8_t GetMajorVersion() const { return majorVersion; } // of the file's header
     bool WritesFirstPageOnly() const { return firstPageOnly; }
 
 private:
