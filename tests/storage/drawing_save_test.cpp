@@ -80,6 +80,17 @@ TEST_F(DrawingFiles, FilledUpFilesAreReadAsFarAsTheyHoldSomething)
         EXPECT_TRUE(drawing.Load());
         EXPECT_EQ(ContentsOf(drawing), (Contents{{CONTENT_RAW, "bytes"}}));
     }
+    {
+        Contents contents(100000, {41, ""}); // which deflate to nearly nothing
+        contents.front() = {40, "bytes"};
+        contents.push_back({0, std::string(1 << 24, '\0')});
+        WriteRecordFile(path, contents, 0x500, RECORD_PACKED_BODY);
+        EXPECT_LT(std::filesystem::file_size(path), 1u << 18);
+        CDrawingDoc drawing;
+        drawing.SetPath(path.c_str());
+        EXPECT_TRUE(drawing.Load());
+        EXPECT_EQ(ContentsOf(drawing), (Contents{{CONTENT_RAW, "bytes"}}));
+    }
     // The file cuts the content short: its length reaches into the hole.
     WriteRecordFile(path, {{40, std::string(20000, 'x')}}, 0x400);
     std::string file = ReadWholeFile(path).substr(0, 200);

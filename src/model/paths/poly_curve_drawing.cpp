@@ -183,10 +183,10 @@ uint32_t CPolyCurveShape::BorrowNeighbours(RUN& run) const
     const uint32_t begin = run.first, end = run.last;
     while (run.first > 0 && begin - run.first < kMostBorrowed && isOwn(run.first))
         --run.first;
-    if (begin - run.first == kMostBorrowed) {
-        mode |= SPLINE_BEGINS_LATE;
-    } else if ((run.first > 0 || isSpline) && !isOwn(run.first) && flags[run.first]) {
+    if ((run.first > 0 || isSpline) && !isOwn(run.first) && flags[run.first]) {
         ++run.first; // the node isn't the curve's
+    } else if (begin - run.first == kMostBorrowed) {
+        mode |= SPLINE_BEGINS_LATE;
     }
     const uint32_t last = GetPointCount() - 1;
     while (run.last < last && run.last - end < kMostBorrowed && isOwn(run.last))

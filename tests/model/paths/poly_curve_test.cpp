@@ -162,10 +162,10 @@ TEST_F(PathDrawing, DrawsEachRunWithOneCall)
         {{0, 0, 0, 0, 0}, 1, 2, "polyline 1,2"},
         {{0, 0, 0, 0, 0}, 4, 1, ""},
         {{1, 16, 16, 1, 16, 16, 0}, 3, 4, "bezier 3,4,5,6"},
-        {{0, 32, 32, 32, 32, 32, 32, 0}, 3, 2, "curve 1,2,3,4,5,6"}, // as in the whole curve
-        {{1, 3, 3, 3, 3, 3, 0}, 2, 2, "bspline 1,2,3,4,5"},
-        {{3, 3, 3, 3, 3, 3, 131}, 0, 2, "bspline 3,4,5,0,1,2,3"}, // around the joint
-        {{3, 3, 3, 3, 3, 3, 131}, 5, 2, "bspline 3,4,5,0,1,2"},
+        {{0, 32, 32, 32, 32, 32, 32, 0}, 3, 2, "curve/3 1,2,3,4,5,6"}, // as in the whole curve
+        {{1, 3, 3, 3, 3, 3, 0}, 2, 2, "bspline/1 1,2,3,4,5"},
+        {{3, 3, 3, 3, 3, 3, 131}, 0, 2, "bspline/3 3,4,5,0,1,2,3"}, // around the joint
+        {{3, 3, 3, 3, 3, 3, 131}, 5, 2, "bspline/3 3,4,5,0,1,2"},
     };
     for (const auto& test : parts) {
         CPolyCurveShape path = WithFlags(test.flags);
