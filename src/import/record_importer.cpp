@@ -2,7 +2,7 @@
 
 #include "import/dimension_label.h"
 #include "import/metafile/metafile_converter.h"
-#include "model/contents/metafile_converter.h"
+#include "model/contents/metafile_symbols.h"
 #include "storage/document/drawing_document.h"
 #include "storage/services/hook_registry.h"
 

@@ -9,7 +9,7 @@
 #include "scene3d/model/materials.h"
 #include "scene3d/render/camera.h"
 #include "scene3d/render/face_emission.h"
-#include "scene3d/render/polygon_list.h"
+#include "scene3d/render/face_list.h"
 
 #include <array>
 

@@ -7,7 +7,7 @@
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/line_ends.h"
 #include "geometry/transforms/affine_matrix.h"
-#include "model/arrowheads/arrowhead_figures.h"
+#include "model/arrowheads/arrowhead_drawing.h"
 #include "model/arrowheads/custom_arrowheads.h"
 #include "model/symbols/silent_drawing.h"
 #include "styles/basic/solid_fill.h"

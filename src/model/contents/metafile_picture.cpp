@@ -13,7 +13,7 @@
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
 #include "geometry/transforms/value_records.h"
-#include "model/contents/metafile_converter.h"
+#include "model/contents/metafile_symbols.h"
 #include "model/records/chunk_items.h"
 #include "storage/services/hook_codes.h"
 

@@ -1,7 +1,7 @@
 // Painter's order: what lies farther away is drawn first.
 #pragma once
 
-#include "scene3d/render/polygon_list.h"
+#include "scene3d/render/face_list.h"
 
 enum S3DSORTRESULT {
     S3DSORT_DONE,

@@ -3,7 +3,7 @@
 #include "engine/render_context.h"
 #include "geometry/points/rounding.h"
 #include "scene3d/render/depth_buffer.h"
-#include "scene3d/render/polygon_list.h"
+#include "scene3d/render/face_list.h"
 
 #include <algorithm>
 #include <array>

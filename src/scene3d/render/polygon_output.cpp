@@ -3,7 +3,7 @@
 #include "engine/render_context.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_record.h"
-#include "scene3d/render/polygon_list.h"
+#include "scene3d/render/face_list.h"
 #include "scene3d/render/scene_colour.h"
 #include "styles/basic/solid_fill.h"
 #include "styles/basic/solid_line.h"

@@ -1,7 +1,7 @@
 // Where faces stand to each other in space, and cutting one by the plane of another.
 #pragma once
 
-#include "scene3d/render/polygon_list.h"
+#include "scene3d/render/face_list.h"
 
 struct S3DPLANE {
     VEC3F normal;

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "scene3d/model/shape_base.h"
-#include "scene3d/render/polygon_list.h"
+#include "scene3d/render/face_list.h"
 
 #include <array>
 

@@ -1,4 +1,4 @@
-#include "scene3d/render/polygon_list.h"
+#include "scene3d/render/face_list.h"
 
 #include "scene3d/render/depth_sort.h"
 

@@ -1,5 +1,5 @@
 // The figures are mapped first and drawn where they lie, so that pens aren't scaled with them.
-#include "model/arrowheads/arrowhead_figures.h"
+#include "model/arrowheads/arrowhead_drawing.h"
 
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
