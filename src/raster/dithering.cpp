@@ -288,7 +288,8 @@ CRaster DibConvertRows(const CRaster& image, const RECT& part, SIZE size, uint32
     const bool isInside = part.left <= part.right && part.top <= part.bottom &&
                           image.Contains({part.left, part.top}) &&
                           image.Contains({part.right, part.bottom});
-    if (!image.HasPixels() || !isInside || (bitsPerPixel != 24 && !RasterColorCount(bitsPerPixel)))
+    if (!image.HasPlainPixels() || !isInside ||
+        (bitsPerPixel != 24 && !RasterColorCount(bitsPerPixel)))
         return {};
     CRaster made = RasterMake(size.cx, size.cy, bitsPerPixel, DibGetDefaultColors(bitsPerPixel));
     if (!made) return {};

@@ -186,11 +186,13 @@ bool CGdiDevice::DrawPiece(const RECT& box, uint32_t rop, const CRaster& image, 
         const CRaster unpacked = RasterUnpack(image);
         return !unpacked || DrawPiece(box, rop, unpacked, part, piece);
     }
-    const uint64_t rowSize = RasterRowSize(GetWidth(piece), image.bitsPerPixel) + 1;
+    RECT shown; // enlarged images may reach far beyond the page
+    if (!GeoIntersectRect(piece, GetClipBox(), shown)) return true;
+    const uint64_t rowSize = RasterRowSize(GetWidth(shown), image.bitsPerPixel) + 1;
     const auto rowsAtOnce = int64_t(std::max<uint64_t>(kPieceSize / rowSize, 1));
-    for (int64_t top = piece.top; top <= piece.bottom; top += rowsAtOnce) {
-        const auto bottom = int32_t(std::min<int64_t>(top + rowsAtOnce - 1, piece.bottom));
-        const RECT band{piece.left, int32_t(top), piece.right, bottom};
+    for (int64_t top = shown.top; top <= shown.bottom; top += rowsAtOnce) {
+        const auto bottom = int32_t(std::min<int64_t>(top + rowsAtOnce - 1, shown.bottom));
+        const RECT band{shown.left, int32_t(top), shown.right, bottom};
         CRaster sampled = RasterSample(image, part, box, band);
         if (NeedsDithering(image)) sampled = Dither(sampled, info, {band.left, band.top});
         const RECT all{0, 0, sampled.width - 1, sampled.height - 1};
