@@ -112,12 +112,13 @@ private:
     const double angle;
 };
 
-// Whether an image of the tile pays, or two.
+// Whether an image of the tile pays, or two. Each takes two drawings.
 bool TakesLong(const CGroupSymbol& tile, const CTileGrid& grid, uint16_t flip)
 {
-    constexpr double kCostOfImage = 50;
-    const bool isMixed = flip == TILEFLIP_CHECKER || flip == TILEFLIP_ALTERNATE;
-    return tile.GetDrawCost() * grid.GetVisibleCount() >= kCostOfImage * (isMixed ? 2 : 1);
+    constexpr double kLeastCost = 50, kFewestTiles = 4;
+    const double images = flip == TILEFLIP_CHECKER || flip == TILEFLIP_ALTERNATE ? 2 : 1;
+    const double tiles = grid.GetVisibleCount();
+    return tiles > kFewestTiles * images && tile.GetDrawCost() * tiles >= kLeastCost * images;
 }
 
 } // namespace
