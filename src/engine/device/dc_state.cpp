@@ -189,16 +189,18 @@ struct HELDSTATE {
 };
 std::mutex registryLock;
 
-// Never destroyed: devices in static objects let go at the very end.
-std::vector<HELDSTATE>& GetRegistry()
-{
-    static auto& registry = *new std::vector<HELDSTATE>;
-    return registry;
-}
+// Never destroyed: devices in static objects let go at the very end. Empty, it holds no memory.
+union REGISTRY {
+    constexpr REGISTRY() : states() {}
+    ~REGISTRY() {}
+
+    std::vector<HELDSTATE> states;
+};
+constinit REGISTRY registry;
 
 auto FindState(HDC dc)
 {
-    return std::ranges::find(GetRegistry(), dc,
+    return std::ranges::find(registry.states, dc,
                              [](const HELDSTATE& held) { return held.state->GetDC(); });
 }
 
@@ -207,11 +209,10 @@ auto FindState(HDC dc)
 CDCState* DcStateAcquire(HDC dc)
 {
     const std::lock_guard lock(registryLock);
-    std::vector<HELDSTATE>& registry = GetRegistry();
     auto held = FindState(dc);
-    if (held == registry.end()) {
+    if (held == registry.states.end()) {
         if (!::GetROP2(dc)) return nullptr; // every context has one
-        held = registry.insert(held, {std::make_unique<CDCState>(dc), 0});
+        held = registry.states.insert(held, {std::make_unique<CDCState>(dc), 0});
     }
     ++held->holders;
     return held->state.get();
@@ -220,9 +221,9 @@ CDCState* DcStateAcquire(HDC dc)
 bool DcStateRelease(HDC dc)
 {
     const std::lock_guard lock(registryLock);
-    std::vector<HELDSTATE>& registry = GetRegistry();
     const auto held = FindState(dc);
-    if (held == registry.end()) return false;
-    if (--held->holders == 0) registry.erase(held);
+    if (held == registry.states.end()) return false;
+    if (--held->holders == 0) registry.states.erase(held);
+    if (registry.states.empty()) registry.states.shrink_to_fit();
     return true;
 }

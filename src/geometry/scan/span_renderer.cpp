@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <mutex>
 #include <utility>
 
 namespace
@@ -286,13 +287,22 @@ void Sweep::JoinSpans()
     }
 }
 
+// The memory of one scan serves the next. Who scans meanwhile, within a scan or on another thread,
+// has some of his own. It belongs to no thread: a library with such objects is never unloaded.
+std::mutex spareLock;
+constinit Sweep spare;
+
+Sweep ExchangeSpare(Sweep other)
+{
+    const std::lock_guard guard(spareLock);
+    return std::exchange(spare, std::move(other));
+}
+
 } // namespace
 
 bool CSpanRenderer::ScanPolygons(POLYVIEW polygons, int32_t firstRow, int32_t lastRow)
 {
-    // Its memory serves the next scan. A scan that begins within another one has its own.
-    static thread_local Sweep idle;
-    Sweep sweep = std::exchange(idle, {});
+    Sweep sweep = ExchangeSpare({});
     sweep.Start(polygons, winding, halfOpen);
     bool goOn = true;
     int64_t row = sweep.FindRow(firstRow);
@@ -302,7 +312,7 @@ bool CSpanRenderer::ScanPolygons(POLYVIEW polygons, int32_t firstRow, int32_t la
             if (!goOn) break;
         }
     }
-    idle = std::move(sweep);
+    ExchangeSpare(std::move(sweep));
     return goOn;
 }
 
