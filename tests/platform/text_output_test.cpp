@@ -254,6 +254,22 @@ TEST(TextOutput, LargeLettersMatchSmallOnes)
     EXPECT_NEAR(fill(300), fill(256), 0.002);
 }
 
+TEST(TextOutput, DotsShowAtEverySize)
+{
+    for (int em = 4; em <= 16; ++em) {
+        for (const int width : {0, em / 2, em}) {
+            SCOPED_TRACE(std::to_string(em) + " x " + std::to_string(width));
+            const Canvas canvas(20, 20);
+            LOGFONTA record = FontRecord("Liberation Sans", -em);
+            record.lfWidth = width;
+            const SelectedFont font(canvas.dc, record);
+            SetBkMode(canvas.dc, TRANSPARENT);
+            Draw(canvas.dc, ".");
+            EXPECT_NE(canvas.Picture().find('#'), std::string::npos);
+        }
+    }
+}
+
 TEST(TextOutput, RefusesMissingData)
 {
     const Canvas canvas(2, 2);

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include FT_OUTLINE_H
 
@@ -175,6 +176,28 @@ FT_Fixed ToFixed(double value)
     return FT_Fixed(std::floor(value * 65536 + 0.5));
 }
 
+// Leaves the pixels in the face's slot.
+bool RenderGlyph(FT_Face face, const GlyphStyle& style, uint32_t glyph, int outlineFlags)
+{
+    const bool isPlain = style.turn == 0 && style.widthScale == 1;
+    const FT_Int32 flags =
+        FT_LOAD_TARGET_MONO | FT_LOAD_NO_BITMAP | (isPlain ? FT_LOAD_DEFAULT : FT_LOAD_NO_HINTING);
+    if (FT_Load_Glyph(face, glyph, flags) != 0) return false;
+    FT_Outline& outline = face->glyph->outline;
+    if (face->glyph->format != FT_GLYPH_FORMAT_OUTLINE || outline.n_contours == 0) return false;
+
+    outline.flags |= outlineFlags;
+    if (style.isThickened) ThickenOutline(outline, style.em * 64);
+    if (!isPlain || style.isSheared) {
+        const double cosine = std::cos(style.turn), sine = std::sin(style.turn);
+        const double lean = style.isSheared ? kShearing : 0, width = style.widthScale;
+        const FT_Matrix matrix{ToFixed(width * cosine), ToFixed(width * lean * cosine - sine),
+                               ToFixed(width * sine), ToFixed(width * lean * sine + cosine)};
+        FT_Outline_Transform(&outline, &matrix);
+    }
+    return FT_Render_Glyph(face->glyph, FT_RENDER_MODE_MONO) == 0;
+}
+
 } // namespace
 
 std::vector<GlyphContour> ReadGlyphOutline(const GlyphStyle& style, uint32_t glyph)
@@ -207,22 +230,12 @@ GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph)
     if (face->size->metrics.y_ppem != style.em && FT_Set_Pixel_Sizes(face, 0, FT_UInt(style.em))) {
         return image;
     }
-    const bool isPlain = style.turn == 0 && style.widthScale == 1;
-    const FT_Int32 flags =
-        FT_LOAD_TARGET_MONO | FT_LOAD_NO_BITMAP | (isPlain ? FT_LOAD_DEFAULT : FT_LOAD_NO_HINTING);
-    if (FT_Load_Glyph(face, glyph, flags) != 0) return image;
-    if (face->glyph->format != FT_GLYPH_FORMAT_OUTLINE) return image;
-
-    FT_Outline& outline = face->glyph->outline;
-    if (style.isThickened) ThickenOutline(outline, style.em * 64);
-    if (!isPlain || style.isSheared) {
-        const double cosine = std::cos(style.turn), sine = std::sin(style.turn);
-        const double lean = style.isSheared ? kShearing : 0, width = style.widthScale;
-        const FT_Matrix matrix{ToFixed(width * cosine), ToFixed(width * lean * cosine - sine),
-                               ToFixed(width * sine), ToFixed(width * lean * sine + cosine)};
-        FT_Outline_Transform(&outline, &matrix);
+    // A dot between the middles of pixels covers none of them, but shows all the same.
+    for (const int flags : {0, FT_OUTLINE_INCLUDE_STUBS}) {
+        if (!RenderGlyph(face, style, glyph, flags)) break;
+        CollectPixels(*face->glyph, image);
+        if (std::ranges::any_of(image.strips, std::identity())) break;
     }
-    if (FT_Render_Glyph(face->glyph, FT_RENDER_MODE_MONO) == 0) CollectPixels(*face->glyph, image);
     return image;
 }
 
