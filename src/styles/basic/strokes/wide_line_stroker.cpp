@@ -83,13 +83,14 @@ struct CUBIC {
 };
 
 // As many steps as keep both edges of the line within a small part of a pixel of the curve's: they
-// stray with the square of a step, the more the curve bends and the wider the pen is.
+// stray with the square of a step, the more the curve bends and the wider the pen is. Fewer would
+// do for that, but the outline has whole pixels, and long steps between them show as corners.
 int GetCurveSteps(DPOINT p0, DPOINT p1, DPOINT p2, DPOINT p3, double radius)
 {
     const auto bend = [](DPOINT a, DPOINT b, DPOINT c) {
         return std::abs(a.x - 2 * b.x + c.x) + std::abs(a.y - 2 * b.y + c.y);
     };
-    const double square = std::max(8 * std::max(bend(p0, p1, p2), bend(p1, p2, p3)), 2 * radius);
+    const double square = std::max(20 * std::max(bend(p0, p1, p2), bend(p1, p2, p3)), 2 * radius);
     int steps = kMostCurveSteps;
     while (steps > 4 && steps / 2 * (steps / 2) >= square)
         steps /= 2;
