@@ -7,24 +7,25 @@ cd "$(dirname "$(readlink -f "$0")")"
 ./tools/install_packages.sh libcairo2-dev libgsf-bin libgtest-dev libreoffice-common python3
 
 echo "== Checking that no include climbs the plan of the house"
-# A room, and the rooms that it must not include.
-up='api|import|scene3d|text|textengine'
+# Each room, and the rooms below it that it may include.
 fail=0
-while read -r room forbidden; do
-    [ -d "src/$room" ] || continue
-    ! grep -rnE "^#include \"($forbidden)" "src/$room" || fail=1
+while read -r room below; do
+    ! grep -rnE '^#include "' "src/$room" | grep -vE "\"(qvxplatform\.h|qvxrdr32\.h|($room${below:+|$below})/.*)\"" || fail=1
 done <<PLAN
-platform   (storage|geometry|engine|raster|styles|model|$up)/
-storage    (geometry|engine|raster|styles|model|$up)/
-geometry   (storage/(document|services)|engine|raster|styles|model|$up)/
-engine     (styles/(gradients|hatches|patterns|arrowheads|effects)|model|$up)/
-raster     (styles|model|$up)/
-styles     (model|$up)/
-model      ($up)/
-textengine (storage|geometry|engine|raster|styles|model|api|import|scene3d|text)/
-text       (api|import|scene3d)/
-import     (api|scene3d)/
-scene3d    (api|import|text|textengine)/
+platform
+resources
+storage    platform
+geometry   platform|storage/stream
+colour     platform|storage|geometry
+raster     platform|storage|geometry|colour
+engine     platform|storage|geometry|colour|raster
+styles     platform|storage|geometry|colour|raster|engine
+model      platform|storage|geometry|colour|raster|engine|styles|resources
+textengine platform
+text       platform|storage|geometry|colour|raster|engine|styles|model|textengine
+import     platform|storage|geometry|colour|raster|engine|styles|model|textengine|text
+scene3d    platform|storage|geometry|colour|raster|engine|styles|model
+api        [a-z0-9]*
 PLAN
 [ "$fail" = 0 ] || { echo "These includes climb the plan (ARCHITECTURE.md)."; exit 1; }
 

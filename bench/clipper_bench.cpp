@@ -3,10 +3,10 @@
 // points show how the cost grows. Run with --benchmark_repetitions=5 and compare the medians.
 #include "engine/clipper/poly_clipper.h"
 #include "engine/engine_start.h"
+#include "engine/styles/none_styles.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
 #include "random_polygons.h"
-#include "styles/basic/none_styles.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
 
 #include <benchmark/benchmark.h>
 

@@ -4,6 +4,7 @@
 #include "api/drawing_lookup.h"
 #include "cairo_page.h"
 #include "engine/engine_start.h"
+#include "engine/styles/solid_fill.h"
 #include "model/pages/page.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/line_shape.h"
@@ -13,7 +14,6 @@
 #include "qvxrdr32.h"
 #include "storage/document/drawing_document.h"
 #include "storage/stream/record_stream.h"
-#include "styles/basic/solid_fill.h"
 
 #include <benchmark/benchmark.h>
 

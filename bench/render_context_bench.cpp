@@ -2,12 +2,12 @@
 // clip path of 1,000 points, beside cairo with antialiasing off. Run with
 // --benchmark_repetitions=5 and compare the medians.
 #include "cairo_page.h"
+#include "colour/engine_settings.h"
 #include "engine/dc_render_context.h"
-#include "engine/engine_settings.h"
 #include "engine/engine_start.h"
+#include "engine/styles/solid_fill.h"
 #include "engine/value_guard.h"
 #include "random_polygons.h"
-#include "styles/basic/solid_fill.h"
 
 #include <benchmark/benchmark.h>
 

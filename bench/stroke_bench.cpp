@@ -1,9 +1,9 @@
 // Ten thousand wide lines of each kind, outlined and filled, beside cairo with antialiasing off.
 // The counter is the time for one line.
 #include "cairo_page.h"
+#include "engine/styles/strokes/wide_line_stroker.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_record.h"
-#include "styles/basic/strokes/wide_line_stroker.h"
 
 #include <benchmark/benchmark.h>
 #include <random>

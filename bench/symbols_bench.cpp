@@ -3,12 +3,12 @@
 #include "engine/engine_start.h"
 #include "engine/measuring_context.h"
 #include "engine/render_context.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
 #include "model/symbols/shape_symbol.h"
 #include "model/symbols/symbol_list.h"
 #include "storage/services/hook_registry.h"
 #include "storage/stream/record_stream.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
 
 #include <benchmark/benchmark.h>
 

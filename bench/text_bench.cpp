@@ -4,8 +4,8 @@
 #include "cairo_page.h"
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
+#include "engine/styles/solid_fill.h"
 #include "engine/text/text_output.h"
-#include "styles/basic/solid_fill.h"
 
 #include <benchmark/benchmark.h>
 #include <cstring>

@@ -5,6 +5,8 @@
 // letters cairo only turns and draws.
 #include "cairo_page.h"
 #include "engine/engine_start.h"
+#include "engine/styles/none_styles.h"
+#include "engine/styles/solid_fill.h"
 #include "model/pages/page.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/rect_shape.h"
@@ -13,8 +15,6 @@
 #include "qvxrdr32.h"
 #include "storage/document/drawing_document.h"
 #include "storage/stream/record_stream.h"
-#include "styles/basic/none_styles.h"
-#include "styles/basic/solid_fill.h"
 #include "text/object/drawing_text.h"
 
 #include <benchmark/benchmark.h>

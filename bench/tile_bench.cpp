@@ -3,12 +3,12 @@
 #include "cairo_page.h"
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
+#include "engine/styles/solid_fill.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/shape_symbol.h"
 #include "model/tiles/tiled_fill.h"
-#include "styles/basic/solid_fill.h"
 
 #include <benchmark/benchmark.h>
 

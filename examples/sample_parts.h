@@ -2,13 +2,13 @@
 // Lengths are in document units: a millimetre has a thousand of them.
 #pragma once
 
+#include "engine/styles/none_styles.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
+#include "engine/styles/stroked_line.h"
 #include "model/pages/page.h"
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/shape_symbol.h"
-#include "styles/basic/none_styles.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
-#include "styles/basic/stroked_line.h"
 
 #include <vector>
 

@@ -1,8 +1,8 @@
 // Pages and layers, by numbers from 1.
 #include "api/drawing_lookup.h"
 #include "engine/engine_start.h"
+#include "engine/styles/solid_fill.h"
 #include "raster/dithering.h"
-#include "styles/basic/solid_fill.h"
 #include "styles/gradients/gradient_fill.h"
 
 #include <memory>

@@ -1,15 +1,8 @@
 // Render contexts bound to a device context, and to a bitmap in memory.
 #pragma once
 
+#include "colour/device_guards.h"
 #include "engine/render_context.h"
-
-#include <memory>
-#include <type_traits>
-
-struct DCDeleter {
-    void operator()(HDC dc) const { DeleteDC(dc); }
-};
-using UNIQUEDC = std::unique_ptr<std::remove_pointer_t<HDC>, DCDeleter>;
 
 class CDCRenderContext : public CRenderContext
 {

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "engine/recorded_path.h"
-#include "styles/basic/fill_style.h"
-#include "styles/basic/line_style.h"
+#include "engine/styles/fill_style.h"
+#include "engine/styles/line_style.h"
 
 #include <memory>
 

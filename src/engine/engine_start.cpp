@@ -1,15 +1,15 @@
 // Everything that the engine shares is made here, in one order, and goes in the opposite one.
 #include "engine/engine_start.h"
 
+#include "colour/engine_settings.h"
 #include "engine/device/dc_state.h"
 #include "engine/device/device_probe.h"
-#include "engine/engine_settings.h"
+#include "engine/styles/none_styles.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
 #include "engine/text/font_list.h"
 #include "engine/text/glyph_cache.h"
 #include "raster/dithering.h"
-#include "styles/basic/none_styles.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
 
 #include <algorithm>
 #include <memory>

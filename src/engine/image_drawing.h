@@ -2,7 +2,7 @@
 // their right and bottom, those of 1:1 copies don't.
 #pragma once
 
-#include "engine/colour/colour_value.h"
+#include "colour/colour_value.h"
 #include "geometry/geometry_types.h"
 #include "geometry/points/function_ref.h"
 

@@ -4,14 +4,14 @@
 #pragma once
 
 #include "engine/recorded_path.h"
+#include "engine/styles/effect_style.h"
+#include "engine/styles/fill_style.h"
+#include "engine/styles/line_end_style.h"
+#include "engine/styles/line_style.h"
+#include "engine/styles/style_slot.h"
 #include "engine/text/font_record.h"
 #include "geometry/points/function_ref.h"
 #include "geometry/transforms/coordinate_map.h"
-#include "styles/basic/effect_style.h"
-#include "styles/basic/fill_style.h"
-#include "styles/basic/line_end_style.h"
-#include "styles/basic/line_style.h"
-#include "styles/basic/style_slot.h"
 
 #include <memory>
 #include <vector>

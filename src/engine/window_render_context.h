@@ -1,8 +1,8 @@
 // Render contexts on windows: one that measures and draws in a window, and one that repaints.
 #pragma once
 
+#include "colour/device_guards.h"
 #include "engine/dc_render_context.h"
-#include "engine/device/owned_region.h"
 
 struct WindowDCReleaser {
     HWND window = nullptr;

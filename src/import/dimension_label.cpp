@@ -1,6 +1,7 @@
 #include "import/dimension_label.h"
 
 #include "engine/engine_start.h"
+#include "engine/styles/solid_fill.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/transforms/affine_matrix.h"
@@ -10,7 +11,6 @@
 #include "model/symbols/shape_symbol.h"
 #include "model/symbols/text_symbol.h"
 #include "storage/services/hook_registry.h"
-#include "styles/basic/solid_fill.h"
 
 namespace
 {

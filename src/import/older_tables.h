@@ -1,7 +1,7 @@
 // What the records of an older drawing say for all objects that follow.
 #pragma once
 
-#include "engine/colour/colour_value.h"
+#include "colour/colour_value.h"
 #include "geometry/geometry_types.h"
 #include "geometry/points/rounding.h"
 

@@ -1,8 +1,8 @@
 #include "import/page_placement.h"
 
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
 #include "storage/services/hook_registry.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
 
 #include <algorithm>
 

@@ -15,7 +15,7 @@ public:
     {
     }
 
-    std::unique_ptr<CPageContainer> Import();  // null: the drawing is damaged, or the host stops it
+    std::unique_ptr<CPageContainer> Import(); // null: the drawing is damaged, or the host stops it
 
 private:
     bool TakeRecord(uint8_t type); // false: the drawing can't be read

@@ -1,7 +1,7 @@
 // The layer converts the rows; sizes are limited as devices have them.
 #include "raster/device_bitmap.h"
 
-#include "engine/dc_render_context.h"
+#include "colour/device_guards.h"
 #include "raster/packed_dib.h"
 
 namespace

@@ -5,7 +5,7 @@
 //   rows     bottom row first unless the height is negative, padded to 4 bytes
 #include "raster/packed_dib.h"
 
-#include "engine/dc_render_context.h"
+#include "colour/device_guards.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,7 +1,7 @@
 // Images: pixels with a palette, a transparency plane, and what else files say of them.
 #pragma once
 
-#include "engine/colour/colour_value.h"
+#include "colour/colour_value.h"
 #include "geometry/geometry_types.h"
 
 #include <array>

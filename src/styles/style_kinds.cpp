@@ -1,8 +1,8 @@
 // One line for each class.
 #include "styles/style_kinds.h"
 
+#include "engine/styles/style_factory.h"
 #include "styles/arrowheads/arrowheads.h"
-#include "styles/basic/style_factory.h"
 #include "styles/effects/transform_effect.h"
 #include "styles/gradients/gradient_fill.h"
 #include "styles/hatches/hatch_fill.h"

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "engine/engine_start.h"
+#include "engine/styles/solid_fill.h"
 #include "model/pages/page.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/rect_shape.h"
@@ -16,7 +17,6 @@
 #include "qvxrdr32.h"
 #include "storage/document/drawing_document.h"
 #include "storage/stream/record_stream.h"
-#include "styles/basic/solid_fill.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 // A host looks for symbols, changes them and moves them about.
 #include "api/drawing_fixture.h"
-#include "styles/basic/stroked_line.h"
+#include "engine/styles/stroked_line.h"
 
 namespace
 {

@@ -3,8 +3,8 @@
 #include "engine/image_drawing.h"
 
 #include "engine/engine_start.h"
+#include "engine/styles/solid_fill.h"
 #include "engine/window_render_context.h"
-#include "styles/basic/solid_fill.h"
 
 #include <gtest/gtest.h>
 

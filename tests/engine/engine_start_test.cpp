@@ -1,10 +1,10 @@
 // Settings from the user's file, devices of every kind, and the engine's way up and down.
+#include "colour/engine_settings.h"
 #include "engine/device/dc_state.h"
 #include "engine/device/device_probe.h"
-#include "engine/engine_settings.h"
 #include "engine/engine_start.h"
+#include "engine/styles/fill_style.h"
 #include "platform/temporary_folder.h"
-#include "styles/basic/fill_style.h"
 
 #include <gtest/gtest.h>
 

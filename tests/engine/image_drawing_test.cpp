@@ -3,8 +3,8 @@
 #include "engine/engine_start.h"
 #include "engine/image_drawing.h"
 #include "engine/render_context.h"
+#include "engine/styles/solid_fill.h"
 #include "raster/raster_sampling.h"
-#include "styles/basic/solid_fill.h"
 
 #include <gtest/gtest.h>
 

@@ -3,10 +3,10 @@
 
 #include "engine/device/output_device.h"
 #include "engine/engine_start.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
+#include "engine/styles/stroked_line.h"
 #include "engine/value_guard.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
-#include "styles/basic/stroked_line.h"
 
 #include <gtest/gtest.h>
 

@@ -2,15 +2,15 @@
 #include "engine/engine_start.h"
 #include "engine/image_drawing.h"
 #include "engine/render_context.h"
+#include "engine/styles/effect_style.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
+#include "engine/styles/stroked_line.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "picture_device.h"
-#include "styles/basic/effect_style.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
-#include "styles/basic/stroked_line.h"
 
 #include <gtest/gtest.h>
 

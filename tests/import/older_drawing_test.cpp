@@ -1,5 +1,6 @@
 // Older drawings as documents: what their records become, and what damaged ones do.
 #include "engine/engine_start.h"
+#include "engine/styles/stroked_line.h"
 #include "import/older_writer.h"
 #include "import/record_importer.h"
 #include "model/annotations/measurement_text.h"
@@ -18,7 +19,6 @@
 #include "storage/memory_block.h"
 #include "storage/services/hook_registry.h"
 #include "storage/stream/record_stream.h"
-#include "styles/basic/stroked_line.h"
 #include "styles/style_kinds.h"
 #include "text/object/drawing_text.h"
 

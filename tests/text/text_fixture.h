@@ -3,6 +3,7 @@
 
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
+#include "engine/styles/solid_fill.h"
 #include "geometry/points/rectangles.h"
 #include "model/records/record_file.h"
 #include "model/records/symbol_chunk.h"
@@ -10,7 +11,6 @@
 #include "model/symbols/symbol_list.h"
 #include "model/symbols/text_symbol.h"
 #include "storage/chunk_memory.h"
-#include "styles/basic/solid_fill.h"
 #include "text/object/drawing_text.h"
 
 class TextTest : public testing::Test

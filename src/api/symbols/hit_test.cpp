@@ -2,13 +2,13 @@
 #include "api/symbols/groups_around.h"
 #include "api/symbols/symbol_walk.h"
 #include "api/view_transform.h"
+#include "engine/styles/stroked_line.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_hit_test.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/mesh_list.h"
 #include "model/shapes/shape.h"
-#include "styles/basic/stroked_line.h"
 
 #include <algorithm>
 #include <array>

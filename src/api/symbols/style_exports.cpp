@@ -1,7 +1,7 @@
 // Fills and line colours. A symbol may refuse them.
 #include "api/symbols/symbol_walk.h"
 #include "engine/engine_start.h"
-#include "styles/basic/solid_fill.h"
+#include "engine/styles/solid_fill.h"
 #include "styles/gradients/gradient_fill.h"
 
 #include <memory>

@@ -1,14 +1,14 @@
 // Areas and edges are scanned row by row, and leave as rectangles, outlines or lines.
 #include "engine/clipper/poly_clipper.h"
 
-#include "engine/engine_settings.h"
+#include "colour/engine_settings.h"
 #include "engine/engine_start.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
 #include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/scan/rect_collector.h"
 #include "geometry/scan/span_region_collector.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
 
 #include <algorithm>
 #include <utility>

@@ -2,12 +2,12 @@
 #include "engine/device/device_clipper.h"
 
 #include "engine/device/output_device.h"
+#include "engine/styles/solid_line.h"
+#include "engine/styles/strokes/thin_line_painter.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 #include "raster/raster_sampling.h"
-#include "styles/basic/solid_line.h"
-#include "styles/basic/strokes/thin_line_painter.h"
 
 #include <algorithm>
 #include <array>

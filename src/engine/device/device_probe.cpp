@@ -1,7 +1,7 @@
 // Displays are trusted to draw every figure; other devices tell what they can.
 #include "engine/device/device_probe.h"
 
-#include "engine/engine_settings.h"
+#include "colour/engine_settings.h"
 #include "engine/engine_start.h"
 #include "geometry/points/rounding.h"
 

@@ -1,9 +1,9 @@
 // What shows is sampled row after row, converted and collected.
 #include "engine/device/frame_bands.h"
 
+#include "colour/engine_settings.h"
 #include "engine/device/dc_state.h"
 #include "engine/device/row_dithers.h"
-#include "engine/engine_settings.h"
 #include "engine/render_context.h"
 #include "raster/dithering.h"
 #include "raster/packed_dib.h"

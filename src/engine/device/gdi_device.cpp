@@ -3,9 +3,9 @@
 
 #include "engine/device/dc_state.h"
 #include "engine/engine_start.h"
+#include "engine/styles/fill_style.h"
+#include "engine/styles/solid_line.h"
 #include "geometry/points/rectangles.h"
-#include "styles/basic/fill_style.h"
-#include "styles/basic/solid_line.h"
 
 #include <memory>
 

@@ -2,8 +2,8 @@
 // draw by itself goes there as it is, the rest as polygons.
 #pragma once
 
+#include "colour/device_guards.h"
 #include "engine/device/output_device.h"
-#include "engine/device/owned_region.h"
 
 #include <vector>
 

@@ -1,17 +1,17 @@
 // Figures that the context knows are drawn by one call. The others become polygons and polylines
 // within the coordinates that it takes.
+#include "colour/engine_settings.h"
 #include "engine/device/coordinate_clamp.h"
 #include "engine/device/dc_state.h"
 #include "engine/device/gdi_device.h"
-#include "engine/engine_settings.h"
 #include "engine/engine_start.h"
+#include "engine/styles/fill_style.h"
+#include "engine/styles/solid_line.h"
 #include "engine/value_guard.h"
 #include "geometry/points/polyline_simplification.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_list.h"
-#include "styles/basic/fill_style.h"
-#include "styles/basic/solid_line.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 // Texts that the device context draws and measures itself, in the font that font selection chose.
 #include "engine/device/dc_state.h"
 #include "engine/device/gdi_device.h"
+#include "engine/styles/fill_style.h"
 #include "engine/text/text_measure.h"
-#include "styles/basic/fill_style.h"
 
 #include <set>
 #include <string>

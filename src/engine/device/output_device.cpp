@@ -3,10 +3,10 @@
 #include "engine/device/output_device.h"
 
 #include "engine/recorded_path.h"
+#include "engine/styles/fill_style.h"
+#include "engine/styles/line_style.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
-#include "styles/basic/fill_style.h"
-#include "styles/basic/line_style.h"
 
 COutputDevice::COutputDevice(const COutputDevice& other)
     : info(other.info), rop2(other.rop2), fillMode(other.fillMode), silhouette(other.silhouette),

@@ -3,7 +3,7 @@
 // can show everything.
 #pragma once
 
-#include "engine/colour/colour_value.h"
+#include "colour/colour_value.h"
 #include "engine/device/device_info.h"
 #include "engine/text/font_list.h"
 #include "geometry/geometry_types.h"

@@ -1,9 +1,9 @@
 // Whole paths at once: printers that draw and clip to paths themselves get them as escapes, other
 // devices clip to a region when the path is a single polygon.
+#include "colour/engine_settings.h"
 #include "engine/device/coordinate_clamp.h"
 #include "engine/device/dc_state.h"
 #include "engine/device/gdi_device.h"
-#include "engine/engine_settings.h"
 #include "engine/engine_start.h"
 #include "engine/recorded_path.h"
 

@@ -1,7 +1,7 @@
 // From the font that a caller wants to the one that the device gets: its size in pixels, a face
 // that exists, and who draws it. Texts that follow each other in one face cost no search.
+#include "colour/engine_settings.h"
 #include "engine/device/output_device.h"
-#include "engine/engine_settings.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/text/face_matching.h"

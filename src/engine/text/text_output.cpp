@@ -2,8 +2,8 @@
 // like any other shape. Both stand in the same places.
 #include "engine/text/text_output.h"
 
+#include "colour/engine_settings.h"
 #include "engine/device/output_device.h"
-#include "engine/engine_settings.h"
 #include "engine/render_context.h"
 #include "engine/text/glyph_outline.h"
 #include "engine/text/text_measure.h"

@@ -1,13 +1,13 @@
 #include "import/texts/block_text.h"
 
 #include "engine/engine_start.h"
+#include "engine/styles/solid_fill.h"
 #include "geometry/points/rectangles.h"
 #include "import/texts/text_nodes.h"
 #include "import/texts/text_runs.h"
 #include "model/paths/poly_curve_shape.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/text_symbol.h"
-#include "styles/basic/solid_fill.h"
 #include "text/object/drawing_text.h"
 
 #include <algorithm>

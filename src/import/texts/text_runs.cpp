@@ -4,10 +4,10 @@
 #include "import/texts/text_runs.h"
 
 #include "engine/engine_start.h"
+#include "engine/styles/solid_fill.h"
 #include "geometry/points/rectangles.h"
 #include "import/texts/font_aliases.h"
 #include "import/texts/text_nodes.h"
-#include "styles/basic/solid_fill.h"
 #include "text/host/font_metrics_cache.h"
 
 #include <algorithm>

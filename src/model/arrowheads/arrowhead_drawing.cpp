@@ -3,7 +3,7 @@
 
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
-#include "styles/basic/line_style.h"
+#include "engine/styles/line_style.h"
 
 namespace
 {

@@ -1,6 +1,9 @@
 // Where arrowheads stand and how large they are, and how far their line draws back for them.
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
+#include "engine/styles/stroked_line.h"
 #include "engine/value_guard.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/rectangles.h"
@@ -10,9 +13,6 @@
 #include "model/arrowheads/arrowhead_drawing.h"
 #include "model/arrowheads/custom_arrowheads.h"
 #include "model/symbols/silent_drawing.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
-#include "styles/basic/stroked_line.h"
 
 #include <algorithm>
 #include <array>

@@ -3,9 +3,9 @@
 #include "model/blends/blend_styles.h"
 
 #include "engine/engine_start.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
-#include "styles/basic/stroked_line.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
+#include "engine/styles/stroked_line.h"
 #include "styles/gradients/gradient_fill.h"
 
 #include <algorithm>

@@ -2,10 +2,10 @@
 // draws nothing.
 #pragma once
 
+#include "engine/styles/fill_style.h"
+#include "engine/styles/line_end_style.h"
+#include "engine/styles/line_style.h"
 #include "model/blends/blend_values.h"
-#include "styles/basic/fill_style.h"
-#include "styles/basic/line_end_style.h"
-#include "styles/basic/line_style.h"
 
 std::unique_ptr<CFillStyle> BlendFill(const CFillStyle* start, const CFillStyle* end,
                                       BLENDSTEP step);

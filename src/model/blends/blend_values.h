@@ -1,7 +1,7 @@
 // The values of one step of a blend, between those of its start and its end.
 #pragma once
 
-#include "engine/colour/colour_value.h"
+#include "colour/colour_value.h"
 #include "geometry/geometry_types.h"
 
 // Where a step lies: index / divisor of the way. Of n steps, number i is i / (n + 1).

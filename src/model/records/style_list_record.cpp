@@ -3,12 +3,12 @@
 // nothing.
 #include "model/records/style_list_record.h"
 
+#include "engine/styles/stroked_line.h"
+#include "engine/styles/style_factory.h"
 #include "model/arrowheads/custom_arrowheads.h"
 #include "model/records/symbol_record.h"
 #include "model/tiles/tiled_fill.h"
 #include "storage/stream/document_stream.h"
-#include "styles/basic/stroked_line.h"
-#include "styles/basic/style_factory.h"
 #include "styles/gradients/gradient_fill.h"
 
 namespace

@@ -3,12 +3,12 @@
 #include "model/records/styles_chunk.h"
 
 #include "engine/engine_start.h"
+#include "engine/styles/none_styles.h"
+#include "engine/styles/stroked_line.h"
+#include "engine/styles/style_factory.h"
 #include "model/records/chunk_items.h"
 #include "model/records/symbol_chunk.h"
 #include "storage/services/hook_registry.h"
-#include "styles/basic/none_styles.h"
-#include "styles/basic/stroked_line.h"
-#include "styles/basic/style_factory.h"
 #include "styles/gradients/gradient_fill.h"
 
 namespace

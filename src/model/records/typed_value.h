@@ -2,7 +2,7 @@
 // room stores it. The tag has been read when a value is read.
 #pragma once
 
-#include "engine/colour/colour_value.h"
+#include "colour/colour_value.h"
 #include "engine/text/font_record.h"
 #include "geometry/points/point_buffer.h"
 #include "geometry/points/polygon_list.h"

@@ -4,9 +4,9 @@
 // changes.
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
 #include "model/symbols/styled_object.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
 
 namespace
 {

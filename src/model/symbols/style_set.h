@@ -2,11 +2,11 @@
 // its copy owns styles of its own.
 #pragma once
 
+#include "engine/styles/effect_style.h"
+#include "engine/styles/fill_style.h"
+#include "engine/styles/line_end_style.h"
+#include "engine/styles/line_style.h"
 #include "engine/text/font_record.h"
-#include "styles/basic/effect_style.h"
-#include "styles/basic/fill_style.h"
-#include "styles/basic/line_end_style.h"
-#include "styles/basic/line_style.h"
 
 #include <memory>
 

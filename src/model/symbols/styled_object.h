@@ -2,9 +2,9 @@
 // render context and off again, where the caller's wishes meet the object's own.
 #pragma once
 
+#include "engine/styles/style_slot.h"
 #include "model/symbols/style_set.h"
 #include "storage/document/property_set.h"
-#include "styles/basic/style_slot.h"
 
 class CChunkStream;
 class CDocStream;

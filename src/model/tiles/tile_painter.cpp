@@ -2,6 +2,11 @@
 #include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/styles/fill_area.h"
+#include "engine/styles/none_styles.h"
+#include "engine/styles/shape_clip.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
 #include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
@@ -9,11 +14,6 @@
 #include "model/symbols/silent_drawing.h"
 #include "model/tiles/tile_cache.h"
 #include "model/tiles/tile_grid.h"
-#include "styles/basic/fill_area.h"
-#include "styles/basic/none_styles.h"
-#include "styles/basic/shape_clip.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
 
 #include <algorithm>
 #include <cmath>

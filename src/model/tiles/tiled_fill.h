@@ -1,8 +1,8 @@
 // A fill that repeats a small drawing, the tile: in rows, in columns, or only once.
 #pragma once
 
+#include "engine/styles/fill_style.h"
 #include "model/symbols/owned_group.h"
-#include "styles/basic/fill_style.h"
 
 enum TILERECOLOR : uint16_t { TILE_RECOLOR_LINE = 1, TILE_RECOLOR_FILL = 2 };
 enum TILELAYOUT : uint16_t { TILE_ROWS = 0, TILE_COLUMNS = 1, TILE_SINGLE = 2 };

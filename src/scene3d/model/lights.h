@@ -1,7 +1,7 @@
 // What lights a scene. All lights but the directional one stand somewhere.
 #pragma once
 
-#include "engine/colour/colour_value.h"
+#include "colour/colour_value.h"
 #include "scene3d/model/node_kinds.h"
 #include "scene3d/model/scene_node.h"
 

@@ -1,8 +1,8 @@
 // Stored as a block 0x100A: u32 whether there is a style, then the style in its own chunk form.
 #include "scene3d/model/line_attribute.h"
 
+#include "engine/styles/style_factory.h"
 #include "scene3d/model/node_archive.h"
-#include "styles/basic/style_factory.h"
 
 bool CS3dLineAttribute::Read(CS3dArchive& archive)
 {

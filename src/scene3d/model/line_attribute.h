@@ -1,9 +1,9 @@
 // The line that a shape and what lies inside it are drawn with.
 #pragma once
 
+#include "engine/styles/line_style.h"
 #include "scene3d/model/node_kinds.h"
 #include "scene3d/model/scene_node.h"
-#include "styles/basic/line_style.h"
 
 class CS3dLineAttribute final : public CS3dNode
 {

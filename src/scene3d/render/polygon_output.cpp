@@ -1,12 +1,12 @@
 // Faces as plain polygons and lines: drawn one over the other, or handed to a caller.
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_record.h"
 #include "scene3d/render/face_list.h"
 #include "scene3d/render/scene_colour.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
 
 #include <algorithm>
 

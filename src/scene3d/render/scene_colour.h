@@ -1,7 +1,7 @@
 // Colours of scenes are vectors of red, green and blue from 0 to 1.
 #pragma once
 
-#include "engine/colour/colour_value.h"
+#include "colour/colour_value.h"
 #include "geometry/points/rounding.h"
 #include "scene3d/geometry/vectors.h"
 

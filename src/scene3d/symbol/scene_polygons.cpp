@@ -1,10 +1,10 @@
 #include "scene3d/symbol/scene_polygons.h"
 
+#include "engine/styles/solid_fill.h"
 #include "model/paths/compound_shape.h"
 #include "model/paths/poly_curve_shape.h"
 #include "model/symbols/shape_symbol.h"
 #include "scene3d/render/scene_colour.h"
-#include "styles/basic/solid_fill.h"
 
 CSymbol* S3dPolygonsToSymbol(const SHAPELIST& outlines, const VEC3F& colour,
                              const SCENESTYLES& styles)

@@ -19,6 +19,8 @@
 #include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/styles/solid_line.h"
+#include "engine/styles/stroked_line.h"
 #include "engine/value_guard.h"
 #include "geometry/points/rounding.h"
 #include "model/records/chunk_items.h"
@@ -26,8 +28,6 @@
 #include "model/records/symbol_chunk.h"
 #include "scene3d/symbol/scene_polygons.h"
 #include "storage/services/hook_registry.h"
-#include "styles/basic/solid_line.h"
-#include "styles/basic/stroked_line.h"
 
 #include <algorithm>
 #include <cstdlib>

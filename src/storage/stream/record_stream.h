@@ -36,7 +36,8 @@ public:
                            CRecordFileOwner* owner = nullptr);
     ~CRecordStream() override;
 
-    static bool IsRecordFile(const char* path); // by its head // writes nothing: what wasn't closed is lost
+    static bool
+    IsRecordFile(const char* path); // by its head // writes nothing: what wasn't closed is lost
 
     // Both answer 0 when the stream is ready. The path may change to that of a working copy.
     // Open: 1, no record file is there; other values, why the medium can't be opened. A block is

@@ -3,12 +3,12 @@
 
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/stroked_line.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "storage/stream/chunk_stream.h"
 #include "styles/arrowheads/arrowhead_figures.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/stroked_line.h"
 
 #include <algorithm>
 #include <array>

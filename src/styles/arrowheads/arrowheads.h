@@ -1,8 +1,8 @@
 // Built-in figures at the ends of open lines. They grow with the width of the line.
 #pragma once
 
+#include "engine/styles/line_end_style.h"
 #include "styles/arrowheads/arrow_ends.h"
-#include "styles/basic/line_end_style.h"
 
 class CArrowheads final : public CLineEndStyle
 {

@@ -3,12 +3,12 @@
 
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/styles/style_factory.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/value_records.h"
 #include "storage/stream/chunk_stream.h"
-#include "styles/basic/style_factory.h"
 
 #include <cstring>
 

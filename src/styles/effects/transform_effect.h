@@ -2,9 +2,9 @@
 // own: shadows and reflections.
 #pragma once
 
-#include "styles/basic/effect_style.h"
-#include "styles/basic/fill_style.h"
-#include "styles/basic/line_style.h"
+#include "engine/styles/effect_style.h"
+#include "engine/styles/fill_style.h"
+#include "engine/styles/line_style.h"
 
 class CTransformEffect final : public CEffectStyle
 {

@@ -1,8 +1,8 @@
 // The colour of a point depends on the direction in which it lies from the centre.
 #include "styles/gradients/conical_gradient.h"
 
+#include "colour/engine_settings.h"
 #include "engine/device/gdi_device.h"
-#include "engine/engine_settings.h"
 #include "engine/render_context.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/rectangles.h"

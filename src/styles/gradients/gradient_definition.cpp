@@ -10,9 +10,9 @@
 //   var position, colour       colour, i16 position    of each stop
 #include "styles/gradients/gradient_definition.h"
 
+#include "engine/styles/style.h"
 #include "geometry/points/rounding.h"
 #include "storage/stream/chunk_stream.h"
-#include "styles/basic/style.h"
 
 #include <algorithm>
 

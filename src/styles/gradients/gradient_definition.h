@@ -2,7 +2,7 @@
 // properties hold definitions too.
 #pragma once
 
-#include "engine/colour/colour_value.h"
+#include "colour/colour_value.h"
 
 #include <vector>
 

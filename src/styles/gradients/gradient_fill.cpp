@@ -2,8 +2,8 @@
 #include "styles/gradients/gradient_fill.h"
 
 #include "engine/render_context.h"
+#include "engine/styles/solid_fill.h"
 #include "storage/stream/chunk_stream.h"
-#include "styles/basic/solid_fill.h"
 #include "styles/gradients/gradient_painter.h"
 
 bool CGradientFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)

@@ -1,7 +1,7 @@
 // Colours that run across the shapes.
 #pragma once
 
-#include "styles/basic/fill_style.h"
+#include "engine/styles/fill_style.h"
 #include "styles/gradients/gradient_definition.h"
 
 class CGradientFill final : public CFillStyle

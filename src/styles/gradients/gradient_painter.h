@@ -2,12 +2,12 @@
 // and a fill that changes its colour from band to band.
 #pragma once
 
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/style_slot.h"
 #include "engine/value_guard.h"
 #include "geometry/points/rounding.h"
 #include "geometry/scan/rect_collector.h"
 #include "geometry/scan/span_renderer.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/style_slot.h"
 
 class COutputDevice;
 class CRenderContext;

@@ -2,7 +2,7 @@
 // those that nobody wrote.
 #pragma once
 
-#include "engine/colour/colour_value.h"
+#include "colour/colour_value.h"
 #include "geometry/geometry_types.h"
 
 #include <array>

@@ -1,7 +1,7 @@
 // Families of parallel lines inside shapes, over a background or without one.
 #pragma once
 
-#include "styles/basic/fill_style.h"
+#include "engine/styles/fill_style.h"
 
 #include <vector>
 

@@ -3,17 +3,17 @@
 // onto the one before.
 #include "engine/device/output_device.h"
 #include "engine/engine_start.h"
+#include "engine/styles/fill_area.h"
+#include "engine/styles/shape_clip.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
+#include "engine/styles/stroked_line.h"
 #include "engine/value_guard.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
-#include "styles/basic/fill_area.h"
-#include "styles/basic/shape_clip.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
-#include "styles/basic/stroked_line.h"
 #include "styles/hatches/hatch_fill.h"
 
 #include <algorithm>

@@ -2,10 +2,11 @@
 // chunks u16, and bit 1 the other way round), u16 scale, image.
 #include "styles/patterns/pattern_fill.h"
 
+#include "colour/engine_settings.h"
 #include "engine/device/output_device.h"
-#include "engine/engine_settings.h"
 #include "engine/engine_start.h"
 #include "engine/image_drawing.h"
+#include "engine/styles/shape_clip.h"
 #include "engine/value_guard.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/rectangles.h"
@@ -13,7 +14,6 @@
 #include "geometry/transforms/affine_matrix.h"
 #include "raster/raster_sampling.h"
 #include "storage/stream/chunk_stream.h"
-#include "styles/basic/shape_clip.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 // An image in tiles.
 #pragma once
 
+#include "engine/styles/fill_style.h"
 #include "raster/raster.h"
-#include "styles/basic/fill_style.h"
 
 class CPatternFill final : public CFillStyle
 {

@@ -1,12 +1,12 @@
 #include "text/draw/underline.h"
 
 #include "engine/render_context.h"
+#include "engine/styles/solid_line.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 #include "model/symbols/text_object.h"
-#include "styles/basic/solid_line.h"
 #include "text/host/engine_host.h"
 #include "text/host/font_metrics_cache.h"
 

@@ -60,7 +60,8 @@ struct GAPS { // of one kind
     void Measure()
     {
         if (sum == 0) return;
-        const int64_t multiple = (2 * kWidestGap + int64_t(widest)) / (2 * int64_t(widest)); // rounded
+        const int64_t multiple =
+            (2 * kWidestGap + int64_t(widest)) / (2 * int64_t(widest)); // rounded
         capacity = double(std::max<int64_t>(multiple - 1, 0)) * double(sum);
     }
 

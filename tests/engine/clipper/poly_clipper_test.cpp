@@ -1,11 +1,11 @@
 // The clipper's pixels against their definition: traced edges, and whatever lies inside by exact
 // arithmetic.
+#include "colour/engine_settings.h"
 #include "engine/clipper/poly_clipper.h"
-#include "engine/engine_settings.h"
 #include "engine/engine_start.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
 #include "engine/value_guard.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
 
 #include <gtest/gtest.h>
 

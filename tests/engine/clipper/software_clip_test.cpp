@@ -1,12 +1,12 @@
 // Whoever clips, the device or the software: the picture inside the clip is the same.
+#include "colour/engine_settings.h"
 #include "engine/dc_render_context.h"
-#include "engine/engine_settings.h"
 #include "engine/engine_start.h"
 #include "engine/image_drawing.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
 #include "engine/value_guard.h"
 #include "geometry/shapes/shape_record.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
 
 #include <gtest/gtest.h>
 

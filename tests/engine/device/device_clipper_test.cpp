@@ -2,8 +2,8 @@
 // knows, must not change that.
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
 
 #include <gtest/gtest.h>
 

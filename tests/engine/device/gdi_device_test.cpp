@@ -1,15 +1,15 @@
 // Shapes, clips and copies on device contexts, seen in the pixels they leave.
+#include "colour/engine_settings.h"
 #include "engine/device/coordinate_clamp.h"
 #include "engine/device/gdi_device.h"
-#include "engine/engine_settings.h"
 #include "engine/engine_start.h"
 #include "engine/recorded_path.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
 #include "engine/value_guard.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 #include "platform/canvas.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
 
 #include <gtest/gtest.h>
 

@@ -3,10 +3,10 @@
 #include "engine/device/gdi_device.h"
 #include "engine/engine_start.h"
 #include "engine/image_drawing.h"
+#include "engine/styles/solid_fill.h"
 #include "engine/value_guard.h"
 #include "platform/canvas.h"
 #include "raster/dithering.h"
-#include "styles/basic/solid_fill.h"
 
 #include <gtest/gtest.h>
 

@@ -4,14 +4,14 @@
 #include "engine/image_drawing.h"
 #include "engine/text/text_output.h"
 
+#include "colour/engine_settings.h"
 #include "engine/device/gdi_device.h"
-#include "engine/engine_settings.h"
 #include "engine/recorded_path.h"
+#include "engine/styles/solid_line.h"
+#include "engine/styles/stroked_line.h"
 #include "engine/text/text_canvas.h"
 #include "engine/value_guard.h"
 #include "platform/temporary_folder.h"
-#include "styles/basic/solid_line.h"
-#include "styles/basic/stroked_line.h"
 
 #include <gtest/gtest.h>
 

@@ -3,11 +3,11 @@
 
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
+#include "engine/styles/solid_fill.h"
 #include "engine/text/text_output.h"
 #include "geometry/points/rectangles.h"
 #include "platform/canvas.h"
 #include "platform/test_fonts.h"
-#include "styles/basic/solid_fill.h"
 
 #include <cstring>
 #include <string_view>

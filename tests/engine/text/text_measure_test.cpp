@@ -2,7 +2,7 @@
 #include "engine/text/text_measure.h"
 #include "engine/text/text_output.h"
 
-#include "engine/engine_settings.h"
+#include "colour/engine_settings.h"
 #include "engine/value_guard.h"
 #include "text_canvas.h"
 

@@ -1,13 +1,13 @@
 // Texts on device contexts: the same letters in the same places, whoever draws them.
+#include "colour/engine_settings.h"
 #include "engine/device/metafile_render_context.h"
 #include "engine/device/output_device.h"
-#include "engine/engine_settings.h"
+#include "engine/styles/solid_line.h"
 #include "engine/text/text_measure.h"
 #include "engine/text/text_output.h"
 #include "engine/value_guard.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "platform/selected_font.h"
-#include "styles/basic/solid_line.h"
 #include "text_canvas.h"
 
 #include <gtest/gtest.h>

@@ -1,13 +1,13 @@
 // Where arrowheads stand, told by their bounds.
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/styles/solid_line.h"
+#include "engine/styles/stroked_line.h"
 #include "geometry/shapes/line_ends.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "model/arrowheads/custom_arrowheads.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
-#include "styles/basic/solid_line.h"
-#include "styles/basic/stroked_line.h"
 
 #include <gtest/gtest.h>
 

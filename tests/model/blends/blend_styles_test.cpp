@@ -1,11 +1,11 @@
 // Numbers, colours and styles between two others.
 #include "model/blends/blend_styles.h"
 
+#include "engine/styles/none_styles.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
+#include "engine/styles/stroked_line.h"
 #include "model/arrowheads/custom_arrowheads.h"
-#include "styles/basic/none_styles.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
-#include "styles/basic/stroked_line.h"
 #include "styles/gradients/gradient_fill.h"
 #include "styles/hatches/hatch_fill.h"
 

@@ -2,6 +2,7 @@
 #include "model/blends/blend_symbol.h"
 
 #include "engine/engine_start.h"
+#include "engine/styles/solid_fill.h"
 #include "model/paths/poly_curve_shape.h"
 #include "model/records/record_file.h"
 #include "model/records/symbol_chunk.h"
@@ -11,7 +12,6 @@
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
 #include "storage/chunk_memory.h"
-#include "styles/basic/solid_fill.h"
 
 namespace
 {

@@ -3,13 +3,13 @@
 
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/stroked_line.h"
 #include "geometry/points/rectangles.h"
 #include "model/shapes/path_device.h"
 #include "model/shapes/rect_shape.h"
 #include "model/shapes/stored_shapes.h"
 #include "model/symbols/shape_symbol.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/stroked_line.h"
 
 namespace
 {

@@ -1,9 +1,9 @@
 // Paths: how flags follow from points, and the runs into which drawing and outlines cut them.
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/styles/solid_fill.h"
 #include "model/shapes/path_device.h"
 #include "model/shapes/stored_shapes.h"
-#include "styles/basic/solid_fill.h"
 
 namespace
 {

@@ -2,10 +2,10 @@
 // in groups, clipped, and shared.
 #pragma once
 
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/shape_symbol.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
 
 #include <gtest/gtest.h>
 

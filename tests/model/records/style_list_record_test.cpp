@@ -1,11 +1,11 @@
 // The list of an object's styles in record files: its codes, and items that the reader has no use
 // for.
+#include "engine/styles/none_styles.h"
+#include "engine/styles/solid_fill.h"
 #include "model/records/record_file.h"
 #include "model/records/style_list_record.h"
 #include "model/records/styles_chunk.h"
 #include "model/symbols/symbol.h"
-#include "styles/basic/none_styles.h"
-#include "styles/basic/solid_fill.h"
 #include "styles/gradients/gradient_fill.h"
 
 #include "storage/chunk_memory.h"

@@ -1,6 +1,7 @@
 // Simple geometries: their outlines as paths, what moves and turns leave of them, and their bounds.
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/styles/solid_fill.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/line_shape.h"
 #include "model/shapes/point_list_shape.h"
@@ -8,7 +9,6 @@
 #include "model/shapes/rect_shape.h"
 #include "path_device.h"
 #include "stored_shapes.h"
-#include "styles/basic/solid_fill.h"
 
 namespace
 {

@@ -1,12 +1,12 @@
 // Groups: whose styles their children wear, what a copy shares, and what a clip leaves of the
 // bounds.
 #include "engine/picture_device.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/stroked_line.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/box_symbol.h"
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/shape_symbol.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/stroked_line.h"
 
 #include <gtest/gtest.h>
 

@@ -3,6 +3,7 @@
 
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/styles/solid_fill.h"
 #include "model/records/record_file.h"
 #include "model/records/style_list_record.h"
 #include "model/records/symbol_chunk.h"
@@ -12,7 +13,6 @@
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/shape_symbol.h"
 #include "storage/chunk_memory.h"
-#include "styles/basic/solid_fill.h"
 
 #include <numeric>
 

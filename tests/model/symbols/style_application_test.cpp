@@ -2,10 +2,10 @@
 // that everything is back afterwards.
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
+#include "engine/styles/stroked_line.h"
 #include "model/symbols/styled_object.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/solid_line.h"
-#include "styles/basic/stroked_line.h"
 
 #include <gtest/gtest.h>
 

@@ -2,12 +2,12 @@
 #include "model/thumbnails/thumbnail_set.h"
 
 #include "engine/engine_start.h"
+#include "engine/styles/solid_fill.h"
 #include "model/pages/page.h"
 #include "model/records/record_file.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
 #include "model/thumbnails/thumbnail_dither.h"
-#include "styles/basic/solid_fill.h"
 
 #include <map>
 

@@ -4,6 +4,8 @@
 
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/stroked_line.h"
 #include "model/creators.h"
 #include "model/records/record_file.h"
 #include "model/records/style_list_record.h"
@@ -15,8 +17,6 @@
 #include "raster/device_bitmap.h"
 #include "storage/chunk_memory.h"
 #include "storage/services/hook_registry.h"
-#include "styles/basic/solid_fill.h"
-#include "styles/basic/stroked_line.h"
 
 namespace
 {

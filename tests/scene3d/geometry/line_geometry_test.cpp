@@ -1,11 +1,11 @@
 // Lines in scenes, as a row of the picture that they leave.
 #include "scene3d/geometry/line_geometry.h"
 
+#include "engine/styles/solid_line.h"
 #include "scene3d/model/node_archive.h"
 #include "scene3d/render/scene_view.h"
 #include "scene3d/stage.h"
 #include "storage/chunk_memory.h"
-#include "styles/basic/solid_line.h"
 
 #include <gtest/gtest.h>
 

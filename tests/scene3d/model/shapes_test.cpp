@@ -1,10 +1,10 @@
 // Shapes and groups: what they take over from those around them, and what they store.
+#include "engine/styles/solid_line.h"
 #include "scene3d/model/group_node.h"
 #include "scene3d/model/node_archive.h"
 #include "scene3d/model/shape_node.h"
 #include "scene3d/stage.h"
 #include "storage/chunk_memory.h"
-#include "styles/basic/solid_line.h"
 
 #include <gtest/gtest.h>
 

@@ -1,13 +1,13 @@
 // Scenes as symbols of a drawing: drawn, measured, turned, taken apart, and stored.
 #include "scene3d/symbol/scene_symbol.h"
 
+#include "engine/styles/solid_fill.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
 #include "scene3d/geometry/primitive_solids.h"
 #include "scene3d/stage.h"
 #include "storage/chunk_memory.h"
 #include "storage/services/hook_registry.h"
-#include "styles/basic/solid_fill.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 // The colours of gradients, and gradients in files.
 #include "styles/gradients/gradient_fill.h"
 
-#include "styles/basic/style_factory.h"
+#include "engine/styles/style_factory.h"
 
 #include "geometry/memory_stream.h"
 #include "storage/chunk_memory.h"

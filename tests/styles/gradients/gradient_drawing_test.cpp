@@ -3,9 +3,9 @@
 
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
+#include "engine/styles/solid_fill.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
-#include "styles/basic/solid_fill.h"
 
 #include <gtest/gtest.h>
 

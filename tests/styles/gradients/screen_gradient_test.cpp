@@ -3,8 +3,8 @@
 #include "styles/gradients/gradient_fill.h"
 #include "styles/gradients/surface_writer.h"
 
+#include "colour/engine_settings.h"
 #include "engine/dc_render_context.h"
-#include "engine/engine_settings.h"
 #include "engine/engine_start.h"
 #include "engine/value_guard.h"
 #include "geometry/shapes/shape_list.h"

@@ -1,0 +1,234 @@
+// The wide line: a pen, its caps, joins and dashes, and the fill that paints the outline.
+#include "engine/styles/stroked_line.h"
+
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "engine/styles/solid_line.h"
+#include "engine/styles/strokes/dash_patterns.h"
+#include "engine/styles/strokes/wide_line_stroker.h"
+#include "engine/styles/style_factory.h"
+#include "engine/value_guard.h"
+#include "geometry/points/fixed_angles.h"
+#include "geometry/points/point_arrays.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/points/rounding.h"
+#include "geometry/shapes/shape_conversion.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "storage/stream/chunk_stream.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace
+{
+
+bool IsStraight(const SHAPEREC& shape)
+{
+    return shape.kind == SHAPE_POLYLINE || shape.kind == SHAPE_RECT;
+}
+
+// Draws the outlines in the context, or only measures them where nothing is to be drawn. Bounds
+// serve all scales, and what ends with a gap in one may end with a dash in another: so they are
+// those of the line without gaps.
+class COutlinePainter final : public CWideLineStroker
+{
+public:
+    COutlinePainter(CRenderContext& context, const CStrokedLine& line)
+        : CWideLineStroker(line.penSize, line.penAngle, line.GetCap(), line.GetJoin(),
+                           context.outputFlags & OUTPUT_ON ? line.dashPattern : 0,
+                           context.outputFlags & OUTPUT_ON),
+          context(context)
+    {
+    }
+
+    // A shape without extent is a dot, one without points nothing. False: the drawing ends here.
+    bool StrokeShape(const SHAPEREC& shape)
+    {
+        centre = shape;
+        const bool hasOutline = IsStraight(shape) ? ShapeFlatten(centre) : ShapeToBezier(centre);
+        if (!hasOutline || centre.points.empty()) return true;
+        if (shape.closed) GeoCloseOutline(centre.points);
+        const bool isCurved = !IsStraight(shape) && centre.points.size() > 1;
+        const bool isStroked = Stroke(centre.points, shape.closed, isCurved);
+        if (!(context.outputFlags & OUTPUT_ON))
+            GeoUnionRect(context.bounds, GetBounds(), context.bounds);
+        return isStroked;
+    }
+
+private:
+    bool EmitPolygon(std::span<const POINT> outline) override
+    {
+        return context.DrawPolyline(outline, true) && context.ContinueDrawing();
+    }
+
+    CRenderContext& context;
+    SHAPEREC centre; // the line of one shape after the other
+};
+
+struct PENFORM {
+    SIZE size;
+    ANGLE10 angle;
+};
+
+// The view makes another ellipse of the pen. Its axes lie between the images of the old ones, each
+// next to its own.
+PENFORM MapPen(const PENFORM& pen, const LINEARMATRIX& view)
+{
+    const double turn = GeoAngleToRadians(pen.angle), c = std::cos(turn), s = std::sin(turn);
+    const double width = pen.size.cx, height = pen.size.cy;
+    std::array<DPOINT, 2> images{{{width * c, -width * s}, {height * s, height * c}}};
+    XformTransformDVectors(view, images);
+    const auto& [u, v] = images;
+    const double slant = u.x * v.x + u.y * v.y;
+    const double excess = u.x * u.x + u.y * u.y - v.x * v.x - v.y * v.y;
+    const double between = slant == 0 ? 0 : std::atan(2 * slant / excess) / 2;
+    const double near = std::cos(between), far = std::sin(between);
+    const DPOINT across{u.x * near + v.x * far, u.y * near + v.y * far};
+    const DPOINT down{v.x * near - u.x * far, v.y * near - u.y * far};
+    return {{GeoRound(std::hypot(across.x, across.y)), GeoRound(std::hypot(down.x, down.y))},
+            ANGLE10(GeoRound(std::atan2(-across.y, across.x) * 1800 / M_PI))};
+}
+
+} // namespace
+
+CStrokedLine::CStrokedLine(const CStrokedLine& other)
+    : CLineStyle(other), fill(other.fill ? other.fill->Clone() : nullptr), penSize(other.penSize),
+      penAngle(other.penAngle), dashPattern(other.dashPattern), options(other.options)
+{
+}
+
+std::unique_ptr<CLineStyle> CStrokedLine::Clone() const
+{
+    return std::make_unique<CStrokedLine>(*this);
+}
+
+// A line without a fill equals none, not even itself.
+bool CStrokedLine::IsEqual(const CLineStyle& other) const
+{
+    if (!CLineStyle::IsEqual(other)) return false;
+    const auto& line = static_cast<const CStrokedLine&>(other);
+    return penSize.cx == line.penSize.cx && penSize.cy == line.penSize.cy &&
+           penAngle == line.penAngle && dashPattern == line.dashPattern &&
+           options == line.options && fill && fill->IsEqual(line.fill ? *line.fill : *GreBlackFill);
+}
+
+// The shapes, and the pen's size, are in device pixels.
+bool CStrokedLine::StrokeShapes(CRenderContext& context, const SHAPELIST& shapes)
+{
+    COutlinePainter painter(context, *this);
+    const StyleGuard lineGuard(context.line, GreNoLine);
+    const StyleGuard lineEndGuard(context.lineEnd, GreNoLineEnd);
+    const StyleGuard effectGuard(context.effect, GreNoEffect);
+    CFillStyle* const paint = fill ? fill.get() : GreBlackWindingFill;
+    const StyleGuard fillGuard(context.fill, paint);
+    const ValueGuard ruleGuard(paint->rule, uint32_t(FILLRULE_WINDING));
+    const ValueGuard flagGuard(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
+
+    return std::ranges::all_of(
+        shapes.shapes, [&painter](const SHAPEREC& shape) { return painter.StrokeShape(shape); });
+}
+
+const COLORVALUE& CStrokedLine::GetColor1() const
+{
+    return fill ? fill->GetColor1() : GreWhite;
+}
+
+const COLORVALUE& CStrokedLine::GetColor2() const
+{
+    return fill ? fill->GetColor2() : GreWhite;
+}
+
+bool CStrokedLine::SetColor1(const COLORVALUE& value)
+{
+    return fill && fill->SetColor1(value);
+}
+
+bool CStrokedLine::SetColor2(const COLORVALUE& value)
+{
+    return fill && fill->SetColor2(value);
+}
+
+// ---- stored forms: a tiled fill can't be stored within a line ----
+
+bool CStrokedLine::HasStoredFill() const
+{
+    return fill && fill->kind != FILL_TILED;
+}
+
+uint32_t CStrokedLine::GetChunkSize() const
+{
+    constexpr uint32_t kOwnSize = 17; // with the kind
+    return kOwnSize + (HasStoredFill() ? fill->GetChunkSize() : 0);
+}
+
+bool CStrokedLine::ReadChunk(CChunkStream& stream)
+{
+    uint16_t hasNoFill;
+    return stream.ReadValue(hasNoFill) && ReadChunkBody(stream, hasNoFill == 0);
+}
+
+bool CStrokedLine::ReadChunkBody(CChunkStream& stream, bool hasFill)
+{
+    fill.reset();
+    // Nobody knows where a fill ends that no class can hold.
+    if (hasFill && (!StyleReadFillChunk(stream, fill) || !fill)) return false;
+    uint16_t pattern;
+    if (!stream.ReadValue(penSize) || !stream.ReadValue(penAngle) || !stream.ReadValue(pattern)) {
+        return false;
+    }
+    dashPattern = pattern;
+    return stream.ReadValue(options);
+}
+
+bool CStrokedLine::WriteChunk(CChunkStream& stream) const
+{
+    const bool hasFill = HasStoredFill();
+    return CLineStyle::WriteChunk(stream) && stream.WriteValue(uint16_t(!hasFill)) &&
+           (!hasFill || fill->WriteChunk(stream)) && stream.WriteValue(penSize) &&
+           stream.WriteValue(penAngle) && stream.WriteValue(uint16_t(dashPattern)) &&
+           stream.WriteValue(options);
+}
+
+bool CStrokedLine::ReadRecord(CDocStream& stream)
+{
+    uint8_t hasFill, pattern;
+    if (!stream.ReadValue(options) || !stream.ReadValue(hasFill) || !stream.ReadValue(pattern) ||
+        !stream.ReadValue(penAngle) || !stream.ReadValue(penSize)) {
+        return false;
+    }
+    dashPattern = pattern;
+    fill.reset();
+    return !hasFill || StyleReadFillRecord(stream, fill);
+}
+
+bool CStrokedLine::WriteRecordBody(CDocStream& stream) const
+{
+    const bool hasFill = HasStoredFill();
+    return stream.WriteValue(options) && stream.WriteValue(uint8_t(hasFill)) &&
+           stream.WriteValue(DashGetStoredIndex(dashPattern)) && stream.WriteValue(penAngle) &&
+           stream.WriteValue(penSize) && (!hasFill || fill->WriteRecord(stream));
+}
+
+std::unique_ptr<CLineStyle> CStrokedLine::FitToDevice(const COORDMAP& map, bool toMetafile) const
+{
+    const PENFORM pen = MapPen({penSize, penAngle},
+                               ScalesWithObject() ? map.GetModelToDevice() : map.GetPageToDevice());
+    const int32_t width = std::max(pen.size.cx, pen.size.cy);
+    const bool hasDashes = !DashGetWideRuns(dashPattern).empty();
+    const bool growsWithItsDashes = toMetafile && width > 0 && hasDashes;
+    const bool isImage = fill && fill->kind == FILL_TILED; // has no colour of its own
+    if (width < 2 && !growsWithItsDashes && !isImage) {
+        if (fill && fill->IsNone()) return GreNoLine->Clone();
+        auto hairline =
+            std::make_unique<CSolidLine>(dashPattern, fill ? fill->GetColor1() : GreBlack);
+        if (toMetafile) hairline->recordedWidth = width;
+        return hairline;
+    }
+    if (pen.size.cx == penSize.cx && pen.size.cy == penSize.cy && pen.angle == penAngle)
+        return nullptr;
+    auto fitted = std::make_unique<CStrokedLine>(*this);
+    fitted->penSize = pen.size;
+    fitted->penAngle = pen.angle;
+    return fitted;
+}

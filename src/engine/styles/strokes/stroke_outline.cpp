@@ -1,0 +1,63 @@
+// Collects the points of both sides and hands out polygons.
+#include "engine/styles/strokes/stroke_outline.h"
+
+namespace
+{
+
+constexpr size_t kMostPoints = 512; // of one polygon
+constexpr size_t kMostOfCorner = 32;
+
+} // namespace
+
+CStrokeOutline::CStrokeOutline(bool collect) : collect(collect)
+{
+    if (!collect) return;
+    right.reserve(kMostPoints);
+    left.reserve(kMostPoints);
+}
+
+void CStrokeOutline::Begin()
+{
+    bounds = kEmptyRect;
+    isStopped = false;
+}
+
+void CStrokeOutline::MakeRoom()
+{
+    if (right.size() + left.size() < kMostPoints - kMostOfCorner) return;
+    if (right.empty() || left.empty()) return;
+    if (!isCut) {
+        firstRight = right.front();
+        firstLeft = left.front();
+        isCut = true;
+    }
+    const POINT lastRight = right.back(), lastLeft = left.back();
+    Emit();
+    right.push_back(lastRight);
+    left.push_back(lastLeft);
+}
+
+void CStrokeOutline::FinishOpen()
+{
+    Emit();
+    isCut = false;
+}
+
+// An edge without width leads from the outer ring to the inner one and back.
+void CStrokeOutline::FinishRing()
+{
+    if (!right.empty() && !left.empty()) {
+        const POINT ends[] = {isCut ? firstRight : right.front(), isCut ? firstLeft : left.front()};
+        right.insert(right.end(), std::begin(ends), std::end(ends));
+    }
+    FinishOpen();
+}
+
+void CStrokeOutline::Emit()
+{
+    right.insert(right.end(), left.rbegin(), left.rend());
+    if (collect) GeoBoundsAddPoints(bounds, right);
+    if (right.size() > 2 && !isStopped) isStopped = !EmitPolygon(right);
+    right.clear();
+    left.clear();
+}

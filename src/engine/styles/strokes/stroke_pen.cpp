@@ -1,0 +1,70 @@
+// Rim points and directions. Both lie between pixels: a curve's short steps, rounded, would point
+// anywhere.
+#include "engine/styles/strokes/stroke_pen.h"
+
+#include "geometry/points/rounding.h"
+
+#include <cmath>
+
+namespace
+{
+
+constexpr double kFixedUnit = 1.0 / kFixedOne;
+
+int32_t GetHalf(int32_t size, int32_t least)
+{
+    const int32_t half = int32_t((int64_t(size) + 1) / 2);
+    return half < 1 ? least : half;
+}
+
+// Angles are taken between whole numbers, so vectors of any length become numbers of 28 bits.
+int32_t GetVectorAngle(double dx, double dy, int32_t rx = 1, int32_t ry = 1)
+{
+    if (dy == 0) return dx < 0 ? 1800 : 0; // most lines of plans and tables are level or upright
+    if (dx == 0) return dy < 0 ? 900 : 2700;
+    const double scale = std::ldexp(1.0, 28 - std::ilogb(std::max(std::abs(dx), std::abs(dy))));
+    return GeoVectorAngle(GeoRound(dx * scale), GeoRound(dy * scale), rx, ry) % 3600;
+}
+
+} // namespace
+
+CStrokePen::CStrokePen(SIZE size, ANGLE10 angle)
+    : halfWidth(GetHalf(size.cx, 1)), halfHeight(GetHalf(size.cy, halfWidth)),
+      turn(IsRound() ? ANGLE10(0) : GeoAngleAdd(angle, 0)), cosine(GeoCos(turn) * kFixedUnit),
+      sine(GeoSin(turn) * kFixedUnit)
+{
+}
+
+DPOINT CStrokePen::GetRimPoint(int32_t angle) const
+{
+    const ANGLE10 at = ANGLE10(angle % 3600);
+    const double x = halfWidth * (GeoCos(at) * kFixedUnit);
+    const double y = halfHeight * (GeoSin(at) * kFixedUnit);
+    if (turn == 0) return {x, y};
+    return {x * cosine - y * sine, y * cosine + x * sine};
+}
+
+// Without a way to go, as seen by the pen: to the right.
+STROKEDIRECTION CStrokePen::Look(DPOINT from, DPOINT to) const
+{
+    const DPOINT vector{to.x - from.x, to.y - from.y};
+    if (vector.x == 0 && vector.y == 0) return {{1, 0}, {1, 0}, 0, 0};
+    DPOINT seen = vector;
+    if (turn != 0) {
+        seen = {vector.x * cosine + vector.y * sine, vector.y * cosine - vector.x * sine};
+    }
+    const double length = std::sqrt(vector.x * vector.x + vector.y * vector.y);
+    return {vector, seen, GetVectorAngle(seen.x, seen.y), length};
+}
+
+int32_t CStrokePen::GetLeftRim(const STROKEDIRECTION& along) const
+{
+    if (IsRound()) return (along.angle + 900) % 3600;
+    return GetVectorAngle(along.seen.y, -along.seen.x, halfHeight, halfWidth);
+}
+
+int32_t CStrokePen::GetRightRim(const STROKEDIRECTION& along) const
+{
+    if (IsRound()) return (along.angle + 2700) % 3600;
+    return GetVectorAngle(-along.seen.y, along.seen.x, halfHeight, halfWidth);
+}

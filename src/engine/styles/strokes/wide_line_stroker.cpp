@@ -1,0 +1,339 @@
+// Caps, joins, and the lines that are made of them. An outline is a chain of boxes, one along each
+// piece of the centre line, with wedges on the outer sides of the corners. All of them go round the
+// same way, so that nothing cancels out where they overlap.
+#include "engine/styles/strokes/wide_line_stroker.h"
+
+#include "engine/styles/strokes/centre_line.h"
+#include "engine/styles/strokes/dash_patterns.h"
+
+#include <cmath>
+
+namespace
+{
+
+constexpr int32_t kArcStep = 150; // tenths of a degree between the points of round caps and joins
+constexpr int32_t kFlattestMiter = 100, kSharpestMiter = 1690; // turns that get a tip
+constexpr int kMostCurveSteps = 32;
+constexpr uint8_t kNoCap = 0xFF; // the outline goes on
+
+constexpr DPOINT Opposite(DPOINT offset)
+{
+    return {-offset.x, -offset.y};
+}
+
+constexpr DPOINT ToDPoint(POINT point)
+{
+    return {double(point.x), double(point.y)};
+}
+
+// Where the edges of two pieces meet, on the outer side of their corner and seen from there. They
+// run through `before` and `after`, the rim points. False: they are parallel.
+bool GetMiterTip(const STROKEDIRECTION& in, DPOINT before, const STROKEDIRECTION& out, DPOINT after,
+                 DPOINT& tip)
+{
+    const double cross = in.vector.x * out.vector.y - in.vector.y * out.vector.x;
+    if (cross == 0) return false;
+    const double dx = after.x - before.x, dy = after.y - before.y;
+    const double along = (dx * out.vector.y - dy * out.vector.x) / cross;
+    tip = {before.x + in.vector.x * along, before.y + in.vector.y * along};
+    return true;
+}
+
+// The way from one point of a curve to the next: a direction as long as 1, and how far.
+struct STEP {
+    double x, y, length;
+};
+
+STEP GetStep(DPOINT from, DPOINT to)
+{
+    const double dx = to.x - from.x, dy = to.y - from.y;
+    const double length = std::sqrt(dx * dx + dy * dy), inverse = 1 / length;
+    return {dx * inverse, dy * inverse, length};
+}
+
+// The rim point on the right that serves two steps together. False: the curve turns more tightly
+// than the pen can follow. Most points of a drawing come by here, with a round pen: no angles then.
+bool FindCurveRim(const CStrokePen& pen, const STEP& in, const STEP& out, DPOINT& rim)
+{
+    const double shortest = std::min(in.length, out.length);
+    const DPOINT between{in.x + out.x, in.y + out.y};
+    if (pen.IsRound()) {
+        const double radius = pen.GetRadius(), sine = in.x * out.y - in.y * out.x;
+        const double scale = radius / std::sqrt(between.x * between.x + between.y * between.y);
+        rim = {-between.y * scale, between.x * scale};
+        return radius * std::abs(sine) <= shortest;
+    }
+    const auto getRim = [&pen](DPOINT along) {
+        return pen.GetRimPoint(pen.GetRightRim(pen.Look({0, 0}, along)));
+    };
+    const DPOINT before = getRim({in.x, in.y}), after = getRim({out.x, out.y});
+    rim = getRim(between);
+    return std::hypot(after.x - before.x, after.y - before.y) <= shortest;
+}
+
+// x or y of a cubic segment as a polynomial.
+struct CUBIC {
+    CUBIC(double p0, double p1, double p2, double p3)
+        : a(p3 - p0 + 3 * (p1 - p2)), b(3 * (p0 - 2 * p1 + p2)), c(3 * (p1 - p0)), d(p0)
+    {
+    }
+    double At(double t) const { return ((a * t + b) * t + c) * t + d; }
+
+    double a, b, c, d;
+};
+
+// As many steps as keep both edges of the line within a small part of a pixel of the curve's: they
+// stray with the square of a step, the more the curve bends and the wider the pen is. Fewer would
+// do for that, but the outline has whole pixels, and long steps between them show as corners.
+int GetCurveSteps(DPOINT p0, DPOINT p1, DPOINT p2, DPOINT p3, double radius)
+{
+    const auto bend = [](DPOINT a, DPOINT b, DPOINT c) {
+        return std::abs(a.x - 2 * b.x + c.x) + std::abs(a.y - 2 * b.y + c.y);
+    };
+    const double square = std::max(20 * std::max(bend(p0, p1, p2), bend(p1, p2, p3)), 2 * radius);
+    int steps = kMostCurveSteps;
+    while (steps > 4 && steps / 2 * (steps / 2) >= square)
+        steps /= 2;
+    return steps;
+}
+
+// The places between pixels count: rounded steps of a small curve would point anywhere. A segment
+// of two points is a line, one of three a quadratic. Without length nothing is left.
+void FlattenSegment(std::span<const POINT> segment, double radius, std::vector<DPOINT>& out)
+{
+    out.clear();
+    const POINT first = segment.front(), last = segment.back();
+    const POINT start = segment[1], end = segment[segment.size() - 2];
+    if (segment.size() == 2 || (start == first && end == last)) {
+        if (!(first == last)) out = {ToDPoint(first), ToDPoint(last)};
+        return;
+    }
+    const DPOINT p0 = ToDPoint(first), p3 = ToDPoint(last);
+    DPOINT p1 = ToDPoint(start), p2 = ToDPoint(end);
+    if (segment.size() == 3) {
+        const DPOINT control = p1;
+        p1 = {control.x + (p0.x - control.x) / 3, control.y + (p0.y - control.y) / 3};
+        p2 = {control.x + (p3.x - control.x) / 3, control.y + (p3.y - control.y) / 3};
+    }
+    const CUBIC x(p0.x, p1.x, p2.x, p3.x), y(p0.y, p1.y, p2.y, p3.y);
+    const int steps = GetCurveSteps(p0, p1, p2, p3, radius);
+    out.push_back(p0);
+    for (int step = 1; step <= steps; ++step) {
+        const double t = double(step) / steps;
+        StrokeAddPoint(out, step == steps ? p3 : DPOINT{x.At(t), y.At(t)});
+    }
+    if (out.size() == 1) out.clear();
+}
+
+// Where a segment goes from its start, and where it comes from when it reaches its end.
+DPOINT GetFirstControl(std::span<const POINT> segment, const std::vector<DPOINT>& flattened)
+{
+    return segment[1] == segment.front() ? flattened[1] : ToDPoint(segment[1]);
+}
+DPOINT GetLastControl(std::span<const POINT> segment, const std::vector<DPOINT>& flattened)
+{
+    const POINT control = segment[segment.size() - 2];
+    return control == segment.back() ? flattened[flattened.size() - 2] : ToDPoint(control);
+}
+
+// Whether the way from one point by way of another to a third hardly turns.
+bool GoesStraightOn(DPOINT from, DPOINT by, DPOINT to)
+{
+    constexpr double kSlightTurn = 0.02;
+    const DPOINT in{by.x - from.x, by.y - from.y}, out{to.x - by.x, to.y - by.y};
+    return std::abs(in.x * out.y - in.y * out.x) < kSlightTurn * (in.x * out.x + in.y * out.y);
+}
+
+} // namespace
+
+CWideLineStroker::CWideLineStroker(SIZE penSize, ANGLE10 penAngle, uint8_t cap, uint8_t join,
+                                   uint32_t dashPattern, bool collect)
+    : CStrokeOutline(collect), pen(penSize, penAngle),
+      cap(cap > CAP_SQUARE ? uint8_t(CAP_ROUND) : cap),
+      join(join > JOIN_MITER ? uint8_t(JOIN_ROUND) : join), runs(DashGetWideRuns(dashPattern))
+{
+}
+
+bool CWideLineStroker::Stroke(std::span<const POINT> points, bool closed, bool bezier)
+{
+    Begin();
+    if (points.empty()) return true;
+    BeginRuns(points);
+    if (bezier && points.size() > 2) {
+        StrokeCurve(points, closed);
+    } else {
+        StrokePolyline(points, closed);
+    }
+    return !IsStopped();
+}
+
+// ---- pieces of outlines ----
+
+void CWideLineStroker::DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isStart, uint8_t style)
+{
+    const int32_t left = pen.GetLeftRim(along), right = pen.GetRightRim(along);
+    const int32_t from = isStart ? left : right, to = isStart ? right : left;
+    MakeRoom();
+    if (style == CAP_ROUND) return DrawArc(SIDE::Right, at, from, to);
+    if (style == CAP_SQUARE) {
+        const DPOINT outward = pen.GetRimPoint(from + 900);
+        at = {at.x + outward.x, at.y + outward.y};
+    } else if (along.length == 0 && !isStart) {
+        at.x += 1; // a point shows as a box of one unit
+    }
+    Add(SIDE::Left, at, pen.GetRimPoint(left));
+    Add(SIDE::Right, at, pen.GetRimPoint(right));
+}
+
+// Counter-clockwise on the right side, clockwise on the left one.
+void CWideLineStroker::DrawArc(SIDE side, DPOINT at, int32_t from, int32_t to)
+{
+    if (side == SIDE::Right) {
+        if (to < from) to += 3600;
+        for (int32_t angle = from; angle < to; angle += kArcStep)
+            Add(side, at, pen.GetRimPoint(angle));
+    } else {
+        if (from < to) from += 3600;
+        for (int32_t angle = from; angle > to; angle -= kArcStep)
+            Add(side, at, pen.GetRimPoint(angle));
+    }
+    Add(side, at, pen.GetRimPoint(to));
+}
+
+void CWideLineStroker::DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STROKEDIRECTION& out,
+                                uint8_t style)
+{
+    if (in.angle == out.angle) return;
+    const int32_t turn = (out.angle - in.angle + 3600) % 3600;
+    const bool turnsLeft = turn < 1800;
+    const SIDE outer = turnsLeft ? SIDE::Right : SIDE::Left;
+    const SIDE inner = turnsLeft ? SIDE::Left : SIDE::Right;
+    const int32_t inRim = turnsLeft ? pen.GetRightRim(in) : pen.GetLeftRim(in);
+    const int32_t outRim = turnsLeft ? pen.GetRightRim(out) : pen.GetLeftRim(out);
+    const DPOINT before = pen.GetRimPoint(inRim), after = pen.GetRimPoint(outRim);
+
+    MakeRoom();
+    Add(inner, at, Opposite(before));
+    Add(inner, at, {0, 0}); // pieces shorter than the pen would turn the corner inside out
+    Add(inner, at, Opposite(after));
+    if (style == JOIN_ROUND) return DrawArc(outer, at, inRim, outRim);
+    const int32_t sharpness = turnsLeft ? turn : 3600 - turn;
+    DPOINT tip;
+    if (style == JOIN_MITER && sharpness >= kFlattestMiter && sharpness <= kSharpestMiter &&
+        GetMiterTip(in, before, out, after, tip)) {
+        return Add(outer, at, tip);
+    }
+    Add(outer, at, before);
+    Add(outer, at, after);
+}
+
+// Answers the direction in which the part ends.
+STROKEDIRECTION CWideLineStroker::DrawPart(uint8_t endCap, bool smooth)
+{
+    const size_t last = part.size() - 1, step = std::min<size_t>(last, 1); // it may be a point
+    if (partCap != kNoCap) DrawCap(part.front(), pen.Look(part.front(), part[step]), true, partCap);
+    if (smooth) {
+        DrawCurveVertices();
+    } else if (last > 1) {
+        STROKEDIRECTION in = pen.Look(part[0], part[1]);
+        for (size_t i = 1; i < last && !IsStopped(); ++i) {
+            const STROKEDIRECTION out = pen.Look(part[i], part[i + 1]);
+            DrawJoin(part[i], in, out, join);
+            in = out;
+        }
+    }
+    const STROKEDIRECTION end = pen.Look(part[last - step], part.back());
+    if (endCap != kNoCap) DrawCap(part.back(), end, false, endCap);
+    return end;
+}
+
+// Within a curve one point on each side is enough, unless it turns more tightly than the pen can
+// follow.
+void CWideLineStroker::DrawCurveVertices()
+{
+    constexpr double kCosArcStep = 0.9659258262890683;
+    if (part.size() < 3) return;
+    STEP in = GetStep(part[0], part[1]);
+    for (size_t i = 1; i + 1 < part.size() && !IsStopped(); ++i) {
+        const STEP out = GetStep(part[i], part[i + 1]);
+        const bool isSharp = in.x * out.x + in.y * out.y < kCosArcStep;
+        DPOINT rim;
+        if (!isSharp && FindCurveRim(pen, in, out, rim)) {
+            MakeRoom();
+            Add(SIDE::Right, part[i], rim);
+            Add(SIDE::Left, part[i], Opposite(rim));
+        } else {
+            DrawJoin(part[i], pen.Look(part[i - 1], part[i]), pen.Look(part[i], part[i + 1]),
+                     isSharp ? JOIN_ROUND : JOIN_BEVEL);
+        }
+        in = out;
+    }
+}
+
+// ---- whole lines ----
+
+void CWideLineStroker::StrokePolyline(std::span<const POINT> points, bool closed)
+{
+    vertices.clear();
+    for (size_t i = 0; i < points.size(); ++i) {
+        if (i == 0 || !(points[i] == points[i - 1])) vertices.push_back(ToDPoint(points[i]));
+    }
+    const bool hasLength = vertices.size() > 1;
+    if (closed && hasLength && !isDashed) {
+        if (points.front() == points.back()) vertices.pop_back();
+        return StrokeRing();
+    }
+    Follow(false);
+    if (part.size() > 1 || !hasLength) DrawPart(cap, false);
+    FinishOpen();
+}
+
+void CWideLineStroker::StrokeRing()
+{
+    STROKEDIRECTION in = pen.Look(vertices.back(), vertices.front());
+    for (size_t i = 0; i < vertices.size() && !IsStopped(); ++i) {
+        const STROKEDIRECTION out = pen.Look(vertices[i], vertices[(i + 1) % vertices.size()]);
+        DrawJoin(vertices[i], in, out, join);
+        in = out;
+    }
+    FinishRing();
+}
+
+// Where the curve has a corner, the line's join leads from one segment to the next. It goes by the
+// true direction at the end of the first, from which the last step strays a little.
+void CWideLineStroker::StrokeCurve(std::span<const POINT> points, bool closed)
+{
+    bool hasLength = false;
+    STROKEDIRECTION departure{};
+    DPOINT lastControl{};
+    const auto drawCorner = [&](DPOINT at, const STROKEDIRECTION& out) {
+        const STROKEDIRECTION arrival = pen.Look(lastControl, at);
+        DrawJoin(at, DrawPart(kNoCap, true), arrival, JOIN_BEVEL);
+        DrawJoin(at, arrival, out, join);
+    };
+    for (size_t i = 0; i + 1 < points.size() && !IsStopped(); i += 3) {
+        const auto segment = points.subspan(i, std::min<size_t>(4, points.size() - i));
+        FlattenSegment(segment, pen.GetRadius(), vertices);
+        if (vertices.empty()) continue;
+
+        const DPOINT start = vertices[0];
+        if (!hasLength) {
+            departure = pen.Look(start, vertices[1]);
+            if (closed && !isDashed) partCap = kNoCap;
+        } else if (part.size() > 1 &&
+                   !GoesStraightOn(lastControl, start, GetFirstControl(segment, vertices))) {
+            drawCorner(start, pen.Look(start, vertices[1]));
+            part.assign(1, start);
+            partCap = kNoCap;
+        }
+        Follow(true);
+        lastControl = GetLastControl(segment, vertices);
+        hasLength = true;
+    }
+    if (closed && hasLength && !isDashed) {
+        drawCorner(part.back(), departure);
+        return FinishRing();
+    }
+    if (part.size() > 1 || !hasLength) DrawPart(cap, true);
+    FinishOpen();
+}

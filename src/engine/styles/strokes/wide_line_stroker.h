@@ -1,0 +1,49 @@
+// Turns the centre line of a wide line into outlines to be filled with the winding rule: caps,
+// joins, curves and dashes.
+#pragma once
+
+#include "engine/styles/stroked_line.h"
+#include "engine/styles/strokes/stroke_outline.h"
+#include "engine/styles/strokes/stroke_pen.h"
+
+class CWideLineStroker : public CStrokeOutline
+{
+public:
+    // Other caps and joins than those that have a name are round.
+    CWideLineStroker(SIZE penSize, ANGLE10 penAngle, uint8_t cap, uint8_t join,
+                     uint32_t dashPattern, bool collect);
+
+    // The points of a closed line end with the first one. Beziers are cubic, each beginning where
+    // the last one ended; two or three points at the end make a line or a quadratic. False:
+    // EmitPolygon has stopped it.
+    bool Stroke(std::span<const POINT> points, bool closed, bool bezier);
+
+private:
+    // ---- pieces of outlines ----
+    void DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isStart, uint8_t style);
+    void DrawArc(SIDE side, DPOINT at, int32_t from, int32_t to);
+    void DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STROKEDIRECTION& out, uint8_t style);
+    STROKEDIRECTION DrawPart(uint8_t endCap, bool smooth);
+    void DrawCurveVertices();
+
+    // ---- whole lines ----
+    void StrokePolyline(std::span<const POINT> points, bool closed);
+    void StrokeRing();
+    void StrokeCurve(std::span<const POINT> points, bool closed);
+
+    // ---- dashes ----
+    void BeginRuns(std::span<const POINT> points);
+    int64_t GetRunLength(size_t index) const;
+    void Follow(bool smooth);
+
+    const CStrokePen pen;
+    const uint8_t cap, join;
+    const std::span<const uint8_t> runs; // of the dash pattern; empty: solid
+
+    bool isDashed = false;
+    size_t run = 0; // even ones are drawn
+    double runLeft = 0;
+    std::vector<DPOINT> vertices; // of the polyline, or of one segment of the curve
+    std::vector<DPOINT> part;     // of the line, or of the dash, that is still to be drawn
+    uint8_t partCap = CAP_FLAT;   // at its start
+};

@@ -1,0 +1,143 @@
+// Styles at work in a render context whose device can only set pixels.
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
+#include "engine/styles/stroked_line.h"
+#include "geometry/shapes/shape_list.h"
+#include "geometry/shapes/shape_record.h"
+
+#include "engine/picture_device.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+const CGreStartCounter engine;
+
+class StyleDrawing : public testing::Test
+{
+protected:
+    StyleDrawing() { context.AttachDevice(device); }
+
+    SHAPELIST Polygon(const std::vector<POINT>& points, bool closed = true) const
+    {
+        return ShapeListInitSingle(ShapeInitPoints(SHAPE_POLYLINE, points, closed));
+    }
+    long Count(char pixel) const
+    {
+        const std::string picture = device->GetPicture();
+        return std::count(picture.begin(), picture.end(), pixel);
+    }
+
+    CPictureDevice* const device = new CPictureDevice(40, 40);
+    CRenderContext context{RC_DC};
+};
+
+} // namespace
+
+TEST_F(StyleDrawing, FillsFollowTheirRule)
+{
+    // Two squares, one within the other and drawn the same way round.
+    const SHAPELIST squares = Polygon({{0, 0},
+                                       {20, 0},
+                                       {20, 20},
+                                       {0, 20},
+                                       {0, 0},
+                                       {5, 5},
+                                       {15, 5},
+                                       {15, 15},
+                                       {5, 15},
+                                       {5, 5},
+                                       {0, 0}});
+    CSolidFill red(GreRed), winding(GreGreen, FILLRULE_WINDING);
+    device->fill = &red;
+    EXPECT_TRUE(red.FillShapes(context, squares));
+    EXPECT_EQ(Count('r'), 400 - 100);
+    device->fill = &winding;
+    EXPECT_TRUE(winding.FillShapes(context, squares));
+    EXPECT_EQ(Count('g'), 400);
+}
+
+TEST_F(StyleDrawing, ThinLinesCloseClosedShapes)
+{
+    CSolidLine line(0, GreBlue);
+    EXPECT_TRUE(line.StrokeShapes(context, Polygon({{0, 0}, {10, 0}, {10, 10}})));
+    EXPECT_EQ(device->rows[5][5], 'b');
+    EXPECT_TRUE(line.StrokeShapes(context, Polygon({{20, 0}, {30, 0}, {30, 10}}, false)));
+    EXPECT_EQ(device->rows[5][25], '.');
+}
+
+TEST_F(StyleDrawing, WideLinesPaintWithTheirFillAndPutAllBack)
+{
+    CStrokedLine line;
+    line.penSize = {4, 4};
+    line.options = CAP_FLAT;
+    CSolidFill current(GreRed);
+    context.SetFillStyle(&current, false);
+    const SHAPELIST shape = Polygon({{0, 10}, {30, 10}}, false);
+    EXPECT_TRUE(line.StrokeShapes(context, shape));
+    EXPECT_EQ(Count('#'), 30 * 4); // black without a fill
+
+    line.SetFill(CSolidFill(GreGreen));
+    EXPECT_TRUE(line.StrokeShapes(context, shape));
+    EXPECT_EQ(Count('g'), 30 * 4);
+    EXPECT_EQ(line.fill->rule, uint32_t(FILLRULE_ALTERNATE));
+    EXPECT_EQ(context.fill.Get(), &current);
+    EXPECT_EQ(context.outputFlags, uint32_t(OUTPUT_ON));
+
+    context.abortCallback = [](CRenderContext&) { return false; };
+    EXPECT_FALSE(line.StrokeShapes(context, shape));
+}
+
+TEST_F(StyleDrawing, WideLinesGoOnAfterShapesWithoutExtent)
+{
+    CStrokedLine line;
+    line.penSize = {4, 4};
+    const std::vector<POINT> same(4, {5, 5});
+    SHAPELIST shapes = Polygon({});
+    shapes.shapes.push_back(ShapeInitPoints(SHAPE_POLYLINE, std::span(same).first(1), false));
+    shapes.shapes.push_back(ShapeInitSpline(SHAPE_BSPLINE, same, true, 3, 0));
+    shapes.shapes.push_back(ShapeInitPoints(SHAPE_BEZIER, std::span(same).first(1), true, 3));
+    SHAPEREC polygon;
+    ShapeSetRegularPolygon(polygon, {5, 5}, {5, 5}, 6, false);
+    shapes.shapes.push_back(polygon);
+    EXPECT_TRUE(line.StrokeShapes(context, shapes));
+    const long dot = Count('#');
+    EXPECT_GT(dot, 8);
+    EXPECT_LT(dot, 17);
+    shapes.shapes.push_back(Polygon({{0, 20}, {30, 20}}, false).shapes[0]);
+    EXPECT_TRUE(line.StrokeShapes(context, shapes));
+    EXPECT_GE(Count('#') - dot, 30 * 4);
+}
+
+TEST_F(StyleDrawing, DashedLinesAreMeasuredWithTheirGaps)
+{
+    CStrokedLine line;
+    line.penSize = {4, 4};
+    line.options = CAP_FLAT;
+    line.dashPattern = 2; // ends with a gap here, and with a dash at other scales
+    context.outputFlags = OUTPUT_BOUNDS;
+    EXPECT_TRUE(line.StrokeShapes(context, Polygon({{0, 10}, {7, 10}}, false)));
+    EXPECT_EQ(context.bounds.right, 7);
+}
+
+TEST_F(StyleDrawing, SwatchesLeaveModelCoordinates)
+{
+    context.SetWorldMatrix({2, 0, 0, 2, 0, 0});
+    CSolidFill red(GreRed);
+    CSolidLine blue(0, GreBlue);
+    RECT box{4, 4, 24, 14};
+    red.FillRect(context, box, &blue);
+    EXPECT_EQ(box, (RECT{2, 2, 12, 7}));
+    EXPECT_EQ(device->rows[4][4], 'b');
+    EXPECT_EQ(device->rows[8][8], 'r');
+
+    // Nothing at all is shown as a crossed box.
+    box = {4, 4, 24, 14};
+    GreNoFill->FillRect(context, box, &blue);
+    EXPECT_EQ(context.fill.Get(), GreWhiteFill);
+    EXPECT_EQ(context.line.Get(), GreBlackHairline);
+    EXPECT_EQ(device->rows[9][14], '#');
+}
