@@ -1,7 +1,7 @@
 #include "textengine/engine_instance.h"
 
-#include "textengine/engine_stream.h"
 #include "textengine/linked_objects.h"
+#include "textengine/objects_read.h"
 
 namespace
 {

@@ -8,7 +8,7 @@
 #include <memory>
 #include <vector>
 
-struct TEREADING; // engine_stream.h: the objects read since TeBeginRead
+struct TEREADING; // objects_read.h
 
 struct TEINSTANCE {
     explicit TEINSTANCE(CTextHost& host);

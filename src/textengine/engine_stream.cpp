@@ -7,6 +7,7 @@
 #include "textengine/layout/block_chain.h"
 #include "textengine/layout/damage_list.h"
 #include "textengine/layout/text_block.h"
+#include "textengine/objects_read.h"
 #include "textengine/region/region_stream.h"
 #include "textengine/stream_bytes.h"
 

@@ -3,7 +3,10 @@
 // block's look answers with the blocks to paint again.
 #pragma once
 
+#include "textengine/content/character_codes.h"
 #include "textengine/engine_types.h"
+#include "textengine/linked_objects.h"
+#include "textengine/selection/selection_record.h"
 #include "textengine/text_host.h"
 
 #include <memory>
@@ -176,6 +179,5 @@ TESTATUS TeGetSelectionContent(TEINSTANCE& te, const TESELECTION* selection, TEN
 TESTATUS TeReplaceWords(TEINSTANCE& te, TESELECTION* selection, const TEWORDCALLBACK& callback,
                         TEDAMAGES& damage);
 
-// ---- characters, regions and content that users work on directly ----
-// TeNormalizeChar: content/character_codes.h. TeNodeRunValue: content/run_array.h. Regions:
-// region/band_region.h.
+// Users may read the nodes of a text and the ends of a selection, which the headers above help with.
+// Regions are theirs to make: region/band_region.h.

@@ -1,7 +1,6 @@
 // What the keys of a window do: they type, delete, move the caret and, with Shift, select.
 #include "text/editor/text_editor.h"
-#include "textengine/content/character_codes.h"
-#include "textengine/selection/caret_movement.h"
+#include "textengine/text_engine.h"
 
 #include <algorithm>
 

@@ -3,8 +3,7 @@
 #include "text/editor/text_editor.h"
 #include "text/host/font_metrics_cache.h"
 #include "text/path/path_letters.h"
-#include "textengine/linked_objects.h"
-#include "textengine/selection/selection_record.h"
+#include "textengine/text_engine.h"
 
 #include <algorithm>
 #include <array>

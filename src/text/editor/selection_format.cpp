@@ -2,8 +2,7 @@
 // share a style keep it.
 #include "text/editor/text_editor.h"
 #include "text/format/whole_text_format.h"
-#include "textengine/content/content_node.h"
-#include "textengine/selection/selection_record.h"
+#include "textengine/text_engine.h"
 
 #include <unordered_map>
 
@@ -132,7 +131,7 @@ bool CTextEditor::GetParaFormatAt(PARAFORMATREC& record, int32_t number)
     constexpr uint32_t kObjectFlags = 15;
     if (!HasCaret()) return false;
     const TENODE* const node =
-        number > 0 ? TeNthNode(GetContent(), number - 1) : selection->caret.node;
+        number > 0 ? TeListNth(GetContent(), number - 1) : selection->caret.node;
     if (number < -1 || !node) return false;
     const auto* const style = static_cast<const CTextStyle*>(node->runs.front().value);
     record = style ? style->format.paragraph : text->format.paragraph;

@@ -6,10 +6,7 @@
 #include "model/symbols/symbol.h"
 #include "text/host/font_metrics_cache.h"
 #include "text/path/path_letters.h"
-#include "textengine/content/character_codes.h"
-#include "textengine/content/content_node.h"
-#include "textengine/linked_objects.h"
-#include "textengine/selection/caret_movement.h"
+#include "textengine/text_engine.h"
 
 #include <algorithm>
 
@@ -91,7 +88,7 @@ bool CTextEditor::FindPosition(int32_t paragraph, int32_t position, TEPOSITION& 
     found.chain = GetContent();
     found.nodeNumber = paragraph;
     found.offset = position;
-    const TENODE* const node = paragraph >= 0 ? TeNthNode(found.chain, paragraph) : nullptr;
+    const TENODE* const node = paragraph >= 0 ? TeListNth(found.chain, paragraph) : nullptr;
     return node && position >= 0 && position <= node->Length();
 }
 
@@ -200,7 +197,7 @@ void CTextEditor::ShowSelection()
         const auto stayInText = [&](int32_t& paragraph, int32_t& position) {
             if (paragraph > last) position = INT32_MAX;
             paragraph = std::clamp(paragraph, 0, last);
-            position = std::min(position, TeNthNode(GetContent(), paragraph)->Length());
+            position = std::min(position, TeListNth(GetContent(), paragraph)->Length());
         };
         stayInText(hidden->anchorParagraph, hidden->anchorPosition);
         stayInText(hidden->caretParagraph, hidden->caretPosition);

@@ -135,14 +135,6 @@ void TeRenumberNodes(TENODE& node)
     NumberFrom(*TeListFirst(&node), 0);
 }
 
-TENODE* TeNthNode(TENODE* first, int32_t n)
-{
-    if (n < 0) return nullptr;
-    while (first && n-- > 0)
-        first = first->next;
-    return first;
-}
-
 bool TeChainContains(const TENODE* first, const TENODE& node)
 {
     while (first && first != &node)

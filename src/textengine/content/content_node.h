@@ -20,7 +20,6 @@ TESTATUS TeSplitChain(TEINSTANCE& te, TENODE& first, TENODE& node);
 TENODE* TeRemoveEmptyNodes(TEINSTANCE& te, TENODE& node);
 void TeRenumberNodes(TENODE& node);
 
-TENODE* TeNthNode(TENODE* first, int32_t n);
 bool TeChainContains(const TENODE* first, const TENODE& node);
 TENODE* TeEarlierNode(TENODE* a, TENODE* b);
 int64_t TeChainTextLength(const TENODE* first);

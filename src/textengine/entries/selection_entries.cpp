@@ -175,7 +175,7 @@ TESTATUS TeMakeSelection(TEINSTANCE& te, const TEPOSITION* anchor, const TEPOSIT
 
 TESTATUS TeSelectNode(TEINSTANCE& te, TENODE* chain, int32_t nodeNumber, TESELECTION*& selection)
 {
-    TENODE* node = TeNthNode(chain, nodeNumber);
+    TENODE* node = TeListNth(chain, nodeNumber);
     if (!node) return TE_UNCHANGED;
     return TeGuarded([&] {
         TeSelectWholeNodes(te, *node, *node);

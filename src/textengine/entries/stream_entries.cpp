@@ -3,6 +3,7 @@
 #include "textengine/engine_stream.h"
 #include "textengine/entries/entry_guard.h"
 #include "textengine/layout/reflow.h"
+#include "textengine/objects_read.h"
 #include "textengine/region/region_stream.h"
 #include "textengine/text_engine.h"
 

@@ -108,7 +108,7 @@ TECARET TeCaretAt(TEINSTANCE& te, const TEPOSITION* position, bool isAnchor)
 {
     TECARET caret;
     if (position) {
-        caret.node = TeNthNode(position->chain, position->nodeNumber);
+        caret.node = TeListNth(position->chain, position->nodeNumber);
         caret.offset = std::max(position->offset, 0);
         caret.atLineEnd = position->atLineEnd;
         if (caret.node) caret.offset = std::min(caret.offset, caret.node->Length());

@@ -8,9 +8,9 @@ TEST(ContentNode, ChainsAreCutAndJoined)
     CUnitHost host;
     TEINSTANCE te(host);
     TENODE& first = MakeChain(te, "ab//cd/ef", &host.plain);
-    TENODE& third = *TeNthNode(&first, 2);
-    EXPECT_EQ(TeNthNode(&first, -1), nullptr);
-    EXPECT_EQ(TeNthNode(&first, 4), nullptr);
+    TENODE& third = *TeListNth(&first, 2);
+    EXPECT_EQ(TeListNth(&first, -1), nullptr);
+    EXPECT_EQ(TeListNth(&first, 4), nullptr);
     EXPECT_EQ(TeEarlierNode(&third, &first), &first);
     EXPECT_EQ(TeEarlierNode(&third, nullptr), &third);
     EXPECT_EQ(TeChainTextLength(&first), 6);
