@@ -20,7 +20,6 @@ bool SaveSample(const std::filesystem::path& file, void (*draw)(CPageContainer& 
     CDrawingDoc drawing;
     drawing.SetPath(file.c_str());
     drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
-    PropDictSetCurrent(&drawing.names);
     auto pages = std::make_unique<CPageContainer>();
     pages->properties.SetNumber(PROPID_ROLE, PAGEROLE_PAGES);
     draw(*pages);

@@ -21,6 +21,10 @@ inline CSymbol* ApiSymbolFromHandle(HSYMBOL handle)
 {
     return reinterpret_cast<CSymbol*>(handle);
 }
+inline CSymbol* ApiSymbolOf(HDRAWING drawing, HSYMBOL handle) // null when either is
+{
+    return drawing ? ApiSymbolFromHandle(handle) : nullptr;
+}
 inline HSYMBOL ApiHandle(CSymbol* symbol)
 {
     return reinterpret_cast<HSYMBOL>(symbol);

@@ -37,9 +37,7 @@ void ApiLoadProgress(uint32_t bytes)
         progress.lastReported = uint32_t(percent / progress.step * progress.step);
     }
     if (progress.cancelAnswer != 0) return;
-    CPropNameDict* const names = PropDictGetCurrent(); // the host may look into other drawings
     progress.cancelAnswer = progress.callback(uint32_t(percent), progress.userValue);
-    PropDictSetCurrent(names);
 }
 
 uint16_t ApiLoadCancel()

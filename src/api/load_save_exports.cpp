@@ -2,6 +2,7 @@
 #include "api/drawing_lookup.h"
 #include "api/host_callbacks.h"
 #include "engine/engine_start.h"
+#include "storage/stream/format_versions.h"
 #include "storage/stream/record_stream.h"
 
 #include <memory>
@@ -9,8 +10,6 @@
 
 namespace
 {
-
-constexpr uint16_t kVersion1 = 0x100, kVersion2 = 0x200, kRecordVersion = 0x300;
 
 // 0 also when there is no such file; -1 when there is one that can't be opened.
 int64_t SizeOfFile(const char* path)
@@ -101,10 +100,10 @@ int32_t SaveDrawing(HDRAWING drawing, const char* newPath, uint32_t options)
     return ApiCall(0, [&] {
         if (!drawing) return false;
         CDrawingDoc& document = *ApiDrawing(drawing);
-        document.properties.SetNumber(PROPID_FORMAT_VERSION, options & SAVE_VERSION_1 ? kVersion1
-                                                             : options & SAVE_VERSION_2
-                                                                 ? kVersion2
-                                                                 : kRecordVersion);
+        document.properties.SetNumber(PROPID_FORMAT_VERSION,
+                                      options & SAVE_VERSION_1   ? FORMAT_CHUNKS_1
+                                      : options & SAVE_VERSION_2 ? FORMAT_CHUNKS_2
+                                                                 : FORMAT_RECORDS_3);
         if (CThumbnailSet* const thumbnails = ApiGetThumbnails(drawing)) thumbnails->UpdatePage(0);
         const uint32_t flags = options & SAVE_RUN_LENGTH ? RECORD_PACKED_BODY : RECORD_RAW_BODY;
         if (!document.Save(flags, newPath)) return false;
@@ -128,7 +127,9 @@ int32_t GetDrawingVersion(HDRAWING drawing)
     return ApiCall(0, [&] {
         if (!drawing) return 0;
         const uint16_t version = ApiDrawing(drawing)->GetFormatVersion();
-        return version >= kRecordVersion ? 4 : version >= kVersion2 ? 2 : version >= kVersion1;
+        return version >= FORMAT_RECORDS_3  ? 4
+               : version >= FORMAT_CHUNKS_2 ? 2
+                                            : version >= FORMAT_CHUNKS_1;
     });
 }
 

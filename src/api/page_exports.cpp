@@ -30,11 +30,10 @@ CLayer* LayerAt(HDRAWING drawing, int32_t number)
     return page ? ItemAt(page->layers, number) : nullptr;
 }
 
-bool CopyName(HDRAWING drawing, const CStyledContainer* item, char* name, int32_t size)
+bool CopyName(const CStyledContainer* item, char* name, int32_t size)
 {
     std::string text;
     if (!item || !name) return false;
-    PropDictSetCurrent(&ApiDrawing(drawing)->names);
     if (!item->properties.GetText(PROPID_NAME, text)) return false;
     lstrcpynA(name, text.c_str(), size);
     return true;
@@ -100,12 +99,12 @@ int32_t SetCurrentLayer(HDRAWING drawing, int32_t layer)
 
 int32_t GetPageName(HDRAWING drawing, int32_t page, char* name, int32_t size)
 {
-    return ApiCall(0, [&] { return CopyName(drawing, PageAt(drawing, page), name, size); });
+    return ApiCall(0, [&] { return CopyName(PageAt(drawing, page), name, size); });
 }
 
 int32_t GetLayerName(HDRAWING drawing, int32_t layer, char* name, int32_t size)
 {
-    return ApiCall(0, [&] { return CopyName(drawing, LayerAt(drawing, layer), name, size); });
+    return ApiCall(0, [&] { return CopyName(LayerAt(drawing, layer), name, size); });
 }
 
 int32_t GetLayerVisibleFlag(HDRAWING drawing, int32_t layer)

@@ -9,20 +9,6 @@
 namespace
 {
 
-// The names of properties, for symbols that belong to no drawing.
-class PassingNames
-{
-public:
-    PassingNames() { PropDictSetCurrent(&names); }
-    ~PassingNames() { PropDictSetCurrent(earlier); }
-    PassingNames(const PassingNames&) = delete;
-    PassingNames& operator=(const PassingNames&) = delete;
-
-private:
-    CPropNameDict* const earlier = PropDictGetCurrent();
-    CPropNameDict names;
-};
-
 void AppendPaths(CSymbolList& list, CSceneSymbol& scene)
 {
     GreMeasure([&](CRenderContext& context) {
@@ -43,7 +29,6 @@ void AppendPaths(CSymbolList& list, CSceneSymbol& scene)
 HGLOBAL ReadAndConvert3DScene(HGLOBAL block)
 {
     return ApiCall(HGLOBAL{}, [&]() -> HGLOBAL {
-        const PassingNames names;
         CSymbolList symbols, flat;
         if (!SymListFromGlobal(symbols, block)) return nullptr;
         for (CSymbol& symbol : symbols) {

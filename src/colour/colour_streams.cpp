@@ -12,6 +12,7 @@
 #include "colour/colour_value.h"
 
 #include "storage/stream/chunk_stream.h"
+#include "storage/stream/format_versions.h"
 
 namespace
 {
@@ -140,7 +141,7 @@ bool ColorReadRecord(COLORVALUE& color, CDocStream& stream)
 bool ColorWriteRecord(const COLORVALUE& color, CDocStream& stream)
 {
     const uint16_t version = stream.GetFormatVersion();
-    if (color.GetMode() >= kFirstNewSpot && (version <= 0x300 || version == 0x510))
+    if (color.GetMode() >= kFirstNewSpot && (version < FORMAT_RECORDS_4 || version == FORMAT_PAGES))
         return ColorWriteRecord(ToInks(color), stream);
     return stream.WriteValue(color.modeByte) && WriteParts(color, stream, WriteVar);
 }

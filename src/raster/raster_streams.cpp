@@ -15,6 +15,7 @@
 //                  u32 row size, one more u32 in form 5, palette of 4 bytes each, rows from the top
 #include "raster/raster.h"
 #include "storage/stream/chunk_stream.h"
+#include "storage/stream/format_versions.h"
 
 #include <algorithm>
 #include <cstring>
@@ -23,8 +24,6 @@ namespace
 {
 
 constexpr uint32_t kRecordFraming = 1;
-constexpr uint16_t kWithoutMasks = 0x300; // records up to this version
-constexpr uint16_t kBlueFirst = 0x400;    // records from this version on; before, red stood first
 constexpr uint8_t kOnesAreClear = 0x80;
 constexpr uint32_t kMostColors = 256;
 constexpr uint64_t kFewBytes = 1 << 24, kMostPerByte = 128;
@@ -132,7 +131,7 @@ bool ReadDibRecord(CRaster& raster, CDocStream& stream)
               stream.ReadValue(raster.height))) {
             return false;
         }
-        if (stream.GetFormatVersion() > kWithoutMasks) {
+        if (stream.GetFormatVersion() >= FORMAT_RECORDS_4) {
             raster.onesAreClear = depth & kOnesAreClear;
             depth &= uint8_t(~kOnesAreClear);
         }
@@ -147,7 +146,7 @@ bool ReadDibRecord(CRaster& raster, CDocStream& stream)
 bool WriteDibRecord(const CRaster& raster, CDocStream& stream)
 {
     const RASTERHEAD& head = raster.head;
-    const bool hasFlag = raster.onesAreClear && stream.GetFormatVersion() > kWithoutMasks;
+    const bool hasFlag = raster.onesAreClear && stream.GetFormatVersion() >= FORMAT_RECORDS_4;
     const auto depth = uint8_t(raster.bitsPerPixel | (hasFlag ? kOnesAreClear : 0));
     return stream.WriteFramed(kRecordFraming, [&] {
         return stream.WriteValue(depth) && stream.WriteValue(uint8_t(head.compression)) &&
@@ -379,7 +378,7 @@ bool WriteFrame(const CRaster& raster, CChunkStream& stream)
 
 bool ReadFrameRecord(CRaster& raster, CDocStream& stream)
 {
-    const bool isRedFirst = stream.GetFormatVersion() < kBlueFirst;
+    const bool isRedFirst = stream.GetFormatVersion() < FORMAT_RECORDS_4;
     return stream.ReadFramed(kRecordFraming, [&] {
         uint32_t size = 0, count = 0;
         uint8_t type = 0;
@@ -401,7 +400,7 @@ bool ReadFrameRecord(CRaster& raster, CDocStream& stream)
 
 bool WriteFrameRecord(const CRaster& raster, CDocStream& stream)
 {
-    const bool isRedFirst = stream.GetFormatVersion() < kBlueFirst;
+    const bool isRedFirst = stream.GetFormatVersion() < FORMAT_RECORDS_4;
     const auto size = uint32_t(raster.pixels.size());
     std::vector<uint8_t> map = MapOf(raster);
     if (isRedFirst) SwapRedAndBlue(map);
@@ -499,7 +498,7 @@ bool RasterReadRecord(CRaster& raster, CDocStream& stream)
 
 bool RasterWriteRecord(const CRaster& raster, CDocStream& stream)
 {
-    const uint32_t kind = StoredKind(raster, stream.GetFormatVersion() != kWithoutMasks);
+    const uint32_t kind = StoredKind(raster, stream.GetFormatVersion() != FORMAT_RECORDS_3);
     return stream.WriteFramed(kRecordFraming, [&] {
         return stream.WriteValue(uint8_t(kind)) &&
                (kind == RASTER_NONE || (kind == RASTER_FRAME  ? WriteFrameRecord(raster, stream)

@@ -24,10 +24,6 @@ void Convert(const std::string& from, const std::string& to, uint16_t version, u
     drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
     drawing.properties.SetTextByName("author", "someone");
     drawing.SetPath(to.c_str());
-    {
-        CDrawingDoc other; // worked on meanwhile, and gone
-        PropDictSetCurrent(&other.names);
-    }
     ASSERT_TRUE(drawing.Save(body));
 }
 
@@ -322,7 +318,6 @@ TEST_F(DrawingContents, ContentsThatCannotReadThemselves)
         CDrawingDoc records;
         records.SetPath(path.c_str());
         EXPECT_FALSE(records.Load());
-        EXPECT_EQ(PropDictGetCurrent(), nullptr);
     }
 
     WriteDrawing(0x200, "bad"); // chunk files leave them out
@@ -330,7 +325,6 @@ TEST_F(DrawingContents, ContentsThatCannotReadThemselves)
     chunks.SetPath(path.c_str());
     EXPECT_TRUE(chunks.Load());
     EXPECT_EQ(TextsOf(chunks), "thumbnails twelve thirty more ");
-    EXPECT_EQ(PropDictGetCurrent(), &chunks.names);
     EXPECT_FALSE(chunks.Save(RECORD_RAW_BODY)); // or they would be lost for good
     const std::string link = folder.Path("link.qvx"), other = folder.Path("other.qvx");
     std::filesystem::create_symlink(path, link);

@@ -82,15 +82,7 @@ int WordOf(const CPropertySet& set, uint16_t id)
     return set.GetWord(id, word) ? word : -1;
 }
 
-class PropertySet : public testing::Test
-{
-protected:
-    PropertySet() { PropDictSetCurrent(&names); }
-
-    CPropNameDict names;
-};
-
-TEST_F(PropertySet, FlagsNumbersAndTexts)
+TEST(PropertySet, FlagsNumbersAndTexts)
 {
     CPropertySet set;
     uint32_t next;
@@ -121,7 +113,7 @@ TEST_F(PropertySet, FlagsNumbersAndTexts)
     EXPECT_EQ(TextOf(set, 201), "copy");
 }
 
-TEST_F(PropertySet, NamesBelongToDictionariesAndIdsToTheProcess)
+TEST(PropertySet, NamesHaveOneIdEach)
 {
     CPropertySet set;
     std::string text;
@@ -136,24 +128,13 @@ TEST_F(PropertySet, NamesBelongToDictionariesAndIdsToTheProcess)
     const uint32_t first = set.GetFirstId(next), second = set.GetNextId(next);
     EXPECT_TRUE(next == 0 && second != 0 && first >= PROPID_FIRST_NAMED);
 
-    // A symbol that moved to another drawing keeps its properties when the first one is gone.
-    {
-        CPropNameDict other;
-        PropDictSetCurrent(&other);
-        EXPECT_FALSE(set.GetTextByName("Colour", text));
-        EXPECT_FALSE(PropDictGetName(first, text, true));
-        EXPECT_TRUE(PropDictGetName(first, text, false));
-        set.SetTextByName("only here", "text");
-    }
-    EXPECT_EQ(PropDictGetCurrent(), nullptr);
-    EXPECT_FALSE(set.SetTextByName("Colour", "red"));
-    PropDictSetCurrent(&names);
-    CPropertySet read;
-    EXPECT_TRUE(FromRecord(read, ToRecord(set, 0x500), 8));
-    EXPECT_TRUE(read.GetTextByName("only here", text));
+    EXPECT_EQ(*PropDictGetName(first), "Colour");
+    EXPECT_EQ(PropDictGetName(PROPID_NAME), nullptr);
+    EXPECT_FALSE(set.GetTextByName("never set", text));
+    EXPECT_EQ(PropDictFindId("never set", false), 0u);
 }
 
-TEST_F(PropertySet, RecordsAreStoredByteForByte)
+TEST(PropertySet, RecordsAreStoredByteForByte)
 {
     const struct {
         const char* what;
@@ -197,7 +178,7 @@ TEST_F(PropertySet, RecordsAreStoredByteForByte)
     }
 }
 
-TEST_F(PropertySet, ChunksAreStoredByteForByte)
+TEST(PropertySet, ChunksAreStoredByteForByte)
 {
     CPropertySet set, read;
     EXPECT_EQ(ToChunk(set), Bytes());
@@ -216,7 +197,7 @@ TEST_F(PropertySet, ChunksAreStoredByteForByte)
     EXPECT_EQ(ToChunk(read), ToChunk(set));
 }
 
-TEST_F(PropertySet, ReadersPassOverWhatTheyDoNotKnowAndRefuseTheRest)
+TEST(PropertySet, ReadersPassOverWhatTheyDoNotKnowAndRefuseTheRest)
 {
     const auto words = [](std::initializer_list<uint32_t> list) {
         Bytes bytes;
@@ -245,7 +226,7 @@ TEST_F(PropertySet, ReadersPassOverWhatTheyDoNotKnowAndRefuseTheRest)
     EXPECT_FALSE(FromRecord(set, {0x05, 201, 0, 1, 0}, 8));             // no last entry
 }
 
-TEST_F(PropertySet, LongTextsAreCut)
+TEST(PropertySet, LongTextsAreCut)
 {
     CPropertySet set, fromRecord, fromChunk;
     set.SetText(PROPID_NAME, std::string(65536, 'x').c_str());

@@ -10,17 +10,9 @@ namespace
 
 constexpr char kNameProperty[] = "Name";
 
-// The symbol with its drawing's names made current; null when a handle is.
-CSymbol* SymbolOf(HDRAWING drawing, HSYMBOL symbol)
-{
-    if (!drawing || !symbol) return nullptr;
-    PropDictSetCurrent(&ApiDrawing(drawing)->names);
-    return ApiSymbolFromHandle(symbol);
-}
-
 CTextObject* TextOf(HDRAWING drawing, HSYMBOL handle)
 {
-    const CSymbol* const symbol = drawing && handle ? ApiSymbolFromHandle(handle) : nullptr;
+    const CSymbol* const symbol = ApiSymbolOf(drawing, handle);
     return symbol && symbol->GetType() == SYMTYPE_TEXT ? symbol->GetTextObject() : nullptr;
 }
 
@@ -67,7 +59,7 @@ int32_t GetProperty(HDRAWING drawing, HSYMBOL handle, const char* property, char
                     int32_t size)
 {
     return ApiCall(0, [&] {
-        const CSymbol* symbol = SymbolOf(drawing, handle);
+        const CSymbol* symbol = ApiSymbolOf(drawing, handle);
         std::string text;
         if (!symbol || !property || !value) return false;
         const bool isThere = FindProperty(*symbol, property, text);
@@ -79,7 +71,7 @@ int32_t GetProperty(HDRAWING drawing, HSYMBOL handle, const char* property, char
 int32_t GetPropertyLength(HDRAWING drawing, HSYMBOL handle, const char* property)
 {
     return ApiCall(-1, [&] {
-        const CSymbol* symbol = SymbolOf(drawing, handle);
+        const CSymbol* symbol = ApiSymbolOf(drawing, handle);
         std::string text;
         if (!symbol || !property || !FindProperty(*symbol, property, text)) return -1;
         return int32_t(text.size());
@@ -89,7 +81,7 @@ int32_t GetPropertyLength(HDRAWING drawing, HSYMBOL handle, const char* property
 int32_t SetProperty(HDRAWING drawing, HSYMBOL handle, const char* property, const char* value)
 {
     return ApiCall(0, [&] {
-        CSymbol* symbol = SymbolOf(drawing, handle);
+        CSymbol* symbol = ApiSymbolOf(drawing, handle);
         if (!symbol || !property) return false;
         return std::strcmp(property, kNameProperty) == 0
                    ? symbol->properties.SetText(PROPID_NAME, value)
@@ -117,7 +109,7 @@ int32_t GetSymbolID(HDRAWING drawing, HSYMBOL handle, uint32_t* id)
     return ApiCall(0, [&] {
         if (!id) return false;
         *id = 0;
-        const CSymbol* symbol = SymbolOf(drawing, handle);
+        const CSymbol* symbol = ApiSymbolOf(drawing, handle);
         std::string text;
         if (!symbol || !symbol->properties.GetTextByName(kSymbolIdProperty, text) || text.empty()) {
             return false;
@@ -132,7 +124,7 @@ int32_t GetSymbolID(HDRAWING drawing, HSYMBOL handle, uint32_t* id)
 int32_t SetSymbolID(HDRAWING drawing, HSYMBOL handle, uint32_t id)
 {
     return ApiCall(0, [&] {
-        CSymbol* symbol = SymbolOf(drawing, handle);
+        CSymbol* symbol = ApiSymbolOf(drawing, handle);
         const std::string text = std::to_string(int32_t(id));
         return symbol && symbol->properties.SetTextByName(kSymbolIdProperty, text.c_str());
     });

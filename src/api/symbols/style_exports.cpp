@@ -12,20 +12,15 @@ namespace
 // With these a group recolours the fills and lines of its members.
 constexpr uint32_t kOwnFill = 0x10000000, kOwnLine = 0x01000000;
 
-CSymbol* SymbolOf(HDRAWING drawing, HSYMBOL symbol)
-{
-    return drawing ? ApiSymbolFromHandle(symbol) : nullptr;
-}
-
 const CFillStyle* FillOf(HDRAWING drawing, HSYMBOL handle)
 {
-    const CSymbol* symbol = SymbolOf(drawing, handle);
+    const CSymbol* symbol = ApiSymbolOf(drawing, handle);
     return symbol ? symbol->GetFillStyle() : nullptr;
 }
 
 bool SetFill(HDRAWING drawing, HSYMBOL handle, const CFillStyle& fill, int32_t own)
 {
-    CSymbol* symbol = SymbolOf(drawing, handle);
+    CSymbol* symbol = ApiSymbolOf(drawing, handle);
     if (!symbol || symbol->GetContentFlags() & CONTENT_FILL_LOCKED) return false;
     symbol->SetFillStyle(&fill, own ? kOwnFill : 0);
     return true;
@@ -99,7 +94,7 @@ int32_t SetInvisibleSymbolFill(HDRAWING drawing, HSYMBOL symbol, int32_t own)
 int32_t GetSymbolLineColor(HDRAWING drawing, HSYMBOL handle, COLORREF* color)
 {
     return ApiCall(0, [&] {
-        const CSymbol* symbol = SymbolOf(drawing, handle);
+        const CSymbol* symbol = ApiSymbolOf(drawing, handle);
         const CLineStyle* line = symbol ? symbol->GetLineStyle() : nullptr;
         if (!line || !color) return false;
         *color = ColorToColorRef(line->GetColor1());
@@ -110,7 +105,7 @@ int32_t GetSymbolLineColor(HDRAWING drawing, HSYMBOL handle, COLORREF* color)
 int32_t SetSymbolLineColor(HDRAWING drawing, HSYMBOL handle, COLORREF color, int32_t own)
 {
     return ApiCall(0, [&] {
-        CSymbol* symbol = SymbolOf(drawing, handle);
+        CSymbol* symbol = ApiSymbolOf(drawing, handle);
         const CLineStyle* line = symbol ? symbol->GetLineStyle() : nullptr;
         if (!line || symbol->GetContentFlags() & CONTENT_LINE_COLOR_LOCKED) return false;
         const std::unique_ptr<CLineStyle> changed = line->Clone();

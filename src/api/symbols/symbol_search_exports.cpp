@@ -143,7 +143,6 @@ HSYMBOL SymbolFromID(HDRAWING drawing, uint32_t id)
 {
     return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
         if (!drawing) return nullptr;
-        PropDictSetCurrent(&ApiDrawing(drawing)->names);
         std::string text;
         return ApiHandle(ApiWalkDrawing(
             drawing,
@@ -161,7 +160,6 @@ HSYMBOL SymbolFromName(HDRAWING drawing, const char* name)
 {
     return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
         if (!drawing || !name) return nullptr;
-        PropDictSetCurrent(&ApiDrawing(drawing)->names);
         std::string text;
         return ApiHandle(ApiWalkDrawing(
             drawing,

@@ -12,7 +12,6 @@ class CDocStream;
 
 // Styles in record files are nested records. They have a length only in files of older versions.
 inline constexpr uint32_t kStyleFraming = 1;
-inline constexpr uint16_t kUnframedStyles = 0x500;
 
 class CStyle
 {

@@ -8,6 +8,7 @@
 #include "engine/styles/solid_line.h"
 #include "engine/styles/stroked_line.h"
 #include "storage/stream/chunk_stream.h"
+#include "storage/stream/format_versions.h"
 
 #include <array>
 
@@ -57,7 +58,7 @@ template <class Style, size_t N> bool ReadStyleRecord(CDocStream& stream,
     if (isRead) {
         style = Create(creators, kind, stream);
         // Without a length, nothing tells where a style of an unknown kind ends.
-        isRead = style ? style->ReadRecord(stream) : stream.GetFormatVersion() < kUnframedStyles;
+        isRead = style ? style->ReadRecord(stream) : stream.GetFormatVersion() < FORMAT_RECORDS_5;
     }
     return stream.EndReadRecord(record) && isRead;
 }

@@ -13,6 +13,7 @@
 #include "model/records/symbol_record.h"
 #include "model/shapes/line_shape.h"
 #include "model/shapes/rect_shape.h"
+#include "storage/stream/format_versions.h"
 
 #include <algorithm>
 
@@ -20,7 +21,6 @@ namespace
 {
 
 enum RECORDFLAG : uint8_t { RECORD_BOX = 1, RECORD_BAR = 2 };
-constexpr uint16_t kWithCallouts = 0x500;
 constexpr int32_t kFewestPoints = 2, kMostPoints = 4;
 
 } // namespace
@@ -123,7 +123,7 @@ bool CCalloutSymbol::ReadRecord(CDocStream& stream, uint32_t)
 
 bool CCalloutSymbol::WriteRecord(CDocStream& stream)
 {
-    if (stream.GetFormatVersion() < kWithCallouts) return Explode()->WriteRecord(stream);
+    if (stream.GetFormatVersion() < FORMAT_RECORDS_5) return Explode()->WriteRecord(stream);
     const auto flags = uint8_t((hasBox ? RECORD_BOX : 0) | (hasBar ? RECORD_BAR : 0));
     const auto writePoint = [&](POINT point) { return GeoPointWrite(point, stream); };
     return SymWriteObjectRecord(stream, *this, RECORDFRAME_SYMBOL, RECORDCLASS_CALLOUT, [&] {

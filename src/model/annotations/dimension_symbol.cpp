@@ -19,6 +19,7 @@
 #include "model/records/symbol_chunk.h"
 #include "model/records/symbol_record.h"
 #include "model/shapes/line_shape.h"
+#include "storage/stream/format_versions.h"
 
 #include <algorithm>
 #include <utility>
@@ -29,7 +30,6 @@ namespace
 enum RECORDFLAG : uint8_t { RECORD_EXTENSION_LINES = 1, RECORD_OUTSIDE_ARROWS = 2 };
 constexpr uint32_t kLinesTag = 182;
 constexpr uint32_t kEndTag = CHUNKKIND_DIMENSION_1 + 1; // of all three kinds
-constexpr uint16_t kWithoutDimensions = 0x100;
 
 struct CHUNKLINES {
     POINT first, second;
@@ -237,7 +237,7 @@ bool CDimensionSymbol::ReadChunk(CChunkStream& stream)
 
 bool CDimensionSymbol::WriteChunk(CChunkStream& stream)
 {
-    if (stream.GetFormatVersion() == kWithoutDimensions) return Explode()->WriteChunk(stream);
+    if (stream.GetFormatVersion() == FORMAT_CHUNKS_1) return Explode()->WriteChunk(stream);
     const CHUNKLINES lines{
         first, second, extension, gap, outsideLength, hasExtensionLines, hasOutsideArrows};
     const auto writeBody = [&] {

@@ -10,6 +10,7 @@
 #include "model/records/symbol_chunk.h"
 #include "model/records/symbol_record.h"
 #include "storage/services/hook_codes.h"
+#include "storage/stream/format_versions.h"
 
 #include <algorithm>
 
@@ -21,7 +22,6 @@ enum HEADFLAG : uint8_t { HEAD_START_SYMBOL = 4, HEAD_END_SYMBOL = 8 };
 
 constexpr uint32_t kStartSymbolTag = 0x800000C6, kEndSymbolTag = 0x800000C8;
 constexpr uint32_t kSettingsTag = 198;
-constexpr uint16_t kOldestVersion = 0x100; // knows no fixed sizing
 constexpr uint32_t kOldestFactor = 4;
 
 // Symbols are equal when they hold the same ones.
@@ -140,7 +140,8 @@ bool CCustomArrowheads::ReadChunk(CChunkStream& stream)
 
 bool CCustomArrowheads::WriteChunk(CChunkStream& stream) const
 {
-    const bool isTooOld = stream.GetFormatVersion() == kOldestVersion && sizeFactor == kFixedSizing;
+    const bool isTooOld =
+        stream.GetFormatVersion() == FORMAT_CHUNKS_1 && sizeFactor == kFixedSizing;
     const ARROWSIZING sizing{minSize, isTooOld ? kOldestFactor : sizeFactor};
     return ChunkWriteGroup(stream, kCreatedStyleTag, [&] {
         return stream.WriteValue(uint32_t{HOOK_ARROWHEADS_CREATE}) &&

@@ -16,6 +16,7 @@
 #include "model/records/object_record.h"
 #include "model/records/style_list_record.h"
 #include "model/records/symbol_record.h"
+#include "storage/stream/format_versions.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -24,7 +25,6 @@
 namespace
 {
 
-constexpr uint16_t kFirstVersion = 0x500; // that knows blends
 constexpr int32_t kMostSteps = 32767;
 
 struct STOREDSIDE {
@@ -297,7 +297,7 @@ bool CBlendSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
 
 bool CBlendSymbol::WriteRecord(CDocStream& stream)
 {
-    if (stream.GetFormatVersion() < kFirstVersion) {
+    if (stream.GetFormatVersion() < FORMAT_RECORDS_5) {
         Rebuild();
         const ValueGuard asGroup(styles, CopyEndStyles());
         return CGroupSymbol::WriteRecord(stream);

@@ -7,6 +7,7 @@
 
 #include "model/records/symbol_record.h"
 #include "storage/stream/chunk_stream.h"
+#include "storage/stream/format_versions.h"
 
 HOOKCODE CUnknownContent::GetChunkCode() const
 {
@@ -48,7 +49,7 @@ bool CDataBlock::WriteChunk(CChunkStream& stream)
 bool CDataBlock::ReadRecord(CDocStream& stream)
 {
     uint32_t record = 0, size = 0;
-    if (stream.GetFormatVersion() == kUnframedSymbols) {
+    if (stream.GetFormatVersion() == FORMAT_PAGES) {
         return stream.ReadVarUInt(size) && stream.ReadBytes(size, bytes);
     }
     return stream.BeginReadRecord(record, kContentFraming, &size) &&
@@ -60,7 +61,7 @@ bool CDataBlock::WriteRecord(CDocStream& stream)
     const auto size = uint32_t(bytes.size());
     const auto writeBytes = [&] { return stream.Write(bytes.data(), size); };
     return WriteFront(stream, GetRecordKind(), [&] {
-        return stream.GetFormatVersion() == kUnframedSymbols
+        return stream.GetFormatVersion() == FORMAT_PAGES
                    ? stream.WriteVarUInt(size) && writeBytes()
                    : stream.WriteFramed(kContentFraming, writeBytes);
     });

@@ -9,6 +9,7 @@
 #include "model/records/symbol_record.h"
 #include "model/tiles/tiled_fill.h"
 #include "storage/stream/document_stream.h"
+#include "storage/stream/format_versions.h"
 #include "styles/gradients/gradient_fill.h"
 
 namespace
@@ -146,7 +147,7 @@ bool WriteItems(CDocStream& stream, const CLineStyle* line, const CLineEndStyle*
 
 bool SymReadStylesRecord(CDocStream& stream, uint32_t mask, STYLESET& styles)
 {
-    if (stream.GetFormatVersion() >= kUnframedParts) {
+    if (stream.GetFormatVersion() >= FORMAT_RECORDS_5) {
         return ReadItems(stream, kNoRecord, mask, styles);
     }
     uint32_t record = 0, length = 0;
@@ -157,7 +158,7 @@ bool SymReadStylesRecord(CDocStream& stream, uint32_t mask, STYLESET& styles)
 bool SymWriteStylesRecord(CDocStream& stream, const CLineStyle* line, const CLineEndStyle* lineEnd,
                           const CFillStyle* fill, const CEffectStyle* effect, const FONTREC* font)
 {
-    if (stream.GetFormatVersion() < kUnframedParts) {
+    if (stream.GetFormatVersion() < FORMAT_RECORDS_5) {
         uint32_t record = 0;
         const std::unique_ptr<CFillStyle> replaced = StyleReplaceConicalFill(fill);
         return stream.BeginWriteRecord(record, kListFraming) &&

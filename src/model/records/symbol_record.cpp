@@ -10,6 +10,7 @@
 #include "model/symbols/opaque_symbols.h"
 #include "model/symbols/symbol_list.h"
 #include "storage/services/hook_registry.h"
+#include "storage/stream/format_versions.h"
 
 namespace
 {
@@ -27,7 +28,7 @@ enum BASEFLAG : uint8_t {
 
 bool IsUnframed(const CDocStream& stream)
 {
-    return stream.GetFormatVersion() == kUnframedSymbols;
+    return stream.GetFormatVersion() == FORMAT_PAGES;
 }
 
 // Null: nobody can make or keep such a symbol.
@@ -169,7 +170,7 @@ bool CStyledObject::WritePropertiesRecord(CDocStream& stream)
 bool CSymbol::ReadRecord(CDocStream& stream, uint32_t)
 {
     if (!ReadPropertiesRecord(stream) || !XformEntryReadRecord(transform, stream)) return false;
-    if (stream.GetFormatVersion() < kUnframedParts) return ReadFramedParts(stream);
+    if (stream.GetFormatVersion() < FORMAT_RECORDS_5) return ReadFramedParts(stream);
 
     uint8_t flags = 0;
     if (!stream.ReadValue(flags)) return false;
@@ -186,7 +187,7 @@ bool CSymbol::ReadRecord(CDocStream& stream, uint32_t)
 bool CSymbol::WriteRecord(CDocStream& stream)
 {
     if (!WritePropertiesRecord(stream) || !XformEntryWriteRecord(transform, stream)) return false;
-    if (stream.GetFormatVersion() < kUnframedParts) return WriteFramedParts(stream);
+    if (stream.GetFormatVersion() < FORMAT_RECORDS_5) return WriteFramedParts(stream);
 
     const bool isGeometryStale = stateFlags & STATE_GEOMETRY_STALE;
     const bool isDrawingStale = stateFlags & STATE_DRAWING_STALE;
@@ -247,13 +248,13 @@ bool CSymbol::WriteFramedParts(CDocStream& stream) const
 
 bool CSymbolList::ReadRecord(CDocStream& stream)
 {
-    if (stream.GetFormatVersion() >= kUnframedParts) return ReadSymbols(*this, stream, false);
+    if (stream.GetFormatVersion() >= FORMAT_RECORDS_5) return ReadSymbols(*this, stream, false);
     return ReadPart(stream, [&] { return ReadSymbols(*this, stream, false); });
 }
 
 bool CSymbolList::WriteRecord(CDocStream& stream)
 {
     const uint32_t written = CountSymbols(*this);
-    if (stream.GetFormatVersion() >= kUnframedParts) return WriteSymbols(*this, written, stream);
+    if (stream.GetFormatVersion() >= FORMAT_RECORDS_5) return WriteSymbols(*this, written, stream);
     return WritePart(stream, written == 0, [&] { return WriteSymbols(*this, written, stream); });
 }

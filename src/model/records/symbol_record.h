@@ -23,8 +23,6 @@ enum RECORDCLASS : uint8_t {
 };
 
 // Versions that frame less than those before.
-inline constexpr uint16_t kUnframedParts = 0x500;   // from this one on, parts stand by themselves
-inline constexpr uint16_t kUnframedSymbols = 0x510; // symbols and outlines too: none can be skipped
 
 inline constexpr uint32_t kSymbolStyleFraming = 8; // of styles that hold symbols
 

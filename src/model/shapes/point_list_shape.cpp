@@ -10,11 +10,11 @@
 #include "model/paths/poly_curve_shape.h"
 #include "model/shapes/shape_storage.h"
 #include "storage/stream/document_stream.h"
+#include "storage/stream/format_versions.h"
 
 namespace
 {
 
-constexpr uint16_t kLastWithoutFigure = 0x300;
 constexpr uint64_t kMostOutlinePoints = 4'000'000; // a file can ask for 65535 copies of anything
 
 } // namespace
@@ -81,7 +81,7 @@ bool CPointListShape::ReadRecord(CDocStream& stream, uint32_t)
 
 bool CPointListShape::WriteRecord(CDocStream& stream)
 {
-    if (stream.GetFormatVersion() <= kLastWithoutFigure) {
+    if (stream.GetFormatVersion() < FORMAT_RECORDS_4) {
         const CShapeRef outline(ToPolyCurve());
         return outline && outline->WriteRecord(stream);
     }

@@ -11,6 +11,7 @@
 #include "model/records/known_object.h"
 #include "model/records/symbol_record.h"
 #include "storage/services/hook_registry.h"
+#include "storage/stream/format_versions.h"
 
 namespace
 {
@@ -27,7 +28,7 @@ CShapeRef NewShape(CDocStream& stream, uint8_t kindByte)
         const CRefHandle<CRefObject> created(create(stream));
         return dynamic_cast<CShape*>(created.Get());
     }
-    if (stream.GetFormatVersion() == kUnframedSymbols) return nullptr;
+    if (stream.GetFormatVersion() == FORMAT_PAGES) return nullptr;
     return SymNewShape(SHAPETYPE_EXTENSION, kindByte);
 }
 
@@ -36,7 +37,7 @@ CShapeRef NewShape(CDocStream& stream, uint8_t kindByte)
 bool SymCreateShapeFromRecord(CDocStream& stream, CShapeRef& shape)
 {
     shape.Release();
-    const bool isFramed = stream.GetFormatVersion() != kUnframedSymbols;
+    const bool isFramed = stream.GetFormatVersion() != FORMAT_PAGES;
     uint32_t record = 0, length = 0, start = 0, end = 0;
     int32_t id = 0;
     uint8_t kindByte = 0;

@@ -11,6 +11,7 @@
 #include "model/records/symbol_chunk.h"
 #include "model/records/symbol_record.h"
 #include "model/symbols/clip_rectangle.h"
+#include "storage/stream/format_versions.h"
 
 namespace
 {
@@ -110,7 +111,7 @@ bool CGroupSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
 
 bool CGroupSymbol::WriteRecord(CDocStream& stream)
 {
-    if (stream.GetFormatVersion() == kUnframedSymbols && SymIsOutputAsImage(*this)) {
+    if (stream.GetFormatVersion() == FORMAT_PAGES && SymIsOutputAsImage(*this)) {
         const CSymbolRef rendered = SymRenderAsPicture(*this, kScreenResolution, true);
         if (rendered) return rendered->WriteRecord(stream);
     }

@@ -4,6 +4,7 @@
 #include "model/records/object_record.h"
 #include "model/records/symbol_chunk.h"
 #include "model/records/symbol_record.h"
+#include "storage/stream/format_versions.h"
 
 // ---- a block of tags ----
 
@@ -37,7 +38,7 @@ bool CRawRecordSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
 
 bool CRawRecordSymbol::WriteRecord(CDocStream& stream)
 {
-    if (stream.GetFormatVersion() == kUnframedSymbols) return false; // nobody could read on
+    if (stream.GetFormatVersion() == FORMAT_PAGES) return false; // nobody could read on
     return SymWriteObjectRecord(stream, *this, RECORDFRAME_SYMBOL, classByte,
                                 [&] { return stream.Write(bytes.data(), uint32_t(bytes.size())); });
 }

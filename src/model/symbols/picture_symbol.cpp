@@ -25,6 +25,7 @@
 #include "model/records/styles_chunk.h"
 #include "model/records/symbol_chunk.h"
 #include "model/records/symbol_record.h"
+#include "storage/stream/format_versions.h"
 
 #include <algorithm>
 
@@ -33,7 +34,6 @@ namespace
 
 constexpr uint32_t kPlaceItem = 83;
 constexpr uint32_t kFraming = 8;
-constexpr uint16_t kUprightOnly = 0x300;
 enum RECORDFLAG : uint8_t { RECORD_HAS_PICTURE = 1, RECORD_HAS_BOUNDARY = 2 };
 
 struct PLACE { // as chunks have it
@@ -237,8 +237,8 @@ bool CPictureSymbol::NeedsRendering(const CDocStream& stream) const
 {
     if (!picture || !picture->image) return false;
     const uint16_t version = stream.GetFormatVersion();
-    if (version > kUprightOnly) {
-        return version == kUnframedSymbols && picture->image.bitsPerPixel > 8 &&
+    if (version >= FORMAT_RECORDS_4) {
+        return version == FORMAT_PAGES && picture->image.bitsPerPixel > 8 &&
                SymIsOutputAsImage(*this);
     }
     const auto corners = GetCorners();
@@ -254,7 +254,7 @@ bool CPictureSymbol::WriteRecord(CDocStream& stream)
         const CSymbolRef rendered = SymRenderAsPicture(*this, kScreenResolution, true);
         if (rendered) return rendered->WriteRecord(stream);
     }
-    const bool hasBoundary = boundary && stream.GetFormatVersion() > kUprightOnly;
+    const bool hasBoundary = boundary && stream.GetFormatVersion() >= FORMAT_RECORDS_4;
     const auto flags =
         uint8_t((picture ? RECORD_HAS_PICTURE : 0) | (hasBoundary ? RECORD_HAS_BOUNDARY : 0));
     const auto writePlace = [&] {

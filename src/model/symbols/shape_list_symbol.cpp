@@ -16,11 +16,10 @@
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/shape_symbol.h"
 #include "storage/stream/document_stream.h"
+#include "storage/stream/format_versions.h"
 
 namespace
 {
-
-constexpr uint16_t kFirstWithShapeLists = 0x500;
 
 } // namespace
 
@@ -131,7 +130,7 @@ bool CShapeListSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
 
 bool CShapeListSymbol::WriteRecord(CDocStream& stream)
 {
-    if (stream.GetFormatVersion() < kFirstWithShapeLists) return ToGroup()->WriteRecord(stream);
+    if (stream.GetFormatVersion() < FORMAT_RECORDS_5) return ToGroup()->WriteRecord(stream);
     return SymWriteObjectRecord(stream, *this, RECORDFRAME_SYMBOL, RECORDCLASS_SHAPE_LIST, [&] {
         return CSymbol::WriteRecord(stream) && SymWriteStylesRecord(stream, styles) &&
                stream.WriteValue(params) && WriteEntry(stream, entries[0]) &&

@@ -12,6 +12,7 @@
 #include "model/records/symbol_record.h"
 #include "model/shapes/rect_shape.h"
 #include "storage/stream/chunk_stream.h"
+#include "storage/stream/format_versions.h"
 
 namespace
 {
@@ -19,8 +20,7 @@ namespace
 constexpr uint32_t kTextTag = 0xC0000080;
 constexpr uint32_t kTextFraming = 256;
 constexpr uint8_t kHasText = 1;
-constexpr uint16_t kWithoutLinks = 0x100; // chunk files of this version don't know linked frames
-constexpr uint32_t kTextInFrame = 0x10;   // of the content flags
+constexpr uint32_t kTextInFrame = 0x10; // of the content flags
 
 CTextObjectRef (*makeText)() = nullptr;
 
@@ -216,7 +216,7 @@ bool CTextSymbol::ReadChunk(CChunkStream& stream)
 
 bool CTextSymbol::WriteChunk(CChunkStream& stream)
 {
-    if (!text || !text->IsLinked() || stream.GetFormatVersion() != kWithoutLinks) {
+    if (!text || !text->IsLinked() || stream.GetFormatVersion() != FORMAT_CHUNKS_1) {
         return WriteTextChunk(stream, CHUNKKIND_TEXT, text.Get());
     }
     const CTextObjectRef alone = text->CopyAlone(this);

@@ -14,13 +14,13 @@
 #include "model/records/symbol_record.h"
 #include "model/records/typed_value.h"
 #include "storage/services/hook_codes.h"
+#include "storage/stream/format_versions.h"
 
 namespace
 {
 
 constexpr uint8_t kRecordKind = 101;
 enum RECORDFLAG : uint8_t { RECORD_MODEL_SPACE = 1, RECORD_BACKGROUND = 2, RECORD_LINE_COLOR = 4 };
-constexpr uint16_t kWithLineColor = 0x500;
 
 constexpr uint32_t kSettingsTag = 197, kColorsTag = 0x800000C4;
 enum CHUNKFLAG : uint16_t { CHUNK_BACKGROUND = 1, CHUNK_ON_PAGE = 2 };
@@ -106,7 +106,7 @@ bool CTiledFill::ReadRecord(CDocStream& stream)
 
 bool CTiledFill::WriteRecord(CDocStream& stream) const
 {
-    const bool hasLineColor = stream.GetFormatVersion() >= kWithLineColor;
+    const bool hasLineColor = stream.GetFormatVersion() >= FORMAT_RECORDS_5;
     const auto flags =
         uint8_t((isInModelSpace ? RECORD_MODEL_SPACE : 0) |
                 (hasBackground ? RECORD_BACKGROUND : 0) | (hasLineColor ? RECORD_LINE_COLOR : 0));

@@ -2,6 +2,7 @@
 #include "storage/document/content_object.h"
 
 #include "storage/stream/chunk_stream.h"
+#include "storage/stream/format_versions.h"
 #include "storage/stream/record_stream.h"
 
 #include <algorithm>
@@ -11,7 +12,6 @@
 namespace
 {
 
-constexpr uint16_t kFirstFramed = 0x500;       // older versions have a plain length instead
 constexpr uint32_t kLongestPlain = 0x3FFFFFFF; // which holds no more
 constexpr uint32_t kTypeSize = sizeof(FOURCC); // before the data of a list
 constexpr uint32_t kPropertiesBegin = 0x80000000, kPropertiesEnd = 0x80000001;
@@ -77,7 +77,7 @@ bool CContentObject::WriteRecord(CRecordStream& stream)
 {
     const bool isReadable = recordForm != 0 && recordForm == stream.GetRecordForm();
     if (!stream.WriteValue(uint8_t(isReadable ? kind : CONTENT_RAW))) return false;
-    if (stream.GetFormatVersion() < kFirstFramed) {
+    if (stream.GetFormatVersion() < FORMAT_RECORDS_5) {
         return size <= kLongestPlain && stream.WriteVarUInt(size) && stream.Write(data.get(), size);
     }
     uint32_t record;

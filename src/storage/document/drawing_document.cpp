@@ -3,13 +3,14 @@
 // A drawing that was read from a file works on a copy of it and keeps others from writing the file.
 // A save writes a new copy, which then replaces the file.
 #include "storage/document/drawing_document.h"
+#include "storage/stream/format_versions.h"
 #include "storage/stream/record_stream.h"
 
 #include <fcntl.h>
 
 uint16_t CDrawingDoc::GetFormatVersion() const
 {
-    uint16_t version = 0x500;
+    uint16_t version = FORMAT_RECORDS_5;
     properties.GetWord(PROPID_FORMAT_VERSION, version);
     return version;
 }

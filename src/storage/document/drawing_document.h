@@ -8,7 +8,6 @@
 
 #include "storage/document/content_object.h"
 #include "storage/document/load_filter.h"
-#include "storage/document/property_names.h"
 #include "storage/document/property_set.h"
 #include "storage/document/working_copy.h"
 #include "storage/stream/record_file_owner.h"
@@ -35,8 +34,8 @@ public:
     CDrawingDoc& operator=(const CDrawingDoc&) = delete;
 
     // Reads the drawing at its path, in any of its forms. Without a filter all contents are read.
-    // Of the thumbnails, `thumbnailCount` from a page on, or all. After success the names of this
-    // drawing are the current ones; after a failure the drawing is good for nothing.
+    // Of the thumbnails, `thumbnailCount` from a page on, or all. After a failure the drawing is
+    // good for nothing.
     bool Load(std::span<LOADFILTER> filter = {}, const uint32_t* thumbnailStart = nullptr,
               uint32_t thumbnailCount = 0);
     // Never writes a drawing of which something was left out that no class can hold. What is left
@@ -64,7 +63,6 @@ public:
     void ReleaseWorkingCopy() override;
 
     CPropertySet properties;
-    CPropNameDict names;
     CContentList contents;
 
 private:

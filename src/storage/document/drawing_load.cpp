@@ -30,8 +30,6 @@ bool CDrawingDoc::Load(std::span<LOADFILTER> filter, const uint32_t* thumbnailSt
                        uint32_t thumbnailCount)
 {
     const STREAMOPTIONS options{thumbnailStart, thumbnailCount};
-    CPropNameDict* const earlierNames = PropDictGetCurrent();
-    PropDictSetCurrent(&names);
     const Reading reading = ReadRecordFile(filter, options);
     const bool isRead =
         reading == Reading::Done || (reading == Reading::Foreign && ReadChunkFile(filter, options));
@@ -39,17 +37,12 @@ bool CDrawingDoc::Load(std::span<LOADFILTER> filter, const uint32_t* thumbnailSt
     if (workingCopy.GetPath().empty()) rootStorage.reset();
     if (!filter.empty()) isIncomplete = true;
     isModified = false;
-    if (!isRead) PropDictSetCurrent(earlierNames);
     return isRead;
 }
 
 bool CDrawingDoc::ReadFromRootStorage()
 {
-    CPropNameDict* const earlierNames = PropDictGetCurrent();
-    PropDictSetCurrent(&names);
-    const bool isRead = rootStorage && ReadRecordFile({}, {}) == Reading::Done;
-    PropDictSetCurrent(earlierNames);
-    return isRead;
+    return rootStorage && ReadRecordFile({}, {}) == Reading::Done;
 }
 
 // ---- record files ----

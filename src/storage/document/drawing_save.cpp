@@ -2,6 +2,7 @@
 // the old one or the new one: it is replaced when the new one is whole.
 #include "storage/document/drawing_document.h"
 #include "storage/stream/chunk_stream.h"
+#include "storage/stream/format_versions.h"
 #include "storage/stream/record_stream.h"
 
 #include <algorithm>
@@ -12,8 +13,6 @@
 namespace
 {
 
-constexpr uint16_t kFirstRecordVersion = 0x300; // below: chunk files
-constexpr uint16_t kPagesVersion = 0x510;       // plain files with nothing but the pages
 constexpr FOURCC kPropertiesChunk = MakeFourCC('p', 'r', 'o', 'p');
 
 constexpr uint32_t kLeftOutOfChunks[] = {CONTENT_THUMBNAILS, 28, 40, 41, 42};
@@ -21,7 +20,7 @@ constexpr uint32_t kLeftOutOnRequest[] = {CONTENT_THUMBNAILS, 28, 42};
 
 bool IsWrittenToRecords(uint32_t kind, uint16_t version, uint32_t flags)
 {
-    if (version == kPagesVersion) return kind == CONTENT_PAGES;
+    if (version == FORMAT_PAGES) return kind == CONTENT_PAGES;
     return (flags & SAVE_CONTENT_MASK) != SAVE_WITHOUT_THUMBNAILS ||
            std::ranges::find(kLeftOutOnRequest, kind) == std::end(kLeftOutOnRequest);
 }
@@ -32,9 +31,8 @@ bool CDrawingDoc::Save(uint32_t flags, const char* otherPath, bool sameAsLoad)
 {
     const std::string target = otherPath ? otherPath : path;
     if (isIncomplete || IsDamagedFile(target)) return false;
-    PropDictSetCurrent(&names);
     const uint16_t version = GetFormatVersion();
-    const bool isRecordFile = version >= kFirstRecordVersion;
+    const bool isRecordFile = version >= FORMAT_RECORDS_3;
 
     // What was loaded stays until the new file is whole. Only a record file becomes what the
     // document works on from then on.
@@ -46,7 +44,7 @@ bool CDrawingDoc::Save(uint32_t flags, const char* otherPath, bool sameAsLoad)
     }
     const bool isWritten =
         isRecordFile ? WriteRecordFile(flags, target) : WriteChunkFile(flags, target);
-    const bool isTakenOver = isWritten && isRecordFile && version != kPagesVersion;
+    const bool isTakenOver = isWritten && isRecordFile && version != FORMAT_PAGES;
     if (isTakenOver) {
         isModified = false;
     } else if (!sameAsLoad) {
@@ -66,7 +64,6 @@ bool CDrawingDoc::IsDamagedFile(const std::string& file) const
 bool CDrawingDoc::WriteToRootStorage()
 {
     if (!rootStorage || isIncomplete) return false;
-    PropDictSetCurrent(&names);
     return WriteRecordFile(RECORD_PACKED_BODY, path);
 }
 
@@ -77,7 +74,7 @@ bool CDrawingDoc::WriteRecordFile(uint32_t flags, const std::string& target)
 {
     const uint16_t version = GetFormatVersion();
     const bool isPlain =
-        (flags & RECORD_MEDIUM_MASK) == RECORD_PLAIN_FILE || version == kPagesVersion;
+        (flags & RECORD_MEDIUM_MASK) == RECORD_PLAIN_FILE || version == FORMAT_PAGES;
     flags = (flags & ~RECORD_MEDIUM_MASK) | (isPlain ? RECORD_PLAIN_FILE : RECORD_COMPOUND_FILE);
     CRecordStream stream(flags, {}, version, this);
 

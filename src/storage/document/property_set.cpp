@@ -8,8 +8,8 @@
 bool PROPORDER::operator()(uint32_t a, uint32_t b) const
 {
     if (a == b || a < PROPID_FIRST_NAMED || b < PROPID_FIRST_NAMED) return a < b;
-    const std::string* const nameOfA = PropNameOfId(a);
-    const std::string* const nameOfB = PropNameOfId(b);
+    const std::string* const nameOfA = PropDictGetName(a);
+    const std::string* const nameOfB = PropDictGetName(b);
     if (nameOfA && nameOfB) return *nameOfA < *nameOfB;
     return nameOfA || nameOfB ? nameOfA != nullptr : a < b; // ids that nobody issued come last
 }
@@ -84,8 +84,7 @@ bool CPropertySet::SetNumberRaw(uint32_t id, int32_t value)
 
 bool CPropertySet::SetNumberByName(const char* name, int32_t value)
 {
-    const uint32_t id = PropDictFindId(name, true);
-    return id != 0 && SetNumberRaw(id, value);
+    return SetNumberRaw(PropDictFindId(name, true), value);
 }
 
 bool CPropertySet::SetTextRaw(uint32_t id, const char* text)
@@ -101,8 +100,7 @@ bool CPropertySet::SetTextRaw(uint32_t id, const char* text)
 
 bool CPropertySet::SetTextByName(const char* name, const char* text)
 {
-    const uint32_t id = PropDictFindId(name, true);
-    return id != 0 && SetTextRaw(id, text);
+    return SetTextRaw(PropDictFindId(name, true), text);
 }
 
 uint32_t CPropertySet::GetFirstId(uint32_t& next) const

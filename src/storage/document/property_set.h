@@ -55,7 +55,7 @@ public:
     bool GetTextRaw(uint32_t id, std::string& text) const;
     bool GetTextByName(const char* name, std::string& text) const;
 
-    // A null text takes the value out. By name: false while no dictionary is current.
+    // A null text takes the value out.
     bool SetNumber(uint16_t id, int32_t value);
     bool SetNumberRaw(uint32_t id, int32_t value);
     bool SetNumberByName(const char* name, int32_t value);

@@ -12,6 +12,7 @@
 #include "storage/document/property_names.h"
 #include "storage/document/property_set.h"
 #include "storage/stream/chunk_stream.h"
+#include "storage/stream/format_versions.h"
 
 #include <algorithm>
 
@@ -19,7 +20,6 @@ namespace
 {
 
 constexpr uint32_t kLongestText = 65535;
-constexpr uint16_t kFirstUnframed = 0x500; // version
 constexpr uint32_t kFraming = 2;
 
 enum PROPENTRY : uint8_t {
@@ -95,10 +95,10 @@ bool WriteChunkEntry(CChunkStream& stream, uint32_t id, const PROPVALUE& value)
     const bool isNamed = id >= PROPID_FIRST_NAMED;
     const uint32_t begin = value.isText ? (isNamed ? PROPS_NAMED_TEXT : PROPS_TEXT)
                                         : (isNamed ? PROPS_NAMED_NUMBER : PROPS_NUMBER);
-    std::string name;
-    if (isNamed && !PropDictGetName(id, name, false)) return false;
+    const std::string* const name = isNamed ? PropDictGetName(id) : nullptr;
+    if (isNamed && !name) return false;
     return stream.WriteValue(begin) &&
-           (isNamed ? WriteSizedText(stream, PROPS_KEY, name)
+           (isNamed ? WriteSizedText(stream, PROPS_KEY, *name)
                     : WriteSizedWord(stream, PROPS_KEY, uint16_t(id))) &&
            (value.isText ? WriteSizedText(stream, PROPS_VALUE, value.text)
                          : WriteSizedWord(stream, PROPS_VALUE, uint16_t(value.number))) &&
@@ -111,7 +111,7 @@ bool WriteChunkEntry(CChunkStream& stream, uint32_t id, const PROPVALUE& value)
 
 bool CPropertySet::ReadRecord(CDocStream& stream)
 {
-    const bool isFramed = stream.GetFormatVersion() < kFirstUnframed;
+    const bool isFramed = stream.GetFormatVersion() < FORMAT_RECORDS_5;
     uint32_t record = 0, length = 0;
     if (isFramed) {
         if (!stream.BeginReadRecord(record, kFraming, &length)) return false;
@@ -158,7 +158,7 @@ bool CPropertySet::ReadEntry(CDocStream& stream, uint8_t kind)
 
 bool CPropertySet::WriteRecord(CDocStream& stream) const
 {
-    if (stream.GetFormatVersion() >= kFirstUnframed) {
+    if (stream.GetFormatVersion() >= FORMAT_RECORDS_5) {
         const bool isEmpty = !values && !flag1 && visible;
         return isEmpty ? stream.WriteValue(uint8_t(ENTRY_NONE | ENTRY_LAST)) : WriteEntries(stream);
     }
@@ -185,9 +185,9 @@ bool CPropertySet::WriteEntries(CDocStream& stream) const
         const bool isLast = id == values->rbegin()->first;
         if (!stream.WriteValue(uint8_t(kind | (isLast ? ENTRY_LAST : 0)))) return false;
 
-        std::string name;
-        if (isNamed && !PropDictGetName(id, name, false)) return false;
-        if (!(isNamed ? WriteText(stream, name) : stream.WriteValue(uint16_t(id)))) return false;
+        const std::string* const name = isNamed ? PropDictGetName(id) : nullptr;
+        if (isNamed && !name) return false;
+        if (!(isNamed ? WriteText(stream, *name) : stream.WriteValue(uint16_t(id)))) return false;
         const bool isWritten = value.isText ? WriteText(stream, value.text)
                                : isWide     ? stream.WriteValue(value.number)
                                             : stream.WriteValue(uint16_t(value.number));

@@ -4,6 +4,7 @@
 // A length comes before its record's body, and is known only after it. So four bytes are kept free:
 // while they still wait in the body buffer, a short record gets a short length and its bytes move
 // up; a long record gets its length in all four, wherever they lie by then.
+#include "storage/stream/format_versions.h"
 #include "storage/stream/record_medium.h"
 #include "storage/stream/record_stream.h"
 #include "storage/stream/run_length_body.h"
@@ -75,7 +76,8 @@ bool CRecordStream::WriteVarUInt(uint32_t value, uint32_t* size)
 // The newest formats leave out lengths that their readers know or don't need.
 bool CRecordStream::IsLengthSuppressed(uint32_t framing) const
 {
-    return (formatVersion == 0x510 && framing & 0x169) || (formatVersion >= 0x500 && framing & 1);
+    return (formatVersion == FORMAT_PAGES && framing & 0x169) ||
+           (formatVersion >= FORMAT_RECORDS_5 && framing & 1);
 }
 
 bool CRecordStream::BeginWriteRecord(uint32_t& record, uint32_t framing)

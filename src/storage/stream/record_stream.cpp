@@ -4,6 +4,7 @@
 #include "storage/stream/record_stream.h"
 
 #include "storage/stream/deflated_body.h"
+#include "storage/stream/format_versions.h"
 #include "storage/stream/record_file_owner.h"
 #include "storage/stream/record_medium.h"
 #include "storage/stream/run_length_body.h"
@@ -29,12 +30,15 @@ struct VERSIONBYTES {
     uint16_t version;
     uint8_t major, minor;
 };
-constexpr VERSIONBYTES kVersions[] = {{0x300, 5, 0}, {0x400, 7, 0}, {0x500, 8, 0}, {0x510, 8, 16}};
+constexpr VERSIONBYTES kVersions[] = {{FORMAT_RECORDS_3, 5, 0},
+                                      {FORMAT_RECORDS_4, 7, 0},
+                                      {FORMAT_RECORDS_5, 8, 0},
+                                      {FORMAT_PAGES, 8, 16}};
 
 uint32_t EncodingFor(uint32_t flags, uint16_t version)
 {
     if ((flags & RECORD_BODY_MASK) == RECORD_RAW_BODY) return 0;
-    return version < 0x500 || (flags & RECORD_MEDIUM_MASK) == RECORD_MEMORY ? 1 : 2;
+    return version < FORMAT_RECORDS_5 || (flags & RECORD_MEDIUM_MASK) == RECORD_MEMORY ? 1 : 2;
 }
 
 int32_t LastErrorOr(int32_t otherwise)
@@ -172,7 +176,7 @@ int32_t CRecordStream::CreateMedium(std::string& path)
             mediumKind == RECORD_MEMORY ? RecordMediumInMemory(nullptr) : RecordMediumNowhere();
         return 0;
     }
-    if (mediumKind == RECORD_PLAIN_FILE || formatVersion == 0x510 || !owner) {
+    if (mediumKind == RECORD_PLAIN_FILE || formatVersion == FORMAT_PAGES || !owner) {
         mediumKind = RECORD_PLAIN_FILE;
         medium = RecordMediumInFile(path.c_str(), true);
         return medium ? 0 : -std::abs(LastErrorOr(1));

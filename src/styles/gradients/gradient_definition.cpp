@@ -13,6 +13,7 @@
 #include "engine/styles/style.h"
 #include "geometry/points/rounding.h"
 #include "storage/stream/chunk_stream.h"
+#include "storage/stream/format_versions.h"
 
 #include <algorithm>
 
@@ -121,7 +122,7 @@ bool GradientDefReadRecord(GRADIENTDEF& definition, CDocStream& stream)
     }
     definition.type = type;
     definition.options = options;
-    if (count > UINT8_MAX && stream.GetFormatVersion() >= kUnframedStyles) return false;
+    if (count > UINT8_MAX && stream.GetFormatVersion() >= FORMAT_RECORDS_5) return false;
     return ReadStops(definition.stops, uint8_t(count), stream, ReadStopRecord);
 }
 

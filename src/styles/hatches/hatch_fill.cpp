@@ -12,6 +12,7 @@
 #include "engine/render_context.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "storage/stream/chunk_stream.h"
+#include "storage/stream/format_versions.h"
 
 #include <algorithm>
 
@@ -19,7 +20,6 @@ namespace
 {
 
 constexpr uint32_t kChunkSize = 16, kFamilyChunkSize = 14; // with kind and rule, without colours
-constexpr uint16_t kPlainWidthScale = 0x500;               // records from this version on
 
 // Older files have no width scale of 0.
 uint16_t ToOldScale(uint32_t scale)
@@ -185,7 +185,7 @@ bool CHatchFill::ReadRecord(CDocStream& stream)
     isOpaque = flags & 1;
     isInModelSpace = flags & 2;
     spacingScale = spaces;
-    widthScale = stream.GetFormatVersion() < kPlainWidthScale ? FromOldScale(widths) : widths;
+    widthScale = stream.GetFormatVersion() < FORMAT_RECORDS_5 ? FromOldScale(widths) : widths;
     lines.clear();
     for (; count > 0; --count) {
         uint8_t style = 0, dashes = 0;
@@ -207,7 +207,7 @@ bool CHatchFill::ReadRecord(CDocStream& stream)
 
 bool CHatchFill::WriteRecordBody(CDocStream& stream) const
 {
-    const bool isOld = stream.GetFormatVersion() < kPlainWidthScale;
+    const bool isOld = stream.GetFormatVersion() < FORMAT_RECORDS_5;
     const auto writeLine = [&](const HATCHLINE& line) {
         return stream.WriteValue(uint8_t(line.style)) &&
                stream.WriteValue(uint8_t(line.dashPattern)) &&

@@ -12,6 +12,7 @@
 #include "geometry/transforms/value_records.h"
 #include "model/records/symbol_chunk.h"
 #include "model/records/typed_value.h"
+#include "storage/stream/format_versions.h"
 #include "text/object/drawing_text.h"
 
 #include <array>
@@ -21,7 +22,6 @@ namespace
 
 constexpr uint32_t kRecordFraming = 256;
 constexpr uint32_t kLayoutTag = 0x80000088;
-constexpr uint16_t kOldestVersion = 0x100; // without the last two items of paths
 enum ITEM : uint32_t {
     ITEM_LAYOUT = 134,
     ITEM_PATH_VALUES = 138,
@@ -69,7 +69,7 @@ bool CDrawingText::ReadLayoutChunk(CChunkStream& stream)
 {
     const bool isRead = ChunkReadGroup(stream, kLayoutTag,
                                        [&](uint32_t item) { return ReadLayoutItem(stream, item); });
-    if (IsOnPath() && stream.GetFormatVersion() == kOldestVersion) TakeOldestPath();
+    if (IsOnPath() && stream.GetFormatVersion() == FORMAT_CHUNKS_1) TakeOldestPath();
     return isRead;
 }
 
@@ -129,7 +129,7 @@ bool CDrawingText::ReadLayoutItem(CChunkStream& stream, uint32_t tag)
 
 bool CDrawingText::WriteLayoutChunk(CChunkStream& stream)
 {
-    const bool isOldest = stream.GetFormatVersion() == kOldestVersion;
+    const bool isOldest = stream.GetFormatVersion() == FORMAT_CHUNKS_1;
     const bool isOldestPath = isOldest && IsOnPath();
     const TEXTPATHREC path = isOldestPath ? GetOldestPath() : TEXTPATHREC(frame->path);
     const LAYOUTKIND kind = path.isOnPath ? LAYOUT_ON_PATH

@@ -12,6 +12,7 @@
 #include "model/records/style_list_record.h"
 #include "model/records/symbol_record.h"
 #include "storage/stream/document_stream.h"
+#include "storage/stream/format_versions.h"
 #include "text/object/drawing_text.h"
 
 namespace
@@ -98,7 +99,7 @@ bool CDrawingText::ReadRichRecord(CDocStream& stream)
 
     const OpenObject level(stream, host.Get()); // no text inside its own styles
     if (level.IsTooDeep()) return false;
-    const bool isFramed = stream.GetFormatVersion() < kUnframedParts;
+    const bool isFramed = stream.GetFormatVersion() < FORMAT_RECORDS_5;
     for (;;) {
         uint32_t record = 0, length = 0, id = 0;
         uint8_t follows = 1;
@@ -136,7 +137,7 @@ bool CDrawingText::WriteRichRecord(CDocStream& stream)
         });
         if (!isWritten || id < 0) return isWritten;
     }
-    const bool isFramed = stream.GetFormatVersion() < kUnframedParts;
+    const bool isFramed = stream.GetFormatVersion() < FORMAT_RECORDS_5;
     const auto writeStyle = [&](const CTextStyle& style, uint32_t id) {
         const auto body = [&] { return style.WriteRecord(stream, id); };
         return isFramed ? stream.WriteFramed(kRunStyleFraming, body)

@@ -16,8 +16,6 @@ constexpr size_t kListData = 32; // where they begin in a block
 class ExchangedSymbols : public WholeDrawings
 {
 protected:
-    ExchangedSymbols() { PropDictSetCurrent(&names); }
-
     static std::vector<uint32_t> PictureOfList(const CSymbolList& list)
     {
         CPage page;
@@ -27,8 +25,6 @@ protected:
             layer.symbols.AddTail(&symbol);
         return PictureOf(page);
     }
-
-    CPropNameDict names;
 };
 
 uint32_t NumberAt(const std::string& bytes, size_t at)

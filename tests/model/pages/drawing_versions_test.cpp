@@ -110,7 +110,6 @@ TEST_F(WholeDrawings, OlderVersionsConvertWhatTheyCannotHold)
     for (const FORM& form : kForms) {
         SCOPED_TRACE(testing::Message() << std::hex << form.version);
         CDrawingDoc original, drawing;
-        PropDictSetCurrent(&original.names);
         auto pages = std::make_unique<CPageContainer>();
         CPage& page = pages->AddPage();
         page.setup.mode = 2;

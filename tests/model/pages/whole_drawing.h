@@ -352,7 +352,6 @@ inline std::unique_ptr<CPageContainer> MakePages(bool hasConverted = true, bool 
 
 inline void FillDrawing(CDrawingDoc& drawing, uint16_t version, bool hasConverted = true)
 {
-    PropDictSetCurrent(&drawing.names);
     drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
     drawing.contents.Insert(MakePages(hasConverted, hasConverted || version > 0x100));
 }
