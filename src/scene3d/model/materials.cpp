@@ -13,16 +13,11 @@ namespace
 
 constexpr uint32_t kBlockSize = 16;
 
-VEC3F ToVector(const S3DCOLOUR& colour)
-{
-    return S3dVecSet(colour.r / 255.0, colour.g / 255.0, colour.b / 255.0);
-}
-
 } // namespace
 
 VEC3F CS3dColorMaterial::Shade(const VEC3F&, const VEC3F&, const VEC3F&, const S3DLIGHTS&) const
 {
-    return ToVector(base);
+    return GetBaseColour();
 }
 
 // How strong a light is doesn't matter, as long as it reaches the point.
@@ -48,8 +43,9 @@ VEC3F CS3dPhongMaterial::Shade(const VEC3F& point, const VEC3F& normal, const VE
                 S3dVecAdd(specularLight, S3dVecScale(r * exponent / divisor, light->GetColour()));
         }
     }
-    return S3dVecAdd(ToVector(base), S3dVecAdd(S3dVecMultiply(diffuseLight, ToVector(diffuse)),
-                                               S3dVecMultiply(specularLight, ToVector(specular))));
+    return S3dVecAdd(GetBaseColour(),
+                     S3dVecAdd(S3dVecMultiply(diffuseLight, GetDiffuseColour()),
+                               S3dVecMultiply(specularLight, GetSpecularColour())));
 }
 
 bool CS3dColorMaterial::Read(CS3dArchive& archive)

@@ -13,6 +13,20 @@ public:
                         const S3DLIGHTS& lights) const = 0;
     // Faces of such a material have no colour of their own: they take the render context's styles.
     virtual bool TakesContextStyles() const { return false; }
+
+    // What it is made of. Nobody gives a material its second colour or its offset.
+    virtual bool HasSpecular() const { return false; }
+    virtual bool HasFilter() const { return false; }
+    bool HasSecondColour() const { return false; }
+    virtual VEC3F GetBaseColour() const { return kS3dZero; }
+    virtual VEC3F GetDiffuseColour() const { return kS3dZero; }
+    virtual VEC3F GetSpecularColour() const { return kS3dZero; }
+    VEC3F GetSecondColour() const { return kS3dZero; }
+    virtual VEC3F GetFilterColour() const { return kS3dZero; }
+    virtual VEC3F GetInverseFilterColour() const { return kS3dZero; }
+    virtual VEC3F GetComplementColour() const { return kS3dOne; } // of both colours before it
+    virtual double GetFactor() const { return 1; }
+    void GetOffset(VEC3F& offset) const { offset = kS3dZero; }
 };
 
 class CS3dDefaultMaterial final : public CS3dMaterial
@@ -39,9 +53,24 @@ public:
     uint32_t GetTypeId() const override { return S3DKIND_COLOR_MATERIAL; }
     VEC3F Shade(const VEC3F&, const VEC3F&, const VEC3F&, const S3DLIGHTS&) const override;
 
+    bool HasFilter() const override { return GetFilterColour() != kS3dOne; }
+    VEC3F GetBaseColour() const override { return ToVector(base); }
+    VEC3F GetFilterColour() const override { return ToVector(filter); }
+    VEC3F GetInverseFilterColour() const override
+    {
+        return S3dVecSubtract(kS3dOne, GetFilterColour());
+    }
+    VEC3F GetComplementColour() const override { return GetFilterColour(); }
+    double GetFactor() const override { return factor; }
+
     S3DCOLOUR base{64, 64, 64, 0};
+    S3DCOLOUR filter{255, 255, 255, 0}; // this and the factor are kept for files
 
 protected:
+    static VEC3F ToVector(const S3DCOLOUR& colour)
+    {
+        return S3dVecSet(colour.r / 255.0, colour.g / 255.0, colour.b / 255.0);
+    }
     template <class Material> static Material* MakeNameless(Material* copy)
     {
         copy->name.clear();
@@ -49,7 +78,6 @@ protected:
     }
 
 private:
-    S3DCOLOUR filter{255, 255, 255, 0}; // this and the factor are kept for files
     double factor = 1;
 };
 
@@ -63,6 +91,10 @@ public:
     uint32_t GetTypeId() const override { return S3DKIND_PHONG_MATERIAL; }
     VEC3F Shade(const VEC3F& point, const VEC3F& normal, const VEC3F& eye,
                 const S3DLIGHTS& lights) const override;
+
+    bool HasSpecular() const override { return GetSpecularColour() != kS3dZero; }
+    VEC3F GetDiffuseColour() const override { return ToVector(diffuse); }
+    VEC3F GetSpecularColour() const override { return ToVector(specular); }
 
     S3DCOLOUR diffuse{200, 200, 200, 0};
     S3DCOLOUR specular{255, 255, 255, 0};

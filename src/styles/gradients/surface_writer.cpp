@@ -98,13 +98,6 @@ void DdReleaseAll()
     Release();
 }
 
-std::string DdFormatError(int32_t code, const char* file, int line)
-{
-    const char* const name = code == DDERR_GENERIC ? "DDERR_GENERIC" : "Unknown Error";
-    return std::string("DirectDraw Error ") + name + "\nin file " + file + " at line " +
-           std::to_string(line);
-}
-
 bool CDdPixelWriter::BeginBand(const RECT& area, HWND window)
 {
     std::unique_lock guard(accelerator.lock);
@@ -193,6 +186,20 @@ void CDdPixelWriter::MoveTo(POINT point)
     place = point;
     next = static_cast<uint8_t*>(pixels.lpSurface) + int64_t(point.y - band.top) * pixels.lPitch +
            int64_t(point.x - band.left) * format.dwRGBBitCount / 8;
+}
+
+void CDdPixelWriter::NextRow()
+{
+    next += pixels.lPitch;
+    ++place.y;
+}
+
+void CDdPixelWriter::FillRun(int32_t count, COLORREF color)
+{
+    for (; count > 0; --count) {
+        Write(GetPixel(color, place));
+        ++place.x;
+    }
 }
 
 void CDdPixelWriter::PutPixel(size_t color)

@@ -36,7 +36,10 @@ public:
     bool SetKeyAndFill(COLORREF color); // a band shows all pixels but those of this colour
     void SetColors(std::span<const COLORVALUE> colors); // after the key, which none of them keeps
     void MoveTo(POINT point);
-    void PutPixel(size_t color); // by its place among the colours
+    void NextRow();                              // the same column, one row down
+    void PutPixel(size_t color);                 // by its place among the colours
+    void FillRun(int32_t count, COLORREF color); // of the key's colour, too
+    bool IsIndexed() const { return patternMask != 0; }
 
 private:
     uint32_t GetPixel(COLORREF color, POINT place) const;
@@ -58,5 +61,5 @@ private:
 
 // Null while the screen can't be written to.
 CDdPixelWriter* DdGetPixelWriter();
-void DdReleaseAll(); // the next writer starts anew
-std::string DdFormatError(int32_t code, const char* file, int line);
+void DdReleaseAll();                                                 // the next writer starts anew
+std::string DdFormatError(int32_t code, const char* file, int line); // surface_errors.cpp

@@ -103,10 +103,14 @@ TEST(SceneMaterials, AddUpAmbientDiffuseAndSpecularLight)
     EXPECT_TRUE(near(Shade(material, far.Get(), {0, 0, 9}), {0.2f, 0, 0}));
 
     CRefHandle<CS3dPhongMaterial> read;
+    material.filter = {255, 0, 255, 0};
     material.name = "brass";
     Reread(material, S3DCAT_MATERIAL, read);
     EXPECT_EQ(Shade(*read, sun.Get(), {0, 0, 9}), Shade(material, sun.Get(), {0, 0, 9}));
     EXPECT_EQ(read->name, "brass");
+    EXPECT_TRUE(read->HasSpecular() && read->HasFilter());
+    EXPECT_EQ(read->GetInverseFilterColour(), (VEC3F{0, 1, 0}));
+    EXPECT_FALSE(CS3dColorMaterial().HasFilter());
 }
 
 } // namespace

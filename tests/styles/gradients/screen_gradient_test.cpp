@@ -158,6 +158,40 @@ TEST_F(ScreenGradients, ShowTheColourThatStandsForNothing)
     EXPECT_EQ(Draw(screen, gradient)[kInside], RGB(100, 80, 200));
     ReleaseDC(nullptr, screen);
     DdReleaseAll();
-    EXPECT_EQ(DdFormatError(DDERR_GENERIC, "a.cpp", 7),
-              "DirectDraw Error DDERR_GENERIC\nin file a.cpp at line 7");
+}
+
+TEST_F(ScreenGradients, AreWrittenInRowsAndRuns)
+{
+    SetDepth(24);
+    DdReleaseAll();
+    CDdPixelWriter* const writer = DdGetPixelWriter();
+    const HDC screen = GetDC(nullptr);
+    PatBlt(screen, 0, 0, kSide, kSide, WHITENESS);
+    ASSERT_TRUE(writer && writer->BeginBand({10, 20, 20, 30}, WindowFromDC(screen)));
+    EXPECT_FALSE(writer->IsIndexed());
+    writer->SetKeyAndFill(RGB(1, 2, 3));
+    writer->MoveTo({12, 21});
+    writer->FillRun(3, RGB(200, 0, 0));
+    writer->NextRow(); // behind the run
+    writer->FillRun(2, RGB(0, 0, 200));
+    EXPECT_TRUE(writer->EndBand({0, 0}));
+    const auto at = [screen](int x, int y) { return GetPixel(screen, x, y); };
+    EXPECT_EQ(at(11, 21), kWhite);
+    EXPECT_EQ(at(14, 21), RGB(200, 0, 0));
+    EXPECT_EQ(at(14, 22), kWhite);
+    EXPECT_EQ(at(16, 22), RGB(0, 0, 200));
+    EXPECT_EQ(at(17, 22), kWhite);
+    ReleaseDC(nullptr, screen);
+    DdReleaseAll();
+
+    const struct {
+        int32_t code;
+        const char* name;
+    } errors[] = {{DDERR_GENERIC, "DDERR_GENERIC"},
+                  {int32_t(0x887601C2), "DDERR_SURFACELOST"},
+                  {1, "Unknown Error"}};
+    for (const auto& [code, name] : errors) {
+        EXPECT_EQ(DdFormatError(code, "a.cpp", 7),
+                  std::string("DirectDraw Error ") + name + "\nin file a.cpp at line 7");
+    }
 }
