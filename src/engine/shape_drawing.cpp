@@ -36,10 +36,13 @@ bool LaysOutByBounds(const CFillStyle& fill)
     return !fill.IsPlain() && !fill.IsNone();
 }
 
-// Moves the end of a segment toward its other end, and at most onto it.
-void PullBack(POINT& end, POINT toward, int32_t inset)
+// Moves the end of a segment toward its other end, and at most onto it. The points are in model
+// space, the inset is measured on the page.
+void PullBack(const COORDMAP& map, POINT& end, POINT toward, int32_t inset)
 {
-    const int32_t length = GeoPointDistance(end, toward);
+    POINT onPage[] = {end, toward};
+    CoordMapModelToPage(map, onPage);
+    const int32_t length = GeoPointDistance(onPage[0], onPage[1]);
     if (length < 1) return;
     const double way = std::min(inset, length);
     end.x += GeoRound((double(toward.x) - end.x) / length * way);
@@ -107,8 +110,8 @@ bool CRenderContext::ShortenAtEnds(SHAPEREC& shape, const LINEENDS& ends)
     const bool known = lineEnd->GetShortening(*this, ends, *line, start, end);
     std::vector<POINT>& points = shape.points;
     if (!shape.closed && points.size() > 1) {
-        PullBack(points[0], points[1], start);
-        PullBack(points.back(), points[points.size() - 2], end);
+        PullBack(*this, points[0], points[1], start);
+        PullBack(*this, points.back(), points[points.size() - 2], end);
     }
     return known;
 }

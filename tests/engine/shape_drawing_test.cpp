@@ -151,6 +151,13 @@ TEST_F(ShapeDrawing, MakesRoomForLineEnds)
     EXPECT_EQ(arrow.drawn.first, line[0]); // where the whole line ends
     EXPECT_EQ(arrow.drawn.last, line[1]);
 
+    const TransformLevel doubled(context, AFFINEMATRIX(2, 0, 0, 1, 0, 0)); // not so the room
+    const POINT shorter[] = {{0, 3}, {5, 3}};
+    arrow.atEnd = 4;
+    context.DrawPolyline(shorter, false);
+    EXPECT_EQ(device->rows[3], "..bbbbb.....");
+    const TransformLevel back(context, AFFINEMATRIX(0.5, 0, 0, 1, 0, 0));
+
     arrow.atStart = 25; // more than there is
     const POINT lower[] = {{1, 4}, {10, 4}};
     context.DrawPolyline(lower, false);

@@ -51,7 +51,8 @@ std::unique_ptr<CLineStyle> HeadLine(const CLineStyle& line, const CRenderContex
     XformLinearRotate(toPage, -GeoAngleToRadians(turn));
     POINT pen{stroked.penSize.cx, stroked.penSize.cy};
     XformTransformVectors(toPage, std::span(&pen, 1));
-    stroked.penSize = {pen.x, pen.y};
+    const auto size = [](int32_t side) { return GeoSaturate(std::abs(int64_t{side})); };
+    stroked.penSize = {size(pen.x), size(pen.y)}; // a mirrored page turns them round
     stroked.options &= uint8_t(~0x40);
     return copy;
 }
@@ -119,9 +120,9 @@ struct PLACE {
 class CHeadPainter
 {
 public:
-    CHeadPainter(CRenderContext& context, const CLineStyle& given, const CLineStyle& line,
-                 double width, uint32_t sizeFactor, bool isShortened)
-        : context(context), given(AsStroked(given)), line(line), width(width),
+    CHeadPainter(CRenderContext& context, const CLineStyle& line, double width, uint32_t sizeFactor,
+                 bool isShortened)
+        : context(context), line(line), stroked(AsStroked(line)), width(width),
           isFixed(sizeFactor == CCustomArrowheads::kFixedSizing),
           baseSize(isFixed ? 2 * width + kFixedSize : sizeFactor * width), isShortened(isShortened)
     {
@@ -150,11 +151,11 @@ public:
 
         const bool isArrow = !head.symbol && ArrowheadIsArrow(head.type);
         const int64_t pen =
-            given && head.usesLineStyle && isArrow && isShortened ? given->penSize.cx : 0;
+            stroked && head.usesLineStyle && isArrow && isShortened ? stroked->penSize.cx : 0;
         const auto back = double(head.lengthPercent * pen / head.widthPercent);
         const double over = isFixed && !head.symbol ? GetExtension(head.type, width, line) : 0;
 
-        if (isArrow && isShortened && given && scale > 0) {
+        if (isArrow && isShortened && stroked && scale > 0) {
             FillGap(head, place, sized, scale, std::trunc(place.point.x - back + over));
         }
         AFFINEMATRIX placed = sized;
@@ -199,15 +200,15 @@ private:
         matrix.ty += place.point.y;
         Turn(matrix, place, head.angle);
         const std::unique_ptr<CFillStyle> fill =
-            (given->fill ? *given->fill : *GreBlackFill).Clone();
+            (stroked->fill ? *stroked->fill : *GreBlackFill).Clone();
         const StyleGuard filled(context.fill, fill.get());
         const TransformLevel level(context, matrix);
         ArrowheadDrawOutline(context, outline, true);
     }
 
     CRenderContext& context;
-    const CStrokedLine* const given; // null: a thin line
     const CLineStyle& line;
+    const CStrokedLine* const stroked; // null: a thin line
     const double width;
     const bool isFixed;
     const double baseSize;
@@ -248,9 +249,10 @@ bool CCustomArrowheads::GetShortening(CRenderContext& context, const LINEENDS& e
 {
     atStart = atEnd = 0;
     if (!HasDirections(ends) || line.kind != LINE_STROKED || sizeFactor == 0) return true;
-    const double width = GetLineWidth(*HeadLine(line, context), context);
-    atStart = GetPullBack(start, line, width);
-    atEnd = GetPullBack(end, line, width);
+    const std::unique_ptr<CLineStyle> headLine = HeadLine(line, context);
+    const double width = GetLineWidth(*headLine, context);
+    atStart = GetPullBack(start, *headLine, width);
+    atEnd = GetPullBack(end, *headLine, width);
     return true;
 }
 
@@ -270,7 +272,7 @@ bool CCustomArrowheads::Draw(CRenderContext& context, const LINEENDS& ends, cons
     const StyleGuard noFill(context.fill, GreNoFill);
     const StyleGuard noEffect(context.effect, GreNoEffect);
     const ExchangedStack page(context);
-    CHeadPainter painter(context, line, *headLine, width, sizeFactor, shortened);
+    CHeadPainter painter(context, *headLine, width, sizeFactor, shortened);
     if (start.IsThere()) {
         painter.Draw(start, {onPage.first, ANGLE10(onPage.startDirection), true, atStart});
     }

@@ -1,5 +1,6 @@
 // Where arrowheads stand, told by their bounds.
 #include "engine/engine_start.h"
+#include "engine/picture_device.h"
 #include "engine/render_context.h"
 #include "engine/styles/solid_line.h"
 #include "engine/styles/stroked_line.h"
@@ -106,6 +107,41 @@ TEST(ArrowheadPlacement, WideLinesDrawBackBehindTheirHeads)
     SymShortenSegment(a, 100, b, 300);
     EXPECT_TRUE((a == POINT{0, 100}));
     EXPECT_TRUE((b == POINT{0, 700}));
+}
+
+// A line with an arrow at its end, from one point to the other in the transform's coordinates.
+std::string DrawArrow(uint32_t type, const AFFINEMATRIX& transform, int32_t pen, uint8_t options,
+                      POINT from, POINT to)
+{
+    CRenderContext context(RC_DC);
+    auto* device = new CPictureDevice(120, 60);
+    context.AttachDevice(device);
+    context.SetWorldMatrix({0.01, 0, 0, 0.01, 0, 0});
+    context.outputFlags |= OUTPUT_LINE_ENDS;
+    CStrokedLine wide;
+    wide.penSize = {pen, pen};
+    wide.options = uint8_t(options | CAP_FLAT);
+    CCustomArrowheads heads(0, type);
+    context.SetLineStyle(&wide, false);
+    context.SetLineEndStyle(&heads, false);
+    const TransformLevel level(context, transform);
+    const POINT line[] = {from, to};
+    context.DrawPolyline(line, false);
+    return device->GetPicture();
+}
+
+TEST(ArrowheadPlacement, LinesReachTheirHeadsUnderTransforms)
+{
+    constexpr uint8_t kScalesWithObject = 0x40;
+    for (const uint32_t type : {1, 2, 3}) {
+        SCOPED_TRACE(type);
+        const std::string plain = DrawArrow(type, {}, 400, 0, {2000, 3000}, {10000, 3000});
+        EXPECT_EQ(plain.substr(size_t{121} * 30 + 20, 72), std::string(72, '#'));
+        EXPECT_EQ(DrawArrow(type, {4, 0, 0, 4, 0, 0}, 400, 0, {500, 750}, {2500, 750}), plain);
+        EXPECT_EQ(DrawArrow(type, {-4, 0, 0, 4, 12000, 0}, 100, kScalesWithObject, {2500, 750},
+                            {500, 750}),
+                  plain);
+    }
 }
 
 } // namespace
