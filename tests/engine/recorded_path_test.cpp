@@ -284,8 +284,8 @@ TEST_F(SoftwareClip, LetsWhatIsDrawnFirstHideTheRest)
     context.DrawRect({2, 2, 4, 4});
     context.SetFillStyle(&red, false);
     context.DrawRect({0, 1, 6, 3});
-    EXPECT_EQ(device->rows[1], "rrrrrrr...");
-    EXPECT_EQ(device->rows[3], "rrgggrr...");
+    EXPECT_EQ(device->rows[1], "rrrrrr....");
+    EXPECT_EQ(device->rows[2], "rrggrr....");
     EXPECT_TRUE(context.EndSoftwareClip());
     EXPECT_FALSE(context.EndSoftwareClip());
     EXPECT_FALSE(context.outputFlags & OUTPUT_SOFTWARE_CLIP);

@@ -6,9 +6,10 @@
 #include <algorithm>
 #include <utility>
 
-void CClipPolygon::Assign(POLYVIEW polygons, bool isWinding, bool byColumns)
+void CClipPolygon::Assign(POLYVIEW polygons, bool isWinding, bool isByColumns)
 {
     winding = isWinding;
+    byColumns = isByColumns;
     box = kEmptyRect;
     edges.clear();
     for (const auto& [points] : polygons) {

@@ -15,6 +15,7 @@ public:
                    FunctionRef<void(const SCANEDGE& edge)> found) const;
     const RECT& GetBox() const { return box; }
     bool IsWinding() const { return winding; }
+    bool IsByColumns() const { return byColumns; }
 
 private:
     // A search tree: the edge in the middle of a range stands for the range.
@@ -33,5 +34,5 @@ private:
 
     std::vector<NODE> edges;
     RECT box = kEmptyRect;
-    bool winding = false;
+    bool winding = false, byColumns = false;
 };

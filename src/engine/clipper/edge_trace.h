@@ -10,10 +10,19 @@ struct SCANEDGE {
 
 // An edge that is wider than high shares its columns out among its rows, from the top. A steep one
 // has a pixel on each row, and its rows are shared out among its columns, from the left.
+//
+// As a border it covers none: it stands at the first pixel that lies to its right or on it, like
+// the edges of a polygon that a device fills without an outline.
 class CEdgeTrace
 {
 public:
-    CEdgeTrace(const SCANEDGE& edge, int32_t row); // a row that it meets
+    enum KIND {
+        Line,
+        Border,
+        BorderByColumns // x and y changed places: a pixel on it still lies to its right
+    };
+
+    CEdgeTrace(const SCANEDGE& edge, int32_t row, KIND kind = Line); // a row that it meets
 
     void GoToNextRow()
     {

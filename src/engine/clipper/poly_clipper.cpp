@@ -169,14 +169,14 @@ PIXELROWVIEW CPolyClipper::TakeVisible(int32_t row, PIXELROWVIEW wanted, bool by
 
 // ---- areas ----
 
-// The fill leaves the pixels of the outline to the line. Without one, or between its dashes, it
-// covers them too.
+// The fill leaves the pixels of the outline to the line. Without one, and under dashes, it covers
+// what it would cover in one piece.
 void CPolyClipper::DrawPolyPolygon(POLYVIEW polygons, CFillStyle& fill, CLineStyle& line)
 {
     const bool hasLine = line.kind != LINE_NONE;
     const bool sparesOutline = hasLine && (frontToBack || !LineIsDashed(line));
     if (fill.kind != FILL_NONE)
-        FillPolygons(polygons, fill, sparesOutline ? SCANAREA::Interior : SCANAREA::Whole);
+        FillPolygons(polygons, fill, sparesOutline ? SCANAREA::Interior : SCANAREA::Bare);
     if (!hasLine) return;
     const StyleScope styles(*this, GreNoFill, &line);
     if (deviceKind == DEVKIND_DISPLAY && !LineIsDashed(line)) { // pixels may come in any order

@@ -18,6 +18,9 @@ void CScanSweep::Start(const CClipPolygon& polygon, SCANAREA wanted, int32_t fir
     row = firstRow;
     winding = polygon.IsWinding();
     area = wanted;
+    edgeKind = area != SCANAREA::Bare  ? CEdgeTrace::Line
+               : polygon.IsByColumns() ? CEdgeTrace::BorderByColumns
+                                       : CEdgeTrace::Border;
 }
 
 PIXELROWVIEW CScanSweep::ScanRow()
@@ -30,6 +33,7 @@ PIXELROWVIEW CScanSweep::ScanRow()
         return covered;
     }
 
+    const int64_t edgeWidth = area != SCANAREA::Bare;
     int32_t depth = 0;
     int64_t begin = active[0].first,
             end = begin; // of a stretch; edges cover no column from `end` on
@@ -43,7 +47,7 @@ PIXELROWVIEW CScanSweep::ScanRow()
                 begin = edge.first;
             }
         }
-        end = std::max(end, int64_t(edge.last) + 1);
+        end = std::max(end, int64_t(edge.last) + edgeWidth);
         if (row < edge.bottom) depth += edge.winding;
     }
     if (area != SCANAREA::Interior) Append(begin, end);
@@ -67,7 +71,7 @@ void CScanSweep::MeetEdges()
     constexpr size_t kMany = 32;
     const size_t known = active.size();
     for (; next < waiting.size() && waiting[next].top.y <= row; ++next)
-        active.emplace_back(waiting[next], row);
+        active.emplace_back(waiting[next], row, edgeKind);
     if (active.size() - known > kMany) {
         std::ranges::sort(active, {}, &CEdgeTrace::first);
     } else {

@@ -7,6 +7,7 @@
 
 enum class SCANAREA {
     Whole,
+    Bare,     // what a device fills without an outline
     Interior, // without the pixels of the outline
     Outline
 };
@@ -30,4 +31,5 @@ private:
     int32_t row = 0;
     bool winding = false;
     SCANAREA area = SCANAREA::Whole;
+    CEdgeTrace::KIND edgeKind = CEdgeTrace::Line;
 };

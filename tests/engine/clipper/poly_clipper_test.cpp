@@ -122,7 +122,7 @@ bool IsOnOutline(const POLYLIST& set, int x, int y)
     return found;
 }
 
-// Of a pixel that no edge meets.
+// Of pixels on an edge, only those on a left or top one are.
 bool IsInside(const POLYLIST& set, bool winding, int x, int y)
 {
     int depth = 0;
@@ -131,7 +131,7 @@ bool IsInside(const POLYLIST& set, bool winding, int x, int y)
         if (!down) std::swap(from, to);
         if (y < from.y || y >= to.y) return;
         const int side = (x - from.x) * (to.y - from.y) - (y - from.y) * (to.x - from.x);
-        if (side > 0) depth += down ? 1 : -1;
+        if (side >= 0) depth += down ? 1 : -1;
     });
     return winding ? depth != 0 : depth % 2 != 0;
 }
@@ -194,6 +194,8 @@ TEST(PolyClipper, PaintsTracedEdgesAndWhatLiesInside)
             const bool shown[] = {a && b, a || b, a && !b, a != b, a, a};
             return shown[clips];
         };
+        const std::string bare =
+            Draw([&](int x, int y) { return shows(x, y) && IsInside(set, winding, x, y); });
         const std::string filled =
             Draw([&](int x, int y) { return shows(x, y) && IsCovered(set, winding, x, y); });
         const std::string outline =
@@ -215,7 +217,7 @@ TEST(PolyClipper, PaintsTracedEdgesAndWhatLiesInside)
                     clipper.DrawPolyPolygon(set.polygons, inside, around);
                     return clipper.picture;
                 };
-                ASSERT_EQ(draw(fill, *GreNoLine), filled) << kind << columns;
+                ASSERT_EQ(draw(fill, *GreNoLine), bare) << kind << columns;
                 ASSERT_EQ(draw(*GreNoFill, line), outline) << kind << columns;
                 ASSERT_EQ(draw(fill, line), filled) << kind << columns;
             }

@@ -5,6 +5,7 @@
 #include "engine/image_drawing.h"
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
+#include "engine/styles/stroked_line.h"
 #include "engine/value_guard.h"
 #include "geometry/shapes/shape_record.h"
 
@@ -97,6 +98,25 @@ TEST_F(SameWhoeverClips, LinesAndOutlinedFills)
     }
     DeleteObject(pen);
     DeleteObject(brush);
+}
+
+// Letters and wide lines are such fills: a pixel more on each side makes them bold.
+TEST_F(SameWhoeverClips, FillsWithoutOutline)
+{
+    CStrokedLine wide;
+    wide.SetFill(red);
+    wide.penSize = {3, 3};
+    for (int i = 0; i < 300; ++i) {
+        SCOPED_TRACE(i);
+        const std::vector<POINT> points = GetPoints(3 + random() % 5);
+        for (CDCRenderContext* context : {&clipped, &reference}) {
+            context->FillRect({0, 0, kSize, kSize}, GreBlackFill);
+            context->SetFillStyle(i % 3 ? &red : static_cast<CFillStyle*>(GreNoFill), false);
+            context->SetLineStyle(i % 3 ? GreNoLine : static_cast<CLineStyle*>(&wide), false);
+            context->DrawPolyline(points, i % 3);
+        }
+        ASSERT_EQ(GetPicture(clipped), GetPicture(reference));
+    }
 }
 
 // Open lines stay open beside closed figures, and dashes stay apart on every side.
