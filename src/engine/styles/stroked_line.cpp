@@ -1,6 +1,7 @@
 // The wide line: a pen, its caps, joins and dashes, and the fill that paints the outline.
 #include "engine/styles/stroked_line.h"
 
+#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/styles/solid_line.h"
@@ -28,6 +29,35 @@ bool IsStraight(const SHAPEREC& shape)
     return shape.kind == SHAPE_POLYLINE || shape.kind == SHAPE_RECT;
 }
 
+// An outline may fall between the pixels where a metafile is played, but a pen always shows. So a
+// line of one colour is recorded with a pen too: under its outline, or, where that is hardly wider
+// than a pixel, in its place, since both together would be wider at some places than at others.
+struct RECORDEDPEN {
+    RECORDEDPEN(const CRenderContext& context, const CStrokedLine& wide)
+        : line(0, wide.fill ? wide.fill->GetColor1() : GreBlack),
+          width(std::max(wide.penSize.cx, wide.penSize.cy))
+    {
+        const COutputDevice* const device = context.GetDevice();
+        isUsed = context.outputFlags & OUTPUT_ON && device &&
+                 device->info.kind == DEVKIND_METAFILE && (!wide.fill || wide.fill->IsPlain());
+        isAlone = isUsed &&
+                  int64_t{width} * GreScreenInfo.logPixelsX < int64_t{2} * device->info.logPixelsX;
+        if (isAlone) line.recordedWidth = width;
+    }
+
+    CSolidLine line;
+    const int32_t width;
+    bool isUsed, isAlone;
+};
+
+// Moves the end of a segment toward its other end, and at most onto it.
+DPOINT PullBack(DPOINT end, DPOINT toward, double way)
+{
+    const double dx = toward.x - end.x, dy = toward.y - end.y, length = std::hypot(dx, dy);
+    const double share = length > way ? way / length : 1;
+    return {end.x + dx * share, end.y + dy * share};
+}
+
 // Draws the outlines in the context, or only measures them where nothing is to be drawn. Bounds
 // serve all scales, and what ends with a gap in one may end with a dash in another: so they are
 // those of the line without gaps.
@@ -38,7 +68,7 @@ public:
         : CWideLineStroker(line.penSize, line.penAngle, line.GetCap(), line.GetJoin(),
                            context.outputFlags & OUTPUT_ON ? line.dashPattern : 0,
                            context.outputFlags & OUTPUT_ON),
-          context(context)
+          context(context), recorded(context, line)
     {
     }
 
@@ -59,10 +89,33 @@ public:
 private:
     bool EmitPolygon(std::span<const POINT> outline) override
     {
-        return context.DrawPolyline(outline, true) && context.ContinueDrawing();
+        const bool isDrawn = recorded.isAlone || context.DrawPolyline(outline, true);
+        return isDrawn && context.ContinueDrawing();
+    }
+
+    // Pens have round ends, which reach over flat ones. A dot is as short as a line can be, and
+    // slants, so that not all dots of an upright line vanish together.
+    void FollowCentre(std::span<const DPOINT> line, uint8_t startCap, uint8_t endCap) override
+    {
+        if (!recorded.isUsed) return;
+        std::vector<DPOINT> points(line.begin(), line.end());
+        if (points.size() > 1) {
+            const double inset = recorded.width / 2.0;
+            if (startCap == CAP_FLAT) points[0] = PullBack(points[0], points[1], inset);
+            if (endCap == CAP_FLAT)
+                points.back() = PullBack(points.back(), points[points.size() - 2], inset);
+        }
+        std::vector<POINT> rounded;
+        for (const DPOINT& point : points)
+            rounded.push_back({GeoRound(point.x), GeoRound(point.y)});
+        if (rounded.size() < 3 && rounded.front() == rounded.back())
+            rounded = {rounded[0], {GeoRound(points[0].x + 1), GeoRound(points[0].y + 1)}};
+        const StyleGuard<CLineStyle> withPen(context.line, &recorded.line);
+        context.DrawPolyline(rounded, false);
     }
 
     CRenderContext& context;
+    RECORDEDPEN recorded;
     SHAPEREC centre; // the line of one shape after the other
 };
 

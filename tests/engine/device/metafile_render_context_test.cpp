@@ -191,6 +191,42 @@ TEST(MetafileContext, KeepsTheWidthOfFineLines)
     }
 }
 
+// Wherever it comes to lie between the pixels.
+TEST(MetafileContext, KeepsFineLinesWhereItIsPlayedSmall)
+{
+    for (const int pen : {1, 2, 5, 9}) {
+        for (const uint32_t dashPattern : {0, 9}) {
+            for (const int size : {96, 60}) {
+                SCOPED_TRACE(testing::Message() << pen << ' ' << dashPattern << ' ' << size);
+                CMetafileRenderContext recording(nullptr);
+                SetWindowExtEx(recording.GetDC(), 300, 300, nullptr);
+                CStrokedLine fine;
+                fine.penSize = {pen, pen};
+                fine.dashPattern = dashPattern;
+                recording.SetLineStyle(&fine, false);
+                for (int i = 0; i < 6; ++i)
+                    recording.DrawPolyline(
+                        std::array{POINT{0, 10 + 31 * i}, POINT{300, 10 + 31 * i}}, false);
+                const HMETAFILE metafile = recording.DetachMetafile();
+                const Canvas played(size, size);
+                CDCRenderContext view(played.dc);
+                GreDrawMetafile(view, metafile, {0, 0, size, size}, 0);
+                DeleteMetaFile(metafile);
+                int lines = 0;
+                bool wasPainted = false;
+                for (int y = 0; y < size; ++y) {
+                    int painted = 0;
+                    for (int x = 0; x < size; ++x)
+                        painted += GetPixel(played.dc, x, y) == 0;
+                    lines += painted > size / 2 && !wasPainted;
+                    wasPainted = painted > 0;
+                }
+                EXPECT_EQ(lines, 6);
+            }
+        }
+    }
+}
+
 TEST(MetafileContext, RecordsAgainAfterAClose)
 {
     const int32_t before = HandleCount();

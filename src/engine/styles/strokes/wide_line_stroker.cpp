@@ -14,7 +14,6 @@ namespace
 constexpr int32_t kArcStep = 150; // tenths of a degree between the points of round caps and joins
 constexpr int32_t kFlattestMiter = 100, kSharpestMiter = 1690; // turns that get a tip
 constexpr int kMostCurveSteps = 32;
-constexpr uint8_t kNoCap = 0xFF; // the outline goes on
 
 constexpr DPOINT Opposite(DPOINT offset)
 {
@@ -230,6 +229,7 @@ void CWideLineStroker::DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STRO
 // Answers the direction in which the part ends.
 STROKEDIRECTION CWideLineStroker::DrawPart(uint8_t endCap, bool smooth)
 {
+    FollowCentre(part, partCap, endCap);
     const size_t last = part.size() - 1, step = std::min<size_t>(last, 1); // it may be a point
     if (partCap != kNoCap) DrawCap(part.front(), pen.Look(part.front(), part[step]), true, partCap);
     if (smooth) {
@@ -280,6 +280,7 @@ void CWideLineStroker::StrokePolyline(std::span<const POINT> points, bool closed
     }
     const bool hasLength = vertices.size() > 1;
     if (closed && hasLength && !isDashed) {
+        FollowCentre(vertices, kNoCap, kNoCap);
         if (points.front() == points.back()) vertices.pop_back();
         return StrokeRing();
     }

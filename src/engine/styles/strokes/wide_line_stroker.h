@@ -18,6 +18,15 @@ public:
     // EmitPolygon has stopped it.
     bool Stroke(std::span<const POINT> points, bool closed, bool bezier);
 
+protected:
+    static constexpr uint8_t kNoCap = 0xFF; // the line goes on there
+
+    // The centre of what gets an outline: a line, a dash or a part of one.
+    virtual void FollowCentre(std::span<const DPOINT> /*centre*/, uint8_t /*startCap*/,
+                              uint8_t /*endCap*/)
+    {
+    }
+
 private:
     // ---- pieces of outlines ----
     void DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isStart, uint8_t style);
