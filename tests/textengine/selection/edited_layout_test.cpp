@@ -54,7 +54,8 @@ TEST(EditedLayout, IsThatOfANewText)
     UNITSTYLE large, justified;
     large.charWidth = 2;
     large.format.fontSize = 2000;
-    large.format.lineHeight = large.format.gapBefore = 2400;
+    large.format.lineHeight = 2400;
+    large.format.gapBefore = 1000; // closer than lines: heights tell no line from another
     large.format.alignment = TE_ALIGN_RIGHT;
     justified.format.alignment = TE_ALIGN_JUSTIFY;
     justified.format.firstLineIndent = 2;
@@ -63,7 +64,7 @@ TEST(EditedLayout, IsThatOfANewText)
     TESTYLE* const styles[] = {&host.plain, &large, &justified};
 
     std::mt19937 random(1);
-    for (int round = 0; round < 150; ++round) {
+    for (int round = 0; round < 300; ++round) {
         const uint32_t kind = random();
         TETEXTREC text{"", {{0, styles[random() % 3]}}};
         for (uint32_t length = random() % 300; length > 0; --length) {
