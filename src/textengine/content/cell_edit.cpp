@@ -154,9 +154,11 @@ int32_t TeApplyCellEdit(TEINSTANCE& te, TENODE& node, int32_t position, TEEDITCM
         command.result = command.code;
         command.value = uint32_t(-int64_t(int32_t(command.value)));
         break;
-    case TE_CH_SOFTHYPHEN:
-        if (position > 0) node.cells[size_t(position - 1)].flags |= TE_CELL_SOFTHYPHEN;
+    case TE_CH_SOFTHYPHEN: {
+        const int32_t cell = command.recorded ? position : position - 1; // where it was deleted
+        if (cell >= 0 && cell < node.Length()) node.cells[size_t(cell)].flags |= TE_CELL_SOFTHYPHEN;
         break;
+    }
     case 0: // would end the text
         break;
     default:
@@ -164,7 +166,7 @@ int32_t TeApplyCellEdit(TEINSTANCE& te, TENODE& node, int32_t position, TEEDITCM
         command.result = command.recorded ? TE_CMD_DELETE : TE_CMD_BACKSPACE;
     }
     TeRemeasureAround(te, node, position + std::max(move, 0));
-    return move;
+    return command.recorded ? std::min(move, 0) : move; // before what a deletion forwards took
 }
 
 void TeChangeCase(TENODE& node, int32_t from, int32_t to, int mode)

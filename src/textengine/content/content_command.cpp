@@ -7,12 +7,16 @@
 namespace
 {
 
+// The caret goes on in the second one, or stays when a deletion forwards is taken back.
 TECOMMANDRESULT SplitParagraph(TEINSTANCE& te, TENODE*& node, int32_t& position, TEEDITCMD& command)
 {
-    node = &TeSplitNode(te, *node, position);
-    position = 0;
+    TENODE& second = TeSplitNode(te, *node, position);
     command.result = command.recorded ? TE_CMD_DELETE : TE_CMD_BACKSPACE;
-    return {command.recorded ? -1 : 0, true};
+    if (!command.recorded) {
+        node = &second;
+        position = 0;
+    }
+    return {0, true};
 }
 
 // With the paragraph before it. False when there is none.

@@ -32,18 +32,20 @@ public:
 
     void Type(TEEDITCMD& command)
     {
-        TENODE* node = selection.anchor.node;
+        TENODE* const before = selection.anchor.node;
+        TENODE* node = before;
         int32_t position = selection.anchor.offset;
         const bool isFirst = !firstChanged || firstChanged == node;
-        const bool isStart = start.node == node;
+        // Of two paragraphs that are joined the second goes.
+        const TENODE* const second = command.code == TE_CMD_BACKSPACE ? node : node->next;
+        const bool startsInSecond = start.node == second;
         const TECOMMANDRESULT result = TeExecuteContentCommand(te, node, position, command);
-        if (isStart && command.result == TE_CMD_PARAGRAPH) { // joined
+        if (startsInSecond && command.result == TE_CMD_PARAGRAPH) {
             start.node = node;
-            start.offset = position;
+            start.offset += position;
         }
-        // A paragraph that was split goes before, and one that was joined has gone.
         if (result.changed && isFirst) {
-            firstChanged = command.code == TE_CMD_PARAGRAPH ? node->prev : node;
+            firstChanged = command.code == TE_CMD_PARAGRAPH ? before : node;
         }
         selection.anchor.node = node;
         selection.anchor.offset = std::clamp(position + result.move, 0, node->Length());

@@ -151,13 +151,18 @@ TEST_F(NodeEdit, SoftHyphensStandBehindTheirLetter)
                           "cd");
     EXPECT_EQ(NodeText(*node), "abcd");
     EXPECT_TRUE(node->cells[1].flags & TE_CELL_SOFTHYPHEN);
-    node->cells[1].flags |= TE_CELL_LINEEND; // where a backspace finds it
-    int32_t position = 2;
-    TEEDITCMD command;
-    command.code = TE_CMD_BACKSPACE;
-    EXPECT_EQ(TeExecuteContentCommand(te, node, position, command).move, 0);
-    EXPECT_FALSE(node->cells[1].flags & TE_CELL_SOFTHYPHEN);
-    EXPECT_EQ(node->Length(), 4);
+    node->cells[1].flags |= TE_CELL_LINEEND; // where a deletion finds it
+    for (const uint16_t code : {TE_CMD_BACKSPACE, TE_CMD_DELETE}) {
+        int32_t position = code == TE_CMD_BACKSPACE ? 2 : 1;
+        TEEDITCMD command;
+        command.code = code;
+        EXPECT_EQ(TeExecuteContentCommand(te, node, position, command).move, 0);
+        EXPECT_FALSE(node->cells[1].flags & TE_CELL_SOFTHYPHEN);
+        EXPECT_EQ(node->Length(), 4);
+        command.code = command.result; // takes it back
+        EXPECT_EQ(TeExecuteContentCommand(te, node, position, command).move, 0);
+        EXPECT_TRUE(node->cells[1].flags & TE_CELL_SOFTHYPHEN);
+    }
 }
 
 TEST_F(NodeEdit, ChangesTheCaseOfWords)

@@ -151,3 +151,33 @@ TEST(Caret, LeavesTheTextThatWasTyped)
         ASSERT_EQ(text.Lines(), CEditedText(expected, 12).Lines()) << step;
     }
 }
+
+// The commands that a list answers with give the text back, and the caret.
+TEST(Caret, TakesBackWhatWasTyped)
+{
+    std::mt19937 random(3);
+    for (int round = 0; round < 1000; ++round) {
+        CEditedText text("one two-three/four/five six", 8);
+        const auto node = int32_t(random() % 3), offset = int32_t(random() % 9);
+        text.Select(node, offset, node, offset);
+        const std::string before = text.Selected();
+        std::vector<TEEDITCMD> commands(1 + random() % 8), undo;
+        std::string keys;
+        for (TEEDITCMD& command : commands) {
+            constexpr uint16_t kCodes[] = {'a',         ' ',          TE_CMD_BACKSPACE,
+                                           TE_CMD_LEFT, TE_CMD_RIGHT, TE_CMD_DELETE,
+                                           TE_CMD_UP,   TE_CMD_DOWN,  TE_CMD_PARAGRAPH};
+            command.code = kCodes[random() % std::size(kCodes)];
+            keys += std::to_string(command.code) + ' ';
+        }
+        SCOPED_TRACE(before + ": " + keys);
+        ASSERT_EQ(TeApplyEdit(*text.te, text.selection, commands, text.damage), TE_OK);
+        for (size_t i = commands.size(); i-- > 0;) {
+            if (commands[i].done) continue;
+            undo.push_back(commands[i]);
+            undo.back().code = commands[i].result;
+        }
+        ASSERT_EQ(TeApplyEdit(*text.te, text.selection, undo, text.damage), TE_OK);
+        ASSERT_EQ(text.Selected(), before);
+    }
+}
