@@ -8,9 +8,16 @@
 namespace
 {
 
-bool IsSamePlace(const TECARET& a, const TECARET& b)
+bool IsSameCaret(const TECARET& a, const TECARET& b)
 {
     return a.node == b.node && a.offset == b.offset && a.atLineEnd == b.atLineEnd;
+}
+
+// Where a line ends softly one place has two carets, and nothing lies between them.
+bool IsEmpty(const TESELECTION& selection)
+{
+    return selection.anchor.node == selection.caret.node &&
+           selection.anchor.offset == selection.caret.offset;
 }
 
 } // namespace
@@ -18,6 +25,7 @@ bool IsSamePlace(const TECARET& a, const TECARET& b)
 void TeInvertSelection(TEINSTANCE& te, const TESELECTION& selection, const TEHIGHLIGHT& highlight)
 {
     TESELECTION shown = TeNormalized(selection);
+    if (IsEmpty(selection)) shown.anchor = shown.caret = selection.caret;
     if (!TeCompleteSelection(shown)) return;
     const TELINE* last = shown.caret.line;
     int32_t from = shown.anchor.x;
@@ -31,10 +39,11 @@ void TeInvertSelection(TEINSTANCE& te, const TESELECTION& selection, const TEHIG
 void TeUpdateHighlight(TEINSTANCE& te, const TESELECTION& old, const TESELECTION& now,
                        const TEHIGHLIGHT& highlight)
 {
-    const bool hasSameAnchor = IsSamePlace(old.anchor, now.anchor);
-    if (hasSameAnchor && IsSamePlace(old.caret, now.caret)) return;
-    if (hasSameAnchor && !TeIsCollapsed(old) && !TeIsCollapsed(now)) {
-        TeInvertSelection(te, {old.caret, now.caret}, highlight); // all that differs
+    const bool hasSameAnchor = IsSameCaret(old.anchor, now.anchor);
+    if (hasSameAnchor && IsSameCaret(old.caret, now.caret)) return;
+    if (hasSameAnchor && !IsEmpty(old) && !IsEmpty(now)) {
+        const TESELECTION changed{old.caret, now.caret};
+        if (!IsEmpty(changed)) TeInvertSelection(te, changed, highlight);
         return;
     }
     TeInvertSelection(te, old, highlight);

@@ -48,6 +48,31 @@ TEST(Selection, HighlightFollowsTheMouse)
     EXPECT_EQ(TeToggleCaret(*text.te, text.selection, invert), TE_UNCHANGED);
 }
 
+// Where a line ends with a hyphen, one place has two carets. Nothing lies between them.
+TEST(Selection, IsEmptyBetweenTheCaretsOfOnePlace)
+{
+    CEditedText text("well-known facts", 6);
+    std::vector<TERECT> pieces;
+    const TEHIGHLIGHT take = [&](const TERECT& piece, TEBLOCK&) { pieces.push_back(piece); };
+    TEPOSITION before, behind;
+    before.chain = behind.chain = text.block->content;
+    before.offset = behind.offset = 5;
+    before.atLineEnd = true;
+    EXPECT_EQ(TeMakeSelection(*text.te, &behind, &before, text.selection), TE_OK);
+    EXPECT_EQ(TeShowSelection(*text.te, text.selection, take), TE_OK);
+    EXPECT_EQ(TeMakeSelection(*text.te, &before, &behind, text.selection), TE_OK);
+    EXPECT_EQ(TeShowSelection(*text.te, text.selection, take), TE_OK);
+    EXPECT_EQ(pieces, (std::vector<TERECT>{{5, 200, 0, 1000}, {0, 1400, 0, 1000}}));
+
+    // From the second line's start to the first line's end and on: only what is new is inverted.
+    pieces.clear();
+    TeSelectBegin(*text.te, text.block, {0, 2100}, take, text.selection);
+    for (const POINT point : {POINT{9, 900}, {3, 900}, {9, 900}, {0, 2100}})
+        TeSelectMove(*text.te, text.block, point, take, text.selection);
+    std::erase_if(pieces, [](const TERECT& piece) { return piece.width == 0; });
+    EXPECT_EQ(pieces, (std::vector<TERECT>{{3, 200, 2, 1000}, {3, 200, 2, 1000}}));
+}
+
 TEST(Selection, IsDeletedCopiedAndPasted)
 {
     const struct {
