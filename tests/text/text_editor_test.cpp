@@ -110,6 +110,7 @@ TEST_F(TextEditing, FollowsTheKeys)
         {"one two three", "{C-Right}{Right}{C-Delete}", "one t| three"},
         {"one two three", "{C-End}{C-Delete}{C-Left}{C-Delete}", "one two |"},
         {"one two three", "{C-End}{C-Back}{C-Back}", "one |"},
+        {"one two\rthree", "{C-End}{C-Back}{C-Back}", "one two|"}, // the word, then the line end
         {"ab\rcd\ref", "{C-Down}{Right}{C-Up}{C-Up}", "|ab/cd/ef"},
         {"ab\rcd", "{C-Down}{C-Down}", "ab/cd|"},
         {"abcd", "{Insert}xy{Back}{Insert}z", "xz|cd"},

@@ -75,7 +75,8 @@ bool CTextEditor::OnChar(uint16_t code, uint32_t repeat, bool hasCtrl)
         if (GetTypingFormat().paragraph.tabs.empty()) return false;
     }
     if (command == TE_CMD_BACKSPACE) {
-        if (hasCtrl && IsCaret()) Move(true, [&] { GoToPreviousWord(); });
+        const bool takesWord = hasCtrl && IsCaret() && selection->caret.offset > 0;
+        if (takesWord) Move(true, [&] { GoToPreviousWord(); });
     } else if (overwrites && IsCaret()) {
         const TECARET& caret = selection->caret; // the next paragraph isn't overwritten
         const uint32_t rest = uint32_t(caret.node->Length() - caret.offset);
