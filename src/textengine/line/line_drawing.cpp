@@ -132,9 +132,10 @@ void TeDrawLine(TEINSTANCE& te, TELINE& line)
     line.flags &= ~TE_LINE_CHANGED;
     CLineCells cells(te, line);
     CGlyphBatch batch(te, line);
-    TESTYLE* style = cells.Style();
+    const bool hasInitial = cells.InitialLetter().cells > 0;
+    TESTYLE* style = hasInitial ? line.node->runs[0].value : cells.Style();
     if (!batch.SelectStyle(style)) return;
-    if (cells.InitialLetter().cells > 0) batch.DrawInitialLetter(cells.InitialLetter());
+    if (hasInitial) batch.DrawInitialLetter(cells.InitialLetter());
 
     for (; !cells.IsAtEnd(); cells.Step()) {
         if (cells.Style() != style) {

@@ -118,13 +118,16 @@ TEST(LineDrawing, HighlightsThePartOfARangeOnTheLine)
 
 TEST(LineDrawing, StandsALargeLetterBeforeTheText)
 {
-    UNITSTYLE style;
+    UNITSTYLE style, behind;
     style.initial.advance = 5;
     style.initial.drop = 1000;
     CParagraph paragraph("Once upon", &style);
+    paragraph.node.runs.push_back({1, &behind});
     TELINE& line = paragraph.LayOut(20);
     EXPECT_EQ(Draw(paragraph, line), "0:O|5:nce upon|");
     EXPECT_TRUE(paragraph.host.drawn[0].run.initialLetter);
+    EXPECT_EQ(paragraph.host.drawn[0].run.style, &style);
+    EXPECT_EQ(paragraph.host.drawn[1].run.style, &behind);
     EXPECT_EQ(paragraph.host.drawn[0].run.y, 2000);
     EXPECT_EQ(TeLineOffsetOf(paragraph.te, line, 0), 0);
     EXPECT_EQ(TeLineOffsetOf(paragraph.te, line, 1), 5);
