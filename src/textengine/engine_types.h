@@ -144,6 +144,7 @@ struct TELINE : TELINKED<TELINE> {
     int32_t x = 0, y = 0;                       // start after indent and alignment; baseline
     int32_t shift = 0; // by which the block's fit moves the line down (in vertical text: left)
     int32_t lineWidth = 0;
+    int32_t ownWidth = 0;  // before the line was stretched to that of an auto-width block
     int32_t slotWidth = 0; // of the place it was laid out in
     int32_t letterSpacing = 0;
     TERECT inkRect;

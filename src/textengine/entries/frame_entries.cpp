@@ -227,7 +227,7 @@ TESTATUS TeCopyBlockRegion(TEINSTANCE& te, TEBLOCK* block, std::shared_ptr<const
 TESTATUS TeGetContentExtent(TEINSTANCE& te, TEBLOCK* block, TERECT& extent)
 {
     return TeOnBlock(te, block, [&](const TEBLOCK& shown) {
-        extent = TeContentExtent(te, shown);
+        extent = TeContentExtent(shown);
         return TE_OK;
     });
 }

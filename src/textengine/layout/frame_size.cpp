@@ -1,7 +1,5 @@
 #include "textengine/layout/frame_size.h"
 
-#include "textengine/arithmetic.h"
-#include "textengine/engine_instance.h"
 #include "textengine/line/line_record.h"
 
 #include <algorithm>
@@ -15,7 +13,7 @@ int32_t LongestLine(const TEBLOCK& block)
 {
     int32_t longest = 0;
     for (const TELINE* line = block.firstLine; line; line = line->next)
-        longest = std::max(longest, line->lineWidth);
+        longest = std::max(longest, line->ownWidth);
     return longest;
 }
 
@@ -27,16 +25,15 @@ void TeSetFrameKind(TEBLOCK& block, uint32_t kind)
     block.frameKind = kind == TE_FRAME_FIXED ? kind : (block.frameKind & kAutoSize) | kind;
 }
 
-TERECT TeContentExtent(TEINSTANCE& te, const TEBLOCK& block)
+TERECT TeContentExtent(const TEBLOCK& block)
 {
     if (!(block.frameKind & kAutoSize)) return {0, 0, block.width, block.height};
-    if (block.mode.IsVertical()) return TeAutoSizeExtent(te, block, block.frameKind);
+    if (block.mode.IsVertical()) return TeAutoSizeExtent(block, block.frameKind);
 
     TERECT extent{0, 0, block.width, block.height};
     if (block.frameKind & TE_FRAME_AUTO_WIDTH) extent.width = LongestLine(block);
     if (block.frameKind & TE_FRAME_AUTO_HEIGHT) {
-        const TELINE* last = block.lastLine;
-        extent.height = last ? TeSaturate(std::max<int64_t>(last->y, 0) + last->shift) : 0;
+        extent.height = block.lastLine ? std::max(block.lastLine->y, 0) : 0;
     }
     return extent;
 }

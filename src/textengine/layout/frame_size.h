@@ -3,7 +3,5 @@
 
 #include "textengine/engine_types.h"
 
-struct TEINSTANCE;
-
 void TeSetFrameKind(TEBLOCK& block, uint32_t kind);
-TERECT TeContentExtent(TEINSTANCE& te, const TEBLOCK& block);
+TERECT TeContentExtent(const TEBLOCK& block);

@@ -134,7 +134,7 @@ bool TeNextLineSlot(TEINSTANCE& te, const TEBLOCK& block, TELINESLOT& slot, TEBR
 void TeEndBlockLayout(TEINSTANCE& te, TEBLOCK& block)
 {
     if (block.frameKind & (TE_FRAME_AUTO_HEIGHT | TE_FRAME_AUTO_WIDTH)) {
-        const TERECT extent = TeContentExtent(te, block);
+        const TERECT extent = TeContentExtent(block);
         if (block.frameKind & TE_FRAME_AUTO_HEIGHT) block.height = TeSaturate(TeBottom(extent));
         if (block.frameKind & TE_FRAME_AUTO_WIDTH) block.width = TeSaturate(TeRight(extent));
         if (KindAlongLines(block) & TE_FRAME_AUTO_WIDTH) AlignLines(block);

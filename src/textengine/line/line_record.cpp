@@ -113,6 +113,7 @@ bool TeCheckLine(TELINE& line, TELINESLOT& slot, const TELINERESULT& result, int
 
     line.firstCell = firstCell;
     line.endCell = firstCell + result.count;
+    line.ownWidth = slot.lineWidth;
     if (!isSame) {
         line.x = place.x;
         line.y = place.y;
@@ -199,21 +200,16 @@ int32_t TeLineStartX(const TELINE& line)
     return line.mode.IsVertical() ? line.y : line.x;
 }
 
-TERECT TeAutoSizeExtent(TEINSTANCE& te, const TEBLOCK& block, uint32_t frameKind)
+TERECT TeAutoSizeExtent(const TEBLOCK& block, uint32_t frameKind)
 {
     int32_t widest = 0;
-    for (const TELINE* line = block.firstLine; line; line = line->next) {
-        widest = std::max(widest, line->lineWidth);
-    }
+    for (const TELINE* line = block.firstLine; line; line = line->next)
+        widest = std::max(widest, line->ownWidth);
     if (frameKind == TE_FRAME_AUTO_HEIGHT) return {0, 0, block.width, widest};
     if (!(frameKind & TE_FRAME_AUTO_WIDTH) || !block.firstLine) return {0, 0, block.width, 0};
 
-    const TELINE& first = *block.firstLine;
-    const TELINE& last = *block.lastLine;
-    const int64_t far =
-        int64_t(first.x) + TeStyleFormat(te, first.tallestStyle).fontSize - first.shift;
-    const int64_t start = std::min<int64_t>(last.x, far) - last.shift;
-    return {TeSaturate(start), 0, TeSaturate(far - start),
+    const int32_t start = std::min(block.lastLine->x, block.width); // the right edge stays
+    return {start, 0, TeSaturate(int64_t(block.width) - start),
             frameKind & TE_FRAME_AUTO_HEIGHT ? widest : 0};
 }
 

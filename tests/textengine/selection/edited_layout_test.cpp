@@ -22,9 +22,12 @@ struct LINKEDFRAMES {
         }
         TeLinkBlocks(*te, blocks[0], blocks[1], damage);
         TeLinkBlocks(*te, blocks[1], blocks[2], damage);
+        if (kind & 2048) TeSetBlockMode(*te, blocks[0], TE_VERTICAL);
         if (kind & 1) TeSetBlockRegion(*te, blocks[0], RegionWithHole(), damage);
         if (kind & 2) TeSetBlockFitMode(*te, blocks[1], int32_t(kind / 8 % 6));
-        if (kind & 4) TeSetHeightFollowsText(*te, blocks[2], damage);
+        TEBLOCK* const growing = blocks[kind & 256 ? 1 : 2];
+        if (kind & 4) TeSetHeightFollowsText(*te, growing, damage);
+        if (kind & 512) TeSetWidthFollowsText(*te, growing, damage);
         EXPECT_EQ(TeAppendContent(*te, blocks[0], text, damage), TE_OK);
         EXPECT_EQ(TeReflowBlock(*te, blocks[0], damage), TE_OK);
     }
@@ -33,6 +36,9 @@ struct LINKEDFRAMES {
     {
         std::string text;
         for (const TEBLOCK* block : blocks) {
+            if (block->firstLine) { // else it keeps the size that it had
+                text += std::to_string(block->width) + "x" + std::to_string(block->height) + '\n';
+            }
             for (const TELINE* line = block->firstLine; line; line = line->next) {
                 for (const int32_t value : {line->x, line->y + line->shift, line->lineWidth,
                                             line->letterSpacing, line->inkRect.width}) {
@@ -64,11 +70,11 @@ TEST(EditedLayout, IsThatOfANewText)
     TESTYLE* const styles[] = {&host.plain, &large, &justified};
 
     std::mt19937 random(1);
-    for (int round = 0; round < 300; ++round) {
+    for (int round = 0; round < 400; ++round) {
         const uint32_t kind = random();
         TETEXTREC text{"", {{0, styles[random() % 3]}}};
         for (uint32_t length = random() % 300; length > 0; --length) {
-            text.bytes += "abc de-fg hi\x12j "[random() % 15];
+            text.bytes += "abc de-fg hi\x12j\n "[random() % 16];
         }
         for (int i = 0; i < 3; ++i) {
             const int32_t next = text.runs.back().position + 1 + int32_t(random() % 60);
