@@ -15,8 +15,8 @@ bool IsDeep(const Surface& surface)
 } // namespace
 
 PixelConversion::PixelConversion(const Surface& from, const Surface& to, COLORREF text,
-                                 COLORREF background, std::optional<COLORREF> key)
-    : from(from), to(to)
+                                 COLORREF background, std::optional<COLORREF> key, bool cutsOut)
+    : from(from), to(to), cutsOut(cutsOut)
 {
     // As the source shows it: shallow formats have no pixel of exactly this colour.
     if (key && to.IsMonochrome()) this->key = from.ColorOf(from.PixelOf(*key));
@@ -24,7 +24,7 @@ PixelConversion::PixelConversion(const Surface& from, const Surface& to, COLORRE
         way = Way::Same;
     } else if (from.IsMonochrome()) {
         way = Way::Table;
-        table = {to.PixelOf(text), to.PixelOf(background)};
+        table = {PixelOf(text), PixelOf(background)};
     } else if (from.bits <= 8) {
         way = Way::Table;
         table.resize(size_t{1} << from.bits);
@@ -43,7 +43,10 @@ PixelConversion::PixelConversion(const Surface& from, const Surface& to, COLORRE
 
 uint32_t PixelConversion::PixelOf(COLORREF color) const
 {
-    return key ? color == *key : to.PixelOf(color);
+    if (key) return color == *key;
+    if (cutsOut && color == RGB(0, 0, 0)) return 0;
+    if (cutsOut && color == RGB(255, 255, 255)) return to.ColorBits();
+    return to.PixelOf(color);
 }
 
 uint32_t PixelConversion::Find(uint32_t pixel)

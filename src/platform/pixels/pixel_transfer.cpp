@@ -241,7 +241,8 @@ void TransferPixels(DeviceContext& context, const PixelRegion& clip, const Pixel
     const uint32_t operation = transfer.operation;
     const bool copies = operation >> 16 == SRCCOPY >> 16;
     PixelConversion conversion(transfer.source, target, ResolveColor(context, state.textColor),
-                               ResolveColor(context, state.backgroundColor), transfer.key);
+                               ResolveColor(context, state.backgroundColor), transfer.key,
+                               operation >> 16 == SRCAND >> 16);
     const int sourceX = int(across.SourceOf(seen.left));
     if (copies && conversion.IsIdentity() && across.IsPlain() && source->bits == target.bits &&
         (sourceX - seen.left) * target.bits % 8 == 0) {

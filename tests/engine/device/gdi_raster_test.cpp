@@ -173,3 +173,52 @@ TEST(FewColors, MixAllOthers)
     }
     DeleteObject(palette);
 }
+
+// Displays with and without a palette of their own, and metafiles that they play.
+TEST(FewColors, LetTheBackgroundShowThrough)
+{
+    CRaster clear = MakeImage(), masked = MakeImage();
+    clear.onesAreClear = true;
+    RasterSetMaskRows(masked, MakeImage());
+    const HPALETTE palette = DibCreateEnginePalette(kEngineColors);
+    const auto draw = [&](HDC dc) {
+        CGdiDevice device;
+        device.AttachDC(dc);
+        const RECT all{0, 0, 3, 1}, left{0, 0, 3, 1}, right{4, 0, 7, 1};
+        EXPECT_TRUE(device.StretchRaster(left, SRCCOPY, clear, all, left));
+        EXPECT_TRUE(device.StretchRaster(right, SRCCOPY, masked, all, right));
+    };
+    const auto play = [&](HDC dc) {
+        const HDC recorder = CreateMetaFileA(nullptr);
+        draw(recorder);
+        const HMETAFILE metafile = CloseMetaFile(recorder);
+        EXPECT_TRUE(PlayMetaFile(dc, metafile));
+        DeleteMetaFile(metafile);
+    };
+    const auto pictureOf = [&](bool hasPalette, auto paint) {
+        DEVICEDESCRIPTION screen{};
+        screen.technology = DT_RASDISPLAY;
+        screen.width = screen.height = 8;
+        screen.dpiX = screen.dpiY = 96;
+        screen.planes = 1;
+        screen.bitsPerPixel = 8;
+        screen.paletteSize = hasPalette ? 256 : 0;
+        const ValueGuard<HPALETTE> shared(GreEnginePalette, hasPalette ? palette : nullptr);
+        const HDC dc = CreateDescribedDC(&screen);
+        CGdiDevice().AttachDC(dc); // gives it the palette
+        PatBlt(dc, 0, 0, 8, 2, WHITENESS);
+        for (int x = 0; x < 8; ++x)
+            SetPixel(dc, x, 0, RGB(0, 0, 255));
+        paint(dc);
+        std::string picture;
+        for (int i = 0; i < 16; ++i)
+            picture += LetterOf(GetPixel(dc, i % 8, i / 8));
+        DeleteDC(dc);
+        return picture;
+    };
+    for (const bool hasPalette : {false, true}) {
+        EXPECT_EQ(pictureOf(hasPalette, draw), "rrbbbbggr.r..g.g");
+        EXPECT_EQ(pictureOf(hasPalette, play), "rrbbbbggr.r..g.g");
+    }
+    DeleteObject(palette);
+}
