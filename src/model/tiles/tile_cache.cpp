@@ -10,6 +10,7 @@
 #include "raster/pixel_reader.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace
 {
@@ -30,6 +31,15 @@ HBITMAP MakeBlock(uint32_t*& pixels)
     const HBITMAP bitmap = CreateDIBSection(nullptr, &info, DIB_RGB_COLORS, &bits, nullptr, 0);
     pixels = static_cast<uint32_t*>(bits);
     return bitmap;
+}
+
+// Whether level lines stay level or become upright, and upright ones too.
+bool KeepsRightAngles(const LINEARMATRIX& matrix)
+{
+    constexpr double kNothing = 1e-6; // of the other terms
+    const double straight = std::abs(matrix.a) + std::abs(matrix.d);
+    const double crosswise = std::abs(matrix.b) + std::abs(matrix.c);
+    return std::min(straight, crosswise) <= kNothing * std::max(straight, crosswise);
 }
 
 } // namespace
@@ -76,8 +86,10 @@ bool CTileCache::Paint(const RECT& area, FunctionRef<bool(const RECT& block)> dr
 
 bool CTileCache::DrawTile(const AFFINEMATRIX& place, bool isMirrored)
 {
+    const AFFINEMATRIX toDevice = XformMultiply(place, context.GetModelToDevice());
+    if (!KeepsRightAngles(toDevice)) return false; // each cell cuts the pixels in its own way
     RECT box = tile.GetBounds();
-    XformTransformRect(XformMultiply(place, context.GetModelToDevice()), box);
+    XformTransformRect(toDevice, box);
     // Hairlines reach farther out when the drawing is shown small.
     box = {GeoSaturate(int64_t{box.left} - 1), GeoSaturate(int64_t{box.top} - 1),
            GeoSaturate(int64_t{box.right} + 1), GeoSaturate(int64_t{box.bottom} + 1)};

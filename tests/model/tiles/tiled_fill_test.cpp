@@ -6,6 +6,7 @@
 #include "engine/engine_start.h"
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/stroked_line.h"
+#include "geometry/transforms/affine_matrix.h"
 #include "model/creators.h"
 #include "model/records/record_file.h"
 #include "model/records/style_list_record.h"
@@ -202,6 +203,25 @@ TEST_F(TiledFill, PaintsOnlyTheBackgroundWhereTilesGetNowhere)
     Zoom(0.0025);
     Paint(MakeFill(TILE_COLUMNS), {0, 0, 10'000'000, 10'000'000});
     EXPECT_EQ(ColorAt({5'000'000, 5'000'000}), 'b');
+}
+
+TEST_F(TiledFill, LeavesNoGapsBetweenTilesThatTouch)
+{
+    for (const int16_t angle : {0, 200, 900, -450}) {
+        for (const double turned : {0.0, 0.4}) {
+            CTiledFill fill = MakeFill(TILE_ROWS);
+            fill.placing.angle = angle;
+            fill.rotatesEach = false;
+            AFFINEMATRIX world(25, 0, 0, 25, 0, 0);
+            XformRotateAbout(world, {100, 100}, turned);
+            context.SetWorldMatrix(world);
+            Paint(fill, {-2000, -2000, 4000, 4000});
+            int gaps = 0;
+            for (int i = 0; i < 200 * 200; ++i)
+                gaps += GetPixel(context.GetDC(), i % 200, i / 200) != RGB(255, 0, 0);
+            EXPECT_EQ(gaps, 0) << angle << ' ' << turned;
+        }
+    }
 }
 
 // The whole is copied from images of the tile, and some cells alone aren't worth one.
