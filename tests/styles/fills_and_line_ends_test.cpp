@@ -72,6 +72,18 @@ TEST(FillsAndLineEnds, PatternsBeginAtTheCornerOfTheShape)
     EXPECT_EQ(DrawBox(pattern, 7, 3), ".......\n.rrggr.\n.......\n");
 }
 
+TEST(FillsAndLineEnds, PatternsMayBeRunLengthCoded)
+{
+    const COLORVALUE colors[] = {GreRed, GreBlue};
+    CRaster image = RasterMake(3, 1, 8, colors);
+    image.pixels = {1, 0, 2, 1, 0, 1}; // a red pixel, two blue ones, the end
+    image.head.compression = BI_RLE8;
+    CPatternFill pattern(image);
+    EXPECT_EQ(DrawBox(pattern, 9, 3), ".........\n.rbbrbbr.\n.........\n");
+    pattern.scale = 10000; // too large to be painted many at once
+    EXPECT_EQ(DrawBox(pattern, 9, 3), ".........\n.rrrrrrr.\n.........\n");
+}
+
 TEST(FillsAndLineEnds, PatternsCanBeBrushesOfTheDevice)
 {
     const COLORVALUE colors[] = {GreRed, GreBlue};

@@ -12,6 +12,7 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "raster/packed_dib.h"
 #include "raster/raster_sampling.h"
 #include "storage/stream/chunk_stream.h"
 
@@ -95,15 +96,17 @@ SIZE CPatternFill::GetTileSize(const CRenderContext& context) const
 bool CPatternFill::DrawTiles(CRenderContext& context, RECT box) const
 {
     const auto [width, height] = GetTileSize(context);
-    if (width == 0 || height == 0 || !image.HasPixels()) return true;
+    const CRaster unpacked = image.HasPixels() ? CRaster() : RasterUnpack(image);
+    const CRaster& tile = unpacked ? unpacked : image;
+    if (width == 0 || height == 0 || !tile.HasPixels()) return true;
     const int gap = image.kind == RASTER_FRAME ? 0 : 1; // frames lie over their neighbours' edge
     CRaster block;
     if (std::max(width, height) <= kBlockSide / 2 &&
         context.GetDevice()->info.kind != DEVKIND_METAFILE) {
-        block = RasterPick(image, RepeatSources(width, image.width, width - gap),
-                           RepeatSources(height, image.height, height - gap));
+        block = RasterPick(tile, RepeatSources(width, tile.width, width - gap),
+                           RepeatSources(height, tile.height, height - gap));
     }
-    const CRaster& painted = block ? block : image;
+    const CRaster& painted = block ? block : tile;
     const int32_t across = block ? block.width : width, down = block ? block.height : height;
     const int overlap = block ? 1 : gap;
 
