@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 namespace
 {
@@ -41,15 +42,14 @@ bool IsUpright(const std::array<POINT, 4>& place)
            bottomRight.y >= topLeft.y;
 }
 
-// Every `size`th pixel of a row from `first` on.
+// The pixels of a row from `first` on.
 void SampleRow(const CRaster& image, const CPixelReader& reader, const TURNEDROW& row,
-               int32_t first, int32_t size, std::span<uint8_t> to)
+               int32_t first, std::span<uint8_t> to)
 {
     const size_t count = to.size() / sizeof(BGR);
-    BGR color;
     if (image.bitsPerPixel != 24) {
         for (size_t i = 0; i < count; ++i) {
-            color = reader.Read(row.SourceOf(first + int32_t(i) * size));
+            const BGR color = reader.Read(row.SourceOf(first + int32_t(i)));
             std::memcpy(&to[i * sizeof color], &color, sizeof color);
         }
         return;
@@ -59,17 +59,16 @@ void SampleRow(const CRaster& image, const CPixelReader& reader, const TURNEDROW
     const int64_t skipped = int64_t(first) - row.left;
     int64_t column = row.column + skipped * row.columnStep + kHalf;
     int64_t line = row.line + skipped * row.lineStep + kHalf;
-    const int64_t columnStep = row.columnStep * size, lineStep = row.lineStep * size;
     const uint8_t* const top = image.Row(0);
     const int64_t rowSize = image.bytesPerRow;
     uint8_t* out = to.data();
-    for (size_t i = 0; i < count; ++i, out += sizeof color) {
+    for (size_t i = 0; i < count; ++i, out += sizeof(BGR)) {
         std::memcpy(out,
                     top - (line >> TURNEDROW::kFractionBits) * rowSize +
-                        (column >> TURNEDROW::kFractionBits) * int64_t(sizeof color),
-                    sizeof color);
-        column += columnStep;
-        line += lineStep;
+                        (column >> TURNEDROW::kFractionBits) * int64_t(sizeof(BGR)),
+                    sizeof(BGR));
+        column += row.columnStep;
+        line += row.lineStep;
     }
 }
 
@@ -121,47 +120,31 @@ bool StretchRaster(CRenderContext& context, const RECT& box, uint32_t rop, const
            StretchPiece(context, box, rop, image, part, visible);
 }
 
-// Row after row. Where an image is enlarged, a block of pixels shows one of its own.
-bool DrawTurned(CRenderContext& context, const CTurnedPlace& place, uint32_t rop,
-                const CRaster& image, const RECT& visible)
+bool DrawRows(CRenderContext& context, const CTurnedPlace& place, uint32_t rop,
+              const CRaster& image, const RECT& visible)
 {
-    const int32_t size = place.GetBlockSize();
     const bool hasHoles = image.IsMask();
     const bool sendsMask =
         hasHoles && rop == SRCCOPY && context.GetDevice()->info.caps & DEVCAPS_DISPLAY;
     const CPixelReader reader(image);
-    CRaster samples = RasterMake((visible.right - visible.left) / size + 2, 1, 24);
+    CRaster samples = RasterMake(visible.right - visible.left + 1, 1, 24);
     if (!samples) return true;
     if (sendsMask) RasterInitMask(samples, true);
 
     TURNEDROW row;
-    int64_t top = visible.top - (int64_t(visible.top) - place.GetBox().top) % size;
-    for (; top <= visible.bottom && place.FindRow(int32_t(top), row); top += size) {
+    for (int32_t y = visible.top; y <= visible.bottom && place.FindRow(y, row); ++y) {
         const int32_t left = std::max(row.left, visible.left);
-        const int32_t right = std::min(row.right, visible.right);
-        if (left > right) continue;
-        const int32_t first = row.left + (left - row.left) / size * size;
-        const int32_t count = (right - first) / size + 1;
-        const int32_t upper = std::max(int32_t(top), visible.top);
-        const int32_t lower = std::min(GeoSaturate(top + size - 1), visible.bottom);
-        // The first sample, and the one after the last.
-        const auto sendBlocks = [&](int32_t from, int32_t to) {
-            const RECT box{std::max(first + from * size, left), upper,
-                           std::min(GeoSaturate(first + int64_t(to) * size - 1), right), lower};
-            return from >= to ||
+        const int32_t count = std::min(row.right, visible.right) - left + 1;
+        if (count <= 0) continue;
+        const auto send = [&](int32_t from, int32_t to) { // the first one, and that after the last
+            const RECT box{left + from, y, left + to - 1, y};
+            return from == to ||
                    StretchPiece(context, box, rop, samples, {from, 0, to - 1, 0}, box);
         };
-        // Blocks that are cut go by themselves, so that the others keep their size.
-        const auto send = [&](int32_t from, int32_t to) {
-            if (to - from < 2) return sendBlocks(from, to);
-            const int32_t whole = from + (first + from * size < left);
-            const int32_t end = to - (first + int64_t(to) * size - 1 > right);
-            return sendBlocks(from, whole) && sendBlocks(whole, end) && sendBlocks(end, to);
-        };
-        SampleRow(image, reader, row, first, size, {samples.Row(0), size_t(count) * sizeof(BGR)});
+        SampleRow(image, reader, row, left, {samples.Row(0), size_t(count) * sizeof(BGR)});
         int32_t sent = 0; // and holes passed
         for (int32_t i = 0; i < count && hasHoles; ++i) {
-            const bool isClear = RasterIsMaskPixel(image, row.SourceOf(first + i * size));
+            const bool isClear = RasterIsMaskPixel(image, row.SourceOf(left + i));
             if (sendsMask) {
                 RasterSetMaskBit(samples, {i, 0}, !isClear);
             } else if (isClear) {
@@ -172,6 +155,79 @@ bool DrawTurned(CRenderContext& context, const CTurnedPlace& place, uint32_t rop
         if (!send(sent, count)) return false;
     }
     return true;
+}
+
+// Where an image is enlarged, a block of pixels shows one of its own. The image's edges cut through
+// blocks: what all rows of a block have goes at once, the rest row by row.
+bool DrawBlocks(CRenderContext& context, const CTurnedPlace& place, uint32_t rop,
+                const CRaster& image, const RECT& visible)
+{
+    const int32_t size = place.GetBlockSize();
+    const POINT corner{place.GetBox().left, place.GetBox().top};
+    const int32_t origin = visible.left - (visible.left - corner.x) % size;
+    const auto startOf = [&](int32_t i) { return GeoSaturate(origin + int64_t(i) * size); };
+    CRaster samples = RasterMake((visible.right - visible.left) / size + 2, 1, 24);
+    if (!samples) return true;
+    const CPixelReader reader(image);
+    std::vector<bool> isClear(size_t(samples.width));
+    // Blocks that are cut go by themselves, so that the others keep their size.
+    const auto send = [&](const RECT& piece) {
+        if (piece.left > piece.right) return true;
+        const auto isWhole = [&](int32_t i) {
+            return startOf(i) >= piece.left && startOf(i + 1) - 1 <= piece.right;
+        };
+        const int32_t end = (piece.right - origin) / size + 1;
+        int32_t from = (piece.left - origin) / size, to;
+        for (; from < end; from = to) {
+            to = from + 1;
+            if (isClear[size_t(from)]) continue;
+            while (to < end && isWhole(from) && isWhole(to) && !isClear[size_t(to)])
+                ++to;
+            const RECT box{std::max(startOf(from), piece.left), piece.top,
+                           std::min(startOf(to) - 1, piece.right), piece.bottom};
+            if (!StretchPiece(context, box, rop, samples, {from, 0, to - 1, 0}, box)) return false;
+        }
+        return true;
+    };
+
+    std::vector<TURNEDROW> rows;
+    int64_t top = visible.top - (visible.top - corner.y) % size;
+    for (; top <= visible.bottom; top += size) {
+        RECT shared{visible.left, std::max(int32_t(top), visible.top), visible.right,
+                    std::min(GeoSaturate(top + size - 1), visible.bottom)};
+        rows.resize(size_t(shared.bottom - shared.top + 1));
+        for (size_t i = 0; i < rows.size(); ++i) {
+            if (!place.FindRow(shared.top + int32_t(i), rows[i])) return true;
+            shared.left = std::max(shared.left, rows[i].left);
+            shared.right = std::min(shared.right, rows[i].right);
+        }
+        for (int32_t i = 0; i < samples.width; ++i) {
+            const POINT source = place.FindSource(
+                {GeoSaturate(int64_t(startOf(i)) + size / 2), GeoSaturate(top + size / 2)});
+            const BGR color = reader.Read(source);
+            std::memcpy(samples.Row(0) + size_t(i) * sizeof color, &color, sizeof color);
+            isClear[size_t(i)] = RasterIsMaskPixel(image, source);
+        }
+        if (!send(shared)) return false;
+        if (shared.left > shared.right) shared.left = After(shared.right = visible.right);
+        for (int32_t y = shared.top; y <= shared.bottom; ++y) {
+            const TURNEDROW& row = rows[size_t(y - shared.top)];
+            const int32_t left = std::max(row.left, visible.left);
+            const int32_t right = std::min(row.right, visible.right);
+            if (!send({left, y, std::min(right, shared.left - 1), y}) ||
+                !send({shared.right + 1, y, right, y})) {
+                return false;
+            }
+        }
+    }
+    return true;
+}
+
+bool DrawTurned(CRenderContext& context, const CTurnedPlace& place, uint32_t rop,
+                const CRaster& image, const RECT& visible)
+{
+    return place.GetBlockSize() == 1 ? DrawRows(context, place, rop, image, visible)
+                                     : DrawBlocks(context, place, rop, image, visible);
 }
 
 } // namespace

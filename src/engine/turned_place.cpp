@@ -16,13 +16,14 @@ constexpr int32_t kFarthest = 1 << 29; // of corners, so that products of distan
 
 } // namespace
 
-CTurnedPlace::CTurnedPlace(const std::array<POINT, 4>& corners, const RECT& part) : part(part)
+CTurnedPlace::CTurnedPlace(const std::array<POINT, 4>& ends, const RECT& part)
+    : corners(ends), part(part)
 {
-    std::array<POINT, 4> ends = corners;
-    for (POINT& end : ends) {
-        end = {std::clamp(end.x, -kFarthest, kFarthest), std::clamp(end.y, -kFarthest, kFarthest)};
+    for (POINT& corner : corners) {
+        corner = {std::clamp(corner.x, -kFarthest, kFarthest),
+                  std::clamp(corner.y, -kFarthest, kFarthest)};
     }
-    box = GeoPointsBounds(ends);
+    box = GeoPointsBounds(corners);
     const std::array<POINT, 4> sources{{{part.left, part.top},
                                         {part.left, part.bottom},
                                         {part.right, part.bottom},
@@ -30,8 +31,8 @@ CTurnedPlace::CTurnedPlace(const std::array<POINT, 4>& corners, const RECT& part
     constexpr size_t kRound[] = {0, 3, 2, 1, 0};
     for (size_t i = 0; i < edges.size(); ++i) {
         size_t upper = kRound[i], lower = kRound[i + 1];
-        if (ends[upper].y > ends[lower].y) std::swap(upper, lower);
-        edges[i] = {ends[upper], ends[lower], sources[upper], sources[lower]};
+        if (corners[upper].y > corners[lower].y) std::swap(upper, lower);
+        edges[i] = {corners[upper], corners[lower], sources[upper], sources[lower]};
     }
 }
 
@@ -112,4 +113,20 @@ bool CTurnedPlace::FindRow(int32_t y, TURNEDROW& row) const
     row.columnStep = (between(b.from.x, b.to.x, rightShare) - row.column) / steps;
     row.lineStep = (between(b.from.y, b.to.y, rightShare) - row.line) / steps;
     return true;
+}
+
+POINT CTurnedPlace::FindSource(POINT pixel) const
+{
+    const auto toCorner = [&](size_t i) {
+        return DPOINT{double(corners[i].x) - corners[0].x, double(corners[i].y) - corners[0].y};
+    };
+    const DPOINT down = toCorner(1), along = toCorner(3);
+    const DPOINT at{double(pixel.x) - corners[0].x, double(pixel.y) - corners[0].y};
+    const double area = along.x * down.y - along.y * down.x;
+    if (area == 0) return {part.left, part.top};
+    const auto between = [](int32_t from, int32_t to, double share) {
+        return int32_t(std::lround(from + (double(to) - from) * std::clamp(share, 0.0, 1.0)));
+    };
+    return {between(part.left, part.right, (at.x * down.y - at.y * down.x) / area),
+            between(part.top, part.bottom, (at.y * along.x - at.x * along.y) / area)};
 }

@@ -251,13 +251,19 @@ TEST(TurnedImages, LookTheSameOnEveryDeviceAndInEveryPart)
         EXPECT_EQ(page.pixels, DrawTurned(corners, image, 0).pixels) << i;
 
         const double area = double(along.x) * down.y - double(along.y) * down.x;
-        if (std::abs(area) < 400 || image.width < 20 || image.height < 20) continue;
+        if (std::abs(area) < 400) continue;
+        const bool isEnlarged = image.width < 20 || image.height < 20; // pixels share colours then
         CRenderContext context(RC_DC);
         for (POINT at{0, 0}; at.y < 64; ++at.y) {
             for (at.x = 0; at.x < 64; ++at.x) {
                 COLORVALUE color = GreBlack;
-                GreGetTransformedImagePixel(context, corners, image, nullptr, at, color);
+                const bool isCovered =
+                    GreGetTransformedImagePixel(context, corners, image, nullptr, at, color);
                 const COLORVALUE shown = RasterGetPixel(page, at);
+                if (isEnlarged) {
+                    ASSERT_TRUE(image.IsMask() || isCovered == (shown.rgb.r > 0)) << i;
+                    continue;
+                }
                 ASSERT_TRUE(ColorIsEqual(color, shown)) << i << ": " << at.x << ", " << at.y;
                 if (!shown.rgb.r) continue;
                 // Half a pixel of the image; and, at slanted edges, one and a half of the device.
