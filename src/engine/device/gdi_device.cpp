@@ -184,6 +184,8 @@ void CGdiDevice::PlayMetafile(HMETAFILE metafile, const RECT& box, const RECT* f
     SetTextColor(dc, RGB(0, 0, 0));
     SetBrushOrgEx(dc, 0, 0, nullptr);
     SetStretchBltMode(dc, COLORONCOLOR);
+    for (const int object : {WHITE_BRUSH, BLACK_PEN, SYSTEM_FONT})
+        SelectObject(dc, GetStockObject(object));
     PlayMetaFile(dc, metafile);
     RestoreDC(dc, -1);
 }

@@ -133,6 +133,25 @@ TEST(MetafilePlaying, FitsTheFrameOfAMetafileIntoTheBox)
     DeleteMetaFile(metafile);
 }
 
+TEST(MetafilePlaying, BeginsWithPenBrushAndFontOfItsOwn)
+{
+    const HDC recording = CreateMetaFileA(nullptr);
+    Rectangle(recording, 0, 0, 20, 20);
+    ExtTextOutA(recording, 2, 2, 0, nullptr, "x", 1, nullptr);
+    const HMETAFILE metafile = CloseMetaFile(recording);
+    const Canvas fresh(20, 20), used(20, 20);
+    for (const int object : {BLACK_BRUSH, NULL_PEN, ANSI_VAR_FONT})
+        SelectObject(used.dc, GetStockObject(object));
+    for (const HDC dc : {fresh.dc, used.dc}) {
+        CGdiDevice device;
+        device.AttachDC(dc);
+        device.PlayMetafile(metafile, {0, 0, 20, 20}, nullptr);
+    }
+    EXPECT_EQ(used.Picture(), fresh.Picture());
+    EXPECT_NE(fresh.Picture().find("#.#"), std::string::npos);
+    DeleteMetaFile(metafile);
+}
+
 TEST(MetafileContext, ShowsTheSameWhenPlayed)
 {
     // Metafiles have no clip of their own.
