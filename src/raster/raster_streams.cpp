@@ -7,8 +7,7 @@
 //   frame, record  var-uint size; u8 type, u32 row size, i32 resolution, width and height, var-uint
 //                  colours, 3 bytes for each, rows
 //   DIB, chunk     i32 width and height, u16 depth and compression, u32 size, i32 x and y pixels
-//   per
-//                  metre, u16 colours used and important, palette, pixels
+//                  per metre, u16 colours used and important, palette, pixels
 //   frame, chunk   u32 size; i32 width and height, u16 type, u32 row size, i32 resolution, u16
 //                  colours, the same again, 5 bytes, 3 bytes for each colour, rows
 //   older DIB      u32 is there; i32 width and height, u8 planes (bit 7: ones are clear), u8 bits,

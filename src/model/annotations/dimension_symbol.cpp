@@ -1,9 +1,8 @@
 // Dimension lines in both file forms, and how they are built on the page.
 //
 //   record  the part of labelled annotations; u8 flags (bit 0 extension lines, 1 arrowheads
-//   outside),
-//           i32 extension, gap and outside length, both points, u8 snapped, i32 step; the last two
-//           are missing in older files
+//           outside), i32 extension, gap and outside length, both points, u8 snapped, i32 step; the
+//           last two are missing in older files
 //   chunk   the part of labelled annotations; item 182: both points, the three lengths, u16
 //           extension lines, u16 arrowheads outside
 #include "model/annotations/dimension_symbol.h"

@@ -3,8 +3,7 @@
 //   record  the part of all annotations; u8 label shown, orientation, place and side, i16 angle,
 //           anchor; the label
 //   chunk   the part of all annotations; item 178: anchor, u16 orientation, i16 angle, u16 place
-//   and
-//           side; the label; item 179: u8 label shown
+//           and side; the label; item 179: u8 label shown
 #include "model/annotations/labeled_annotation.h"
 
 #include "engine/engine_start.h"

@@ -1,7 +1,8 @@
 // Metafile pictures in both file forms.
 //
 //   record  u8 1, i32 id; record: i16 mapping mode, width and height, rectangle, var-uint size,
-//   bits chunk   u32 0x10001, i32 id, group 0x800000A0:
+//           bits
+//   chunk   u32 0x10001, i32 id, group 0x800000A0:
 //             160  the three i16, a word of no meaning
 //             163  rectangle
 //             161  bits, unless there is no metafile

@@ -234,8 +234,8 @@ bool CTextSymbolG::WriteChunk(CChunkStream& stream)
     return WriteTextChunk(stream, CHUNKKIND_TEXT_G, GetTextObject());
 }
 
-// ---- record form: the part of all symbols, u8 flags (bit 0: a text follows), the text's record
-// ----
+// ---- record form ----
+// The part of all symbols, u8 flags (bit 0: a text follows), the text's record.
 
 bool CTextSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
 {

@@ -89,8 +89,9 @@ void CS3dSceneRoot::Unproject(std::span<VEC3F> points, const S3DVIEWPORT& viewpo
     }
 }
 
-// ---- the stored form: three vectors, then a block of
-//   u32 flags: bit 0 is carried along; double view width, near, far, aspect; u16 projection ----
+// ---- the stored form ----
+// Three vectors, then a block of u32 flags (bit 0 is carried along), double view width, near, far
+// and aspect, u16 projection.
 
 bool CS3dSceneRoot::Read(CS3dArchive& archive)
 {

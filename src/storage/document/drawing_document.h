@@ -1,9 +1,9 @@
 // The drawing that a host holds: its properties and contents, its way out of a file and back into
 // it. What a drawing file holds, in this order:
 //
-//   record file                                chunk file
-//   code 35, record with the properties        chunk "prop" with the properties
-//   code of the kind, record; for each content list of the kind's type; for each content
+//   record file                                  chunk file
+//   code 35, record with the properties          chunk "prop" with the properties
+//   code of the kind, record; for each content   list of the kind's type; for each content
 #pragma once
 
 #include "storage/document/content_object.h"

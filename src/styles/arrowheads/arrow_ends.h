@@ -1,10 +1,9 @@
 // What files say of both ends of a line, whatever is drawn there.
 //
 //   record  u8 flags (bits 0 and 1: start and end use the line's style; others are the caller's),
-//   u8
-//           types, u8 mirrors, five u16 of the start and of the end, u16 minSize and sizeFactor
+//           u8 types, u8 mirrors, five u16 of the start and of the end, u16 minSize and sizeFactor
 //   chunk   18 u16: of each end type, lengths, offsets, angle, mirror, line style; then the last
-//   two
+//           two
 #pragma once
 
 #include <cstdint>

@@ -1,9 +1,8 @@
 // Hatches as a value, and in both file forms.
 //
 //   record  rule; u8 flags (bit 0 opaque, 1 in model space), u16 spacing and width scale, u32
-//   default
-//           width, line colour, background, var-uint families; of each u8 style, u8 dashes, u16
-//           pen, u16 offset, i16 angle, u32 spacing
+//           default width, line colour, background, var-uint families; of each u8 style, u8 dashes,
+//           u16 pen, u16 offset, i16 angle, u32 spacing
 //   chunk   rule; u16 families; of each u16 style, i16 angle, u32 spacing, u16 pen, u16 offset, u16
 //           dashes; line colour, background, u16 flags (bit 0 opaque, 1 not in model space), u16
 //           spacing and width scale, u32 default width
