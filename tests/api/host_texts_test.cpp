@@ -77,6 +77,38 @@ TEST(HostTexts, TakeNewWordsInTheOldPlace)
     }
 }
 
+// Pens and letters don't simply grow with their symbol. A turn by nothing has it measured anew.
+TEST(HostTexts, AndShapesTellTheirBoxAfterEveryCall)
+{
+    const POINT centre{100, 100};
+    const GRADIENTFILLINFO gradient{RGB(255, 0, 0), RGB(0, 0, 255), 0, 900, 0, 8, 30, 100};
+    const std::pair<const char*, const char*> symbols[] = {{"texts.qvx", "Texts"},
+                                                           {"texts.qvx", "Circle"},
+                                                           {"plan.qvx", "Lawn"},
+                                                           {"plan.qvx", "Down"}};
+    for (const auto& [file, name] : symbols) {
+        SCOPED_TRACE(name);
+        const HDRAWING drawing = LoadDrawing((std::string(QVX_SAMPLES "/") + file).c_str());
+        const HSYMBOL symbol = SymbolFromName(drawing, name);
+        const auto expectTrueBox = [&](const char* call, int32_t answer) {
+            EXPECT_EQ(answer, 1) << call;
+            const RECT told = BoxOf(drawing, name);
+            EXPECT_EQ(RotateSymbol(drawing, symbol, 0, &centre), 1);
+            const RECT box = BoxOf(drawing, name);
+            EXPECT_NEAR(told.left, box.left, 1) << call;
+            EXPECT_NEAR(told.top, box.top, 1) << call;
+            EXPECT_NEAR(told.right, box.right, 1) << call;
+            EXPECT_NEAR(told.bottom, box.bottom, 1) << call;
+        };
+        BoxOf(drawing, name);
+        expectTrueBox("grow", ScaleSymbol(drawing, symbol, &centre, 3, 2));
+        expectTrueBox("mirror", ScaleSymbol(drawing, symbol, &centre, -1, 1));
+        expectTrueBox("back", ScaleSymbol(drawing, symbol, &centre, -1, 1));
+        expectTrueBox("gradient", SetGradientSymbolFill(drawing, symbol, &gradient, 1));
+        FreeDrawing(drawing);
+    }
+}
+
 TEST(HostTexts, MayBeOpenWhenTheHostEnds)
 {
     const auto end = [] {

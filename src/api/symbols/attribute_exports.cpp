@@ -1,4 +1,5 @@
 // Visibility, names, ids, named properties, and the words of text symbols.
+#include "api/symbols/groups_around.h"
 #include "api/symbols/symbol_walk.h"
 #include "model/symbols/text_object.h"
 
@@ -154,7 +155,9 @@ int32_t SetSymbolText(HDRAWING drawing, HSYMBOL handle, const char* text)
     return ApiCall(0, [&] {
         CTextObject* const object = TextOf(drawing, handle);
         if (!object || !object->SetText(text ? text : "")) return false;
-        ApiSymbolFromHandle(handle)->Changed();
+        CSymbol& symbol = *ApiSymbolFromHandle(handle);
+        symbol.Changed();
+        if (const DRAWINGVIEW* view = ApiLookupView(drawing)) ApiGroupsChanged(*view, symbol);
         return true;
     });
 }

@@ -21,6 +21,12 @@ std::vector<CGroupSymbol*> ApiGroupsAround(const DRAWINGVIEW& view, const CSymbo
     return groups;
 }
 
+void ApiGroupsChanged(const DRAWINGVIEW& view, const CSymbol& symbol)
+{
+    for (CGroupSymbol* group : ApiGroupsAround(view, symbol))
+        group->Changed();
+}
+
 GroupLevels::GroupLevels(COORDMAP& map, const DRAWINGVIEW& view, const CSymbol& symbol) : map(map)
 {
     const auto groups = ApiGroupsAround(view, symbol);

@@ -11,6 +11,8 @@
 void ApiRememberMember(DRAWINGVIEW& view, CSymbol& member, CGroupSymbol& group);
 // From the inside out.
 std::vector<CGroupSymbol*> ApiGroupsAround(const DRAWINGVIEW& view, const CSymbol& symbol);
+// After a change of the symbol: their bounds are those of their members.
+void ApiGroupsChanged(const DRAWINGVIEW& view, const CSymbol& symbol);
 
 // The transforms of the groups around a symbol, until the end of the scope.
 class GroupLevels

@@ -1,4 +1,5 @@
 // Fills and line colours. A symbol may refuse them.
+#include "api/symbols/groups_around.h"
 #include "api/symbols/symbol_walk.h"
 #include "engine/engine_start.h"
 #include "engine/styles/solid_fill.h"
@@ -23,6 +24,7 @@ bool SetFill(HDRAWING drawing, HSYMBOL handle, const CFillStyle& fill, int32_t o
     CSymbol* symbol = ApiSymbolOf(drawing, handle);
     if (!symbol || symbol->GetContentFlags() & CONTENT_FILL_LOCKED) return false;
     symbol->SetFillStyle(&fill, own ? kOwnFill : 0);
+    if (const DRAWINGVIEW* view = ApiLookupView(drawing)) ApiGroupsChanged(*view, *symbol);
     return true;
 }
 

@@ -29,8 +29,7 @@ int32_t ChangeSymbol(HDRAWING drawing, HSYMBOL handle, const Argument* argument,
         DRAWINGVIEW* view = ApiLookupView(drawing);
         CSymbol* symbol = ApiSymbolFromHandle(handle);
         if (!view || !symbol || !argument || !change(*symbol, *view)) return false;
-        for (CGroupSymbol* group : ApiGroupsAround(*view, *symbol))
-            group->Changed(); // their bounds are those of their members
+        ApiGroupsChanged(*view, *symbol);
         return true;
     });
 }

@@ -1,6 +1,6 @@
 // What is the same for all symbols: how one is drawn and measured, and how its cached bounds follow
-// when it moves. Only a turn, a shear, an envelope or a change of the outline has them measured
-// anew.
+// when it moves. After any other change they are measured anew: pens keep their width when their
+// symbol is scaled, and letters look different in a mirror.
 #include "model/symbols/symbol.h"
 
 #include "engine/measuring_context.h"
@@ -11,6 +11,16 @@
 #include "geometry/transforms/mesh_list.h"
 #include "geometry/transforms/transform_stack.h"
 #include "model/symbols/symbol_list.h"
+
+namespace
+{
+
+bool MovesOnly(const XFORMENTRY& transform)
+{
+    return XformClassify(transform) <= XFORM_TRANSLATION && MeshListIsEmpty(transform.meshes);
+}
+
+} // namespace
 
 CSymbol::CSymbol(uint32_t type) : type(type) {}
 
@@ -115,12 +125,10 @@ void CSymbol::Transform(const XFORMENTRY& after)
 
 void CSymbol::ClearTransform()
 {
-    // What was scaled to nothing has no way back.
-    const bool isFlat = transform.a * transform.d == 0;
-    if (isFlat || !MeshListIsEmpty(transform.meshes)) {
-        Changed();
-    } else {
+    if (MovesOnly(transform)) {
         MapBounds(XformInvert(transform));
+    } else {
+        Changed();
     }
     transform = {};
 }
@@ -195,10 +203,7 @@ void CSymbol::MoveBy(POINT offset)
 // Stale bounds are mapped along with the others: nobody reads them.
 void CSymbol::MapBounds(const XFORMENTRY& after)
 {
-    if (XformClassify(after) == XFORM_GENERAL || !MeshListIsEmpty(after.meshes)) {
-        Changed();
-        return;
-    }
+    if (!MovesOnly(after)) return Changed();
     for (RECT* bounds : {&geometryBounds, &drawingBounds}) {
         if (!GeoRectIsEmpty(*bounds)) XformTransformRect(after, *bounds);
     }

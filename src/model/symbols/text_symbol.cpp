@@ -146,9 +146,11 @@ void CTextSymbol::SetLineStyle(const CLineStyle* line, uint32_t mask)
 
 void CTextSymbol::SetFillStyle(const CFillStyle* fill, uint32_t mask)
 {
-    if (!text) return;
-    text->SetFillStyle(fill);
-    styleMask = SymMergeStyleMask(styleMask, mask, kFillOverrides);
+    if (text) {
+        text->SetFillStyle(fill);
+        styleMask = SymMergeStyleMask(styleMask, mask, kFillOverrides);
+    }
+    Changed(); // some fills are painted into the letters' outlines
 }
 
 void CTextSymbol::SetEffectStyle(const CEffectStyle* effect, uint32_t mask)

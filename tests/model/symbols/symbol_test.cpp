@@ -34,8 +34,13 @@ TEST(Symbol, BoundsFollowWithoutBeingMeasured)
              s.Scale({100, 0}, 2, -1);
          },
          {-100, -100, 100, 0},
+         2},
+        {"back",
+         [](CSymbol& s) {
+             s.MoveBy({4, 4}), s.ClearTransform();
+         },
+         {0, 0, 100, 100},
          1},
-        {"back", [](CSymbol& s) { s.Scale({}, 4, 4), s.ClearTransform(); }, {0, 0, 100, 100}, 1},
         {"flat", [](CSymbol& s) { s.Scale({}, 0, 1), s.ClearTransform(); }, {0, 0, 100, 100}, 2},
         {"turn", [](CSymbol& s) { s.Rotate({}, 2700); }, {-100, 0, 0, 100}, 2},
         {"tilt", [&](CSymbol& s) { s.Transform(tilt); }, {0, 0, 100, 150}, 2},
