@@ -175,7 +175,9 @@ bool CRenderContext::Fill(DRAWREC& record)
         return DrawNatively(record);
     }
     HandStylesToDevice(*record.fill, *record.line);
-    return record.fill->FillShapes(*this, *record.shapes);
+    SHAPELIST filled = *record.shapes;
+    if (!clipper) device->TracePixels(filled);
+    return record.fill->FillShapes(*this, filled);
 }
 
 void CRenderContext::HandStylesToDevice(CFillStyle& with, CLineStyle& around)

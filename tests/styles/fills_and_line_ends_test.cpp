@@ -4,10 +4,13 @@
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
 #include "engine/value_guard.h"
+#include "geometry/shapes/shape_list.h"
+#include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "platform/canvas.h"
 #include "styles/arrowheads/arrowheads.h"
 #include "styles/effects/transform_effect.h"
+#include "styles/gradients/gradient_fill.h"
 #include "styles/hatches/hatch_fill.h"
 #include "styles/patterns/pattern_fill.h"
 
@@ -99,6 +102,54 @@ TEST(FillsAndLineEnds, PatternsCanBeBrushesOfTheDevice)
     pattern.image.onesAreClear = true; // which brushes can't be
     pattern.scale = 100;
     EXPECT_EQ(DrawBox(pattern, 9, 3), ".........\n.gg.gg.g.\n.........\n");
+}
+
+// In one colour they all look like a solid fill: no gap at the outline, and nothing beyond it.
+TEST(FillsAndLineEnds, FillsMeetTheOutlinesOfCurves)
+{
+    std::vector<std::unique_ptr<CFillStyle>> fills;
+    for (const uint32_t type :
+         {GRADIENT_LINEAR, GRADIENT_RADIAL, GRADIENT_RECTANGULAR, GRADIENT_CONICAL}) {
+        for (const uint16_t angle : {0, 900, 300}) {
+            fills.push_back(std::make_unique<CGradientFill>(
+                GRADIENTDEF{.type = type, .angle = angle, .start = GreRed, .end = GreRed}));
+        }
+    }
+    auto hatch = std::make_unique<CHatchFill>();
+    hatch->lines = {{.style = HATCHLINE::kCustom, .angle = 300, .spacing = 5}};
+    hatch->lineColor = hatch->background = GreRed;
+    fills.push_back(std::move(hatch));
+    CRaster dot = RasterMake(1, 1, 24);
+    RasterSetPixel(dot, {0, 0}, GreRed);
+    fills.push_back(std::make_unique<CPatternFill>(dot));
+
+    const std::vector<POINT> bent{{10, 10}, {90, 0}, {99, 50}, {60, 90}, {20, 99}, {0, 50}, {9, 9}};
+    SHAPEREC rounded = ShapeInitBox(SHAPE_ROUNDRECT, {3, 5, 93, 70});
+    rounded.corner = {50, 30};
+    SHAPEREC curve = ShapeInitPoints(SHAPE_BEZIER, bent, true);
+    curve.degree = 3;
+    const SHAPEREC shapes[] = {ShapeInitBox(SHAPE_ELLIPSE, {3, 5, 93, 70}),
+                               ShapeInitBox(SHAPE_ELLIPSE, {10, 10, 41, 92}),
+                               ShapeInitBox(SHAPE_ELLIPSE, {10, 10, 17, 17}), rounded, curve};
+    const Canvas canvas(100, 100);
+    CDCRenderContext context(canvas.dc);
+    CSolidLine green(0, GreGreen);
+    for (CLineStyle* const line : {static_cast<CLineStyle*>(&green), GreNoLine}) {
+        const StyleGuard outlined(context.line, line);
+        for (const SHAPEREC& shape : shapes) {
+            const SHAPELIST drawn{{shape}};
+            const auto draw = [&](CFillStyle& fill) {
+                PatBlt(canvas.dc, 0, 0, canvas.width, canvas.height, WHITENESS);
+                const StyleGuard filled(context.fill, &fill);
+                EXPECT_TRUE(context.DrawShapes(drawn));
+                return canvas.Picture();
+            };
+            CSolidFill red(GreRed);
+            const std::string expected = draw(red);
+            for (size_t i = 0; i < fills.size(); ++i)
+                EXPECT_EQ(draw(*fills[i]), expected) << i << ' ' << shape.kind;
+        }
+    }
 }
 
 TEST(FillsAndLineEnds, ShadowsLieBehindTheShapeAndKeepTheirAnchor)

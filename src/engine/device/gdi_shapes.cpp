@@ -9,11 +9,14 @@
 #include "engine/styles/solid_line.h"
 #include "engine/value_guard.h"
 #include "geometry/points/polyline_simplification.h"
+#include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_list.h"
+#include "geometry/shapes/shape_record.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace
 {
@@ -28,6 +31,38 @@ RECT ToDrawnBox(const RECT& box)
     const int64_t right = box.right == box.left ? int64_t(box.left) + 1 : box.right;
     const int64_t bottom = box.bottom == box.top ? int64_t(box.top) + 1 : box.bottom;
     return {box.left, box.top, GeoSaturate(right + 1), GeoSaturate(bottom + 1)};
+}
+
+// The columns of a row that a rounded box leaves out on each side. Rows count from the nearer end,
+// corners are parts of an ellipse, and pixels lie in it with their middle.
+int32_t GetCornerInset(int64_t row, SIZE corner)
+{
+    constexpr double kSameColumn = 1e-9;
+    const int64_t fromMiddle = corner.cy - 2 * row - 1;
+    if (fromMiddle <= 0 || corner.cx == 0) return 0;
+    const double slope = double(fromMiddle) / corner.cy;
+    const double reach = corner.cx * std::sqrt(1 - slope * slope);
+    const double left = std::ceil((corner.cx - reach - 1) / 2 - kSameColumn);
+    return std::clamp(int32_t(left), 0, corner.cx / 2);
+}
+
+// Round the pixels that the calls fill without a pen: on each row all but the last one, and only
+// those that have others below them.
+std::vector<POINT> TraceRoundBox(const RECT& box, SIZE corner)
+{
+    const auto getInset = [&](int64_t row) {
+        return GetCornerInset(std::min(row - box.top, box.bottom - 1 - row), corner);
+    };
+    std::vector<POINT> outline, left;
+    for (int32_t row = box.top; row + 1 < box.bottom; ++row) {
+        const int32_t here = getInset(row), below = getInset(row + 1);
+        const int32_t first = box.left + std::max(here, below);
+        const int32_t end = std::max(first, box.right - std::max(here + 1, below));
+        outline.insert(outline.end(), {{end, row}, {end, row + 1}});
+        left.insert(left.end(), {{first, row}, {first, row + 1}});
+    }
+    outline.insert(outline.end(), left.rbegin(), left.rend());
+    return outline;
 }
 
 POINT ThirdOfWay(POINT from, POINT to)
@@ -89,6 +124,22 @@ bool CGdiDevice::DrawPolyline(std::span<const POINT> points, bool closed)
     ApplyBrush(closed);
     ApplyPen();
     return DrawPoints(points, closed);
+}
+
+// Whoever plays a metafile has other pixels, and printers with paths know the figures themselves.
+// Several figures are drawn as polygons, and those without end seem straight wherever they are seen.
+void CGdiDevice::TracePixels(SHAPELIST& shapes) const
+{
+    constexpr int64_t kMostRows = 1 << 14;
+    if (info.kind == DEVKIND_METAFILE || info.caps & DEVCAPS_CLIP_TO_PATH) return;
+    if (shapes.shapes.size() != 1) return;
+    SHAPEREC& shape = shapes.shapes[0];
+    const RECT box = ToDrawnBox(shape.box);
+    const SIZE extent = GeoRectExtent(box);
+    const bool isEllipse = shape.kind == SHAPE_ELLIPSE;
+    if ((!isEllipse && shape.kind != SHAPE_ROUNDRECT) || extent.cy > kMostRows) return;
+    const SIZE corner{std::min(shape.corner.x, extent.cx), std::min(shape.corner.y, extent.cy)};
+    shape = ShapeInitPoints(SHAPE_POLYLINE, TraceRoundBox(box, isEllipse ? extent : corner), true);
 }
 
 bool CGdiDevice::DrawFigures(const SHAPELIST& shapes)

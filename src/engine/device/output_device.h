@@ -38,6 +38,9 @@ public:
     virtual uint32_t RealizePalette() { return 0; }
     virtual bool DrawShapes(const SHAPELIST& shapes);
     virtual bool DrawPolyline(std::span<const POINT> points, bool closed);
+    // Figures that are more than their outline's points here become the outlines of the pixels that
+    // a solid fill paints. Other fills then meet the line around them.
+    virtual void TracePixels(SHAPELIST&) const {}
     virtual void PlayMetafile(HMETAFILE, const RECT& /*box*/, const RECT* /*frame*/) {}
     virtual bool DrawPath(GREPATH& path);
     virtual void FillRect(const RECT& box); // inclusive

@@ -53,6 +53,17 @@ bool IsLinearAlongAxis(const GRADIENTDEF& definition, const GRADIENTAREA& area)
     return definition.type == GRADIENT_LINEAR && (definition.angle + area.turn) % 900 == 0;
 }
 
+// Along slanted edges the rectangles differ from what a solid fill covers, by a pixel here and there.
+bool HasSlantedEdges(POLYVIEW polygons)
+{
+    return std::ranges::any_of(polygons, [](const POINTLIST& polygon) {
+        const auto isSlanted = [](POINT a, POINT b) { return a.x != b.x && a.y != b.y; };
+        const std::vector<POINT>& points = polygon.points;
+        return std::ranges::adjacent_find(points, isSlanted) != points.end() ||
+               (!points.empty() && isSlanted(points.back(), points.front()));
+    });
+}
+
 // Whether shapes that can't clip are composed. Rings and rectangles can also be painted row by row;
 // rectangles are where the drawing is bent or mirrored.
 bool IsComposed(const GRADIENTDEF& definition, const CRenderContext& context)
@@ -172,10 +183,12 @@ bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& contex
         return true;
 
     std::optional<ShapeClip> clip;
-    if (!IsLinearAlongAxis(definition, area) || info.caps & DEVCAPS_CLIP_TO_PATH) {
+    const bool isAlongAxis = IsLinearAlongAxis(definition, area);
+    const bool isSlanted = info.kind == DEVKIND_DISPLAY && HasSlantedEdges(area.polygons);
+    if (!isAlongAxis || isSlanted || info.caps & DEVCAPS_CLIP_TO_PATH) {
         clip.emplace(context, shapes, GetClipMode(definition, info));
         area.isClipped = clip->IsSet();
-        if (!area.isClipped && IsComposed(definition, context))
+        if (!area.isClipped && !isAlongAxis && IsComposed(definition, context))
             return PaintInMemory(context, definition, area, shapes);
     }
     const auto renderer = MakeRenderer(context, definition, area);
