@@ -156,6 +156,10 @@ private:
         if (pieces[1].farthest <= pieces[0].farthest) std::swap(pieces[0], pieces[1]);
 
         const uint32_t number = places[cut].polygon;
+        if (pieces[0].whole == S3DPOLYGON::kUncut) {
+            pieces[0].whole = pieces[1].whole = uint32_t(list.wholes.size());
+            list.wholes.push_back(list.polygons[number]);
+        }
         list.polygons[number] = pieces[0];
         list.polygons.push_back(pieces[1]);
         places[cut] = MakePlace(list, number);

@@ -34,6 +34,7 @@ void CS3dPolygonRenderer::Clear()
 {
     // The next picture is likely to need as much memory.
     list.polygons.clear();
+    list.wholes.clear();
     list.cameraPoints.clear();
     list.screenPoints.clear();
     list.contourEnds.clear();

@@ -21,9 +21,12 @@ enum S3DPOLYFLAG : uint32_t {
 };
 
 struct S3DPOLYGON {
+    static constexpr uint32_t kUncut = UINT32_MAX;
+
     uint32_t firstPoint = 0, pointCount = 0;     // in both lists of points
     uint32_t firstContour = 0, contourCount = 0; // in the list of ends
     uint32_t flags = 0;                          // S3DPOLYFLAG
+    uint32_t whole = kUncut;                     // of a piece: its face in the list of whole ones
     float farthest = 0, nearest = 0;             // camera z; the eye looks toward smaller ones
     VEC3F colour;
     VEC3F plane; // its normal in camera space; the largest component is 1 or -1
@@ -43,12 +46,14 @@ struct S3DPOLYGONS {
     void ProjectNewPoints(const S3DRENDERSTATE& state);
 
     std::vector<S3DPOLYGON> polygons;
+    std::vector<S3DPOLYGON> wholes;  // faces that were cut, as they were before
     std::vector<VEC3F> cameraPoints; // only until the order is known
     std::vector<POINT2F> screenPoints;
     std::vector<uint32_t> contourEnds; // each the number of a polygon's point that ends a contour
 };
 
-// A face's outlines in document units around the middle of the scene; false stops.
+// A face's outlines in document units around the middle of the scene, or a line, which is open;
+// false stops.
 using S3dPolygonCallback = FunctionRef<bool(const SHAPELIST& outlines, const VEC3F& colour)>;
 
 class CS3dPolygonRenderer

@@ -34,10 +34,18 @@ template <class Use> bool ForEachContour(const S3DPOLYGONS& list, const S3DPOLYG
     return true;
 }
 
+// Between the pieces of a cut face, what lies behind would show. So all of it comes in place of its
+// first piece: what hides a part comes later, and before the piece that hides this again.
 template <class Use> bool ForEachPolygon(const S3DPOLYGONS& list, bool backward, Use use)
 {
-    if (backward) return std::all_of(list.polygons.rbegin(), list.polygons.rend(), use);
-    return std::all_of(list.polygons.begin(), list.polygons.end(), use);
+    std::vector<bool> isShown(list.wholes.size());
+    const auto useWhole = [&](const S3DPOLYGON& polygon) {
+        if (polygon.whole == S3DPOLYGON::kUncut || isShown[polygon.whole]) return use(polygon);
+        isShown[polygon.whole] = true;
+        return use(list.wholes[polygon.whole]);
+    };
+    if (backward) return std::all_of(list.polygons.rbegin(), list.polygons.rend(), useWhole);
+    return std::all_of(list.polygons.begin(), list.polygons.end(), useWhole);
 }
 
 bool DrawFigure(CRenderContext& context, const S3DPOLYGONS& list, const S3DPOLYGON& polygon,
@@ -80,7 +88,8 @@ bool CS3dPolygonRenderer::HandOver(bool backward, S3dPolygonCallback callback) c
         RoundPoints(list.GetScreen(polygon), points);
         SHAPELIST outlines;
         ForEachContour(list, polygon, points, [&](std::span<const POINT> contour) {
-            outlines.shapes.push_back(ShapeInitPoints(SHAPE_POLYLINE, contour, true));
+            const bool isSegment = polygon.flags & S3DPOLY_SEGMENT;
+            outlines.shapes.push_back(ShapeInitPoints(SHAPE_POLYLINE, contour, !isSegment));
             return true;
         });
         if (outlines.shapes.size() > 1) outlines.shapes[0].groupStart = 1;

@@ -1,6 +1,7 @@
 #include "scene3d/symbol/scene_polygons.h"
 
 #include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
 #include "model/paths/compound_shape.h"
 #include "model/paths/poly_curve_shape.h"
 #include "model/symbols/shape_symbol.h"
@@ -10,7 +11,7 @@ CSymbol* S3dPolygonsToSymbol(const SHAPELIST& outlines, const VEC3F& colour,
                              const SCENESTYLES& styles)
 {
     const auto makePath = [](const SHAPEREC& outline) {
-        return new CPolyCurveShape(CURVE_PLAIN, outline.points, true);
+        return new CPolyCurveShape(CURVE_PLAIN, outline.points, outline.closed);
     };
     CShapeRef shape;
     if (outlines.shapes.size() == 1) {
@@ -23,8 +24,10 @@ CSymbol* S3dPolygonsToSymbol(const SHAPELIST& outlines, const VEC3F& colour,
     }
     auto* const symbol = new CShapeSymbol(shape.Get());
     const CSolidFill solid(S3dToColorValue(colour));
+    const CSolidLine hairline(0, solid.color);
+    const bool isLine = !outlines.shapes[0].closed;
     symbol->SetTransform(styles.transform);
     symbol->SetFillStyle(styles.fill ? styles.fill : &solid, 0);
-    symbol->SetLineStyle(styles.line, 0);
+    symbol->SetLineStyle(isLine ? &hairline : styles.line, 0);
     return symbol;
 }

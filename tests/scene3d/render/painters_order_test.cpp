@@ -62,6 +62,16 @@ TEST(PaintersOrder, CutsFacesThatReachThroughEachOther)
     EXPECT_EQ(Draw(faces, true), "ggggrrrr\nggggrrrr\nggggrrrr\nggggrrrr\n");
 }
 
+// Further cuts put points on the edge between two pieces, and rounding moves them off it.
+TEST(PaintersOrder, LeavesNoSeamsWhereItCuts)
+{
+    const std::vector<FACE> faces{Panel(kRed, -10, 10, -6, 6, 0, 0),
+                                  {kGreen, {{8, -5, -10}, {-1, 2, 10}, {-7, 5, 10}}},
+                                  {kBlue, {{6, 1, -10}, {3, 0, 10}, {-5, -2, 10}}}};
+    const std::string picture = Draw(faces, true, false, {20, 12});
+    EXPECT_EQ(picture.find('.'), std::string::npos) << picture;
+}
+
 // Each of three bars lies over the next, all the way round.
 TEST(PaintersOrder, BreaksACircleOfFaces)
 {

@@ -2,8 +2,10 @@
 #include "scene3d/symbol/scene_symbol.h"
 
 #include "engine/styles/solid_fill.h"
+#include "engine/styles/solid_line.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
+#include "scene3d/geometry/line_geometry.h"
 #include "scene3d/geometry/primitive_solids.h"
 #include "scene3d/stage.h"
 #include "storage/chunk_memory.h"
@@ -177,6 +179,31 @@ TEST_F(SceneSymbol, BecomesPathsThatLookTheSame)
     CDCRenderContext target(canvas.dc);
     paths->Draw(target, 0);
     EXPECT_EQ(canvas.Picture(), Draw(*box));
+}
+
+TEST_F(SceneSymbol, BecomesHairlinesWhereItsLinesAreThin)
+{
+    auto* const line = new CS3dLineGeometry;
+    line->SetPoints(std::array{VEC3F{-6, -2, 0}, VEC3F{2, 3, 0}, VEC3F{6, 3, 0}}, {0, 1, 0});
+    line->SetForm({.width = 0.1});
+    const CRefHandle<CS3dLineShape> shape(new CS3dLineShape);
+    shape->SetGeometry(line);
+    shape->SetMaterial(new CPaint({0, 1, 0}));
+    shape->SetLineAttribute(new CS3dLineAttribute(std::make_unique<CSolidLine>()));
+    const CRefHandle<CSceneContentEx> content(new CSceneContentEx);
+    content->view.SetRoot(shape.Get());
+    CSceneSymbolEx scene(content.Get());
+    scene.SetFillStyle(&kRed, 0);
+    scene.SetRenderMode(SCENE_FLAT, false);
+    scene.MoveTo({10, 5});
+    CRenderContext context(RC_DC);
+    const auto paths = scene.ConvertToSymbols(context);
+    ASSERT_TRUE(paths);
+    Canvas canvas(20, 10);
+    CDCRenderContext target(canvas.dc);
+    paths->Draw(target, 0);
+    EXPECT_EQ(canvas.Picture(), Draw(scene));
+    EXPECT_NE(canvas.Picture().find('g'), std::string::npos);
 }
 
 TEST_F(SceneSymbol, ShowsItsEdgesWhereNothingIsFilled)
