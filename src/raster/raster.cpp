@@ -196,6 +196,8 @@ CRaster RasterToKind(const CRaster& raster, uint32_t kind)
     if (wasFrame && raster.bitsPerPixel == 8 && raster.palette.empty()) { // greys
         for (uint32_t i = 0; i < 256; ++i)
             other.palette.push_back(ColorRGB(uint8_t(i), uint8_t(i), uint8_t(i)));
+    } else if (wasFrame && !raster.palette.empty()) {
+        RasterSetPalette(other, raster.palette);
     }
     const bool needsColors = (kind == RASTER_FRAME && raster.bitsPerPixel < 8) ||
                              (wasFrame && raster.bitsPerPixel == 32);
@@ -231,6 +233,7 @@ COLORVALUE RasterGetPixel(const CRaster& raster, POINT point)
     case 8: {
         const uint32_t place = GetPlace(row, point.x, raster.bitsPerPixel);
         if (place < raster.palette.size()) return raster.palette[place];
+        if (!raster.palette.empty()) return GreBlack;
         const auto grey = uint8_t(place);
         return raster.kind == RASTER_FRAME ? ColorRGB(grey, grey, grey) : GreWhite;
     }

@@ -48,10 +48,12 @@ struct CRaster {
     int32_t width = 0, height = 0;
     uint32_t bitsPerPixel = 0; // 1, 4, 8: places in the palette; 24: blue, green, red; 32: inks
     uint32_t bytesPerRow = 0;
-    std::vector<COLORVALUE> palette; // as many as the depth has, or none: greys of a frame
-    std::vector<uint8_t> pixels;     // bottom row first
-    std::vector<uint8_t> mask;       // likewise, one bit a pixel, 1 = opaque; empty: no mask
-    bool onesAreClear = false;       // of one-bit images: set bits don't show
+    // As many as the depth has. Frames have as many as they came with, all others are black, or
+    // none, and show greys.
+    std::vector<COLORVALUE> palette;
+    std::vector<uint8_t> pixels; // bottom row first
+    std::vector<uint8_t> mask;   // likewise, one bit a pixel, 1 = opaque; empty: no mask
+    bool onesAreClear = false;   // of one-bit images: set bits don't show
     RASTERHEAD head;
 
     explicit operator bool() const { return kind != RASTER_NONE; }

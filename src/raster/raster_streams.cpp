@@ -293,7 +293,6 @@ void SetMap(CRaster& raster, const std::vector<uint8_t>& bytes)
     for (size_t i = 0; i + 2 < bytes.size(); i += 3)
         colors.push_back(ColorRGB(bytes[i + 2], bytes[i + 1], bytes[i]));
     raster.palette = std::move(colors);
-    if (!raster.palette.empty()) raster.palette.resize(kMostColors, GreBlack);
 }
 
 bool ReadFrameRows(CRaster& raster, CDocStream& stream, bool isRedFirst)
@@ -452,6 +451,8 @@ bool RasterRead(CRaster& raster, CChunkStream& stream)
     read.kind = kind == RASTER_FRAME || kind == RASTER_MASK ? kind : uint32_t{RASTER_DIB};
     bool isRead = false;
     switch (kind) {
+    case RASTER_NONE:
+        return true;
     case RASTER_DIB:
     case RASTER_MASK:
         isRead = ReadDib(read, stream);

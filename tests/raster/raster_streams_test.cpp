@@ -30,6 +30,10 @@ std::vector<CRaster> MakeImages()
         EXPECT_EQ(frame.head.resolution, 96);
         images.push_back(frame);
     }
+    CRaster fewColors = RasterMake(2, 1, 8, {}, RASTER_FRAME);
+    fewColors.palette = {GreRed, GreBlue};
+    fewColors.pixels = {1, 2, 0, 0};
+    images.push_back(fewColors);
     return images;
 }
 
@@ -61,9 +65,8 @@ TEST(RasterStreams, ImagesComeBackWhole)
         }
         const ChunkMemory chunks([&](CChunkStream& stream) { return RasterWrite(image, stream); });
         CRaster read;
-        // In chunks an image that is none counts as unreadable.
-        EXPECT_EQ(chunks.ReadBack([&](CChunkStream& stream) { return RasterRead(read, stream); }),
-                  bool(image));
+        EXPECT_TRUE(
+            chunks.ReadBack([&](CChunkStream& stream) { return RasterRead(read, stream); }));
         ExpectSame(read, image, false);
     }
 }

@@ -16,8 +16,9 @@ bool CPictureHandle::ReadChunk(CChunkStream& stream)
 bool CPictureHandle::WriteChunk(CChunkStream& stream)
 {
     const int32_t id = stream.GetIdToWrite(this);
+    // An image that is none is left out: older readers refuse it.
     return stream.WriteValue(kBeginTag) && stream.WriteValue(id) &&
-           (id < 0 || !image || RecWriteTypedValue(stream, image)) && // no reader takes none
+           (id < 0 || !image || RecWriteTypedValue(stream, image)) &&
            stream.WriteValue(kBeginTag | TAG_MARKER_END);
 }
 
