@@ -47,6 +47,7 @@ TESTATUS TeLinkBlocksJoin(TEINSTANCE& te, TEBLOCK* first, TEBLOCK* second, TEDAM
 TESTATUS TeUnlinkBlock(TEINSTANCE& te, TEBLOCK* block, TEDAMAGES& damage); // its text stays behind
 TESTATUS TeSplitBlockChain(TEINSTANCE& te, TEBLOCK* first, TEBLOCK* second, TEDAMAGES& damage);
 TESTATUS TeGetBlockContent(TEINSTANCE& te, TEBLOCK* block, TENODE*& content);
+TESTATUS TeCopyShownText(TEINSTANCE& te, TEBLOCK* block, TENODE*& copy); // the last one's: the rest
 TESTATUS TeAppendContentChain(TEINSTANCE& te, TEBLOCK* block, TENODE* chain, TEDAMAGES& damage);
 TESTATUS TeDetachContent(TEINSTANCE& te, TENODE* node, TEDAMAGES& damage);
 TESTATUS TeDeleteContent(TEINSTANCE& te, TENODE* node, TEDAMAGES& damage);

@@ -1,6 +1,8 @@
 // A host looks for symbols, changes them and moves them about.
 #include "api/drawing_fixture.h"
 #include "engine/styles/stroked_line.h"
+#include "model/symbols/text_symbol.h"
+#include "text/object/drawing_text.h"
 
 namespace
 {
@@ -233,6 +235,34 @@ TEST_F(HostSymbols, AreCopiedWithTheirMembers)
     EXPECT_EQ(AppendSymbol(drawing, 1, 2, copy), 1);
     Draw();
     EXPECT_EQ(GetPixel(dc, 48, 240), kBlue);
+}
+
+TEST_F(HostSymbols, KeepLinkedTextsInCopiesOfTheirGroup)
+{
+    constexpr int kFrames = 3;
+    std::string words = "first\x12";
+    for (int i = 0; i < 40; ++i)
+        words += "words ";
+    CDrawingText* frames[kFrames];
+    auto* const inner = new CGroupSymbol;
+    auto* const group = new CGroupSymbol;
+    const CSymbolRef held(group);
+    group->children.AddTail(inner);
+    for (int i = 0; i < kFrames; ++i) {
+        frames[i] = new CDrawingText;
+        (i == 1 ? inner : group)->children.AddTail(new CTextSymbol(frames[i]));
+        frames[i]->SetFrame(*NewSquare(i, 0));
+        if (i > 0) frames[i - 1]->FlowInto(*frames[i]);
+    }
+    const TEXTRUN run[] = {{words, frames[0]->format}};
+    frames[0]->SetRuns(run);
+
+    const CSymbolRef copy(reinterpret_cast<CSymbol*>(CopySymbol(reinterpret_cast<HSYMBOL>(group))));
+    const auto& copied = static_cast<CGroupSymbol&>(*copy);
+    const CTextObject& last = *copied.children.GetTail()->symbol->GetTextObject();
+    EXPECT_TRUE(last.IsLinked());
+    EXPECT_EQ(last.GetText(), words);
+    EXPECT_EQ(frames[0]->GetText(), words);
 }
 
 TEST_F(HostSymbols, AreReplacedInTheirPlace)

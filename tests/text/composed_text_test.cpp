@@ -185,6 +185,17 @@ TEST_F(ComposedTexts, FlowThroughLinkedFrames)
     EXPECT_EQ(Shown(*frames[0]) + Shown(*frames[1]) + Shown(*frames[2]), kLongText);
     EXPECT_NE(Shown(*frames[2]), "");
 
+    // More than they have room for, in paragraphs that end inside a frame, or with no room at all:
+    // the last copy has the rest.
+    const std::string more = std::string(kLongText) + "\x12" + std::string(kLongText) + "\x12 end";
+    Fill(*frames[0], more);
+    EXPECT_TRUE(frames[0]->HasOverflow());
+    EXPECT_EQ(Shown(*frames[0]) + Shown(*frames[1]) + Shown(*frames[2]), more);
+    frames[2]->SetFrame(*new CRectShape({0, 0, 30000, 100}));
+    EXPECT_EQ(Shown(*frames[0]) + Shown(*frames[1]) + Shown(*frames[2]), more);
+    PutInFrame(*frames[2], 80000);
+    Fill(*frames[0], kLongText);
+
     // The frame whose text is set leaves the others, who keep the rest.
     const std::string first = Shown(*frames[0]), last = Shown(*frames[2]);
     EXPECT_TRUE(frames[1]->SetText("alone"));
@@ -282,7 +293,7 @@ TEST_F(ComposedTexts, KeepTheirFramesInOrder)
         CTextObject& first = *read.GetTail()->symbol->GetTextObject();
         EXPECT_EQ(second.GetText(), kLongText);
         EXPECT_EQ(Shown(first), Shown(*frames[0]));
-        EXPECT_EQ(Shown(second), Shown(*frames[1]));
+        EXPECT_EQ(Shown(second), Shown(*frames[1]) + Shown(*frames[2]));
     });
 }
 

@@ -3,6 +3,7 @@
 #include "api/symbols/symbol_walk.h"
 #include "api/view_transform.h"
 #include "geometry/points/rectangles.h"
+#include "model/symbols/text_object.h"
 
 #include <algorithm>
 
@@ -54,6 +55,19 @@ void SeparateMembers(CSymbol* symbol)
         node->symbol.Assign(node->symbol->CloneSymbol());
         SeparateMembers(node->symbol.Get());
     }
+}
+
+// The copy has the same texts in the same places.
+void CollectTexts(CSymbol& symbol, CSymbol& copy, TEXTCOPIES& copies)
+{
+    if (const CTextObject* const text = symbol.GetTextObject()) {
+        copies.emplace(text, copy.GetTextObject());
+    }
+    CGroupSymbol *const group = ApiGroupOf(&symbol), *const copiedGroup = ApiGroupOf(&copy);
+    if (!group || !copiedGroup) return;
+    auto copied = copiedGroup->children.begin();
+    for (CSymbol& member : group->children)
+        CollectTexts(member, *copied++, copies);
 }
 
 } // namespace
@@ -128,8 +142,14 @@ int32_t ReplaceSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL old
 HSYMBOL CopySymbol(HSYMBOL symbol)
 {
     return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
-        CSymbol* copy = symbol ? ApiSymbolFromHandle(symbol)->CloneSymbol() : nullptr;
-        SeparateMembers(copy);
-        return ApiHandle(copy);
+        if (!symbol) return nullptr;
+        CSymbol& original = *ApiSymbolFromHandle(symbol);
+        std::unique_ptr<CSymbol> copy(original.CloneSymbol());
+        SeparateMembers(copy.get());
+        TEXTCOPIES copies;
+        CollectTexts(original, *copy, copies);
+        for (const auto& [text, copied] : copies)
+            text->LinkCopies(copies);
+        return ApiHandle(copy.release());
     });
 }

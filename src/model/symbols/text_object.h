@@ -8,6 +8,7 @@
 #include "storage/stream/ref_object.h"
 
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 class CChunkStream;
@@ -42,13 +43,18 @@ struct TEXTOUTLINES {
     std::vector<RUN> runs;
 };
 
+using TEXTCOPIES = std::unordered_map<const CTextObject*, CTextObject*>;
+
 class CTextObject : public CRefObject
 {
 public:
     CRefObject* Clone() final { return this; } // whoever holds a text sees its changes
     virtual CTextObjectRef Duplicate() const = 0;
-    // A copy outside the chain of linked frames, with the characters that this frame shows.
+    // A copy outside the chain of linked frames, with the characters that this frame shows. The
+    // last frame's has the rest of the text.
     virtual CTextObjectRef CopyAlone(CSymbol* newOwner) const = 0;
+    // Frames that follow each other, and were copied one by one, are linked again.
+    virtual void LinkCopies(const TEXTCOPIES& copies) const = 0;
 
     virtual uint32_t GetElementCount() const { return 1; } // with the symbols inside
     // Linked frames share their styles: the first one answers, and all take what is set. The text

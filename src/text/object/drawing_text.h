@@ -25,6 +25,7 @@ public:
 
     CTextObjectRef Duplicate() const override { return new CDrawingText(*this); }
     CTextObjectRef CopyAlone(CSymbol* newOwner) const override;
+    void LinkCopies(const TEXTCOPIES& copies) const override;
 
     uint32_t GetElementCount() const override
     {
@@ -76,9 +77,10 @@ public:
     void LeaveFrame(); // or path; the text stands free where its outline began
     // Along an outline. False: the shape has none, and the text stands free.
     bool SetPath(CShape& shape, const TEXTPATHREC& path, const XFORMENTRY& transform = {});
-    void SetVertical();                // lines stand side by side, from right to left
-    bool FlowInto(CDrawingText& next); // whose own text follows
-    bool HasOverflow() const;          // more text than the frames can show
+    void SetVertical(); // lines stand side by side, from right to left
+    // Whose own text follows, as a paragraph of its own or in the last one.
+    bool FlowInto(CDrawingText& next, bool endsInParagraph = false);
+    bool HasOverflow() const; // more text than the frames can show
 
     // For the host, when the block has its text or its styles have changed.
     void FitFrame();       // gives the block the fit mode

@@ -1,7 +1,7 @@
 // Linked frames: a text that one can't hold goes on in the next. They share one host.
 #include "text/object/drawing_text.h"
 
-bool CDrawingText::FlowInto(CDrawingText& next)
+bool CDrawingText::FlowInto(CDrawingText& next, bool endsInParagraph)
 {
     ConvertToRich();
     next.ConvertToRich();
@@ -21,10 +21,27 @@ bool CDrawingText::FlowInto(CDrawingText& next)
     next.host = host;
     next.frame->block = block;
     host->Join(next);
-    const TESTATUS status = TeLinkBlocks(engine, frame->block, block, damage);
+    const auto link = endsInParagraph ? TeLinkBlocksJoin : TeLinkBlocks;
+    const TESTATUS status = link(engine, frame->block, block, damage);
     block->defaultStyle = frame->block->defaultStyle;
     TeEnableReflow(engine, damage);
     return status == TE_OK;
+}
+
+void CDrawingText::LinkCopies(const TEXTCOPIES& copies) const
+{
+    if (!IsLinked() || copies.at(this)->IsLinked()) return;
+    CDrawingText* last = nullptr;
+    bool endsInParagraph = false;
+    for (const CDrawingText* member : host->members) {
+        const auto found = copies.find(member);
+        auto* const copy =
+            found != copies.end() ? static_cast<CDrawingText*>(found->second) : nullptr;
+        if (copy && last) last->FlowInto(*copy, endsInParagraph);
+        last = copy;
+        const TELINE* const line = member->frame->block->lastLine;
+        if (line) endsInParagraph = !line->lastInParagraph;
+    }
 }
 
 // Takes an empty frame of the same shape along.

@@ -29,7 +29,7 @@ void CDrawingText::ConvertToRich()
     FillFrame({std::exchange(text, {}), {{0, host->AddStyle(format)}}});
 }
 
-// A linked frame gives its copy what it shows.
+// A linked frame gives its copy what it shows, the last one also what no frame has room for.
 void CDrawingText::CopyRichText(const CDrawingText& other)
 {
     TEINSTANCE& source = other.Engine();
@@ -37,17 +37,16 @@ void CDrawingText::CopyRichText(const CDrawingText& other)
     *frame = *other.frame;
     frame->block = nullptr;
 
-    TEBLOCK* shown = other.frame->block;
-    if (other.IsLinked()) TeCopyBlock(source, other.frame->block, nullptr, shown);
     TEDAMAGES damage;
     TENODE* content = nullptr;
-    TeGetBlockContent(source, shown, content);
+    const auto getText = other.IsLinked() ? TeCopyShownText : TeGetBlockContent;
+    getText(source, other.frame->block, content);
     TeDisableReflow(host->GetEngine());
     frame->block = host->MakeBlockLike(*other.frame->block, *frame);
     if (TENODE* const copy = host->CopyText(content)) {
         TeAppendContentChain(host->GetEngine(), frame->block, copy, damage);
     }
-    if (shown != other.frame->block) TeDestroyBlock(source, shown, damage);
+    if (other.IsLinked()) TeDestroyObject(source, content);
     if (!frame->block->defaultStyle) frame->block->defaultStyle = host->AddStyle(format);
     TeEnableReflow(host->GetEngine(), damage);
 }

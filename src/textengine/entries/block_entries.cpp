@@ -45,6 +45,26 @@ TENODE* CopyShownText(TEINSTANCE& te, const TEBLOCK& block)
     return first;
 }
 
+// Copies all that the blocks before this one don't show.
+TENODE* CopyRestOfText(TEINSTANCE& te, const TEBLOCK& block)
+{
+    const TEBLOCK* before = block.prev;
+    while (before && !before->lastLine)
+        before = before->prev;
+    const TENODE* node = block.content;
+    int32_t start = 0;
+    if (before) {
+        const TELINE& last = *before->lastLine;
+        node = last.lastInParagraph ? last.node->next : last.node;
+        start = last.lastInParagraph ? 0 : last.endCell;
+    }
+    if (!node) return nullptr;
+    TENODE& copy = TeCopyNodeRange(te, *node, start, node->Length());
+    if (TENODE* const rest = TeCopyChain(te, node->next)) TeInsertNodeAfter(copy, *rest);
+    TeRenumberNodes(copy);
+    return &copy;
+}
+
 // Deletes what the lines of a block show, and paragraphs that are empty then.
 void DeleteShownText(TEINSTANCE& te, TEBLOCK& block)
 {
@@ -260,6 +280,15 @@ TESTATUS TeGetBlockContent(TEINSTANCE& te, TEBLOCK* block, TENODE*& content)
     if (!TeIsInstanceBlock(te, block)) return TE_ERR_KIND;
     content = block->content;
     return TE_OK;
+}
+
+TESTATUS TeCopyShownText(TEINSTANCE& te, TEBLOCK* block, TENODE*& copy)
+{
+    copy = nullptr;
+    return TeOnBlock(te, block, [&](const TEBLOCK& shown) {
+        copy = shown.next ? CopyShownText(te, shown) : CopyRestOfText(te, shown);
+        return TE_OK;
+    });
 }
 
 TESTATUS TeAppendContentChain(TEINSTANCE& te, TEBLOCK* block, TENODE* chain, TEDAMAGES& damage)
