@@ -18,11 +18,6 @@
 #include "storage/stream/document_stream.h"
 #include "storage/stream/format_versions.h"
 
-namespace
-{
-
-} // namespace
-
 CShapeListSymbol::CShapeListSymbol() : CSymbol(SYMTYPE_DATA), master(new CShapeSymbol) {}
 
 // A copy shares the master, but not the children.
@@ -34,14 +29,25 @@ CSymbol* CShapeListSymbol::CloneSymbol() const
     return copy;
 }
 
+// Where only outlines show, the group makes all members wear its styles, and hides the others.
 CSymbolRef CShapeListSymbol::ToGroup() const
 {
+    constexpr uint32_t kOverrides = 0x00FF0000, kPassedOn = 0xFF000000;
     auto* const group = new CGroupSymbol;
     const CSymbolRef result(group);
     group->properties = properties;
     for (const CSymbol& child : children) {
-        if (child.GetType() == SYMTYPE_SHAPE) group->children.AddTail(child.CloneSymbol());
+        CSymbol* const copy = child.CloneSymbol();
+        group->children.AddTail(copy);
+        if (!outlinesOnly) continue;
+        copy->SetTransform({});
+        if (!copy->GetShape()) copy->SetVisible(false);
     }
+    const uint32_t mask = (styleMask & kOverrides) | (outlinesOnly ? kPassedOn : 0);
+    group->SetLineStyle(styles.line.get(), mask);
+    group->SetLineEndStyle(nullptr, mask);
+    group->SetFillStyle(styles.fill.get(), mask);
+    group->SetEffectStyle(nullptr, mask);
     group->SetTransform(transform);
     return result;
 }

@@ -18,7 +18,7 @@ public:
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
     bool IsShapeList() const override { return true; }
     uint32_t GetElementCount() const override { return 1 + children.GetElementCount(); }
-    CSymbolRef ToGroup() const; // of copies of the shapes
+    CSymbolRef ToGroup() const; // for files that know no such lists
 
     CLineStyle* GetLineStyle() const override { return styles.line.get(); }
     CFillStyle* GetFillStyle() const override { return styles.fill.get(); }

@@ -36,12 +36,13 @@ TEST(ShapeList, DrawsSymbolsOrTheirOutlinesAlone)
     context.AttachDevice(device);
     CShapeListSymbol list;
     FillList(list.children);
-    EXPECT_TRUE(list.DrawGeometry(context, 0));
-    EXPECT_EQ(device->calls, "closed rect 20,0 30,10");
-    device->calls.clear();
-    list.outlinesOnly = 1;
-    EXPECT_TRUE(list.DrawGeometry(context, 0));
-    EXPECT_EQ(device->calls, "closed rect 0,0 10,10");
+    for (const char* const drawn : {"closed rect 20,0 30,10", "closed rect 0,0 10,10"}) {
+        EXPECT_TRUE(list.DrawGeometry(context, 0));
+        EXPECT_EQ(std::exchange(device->calls, {}), drawn);
+        EXPECT_TRUE(list.ToGroup()->Draw(context, 0)); // looks the same
+        EXPECT_EQ(std::exchange(device->calls, {}), drawn);
+        list.outlinesOnly = 1;
+    }
     RECT bounds;
     list.CalcBounds(context, bounds, 0, 0);
     EXPECT_EQ(bounds, (RECT{0, 0, 10, 10}));
@@ -85,8 +86,10 @@ void ExpectGroup(const CSymbolRef& symbol)
     EXPECT_TRUE(symbol->properties.GetText(PROPID_NAME, name));
     EXPECT_EQ(name, "list");
     const CSymbolList& children = static_cast<CGroupSymbol&>(*symbol).children;
-    ASSERT_EQ(children.GetCount(), 1u); // the shape
-    EXPECT_EQ(children.GetHead()->symbol->GetTransform().tx, 20);
+    ASSERT_EQ(children.GetCount(), 2u);
+    ASSERT_TRUE(symbol->GetFillStyle());
+    EXPECT_TRUE(ColorIsEqual(symbol->GetFillStyle()->GetColor1(), GreGreen));
+    EXPECT_EQ(children.GetHead()->symbol->GetTransform().tx, 0); // where the list showed it
 }
 
 TEST(ShapeList, KeepsWhatItsMakerStored)
