@@ -13,6 +13,7 @@
 #include "model/records/symbol_record.h"
 #include "model/shapes/line_shape.h"
 #include "model/shapes/rect_shape.h"
+#include "storage/stream/chunk_stream.h"
 #include "storage/stream/format_versions.h"
 
 #include <algorithm>
@@ -104,7 +105,12 @@ std::vector<CLabeledAnnotation::PIECE> CCalloutSymbol::GetPieces()
     return pieces;
 }
 
-// ---- record form ----
+// ---- file forms ----
+
+bool CCalloutSymbol::WriteChunk(CChunkStream& stream)
+{
+    return ExplodeFor(stream)->WriteChunk(stream);
+}
 
 bool CCalloutSymbol::ReadRecord(CDocStream& stream, uint32_t)
 {
@@ -123,7 +129,8 @@ bool CCalloutSymbol::ReadRecord(CDocStream& stream, uint32_t)
 
 bool CCalloutSymbol::WriteRecord(CDocStream& stream)
 {
-    if (stream.GetFormatVersion() < FORMAT_RECORDS_5) return Explode()->WriteRecord(stream);
+    if (stream.GetFormatVersion() < FORMAT_RECORDS_5)
+        return ExplodeFor(stream)->WriteRecord(stream);
     const auto flags = uint8_t((hasBox ? RECORD_BOX : 0) | (hasBar ? RECORD_BAR : 0));
     const auto writePoint = [&](POINT point) { return GeoPointWrite(point, stream); };
     return SymWriteObjectRecord(stream, *this, RECORDFRAME_SYMBOL, RECORDCLASS_CALLOUT, [&] {

@@ -16,7 +16,7 @@ public:
     void SetLeader(POINT target, POINT end, int32_t pointCount);
 
     bool ReadChunk(CChunkStream&) override { return false; } // chunks have a group in its place
-    bool WriteChunk(CChunkStream& stream) override { return Explode()->WriteChunk(stream); }
+    bool WriteChunk(CChunkStream& stream) override;
     bool ReadRecord(CDocStream& stream, uint32_t remaining) override;
     bool WriteRecord(CDocStream& stream) override;
 

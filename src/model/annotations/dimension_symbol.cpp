@@ -236,7 +236,7 @@ bool CDimensionSymbol::ReadChunk(CChunkStream& stream)
 
 bool CDimensionSymbol::WriteChunk(CChunkStream& stream)
 {
-    if (stream.GetFormatVersion() == FORMAT_CHUNKS_1) return Explode()->WriteChunk(stream);
+    if (stream.GetFormatVersion() == FORMAT_CHUNKS_1) return ExplodeFor(stream)->WriteChunk(stream);
     const CHUNKLINES lines{
         first, second, extension, gap, outsideLength, hasExtensionLines, hasOutsideArrows};
     const auto writeBody = [&] {

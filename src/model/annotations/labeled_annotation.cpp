@@ -186,7 +186,10 @@ bool CLabeledAnnotation::DrawGeometry(CRenderContext& context, uint32_t drawMask
         if (!FitToHeads(piece, context)->Render(context, drawMask)) return false;
     }
     if (!isLabelShown || !label) return true;
-    const StyleGuard noLine(context.line, GreNoLine);
+    // Where nothing is filled, words show as outlines.
+    constexpr uint32_t kOutlines = DRAW_NO_LINE | DRAW_NO_FILL;
+    const bool isOutlined = (drawMask & kOutlines) == kOutlines && context.fill->kind == FILL_NONE;
+    const StyleGuard line(context.line, isOutlined ? context.line.Get() : GreNoLine);
     const TransformLevel level(context, GetLabelMatrix());
     return label->Draw(context, drawMask);
 }
@@ -210,12 +213,22 @@ void CLabeledAnnotation::CalcBounds(CRenderContext& context, RECT& out, int mode
     GeoUnionRect(out, box, out);
 }
 
-CRefHandle<CGroupSymbol> CLabeledAnnotation::Explode()
+CRefHandle<CGroupSymbol> CLabeledAnnotation::ExplodeFor(const CDocStream& stream)
+{
+    AFFINEMATRIX around;
+    stream.VisitOpenObjects([&](const CRefObject& object) {
+        const auto* const group = dynamic_cast<const CSymbol*>(&object);
+        if (group) around = XformMultiply(group->GetTransform(), around);
+    });
+    return Explode(around);
+}
+
+CRefHandle<CGroupSymbol> CLabeledAnnotation::Explode(const AFFINEMATRIX& around)
 {
     const CRefHandle<CGroupSymbol> group(new CGroupSymbol);
     group->properties = properties;
     needsUpdate = true;
-    UpdateFor(transform); // not for the groups around it, which transform the pieces too
+    UpdateFor(XformMultiply(transform, around));
     for (const PIECE& piece : GetPieces()) {
         auto* const symbol = new CShapeSymbol(piece.shape.Get());
         group->children.AddTail(symbol);
@@ -233,6 +246,9 @@ CRefHandle<CGroupSymbol> CLabeledAnnotation::Explode()
         text->SetEffectStyle(GetEffectStyle(), 0);
     }
     needsUpdate = true;
+    XFORMENTRY back; // the groups around transform the pieces too
+    static_cast<AFFINEMATRIX&>(back) = XformInvert(around);
+    group->SetTransform(back);
     return group;
 }
 

@@ -43,12 +43,14 @@ public:
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
 
-    // Plain symbols that look the same, for files that know no such annotation.
-    CRefHandle<CGroupSymbol> Explode();
+    // Plain symbols that look the same inside groups with such a transform.
+    CRefHandle<CGroupSymbol> Explode(const AFFINEMATRIX& around = {});
 
     bool isLabelShown = true;
 
 protected:
+    CRefHandle<CGroupSymbol> ExplodeFor(const CDocStream& stream); // that knows no annotations
+
     struct PIECE {
         CShapeRef shape;
         std::shared_ptr<CLineEndStyle> lineEnd = nullptr; // null: none

@@ -83,6 +83,13 @@ public:
     void RemoveObject(const CRefObject* object) { objects.Remove(object); }
     void ClearObjects() { objects.Clear(); }
     bool IsBeingRead(const CRefObject* object) const; // by a guard OpenObject
+    // What is being read or written around the next object, from the outside in.
+    template <class Visit> void VisitOpenObjects(Visit visit) const
+    {
+        for (const OpenLevel& level : openLevels) {
+            if (level.object) visit(*level.object);
+        }
+    }
 
     void SetStatus(uint32_t status); // keeps and reports only a rise in severity
     uint32_t GetStatus() const { return status & 0xFFFF0000; }

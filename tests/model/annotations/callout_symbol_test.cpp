@@ -93,4 +93,27 @@ TEST_F(Callouts, ComeBackFromFiles)
     }
 }
 
+TEST_F(Callouts, LookTheSameInOlderFilesWhateverTheirGroups)
+{
+    const auto callout = Make({0, 0}, {10000, 5000});
+    callout->MoveBy({1000, 2000});
+    auto* const inner = new CGroupSymbol;
+    inner->children.AddTail(callout.Get());
+    inner->Rotate({0, 0}, 300);
+    CSymbolList list;
+    list.AddTail(new CGroupSymbol);
+    auto& outer = static_cast<CGroupSymbol&>(*list.GetHead()->symbol);
+    outer.children.AddTail(inner);
+    outer.Scale({0, 0}, 3, 2);
+    RecordFile file(
+        WriteRecordFile(0x400, [&](CRecordStream& stream) { return list.WriteRecord(stream); }));
+    CSymbolList read;
+    ASSERT_TRUE(read.ReadRecord(file.stream));
+    const RECT box = read.GetHead()->symbol->GetBounds(), expected = outer.GetBounds();
+    EXPECT_NEAR(box.left, expected.left, 2);
+    EXPECT_NEAR(box.top, expected.top, 2);
+    EXPECT_NEAR(box.right, expected.right, 2);
+    EXPECT_NEAR(box.bottom, expected.bottom, 2);
+}
+
 } // namespace
