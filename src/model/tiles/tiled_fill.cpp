@@ -81,6 +81,20 @@ void CTiledFill::TakeTile(const CSymbolRef& read)
     if (const OwnedGroup shared = OwnedGroup::From(read)) tile = shared;
 }
 
+// Older files have one colour for line and fill. There the tile itself has the line's.
+bool CTiledFill::HasOtherLineColor() const
+{
+    return recolor & TILE_RECOLOR_LINE && !ColorIsEqual(lineColor, fillColor);
+}
+
+CTiledFill CTiledFill::WithPaintedLine() const
+{
+    CTiledFill painted(*this);
+    if (painted.tile) painted.RecolorTile();
+    painted.recolor &= uint16_t(~TILE_RECOLOR_LINE);
+    return painted;
+}
+
 // ---- record form ----
 
 bool CTiledFill::ReadRecord(CDocStream& stream)
@@ -107,6 +121,7 @@ bool CTiledFill::ReadRecord(CDocStream& stream)
 bool CTiledFill::WriteRecord(CDocStream& stream) const
 {
     const bool hasLineColor = stream.GetFormatVersion() >= FORMAT_RECORDS_5;
+    if (!hasLineColor && HasOtherLineColor()) return WithPaintedLine().WriteRecord(stream);
     const auto flags =
         uint8_t((isInModelSpace ? RECORD_MODEL_SPACE : 0) |
                 (hasBackground ? RECORD_BACKGROUND : 0) | (hasLineColor ? RECORD_LINE_COLOR : 0));
@@ -170,6 +185,7 @@ bool CTiledFill::ReadChunk(CChunkStream& stream)
 
 bool CTiledFill::WriteChunk(CChunkStream& stream) const
 {
+    if (HasOtherLineColor()) return WithPaintedLine().WriteChunk(stream);
     const auto flags =
         uint16_t((hasBackground ? CHUNK_BACKGROUND : 0) | (isInModelSpace ? 0 : CHUNK_ON_PAGE));
     const CHUNKSETTINGS stored{recolor, flags, layout, placing, rotatesEach, flip, mirror};

@@ -65,6 +65,8 @@ public:
 private:
     void TakeTile(const CSymbolRef& read);
     void RecolorTile();
+    bool HasOtherLineColor() const; // than one for line and fill
+    CTiledFill WithPaintedLine() const;
     bool DrawTiles(CRenderContext& context, const RECT& area, const RECT& pixels);
 
     OwnedGroup tile;

@@ -279,6 +279,38 @@ TEST(TileImages, ShowWhatTheTilesShow)
 
 // ---- file forms ----
 
+// Which have one colour for both.
+TEST_F(TiledFill, KeepsTheColourOfItsLinesInOlderFiles)
+{
+    CTiledFill fill, read;
+    fill.SetTile(new CShapeSymbol(new CRectShape({0, 0, 100, 100})));
+    fill.layout = TILE_ROWS;
+    fill.recolor = TILE_RECOLOR_LINE | TILE_RECOLOR_FILL;
+    fill.fillColor = GreGreen;
+    fill.lineColor = GreRed;
+    const auto getPicture = [&](const CTiledFill& shown) {
+        Paint(shown);
+        return RasterFromBitmap(context.DetachBitmap(true)).pixels;
+    };
+    const std::vector<uint8_t> picture = getPicture(fill);
+    CTiledFill green = fill;
+    green.lineColor = GreGreen;
+    EXPECT_FALSE(getPicture(green) == picture);
+    RecordFile file(
+        WriteRecordFile(0x400, [&](CRecordStream& stream) { return fill.WriteRecord(stream); }));
+    EXPECT_TRUE(file.stream.ReadFramed(8, [&] {
+        uint8_t kind = 0;
+        return file.stream.ReadValue(kind) && read.ReadRecord(file.stream);
+    }));
+    EXPECT_TRUE(getPicture(read) == picture);
+    const ChunkMemory chunk([&](CChunkStream& stream) { return fill.WriteChunk(stream); });
+    EXPECT_TRUE(chunk.ReadBack([&](CChunkStream& stream) {
+        uint32_t begin[2];
+        return stream.ReadValue(begin) && read.ReadChunk(stream);
+    }));
+    EXPECT_TRUE(getPicture(read) == picture);
+}
+
 CTiledFill MakeOddFill()
 {
     CTiledFill fill = MakeFill(TILE_COLUMNS);
