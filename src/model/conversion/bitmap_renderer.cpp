@@ -12,6 +12,8 @@
 #include "raster/dithering.h"
 #include "raster/pixel_reader.h"
 
+#include <unordered_map>
+
 namespace
 {
 
@@ -56,6 +58,41 @@ void MaskGround(CRaster& image, const CRaster& onBlack)
             if (white.Read(at) != black.Read(at)) RasterSetMaskBit(image, at, false);
         }
     }
+}
+
+// With a palette of just its colours, or dithered when they are too many for any.
+CRaster MapColors(const CRaster& image, uint32_t bitsPerPixel)
+{
+    constexpr uint32_t kMostBits = 8;
+    std::vector<COLORVALUE> palette;
+    std::unordered_map<COLORREF, uint8_t> places;
+    const CPixelReader reader(image);
+    const auto getColor = [&](POINT at) {
+        const BGR color = reader.Read(at);
+        return RGB(color.r, color.g, color.b);
+    };
+    for (POINT at{0, 0}; at.y < image.height; ++at.y) {
+        for (at.x = 0; at.x < image.width; ++at.x) {
+            const COLORREF color = getColor(at);
+            if (!places.emplace(color, uint8_t(palette.size())).second) continue;
+            if (palette.size() == RasterColorCount(kMostBits)) {
+                const RECT whole{0, 0, image.width - 1, image.height - 1};
+                return DibConvertRows(image, whole, {image.width, image.height}, kMostBits, {0, 0});
+            }
+            ColorFromColorRef(palette.emplace_back(), color);
+        }
+    }
+    if (palette.size() > RasterColorCount(bitsPerPixel)) bitsPerPixel = palette.size() > 16 ? 8 : 4;
+    CRaster made = RasterMake(image.width, image.height, bitsPerPixel, palette);
+    const auto perByte = int32_t(8 / bitsPerPixel);
+    for (POINT at{0, 0}; at.y < made.height; ++at.y) {
+        for (at.x = 0; at.x < made.width; ++at.x) {
+            const int32_t behind = perByte - 1 - at.x % perByte; // pixels in the same byte
+            made.Row(at.y)[at.x / perByte] |=
+                uint8_t(places[getColor(at)] << behind * int32_t(bitsPerPixel));
+        }
+    }
+    return made;
 }
 
 CSymbolRef MakePicture(CRaster image, const RECT& bounds)
@@ -106,14 +143,21 @@ CRaster SymRenderImage(const RECT& bounds, int32_t dotsPerInch, bool hasMask,
     return image;
 }
 
-CSymbolRef SymRenderAsPicture(CSymbol& symbol, int32_t dotsPerInch, bool hasMask)
+CSymbolRef SymRenderAsPicture(CSymbol& symbol, int32_t dotsPerInch, bool hasMask,
+                              uint32_t bitsPerPixel)
 {
     constexpr uint32_t kFirstNamed = 1001;
     const RECT bounds = symbol.GetBounds();
-    CSymbolRef made = MakePicture(
-        SymRenderImage(bounds, dotsPerInch, hasMask,
-                       [&](CRenderContext& context) { return symbol.Draw(context, DRAW_HIDDEN); }),
-        bounds);
+    CRaster image = SymRenderImage(bounds, dotsPerInch, hasMask, [&](CRenderContext& context) {
+        return symbol.Draw(context, DRAW_HIDDEN);
+    });
+    if (image && bitsPerPixel < 24) {
+        CRaster mapped = MapColors(image, bitsPerPixel);
+        mapped.kind = image.kind;
+        mapped.mask = std::move(image.mask);
+        image = std::move(mapped);
+    }
+    CSymbolRef made = MakePicture(std::move(image), bounds);
     if (!made) return made;
     std::string text;
     if (symbol.properties.GetText(PROPID_NAME, text)) {

@@ -251,7 +251,9 @@ bool CPictureSymbol::WriteRecord(CDocStream& stream)
 {
     if (NeedsRendering(stream)) {
         // One that can't be rendered is written as it is.
-        const CSymbolRef rendered = SymRenderAsPicture(*this, kScreenResolution, true);
+        const uint32_t depth = picture->image.bitsPerPixel;
+        const CSymbolRef rendered =
+            SymRenderAsPicture(*this, kScreenResolution, true, depth > 8 ? 24 : depth);
         if (rendered) return rendered->WriteRecord(stream);
     }
     const bool hasBoundary = boundary && stream.GetFormatVersion() >= FORMAT_RECORDS_4;

@@ -3,6 +3,9 @@
 
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
+#include "model/records/record_file.h"
+#include "model/records/symbol_record.h"
+#include "model/symbols/picture_symbol.h"
 
 #include <gtest/gtest.h>
 
@@ -58,6 +61,33 @@ TEST(RenderedImages, MergePixelsWhenSmooth)
             greys += color != 0 && color != RGB(255, 255, 255);
         }
         EXPECT_EQ(greys, isSmooth ? 1 : 0);
+    }
+}
+
+TEST(RenderedImages, KeepTheDepthOfPictures)
+{
+    const CGreStartCounter engine;
+    const struct {
+        uint32_t depth, kept;
+    } cases[] = {{1, 4}, {4, 4}, {8, 8}, {24, 24}}; // two colours, and the corners beside them
+    for (const auto& [depth, kept] : cases) {
+        SCOPED_TRACE(depth);
+        const COLORVALUE colors[] = {GreRed, GreBlue};
+        CRaster image = RasterMake(8, 8, depth, colors);
+        RasterFillRect(image, {0, 0, 7, 3}, GreBlack);
+        RasterFillRect(image, {0, 4, 7, 7}, GreWhite);
+        const CRefHandle<CPictureSymbol> picture(
+            new CPictureSymbol(new CPictureHandle(image), {0, 0, 7, 7}, kInch));
+        picture->Rotate({0, 0}, 450);
+        RecordFile file(WriteRecordFile(
+            0x300, [&](CRecordStream& stream) { return picture->WriteRecord(stream); }));
+        CSymbolRef read;
+        ASSERT_TRUE(SymCreateFromRecord(file.stream, read));
+        const CRaster& stored = dynamic_cast<CPictureSymbol&>(*read).GetPictureHandle()->image;
+        EXPECT_EQ(stored.bitsPerPixel, kept);
+        const COLORVALUE low = RasterGetPixel(stored, {stored.width / 2, stored.height * 2 / 3});
+        EXPECT_TRUE(ColorIsEqual(low, RasterGetPixel(image, {4, 5})));
+        EXPECT_TRUE(ColorIsEqual(RasterGetPixel(stored, {0, 0}), GreWhite));
     }
 }
 
