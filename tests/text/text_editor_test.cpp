@@ -150,6 +150,21 @@ TEST_F(TextEditing, LeavesTheTextAsIfItHadBeenSet)
     }
 }
 
+TEST_F(TextEditing, LeavesTheWordsOfALabelInTheirPlace)
+{
+    for (const uint32_t fitMode : {TEXTFIT_MIDDLE, TEXTFIT_BELOW, TEXTFIT_ABOVE}) {
+        for (const int32_t anchorMode : {0, 1}) {
+            const TextRef label = MakeText("label");
+            label->SetFitMode(fitMode);
+            label->anchorMode = anchorMode;
+            const RECT before = BoundsOf(*label);
+            for (int opened = 0; opened < 2; ++opened)
+                const CTextEditor editor(*label);
+            EXPECT_EQ(BoundsOf(*label), before) << fitMode << ' ' << anchorMode;
+        }
+    }
+}
+
 // A host that paints again what the editor tells it to has the picture of the whole text. The
 // highlight comes and goes without a trace.
 TEST_F(TextEditing, KeepsTheWindowTrue)

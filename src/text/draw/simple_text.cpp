@@ -41,6 +41,11 @@ CDrawingText::PLACEDLINE CDrawingText::PlaceSimple(bool withBox) const
     return line;
 }
 
+int64_t CDrawingText::GetSimpleBaseline() const
+{
+    return int64_t{PlaceSimple(false).start.y} + TxtGetFontMetrics(format.GetFont()).ascent;
+}
+
 bool CDrawingText::LayoutSimple(CRenderContext& context, uint32_t drawMask)
 {
     CFillStyle* const behind = format.background.fill.get();

@@ -116,6 +116,7 @@ private:
 
     struct PLACEDLINE; // a label as it is drawn
     PLACEDLINE PlaceSimple(bool withBox) const;
+    int64_t GetSimpleBaseline() const;
     bool LayoutSimple(CRenderContext& context, uint32_t drawMask);
     bool LayoutRich(CRenderContext& context, uint32_t drawMask);
     void DrawLetters(TEXTDRAWING& drawing);

@@ -18,8 +18,11 @@ void CDrawingText::StartRich()
 void CDrawingText::ConvertToRich()
 {
     if (host) return;
+    const GRETEXTMETRIC metrics = TxtGetFontMetrics(format.GetFont());
+    const bool isFitted = fitMode == TEXTFIT_MIDDLE || fitMode == TEXTFIT_ABOVE;
+    const bool staysInPlace = isFitted && !text.empty();
+    const int64_t baseline = staysInPlace ? GetSimpleBaseline() : 0;
     if (anchorMode != 0) { // there the cell of the letters hangs from the anchor point
-        const GRETEXTMETRIC metrics = TxtGetFontMetrics(format.GetFont());
         anchor.y = GeoSaturate(int64_t{anchor.y} + metrics.ascent + metrics.internalLeading -
                                metrics.height);
         anchorMode = 0;
@@ -27,6 +30,12 @@ void CDrawingText::ConvertToRich()
     StartRich();
     Engine();
     FillFrame({std::exchange(text, {}), {{0, host->AddStyle(format)}}});
+
+    // Labels are fitted by the cells of their letters, lines by their baselines.
+    const TELINE* const line = frame->block->firstLine;
+    if (!staysInPlace || !line) return;
+    anchor.y = GeoSaturate(anchor.y + baseline - frame->rect.top - line->y - line->shift);
+    PlaceFrameless();
 }
 
 // A linked frame gives its copy what it shows, the last one also what no frame has room for.
