@@ -72,7 +72,8 @@ struct TEGLYPHRUN { // glyphs of one style in a row
     int32_t fontSize = 0;
     int32_t x = 0, y = 0; // start of the first glyph on the baseline, in the block
     TEMODE mode;
-    TERECT inkRect; // of the line
+    TERECT inkRect;              // of the line
+    int32_t lineEnd = INT32_MAX; // along the line, in the block; blanks may stand behind it
     TEBLOCK* block = nullptr;
     std::span<const TEGLYPH> glyphs;
 };

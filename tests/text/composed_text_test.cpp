@@ -72,6 +72,34 @@ TEST_F(ComposedTexts, StandWhereTheirLabelStood)
     }
 }
 
+// Blanks at a line's end stand outside the frame. At a paragraph's end they are seen up to its edge.
+TEST_F(ComposedTexts, UnderlineNothingBehindTheirLines)
+{
+    CDCRenderContext context("display", nullptr, nullptr, nullptr);
+    const auto extentOf = [&](CDrawingText& text) {
+        TEXTOUTLINES outlines;
+        EXPECT_TRUE(text.GetOutlines(context, outlines));
+        RECT box = kEmptyRect;
+        for (const SHAPEREC& contour : outlines.contours.shapes)
+            GeoUnionRect(box, GeoPointsBounds(contour.points), box);
+        return box;
+    };
+    for (const bool isVertical : {false, true}) {
+        const TextRef text = MakeText("word             word");
+        FONTREC font = *text->GetFontRecord();
+        font.flags |= FONT_UNDERLINE;
+        text->SetFontRecord(&font);
+        text->SetText("word             word\rword             ");
+        if (isVertical) text->SetVertical();
+        text->SetFrame(*new CRectShape({0, 0, 20000, 20000}));
+        const RECT all = extentOf(*text);
+        EXPECT_EQ(isVertical ? all.bottom : all.right, 20000);
+        text->SetText("word             word");
+        const RECT words = extentOf(*text);
+        EXPECT_LT(isVertical ? words.bottom : words.right, 10000);
+    }
+}
+
 TEST_F(ComposedTexts, GiveAndTakeTheirCharacters)
 {
     const struct {

@@ -12,6 +12,8 @@
 #include "text/host/font_metrics_cache.h"
 #include "textengine/content/character_codes.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -25,6 +27,7 @@ public:
     {
         const RECT& frame = static_cast<const TEXTFRAMEREC*>(run.block->hostValue)->rect;
         pen = {GeoSaturate(int64_t{frame.left} + run.x), GeoSaturate(int64_t{frame.top} + run.y)};
+        lineEnd = int64_t{isVertical ? frame.top : frame.left} + run.lineEnd;
     }
 
     void Draw(bool& startsParagraph)
@@ -150,6 +153,8 @@ private:
         int64_t length = 0;
         for (const TEGLYPH& glyph : glyphs)
             length += isVertical ? glyph.advanceY : glyph.advanceX;
+        length = std::min(length, lineEnd - (isVertical ? pen.y : pen.x));
+        if (length <= 0) return;
         const FONTREC scaled =
             TxtLetterForm(font, style.format.character.flags & ~CHAR_SMALL_CAPITALS, 0).font;
         if (TxtDrawUnderline(drawing, scaled, pen, GeoSaturate(length), isVertical)) AddBounds();
@@ -160,7 +165,8 @@ private:
     std::span<const TEGLYPH> glyphs;
     const bool isVertical;
     const FONTREC font;
-    POINT pen; // on the baseline
+    POINT pen;       // on the baseline
+    int64_t lineEnd; // up to where underlines go
     std::string bytes;
     std::vector<int32_t> advances;
 };

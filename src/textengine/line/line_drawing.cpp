@@ -7,12 +7,22 @@
 #include "textengine/line/line_cells.h"
 #include "textengine/line/line_record.h"
 
+#include <algorithm>
 #include <array>
 
 namespace
 {
 
 constexpr int64_t kMostLeaders = 10000; // of one tab or fill; a file may put its stop miles away
+
+// What a line shows ends with its last letter. Blanks at a paragraph's end are seen up to the edge
+// of the block, when they are underlined.
+int32_t LineEnd(const TELINE& line)
+{
+    const int32_t end = TeSaturate(int64_t(TeLineStartX(line)) + line.lineWidth);
+    const int32_t edge = line.mode.IsVertical() ? line.block->height : line.block->width;
+    return line.lastInParagraph ? std::max(end, edge) : end;
+}
 
 // Collects glyphs of one style and hands them to the host in batches.
 class CGlyphBatch
@@ -22,6 +32,7 @@ public:
     {
         run.mode = line.mode;
         run.inkRect = TeLineRect(line);
+        run.lineEnd = LineEnd(line);
         run.block = line.block;
         const int64_t shift = line.shift;
         run.x = TeSaturate(run.mode.IsVertical() ? line.x - shift : line.x);
