@@ -3,12 +3,16 @@
 #include "text_fixture.h"
 
 #include "engine/dc_render_context.h"
+#include "geometry/transforms/affine_matrix.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/line_shape.h"
 #include "model/shapes/rect_shape.h"
+#include "model/symbols/shape_symbol.h"
 #include "text/format/whole_text_format.h"
 
 #include <algorithm>
+#include <optional>
+#include <random>
 
 namespace
 {
@@ -51,19 +55,87 @@ protected:
         }
     }
 
-    static constexpr int32_t kWidth = 160, kHeight = 160;
-    static constexpr RECT kEverything{0, 0, 100000, 100000};
+    enum PLACE { FREE, VERTICAL, FRAMED, ON_PATH, VERTICAL_IN_FRAME };
+    static constexpr PLACE kPlaces[] = {FREE, VERTICAL, FRAMED, ON_PATH, VERTICAL_IN_FRAME};
 
-    static std::vector<uint32_t> PixelsOf(const CRenderContext& context)
+    static void Place(CDrawingText& text, PLACE place)
     {
-        std::vector<uint32_t> pixels;
-        for (POINT at{0, 0}; at.y < kHeight; ++at.y) {
-            for (at.x = 0; at.x < kWidth; ++at.x)
-                pixels.push_back(
-                    GetPixel(static_cast<const CDCRenderContext&>(context).GetDC(), at.x, at.y));
+        if (place == VERTICAL || place == VERTICAL_IN_FRAME) text.SetVertical();
+        if (place == FRAMED || place == VERTICAL_IN_FRAME)
+            text.SetFrame(*new CRectShape({5000, 5000, 30000, 40000}));
+        if (place == ON_PATH) {
+            TEXTPATHREC path;
+            path.mode = TEXTPATH_TURNED;
+            path.flag = 1;
+            text.SetPath(*new CEllipseShape({8000, 10000, 38000, 40000}), path);
         }
-        return pixels;
     }
+
+    // A host's window. It paints again what the editor tells it to, and nothing else.
+    class CTextWindow
+    {
+    public:
+        explicit CTextWindow(CDrawingText& text)
+            : symbol(new CTextSymbol(&text)), window(screen, kWidth, kHeight)
+        {
+            symbol->SetTransform(AFFINEMATRIX(1, 0, 0, 1, 3000, -2000));
+            Paint(window, kEverything);
+            editor.emplace(text, &window);
+            editor->repaint = [this](CDrawingText&, const RECT& area) {
+                Paint(window,
+                      {area.left + 3000, area.top - 2000, area.right + 3000, area.bottom - 2000});
+            };
+        }
+
+        std::vector<uint32_t> GetPixels() const { return PixelsOf(window); }
+
+        // Whether it shows what a painted whole shows, without the highlight, which comes back.
+        bool IsTrue()
+        {
+            CMemoryRenderContext whole(screen, kWidth, kHeight);
+            Paint(whole, kEverything);
+            const std::vector<uint32_t> highlighted = GetPixels();
+            editor->HideSelection();
+            const std::vector<uint32_t> plain = GetPixels();
+            editor->ShowSelection();
+            return plain == PixelsOf(whole) && highlighted == GetPixels();
+        }
+
+    private:
+        static constexpr int32_t kWidth = 160, kHeight = 160;
+        static constexpr RECT kEverything{0, 0, 100000, 100000};
+
+        void Paint(CDCRenderContext& context, const RECT& area)
+        {
+            context.SetResolution(kUnitsPerInch);
+            RECT pixels = area;
+            XformTransformRect(context.GetPageToDevice(), pixels);
+            const UNIQUEREGION clip(CreateRectRgn(pixels.left - 1, pixels.top - 1, pixels.right + 1,
+                                                  pixels.bottom + 1));
+            SelectClipRgn(context.GetDC(), clip.get());
+            CSolidFill paper(GreWhite);
+            context.FillRect(kEverything, &paper);
+            symbol->Draw(context, 0);
+            SelectClipRgn(context.GetDC(), nullptr);
+        }
+
+        static std::vector<uint32_t> PixelsOf(const CDCRenderContext& context)
+        {
+            std::vector<uint32_t> pixels;
+            for (POINT at{0, 0}; at.y < kHeight; ++at.y) {
+                for (at.x = 0; at.x < kWidth; ++at.x)
+                    pixels.push_back(GetPixel(context.GetDC(), at.x, at.y));
+            }
+            return pixels;
+        }
+
+        const CDCRenderContext screen{"display", nullptr, nullptr, nullptr};
+        const CRefHandle<CTextSymbol> symbol;
+        CMemoryRenderContext window;
+
+    public:
+        std::optional<CTextEditor> editor;
+    };
 
     // The text with | at the caret, and [ where the selection began.
     static std::string Show(CTextObject& text, CTextEditor& editor)
@@ -169,53 +241,18 @@ TEST_F(TextEditing, LeavesTheWordsOfALabelInTheirPlace)
 // highlight comes and goes without a trace.
 TEST_F(TextEditing, KeepsTheWindowTrue)
 {
-    const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
-    enum PLACE { FREE, VERTICAL, FRAMED, ON_PATH };
-    for (const PLACE place : {FREE, VERTICAL, FRAMED, ON_PATH}) {
+    for (const PLACE place : kPlaces) {
         SCOPED_TRACE(place);
         const TextRef text = MakeText("one two", {place == VERTICAL ? 30000 : 5000, 5000});
-        if (place == VERTICAL) text->SetVertical();
-        if (place == FRAMED) text->SetFrame(*new CRectShape({5000, 5000, 30000, 40000}));
-        if (place == ON_PATH) {
-            TEXTPATHREC path;
-            path.mode = TEXTPATH_TURNED;
-            path.flag = 1;
-            text->SetPath(*new CEllipseShape({8000, 10000, 38000, 40000}), path);
-        }
-        const CRefHandle<CTextSymbol> symbol(new CTextSymbol(text.Get()));
-        symbol->SetTransform(AFFINEMATRIX(1, 0, 0, 1, 3000, -2000));
-
-        CMemoryRenderContext window(screen, kWidth, kHeight);
-        const auto paint = [&](CRenderContext& context, const RECT& area) {
-            context.SetResolution(kUnitsPerInch);
-            context.SetClipRect(area);
-            CSolidFill paper(GreWhite);
-            context.FillRect(area, &paper);
-            symbol->Draw(context, 0);
-            context.SetClipRect(kEverything);
-        };
-        paint(window, kEverything);
-        CTextEditor editor(*text, &window);
-        editor.repaint = [&](CDrawingText&, const RECT& area) {
-            constexpr int32_t kPixel = 300;
-            paint(window, {area.left + 3000 - kPixel, area.top - 2000 - kPixel,
-                           area.right + 3000 + kPixel, area.bottom - 2000 + kPixel});
-        };
-        const auto isTrue = [&] { // without the highlight, which comes back
-            CMemoryRenderContext whole(screen, kWidth, kHeight);
-            paint(whole, kEverything);
-            const std::vector<uint32_t> highlighted = PixelsOf(window);
-            editor.HideSelection();
-            const std::vector<uint32_t> plain = PixelsOf(window);
-            editor.ShowSelection();
-            return plain == PixelsOf(whole) && highlighted == PixelsOf(window);
-        };
+        Place(*text, place);
+        CTextWindow window(*text);
+        CTextEditor& editor = *window.editor;
         for (const char* keys : {"", "{End} three four", "{Home}{S-C-Right}", "{S-Down}",
                                  "{Delete}x", "{Enter}", "{Down}{Enter}yy{Up}{Up}{Insert}",
                                  "{Insert}{Delete}", "{C-End}W", "{Back}", "{Enter}second line"}) {
             SCOPED_TRACE(keys);
             Press(editor, keys);
-            EXPECT_TRUE(isTrue());
+            EXPECT_TRUE(window.IsTrue());
         }
         // From a line's start to the line before, and back over where it began.
         editor.SelectParagraph(editor.GetParagraphCount() - 1, false);
@@ -224,20 +261,55 @@ TEST_F(TextEditing, KeepsTheWindowTrue)
         for (const POINT point : {POINT{line.left + 3000, line.top - 2000},
                                   POINT{line.left + 3000, line.bottom - 1000}}) {
             editor.OnMouseMove(point);
-            EXPECT_TRUE(isTrue());
+            EXPECT_TRUE(window.IsTrue());
         }
         editor.OnMouseUp({line.right, line.bottom});
         editor.SelectParagraph(0, false);
-        const std::vector<uint32_t> selected = PixelsOf(window);
+        const std::vector<uint32_t> selected = window.GetPixels();
         editor.HideSelection();
-        EXPECT_NE(PixelsOf(window), selected);
+        EXPECT_NE(window.GetPixels(), selected);
         editor.ShowSelection();
         EXPECT_TRUE(editor.OnDragEnter({6000, 6000}) && editor.OnDragOver({9000, 12000}));
         const TEXTSELECTION kept = editor.GetSelectionPosition();
-        const std::vector<uint32_t> dragged = PixelsOf(window);
+        const std::vector<uint32_t> dragged = window.GetPixels();
         editor.OnDragLeave();
-        EXPECT_NE(PixelsOf(window), dragged);
+        EXPECT_NE(window.GetPixels(), dragged);
         EXPECT_EQ(editor.GetSelectionPosition(), kept);
+    }
+}
+
+// Letters that hang over into others, underlined blanks, and bullets beside the lines.
+TEST_F(TextEditing, PaintsAllThatAnEditChanges)
+{
+    std::mt19937 random(7);
+    for (int round = 0; round < 40; ++round) {
+        const PLACE place = kPlaces[round % 5];
+        SCOPED_TRACE(std::to_string(round) + " place " + std::to_string(place));
+        const TextRef text = MakeText("", {place == VERTICAL ? 30000 : 8000, 8000});
+        TEXTFORMAT format(text->format);
+        format.styles.font->height = 8000;
+        std::strcpy(format.styles.font->face, "Liberation Serif");
+        format.styles.font->flags |= FONT_ITALIC | (round / 5 % 2 ? FONT_UNDERLINE : 0);
+        if (round / 10 % 2) {
+            const CRefHandle<CGroupSymbol> bullet(new CGroupSymbol);
+            bullet->children.AddTail(new CShapeSymbol(new CRectShape({0, 0, 2000, 1000})));
+            format.paragraph.object = bullet.Get();
+        }
+        const TEXTRUN runs[] = {{"jolly", format}};
+        text->SetRuns(runs);
+        Place(*text, place);
+        CTextWindow window(*text);
+        std::string typed = "{End}";
+        Press(*window.editor, typed);
+        for (int edit = 0; edit < 12; ++edit) {
+            constexpr const char* kKeys[] = {
+                "f",         "j",      "y",     "W",    " ",      "{Enter}",  "{Back}",  "{Delete}",
+                "{C-Right}", "{Home}", "{End}", "{Up}", "{Left}", "{Insert}", "{S-Left}"};
+            const char* const key = kKeys[random() % std::size(kKeys)];
+            typed += key;
+            Press(*window.editor, key);
+            ASSERT_TRUE(window.IsTrue()) << typed;
+        }
     }
 }
 

@@ -238,7 +238,7 @@ bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
     for (const TEDAMAGE& damage : damages) {
         CDrawingText* const member = repaint ? FindMember(*damage.block) : nullptr;
         if (!member) continue;
-        // Whole lines: their last letters may be larger than the engine thinks.
+        // Whole lines, with what stands out of them.
         const RECT& frame = member->frame->rect;
         RECT area = PlaceInFrame(damage.damageRect, frame);
         if (damage.block->mode.IsVertical()) {
@@ -246,7 +246,9 @@ bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
         } else {
             area.right = std::max(area.right, frame.right);
         }
-        area.left = GeoSaturate(int64_t{area.left} - host->GetObjectReach());
+        const int64_t reach = host->GetReach();
+        area = {GeoSaturate(area.left - reach), GeoSaturate(area.top - reach),
+                GeoSaturate(area.right + reach), GeoSaturate(area.bottom + reach)};
         repaint(*member, area);
     }
     return true;

@@ -92,14 +92,18 @@ bool CTextEngineHost::HasObjects() const
     return std::ranges::any_of(styles, &CTextStyle::HasObject);
 }
 
-int32_t CTextEngineHost::GetObjectReach() const
+int32_t CTextEngineHost::GetReach() const
 {
     int64_t reach = 0;
     for (const auto& style : styles) {
-        if (!style->HasObject()) continue;
-        const PARAFORMATREC& paragraph = style->format.paragraph;
-        const int64_t width = GeoRectExtent(paragraph.object->GetBounds()).cx;
-        reach = std::max(reach, width - paragraph.objectGap);
+        const TEXTFORMAT& format = style->format;
+        int64_t own = format.GetFont().height;
+        if (format.character.font) own = std::max<int64_t>(own, format.character.font->height);
+        if (style->HasObject()) {
+            const SIZE object = GeoRectExtent(format.paragraph.object->GetBounds());
+            own += std::max(object.cx, object.cy) + std::abs(int64_t{format.paragraph.objectGap});
+        }
+        reach = std::max(reach, own);
     }
     return GeoSaturate(reach);
 }

@@ -44,9 +44,9 @@ public:
     {
         return AddStyle(std::make_unique<CTextStyle>(format));
     }
-    CTextStyle* GetFirstStyle();    // of the text; null without one
-    bool HasObjects() const;        // of paragraphs
-    int32_t GetObjectReach() const; // how far they stand out on the left of their lines
+    CTextStyle* GetFirstStyle(); // of the text; null without one
+    bool HasObjects() const;     // of paragraphs
+    int32_t GetReach() const;    // so far at most they and letters stand out of their lines
     void ChangeStyles(FunctionRef<void(TEXTFORMAT&)> change);
     void DropUnusedStyles();
 

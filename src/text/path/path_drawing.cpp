@@ -1,5 +1,6 @@
 // Draws a text letter by letter along its path. The engine has measured the letters.
 #include "engine/render_context.h"
+#include "text/draw/underline.h"
 #include "text/host/font_metrics_cache.h"
 #include "text/object/drawing_text.h"
 #include "text/path/path_letters.h"
@@ -16,6 +17,13 @@ PATHLETTER MakeLetter(CTextEngineHost& host, const TENODE& node, int32_t positio
     code = std::max<uint16_t>(TeDisplayCode(code), TE_CH_SPACE);
     if (code == TE_CH_SPACE && advance == 0) advance = host.GetCharWidth(style, TE_CH_SPACE);
     return {&node, position, style, {code, advance, 0}, {}};
+}
+
+// Whether a blank is seen: under it or through it runs a line, or something lies behind it.
+bool ShowsBlanks(const TEXTFORMAT& format)
+{
+    return format.GetFont().flags & (FONT_UNDERLINE | FONT_STRIKEOUT | TXT_LINE_CODE) ||
+           format.background.fill;
 }
 
 } // namespace
@@ -106,7 +114,9 @@ bool CDrawingText::DrawOnPath(TEXTDRAWING& drawing)
         const TransformLevel level(drawing.context, letter.place);
         const RECT before = drawing.bounds;
         host->DrawGlyphs(run, startsParagraph);
-        if (letter.glyph.code == TE_CH_SPACE) drawing.bounds = before; // it shows nothing there
+        if (letter.glyph.code == TE_CH_SPACE && !ShowsBlanks(letter.style->format)) {
+            drawing.bounds = before;
+        }
         if (isSameStyle && drawing.outlines) { // which go on with the letters before
             auto& runs = drawing.outlines->runs;
             runs.erase(runs.end() - 2);
