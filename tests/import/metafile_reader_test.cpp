@@ -171,7 +171,7 @@ TEST(MetafileReader, DrawsWithWhatIsSelectedThen)
         SelectObject(dc, GetStockObject(NULL_PEN));
         SetWindowExtEx(dc, 500, 500, nullptr);
         Rectangle(dc, 0, 0, 10, 10);
-        Select(dc, PS_SOLID, 254, kRed);
+        Select(dc, PS_DASH, 254, kRed); // too wide for dashes
         Rectangle(dc, 0, 0, 10, 10);
         SetPixel(dc, 1, 1, kBlue);
     }));
