@@ -254,6 +254,23 @@ TEST_F(OlderDrawings, ComeInTwoVersionsAndInMemory)
     EXPECT_FALSE(ImpImportDrawing(*drawing, "", 0, 0, 1));
 }
 
+// Half as wide and twice as high as its member, wherever that begins.
+TEST_F(OlderDrawings, KeepStretchedGroupsInTheirPlace)
+{
+    for (const int32_t begin : {0, 96}) {
+        SCOPED_TRACE(begin);
+        const RECT place{480, 480, 720, 1440};
+        OlderBytes group = OlderObject(2, place).Word(2, 480 - begin / 2).Word(4, 480 - begin * 2);
+        OlderDrawing source(1);
+        source.Add(7, group.Word(16, 240).Word(18, -480).Word(38, 1));
+        source.Add(7, OlderFigure(10, {begin, begin, begin + 480, begin + 480}, kRed));
+        ASSERT_TRUE(Load(source));
+        ASSERT_EQ(Symbols().size(), 1);
+        EXPECT_EQ(Symbols()[0]->GetGeometryBounds(),
+                  (RECT{kInch, kInch, kInch * 3 / 2, 3 * kInch}));
+    }
+}
+
 TEST_F(OlderDrawings, AreExchangedWithoutTheirPages)
 {
     OlderDrawing source;

@@ -47,8 +47,9 @@ RECT GetFigureBounds(const IMPNODE& node)
 // A coordinate of a group that was stretched from its fixed edge.
 int32_t Anchor(int32_t value, int32_t low, int32_t high, int32_t stretch)
 {
-    const int64_t size = std::max(1, high - low);
-    return GeoSaturate(low + (int64_t{value} - low) * (size + stretch) / size);
+    const int64_t size = std::max<int64_t>(1, int64_t{high} - low);
+    const __int128 way = int64_t{value} - low;
+    return GeoSaturate(low + int64_t(way * (size + stretch) / size));
 }
 
 void UpgradeGroup(IMPNODE& node)
@@ -66,6 +67,9 @@ void UpgradeGroup(IMPNODE& node)
         node.box.bottom = GeoSaturate(int64_t{inside.bottom} - node.heightStretch);
         GeoMoveRect(inside, node.origin);
         node.bounds = inside;
+        // Its members are stretched from the origin, which need not be where they begin.
+        node.origin = {Anchor(node.origin.x, inside.left, inside.right, -node.widthStretch),
+                       Anchor(node.origin.y, inside.top, inside.bottom, -node.heightStretch)};
     }
     node.lineWidth = 0;
     node.flags = 0;
