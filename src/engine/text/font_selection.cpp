@@ -8,7 +8,9 @@
 #include "engine/text/font_list.h"
 #include "engine/text/text_measure.h"
 #include "engine/text/text_output.h"
+#include "engine/value_guard.h"
 #include "geometry/points/fixed_angles.h"
+#include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
 
 #include <cstdlib>
@@ -113,13 +115,25 @@ bool KeepsFace(const CRenderContext& context, const FONTREC& wanted, bool outlin
            (wanted.escapement && HasCaps(context, DEVCAPS_ROTATES_OWN_FONTS));
 }
 
-// In model units, so that a text keeps its proportions at every zoom.
+// At the realised height, since fonts round it to whole pixels: any other number would squeeze or
+// stretch their letters.
 int32_t MeasureNaturalWidth(CRenderContext& context)
 {
+    const ValueGuard requested(context.requestedFont);
+    context.requestedFont.width = 0;
+    context.requestedFont.height = context.realisedFont.height;
     GRETEXTMETRIC metrics;
     GreGetTextMetrics(context, metrics, false);
     const bool isUnknown = context.fontClass == FONT_GDI && metrics.averageWidth == 1;
     return isUnknown ? 0 : metrics.averageWidth;
+}
+
+// How much wider than high the view shows letters.
+double GetStretch(const CRenderContext& context, const FONTREC& font, ANGLE10 angle)
+{
+    constexpr int32_t kLength = 1 << 20; // keeps the rounding small
+    const SIZE size = MapFontSize(context, font, {kLength, kLength}, angle);
+    return size.cy == 0 ? 1 : std::abs(double(size.cx) / size.cy);
 }
 
 } // namespace
@@ -155,9 +169,8 @@ TEXTROUTE GreSelectFont(CRenderContext& context, bool outlines, ANGLE10 angle)
         context.textRoute = HasCaps(context, kind.caps) ? TEXT_BY_DEVICE : TEXT_AS_OUTLINES;
     }
     if (device && !outlines && wanted.width == 0) {
-        const SIZE natural{MeasureNaturalWidth(context), 0};
-        context.realisedFont.width =
-            isMapped ? MapFontSize(context, context.realisedFont, natural, angle).cx : natural.cx;
+        const double stretch = isMapped ? GetStretch(context, wanted, angle) : 1;
+        context.realisedFont.width = GeoRound(MeasureNaturalWidth(context) * stretch);
     }
     return context.textRoute;
 }

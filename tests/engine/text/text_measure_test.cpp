@@ -124,6 +124,19 @@ TEST(FontSelection, KeepsProportionsInPixels)
     EXPECT_EQ(GreSelectFont(context, false, 0), TEXT_NOTHING);
 }
 
+TEST(FontSelection, LeavesLettersTheirWidthAtEverySize)
+{
+    TextCanvas canvas(1, 1);
+    CRenderContext& context = canvas.context;
+    context.SetWorldMatrix({0.025, 0, 0, 0.025, 0, 0});
+    for (int32_t height = 100; height < 1000; height += 20) {
+        context.requestedFont.height = height;
+        GreSelectFont(context, false, 0);
+        // Half the em, which the font rounds to whole pixels.
+        EXPECT_EQ(context.realisedFont.width, (context.realisedFont.height + 1) / 2) << height;
+    }
+}
+
 TEST(FontSelection, TurnsWithTheView)
 {
     TextCanvas canvas(1, 1);
