@@ -105,6 +105,11 @@ TEST_F(OlderTexts, StandWhereTheirBlockWantsThem)
         EXPECT_NEAR(alignment == 2 ? right : left, alignment == 1 ? right : 0, 300);
         EXPECT_NEAR(box.top, 960 * scale, 3000);
     }
+    // Free lines are aligned as the last one.
+    ASSERT_TRUE(Convert(
+        OlderDrawing().AddTextBlock(Object(), {{kLine, words, 0}, {kSecond, words, 2}}).bytes));
+    EXPECT_NEAR((*list.begin()).GetBounds().right, 1440 * scale, 300);
+
     // One that fills its box has more lines.
     ASSERT_TRUE(
         Convert(OlderDrawing().AddTextBlock(Object(), {{{0, 0, 480, 900}, words}}, true).bytes));

@@ -100,6 +100,24 @@ TEST_F(ComposedTexts, UnderlineNothingBehindTheirLines)
     }
 }
 
+TEST_F(ComposedTexts, HaveOneAlignmentWhereNothingHoldsThem)
+{
+    const TextRef text = MakeText("two\rlines");
+    const RECT left = BoundsOf(*text);
+    TEXTFORMAT format(text->format);
+    for (const int32_t alignment : {0, 2, 3, 6}) {
+        SCOPED_TRACE(alignment);
+        format.paragraph.alignment = alignment;
+        const TEXTRUN runs[] = {{"two\r", format}, {"lines", text->format}};
+        text->SetRuns(runs);
+        EXPECT_EQ(BoundsOf(*text), left);
+    }
+    PutInFrame(*text, text->anchor.x);
+    text->ApplyParaFormat(format.paragraph, PARAFIELD_ALIGNMENT);
+    text->LeaveFrame();
+    EXPECT_EQ(BoundsOf(*text).right, left.right);
+}
+
 TEST_F(ComposedTexts, GiveAndTakeTheirCharacters)
 {
     const struct {

@@ -87,11 +87,12 @@ POINT ImpGetBlockShift(const IMPNODE& node, const OLDERTABLES& tables, CSymbol& 
         const auto& text = static_cast<const CDrawingText&>(*symbol.GetTextObject());
         return text.frame ? POINT{0, 0} : tables.ToUnits(entries[0].offset);
     }
+    const bool isFree = symbol.GetTextObject()->IsFrameless();
     RECT box = kEmptyRect;
-    uint8_t across = entries[0].alignment;
+    uint8_t across = entries.back().alignment; // that of all lines where they are free
     for (const NODETEXTENTRY& entry : entries) {
         GeoUnionRect(box, entry.box, box);
-        if (entry.alignment != across) across = 0;
+        if (entry.alignment != across && !isFree) across = 0;
     }
     box = tables.ToUnits(box);
     POINT shift{box.left, box.top};

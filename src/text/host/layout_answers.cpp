@@ -4,6 +4,7 @@
 #include "text/draw/letter_forms.h"
 #include "text/host/engine_host.h"
 #include "text/host/font_metrics_cache.h"
+#include "text/object/drawing_text.h"
 #include "textengine/content/character_codes.h"
 
 namespace
@@ -34,6 +35,14 @@ uint16_t MapAlignment(int32_t kind)
     default:
         return TE_ALIGN_LEFT;
     }
+}
+
+// Lines that nothing holds are aligned alike, and have no width to fill.
+uint16_t AlignmentIn(const CDrawingText& text, const PARAFORMATREC& paragraph)
+{
+    if (!text.IsFrameless() && !text.IsOnPath()) return MapAlignment(paragraph.alignment);
+    const uint16_t alignment = MapAlignment(int32_t(text.GetAlignment()));
+    return (alignment & TE_ALIGN_KIND) == TE_ALIGN_JUSTIFY ? uint16_t{TE_ALIGN_LEFT} : alignment;
 }
 
 int32_t TrackingOfKind(int32_t kind, int32_t fontHeight)
@@ -87,7 +96,7 @@ TESTYLEFORMAT CTextEngineHost::GetStyleFormat(TESTYLE* style)
     answer.minLetterSpacing = answer.maxLetterSpacing = format.character.tracking;
     answer.tracking = GeoSaturate(int64_t{format.character.tracking} +
                                   TrackingOfKind(format.character.trackingKind, font.height));
-    answer.alignment = MapAlignment(paragraph.alignment);
+    answer.alignment = AlignmentIn(*members.front(), paragraph);
     answer.leftIndent = paragraph.leftIndent;
     answer.rightIndent = paragraph.rightIndent;
     answer.firstLineIndent = paragraph.firstLinesIndent;
