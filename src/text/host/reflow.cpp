@@ -103,6 +103,7 @@ void CDrawingText::PlaceFrameless()
     const uint32_t alignment = GetAlignment();
     const bool isRight = alignment == 2 || alignment == TEXTALIGN_RIGHT;
     if (block->mode.IsVertical()) { // what isn't used yet lies to the left
+        TeSetBlockHeight(engine, block, kFreeHeight, damage); // undoes how its lines were fitted
         const int64_t before = alignment == TEXTALIGN_CENTRE ? kFreeHeight / 2 : kFreeHeight;
         const int64_t top = anchor.y - (alignment == TEXTALIGN_CENTRE || isRight ? before : 0);
         frame->rect = {GeoSaturate(int64_t{anchor.x} - kFreeWidth), GeoSaturate(top), anchor.x,
