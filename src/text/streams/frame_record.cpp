@@ -32,6 +32,13 @@ RECT OnPage(const TERECT& box, const RECT& frame)
     return moved;
 }
 
+// The far edges of wide frames may have left the numbers. Then the stored size tells where they are.
+void PlaceEdges(RECT& frame, SIZE size)
+{
+    if (frame.right < frame.left) frame.right = GeoSaturate(int64_t{frame.left} + size.cx);
+    if (frame.bottom < frame.top) frame.bottom = GeoSaturate(int64_t{frame.top} + size.cy);
+}
+
 } // namespace
 
 bool TEXTFRAMEREC::ReadChunk(CChunkStream& stream)
@@ -49,6 +56,7 @@ bool TEXTFRAMEREC::ReadChunk(CChunkStream& stream)
             words[1] = stored.words[1];
             storedPlace = stored.place;
             rect = stored.rect;
+            PlaceEdges(rect, stored.size);
             collectsBounds = uint32_t(int32_t{flags});
             return true;
         });
@@ -81,6 +89,7 @@ bool TEXTFRAMEREC::ReadRecord(CDocStream& stream)
             return false;
         }
         collectsBounds &= 1;
+        PlaceEdges(rect, size);
         return true;
     });
 }
