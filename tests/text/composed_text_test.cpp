@@ -7,6 +7,8 @@
 #include "model/symbols/shape_symbol.h"
 #include "text/format/whole_text_format.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -309,6 +311,61 @@ TEST_F(ComposedTexts, ComeBackFromBothForms)
                 ASSERT_EQ(drawn.contours.shapes[k].points, expected.contours.shapes[k].points);
         }
     });
+}
+
+TEST_F(ComposedTexts, StandBesideTheirAnchorPointWhereTheyRunDown)
+{
+    const TextRef text = MakeText("down");
+    CSymbolList list;
+    list.AddTail(new CTextSymbol(text.Get()));
+    text->SetVertical();
+    const RECT box = BoundsOf(*text);
+    EXPECT_NEAR(box.right, text->anchor.x, 2000);
+    EXPECT_NEAR(box.top, text->anchor.y, 500);
+    for (const uint32_t mode : {TEXTFIT_MIDDLE, TEXTFIT_ABOVE}) {
+        text->SetFitMode(mode);
+        EXPECT_EQ(BoundsOf(*text), box);
+        ReadBack(list, [&](CSymbolList& read) {
+            EXPECT_EQ(BoundsOf(*(*read.begin()).GetTextObject()), box);
+        });
+    }
+}
+
+// As others write them.
+TEST_F(ComposedTexts, TakeFramesAtTheirWord)
+{
+    const auto readChanged = [](CDrawingText& text, Bytes from, Bytes to, const auto& check) {
+        CSymbolList list, read;
+        list.AddTail(new CTextSymbol(&text));
+        Bytes bytes =
+            WriteRecordFile(0x500, [&](CRecordStream& stream) { return list.WriteRecord(stream); });
+        const auto found = std::ranges::search(bytes, from);
+        ASSERT_FALSE(found.empty());
+        std::ranges::copy(to, found.begin());
+        RecordFile file(bytes);
+        ASSERT_TRUE(read.ReadRecord(file.stream));
+        check(*(*read.begin()).GetTextObject());
+    };
+    const TextRef free = MakeText("two\rlines", {10000, 20000}), framed = MakeText(kLongText);
+    const RECT box = BoundsOf(*free);
+    const auto edges = [](int32_t right) {
+        Bytes bytes;
+        for (const int32_t edge : {10000, 20000, right}) {
+            for (int shift = 0; shift < 32; shift += 8)
+                bytes.push_back(uint8_t(uint32_t(edge) >> shift));
+        }
+        return bytes;
+    };
+    // The right edge has left the numbers; the width tells where it is.
+    readChanged(*free, edges(2'000'010'000), edges(-2'000'000'000), [&](CTextObject& read) {
+        EXPECT_EQ(read.GetText(), "two\x12lines");
+        EXPECT_EQ(BoundsOf(read), box);
+    });
+    // Paragraphs in frames have their own alignment, whatever the layout says.
+    framed->SetAlignment(3);
+    PutInFrame(*framed, 0);
+    readChanged(*framed, {8, 0, 3, 2, 0, 0, 0, 0}, {8, 0, 5, 2, 0, 0, 0, 0},
+                [](CTextObject& read) { EXPECT_EQ(read.GetAlignment(), 3u); });
 }
 
 TEST_F(ComposedTexts, KeepTheirFramesInOrder)

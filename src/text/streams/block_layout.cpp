@@ -1,4 +1,5 @@
-// How a text is laid out, in both file forms.
+// How a text is laid out, in both file forms. The alignment here is that of free text; in frames
+// the paragraphs have their own.
 //
 //   record  u8 flags, u8 path side, u8 alignment, u8 fit mode, i16 lift, u16 path mode, i16 path
 //           distance, u32 start vertex, start of the path, anchor point, path transform, and
@@ -86,7 +87,7 @@ bool CDrawingText::ReadLayoutItem(CChunkStream& stream, uint32_t tag)
             path.distance = stored.lift;
             path.mode = stored.pathMode;
             path.isOnPath = stored.kind == LAYOUT_ON_PATH;
-            format.paragraph.alignment = stored.alignment;
+            if (stored.kind == LAYOUT_FREE) format.paragraph.alignment = stored.alignment;
             fitMode = uint16_t(stored.fitMode);
             return true;
         });
@@ -187,7 +188,7 @@ bool CDrawingText::ReadLayoutRecord(CDocStream& stream)
         path.side = side;
         path.distance = distance;
         path.mode = pathMode;
-        format.paragraph.alignment = kind;
+        if (flags & RECORD_IS_FREE) format.paragraph.alignment = kind;
         fitMode = fit;
         return !(flags & RECORD_HAS_SHAPE) || (XformEntryReadRecord(frameTransform, stream) &&
                                                SymCreateShapeFromRecord(stream, frameShape));
