@@ -222,6 +222,20 @@ TEST_F(HostSymbols, ChangeTheirOrder)
     EXPECT_EQ(GetCurrentLayer(drawing), 1);
 }
 
+TEST_F(HostSymbols, TakeTheirPropertiesToOtherDrawings)
+{
+    const HDRAWING other = LoadDrawing(path.c_str());
+    SetProperty(other, SymbolFromName(other, "green"), "maker", "somebody else");
+    SetSymbolID(drawing, Find("red"), 7);
+    SetProperty(drawing, Find("red"), "colour", "warm");
+    const HSYMBOL copy = CopySymbol(Find("red"));
+    EXPECT_EQ(AppendSymbol(other, 1, 1, copy), 1);
+    EXPECT_EQ(SymbolFromID(other, 7), copy);
+    char text[8] = "";
+    EXPECT_EQ(GetProperty(other, copy, "colour", text, sizeof text), 1);
+    EXPECT_STREQ(text, "warm");
+}
+
 // The host paints all members of a copied group before it shows the copy.
 TEST_F(HostSymbols, AreCopiedWithTheirMembers)
 {
@@ -319,10 +333,12 @@ TEST_F(HostSymbols, HaveNamesNumbersAndProperties)
     uint32_t id;
     const HSYMBOL red = Find("red");
     EXPECT_EQ(GetSymbolID(drawing, red, &id), 0);
-    EXPECT_EQ(SetSymbolID(drawing, red, 42), 1);
-    EXPECT_EQ(GetSymbolID(drawing, red, &id), 1);
-    EXPECT_EQ(id, 42u);
-    EXPECT_EQ(SymbolFromID(drawing, 42), red);
+    for (const uint32_t set : {0u, 0x7FFFFFFFu, 0x80000000u, 0xFFFFFFFFu, 42u}) {
+        EXPECT_EQ(SetSymbolID(drawing, red, set), 1);
+        EXPECT_EQ(GetSymbolID(drawing, red, &id), 1);
+        EXPECT_EQ(id, set);
+        EXPECT_EQ(SymbolFromID(drawing, set), red);
+    }
     SetSymbolVisibleFlag(drawing, red, 0);
     EXPECT_EQ(SymbolFromID(drawing, 42), nullptr);
     EXPECT_EQ(Find("red"), red);

@@ -115,9 +115,7 @@ int32_t GetSymbolID(HDRAWING drawing, HSYMBOL handle, uint32_t* id)
         if (!symbol || !symbol->properties.GetTextByName(kSymbolIdProperty, text) || text.empty()) {
             return false;
         }
-        int32_t number = 0;
-        StrToInt(text.c_str(), &number);
-        *id = uint32_t(number);
+        *id = ApiSymbolIdOf(text);
         return true;
     });
 }

@@ -147,10 +147,8 @@ HSYMBOL SymbolFromID(HDRAWING drawing, uint32_t id)
         return ApiHandle(ApiWalkDrawing(
             drawing,
             [&](CSymbol& symbol) {
-                int32_t number = 0;
-                if (!symbol.properties.GetTextByName(kSymbolIdProperty, text)) return false;
-                StrToInt(text.c_str(), &number);
-                return number == int32_t(id);
+                return symbol.properties.GetTextByName(kSymbolIdProperty, text) &&
+                       ApiSymbolIdOf(text) == id;
             },
             WALK_ALL_PAGES));
     });

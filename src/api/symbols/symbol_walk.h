@@ -5,6 +5,8 @@
 #include "geometry/points/function_ref.h"
 #include "model/symbols/group_symbol.h"
 
+#include <cstdlib>
+#include <string>
 #include <vector>
 
 using SymbolVisitor = FunctionRef<bool(CSymbol& symbol)>; // true ends the walk
@@ -16,6 +18,10 @@ struct SYMBOLPOS {
 };
 
 inline constexpr char kSymbolIdProperty[] = "symbol_id"; // of SetSymbolID, in decimal
+inline uint32_t ApiSymbolIdOf(const std::string& text) // large ones are stored as negative numbers
+{
+    return uint32_t(std::strtoll(text.c_str(), nullptr, 10));
+}
 
 CGroupSymbol* ApiGroupOf(CSymbol* symbol); // null: it is no group
 
