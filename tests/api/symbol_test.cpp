@@ -251,6 +251,37 @@ TEST_F(HostSymbols, AreCopiedWithTheirMembers)
     EXPECT_EQ(GetPixel(dc, 48, 240), kBlue);
 }
 
+// As groups of a loaded drawing may.
+TEST_F(HostSymbols, BelongToOneGroupWhenTheHostGetsThem)
+{
+    Draw();
+    auto& group = *reinterpret_cast<CGroupSymbol*>(Find("group"));
+    auto* const twin = new CGroupSymbol(group); // with the same members
+    AppendSymbol(drawing, 1, 2, reinterpret_cast<HSYMBOL>(twin));
+    const POINT inside{48, 240}, offset{0, 48};
+    const HSYMBOL left = ChildSymbolFromPoint(drawing, Find("group"), &inside, nullptr);
+    std::vector<HSYMBOL> members;
+    const auto collect = [](HSYMBOL member, uintptr_t list) -> int32_t {
+        reinterpret_cast<std::vector<HSYMBOL>*>(list)->push_back(member);
+        return 0;
+    };
+    for (CGroupSymbol* const asked : {&group, twin, &group}) {
+        EnumGroupedSymbol(drawing, reinterpret_cast<HSYMBOL>(asked), collect,
+                          reinterpret_cast<uintptr_t>(&members), 0);
+    }
+    ASSERT_EQ(members.size(), 6u);
+    EXPECT_EQ(members[0], left);
+    EXPECT_NE(members[0], members[2]);
+    EXPECT_NE(members[1], members[3]);
+    EXPECT_EQ(members[0], members[4]); // the same ones whenever it asks
+    EXPECT_EQ(members[1], members[5]);
+    MoveSymbol(drawing, left, &offset);
+    RECT box, other;
+    GetSymbolRect(drawing, members[0], &box);
+    GetSymbolRect(drawing, members[2], &other);
+    EXPECT_EQ(box.top, other.top + 48);
+}
+
 TEST_F(HostSymbols, KeepLinkedTextsInCopiesOfTheirGroup)
 {
     constexpr int kFrames = 3;

@@ -1,5 +1,6 @@
 // Hit tests run in two steps: the bounds first, then the outline as it would be drawn.
 #include "api/symbols/groups_around.h"
+#include "api/symbols/symbol_copy.h"
 #include "api/symbols/symbol_walk.h"
 #include "api/view_transform.h"
 #include "engine/styles/stroked_line.h"
@@ -197,6 +198,7 @@ HSYMBOL ChildSymbolFromPoint(HDRAWING drawing, HSYMBOL handle, const POINT* poin
         if (!view || !group || !point) return nullptr;
         std::vector<CGroupSymbol*> groups = ApiGroupsAround(*view, *group);
         groups.insert(groups.begin(), group);
+        ApiSeparateMembers(*view, *group);
         HITSEARCH search{view->context, *point};
         CSymbol* found = FindMember(groups, search);
         if (found) ApiRememberMember(*view, *found, *group);

@@ -1,9 +1,9 @@
 // Where a symbol stands in the drawing order, and which symbols a layer holds.
 #include "api/current_choice.h"
+#include "api/symbols/symbol_copy.h"
 #include "api/symbols/symbol_walk.h"
 #include "api/view_transform.h"
 #include "geometry/points/rectangles.h"
-#include "model/symbols/text_object.h"
 
 #include <algorithm>
 
@@ -42,32 +42,6 @@ void PlaceLike(CSymbol& symbol, const RECT& place, bool fit)
     if (!fit || width == 0 || height == 0) return;
     const double scale = std::min(ApiWidth(place) / width, ApiHeight(place) / height);
     if (scale > 0) symbol.Scale({double(target.x), double(target.y)}, scale, scale);
-}
-
-// The copy of a group shares its members with the group. What the host changes in one of them must
-// not change in the other.
-void SeparateMembers(CSymbol* symbol)
-{
-    CGroupSymbol* group = ApiGroupOf(symbol);
-    if (!group) return;
-    for (auto* node = group->children.GetHead(); node; node = node->next) {
-        if (!node->symbol) continue;
-        node->symbol.Assign(node->symbol->CloneSymbol());
-        SeparateMembers(node->symbol.Get());
-    }
-}
-
-// The copy has the same texts in the same places.
-void CollectTexts(CSymbol& symbol, CSymbol& copy, TEXTCOPIES& copies)
-{
-    if (const CTextObject* const text = symbol.GetTextObject()) {
-        copies.emplace(text, copy.GetTextObject());
-    }
-    CGroupSymbol *const group = ApiGroupOf(&symbol), *const copiedGroup = ApiGroupOf(&copy);
-    if (!group || !copiedGroup) return;
-    auto copied = copiedGroup->children.begin();
-    for (CSymbol& member : group->children)
-        CollectTexts(member, *copied++, copies);
 }
 
 } // namespace
@@ -142,14 +116,6 @@ int32_t ReplaceSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL old
 HSYMBOL CopySymbol(HSYMBOL symbol)
 {
     return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
-        if (!symbol) return nullptr;
-        CSymbol& original = *ApiSymbolFromHandle(symbol);
-        std::unique_ptr<CSymbol> copy(original.CloneSymbol());
-        SeparateMembers(copy.get());
-        TEXTCOPIES copies;
-        CollectTexts(original, *copy, copies);
-        for (const auto& [text, copied] : copies)
-            text->LinkCopies(copies);
-        return ApiHandle(copy.release());
+        return symbol ? ApiHandle(ApiCopySymbol(*ApiSymbolFromHandle(symbol)).release()) : nullptr;
     });
 }

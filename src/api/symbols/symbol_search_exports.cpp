@@ -1,6 +1,7 @@
 // Symbols by enumeration, number, name and id, and how many there are.
 #include "api/current_choice.h"
 #include "api/symbols/groups_around.h"
+#include "api/symbols/symbol_copy.h"
 #include "api/symbols/symbol_walk.h"
 
 #include <string>
@@ -75,6 +76,7 @@ int32_t EnumGroupedSymbol(HDRAWING drawing, HSYMBOL handle, EnumSymbolsProc call
         // The host may remove the group itself. A new copy has no holder yet and needs none.
         const CSymbolRef held(group->GetRefCount() > 0 ? group : nullptr);
         CSymbolList* const children = &group->children;
+        ApiSeparateMembers(*view, *group);
         for (const auto* node = children->GetHead(); node; node = node->next) {
             if (node->symbol) ApiRememberMember(*view, *node->symbol, *group);
         }
