@@ -60,9 +60,10 @@ HDRAWING LoadThumbnail(const char* path);
  * 0 when a part of the drawing could not be read and would be lost: after a damaged file another
  * path may be given. */
 int32_t SaveDrawing(HDRAWING drawing, const char* newPath, uint32_t options);
-/* Ends a drawing and its symbols. */
+/* Ends a drawing and its symbols, or thumbnails. 0 when it has ended already, or when a call that
+ * works on it is still running: in the host's callbacks. */
 int32_t FreeDrawing(HDRAWING drawing);
-/* Ends all drawings. 0 when there were none. */
+/* Ends all drawings but those that a running call works on. 0 when there were none. */
 int32_t FreeAllDrawings(void);
 /* Tells the form of the drawing's file: 1, 2, or 4 for record files. */
 int32_t GetDrawingVersion(HDRAWING drawing);

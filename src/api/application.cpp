@@ -11,6 +11,7 @@
 #include "styles/style_kinds.h"
 #include "text/object/drawing_text.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace
@@ -54,34 +55,42 @@ CDrawingApp* CDrawingApp::Get()
     return hasEnded ? nullptr : &application;
 }
 
-void CDrawingApp::Register(std::unique_ptr<CDrawingDoc> drawing)
+CDrawingDoc* CDrawingApp::Register(std::unique_ptr<CDrawingDoc> drawing, bool isViewed)
 {
-    ENTRY& entry = drawings[drawing.get()];
-    entry.drawing = std::move(drawing);
+    auto view = isViewed ? std::make_unique<DRAWINGVIEW>() : nullptr;
+    CDrawingDoc* const handle = drawing.get();
+    drawings[handle] = {std::move(drawing), std::move(view)};
+    return handle;
 }
 
-DRAWINGVIEW* CDrawingApp::LookupView(const CDrawingDoc* drawing)
+CDrawingDoc* CDrawingApp::Lookup(const void* handle)
 {
-    const auto found = drawings.find(drawing);
-    return found == drawings.end() ? nullptr : &found->second.view;
+    const auto found = drawings.find(handle);
+    if (found == drawings.end()) return nullptr;
+    if (!IsInUse(handle)) inUse.push_back(handle);
+    return found->second.drawing.get();
 }
 
-CDrawingDoc* CDrawingApp::KeepThumbnails(std::unique_ptr<CDrawingDoc> drawing)
+DRAWINGVIEW* CDrawingApp::LookupView(const void* handle)
 {
-    return thumbnails.emplace_back(std::move(drawing)).get();
+    return Lookup(handle) ? drawings[handle].view.get() : nullptr;
 }
 
-bool CDrawingApp::Free(const CDrawingDoc* drawing)
+bool CDrawingApp::IsInUse(const void* handle) const
 {
-    const auto found = drawings.find(drawing);
-    if (found == drawings.end() || drawing->contents.GetCount() == 0) return false;
+    return std::ranges::find(inUse, handle) != inUse.end();
+}
+
+bool CDrawingApp::Free(const void* handle)
+{
+    const auto found = drawings.find(handle);
+    if (found == drawings.end() || IsInUse(handle)) return false;
+    if (found->second.drawing->contents.GetCount() == 0) return false;
     drawings.erase(found);
     return true;
 }
 
 bool CDrawingApp::FreeAll()
 {
-    const bool hadSome = !drawings.empty();
-    drawings.clear();
-    return hadSome;
+    return std::erase_if(drawings, [&](const auto& entry) { return !IsInUse(entry.first); }) > 0;
 }

@@ -44,14 +44,26 @@ public:
     CDrawingApp(const CDrawingApp&) = delete;
     CDrawingApp& operator=(const CDrawingApp&) = delete;
 
-    // The drawings that the host holds.
-    void Register(std::unique_ptr<CDrawingDoc> drawing);
-    DRAWINGVIEW* LookupView(const CDrawingDoc* drawing); // null: not registered
-    bool Free(const CDrawingDoc* drawing); // false: not registered, or without content
-    bool FreeAll();                        // false: there was none
+    // The drawings that the host holds. Those that hold thumbnails alone are never viewed.
+    CDrawingDoc* Register(std::unique_ptr<CDrawingDoc> drawing, bool isViewed = true);
+    CDrawingDoc* Lookup(const void* handle); // null: freed, or never registered
+    DRAWINGVIEW* LookupView(const void* handle);
+    // These leave alone what a running call has looked up: its host may be calling from within.
+    bool Free(const void* handle); // false: not registered, in use, or without content
+    bool FreeAll();                // false: there was none
 
-    // Drawings that hold thumbnails alone, for DrawThumbnail. They stay to the end.
-    CDrawingDoc* KeepThumbnails(std::unique_ptr<CDrawingDoc> drawing);
+    class RunningCall
+    {
+    public:
+        explicit RunningCall(CDrawingApp& app) : app(app), usedBefore(app.inUse.size()) {}
+        ~RunningCall() { app.inUse.resize(usedBefore); }
+        RunningCall(const RunningCall&) = delete;
+        RunningCall& operator=(const RunningCall&) = delete;
+
+    private:
+        CDrawingApp& app;
+        const size_t usedBefore;
+    };
 
 private:
     CDrawingApp();
@@ -63,12 +75,14 @@ private:
     };
     struct ENTRY {
         std::unique_ptr<CDrawingDoc> drawing;
-        DRAWINGVIEW view;
+        std::unique_ptr<DRAWINGVIEW> view;
     };
+
+    bool IsInUse(const void* handle) const;
 
     CGreStartCounter engine;
     HookLifetime hooks;
     CScreenContext screen; // measures what has no context of its own
-    std::unordered_map<const CDrawingDoc*, ENTRY> drawings;
-    std::vector<std::unique_ptr<CDrawingDoc>> thumbnails;
+    std::unordered_map<const void*, ENTRY> drawings;
+    std::vector<const void*> inUse; // by the running calls, the innermost one's last
 };

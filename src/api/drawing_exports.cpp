@@ -142,8 +142,10 @@ int32_t DrawThumbnail(HDRAWING drawing, HDC dc, const RECT* target, intptr_t, in
         HostContext context(dc);
         if (!target || !context) return 0;
         if (drawing) { // one from LoadThumbnail has nothing else
+            CDrawingDoc* const document = ApiDrawing(drawing);
             auto* const thumbnails =
-                dynamic_cast<CThumbnailSet*>(ApiDrawing(drawing)->contents.GetHeadObject());
+                document ? dynamic_cast<CThumbnailSet*>(document->contents.GetHeadObject())
+                         : nullptr;
             const ValueGuard onDevice(context->outputFlags,
                                       context->outputFlags | OUTPUT_DEVICE_SPACE);
             if (thumbnails) thumbnails->Draw(*context, *target, SRCCOPY, 0);

@@ -6,8 +6,9 @@ namespace
 
 template <class Class> Class* FindContent(HDRAWING drawing) // the first one
 {
-    if (!drawing) return nullptr;
-    for (const auto& content : ApiDrawing(drawing)->contents) {
+    const CDrawingDoc* const document = ApiDrawing(drawing);
+    if (!document) return nullptr;
+    for (const auto& content : document->contents) {
         if (auto* const found = dynamic_cast<Class*>(content.get())) return found;
     }
     return nullptr;
@@ -17,7 +18,7 @@ template <class Class> Class* FindContent(HDRAWING drawing) // the first one
 
 DRAWINGVIEW* ApiLookupView(HDRAWING drawing)
 {
-    return CDrawingApp::Get()->LookupView(ApiDrawing(drawing));
+    return CDrawingApp::Get()->LookupView(drawing);
 }
 
 CPageContainer* ApiGetPageContainer(HDRAWING drawing)
@@ -45,8 +46,9 @@ CLayer* ApiGetCurrentLayer(HDRAWING drawing)
 // The first container of the role decides, also when its page is hidden.
 CPage* ApiGetBackgroundPage(HDRAWING drawing)
 {
-    if (!drawing) return nullptr;
-    for (const auto& content : ApiDrawing(drawing)->contents) {
+    const CDrawingDoc* const document = ApiDrawing(drawing);
+    if (!document) return nullptr;
+    for (const auto& content : document->contents) {
         auto* container = dynamic_cast<CPageContainer*>(content.get());
         uint16_t role = 0;
         if (!container || !container->properties.GetWord(PROPID_ROLE, role) ||

@@ -9,9 +9,9 @@
 
 #include <cstdint>
 
-inline CDrawingDoc* ApiDrawing(HDRAWING handle)
+inline CDrawingDoc* ApiDrawing(HDRAWING handle) // null also when it is freed
 {
-    return reinterpret_cast<CDrawingDoc*>(handle);
+    return CDrawingApp::Get()->Lookup(handle);
 }
 inline HDRAWING ApiHandle(CDrawingDoc* drawing)
 {
@@ -23,7 +23,7 @@ inline CSymbol* ApiSymbolFromHandle(HSYMBOL handle)
 }
 inline CSymbol* ApiSymbolOf(HDRAWING drawing, HSYMBOL handle) // null when either is
 {
-    return drawing ? ApiSymbolFromHandle(handle) : nullptr;
+    return ApiDrawing(drawing) ? ApiSymbolFromHandle(handle) : nullptr;
 }
 inline HSYMBOL ApiHandle(CSymbol* symbol)
 {
@@ -48,7 +48,10 @@ CThumbnailSet* ApiGetThumbnails(HDRAWING drawing);
 template <class Result, class Body> Result ApiCall(Result failure, Body body) noexcept
 {
     try {
-        return CDrawingApp::Get() ? Result(body()) : failure;
+        CDrawingApp* const app = CDrawingApp::Get();
+        if (!app) return failure;
+        const CDrawingApp::RunningCall running(*app);
+        return Result(body());
     } catch (...) {
         return failure;
     }

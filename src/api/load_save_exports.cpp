@@ -69,9 +69,8 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
             drawing->contents.Insert(std::make_unique<CThumbnailSet>());
             ApiCreatePageContainer(*drawing, PAGEROLE_BACKGROUND);
         }
-        const HDRAWING handle = ApiHandle(drawing.get());
+        const HDRAWING handle = ApiHandle(CDrawingApp::Get()->Register(std::move(drawing)));
         AttachThumbnails(handle);
-        CDrawingApp::Get()->Register(std::move(drawing));
         return handle;
     });
 }
@@ -91,15 +90,16 @@ HDRAWING LoadThumbnail(const char* path)
         }
         drawing->SetRootStorage(nullptr); // the images are in memory: nobody needs the file
         drawing->ReleaseWorkingCopy();
-        return ApiHandle(CDrawingApp::Get()->KeepThumbnails(std::move(drawing)));
+        return ApiHandle(CDrawingApp::Get()->Register(std::move(drawing), false));
     });
 }
 
 int32_t SaveDrawing(HDRAWING drawing, const char* newPath, uint32_t options)
 {
     return ApiCall(0, [&] {
-        if (!drawing) return false;
-        CDrawingDoc& document = *ApiDrawing(drawing);
+        CDrawingDoc* const found = ApiDrawing(drawing);
+        if (!found) return false;
+        CDrawingDoc& document = *found;
         document.properties.SetNumber(PROPID_FORMAT_VERSION,
                                       options & SAVE_VERSION_1   ? FORMAT_CHUNKS_1
                                       : options & SAVE_VERSION_2 ? FORMAT_CHUNKS_2
@@ -114,7 +114,7 @@ int32_t SaveDrawing(HDRAWING drawing, const char* newPath, uint32_t options)
 
 int32_t FreeDrawing(HDRAWING drawing)
 {
-    return ApiCall(0, [&] { return CDrawingApp::Get()->Free(ApiDrawing(drawing)); });
+    return ApiCall(0, [&] { return CDrawingApp::Get()->Free(drawing); });
 }
 
 int32_t FreeAllDrawings(void)
@@ -125,8 +125,9 @@ int32_t FreeAllDrawings(void)
 int32_t GetDrawingVersion(HDRAWING drawing)
 {
     return ApiCall(0, [&] {
-        if (!drawing) return 0;
-        const uint16_t version = ApiDrawing(drawing)->GetFormatVersion();
+        const CDrawingDoc* const document = ApiDrawing(drawing);
+        if (!document) return 0;
+        const uint16_t version = document->GetFormatVersion();
         return version >= FORMAT_RECORDS_3  ? 4
                : version >= FORMAT_CHUNKS_2 ? 2
                                             : version >= FORMAT_CHUNKS_1;

@@ -136,7 +136,7 @@ int32_t SetCurrentLayerVisibleFlag(HDRAWING drawing, int32_t visible)
 int32_t SetAllLayerVisibleFlags(HDRAWING drawing, int32_t visible)
 {
     return ApiCall(0, [&] {
-        if (!drawing) return false;
+        if (!ApiDrawing(drawing)) return false;
         if (const CPage* page = ApiGetCurrentPage(drawing)) {
             for (const auto& layer : page->layers)
                 ShowLayer(layer.get(), visible);

@@ -283,6 +283,21 @@ TEST_F(HostStoresDrawings, ThatDidNotExistBefore)
     EXPECT_EQ(GetDrawingSymbolCount(loaded, 0), 1);
 }
 
+TEST_F(HostStoresDrawings, WithThumbnailsThatOpenAndEndAlone)
+{
+    const std::string fresh = folder.Path("fresh.qvx");
+    const LOADDRAWINGPARAMS params{sizeof params, fresh.c_str(), 1};
+    ASSERT_EQ(SaveDrawing(LoadDrawingEx(&params), nullptr, 0), 1);
+    const HDRAWING thumbnails = LoadThumbnail(fresh.c_str());
+    ASSERT_NE(thumbnails, nullptr);
+    EXPECT_EQ(FreeDrawing(thumbnails), 1);
+    EXPECT_EQ(FreeDrawing(thumbnails), 0);
+    FreeAllDrawings();
+    EXPECT_NE(LoadThumbnail(fresh.c_str()), nullptr);
+    EXPECT_EQ(FreeAllDrawings(), 1);
+    EXPECT_EQ(FreeAllDrawings(), 0);
+}
+
 TEST_F(HostStoresDrawings, AndFailsWithoutLosingTheirPlace)
 {
     EXPECT_EQ(SaveDrawing(drawing, folder.Path("missing/new.qvx").c_str(), 0), 0);

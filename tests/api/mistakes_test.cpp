@@ -1,6 +1,6 @@
-// A host that makes every mistake: it calls each exported function with one null after another and
-// with numbers out of range, gets the failure's answer, and its drawing stays as it was. It sees
-// nothing but the public headers and the shared library.
+// A host that makes every mistake: it calls each exported function with one null after another, with
+// a drawing that it has freed and with numbers out of range, gets the failure's answer, and its
+// drawing stays as it was. It sees nothing but the public headers and the shared library.
 #include "platform/temporary_folder.h"
 #include "qvxrdr32.h"
 
@@ -21,6 +21,7 @@ protected:
     {
         SelectObject(dc, bitmap);
         Draw(); // bounds that drawing finds out are saved too
+        FreeDrawing(freed);
         before = Everything();
     }
     ~HostMistakes() override
@@ -47,7 +48,8 @@ protected:
                std::to_string(offset.x) + " " + std::to_string(offset.y);
     }
 
-    // Calls with each pointer in turn as null. What is null in `good` may be null.
+    // Calls with each pointer in turn as null, and with a drawing that is gone. What is null in
+    // `good` may be null.
     template <class Result, class... Parameters>
     void NeedsAll(const char* name, std::type_identity_t<Result> failure,
                   Result (*function)(Parameters...),
@@ -59,6 +61,10 @@ protected:
                 const auto kept = std::exchange(argument, nullptr);
                 if (!kept) return;
                 EXPECT_EQ(std::apply(function, arguments), failure) << name;
+                if constexpr (std::is_same_v<decltype(kept), const HDRAWING>) {
+                    argument = freed;
+                    EXPECT_EQ(std::apply(function, arguments), failure) << name;
+                }
                 EXPECT_TRUE(Everything() == before) << name;
                 argument = kept;
             }
@@ -68,6 +74,7 @@ protected:
 
     const TemporaryFolder folder;
     const HDRAWING drawing = LoadDrawing(QVX_SAMPLES "/plan.qvx");
+    const HDRAWING freed = LoadDrawing(QVX_SAMPLES "/plan.qvx");
     const HSYMBOL lawn = SymbolFromName(drawing, "Lawn"), piano = SymbolFromName(drawing, "Piano");
     const HDC dc = CreateCompatibleDC(nullptr);
     const HBITMAP bitmap = CreateBitmap(80, 60, 1, 32, nullptr);
@@ -231,6 +238,30 @@ TEST_F(HostMistakes, NumbersOutOfRange)
         EXPECT_EQ(text[0], 'x');
     }
     EXPECT_TRUE(Everything() == before);
+}
+
+TEST_F(HostMistakes, DrawingsFreedWhileInUse)
+{
+    static HDRAWING shown, other;
+    static int freedOthers;
+    shown = drawing;
+    const auto freeAll = [](uintptr_t) -> int32_t {
+        EXPECT_EQ(FreeDrawing(shown), 0);
+        other = LoadDrawing(QVX_SAMPLES "/plan.qvx");
+        EXPECT_EQ(GetNumberOfPages(other), GetNumberOfPages(shown));
+        freedOthers += FreeAllDrawings();
+        return FreeDrawing(other) == 0;
+    };
+    freedOthers = 0;
+    SetDrawStatusCallback(freeAll, 0);
+    EXPECT_EQ(Draw(), 1);
+    SetDrawStatusCallback(nullptr, 0);
+    EXPECT_GT(freedOthers, 0);
+    EXPECT_EQ(EnumSymbols(
+                  drawing, [](HSYMBOL, uintptr_t) { return FreeAllDrawings(); }, 0, WALK_ALL_PAGES),
+              nullptr);
+    EXPECT_TRUE(Everything() == before);
+    EXPECT_EQ(FreeDrawing(drawing), 1);
 }
 
 // C++ hosts only: what their callbacks throw ends in the library.

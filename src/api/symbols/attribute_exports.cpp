@@ -26,17 +26,20 @@ bool FindProperty(const CSymbol& symbol, const char* property, std::string& text
 
 } // namespace
 
-int32_t GetSymbolVisibleFlag(HDRAWING drawing, HSYMBOL symbol)
-{
-    return ApiCall(0,
-                   [&] { return drawing && symbol && ApiSymbolFromHandle(symbol)->IsVisible(); });
-}
-
-int32_t SetSymbolVisibleFlag(HDRAWING drawing, HSYMBOL symbol, int32_t visible)
+int32_t GetSymbolVisibleFlag(HDRAWING drawing, HSYMBOL handle)
 {
     return ApiCall(0, [&] {
-        if (!drawing || !symbol) return false;
-        ApiSymbolFromHandle(symbol)->SetVisible(visible != 0);
+        const CSymbol* symbol = ApiSymbolOf(drawing, handle);
+        return symbol && symbol->IsVisible();
+    });
+}
+
+int32_t SetSymbolVisibleFlag(HDRAWING drawing, HSYMBOL handle, int32_t visible)
+{
+    return ApiCall(0, [&] {
+        CSymbol* symbol = ApiSymbolOf(drawing, handle);
+        if (!symbol) return false;
+        symbol->SetVisible(visible != 0);
         return true;
     });
 }
@@ -44,7 +47,7 @@ int32_t SetSymbolVisibleFlag(HDRAWING drawing, HSYMBOL symbol, int32_t visible)
 int32_t SetAllSymbolVisibleFlags(HDRAWING drawing, int32_t visible)
 {
     return ApiCall(0, [&] {
-        if (!drawing) return false;
+        if (!ApiDrawing(drawing)) return false;
         ApiWalkDrawing(
             drawing,
             [&](CSymbol& symbol) {

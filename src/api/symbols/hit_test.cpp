@@ -194,7 +194,7 @@ HSYMBOL ChildSymbolFromPoint(HDRAWING drawing, HSYMBOL handle, const POINT* poin
 {
     return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
         DRAWINGVIEW* view = ApiLookupView(drawing);
-        CGroupSymbol* group = ApiGroupOf(ApiSymbolFromHandle(handle));
+        CGroupSymbol* group = ApiGroupOf(ApiSymbolOf(drawing, handle));
         if (!view || !group || !point) return nullptr;
         std::vector<CGroupSymbol*> groups = ApiGroupsAround(*view, *group);
         groups.insert(groups.begin(), group);

@@ -61,7 +61,7 @@ HSYMBOL EnumSymbols(HDRAWING drawing, EnumSymbolsProc callback, uintptr_t userVa
                     uint32_t walkFlags)
 {
     return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
-        if (!drawing || !callback) return nullptr;
+        if (!callback) return nullptr;
         return ApiHandle(CallHost(ApiListsOf(drawing, walkFlags), callback, userValue, walkFlags));
     });
 }
@@ -70,7 +70,7 @@ int32_t EnumGroupedSymbol(HDRAWING drawing, HSYMBOL handle, EnumSymbolsProc call
                           uintptr_t userValue, uint32_t walkFlags)
 {
     return ApiCall(0, [&] {
-        CGroupSymbol* group = ApiGroupOf(ApiSymbolFromHandle(handle));
+        CGroupSymbol* group = ApiGroupOf(ApiSymbolOf(drawing, handle));
         DRAWINGVIEW* view = ApiLookupView(drawing);
         if (!view || !group || !callback) return false;
         // The host may remove the group itself. A new copy has no holder yet and needs none.
@@ -96,14 +96,14 @@ int32_t IsValidSymbol(HDRAWING drawing, HSYMBOL handle)
 
 int32_t IsGroupedSymbol(HDRAWING drawing, HSYMBOL handle)
 {
-    return ApiCall(0, [&] { return drawing && ApiGroupOf(ApiSymbolFromHandle(handle)); });
+    return ApiCall(0, [&] { return ApiGroupOf(ApiSymbolOf(drawing, handle)) != nullptr; });
 }
 
 int32_t GetGroupedSymbolCount(HDRAWING drawing, HSYMBOL handle, uint32_t)
 {
     return ApiCall(-1, [&] {
-        CGroupSymbol* group = ApiGroupOf(ApiSymbolFromHandle(handle));
-        if (!drawing || !group) return -1;
+        CGroupSymbol* group = ApiGroupOf(ApiSymbolOf(drawing, handle));
+        if (!group) return -1;
         CSymbolList* const members = &group->children;
         return CountSymbols({&members, 1}, WALK_HIDDEN_SYMBOLS);
     });
@@ -132,11 +132,12 @@ int32_t GetLayerSymbolCount(HDRAWING drawing, int32_t page, int32_t layer, uint3
     });
 }
 
-int32_t GetSymType(HDRAWING drawing, HSYMBOL symbol, uint32_t* type)
+int32_t GetSymType(HDRAWING drawing, HSYMBOL handle, uint32_t* type)
 {
     return ApiCall(0, [&] {
-        if (!drawing || !symbol || !type) return false;
-        *type = ApiSymbolFromHandle(symbol)->GetType();
+        const CSymbol* symbol = ApiSymbolOf(drawing, handle);
+        if (!symbol || !type) return false;
+        *type = symbol->GetType();
         return true;
     });
 }
@@ -144,7 +145,6 @@ int32_t GetSymType(HDRAWING drawing, HSYMBOL symbol, uint32_t* type)
 HSYMBOL SymbolFromID(HDRAWING drawing, uint32_t id)
 {
     return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
-        if (!drawing) return nullptr;
         std::string text;
         return ApiHandle(ApiWalkDrawing(
             drawing,
@@ -159,7 +159,7 @@ HSYMBOL SymbolFromID(HDRAWING drawing, uint32_t id)
 HSYMBOL SymbolFromName(HDRAWING drawing, const char* name)
 {
     return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
-        if (!drawing || !name) return nullptr;
+        if (!name) return nullptr;
         std::string text;
         return ApiHandle(ApiWalkDrawing(
             drawing,
