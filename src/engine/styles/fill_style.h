@@ -27,6 +27,9 @@ struct DEVICEHATCH {
     bool opaque = false;    // its second colour lies under the lines
 };
 
+// Elements of a fill that paints a shape in many lines or colours.
+inline constexpr uint32_t kElaborateFill = 50;
+
 class CFillStyle : public CStyle
 {
 public:

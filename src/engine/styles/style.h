@@ -28,7 +28,8 @@ public:
     virtual bool SetColor1(const COLORVALUE&) { return false; }
     virtual bool SetColor2(const COLORVALUE&) { return false; }
 
-    virtual uint32_t GetElementCount() const { return 0; } // of the symbols that it draws
+    // What drawing costs beyond a plain colour, in symbols and points.
+    virtual uint32_t GetElementCount() const { return 0; }
 
     // Reading begins after the kind, writing with it.
     virtual uint32_t GetChunkSize() const { return sizeof(uint16_t); } // with the kind

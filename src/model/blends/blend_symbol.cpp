@@ -52,16 +52,19 @@ bool HasSteps(const BLENDPAIR& pair)
     return pair.steps > 0 && pair.steps <= kMostSteps;
 }
 
-// What one step from or to this symbol costs, in points.
-uint32_t WeighOutline(CShape* shape)
+// What one step from or to this symbol costs, in points. The letters of a member are outlines, too.
+uint64_t WeighOutline(const CSymbol& symbol)
 {
-    constexpr uint32_t emptyOutline = 50;
+    constexpr uint64_t emptyOutline = 50;
+    CShape* const shape = symbol.GetShape();
     if (!shape) return 0;
     const CCompoundShape* const compound = shape->AsCompound();
-    if (!compound) return shape->GetKeyPointCount() + emptyOutline;
-    uint32_t weight = emptyOutline;
-    for (const CSymbol& member : compound->members)
-        weight += WeighOutline(member.GetShape());
+    if (!compound) return emptyOutline + symbol.GetElementCount();
+    uint64_t weight = emptyOutline;
+    for (const CSymbol& member : compound->members) {
+        weight +=
+            member.GetTextObject() ? emptyOutline * member.GetElementCount() : WeighOutline(member);
+    }
     return weight;
 }
 
@@ -360,8 +363,7 @@ bool CBlendSymbol::CountGrowth(CDocStream& stream) const
         if (start && pair.start.isShown) elements += start->GetElementCount();
         if (end && pair.end.isShown) elements += end->GetElementCount();
         if (start && end && HasSteps(pair)) {
-            elements += uint64_t(pair.steps) *
-                        std::max(WeighOutline(start->GetShape()), WeighOutline(end->GetShape()));
+            elements += uint64_t(pair.steps) * std::max(WeighOutline(*start), WeighOutline(*end));
         }
         return stream.CountRepeated(uint32_t(std::min<uint64_t>(elements, UINT32_MAX)));
     });

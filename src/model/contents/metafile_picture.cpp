@@ -58,6 +58,12 @@ bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
     return true;
 }
 
+uint32_t CMetafilePicture::GetElementCount() const
+{
+    constexpr uint32_t kBytesOfElement = 64; // a few short calls
+    return metafile ? GetMetaFileBitsEx(metafile.get(), 0, nullptr) / kBytesOfElement : 0;
+}
+
 // ---- what both forms store ----
 
 std::vector<uint8_t> CMetafilePicture::GetBits() const

@@ -22,6 +22,7 @@ public:
     void GetBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool Draw(CRenderContext& context, uint32_t drawMask) override;
     uint32_t GetContentFlags() const override { return 0x1F1C; }
+    uint32_t GetElementCount() const override;
 
     bool ReadChunk(CChunkStream& stream) override;
     bool WriteChunk(CChunkStream& stream) override;

@@ -39,7 +39,7 @@ bool CShapeSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
 
 bool CShapeSymbol::IsEqual(const CSymbol& other) const
 {
-    if (!CSymbol::IsEqual(other) || GetElementCount() != other.GetElementCount()) return false;
+    if (!CSymbol::IsEqual(other)) return false;
     const auto& symbol = static_cast<const CShapeSymbol&>(other);
     if (!styles.IsEqualButEffect(symbol.styles)) return false;
     return shape && symbol.shape ? shape->IsEqual(*symbol.shape) : !shape && !symbol.shape;

@@ -47,10 +47,10 @@ struct STYLESET {
     }
 
     bool IsEmpty() const { return !line && !lineEnd && !fill && !effect && !font; }
-    uint32_t GetElementCount() const // of the symbols in them
+    uint32_t GetElementCount() const // what they add to that of the symbol
     {
         return (line ? line->GetElementCount() : 0) + (lineEnd ? lineEnd->GetElementCount() : 0) +
-               (fill ? fill->GetElementCount() : 0);
+               (fill ? fill->GetElementCount() : 0) + (effect ? effect->GetElementCount() : 0);
     }
     bool IsEqualButEffect(const STYLESET& other) const;
 };

@@ -4,6 +4,7 @@
 
 #include "engine/render_context.h"
 #include "geometry/points/rectangles.h"
+#include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "storage/services/hook_registry.h"
 
@@ -182,8 +183,8 @@ uint32_t CSymbolList::GetContentFlags() const
 
 uint32_t CSymbolList::GetElementCount() const
 {
-    uint32_t elements = 0;
+    int64_t elements = 0;
     for (const CSymbol& symbol : *this)
         elements += symbol.GetElementCount();
-    return elements;
+    return uint32_t(GeoSaturate(elements));
 }

@@ -9,6 +9,7 @@
 #include "styles/hatches/hatch_fill.h"
 
 #include "engine/render_context.h"
+#include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "storage/stream/chunk_stream.h"
 #include "storage/stream/format_versions.h"
@@ -88,6 +89,15 @@ bool CHatchFill::SetColor2(const COLORVALUE& value)
 {
     background = value;
     return true;
+}
+
+uint32_t CHatchFill::GetElementCount() const
+{
+    constexpr int64_t kWideLines = 10; // times as dear as hairlines
+    int64_t elements = 0;
+    for (const HATCHLINE& family : lines)
+        elements += kElaborateFill * (GetPenWidth(family) > 0 ? kWideLines : 1);
+    return uint32_t(GeoSaturate(elements));
 }
 
 // The swatch of own families shows about four lines of the densest one.

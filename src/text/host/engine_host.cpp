@@ -1,5 +1,6 @@
 #include "text/host/engine_host.h"
 
+#include "geometry/points/rounding.h"
 #include "text/object/drawing_text.h"
 
 #include <algorithm>
@@ -64,10 +65,15 @@ TENODE* CTextEngineHost::CopyText(const TENODE* content)
 
 uint32_t CTextEngineHost::GetElementCount() const
 {
-    uint32_t count = 0;
+    TENODE* content = nullptr;
+    TEBLOCK* const first = members.empty() ? nullptr : members.front()->frame->block;
+    int64_t count = int64_t(stored.size());
+    if (first && TeGetBlockContent(*engine, first, content) == TE_OK) {
+        TeGetChainTextLength(*engine, content, count);
+    }
     for (const auto& style : styles)
         count += style->format.GetElementCount();
-    return count;
+    return uint32_t(GeoSaturate(count));
 }
 
 CTextStyle* CTextEngineHost::AddStyle(std::unique_ptr<CTextStyle> style)

@@ -28,7 +28,7 @@ public:
     CTextEngineHost() : engine(TeCreate(*this)) {}
 
     CRefObject* Clone() override { return this; }
-    uint32_t GetElementCount() const; // of the symbols in the styles
+    uint32_t GetElementCount() const; // of all letters and their styles
     TEINSTANCE& GetEngine() { return *engine; }
 
     // ---- frames, in the order of the text; the first one tells the format of all ----

@@ -9,6 +9,7 @@
 #include "model/records/symbol_record.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/line_shape.h"
+#include "model/shapes/polygon_shape.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
 #include "storage/chunk_memory.h"
@@ -205,11 +206,16 @@ TEST(BlendSymbol, DamagedFilesMakeNoEndlessSteps)
 {
     const BlendRef blend = MakeBlend(32767);
     std::vector<BLENDPAIR> pairs(100, {{0, 0, false}, {1, 0, false}, 32767});
-    const BlendRef endless(new CBlendSymbol(blend->ends, pairs));
-    RecordFile file(WriteRecordFile(
-        0x510, [&](CRecordStream& stream) { return endless->WriteRecord(stream); }));
-    CSymbolRef read;
-    EXPECT_FALSE(SymCreateFromRecord(file.stream, read));
+    const auto newCircle = [] { return new CPolygonShape({450, 450}, {450, 0}, 0, 65535, 0); };
+    const BlendRef round(new CBlendSymbol(
+        {MakeEnd(newCircle(), GreRed), MakeEnd(newCircle(), GreBlue)}, {{{0}, {1}, 32767}}));
+    const BlendRef endless[] = {new CBlendSymbol(blend->ends, pairs), round};
+    for (const BlendRef& symbol : endless) {
+        RecordFile file(WriteRecordFile(
+            0x510, [&](CRecordStream& stream) { return symbol->WriteRecord(stream); }));
+        CSymbolRef read;
+        EXPECT_FALSE(SymCreateFromRecord(file.stream, read));
+    }
 }
 
 } // namespace

@@ -80,6 +80,51 @@ TEST_F(DamagedDrawings, DoNoHarm)
     DamageAndLoad(400);
 }
 
+// Groups in groups, which show one symbol a hundred thousand times: a few hundred bytes.
+TEST_F(WholeDrawings, RepeatWhatCanBeDrawnSoOften)
+{
+    const CSolidFill plain(GreRed);
+    const CHatchFill hatch(4);
+    const CGradientFill gradient;
+    const auto fill = [](const CFillStyle& style) {
+        auto* const symbol = new CShapeSymbol(new CRectShape({0, 0, 900, 600}));
+        symbol->SetFillStyle(&style, 0);
+        return symbol;
+    };
+    const auto write = [](const char* words) {
+        CDrawingText* const text = NewText();
+        text->SetText(words);
+        return new CTextSymbol(text);
+    };
+    const struct {
+        CSymbolRef symbol;
+        bool isAccepted;
+    } cases[] = {{fill(plain), true},
+                 {fill(hatch), false},
+                 {fill(gradient), false},
+                 {write("a label"), true},
+                 {write("a label that is longer than any that a plan repeats"), false},
+                 {write("or one\rthat has\rmore lines\rthan any that\ra plan repeats"), false}};
+    for (const auto& [symbol, isAccepted] : cases) {
+        CSymbolRef repeated = symbol;
+        for (int level = 0; level < 5; ++level) {
+            auto* const group = new CGroupSymbol;
+            for (int i = 0; i < 10; ++i)
+                group->children.AddTail(repeated.Get());
+            repeated.Assign(group);
+        }
+        CDrawingDoc drawing, loaded;
+        auto pages = std::make_unique<CPageContainer>();
+        pages->AddPage().AddLayer().symbols.AddTail(repeated.Get());
+        drawing.contents.Insert(std::move(pages));
+        drawing.properties.SetNumber(PROPID_FORMAT_VERSION, 0x510);
+        ASSERT_TRUE(drawing.Save(RECORD_PACKED_BODY, path.c_str()));
+        EXPECT_LT(ReadWholeFile(path).size(), 1000u);
+        loaded.SetPath(path.c_str());
+        EXPECT_EQ(loaded.Load(), isAccepted) << &symbol - &cases[0].symbol;
+    }
+}
+
 using Shape = CRefHandle<CS3dShapeBase>;
 
 Shape MakeShape(CS3dGeometry* geometry)
