@@ -38,6 +38,9 @@ TESTATUS TeCreateBlock(TEINSTANCE& te, TEFRAME* hostValue, TEBLOCK*& block, int3
                        int32_t height);
 TESTATUS TeCloneBlockFrame(TEINSTANCE& te, TEBLOCK* source, TEFRAME* hostValue, TEBLOCK*& block);
 TESTATUS TeCopyBlock(TEINSTANCE& te, TEBLOCK* source, TEFRAME* hostValue, TEBLOCK*& block);
+// With the whole text, which several blocks may show.
+TESTATUS TeCopyBlockWithContent(TEINSTANCE& te, TEBLOCK* source, TEFRAME* hostValue,
+                                TEBLOCK*& block, TEDAMAGES& damage);
 TESTATUS TeRebuildBlock(TEINSTANCE& te, TEBLOCK*& block, TEDAMAGES& damage);
 TESTATUS TeDestroyBlock(TEINSTANCE& te, TEBLOCK* block, TEDAMAGES& damage); // and the text it shows
 TESTATUS TeRemoveBlock(TEINSTANCE& te, TEBLOCK* block, TEDAMAGES& damage);  // the text stays
@@ -73,6 +76,7 @@ TESTATUS TeTakeBlockRegion(TEINSTANCE& te, TEBLOCK* block, std::shared_ptr<const
 TESTATUS TeCopyBlockRegion(TEINSTANCE& te, TEBLOCK* block, std::shared_ptr<const TEREGION>& region);
 TESTATUS TeGetContentExtent(TEINSTANCE& te, TEBLOCK* block, TERECT& extent);
 TESTATUS TeGetLayoutDepth(TEINSTANCE& te, TEBLOCK* block, int32_t& depth);
+TESTATUS TeGetLineLength(TEINSTANCE& te, TEBLOCK* block, int32_t& length);
 
 // ---- lines and drawing, in the block's coordinates ----
 TESTATUS TeGetTextBounds(TEINSTANCE& te, TEBLOCK* block, TERECT& bounds);

@@ -93,7 +93,8 @@ public:
     // ---- measuring; a style is never null ----
     virtual TESTYLEFORMAT GetStyleFormat(TESTYLE* style) = 0;
     virtual int32_t GetCharWidth(TESTYLE* style, uint16_t code) = 0; // without tracking
-    virtual bool IsDoubleByte(TESTYLE*) { return false; }            // the font's character set
+    virtual int32_t GetKerning(TESTYLE*, uint16_t /*code*/, uint16_t /*next*/) { return 0; }
+    virtual bool IsDoubleByte(TESTYLE*) { return false; } // the font's character set
     virtual bool GetInitialLetter(TESTYLE*, uint16_t /*code*/, TEINITIALLETTER&) { return false; }
     // The first stop behind x, or the last one.
     virtual TETAB GetNextTab(TESTYLE*, int32_t /*x*/) { return {}; }

@@ -160,6 +160,20 @@ TESTATUS TeCopyBlock(TEINSTANCE& te, TEBLOCK* source, TEFRAME* hostValue, TEBLOC
     });
 }
 
+TESTATUS TeCopyBlockWithContent(TEINSTANCE& te, TEBLOCK* source, TEFRAME* hostValue,
+                                TEBLOCK*& block, TEDAMAGES& damage)
+{
+    block = nullptr;
+    return TeChangingBlock(te, source, damage, [&](const TEBLOCK& model) {
+        TENODE* const text = TeCopyChain(te, model.content);
+        block = &MakeLike(te, model, hostValue);
+        if (block->region) TeSetFrameKind(*block, TE_FRAME_FIXED);
+        if (text) TeAppendToBlock(*block, *text);
+        MarkAndLayout(te, *block);
+        return TE_OK;
+    });
+}
+
 TESTATUS TeRebuildBlock(TEINSTANCE& te, TEBLOCK*& block, TEDAMAGES& damage)
 {
     TEBLOCK* copy;

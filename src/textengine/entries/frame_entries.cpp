@@ -241,3 +241,16 @@ TESTATUS TeGetLayoutDepth(TEINSTANCE& te, TEBLOCK* block, int32_t& depth)
                           : block->height;
     return TE_OK;
 }
+
+TESTATUS TeGetLineLength(TEINSTANCE& te, TEBLOCK* block, int32_t& length)
+{
+    if (!TeIsInstanceBlock(te, block)) return TE_ERR_KIND;
+    const bool isVertical = block->mode.IsVertical();
+    const bool isEndless = block->frameKind & TE_FRAME_AUTO_WIDTH &&
+                           (!isVertical || block->frameKind & TE_FRAME_AUTO_HEIGHT);
+    length = block->region ? TeSaturate(TeBottom(block->region->frame))
+             : isEndless   ? TE_END
+             : isVertical  ? block->height
+                           : block->width;
+    return TE_OK;
+}

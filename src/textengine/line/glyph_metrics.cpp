@@ -4,6 +4,9 @@
 #include "textengine/content/character_codes.h"
 #include "textengine/engine_instance.h"
 
+#include <algorithm>
+#include <iterator>
+
 namespace
 {
 
@@ -55,6 +58,22 @@ int32_t TeHangWidth(TEINSTANCE& te, uint16_t code)
 int32_t TeEmToUnits(int32_t fontSize, int32_t thousandths)
 {
     return TeTruncate(double(fontSize / 1000) * thousandths + 0.5);
+}
+
+int32_t TeKernPair(TEINSTANCE& te, uint16_t first, uint16_t second, double scale)
+{
+    return TeRound(te.host.GetKerning(te.measuring.style, first, second) * scale);
+}
+
+TEPRESET TeGetPreset(uint16_t code)
+{
+    constexpr TEPRESET kPresets[] = {
+        {0xF700, -160, 5000, 5000}, {0xF800, 160, 5000, 5000}, {0xF900, -160, 7000, 7000},
+        {0xFA00, 160, 7000, 7000},  {0xFB00, 0, 7000, 7000},   {0xFC00, -230, 5000, 5000},
+        {0xFD00, 350, 5000, 5000},  {0xFE00, 350, 5000, 5000}, {0xFF00, 270, 6500, 6500},
+    };
+    const auto* const preset = std::ranges::find(kPresets, code, &TEPRESET::code);
+    return preset == std::end(kPresets) ? TEPRESET{} : *preset;
 }
 
 int64_t TeSpacedWidth(const TECELL& cell, const TECELL& next, int32_t fontSize,

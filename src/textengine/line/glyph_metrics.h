@@ -8,6 +8,15 @@ struct TEINSTANCE;
 int32_t TeCharWidth(TEINSTANCE& te, uint16_t code); // tracking included, unless it has no width
 int32_t TeHangWidth(TEINSTANCE& te, uint16_t code); // without tracking; 0 for double-byte codes
 int32_t TeEmToUnits(int32_t fontSize, int32_t thousandths);
+int32_t TeKernPair(TEINSTANCE& te, uint16_t first, uint16_t second, double scale = 1);
+
+// How a letter of another size stands on the line. Lines are set in preset 0, which changes nothing.
+struct TEPRESET {
+    uint16_t code = 0;
+    int32_t baselineOffset = 0; // upwards, in thousandths of the font size
+    int32_t horizontalScale = 10000, verticalScale = 10000;
+};
+TEPRESET TeGetPreset(uint16_t code);
 
 // The advance of a cell of a finished line. Letters move apart by the line's letter spacing, unless
 // a space follows.

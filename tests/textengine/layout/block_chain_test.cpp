@@ -139,6 +139,11 @@ TEST(BlockChain, CopiesWhatABlockShows)
     ASSERT_EQ(TeCloneBlockFrame(chain.te, &source, nullptr, clone), TE_OK);
     EXPECT_EQ(clone->content, nullptr);
     EXPECT_EQ(clone->region, region);
+    TEBLOCK* whole;
+    ASSERT_EQ(TeCopyBlockWithContent(chain.te, &source, nullptr, whole, chain.damage), TE_OK);
+    EXPECT_EQ(TextOf(*whole), "aa|bb cc dd|ee|ff|");
+    EXPECT_EQ(BlockText(*whole), "aa|bb |");
+    EXPECT_EQ(chain.damage.size(), 1u);
 
     ASSERT_EQ(TeLayoutBlock(chain.te, copy, chain.damage), TE_OK);
     EXPECT_EQ(BlockText(*copy), "cc |dd|");

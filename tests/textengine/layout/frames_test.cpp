@@ -105,6 +105,11 @@ TEST(Frames, FollowTheirText)
         EXPECT_EQ(block.height, test.size.cy) << test.kind;
         for (const TELINE* line = block.firstLine; line; line = line->next)
             EXPECT_EQ(line->x + line->lineWidth, block.width) << LineText(*line);
+        int32_t depth, length;
+        EXPECT_EQ(TeGetLayoutDepth(text.te, &block, depth), TE_OK);
+        EXPECT_EQ(TeGetLineLength(text.te, &block, length), TE_OK);
+        EXPECT_EQ(depth, test.kind & TE_FRAME_AUTO_HEIGHT ? TE_END : 3000);
+        EXPECT_EQ(length, test.kind & TE_FRAME_AUTO_WIDTH ? TE_END : 8);
 
         // Only what doesn't follow the text can be set.
         EXPECT_EQ(TeSetBlockSize(text.te, &block, damage, -1, 5), TE_ERR_ARG);

@@ -185,6 +185,26 @@ TEST(LineBreaker, SpacesOfAllKindsHaveTheirWidths)
     EXPECT_EQ(paragraph.node.cells[3].width, 500);
 }
 
+TEST(GlyphMetrics, LetterPresetsAndPairsAreNeutralUnlessAskedFor)
+{
+    const struct {
+        uint16_t code;
+        int32_t baselineOffset, scale;
+    } cases[] = {{0, 0, 10000},
+                 {0xF700, -160, 5000},
+                 {0xFB00, 0, 7000},
+                 {0xFB01, 0, 10000},
+                 {0xFF00, 270, 6500}};
+    for (const auto& test : cases) {
+        const TEPRESET preset = TeGetPreset(test.code);
+        EXPECT_EQ(preset.baselineOffset, test.baselineOffset) << test.code;
+        EXPECT_EQ(preset.horizontalScale, test.scale) << test.code;
+        EXPECT_EQ(preset.verticalScale, test.scale) << test.code;
+    }
+    CParagraph paragraph("AV");
+    EXPECT_EQ(TeKernPair(paragraph.te, 'A', 'V'), 0);
+}
+
 TEST(LineBreaker, IndentsFirstLinesAndBesideMarks)
 {
     UNITSTYLE style;
