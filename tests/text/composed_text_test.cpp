@@ -64,6 +64,12 @@ TEST_F(ComposedTexts, StandWhereTheirLabelStood)
             EXPECT_NEAR(converted.top, label.top, 60);
             EXPECT_EQ(text->GetText(), "Anchor");
 
+            text->SetVertical();
+            const RECT vertical = BoundsOf(*text);
+            EXPECT_GT(vertical.bottom - vertical.top, label.right - label.left - 1000);
+            text->SetVertical(false);
+            EXPECT_EQ(BoundsOf(*text), converted);
+
             // New lines go below, and keep to the same edge.
             EXPECT_TRUE(text->SetText("Anchor\rmore"));
             const RECT two = BoundsOf(*text);

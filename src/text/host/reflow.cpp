@@ -81,10 +81,11 @@ void CDrawingText::FitFrame()
     TeSetBlockFitMode(host->GetEngine(), frame->block, mode);
 }
 
-void CDrawingText::SetVertical()
+void CDrawingText::SetVertical(bool isVertical)
 {
+    if (!host && !isVertical) return;
     ConvertToRich();
-    TeSetBlockMode(Engine(), frame->block, TE_VERTICAL);
+    TeSetBlockMode(Engine(), frame->block, isVertical ? TE_VERTICAL : TE_HORIZONTAL);
     PlaceFrameless();
 }
 

@@ -78,7 +78,7 @@ public:
     void LeaveFrame(); // or path; the text stands free where its outline began
     // Along an outline. False: the shape has none, and the text stands free.
     bool SetPath(CShape& shape, const TEXTPATHREC& path, const XFORMENTRY& transform = {});
-    void SetVertical(); // lines stand side by side, from right to left
+    void SetVertical(bool isVertical = true); // lines stand side by side, from right to left
     // Whose own text follows, as a paragraph of its own or in the last one.
     bool FlowInto(CDrawingText& next, bool endsInParagraph = false);
     bool HasOverflow() const; // more text than the frames can show
