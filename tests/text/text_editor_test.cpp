@@ -344,6 +344,62 @@ TEST_F(TextEditing, GoesOnInLinkedFrames)
     EXPECT_TRUE(first->HasOverflow());
 }
 
+TEST_F(TextEditing, TellsAHostThatListens)
+{
+    const TextRef first = MakeText("one two"), second = MakeText("");
+    first->SetFrame(*new CRectShape({0, 0, 20000, 5000})); // one line each
+    second->SetFrame(*new CRectShape({0, 60000, 20000, 65000}));
+    ASSERT_TRUE(first->FlowInto(*second));
+    const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
+    CMemoryRenderContext window(screen, 100, 100);
+    window.SetResolution(kUnitsPerInch);
+    CTextEditor editor(*first, &window);
+    std::vector<uint32_t> told;
+    uint32_t answer = 0;
+    editor.notify = [&](const EDITNOTICE& notice) {
+        told.push_back(notice.kind);
+        EXPECT_EQ(notice.member, notice.kind == NOTICE_FRAME ? &editor.GetCaretMember() : nullptr);
+        notice.format.styles.font->weight = 700;
+        notice.format.paragraph.leftIndent = 500;
+        return answer;
+    };
+    using KINDS = std::vector<uint32_t>;
+    const auto toldBy = [&](const char* keys) {
+        told.clear();
+        Press(editor, keys);
+        return told;
+    };
+    EXPECT_EQ(toldBy("{Right}"), KINDS{NOTICE_FORMAT});
+    EXPECT_EQ(toldBy("x"), KINDS{});
+    EXPECT_EQ(toldBy("{End}{Enter}"), (KINDS{NOTICE_FRAME, NOTICE_OUT_OF_SIGHT}));
+    EXPECT_EQ(toldBy("{Enter}{Home}"), (KINDS{NOTICE_OVERFLOW, NOTICE_OVERFLOW}));
+
+    // The host makes what the mouse has selected bold, and indents its paragraph.
+    const auto select = [&] {
+        told.clear();
+        editor.OnMouseDown({0, 3000});
+        editor.OnMouseUp({6000, 3000});
+        return told;
+    };
+    EXPECT_EQ(select(), (KINDS{NOTICE_OVERFLOW, NOTICE_LAST_RUN}));
+    EXPECT_EQ(editor.GetFormat().format.GetFont().weight, 400);
+    answer = ANSWER_LETTERS | ANSWER_PARAGRAPH;
+    select();
+    const SELECTEDFORMAT selected = editor.GetFormat();
+    EXPECT_EQ(selected.format.GetFont().weight, 700);
+    EXPECT_EQ(selected.format.paragraph.leftIndent, 500);
+    Press(editor, "{End}");
+    EXPECT_EQ(editor.GetFormat().format.GetFont().weight, 400);
+    EXPECT_EQ(editor.GetFormat().format.paragraph.leftIndent, 500);
+
+    CHARFORMATREC high;
+    high.font = *first->GetFontRecord();
+    high.font->height = 40000;
+    told.clear();
+    EXPECT_FALSE(editor.ApplyCharFormat(high, CHARFIELD_FONT));
+    EXPECT_EQ(told, KINDS{NOTICE_FONT_REFUSED});
+}
+
 TEST_F(TextEditing, FormatsWhatIsSelected)
 {
     const TextRef text = MakeText("one two\rthree");

@@ -22,8 +22,12 @@ bool CTextEditor::OnKey(uint32_t message, uint32_t key, uint32_t repeat, uint32_
 {
     if (!HasCaret()) return false;
     const bool hasCtrl = modifiers & EDIT_CTRL && keyData != 0;
-    if (message == EDIT_CHAR) return OnChar(uint16_t(key), repeat, hasCtrl);
-    return message == EDIT_KEY_DOWN && OnKeyDown(key, repeat, modifiers & EDIT_SHIFT, hasCtrl);
+    const bool isDone =
+        message == EDIT_CHAR
+            ? OnChar(uint16_t(key), repeat, hasCtrl)
+            : message == EDIT_KEY_DOWN && OnKeyDown(key, repeat, modifiers & EDIT_SHIFT, hasCtrl);
+    if (isDone) NotifyOfCaret();
+    return isDone;
 }
 
 bool CTextEditor::OnKeyDown(uint32_t key, uint32_t repeat, bool hasShift, bool hasCtrl)

@@ -84,6 +84,10 @@ bool CTextEditor::OnMouseUp(POINT point)
 {
     const bool isDone = OnMouseMove(point);
     isMouseDown = false;
+    if (isDone) {
+        NotifyOfCaret();
+        OfferSelectedRuns();
+    }
     return isDone;
 }
 

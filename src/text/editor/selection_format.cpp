@@ -85,6 +85,7 @@ bool CTextEditor::ApplyCharFormat(const CHARFORMATREC& record, uint32_t fields)
     };
     ChangeDefaults(change);
     ChangeDefaults(changeFont);
+    if (isRefused) Notify(NOTICE_FONT_REFUSED);
     if (IsCaret()) {
         change(ChangeTypingFormat());
         changeFont(ChangeTypingFormat());

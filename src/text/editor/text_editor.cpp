@@ -298,5 +298,6 @@ bool CTextEditor::TypeText(std::string_view characters)
         if (!Apply(commands)) return false;
         commands.clear();
     }
+    NotifyOfCaret();
     return true;
 }

@@ -33,6 +33,27 @@ struct SELECTEDFORMAT {
     uint32_t fontFields = 0;
 };
 
+enum EDITNOTICEKIND : uint32_t {
+    NOTICE_FORMAT = 0,       // the letters typed next look otherwise than those told last
+    NOTICE_OUT_OF_SIGHT = 1, // the caret stands where the context shows nothing
+    NOTICE_OVERFLOW = 3,     // the frames can't show the whole text
+    NOTICE_LAST_RUN = 4,     // of those that the mouse has selected
+    NOTICE_RUN = 5,
+    NOTICE_FRAME = 6, // the caret has gone to another of linked frames
+    NOTICE_FONT_REFUSED = 7
+};
+struct EDITNOTICE {
+    EDITNOTICEKIND kind;
+    TEXTFORMAT& format;               // a copy of that at the caret or of the run
+    CDrawingText* member = nullptr;   // in which the caret stands now
+    CDrawingText* previous = nullptr; // in which it stood
+};
+enum EDITANSWER : uint32_t { // to a run: what the host has changed in its format
+    ANSWER_KEEP = 1,         // nothing, whatever else is answered
+    ANSWER_PARAGRAPH = 2,
+    ANSWER_LETTERS = 4
+};
+
 class CTextEditor
 {
 public:
@@ -47,6 +68,10 @@ public:
     // Gets what looks different now, and paints it or has it painted. The highlight isn't there
     // meanwhile; a host that paints later does so between HideSelection and ShowSelection.
     std::function<void(CDrawingText& member, const RECT& area)> repaint;
+
+    // Gets what else a host may show, after keys, typed text and selections with the mouse. Only
+    // what it answers to a run counts.
+    std::function<uint32_t(const EDITNOTICE&)> notify;
 
     // ---- keys: false when nothing was done ----
     bool TypeText(std::string_view characters); // in place of what is selected
@@ -142,6 +167,12 @@ private:
     bool OnKeyDown(uint32_t key, uint32_t repeat, bool hasShift, bool hasCtrl);
     bool OnChar(uint16_t code, uint32_t repeat, bool hasCtrl);
 
+    void Notify(EDITNOTICEKIND kind, CDrawingText* member = nullptr,
+                CDrawingText* previous = nullptr);
+    void NotifyOfCaret();
+    bool IsCaretInSight();
+    void OfferSelectedRuns();
+
     CDrawingText& FindMember(POINT point);
     bool FindPosition(POINT point, TEPOSITION& found); // the selection stays
     bool FindPosition(int32_t paragraph, int32_t position, TEPOSITION& found);
@@ -158,6 +189,8 @@ private:
     std::unique_ptr<CTextStyle> pendingStyle; // of the letters typed next
     std::optional<TEXTSELECTION> hidden;      // by HideSelection
     bool isHighlighted = false;               // on the context
+    std::optional<TEXTFORMAT> toldFormat;     // by the last notice
+    CDrawingText* toldMember = text.Get();    // it may be gone
     bool overwrites = false;
     bool isMouseDown = false;
     std::optional<POINT> dropPoint;

@@ -1,0 +1,98 @@
+// What an editor tells a host that listens.
+#include "engine/device/output_device.h"
+#include "engine/render_context.h"
+#include "model/symbols/symbol.h"
+#include "text/editor/text_editor.h"
+#include "text/format/whole_text_format.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace
+{
+
+bool LooksAlike(const TEXTFORMAT& a, const TEXTFORMAT& b)
+{
+    const CFillStyle* const behind = a.background.fill.get();
+    const CFillStyle* const other = b.background.fill.get();
+    return (behind && other ? behind->IsEqual(*other) : behind == other) &&
+           TxtDifferingFields(a.GetFont(), b.GetFont()) == 0 &&
+           TxtDifferingFields(a.paragraph, b.paragraph) == 0;
+}
+
+} // namespace
+
+void CTextEditor::Notify(EDITNOTICEKIND kind, CDrawingText* member, CDrawingText* previous)
+{
+    if (!notify) return;
+    TEXTFORMAT format(GetTypingFormat());
+    notify({kind, format, member, previous});
+}
+
+void CTextEditor::NotifyOfCaret()
+{
+    if (!notify || !HasCaret()) return;
+    if (!toldFormat || !LooksAlike(*toldFormat, GetTypingFormat())) {
+        toldFormat.emplace(GetTypingFormat());
+        Notify(NOTICE_FORMAT);
+    }
+    if (text->HasOverflow()) Notify(NOTICE_OVERFLOW);
+    if (!IsCaret() || !selection->caret.block) return;
+    CDrawingText* const member = &GetCaretMember();
+    CDrawingText* const previous = std::exchange(toldMember, member);
+    if (member != previous) {
+        const bool isThere = std::ranges::find(host->members, previous) != host->members.end();
+        Notify(NOTICE_FRAME, member, isThere ? previous : nullptr);
+    }
+    if (!IsCaretInSight()) Notify(NOTICE_OUT_OF_SIGHT);
+}
+
+bool CTextEditor::IsCaretInSight()
+{
+    if (!context || !context->GetDevice()) return true;
+    const CSymbol* const owner = GetCaretMember().owner;
+    const TransformLevel level(*context, owner ? owner->GetTransform() : XFORMENTRY());
+    RECT caret = GetSelectionBox();
+    CoordMapModelToDeviceRect(*context, caret);
+    const RECT shown = context->GetDevice()->GetClipBox();
+    return caret.left >= shown.left && caret.top >= shown.top && caret.right <= shown.right &&
+           caret.bottom <= shown.bottom;
+}
+
+// The host may change their formats. Paragraphs change as a whole.
+void CTextEditor::OfferSelectedRuns()
+{
+    if (!notify || !HasCaret() || IsCaret()) return;
+    std::vector<TESTYLECHANGE> runs = GetSelectedRuns(false);
+    auto left = std::ranges::count_if(runs, [](const auto& run) { return run.value != nullptr; });
+    std::unordered_map<int32_t, PARAFORMATREC> paragraphs; // by their numbers
+    bool isChanged = false;
+    for (TESTYLECHANGE& run : runs) {
+        if (!run.value) continue;
+        const TEXTFORMAT& own = static_cast<const CTextStyle&>(*run.value).format;
+        TEXTFORMAT changed(own);
+        const uint32_t answer = notify({--left > 0 ? NOTICE_RUN : NOTICE_LAST_RUN, changed});
+        if (answer & ANSWER_KEEP) continue;
+        if (answer & ANSWER_PARAGRAPH) paragraphs[run.nodeNumber] = changed.paragraph;
+        if (answer & ANSWER_LETTERS) {
+            changed.paragraph = own.paragraph;
+            run.value = host->AddStyle(changed);
+            isChanged = true;
+        }
+    }
+    const auto apply = [&](TEDAMAGES& damage) {
+        return TeSetSelectionStyle(Engine(), runs, damage);
+    };
+    if (isChanged) Change(apply);
+    if (paragraphs.empty()) return;
+    runs = GetSelectedRuns(true);
+    for (TESTYLECHANGE& run : runs) {
+        const auto paragraph = paragraphs.find(run.nodeNumber);
+        if (!run.value || paragraph == paragraphs.end()) continue;
+        CTextStyle* const style = host->AddStyle(static_cast<const CTextStyle&>(*run.value).format);
+        TxtCopyFields(style->format.paragraph, paragraph->second,
+                      text->GetFittingFields(paragraph->second, PARAFIELD_ALL));
+        run.value = style;
+    }
+    Change(apply);
+}
