@@ -32,7 +32,8 @@ TEBLOCK* CTextEngineHost::MakeBlockLike(const TEBLOCK& model, TEXTFRAMEREC& fram
 {
     TEBLOCK* block = nullptr;
     // A damaged file may have given the model any size.
-    TeCreateBlock(*engine, &frame, block, std::max(model.width, 0), std::max(model.height, 0));
+    TxtCheckMemory(
+        TeCreateBlock(*engine, &frame, block, std::max(model.width, 0), std::max(model.height, 0)));
     block->mode = model.mode;
     block->frameKind = model.frameKind;
     block->region = model.region;
@@ -45,7 +46,8 @@ TENODE* CTextEngineHost::CopyText(const TENODE* content)
     int64_t length = 0;
     TENODE* copy = nullptr;
     TeGetChainTextLength(*engine, content, length);
-    if (length == 0 || TeCopyContent(*engine, content, copy) != TE_OK) return nullptr;
+    if (length == 0) return nullptr;
+    TxtCheckMemory(TeCopyContent(*engine, content, copy));
     std::unordered_map<const TESTYLE*, CTextStyle*> copies;
     for (TENODE* node = copy; node; node = node->next) {
         for (TERUN& run : node->runs) {
@@ -242,7 +244,8 @@ bool CTextEngineHost::Complete()
         TEXTFRAMEREC& frame = *member->frame;
         const SIZE size = GeoRectExtent(frame.rect);
         if (!frame.block) {
-            TeCreateBlock(*engine, &frame, frame.block, std::max(size.cx, 0), std::max(size.cy, 0));
+            TxtCheckMemory(TeCreateBlock(*engine, &frame, frame.block, std::max(size.cx, 0),
+                                         std::max(size.cy, 0)));
         }
         if (!frame.block->defaultStyle) frame.block->defaultStyle = styles.back().get();
     }
@@ -274,6 +277,7 @@ bool CTextEngineHost::ReadStored()
     if (status == TE_OK) status = TeEndRead(*engine, damage);
     if (status != TE_OK) {
         TeAbortRead(*engine);
+        TxtCheckMemory(status); // the next call reads it again
         return false;
     }
     PlaceBlocks(blocks);

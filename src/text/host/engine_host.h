@@ -7,6 +7,7 @@
 #include "text/format/run_style.h"
 #include "textengine/text_engine.h"
 
+#include <new>
 #include <unordered_map>
 
 class CDrawingText;
@@ -21,6 +22,12 @@ struct TEXTDRAWING { // in progress
     RECT bounds{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
     bool goesOn = true;
 };
+
+// The engine answers where memory ends; here that flies on.
+inline void TxtCheckMemory(TESTATUS status)
+{
+    if (status == TE_ERR_NOMEM) throw std::bad_alloc();
+}
 
 class CTextEngineHost final : public CRefObject, public CTextHost
 {

@@ -113,6 +113,7 @@ private:
     bool PlaceOnPath(std::span<PATHLETTER> letters) const; // false: there is no path
     void CopyRichText(const CDrawingText& other);
     void LeaveChain();
+    void LeaveEngine(); // without its text
     void FillFrame(const TETEXTREC& content);
 
     struct PLACEDLINE; // a label as it is drawn

@@ -15,7 +15,7 @@ bool CDrawingText::FlowInto(CDrawingText& next, bool endsInParagraph)
     TeDisableReflow(engine);
     TEBLOCK* const block = host->MakeBlockLike(*next.frame->block, *next.frame);
     if (TENODE* const copy = host->CopyText(following)) {
-        TeAppendContentChain(engine, block, copy, damage);
+        TxtCheckMemory(TeAppendContentChain(engine, block, copy, damage));
     }
     next.host->Leave(next);
     next.host = host;

@@ -94,9 +94,7 @@ bool CDrawingText::ConvertToLabel()
     }
     format = TEXTFORMAT(look);
     text = std::move(characters);
-    host->Leave(*this);
-    host = {};
-    frame.reset();
+    LeaveEngine();
     return true;
 }
 
@@ -121,9 +119,9 @@ void CDrawingText::FillFrame(const TETEXTREC& record)
     frame->block->defaultStyle = record.runs.front().value;
     TeGetBlockContent(engine, frame->block, content);
     if (content) {
-        TeReplaceContentText(engine, content, record, damage);
+        TxtCheckMemory(TeReplaceContentText(engine, content, record, damage));
     } else {
-        TeAppendContent(engine, frame->block, record, damage);
+        TxtCheckMemory(TeAppendContent(engine, frame->block, record, damage));
     }
     host->DropUnusedStyles();
     PlaceFrameless();

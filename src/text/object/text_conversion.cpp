@@ -27,15 +27,28 @@ void CDrawingText::ConvertToRich()
                                metrics.height);
         anchorMode = 0;
     }
-    StartRich();
-    Engine();
-    FillFrame({std::exchange(text, {}), {{0, host->AddStyle(format)}}});
+    try {
+        StartRich();
+        Engine();
+        FillFrame({text, {{0, host->AddStyle(format)}}});
+    } catch (...) {
+        LeaveEngine();
+        throw;
+    }
+    text.clear();
 
     // Labels are fitted by the cells of their letters, lines by their baselines.
     const TELINE* const line = frame->block->firstLine;
     if (!staysInPlace || !line) return;
     anchor.y = GeoSaturate(anchor.y + baseline - frame->rect.top - line->y - line->shift);
     PlaceFrameless();
+}
+
+void CDrawingText::LeaveEngine()
+{
+    if (host) host->Leave(*this);
+    host = {};
+    frame.reset();
 }
 
 // A linked frame gives its copy what it shows, the last one also what no frame has room for.
@@ -49,11 +62,11 @@ void CDrawingText::CopyRichText(const CDrawingText& other)
     TEDAMAGES damage;
     TENODE* content = nullptr;
     const auto getText = other.IsLinked() ? TeCopyShownText : TeGetBlockContent;
-    getText(source, other.frame->block, content);
+    TxtCheckMemory(getText(source, other.frame->block, content));
     TeDisableReflow(host->GetEngine());
     frame->block = host->MakeBlockLike(*other.frame->block, *frame);
     if (TENODE* const copy = host->CopyText(content)) {
-        TeAppendContentChain(host->GetEngine(), frame->block, copy, damage);
+        TxtCheckMemory(TeAppendContentChain(host->GetEngine(), frame->block, copy, damage));
     }
     if (other.IsLinked()) TeDestroyObject(source, content);
     if (!frame->block->defaultStyle) frame->block->defaultStyle = host->AddStyle(format);
