@@ -62,7 +62,7 @@ CTileCache::CTileCache(CRenderContext& context, CGroupSymbol& tile)
 
 bool CTileCache::Paint(const RECT& area, FunctionRef<bool(const RECT& block)> drawCells)
 {
-    if (!pixels) return false;
+    if (!pixels || !canvas.GetDevice()) return false;
     for (int64_t top = area.top; top <= area.bottom; top += kBlockSide) {
         for (int64_t left = area.left; left <= area.right; left += kBlockSide) {
             block = {int32_t(left), int32_t(top),

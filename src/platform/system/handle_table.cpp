@@ -4,8 +4,8 @@
 
 #include <array>
 #include <atomic>
-#include <deque>
 #include <mutex>
+#include <utility>
 
 namespace
 {
@@ -21,13 +21,16 @@ constexpr size_t kFreeReserve = 1024; // entries rest this long before their ind
 struct Entry {
     std::atomic<HandleObject*> object{nullptr};
     std::atomic<uint32_t> generation{1};
+    uint32_t nextFreed = 0;
 };
 using Page = std::array<Entry, kPageSize>;
 
 struct Table {
     std::mutex lock;
     std::array<std::atomic<Page*>, kIndexEnd / kPageSize> pages{};
-    std::deque<uint32_t> freed; // oldest first
+    // Oldest first. The entries link themselves: freeing must not need memory.
+    uint32_t firstFreed = 0, lastFreed = 0;
+    size_t freedCount = 0;
     uint32_t nextIndex = kFirstIndex;
     std::atomic<int32_t> live{0};
 };
@@ -60,10 +63,9 @@ Entry* EntryOf(HANDLE handle)
 uint32_t TakeIndex(Table& table)
 {
     const bool isUsedUp = table.nextIndex == kIndexEnd;
-    if (table.freed.size() >= (isUsedUp ? 1 : kFreeReserve)) {
-        const uint32_t index = table.freed.front();
-        table.freed.pop_front();
-        return index;
+    if (table.freedCount >= (isUsedUp ? 1 : kFreeReserve)) {
+        --table.freedCount;
+        return std::exchange(table.firstFreed, EntryAt(table.firstFreed)->nextFreed);
     }
     if (isUsedUp) return 0;
     std::atomic<Page*>& page = table.pages[table.nextIndex >> kPageBits];
@@ -104,7 +106,9 @@ std::unique_ptr<HandleObject> HandleTake(HANDLE handle)
     const uint32_t generation = entry->generation.load(std::memory_order_relaxed);
     entry->generation.store(generation == kLastGeneration ? 1 : generation + 1,
                             std::memory_order_release);
-    table.freed.push_back(HandleValue(handle) & (kIndexEnd - 1));
+    const uint32_t index = HandleValue(handle) & (kIndexEnd - 1);
+    (table.freedCount++ == 0 ? table.firstFreed : EntryAt(table.lastFreed)->nextFreed) = index;
+    table.lastFreed = index;
     --table.live;
     return object;
 }
