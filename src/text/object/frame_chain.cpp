@@ -25,6 +25,7 @@ bool CDrawingText::FlowInto(CDrawingText& next, bool endsInParagraph)
     const TESTATUS status = link(engine, frame->block, block, damage);
     block->defaultStyle = frame->block->defaultStyle;
     TeEnableReflow(engine, damage);
+    TxtCheckMemory(status);
     return status == TE_OK;
 }
 

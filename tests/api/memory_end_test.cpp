@@ -1,0 +1,111 @@
+// A host whose memory ends in the middle of a call: the call answers that it failed, and its
+// drawing stays sound. This program has an allocator of its own, which can refuse.
+#include "qvxrdr32.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <new>
+#include <string>
+
+namespace
+{
+
+int allocationsLeft = -1; // below 0: no end
+
+void* Allocate(size_t size)
+{
+    if (allocationsLeft > 0) --allocationsLeft;
+    return allocationsLeft == 0 ? nullptr : std::malloc(size > 0 ? size : 1);
+}
+
+} // namespace
+
+void* operator new(size_t size)
+{
+    if (void* const memory = Allocate(size)) return memory;
+    throw std::bad_alloc();
+}
+void* operator new(size_t size, const std::nothrow_t&) noexcept
+{
+    return Allocate(size);
+}
+[[gnu::noinline]] void operator delete(void* memory) noexcept
+{
+    std::free(memory);
+}
+[[gnu::noinline]] void operator delete(void* memory, size_t) noexcept
+{
+    std::free(memory);
+}
+
+namespace
+{
+
+class EndOfMemory : public testing::Test
+{
+protected:
+    ~EndOfMemory() override { FreeAllDrawings(); }
+
+    // With less memory than the call needs, and a little more each time. `check` gets the answer.
+    template <class Call, class Check> static void Try(const Call& call, const Check& check)
+    {
+        bool hasEnded = true;
+        for (int given = 1; hasEnded; ++given) {
+            allocationsLeft = given;
+            const auto answer = call();
+            hasEnded = allocationsLeft == 0;
+            allocationsLeft = -1;
+            check(answer);
+            EXPECT_TRUE(hasEnded || answer);
+        }
+    }
+
+    std::string TextOf(HSYMBOL symbol) const
+    {
+        std::string text(size_t(GetSymbolTextLength(drawing, symbol) + 1), 0);
+        GetSymbolText(drawing, symbol, text.data(), int32_t(text.size()));
+        return text;
+    }
+
+    const HDRAWING drawing = LoadDrawing(QVX_SAMPLES "/texts.qvx");
+};
+
+TEST_F(EndOfMemory, LeavesTextsWhole)
+{
+    for (const char* const name : {"Texts", "Formula", "List"}) { // a label, and composed ones
+        SCOPED_TRACE(name);
+        const HSYMBOL symbol = SymbolFromName(drawing, name);
+        const std::string old = TextOf(symbol);
+        Try([&] { return CopySymbol(symbol); },
+            [&](HSYMBOL copy) {
+                if (!copy) return;
+                EXPECT_EQ(TextOf(copy), old);
+                AppendSymbol(drawing, 1, 1, copy);
+            });
+        Try([&] { return SetSymbolText(drawing, symbol, "two\rlines"); },
+            [&](int32_t isSet) { // the words may have come in, but not their lines
+                const std::string text = TextOf(symbol);
+                EXPECT_TRUE(text == std::string("two\x12lines", 10) || (!isSet && text == old));
+                SetSymbolText(drawing, symbol, old.c_str());
+            });
+    }
+}
+
+TEST_F(EndOfMemory, EndsDrawings)
+{
+    const RECT box{0, 0, 200, 200};
+    const HDC dc = CreateCompatibleDC(nullptr);
+    const HBITMAP bitmap = CreateBitmap(box.right, box.bottom, 1, 32, nullptr);
+    SelectObject(dc, bitmap);
+    const HDRAWING plan = LoadDrawing(QVX_SAMPLES "/plan.qvx"); // with tiles
+    Try(
+        [&] {
+            return DrawPage(plan, dc, &box, nullptr, nullptr, DRAWOPTION_OWN_STYLES, VIEW_FIT, 0);
+        },
+        [](int32_t) {});
+    DeleteDC(dc);
+    DeleteObject(bitmap);
+}
+
+} // namespace
