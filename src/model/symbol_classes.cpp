@@ -1,11 +1,19 @@
-// One line for each class of symbols.
+// One line for each class of symbols, and for each class of outlines.
 #include "model/symbol_classes.h"
 
 #include "model/annotations/callout_symbol.h"
 #include "model/annotations/dimension_symbol.h"
 #include "model/blends/blend_symbol.h"
+#include "model/extension/extension_shape.h"
+#include "model/paths/compound_shape.h"
+#include "model/paths/poly_curve_shape.h"
 #include "model/records/symbol_chunk.h"
 #include "model/records/symbol_record.h"
+#include "model/shapes/ellipse_shape.h"
+#include "model/shapes/line_shape.h"
+#include "model/shapes/point_list_shape.h"
+#include "model/shapes/polygon_shape.h"
+#include "model/shapes/rect_shape.h"
 #include "model/symbols/embedded_symbol.h"
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/opaque_symbols.h"
@@ -40,7 +48,17 @@ CSymbol* MakeExtension()
     return new CExtDataSymbol(RECORDCLASS_EXTENSION);
 }
 
-constexpr SYMBOLCLASS kClasses[] = {
+template <class Class> CShape* MakeShape()
+{
+    return new Class;
+}
+
+CShape* MakeExtensionShape()
+{
+    return new CExtDataShape(kExtensionByte);
+}
+
+constexpr SYMBOLCLASS kSymbols[] = {
     {RECORDCLASS_SHAPE, CHUNKKIND_SHAPE, Make<CShapeSymbol>},
     {RECORDCLASS_TEXT, CHUNKKIND_TEXT, MakeWithText<CTextSymbol>},
     {RECORDCLASS_PICTURE, CHUNKKIND_PICTURE, Make<CPictureSymbol>},
@@ -58,20 +76,42 @@ constexpr SYMBOLCLASS kClasses[] = {
     {RECORDCLASS_CALLOUT, 0, MakeWithText<CCalloutSymbol>},
 };
 
-template <class Key> const SYMBOLCLASS* Find(Key SYMBOLCLASS::*field, Key key)
+constexpr SHAPECLASS kShapes[] = {
+    {SHAPETYPE_RECT, CHUNKKIND_RECT, MakeShape<CRectShape>},
+    {SHAPETYPE_ELLIPSE, CHUNKKIND_ELLIPSE, MakeShape<CEllipseShape>},
+    {SHAPETYPE_POLYGON, CHUNKKIND_POLYGON, MakeShape<CPolygonShape>},
+    {SHAPETYPE_LINE, CHUNKKIND_LINE, MakeShape<CLineShape>},
+    {SHAPETYPE_POLYCURVE, CHUNKKIND_POLYCURVE, MakeShape<CPolyCurveShape>},
+    {SHAPETYPE_COMPOUND, CHUNKKIND_COMPOUND, MakeShape<CCompoundShape>},
+    {SHAPETYPE_POINTLIST, 0, MakeShape<CPointListShape>},
+    {kExtensionByte, 0, MakeExtensionShape},
+};
+
+template <class Class, size_t N, class Key>
+const Class* Find(const Class (&classes)[N], Key Class::*field, Key key)
 {
-    const auto* const found = std::ranges::find(kClasses, key, field);
-    return key != 0 && found != std::end(kClasses) ? found : nullptr;
+    const auto* const found = std::ranges::find(classes, key, field);
+    return key != 0 && found != std::end(classes) ? found : nullptr;
 }
 
 } // namespace
 
 const SYMBOLCLASS* SymFindRecordClass(uint8_t recordByte)
 {
-    return Find(&SYMBOLCLASS::recordByte, recordByte);
+    return Find(kSymbols, &SYMBOLCLASS::recordByte, recordByte);
 }
 
 const SYMBOLCLASS* SymFindChunkClass(uint32_t chunkKind)
 {
-    return Find(&SYMBOLCLASS::chunkKind, chunkKind);
+    return Find(kSymbols, &SYMBOLCLASS::chunkKind, chunkKind);
+}
+
+const SHAPECLASS* SymFindRecordShape(uint8_t recordByte)
+{
+    return Find(kShapes, &SHAPECLASS::recordByte, recordByte);
+}
+
+const SHAPECLASS* SymFindChunkShape(uint32_t chunkKind)
+{
+    return Find(kShapes, &SHAPECLASS::chunkKind, chunkKind);
 }

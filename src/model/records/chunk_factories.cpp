@@ -4,10 +4,10 @@
 //   id    i32  below 0: the object is known, and the block is empty
 //   kind  u32
 //   code  u32  of the creator, for a kind with kCreatorBits
+#include "model/extension/extension_shape.h"
 #include "model/records/chunk_items.h"
 #include "model/records/known_object.h"
 #include "model/records/symbol_chunk.h"
-#include "model/shapes/shape.h"
 #include "model/symbol_classes.h"
 #include "model/symbols/opaque_symbols.h"
 #include "storage/services/hook_registry.h"
@@ -30,22 +30,13 @@ template <class Class> CRefHandle<Class> CreateByCode(CChunkStream& stream, uint
     return dynamic_cast<Class*>(created.Get());
 }
 
-struct {
-    uint32_t chunkKind, kind;
-} constexpr kShapeKinds[] = {
-    {CHUNKKIND_ELLIPSE, SHAPETYPE_ELLIPSE},     {CHUNKKIND_LINE, SHAPETYPE_LINE},
-    {CHUNKKIND_POLYGON, SHAPETYPE_POLYGON},     {CHUNKKIND_COMPOUND, SHAPETYPE_COMPOUND},
-    {CHUNKKIND_POLYCURVE, SHAPETYPE_POLYCURVE}, {CHUNKKIND_RECT, SHAPETYPE_RECT}};
-
 CShapeRef NewShape(CChunkStream& stream, const BLOCKHEAD& head)
 {
-    for (const auto& known : kShapeKinds) {
-        if (known.chunkKind == head.kind) return SymNewShape(known.kind);
-    }
+    if (const SHAPECLASS* const known = SymFindChunkShape(head.kind)) return known->create();
     if ((head.kind & kCreatorBits) == kCreatorBits) {
         if (CShapeRef created = CreateByCode<CShape>(stream, head.code)) return created;
     }
-    return SymNewShape(SHAPETYPE_EXTENSION, SYMCHUNK_SHAPE);
+    return new CExtDataShape(SYMCHUNK_SHAPE);
 }
 
 // Null: nobody can hold what the block contains.

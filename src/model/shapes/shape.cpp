@@ -1,17 +1,12 @@
-// What all shapes share: measuring by drawing, comparing, and making an empty one of any kind.
+// What all shapes share: measuring by drawing, and comparing.
 #include "model/shapes/shape.h"
 
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
 #include "geometry/transforms/affine_matrix.h"
-#include "model/extension/extension_shape.h"
 #include "model/paths/compound_shape.h"
 #include "model/paths/poly_curve_shape.h"
-#include "model/shapes/ellipse_shape.h"
 #include "model/shapes/line_shape.h"
-#include "model/shapes/point_list_shape.h"
-#include "model/shapes/polygon_shape.h"
-#include "model/shapes/rect_shape.h"
 
 bool CShape::IsEqual(const CShape& other) const
 {
@@ -47,26 +42,4 @@ CCompoundShape* CShape::AsCompound()
 CPolyCurveShape* CShape::AsPolyCurve()
 {
     return kind == SHAPETYPE_POLYCURVE ? static_cast<CPolyCurveShape*>(this) : nullptr;
-}
-
-CShapeRef SymNewShape(uint32_t kind, uint32_t tag)
-{
-    switch (kind) {
-    case SHAPETYPE_RECT:
-        return new CRectShape;
-    case SHAPETYPE_ELLIPSE:
-        return new CEllipseShape;
-    case SHAPETYPE_POLYGON:
-        return new CPolygonShape;
-    case SHAPETYPE_LINE:
-        return new CLineShape;
-    case SHAPETYPE_POLYCURVE:
-        return new CPolyCurveShape;
-    case SHAPETYPE_COMPOUND:
-        return new CCompoundShape;
-    case SHAPETYPE_POINTLIST:
-        return new CPointListShape;
-    default:
-        return new CExtDataShape(tag);
-    }
 }

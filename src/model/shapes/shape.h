@@ -64,10 +64,6 @@ protected:
 
 using CShapeRef = CRefHandle<CShape>;
 
-// An empty shape of a SHAPETYPE; SHAPETYPE_EXTENSION keeps the tag or byte that introduced it. For
-// both factories.
-CShapeRef SymNewShape(uint32_t kind, uint32_t tag = 0);
-
 // Reads one shape of any kind. Success with null: nothing has the id that the file names.
 bool SymCreateShapeFromRecord(CDocStream& stream, CShapeRef& shape);
 // After the begin tag 0xC0000070. Success with null when an id names nothing.

@@ -10,6 +10,7 @@
 #include "model/extension/extension_shape.h"
 #include "model/records/known_object.h"
 #include "model/records/symbol_record.h"
+#include "model/symbol_classes.h"
 #include "storage/services/hook_registry.h"
 #include "storage/stream/format_versions.h"
 
@@ -19,17 +20,14 @@ namespace
 // Null: nobody can make or keep such a shape.
 CShapeRef NewShape(CDocStream& stream, uint8_t kindByte)
 {
-    if ((kindByte >= SHAPETYPE_RECT && kindByte <= SHAPETYPE_POINTLIST) ||
-        kindByte == kExtensionByte) {
-        return SymNewShape(kindByte, kindByte);
-    }
+    if (const SHAPECLASS* const known = SymFindRecordShape(kindByte)) return known->create();
     if (const auto create =
             HookLookupCreator<ObjectCreator>(MakeHookCode(kindByte, HOOKOP_CREATE_SHAPE))) {
         const CRefHandle<CRefObject> created(create(stream));
         return dynamic_cast<CShape*>(created.Get());
     }
     if (stream.GetFormatVersion() == FORMAT_PAGES) return nullptr;
-    return SymNewShape(SHAPETYPE_EXTENSION, kindByte);
+    return new CExtDataShape(kindByte);
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
+#include "model/shapes/rect_shape.h"
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/shape_symbol.h"
 
@@ -15,10 +16,10 @@ inline void FillWithSamples(CSymbolList& list)
     const CSolidFill fill(GreBlue);
     FONTREC font;
     font.height = 500;
-    auto* const plain = new CShapeSymbol(SymNewShape(SHAPETYPE_RECT).Get());
+    auto* const plain = new CShapeSymbol(new CRectShape);
     list.AddTail(plain);
 
-    auto* const styled = new CShapeSymbol(SymNewShape(SHAPETYPE_RECT).Get());
+    auto* const styled = new CShapeSymbol(new CRectShape);
     list.AddTail(styled);
     styled->SetLineStyle(&line, STYLEMASK_LINE);
     styled->SetFillStyle(&fill, 0);
