@@ -194,7 +194,8 @@ public:
                                Letter{'g', 2, Box(0, -1, 1, 2)},
                                Letter{'o', 4, Box(0, 0, 4, 4), true},
                                Letter{0x20AC, 4, Box(0, 0, 3, 1)},
-                               Letter{0x3042, 5, Box(0, 0, 4, 4)}};
+                               Letter{0x3042, 5, Box(0, 0, 4, 4)},
+                               Letter{0x3044, 5, Box(0, 0, 1, 3)}};
         const std::array symbols{Letter{0xF041, 4, Box(0, 0, 3, 3)}};
         const std::array circle{Letter{'o', 4, {}}};
         WriteFont(folder / "boxes.ttf", kBoxFont, 1, boxes);

@@ -194,6 +194,27 @@ TEST(TextOutput, TurnedTextTurnsAboutItsPoint)
     }
 }
 
+TEST(TextOutput, PairsStandUprightInLinesThatRunDown)
+{
+    SetCodePage(932);
+    const Canvas canvas(7, 10);
+    LOGFONTA record = FontRecord("@Test Boxes", -4);
+    record.lfEscapement = -900;
+    const SelectedFont font(canvas.dc, record);
+    Draw(canvas.dc, "\x82\xA2g", {.x = 6, .y = 1});
+    SetCodePage(1252);
+    EXPECT_EQ(canvas.Picture(), ".......\n"
+                                "..yyyyy\n"
+                                "..#yyyy\n"
+                                "..#yyyy\n"
+                                "..#yyyy\n"
+                                "..yyyyy\n"
+                                "..###yy\n"
+                                "..yyyyy\n"
+                                ".......\n"
+                                ".......\n");
+}
+
 TEST(TextOutput, TheCurrentPositionMovesOn)
 {
     const Canvas canvas(12, 5);

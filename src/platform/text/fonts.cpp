@@ -248,7 +248,10 @@ FontLetter& RealizedFont::PairLetter(uint32_t character)
 {
     std::lock_guard guard(FontLock());
     const auto [pair, isNew] = pairs.try_emplace(character);
-    if (isNew) FindGlyph(pair->second, character);
+    if (isNew) {
+        FindGlyph(pair->second, character);
+        pair->second.standsUp = record.lfFaceName[0] == '@';
+    }
     return pair->second;
 }
 
@@ -256,7 +259,8 @@ const GlyphImage& RealizedFont::MakeImage(FontLetter& letter)
 {
     std::lock_guard guard(FontLock());
     if (const GlyphImage* image = letter.image.load()) return *image;
-    images.push_back(std::make_unique<const GlyphImage>(MakeGlyphImage(style, letter.glyph)));
+    images.push_back(
+        std::make_unique<const GlyphImage>(MakeGlyphImage(LetterStyle(letter), letter.glyph)));
     letter.image.store(images.back().get(), std::memory_order_release);
     return *images.back();
 }

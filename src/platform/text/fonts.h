@@ -24,6 +24,7 @@ struct FontSizes {
 struct FontLetter {
     uint32_t glyph = 0;
     int advance = 0;
+    bool standsUp = false; // a pair of a face with a leading "@"
     // Made when it is first drawn; from then on every thread reads it without a lock.
     std::atomic<const GlyphImage*> image = nullptr;
 };
@@ -45,6 +46,13 @@ public:
     {
         const GlyphImage* image = letter.image.load(std::memory_order_acquire);
         return image ? *image : MakeImage(letter);
+    }
+
+    GlyphStyle LetterStyle(const FontLetter& letter) const
+    {
+        GlyphStyle own = style;
+        own.standsUp = letter.standsUp;
+        return own;
     }
 
     // Of a height in font units.

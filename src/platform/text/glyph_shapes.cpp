@@ -20,6 +20,16 @@ void ThickenOutline(FT_Outline& outline, int em)
     FT_Outline_Embolden(&outline, em / kThickening);
 }
 
+// A quarter counter-clockwise about the middle of the glyph's cell. The em and the advance are in
+// the outline's units.
+void StandUp(FT_Outline& outline, const FaceMeasures& measures, FT_Pos em, FT_Pos advance)
+{
+    constexpr FT_Matrix kQuarter{0, -0x10000, 0x10000, 0};
+    const FT_Pos y = (measures.ascent - measures.descent) * em / measures.unitsPerEm / 2;
+    FT_Outline_Transform(&outline, &kQuarter);
+    FT_Outline_Translate(&outline, advance / 2 + y, y - advance / 2);
+}
+
 // Collects the contours that FT_Outline_Decompose walks along.
 class OutlineReader
 {
@@ -179,7 +189,7 @@ FT_Fixed ToFixed(double value)
 // Leaves the pixels in the face's slot.
 bool RenderGlyph(FT_Face face, const GlyphStyle& style, uint32_t glyph, int outlineFlags)
 {
-    const bool isPlain = style.turn == 0 && style.widthScale == 1;
+    const bool isPlain = style.turn == 0 && style.widthScale == 1 && !style.standsUp;
     const FT_Int32 flags =
         FT_LOAD_TARGET_MONO | FT_LOAD_NO_BITMAP | (isPlain ? FT_LOAD_DEFAULT : FT_LOAD_NO_HINTING);
     if (FT_Load_Glyph(face, glyph, flags) != 0) return false;
@@ -188,6 +198,9 @@ bool RenderGlyph(FT_Face face, const GlyphStyle& style, uint32_t glyph, int outl
 
     outline.flags |= outlineFlags;
     if (style.isThickened) ThickenOutline(outline, style.em * 64);
+    if (style.standsUp) {
+        StandUp(outline, style.face->Measures(), style.em * 64, face->glyph->metrics.horiAdvance);
+    }
     if (!isPlain || style.isSheared) {
         const double cosine = std::cos(style.turn), sine = std::sin(style.turn);
         const double lean = style.isSheared ? kShearing : 0, width = style.widthScale;
@@ -210,6 +223,11 @@ std::vector<GlyphContour> ReadGlyphOutline(const GlyphStyle& style, uint32_t gly
     FT_Outline_Transform(&outline, &fine);
     if (style.isThickened) {
         ThickenOutline(outline, style.face->Measures().unitsPerEm * kOutlineUnits);
+    }
+    if (style.standsUp) {
+        const FaceMeasures& measures = style.face->Measures();
+        StandUp(outline, measures, measures.unitsPerEm * kOutlineUnits,
+                face->glyph->metrics.horiAdvance * kOutlineUnits);
     }
     if (style.isSheared) {
         const FT_Matrix lean{0x10000, ToFixed(kShearing), 0, 0x10000};

@@ -12,6 +12,7 @@ struct GlyphStyle {
     double turn = 0;          // counter-clockwise, in radians
     bool isThickened = false; // bold, where the face has no style of its own for it
     bool isSheared = false;   // likewise italic
+    bool standsUp = false;    // turned back in its cell, for lines that run down
 };
 
 // Points in 1/64 font unit, y upwards, without size, width and turn.

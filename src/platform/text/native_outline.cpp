@@ -127,7 +127,7 @@ try {
     std::vector<GlyphContour> contours;
     {
         std::lock_guard guard(FontLock());
-        contours = ReadGlyphOutline(font->style, letter.glyph);
+        contours = ReadGlyphOutline(font->LetterStyle(letter), letter.glyph);
     }
     const double scaleY = double(font->sizes.em) / font->measures.unitsPerEm / kOutlineUnits;
     const double scaleX = scaleY * font->sizes.widthScale;
