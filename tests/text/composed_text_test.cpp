@@ -337,6 +337,74 @@ TEST_F(ComposedTexts, StandBesideTheirAnchorPointWhereTheyRunDown)
     }
 }
 
+TEST_F(ComposedTexts, RaiseAndLowerLettersAcrossTheirLine)
+{
+    const TextRef text = MakeText("");
+    CDCRenderContext context("display", nullptr, nullptr, nullptr);
+    const auto middleOf = [&](uint8_t flags, bool isVertical) {
+        TEXTFORMAT format(text->format);
+        format.character.flags = flags;
+        const TEXTRUN runs[] = {{"x", format}};
+        text->SetRuns(runs);
+        TEXTOUTLINES outlines;
+        EXPECT_TRUE(text->GetOutlines(context, outlines));
+        const RECT box = GeoPointsBounds(outlines.contours.shapes.at(0).points);
+        return isVertical ? box.left + box.right : -(box.top + box.bottom);
+    };
+    for (const bool isVertical : {false, true}) {
+        SCOPED_TRACE(isVertical);
+        if (isVertical) text->SetVertical();
+        const int32_t middle = middleOf(0, isVertical);
+        EXPECT_GT(middleOf(CHAR_SUPERSCRIPT, isVertical), middle);
+        EXPECT_LT(middleOf(CHAR_SUBSCRIPT, isVertical), middle);
+    }
+}
+
+TEST_F(ComposedTexts, KeepWordsApartWhereTheyFillTheirLines)
+{
+    const TextRef text = MakeText("");
+    text->SetFrame(*new CRectShape({0, 0, 30000, 40000}));
+    TEXTFORMAT format(text->format);
+    format.paragraph.alignment = 3;
+    CDCRenderContext context("display", nullptr, nullptr, nullptr);
+    for (const int32_t tracking : {-300, 600, 1500}) {
+        SCOPED_TRACE(tracking);
+        format.character.tracking = tracking;
+        const TEXTRUN runs[] = {{"ll ll ll ll ll ll ll ll ll ll ll ll ll ll ll ll", format}};
+        text->SetRuns(runs);
+        TEXTOUTLINES outlines;
+        ASSERT_TRUE(text->GetOutlines(context, outlines));
+        RECT before = kEmptyRect;
+        for (const SHAPEREC& letter : outlines.contours.shapes) {
+            const RECT box = GeoPointsBounds(letter.points);
+            EXPECT_TRUE(box.top != before.top || box.left > before.right);
+            before = box;
+        }
+    }
+}
+
+TEST_F(ComposedTexts, BreakJapaneseLinesBetweenLetters)
+{
+    SetCodePage(932);
+    const TextRef text = MakeText("");
+    TEXTFORMAT format(text->format);
+    FONTREC font = format.GetFont();
+    font.charSet = SHIFTJIS_CHARSET;
+    format.styles.font = StyleCopy(&font);
+    text->SetFrame(*new CRectShape({0, 0, 30000, 40000}));
+    std::string words;
+    for (int i = 0; i < 40; ++i)
+        words += i % 3 == 2 ? "\x81\x42" : "\x82\xA0"; // a full stop behind each second letter
+    const TEXTRUN runs[] = {{words, format}};
+    text->SetRuns(runs);
+    for (const TELINE* line = text->frame->block->firstLine; line; line = line->next) {
+        EXPECT_NE(line->node->cells[size_t(line->firstCell)].code, 0x4281);
+        EXPECT_FALSE(line->node->cells[size_t(line->endCell - 1)].flags & TE_CELL_HYPHEN);
+        EXPECT_LT(line->endCell - line->firstCell, 40);
+    }
+    SetCodePage(1252);
+}
+
 // As others write them.
 TEST_F(ComposedTexts, TakeFramesAtTheirWord)
 {

@@ -128,7 +128,7 @@ private:
         POINT corner{pen.x, GeoSaturate(int64_t{pen.y} - form.rise - ascent)};
         if (isVertical) {
             drawn.escapement = uint16_t((drawn.escapement + 2700) % 3600);
-            corner = {GeoSaturate(int64_t{pen.x} + ascent), pen.y};
+            corner = {GeoSaturate(int64_t{pen.x} + form.rise + ascent), pen.y};
         }
         const ValueGuard fontGuard(context.requestedFont, drawn);
         if (drawing.outlines) {
