@@ -93,7 +93,6 @@ TESTYLEFORMAT CTextEngineHost::GetStyleFormat(TESTYLE* style)
     answer.wordSpace = format.character.wordSpace != 0 ? format.character.wordSpace
                                                        : TxtGetCharExtent(' ', font).cx;
     answer.minWordSpace = answer.maxWordSpace = answer.wordSpace;
-    answer.minLetterSpacing = answer.maxLetterSpacing = format.character.tracking;
     answer.tracking = GeoSaturate(int64_t{format.character.tracking} +
                                   TrackingOfKind(format.character.trackingKind, font.height));
     answer.alignment = AlignmentIn(*members.front(), paragraph);
@@ -101,6 +100,7 @@ TESTYLEFORMAT CTextEngineHost::GetStyleFormat(TESTYLE* style)
     answer.rightIndent = paragraph.rightIndent;
     answer.firstLineIndent = paragraph.firstLinesIndent;
     answer.firstLineCount = GeoSaturate(paragraph.firstLines);
+    answer.breaksAnywhere = TxtIsFontDbcs(font);
     if (mode.IsVertical()) answer.fontBox = {-378, 0, 963, 3000};
     return answer;
 }
