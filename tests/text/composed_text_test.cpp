@@ -405,6 +405,45 @@ TEST_F(ComposedTexts, BreakJapaneseLinesBetweenLetters)
     SetCodePage(1252);
 }
 
+// The oldest files have frames in page coordinates. What that would change keeps its transform.
+TEST_F(ComposedTexts, StandOnThePageInTheOldestFiles)
+{
+    for (const bool isTurned : {false, true}) {
+        SCOPED_TRACE(isTurned);
+        CSymbolList list;
+        {
+            const TextRef text = MakeText(kLongText);
+            PutInFrame(*text, 0);
+            list.AddTail(new CTextSymbol(text.Get()));
+        }
+        CSymbol& symbol = *list.begin();
+        symbol.MoveBy({70000, 5000});
+        if (isTurned) symbol.Rotate({0, 0}, 300);
+        const ChunkMemory file([&](CChunkStream& stream) { return list.WriteChunk(stream); },
+                               0x100);
+        CSymbolList read;
+        ASSERT_TRUE(file.ReadBack([&](CChunkStream& stream) {
+            uint32_t tag = 0;
+            return stream.ReadValue(tag) && read.ReadChunk(stream);
+        }));
+        CSymbol& found = *read.begin();
+        EXPECT_EQ(found.HasIdentityTransform(), !isTurned);
+        found.Changed();
+        EXPECT_EQ(found.GetBounds(), symbol.GetBounds());
+        CDCRenderContext context("display", nullptr, nullptr, nullptr);
+        TEXTOUTLINES drawn, expected;
+        const auto getOutlines = [&](CSymbol& of, TEXTOUTLINES& outlines) {
+            const TransformLevel level(context, of.GetTransform());
+            ASSERT_TRUE(of.GetTextObject()->GetOutlines(context, outlines));
+        };
+        getOutlines(found, drawn);
+        getOutlines(symbol, expected);
+        ASSERT_EQ(drawn.contours.shapes.size(), expected.contours.shapes.size());
+        for (size_t i = 0; i < expected.contours.shapes.size(); ++i)
+            ASSERT_EQ(drawn.contours.shapes[i].points, expected.contours.shapes[i].points);
+    }
+}
+
 // As others write them.
 TEST_F(ComposedTexts, TakeFramesAtTheirWord)
 {

@@ -12,15 +12,10 @@
 #include "geometry/transforms/transform_stack.h"
 #include "model/symbols/symbol_list.h"
 
-namespace
-{
-
-bool MovesOnly(const XFORMENTRY& transform)
+bool SymMovesOnly(const XFORMENTRY& transform)
 {
     return XformClassify(transform) <= XFORM_TRANSLATION && MeshListIsEmpty(transform.meshes);
 }
-
-} // namespace
 
 CSymbol::CSymbol(uint32_t type) : type(type) {}
 
@@ -125,7 +120,7 @@ void CSymbol::Transform(const XFORMENTRY& after)
 
 void CSymbol::ClearTransform()
 {
-    if (MovesOnly(transform)) {
+    if (SymMovesOnly(transform)) {
         MapBounds(XformInvert(transform));
     } else {
         Changed();
@@ -203,7 +198,7 @@ void CSymbol::MoveBy(POINT offset)
 // Stale bounds are mapped along with the others: nobody reads them.
 void CSymbol::MapBounds(const XFORMENTRY& after)
 {
-    if (!MovesOnly(after)) return Changed();
+    if (!SymMovesOnly(after)) return Changed();
     for (RECT* bounds : {&geometryBounds, &drawingBounds}) {
         if (!GeoRectIsEmpty(*bounds)) XformTransformRect(after, *bounds);
     }

@@ -41,6 +41,8 @@ constexpr double SymTenthsToRadians(ANGLE10 angle)
     return (angle > 1800 ? angle - 3600 : angle) * 0.0017453292520882224;
 }
 
+bool SymMovesOnly(const XFORMENTRY& transform); // or does nothing
+
 class CSymbol : public CRefObject, public CStyledObject
 {
 public:

@@ -83,6 +83,9 @@ public:
     virtual bool IsLinked() const = 0;                       // to other frames
     virtual CShape* GetFrameShape() const = 0;               // null: frameless
     virtual const XFORMENTRY& GetFrameTransform() const = 0; // places the frame
+    // The frame as a path on the page, for a symbol that then needs no transform of its own. False:
+    // more than a move by whole units would be lost, and it stays as it is.
+    virtual bool PutFrameOnPage(const XFORMENTRY& ofSymbol) = 0;
 
     // With the owner's transform on the context.
     virtual bool Layout(CRenderContext& context, uint32_t drawMask) = 0; // and draws

@@ -216,13 +216,20 @@ bool CTextSymbol::ReadChunk(CChunkStream& stream)
     return ReadTextChunk(stream, CHUNKKIND_TEXT);
 }
 
+// The oldest files know no linked frames, and have frames in page coordinates. Texts that symbols
+// share keep theirs, and the symbols their transforms.
 bool CTextSymbol::WriteChunk(CChunkStream& stream)
 {
-    if (!text || !text->IsLinked() || stream.GetFormatVersion() != FORMAT_CHUNKS_1) {
-        return WriteTextChunk(stream, CHUNKKIND_TEXT, text.Get());
-    }
+    const bool isOldest = text && stream.GetFormatVersion() == FORMAT_CHUNKS_1;
+    const bool isLinked = isOldest && text->IsLinked();
+    const bool isMoved = isOldest && GetContentFlags() & kTextInFrame && !HasIdentityTransform() &&
+                         (isLinked || text->GetRefCount() == 1);
+    if (!isLinked && !isMoved) return WriteTextChunk(stream, CHUNKKIND_TEXT, text.Get());
+
     const CTextObjectRef alone = text->CopyAlone(this);
-    const ValueGuard copying(stream.copyFlag, 1u);
+    const ValueGuard copying(stream.copyFlag, uint32_t(isLinked));
+    const ValueGuard own(transform);
+    if (isMoved && alone->PutFrameOnPage(transform)) transform = {};
     return WriteTextChunk(stream, CHUNKKIND_TEXT, alone.Get());
 }
 

@@ -1,5 +1,6 @@
 // Where the text of a frame stands: in its shape, or around its anchor point when it has none.
 #include "geometry/shapes/shape_list.h"
+#include "model/paths/poly_curve_shape.h"
 #include "text/object/drawing_text.h"
 
 #include <algorithm>
@@ -54,6 +55,19 @@ void CDrawingText::SetFrame(CShape& shape, const XFORMENTRY& transform)
     if (region) TeSetBlockRegion(engine, frame->block, region, damage);
     FitFrame();
     TeEnableReflow(engine, damage);
+}
+
+bool CDrawingText::PutFrameOnPage(const XFORMENTRY& ofSymbol)
+{
+    const double x = ofSymbol.tx + frameTransform.tx, y = ofSymbol.ty + frameTransform.ty;
+    const POINT offset{GeoRound(x), GeoRound(y)};
+    const bool isExact = offset.x == x && offset.y == y;
+    if (!isExact || !SymMovesOnly(ofSymbol) || !SymMovesOnly(frameTransform)) return false;
+    const CRefHandle<CPolyCurveShape> path(frameShape->ToPolyCurve());
+    if (!path) return false;
+    path->Offset(offset);
+    SetFrame(*path);
+    return true;
 }
 
 void CDrawingText::LeaveFrame()

@@ -55,6 +55,7 @@ public:
     bool IsLinked() const override { return host && host->members.size() > 1; }
     CShape* GetFrameShape() const override { return frameShape.Get(); }
     const XFORMENTRY& GetFrameTransform() const override { return frameTransform; }
+    bool PutFrameOnPage(const XFORMENTRY& ofSymbol) override;
 
     bool Layout(CRenderContext& context, uint32_t drawMask) override;
     void GetBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
