@@ -80,31 +80,31 @@ TEST_F(ComposedTexts, StandWhereTheirLabelStood)
     }
 }
 
-// Blanks at a line's end stand outside the frame. At a paragraph's end they are seen up to its edge.
+// Blanks where a line is wrapped stand behind it. Others are seen up to the edge of the frame.
 TEST_F(ComposedTexts, UnderlineNothingBehindTheirLines)
 {
     CDCRenderContext context("display", nullptr, nullptr, nullptr);
-    const auto extentOf = [&](CDrawingText& text) {
-        TEXTOUTLINES outlines;
-        EXPECT_TRUE(text.GetOutlines(context, outlines));
-        RECT box = kEmptyRect;
-        for (const SHAPEREC& contour : outlines.contours.shapes)
-            GeoUnionRect(box, GeoPointsBounds(contour.points), box);
-        return box;
-    };
     for (const bool isVertical : {false, true}) {
-        const TextRef text = MakeText("word             word");
+        const TextRef text = MakeText("");
         FONTREC font = *text->GetFontRecord();
         font.flags |= FONT_UNDERLINE;
         text->SetFontRecord(&font);
-        text->SetText("word             word\rword             ");
         if (isVertical) text->SetVertical();
         text->SetFrame(*new CRectShape({0, 0, 20000, 20000}));
-        const RECT all = extentOf(*text);
-        EXPECT_EQ(isVertical ? all.bottom : all.right, 20000);
-        text->SetText("word             word");
-        const RECT words = extentOf(*text);
-        EXPECT_LT(isVertical ? words.bottom : words.right, 10000);
+        const auto endOf = [&](std::string_view words) {
+            Fill(*text, words);
+            TEXTOUTLINES outlines;
+            EXPECT_TRUE(text->GetOutlines(context, outlines));
+            int32_t end = 0;
+            for (const SHAPEREC& contour : outlines.contours.shapes) {
+                const RECT box = GeoPointsBounds(contour.points);
+                end = std::max(end, isVertical ? box.bottom : box.right);
+            }
+            return end;
+        };
+        EXPECT_LT(endOf("word             word"), 10000);
+        EXPECT_EQ(endOf("word             "), 20000);
+        EXPECT_EQ(endOf("word             \nword"), 20000); // where the line is ended on purpose
     }
 }
 

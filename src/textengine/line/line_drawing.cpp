@@ -15,13 +15,14 @@ namespace
 
 constexpr int64_t kMostLeaders = 10000; // of one tab or fill; a file may put its stop miles away
 
-// What a line shows ends with its last letter. Blanks at a paragraph's end are seen up to the edge
-// of the block, when they are underlined.
+// The blanks where a line was wrapped stand behind its end. Others are seen up to the edge of the
+// block, when they are underlined.
 int32_t LineEnd(const TELINE& line)
 {
     const int32_t end = TeSaturate(int64_t(TeLineStartX(line)) + line.lineWidth);
     const int32_t edge = line.mode.IsVertical() ? line.block->height : line.block->width;
-    return line.lastInParagraph ? std::max(end, edge) : end;
+    const bool isWrapped = !line.lastInParagraph && TeLastLineCode(line) == TE_CH_SPACE;
+    return isWrapped ? end : std::max(end, edge);
 }
 
 // Collects glyphs of one style and hands them to the host in batches.
