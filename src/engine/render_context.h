@@ -151,6 +151,7 @@ private:
     bool Stroke(DRAWREC& record);
     bool Fill(DRAWREC& record);
     bool DrawNatively(const DRAWREC& record);
+    bool IsCut(const DRAWREC& record, CFillStyle* fill);
     bool DrawClipped(const DRAWREC& record);
     void MeasureShapes(SHAPELIST& shapes, const OPENENDS& ends);
     void AddPathBounds(const SHAPELIST& shapes);

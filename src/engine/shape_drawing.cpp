@@ -5,9 +5,11 @@
 #include "engine/draw_record.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/styles/solid_line.h"
 #include "engine/value_guard.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/polygon_list.h"
+#include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_list.h"
@@ -175,9 +177,10 @@ bool CRenderContext::Fill(DRAWREC& record)
         return DrawNatively(record);
     }
     HandStylesToDevice(*record.fill, *record.line);
-    SHAPELIST filled = *record.shapes;
-    if (!clipper) device->TracePixels(filled);
-    return record.fill->FillShapes(*this, filled);
+    SHAPELIST traced;
+    const bool isTraced =
+        (!clipper || !IsCut(record, GreNoFill)) && device->TracePixels(*record.shapes, traced);
+    return record.fill->FillShapes(*this, isTraced ? traced : *record.shapes);
 }
 
 void CRenderContext::HandStylesToDevice(CFillStyle& with, CLineStyle& around)
@@ -193,14 +196,30 @@ bool CRenderContext::DrawNatively(const DRAWREC& record)
 {
     if (!(outputFlags & OUTPUT_ON) || !device) return true;
     HandStylesToDevice(*record.fill, *record.line);
-    if (clipper) return DrawClipped(record);
+    if (clipper && IsCut(record, record.fill)) return DrawClipped(record);
     return record.path ? device->DrawPath(*record.path) : device->DrawShapes(*record.shapes);
+}
+
+// What the clip doesn't touch looks as it does without one: the device's own circles differ from
+// ours by a pixel here and there.
+bool CRenderContext::IsCut(const DRAWREC& record, CFillStyle* fill)
+{
+    constexpr int32_t kMargin = 1; // figures go on to the pixels at their right and bottom
+    if (device->CanDrawNatively(fill, record.line, false) != NATIVE_BOTH) return true;
+    const int32_t pen = record.line->kind == LINE_SOLID
+                            ? static_cast<const CSolidLine*>(record.line)->recordedWidth
+                            : 0;
+    RECT box = kEmptyRect;
+    ShapeListGetBounds(*record.shapes, box);
+    return GeoRectIsEmpty(box) || !clipper->ShowsWhole(box, kMargin + pen);
 }
 
 // Closed figures are filled together, so that they can be holes in one another.
 bool CRenderContext::DrawClipped(const DRAWREC& record)
 {
-    const std::vector<SHAPEREC>& shapes = record.shapes->shapes;
+    SHAPELIST traced;
+    const bool isTraced = record.line->IsNone() && device->TracePixels(*record.shapes, traced);
+    const std::vector<SHAPEREC>& shapes = (isTraced ? traced : *record.shapes).shapes;
     const bool areClosed = std::ranges::all_of(shapes, &SHAPEREC::closed);
     POLYLIST polygons;
     for (const SHAPEREC& shape : shapes) {

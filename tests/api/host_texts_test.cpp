@@ -109,6 +109,46 @@ TEST(HostTexts, AndShapesTellTheirBoxAfterEveryCall)
     }
 }
 
+// Only what the edge of a band cuts may differ, by a pixel here and there.
+TEST(HostTexts, AndShapesPrintInBandsAsOnWholePages)
+{
+    constexpr int kWidth = 900, kHeight = 640, kBands = 4;
+    DEVICEDESCRIPTION printer{};
+    printer.technology = DT_RASPRINTER;
+    printer.width = printer.pageWidth = kWidth;
+    printer.height = printer.pageHeight = kHeight;
+    printer.dpiX = printer.dpiY = 75;
+    printer.planes = 1;
+    printer.bitsPerPixel = 24;
+    printer.rasterCaps = RC_BITBLT;
+    const RECT page{0, 0, kWidth, kHeight};
+    const std::pair<const char*, int> samples[] = {{"/shapes.qvx", 0},
+                                                   {"/texts.qvx", kWidth * kHeight / 100}};
+    for (const auto& [file, allowed] : samples) {
+        const HDRAWING drawing = LoadDrawing((QVX_SAMPLES + std::string(file)).c_str());
+        const HDC whole = CreateDescribedDC(&printer), banded = CreateDescribedDC(&printer);
+        const auto print = [&](HDC dc, const RECT* band) {
+            EXPECT_EQ(DrawPage(drawing, dc, &page, band, nullptr, DRAWOPTION_OWN_STYLES,
+                               VIEW_FIT | VIEW_CENTRE, 0),
+                      1);
+        };
+        print(whole, nullptr);
+        for (int top = 0; top < kHeight; top += kHeight / kBands) {
+            const RECT band{0, top, kWidth, top + kHeight / kBands};
+            print(banded, &band);
+        }
+        int different = 0;
+        for (int y = 0; y < kHeight; ++y) {
+            for (int x = 0; x < kWidth; ++x)
+                different += GetPixel(whole, x, y) != GetPixel(banded, x, y);
+        }
+        EXPECT_LE(different, allowed) << file;
+        DeleteDC(whole);
+        DeleteDC(banded);
+        FreeDrawing(drawing);
+    }
+}
+
 TEST(HostTexts, MayBeOpenWhenTheHostEnds)
 {
     const auto end = [] {

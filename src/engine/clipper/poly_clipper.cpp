@@ -141,6 +141,23 @@ void CPolyClipper::ForgetClipsAfter(int32_t clip)
     clips.ForgetAfter(clip);
 }
 
+bool CPolyClipper::ShowsWhole(const RECT& box, int32_t margin)
+{
+    if (frontToBack) return false;
+    if (currentClip == kNoClip) return true;
+    const RECT& clip = clips.GetBox(currentClip);
+    const int64_t left = int64_t{box.left} - margin, right = int64_t{box.right} + margin;
+    const int64_t top = int64_t{box.top} - margin, bottom = int64_t{box.bottom} + margin;
+    if (left < clip.left || right > clip.right || top < clip.top || bottom > clip.bottom)
+        return false;
+    for (int64_t row = top; row <= bottom; ++row) {
+        const PIXELROWVIEW columns = clips.GetRow(currentClip, int32_t(row));
+        const auto end = std::ranges::upper_bound(columns, left); // of the stretch around it
+        if ((end - columns.begin()) % 2 == 0 || *end <= right) return false;
+    }
+    return true;
+}
+
 // False when nothing of the box shows.
 bool CPolyClipper::CutToVisible(RECT& box, bool byColumns) const
 {

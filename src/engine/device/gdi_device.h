@@ -30,7 +30,7 @@ public:
     uint32_t RealizePalette() override;
     bool DrawShapes(const SHAPELIST& shapes) override;
     bool DrawPolyline(std::span<const POINT> points, bool closed) override;
-    void TracePixels(SHAPELIST& shapes) const override;
+    bool TracePixels(const SHAPELIST& shapes, SHAPELIST& traced) const override;
     void PlayMetafile(HMETAFILE metafile, const RECT& box, const RECT* frame) override;
     bool DrawPath(GREPATH& path) override;
     void FillRect(const RECT& box) override;

@@ -128,18 +128,20 @@ bool CGdiDevice::DrawPolyline(std::span<const POINT> points, bool closed)
 
 // Whoever plays a metafile has other pixels, and printers with paths know the figures themselves.
 // Several figures are drawn as polygons, and those without end seem straight wherever they are seen.
-void CGdiDevice::TracePixels(SHAPELIST& shapes) const
+bool CGdiDevice::TracePixels(const SHAPELIST& shapes, SHAPELIST& traced) const
 {
     constexpr int64_t kMostRows = 1 << 14;
-    if (info.kind == DEVKIND_METAFILE || info.caps & DEVCAPS_CLIP_TO_PATH) return;
-    if (shapes.shapes.size() != 1) return;
-    SHAPEREC& shape = shapes.shapes[0];
+    if (info.kind == DEVKIND_METAFILE || info.caps & DEVCAPS_CLIP_TO_PATH) return false;
+    if (shapes.shapes.size() != 1) return false;
+    const SHAPEREC& shape = shapes.shapes[0];
     const RECT box = ToDrawnBox(shape.box);
     const SIZE extent = GeoRectExtent(box);
     const bool isEllipse = shape.kind == SHAPE_ELLIPSE;
-    if ((!isEllipse && shape.kind != SHAPE_ROUNDRECT) || extent.cy > kMostRows) return;
+    if ((!isEllipse && shape.kind != SHAPE_ROUNDRECT) || extent.cy > kMostRows) return false;
     const SIZE corner{std::min(shape.corner.x, extent.cx), std::min(shape.corner.y, extent.cy)};
-    shape = ShapeInitPoints(SHAPE_POLYLINE, TraceRoundBox(box, isEllipse ? extent : corner), true);
+    const std::vector<POINT> pixels = TraceRoundBox(box, isEllipse ? extent : corner);
+    traced = ShapeListInitSingle(ShapeInitPoints(SHAPE_POLYLINE, pixels, true));
+    return true;
 }
 
 bool CGdiDevice::DrawFigures(const SHAPELIST& shapes)

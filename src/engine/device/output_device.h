@@ -38,9 +38,9 @@ public:
     virtual uint32_t RealizePalette() { return 0; }
     virtual bool DrawShapes(const SHAPELIST& shapes);
     virtual bool DrawPolyline(std::span<const POINT> points, bool closed);
-    // Figures that are more than their outline's points here become the outlines of the pixels that
-    // a solid fill paints. Other fills then meet the line around them.
-    virtual void TracePixels(SHAPELIST&) const {}
+    // The outlines of the pixels that a solid fill of these shapes paints, so that other fills meet
+    // the line around them. False: they are those of the shapes themselves.
+    virtual bool TracePixels(const SHAPELIST&, SHAPELIST& /*traced*/) const { return false; }
     virtual void PlayMetafile(HMETAFILE, const RECT& /*box*/, const RECT* /*frame*/) {}
     virtual bool DrawPath(GREPATH& path);
     virtual void FillRect(const RECT& box); // inclusive

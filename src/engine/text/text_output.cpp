@@ -3,6 +3,7 @@
 #include "engine/text/text_output.h"
 
 #include "colour/engine_settings.h"
+#include "engine/device/device_clipper.h"
 #include "engine/device/output_device.h"
 #include "engine/render_context.h"
 #include "engine/text/glyph_outline.h"
@@ -164,10 +165,32 @@ std::vector<int32_t> MapAdvances(std::span<const int32_t> advances, const LINEAR
 
 // ---- who draws the text ----
 
+// In device pixels, as outlines.
+RECT MeasureText(CRenderContext& context, POINT position, std::span<const char> text,
+                 const int32_t* advances, bool unrotated)
+{
+    const ValueGuard flags(context.outputFlags, (context.outputFlags & ~OUTPUT_ON) | OUTPUT_BOUNDS);
+    GreDrawText(context, position, text, advances, nullptr, unrotated);
+    const RECT box = context.GetBoundsInDevice();
+    context.bounds = kEmptyRect;
+    return box;
+}
+
+// Only outlines can be cut. Letters that stay inside look as they do without a clip.
+bool IsCut(CRenderContext& context, POINT position, std::span<const char> text,
+           const int32_t* advances, bool unrotated)
+{
+    constexpr int32_t kMargin = 2; // between letters and their outlines
+    if (!context.GetClipper()) return false;
+    if ((context.outputFlags & (OUTPUT_ON | OUTPUT_BOUNDS)) != OUTPUT_ON) return true;
+    const RECT box = MeasureText(context, position, text, advances, unrotated);
+    return !context.GetClipper()->ShowsWhole(box, kMargin);
+}
+
 // `angle` becomes that of a view that only turns.
 bool NeedsOutlines(const CRenderContext& context, ANGLE10& angle)
 {
-    if (context.IsRecordingPath() || context.GetClipper() || context.HasMeshes()) return true;
+    if (context.IsRecordingPath() || context.HasMeshes()) return true;
     const uint32_t view = XformClassifyEx(context.GetModelToDevice(), angle);
     if (view != XFORMEX_ROTATION) angle = 0;
     return view > XFORMEX_ROTATION || !context.effect->IsNone() ||
@@ -181,10 +204,7 @@ bool CrossesPageEdge(CRenderContext& context, POINT position, std::span<const ch
 {
     const DEVICEINFO& info = context.GetDevice()->info;
     const RECT page{0, 0, info.horzRes, info.vertRes};
-    const ValueGuard flags(context.outputFlags, (context.outputFlags & ~OUTPUT_ON) | OUTPUT_BOUNDS);
-    GreDrawText(context, position, text, advances, nullptr, false);
-    const RECT box = context.GetBoundsInDevice();
-    context.bounds = kEmptyRect;
+    const RECT box = MeasureText(context, position, text, advances, false);
     RECT all, common;
     GeoUnionRect(box, page, all);
     return !(all == page) && GeoIntersectRect(box, page, common);
@@ -275,8 +295,9 @@ bool GreDrawText(CRenderContext& context, POINT position, std::span<const char> 
         return true;
 
     ANGLE10 angle = 0;
-    bool outlines =
-        NeedsOutlines(context, angle) || FailsOnPrinter(context, position, text, advances);
+    bool outlines = NeedsOutlines(context, angle) ||
+                    IsCut(context, position, text, advances, unrotated) ||
+                    FailsOnPrinter(context, position, text, advances);
     const TEXTROUTE route = GreSelectFont(context, outlines, angle);
     if (route == TEXT_NOTHING) return true;
     outlines |= route == TEXT_AS_OUTLINES;
