@@ -1,6 +1,7 @@
 // What a host waits for with a page of 100,000 mixed shapes: loading, drawing it fitted and at
 // 400 %, asking for the symbol at a point, saving. Cairo draws the same shapes with antialiasing
-// off. The argument is how many pixels a shape measures when the page is fitted.
+// off. The argument is how many pixels a shape measures when the page is fitted. And a map of a
+// million shapes, of which the window shows the middle: beside it the shapes in there alone.
 #include "api/drawing_lookup.h"
 #include "cairo_page.h"
 #include "engine/engine_start.h"
@@ -40,14 +41,31 @@ struct FIGURE {
     COLORREF color;
 };
 
-std::vector<FIGURE> MixedFigures()
+// Over as many windows each way, of which the middle one is at (0, 0).
+std::vector<FIGURE> MixedFigures(int count = kCount, int windows = 1)
 {
     std::mt19937 random(1);
-    std::vector<FIGURE> figures(kCount);
-    for (int i = 0; i < kCount; ++i) {
-        figures[i] = {KIND(i % 5), int(random() % kWidth), int(random() % kHeight),
-                      COLORREF(random() & 0xFFFFFF)};
+    std::vector<FIGURE> figures(count);
+    const auto place = [&](int size) {
+        return int(random() % uint32_t(size * windows)) - size * (windows / 2);
+    };
+    for (int i = 0; i < count; ++i) {
+        const int x = place(kWidth), y = place(kHeight);
+        figures[i] = {KIND(i % 5), x, y, COLORREF(random() & 0xFFFFFF)};
     }
+    return figures;
+}
+
+std::vector<FIGURE> MapFigures()
+{
+    return MixedFigures(1'000'000, 15);
+}
+std::vector<FIGURE> ShownMapFigures()
+{
+    std::vector<FIGURE> figures = MapFigures();
+    std::erase_if(figures, [](const FIGURE& figure) {
+        return figure.x < 0 || figure.x >= kWidth || figure.y < 0 || figure.y >= kHeight;
+    });
     return figures;
 }
 
@@ -74,7 +92,8 @@ CShape* NewShape(const FIGURE& figure, int size)
 
 // A drawing file, which lasts as long as this object.
 struct DrawingFile {
-    explicit DrawingFile(int size) : path("/tmp/page_bench_" + std::to_string(getpid()) + ".qvx")
+    explicit DrawingFile(int size, const std::vector<FIGURE>& figures = MixedFigures())
+        : path("/tmp/page_bench_" + std::to_string(getpid()) + ".qvx")
     {
         const CGreStartCounter engine;
         CDrawingDoc drawing;
@@ -82,7 +101,7 @@ struct DrawingFile {
         CPage& page = pages->AddPage();
         CLayer& layer = page.AddLayer();
         pages->currentPage = page.currentLayer = 0;
-        for (const FIGURE& figure : MixedFigures()) {
+        for (const FIGURE& figure : figures) {
             auto* symbol = new CShapeSymbol(NewShape(figure, size));
             const CSolidFill fill(ColorRGB(uint8_t(figure.color), uint8_t(figure.color >> 8),
                                            uint8_t(figure.color >> 16)));
@@ -149,9 +168,10 @@ void BM_FirstDraw(benchmark::State& state)
 }
 BENCHMARK(BM_FirstDraw)->Arg(12)->Unit(benchmark::kMillisecond);
 
-void DrawAgain(benchmark::State& state, uint32_t percentage)
+void DrawAgain(benchmark::State& state, uint32_t percentage,
+               const std::vector<FIGURE>& figures = MixedFigures())
 {
-    const DrawingFile file(int(state.range(0)));
+    const DrawingFile file(int(state.range(0)), figures);
     Surface surface;
     const HDRAWING drawing = LoadDrawing(file.path.c_str());
     surface.Draw(drawing, percentage);
@@ -162,9 +182,9 @@ void DrawAgain(benchmark::State& state, uint32_t percentage)
 }
 
 // Cairo draws what lies inside the same view.
-void DrawWithCairo(benchmark::State& state, double scale)
+void DrawWithCairo(benchmark::State& state, double scale,
+                   const std::vector<FIGURE>& figures = MixedFigures())
 {
-    const std::vector<FIGURE> figures = MixedFigures();
     const double radius = double(state.range(0)) / 2 * scale;
     const CCairoPage cairo(kWidth, kHeight);
     cairo_set_line_width(cairo, 1);
@@ -233,6 +253,22 @@ void BM_CairoAt400(benchmark::State& state)
 BENCHMARK(BM_DrawAt400)->Arg(12)->Unit(benchmark::kMillisecond);
 BENCHMARK(BM_CairoAt400)->Arg(12)->Unit(benchmark::kMillisecond);
 
+void BM_DrawPartOfMap(benchmark::State& state)
+{
+    DrawAgain(state, 100, MapFigures());
+}
+void BM_DrawPartAlone(benchmark::State& state)
+{
+    DrawAgain(state, 100, ShownMapFigures());
+}
+void BM_CairoPartAlone(benchmark::State& state)
+{
+    DrawWithCairo(state, 1, ShownMapFigures());
+}
+BENCHMARK(BM_DrawPartOfMap)->Arg(12)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_DrawPartAlone)->Arg(12)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_CairoPartAlone)->Arg(12)->Unit(benchmark::kMillisecond);
+
 // Every save makes one for each page.
 void BM_Thumbnail(benchmark::State& state)
 {
@@ -262,12 +298,12 @@ void BM_DrawAsThumbnail(benchmark::State& state)
 BENCHMARK(BM_Thumbnail)->Arg(12)->Unit(benchmark::kMillisecond);
 BENCHMARK(BM_DrawAsThumbnail)->Arg(12)->Unit(benchmark::kMillisecond);
 
-void BM_SymbolFromPoint(benchmark::State& state)
+void FindSymbols(benchmark::State& state, uint32_t percentage, const std::vector<FIGURE>& figures)
 {
-    const DrawingFile file(int(state.range(0)));
+    const DrawingFile file(int(state.range(0)), figures);
     Surface surface;
     const HDRAWING drawing = LoadDrawing(file.path.c_str());
-    surface.Draw(drawing, 0);
+    surface.Draw(drawing, percentage);
     std::mt19937 random(2);
     int hits = 0;
     for (auto _ : state) {
@@ -277,7 +313,16 @@ void BM_SymbolFromPoint(benchmark::State& state)
     state.counters["hits"] = double(hits) / double(state.iterations());
     FreeDrawing(drawing);
 }
+void BM_SymbolFromPoint(benchmark::State& state)
+{
+    FindSymbols(state, 0, MixedFigures());
+}
+void BM_SymbolFromMap(benchmark::State& state)
+{
+    FindSymbols(state, 100, MapFigures());
+}
 BENCHMARK(BM_SymbolFromPoint)->Arg(2)->Arg(12)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BM_SymbolFromMap)->Arg(12)->Unit(benchmark::kMicrosecond);
 
 void BM_Save(benchmark::State& state)
 {

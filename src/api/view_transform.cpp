@@ -1,7 +1,6 @@
 // Fit, actual size, percentage or the stored scale; centred or at an offset.
 #include "api/view_transform.h"
 
-#include "api/symbols/symbol_walk.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
@@ -62,12 +61,9 @@ RECT ApiUnionSymbolBounds(const CPage& page, const CPage* background, bool inclu
     for (const CPage* part : {&page, background}) {
         if (!part) continue;
         for (const auto& layer : part->layers) {
-            if (!layer->IsVisible()) continue;
-            const auto add = [&](CSymbol& symbol) {
-                GeoUnionRect(bounds, symbol.GetBounds(), bounds);
-                return false;
-            };
-            ApiWalkSymbolList(layer->symbols, add, includeHidden ? WALK_HIDDEN_SYMBOLS : 0);
+            if (layer->IsVisible()) {
+                GeoUnionRect(bounds, layer->symbols.UniteBounds(includeHidden), bounds);
+            }
         }
     }
     return bounds;

@@ -19,14 +19,20 @@ namespace
 
 constexpr uint32_t kHitFlatness = 200; // document units
 
-bool IsNearBounds(const CRenderContext& context, POINT point, CSymbol& symbol)
+bool IsNearBox(const CRenderContext& context, POINT point, const RECT& box)
 {
-    const RECT& box = symbol.GetBounds();
     if (GeoRectIsEmpty(box)) return false;
     std::array corners{POINT{box.left, box.top}, POINT{box.left, box.bottom},
                        POINT{box.right, box.bottom}, POINT{box.right, box.top}};
     CoordMapModelToDevice(context, corners);
     return GeoRectsTouch(GeoPointsBounds(corners), GeoRectAround(point, 1));
+}
+
+// In drawing order. Envelopes take boxes anywhere.
+std::vector<CSymbol*> FindNear(const CRenderContext& context, POINT point, CSymbolList& list)
+{
+    return list.FindSymbols(
+        [&](const RECT& box) { return context.HasMeshes() || IsNearBox(context, point, box); });
 }
 
 // Whether a ray from the point along +x meets the polygon's edges an odd number of times. The
@@ -104,7 +110,7 @@ bool HitsShape(const CRenderContext& context, POINT point, const CSymbol& symbol
 bool ApiHitTestSymbol(CRenderContext& context, POINT point, CSymbol& symbol, uint32_t drawFlags,
                       bool skipInside)
 {
-    if (!IsNearBounds(context, point, symbol)) return false;
+    if (!IsNearBox(context, point, symbol.GetBounds())) return false;
     const CShape* shape = symbol.GetShape();
     CGroupSymbol* group = ApiGroupOf(&symbol);
     if (!shape && !group) return true;
@@ -113,10 +119,9 @@ bool ApiHitTestSymbol(CRenderContext& context, POINT point, CSymbol& symbol, uin
     const AppliedStyles applied(symbol, context, drawFlags);
     if (shape) return HitsShape(context, point, symbol, *shape, skipInside);
     skipInside |= !MeshListIsEmpty(symbol.GetTransform().meshes);
-    const auto isHit = [&](CSymbol& child) {
-        return ApiHitTestSymbol(context, point, child, applied.GetDrawMask(), skipInside);
-    };
-    return ApiWalkSymbolList(group->children, isHit, WALK_HIDDEN_SYMBOLS) != nullptr;
+    return std::ranges::any_of(FindNear(context, point, group->children), [&](CSymbol* child) {
+        return ApiHitTestSymbol(context, point, *child, applied.GetDrawMask(), skipInside);
+    });
 }
 
 // Symbols from the top down, past one that was found before.
@@ -142,10 +147,17 @@ struct HITSEARCH {
         return false;
     }
 
-    CSymbol* FindIn(CSymbolList& list, uint32_t walkFlags)
+    CSymbol* FindIn(CSymbolList& list)
     {
+        const std::vector<CSymbol*> near = FindNear(context, point, list);
+        if (!after || std::ranges::find(near, after) != near.end()) {
+            const auto found = std::find_if(near.rbegin(), near.rend(),
+                                            [&](CSymbol* symbol) { return Visit(*symbol); });
+            return found != near.rend() ? *found : nullptr;
+        }
         return ApiWalkSymbolList(
-            list, [this](CSymbol& symbol) { return Visit(symbol); }, WALK_REVERSE | walkFlags);
+            list, [this](CSymbol& symbol) { return Visit(symbol); },
+            WALK_REVERSE | WALK_HIDDEN_SYMBOLS);
     }
 };
 
@@ -157,7 +169,7 @@ CSymbol* FindMember(std::span<CGroupSymbol* const> groups, HITSEARCH& search)
     const AppliedStyles applied(outermost, search.context, search.drawFlags);
     search.drawFlags = applied.GetDrawMask();
     return groups.size() > 1 ? FindMember(groups.first(groups.size() - 1), search)
-                             : search.FindIn(outermost.children, 0);
+                             : search.FindIn(outermost.children);
 }
 
 } // namespace
@@ -173,7 +185,7 @@ HSYMBOL SymbolFromPoint(HDRAWING drawing, const POINT* point, uint32_t* flags, H
                          ApiSymbolFromHandle(after)};
         const auto findOn = [&](CLayer& layer) -> CSymbol* {
             if (!layer.IsVisible()) return nullptr;
-            CSymbol* found = search.FindIn(layer.symbols, WALK_HIDDEN_SYMBOLS);
+            CSymbol* found = search.FindIn(layer.symbols);
             return found ? found : search.firstHit; // round again
         };
         if (!(asked & HIT_ALL_LAYERS)) {

@@ -108,7 +108,7 @@ int32_t ReplaceSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL old
         if (!place.node) return false;
         CSymbol& symbol = *ApiSymbolFromHandle(newSymbol);
         PlaceLike(symbol, place.node->symbol->GetGeometryBounds(), fit != 0);
-        place.node->symbol.Assign(&symbol);
+        place.list->Replace(place.node, &symbol);
         return true;
     });
 }

@@ -37,7 +37,9 @@ void SeparateAllMembers(CSymbol& symbol)
     if (!group) return;
     for (auto* node = group->children.GetHead(); node; node = node->next) {
         if (!node->symbol) continue;
-        if (node->symbol->GetRefCount() > 1) node->symbol.Assign(node->symbol->CloneSymbol());
+        if (node->symbol->GetRefCount() > 1) {
+            group->children.Replace(node, node->symbol->CloneSymbol());
+        }
         SeparateAllMembers(*node->symbol);
     }
 }
@@ -67,6 +69,6 @@ void ApiSeparateMembers(const DRAWINGVIEW& view, CGroupSymbol& group)
             WasGiven(view, *member, group)) {
             continue;
         }
-        node->symbol.Assign(CloneWithTexts(*member).release());
+        group.children.Replace(node, CloneWithTexts(*member).release());
     }
 }

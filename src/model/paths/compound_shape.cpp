@@ -45,7 +45,7 @@ bool CCompoundShape::HasCurves() const
 void CCompoundShape::Offset(POINT delta)
 {
     for (auto* node = members.GetHead(); node; node = node->next) {
-        CSymbol* const member = node->symbol.MakeUnique();
+        CSymbol* const member = members.MakeUnique(node);
         if (!member) continue;
         XFORMENTRY moved = member->GetTransform(); // its envelopes come after the move
         moved.tx += delta.x;
@@ -57,7 +57,7 @@ void CCompoundShape::Offset(POINT delta)
 void CCompoundShape::Transform(const AFFINEMATRIX& matrix)
 {
     for (auto* node = members.GetHead(); node; node = node->next) {
-        CSymbol* member = node->symbol.MakeUnique();
+        CSymbol* member = members.MakeUnique(node);
         if (member) member->SetTransform(XformEntryCompose(member->GetTransform(), matrix));
     }
 }

@@ -25,7 +25,7 @@ CSymbol* CShapeListSymbol::CloneSymbol() const
 {
     auto* const copy = new CShapeListSymbol(*this);
     for (auto* node = copy->children.GetHead(); node; node = node->next)
-        node->symbol.MakeUnique();
+        copy->children.MakeUnique(node);
     return copy;
 }
 

@@ -10,7 +10,7 @@
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/mesh_list.h"
 #include "geometry/transforms/transform_stack.h"
-#include "model/symbols/symbol_list.h"
+#include "model/symbols/place_index.h"
 
 bool SymMovesOnly(const XFORMENTRY& transform)
 {
@@ -20,9 +20,10 @@ bool SymMovesOnly(const XFORMENTRY& transform)
 CSymbol::CSymbol(uint32_t type) : type(type) {}
 
 CSymbol::CSymbol(const CSymbol& other)
-    : CRefObject(other), CStyledObject(other), type(other.type), stateFlags(other.stateFlags),
-      origin(other.origin), geometryBounds(other.geometryBounds),
-      drawingBounds(other.drawingBounds), transform(other.transform),
+    : CRefObject(other), CStyledObject(other), type(other.type),
+      stateFlags(other.stateFlags & ~STATE_PLACE_NOTED), origin(other.origin),
+      geometryBounds(other.geometryBounds), drawingBounds(other.drawingBounds),
+      transform(other.transform),
       attached(other.attached ? std::make_unique<CSymbolList>(*other.attached) : nullptr)
 {
     UpdateAttachedFlag();
@@ -95,14 +96,30 @@ uint32_t CSymbol::GetDrawCost() const
 
 // ---- changes ----
 
+// Whatever changes the bounds or the visibility goes through here.
+void CSymbol::LeavePlace()
+{
+    if (!(stateFlags & STATE_PLACE_NOTED)) return;
+    stateFlags &= ~STATE_PLACE_NOTED;
+    CPlaceIndex::Outdate();
+}
+
+void CSymbol::SetVisible(bool visible)
+{
+    LeavePlace();
+    CStyledObject::SetVisible(visible);
+}
+
 void CSymbol::Changed()
 {
+    LeavePlace();
     UpdateAttachedFlag();
     stateFlags |= STATE_GEOMETRY_STALE | STATE_DRAWING_STALE;
 }
 
 void CSymbol::InvalidateBounds()
 {
+    LeavePlace();
     UpdateAttachedFlag();
     stateFlags |= STATE_DRAWING_STALE;
 }
@@ -199,6 +216,7 @@ void CSymbol::MoveBy(POINT offset)
 void CSymbol::MapBounds(const XFORMENTRY& after)
 {
     if (!SymMovesOnly(after)) return Changed();
+    LeavePlace();
     for (RECT* bounds : {&geometryBounds, &drawingBounds}) {
         if (!GeoRectIsEmpty(*bounds)) XformTransformRect(after, *bounds);
     }
@@ -206,6 +224,7 @@ void CSymbol::MapBounds(const XFORMENTRY& after)
 
 void CSymbol::OffsetBounds(int32_t dx, int32_t dy)
 {
+    LeavePlace();
     for (RECT* bounds : {&geometryBounds, &drawingBounds}) {
         if (!GeoRectIsEmpty(*bounds)) GeoMoveRect(*bounds, {dx, dy});
     }

@@ -94,6 +94,11 @@ public:
     void ComputeBounds(CRenderContext& context, RECT& out, uint32_t drawFlags);
     virtual void Changed(); // after each change of geometry or styles
     void InvalidateBounds();
+    void SetVisible(bool visible) override;
+
+    // Of CPlaceIndex: it learns when the symbol's bounds or its visibility change.
+    bool IsMeasured() const { return !(stateFlags & STATE_DRAWING_STALE); }
+    void NotePlace() { stateFlags |= STATE_PLACE_NOTED; }
 
     void AddAttached(CSymbol* symbol);
     void ForgetAttached();
@@ -105,7 +110,12 @@ public:
     virtual CTextObject* GetTextObject() const { return nullptr; } // of SYMTYPE_TEXT
 
 protected:
-    enum : uint32_t { STATE_GEOMETRY_STALE = 1, STATE_DRAWING_STALE = 2, STATE_ATTACHED = 4 };
+    enum : uint32_t {
+        STATE_GEOMETRY_STALE = 1,
+        STATE_DRAWING_STALE = 2,
+        STATE_ATTACHED = 4,
+        STATE_PLACE_NOTED = 8
+    };
 
     const uint32_t type; // SYMTYPE
     uint32_t stateFlags = STATE_GEOMETRY_STALE | STATE_DRAWING_STALE;
@@ -124,6 +134,7 @@ private:
     const RECT& RefreshBounds(RECT& cache, uint32_t staleBit, int mode);
     void MapBounds(const XFORMENTRY& after);
     void OffsetBounds(int32_t dx, int32_t dy);
+    void LeavePlace();
 };
 
 using CSymbolRef = CRefHandle<CSymbol>;

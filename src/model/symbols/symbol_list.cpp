@@ -6,29 +6,31 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "model/symbols/place_index.h"
 #include "storage/services/hook_registry.h"
 
 #include <array>
 
-namespace
-{
-
-// Says of each symbol whether it can show: its bounds against what the context clips to.
-class CCulling
+// Draws symbols one by one, if they can show: their bounds against what the context clips to.
+class CDrawStep
 {
 public:
-    explicit CCulling(const CRenderContext& context)
-        : context(context), isOff(context.IsRecordingPath()), isLineWide(context.line->IsWide()),
+    CDrawStep(CRenderContext& context, uint32_t drawFlags)
+        : isReversed(drawFlags & DRAW_REVERSE), context(context), drawFlags(drawFlags),
+          askHost(HookLookup<DrawStatusHook>(HOOK_DRAW_STATUS)),
+          drawsAll(context.IsRecordingPath() ||
+                   ((drawFlags & DRAW_NO_LINE) == DRAW_NO_LINE && context.line->IsWide())),
           clip(context.GetClipRect()), toPage(context.GetStackComposite()),
           isInPage(XformIsIdentity(toPage))
     {
     }
 
-    bool MayShow(CSymbol& symbol, uint32_t drawFlags) const
+    // Whether nothing inside a box shows that doesn't show itself; envelopes take boxes anywhere.
+    bool GoesByBounds() const { return !drawsAll && !context.HasMeshes(); }
+    bool IsHostAsked() const { return askHost || context.abortCallback; }
+
+    bool MayShow(RECT box) const
     {
-        const bool wearsOtherLine = (drawFlags & DRAW_NO_LINE) == DRAW_NO_LINE;
-        if (isOff || (wearsOtherLine && isLineWide)) return true;
-        RECT box = symbol.GetBounds();
         if (GeoRectIsEmpty(box)) return true; // without bounds nobody knows
         if (context.HasMeshes()) {
             std::array corners{POINT{box.left, box.top}, POINT{box.left, box.bottom},
@@ -42,31 +44,62 @@ public:
                box.top <= clip.bottom;
     }
 
+    bool Draw(CSymbol& symbol) const
+    {
+        const bool mayShow = drawsAll || MayShow(symbol.GetBounds());
+        return !mayShow || symbol.Draw(context, drawFlags);
+    }
+    // The host is asked after each symbol, also after one that lies outside the clip.
+    bool GoesOn() const { return !(askHost && askHost() == 0) && context.ContinueDrawing(); }
+
+    const bool isReversed;
+
 private:
-    const CRenderContext& context;
-    const bool isOff;      // a path takes all that is drawn
-    const bool isLineWide; // of the group around, which may pass it on
+    CRenderContext& context;
+    const uint32_t drawFlags;
+    DrawStatusHook* const askHost;
+    const bool drawsAll; // a path takes it, or it may wear the wide line of a group around
     const RECT clip;
     const AFFINEMATRIX toPage;
     const bool isInPage;
 };
 
-// Symbols lie anywhere in memory: while one is drawn, the next one is fetched.
-void FetchAhead(const CSymbolList::Node* node)
+namespace
+{
+
+constexpr uint32_t kLongList = 100; // from here on an index pays
+
+std::shared_ptr<CPlaceIndex> UpdateIndex(std::shared_ptr<CPlaceIndex>& index,
+                                         const CSymbolList& list, CPlaceIndex::MEASURED measured)
+{
+    if (!index || !index->Holds() || !index->IsComplete()) {
+        index = std::make_shared<CPlaceIndex>(list, measured);
+    }
+    return index;
+}
+
+// Symbols lie anywhere in memory: while one is drawn, those after it are fetched.
+constexpr size_t kFetchedAhead = 3;
+void FetchAhead(const CSymbol* symbol)
 {
     constexpr size_t kFetched = 256, kCacheLine = 64;
-    if (!node || !node->symbol) return;
-    const auto* const symbol = reinterpret_cast<const char*>(node->symbol.Get());
-    for (size_t i = 0; i < kFetched; i += kCacheLine)
-        __builtin_prefetch(symbol + i);
+    for (size_t i = 0; symbol && i < kFetched; i += kCacheLine)
+        __builtin_prefetch(reinterpret_cast<const char*>(symbol) + i);
 }
 
 } // namespace
+
+CSymbolList::CSymbolList() = default;
 
 CSymbolList::CSymbolList(const CSymbolList& other)
 {
     for (const Node* node = other.head; node; node = node->next)
         AddTail(node->symbol.Get());
+}
+
+CSymbolList::~CSymbolList()
+{
+    RemoveAll();
 }
 
 // ---- nodes ----
@@ -79,8 +112,15 @@ CSymbolList::Position CSymbolList::Find(const CSymbol* symbol) const
     return node;
 }
 
+// Whatever changes the list goes through here.
+void CSymbolList::OutdateIndex()
+{
+    if (index) CPlaceIndex::Outdate();
+}
+
 void CSymbolList::Link(Node* node, Node* previous, Node* next)
 {
+    OutdateIndex();
     node->previous = previous;
     node->next = next;
     (previous ? previous->next : head) = node;
@@ -90,6 +130,7 @@ void CSymbolList::Link(Node* node, Node* previous, Node* next)
 
 void CSymbolList::Unlink(Node* node)
 {
+    OutdateIndex();
     (node->previous ? node->previous->next : head) = node->next;
     (node->next ? node->next->previous : tail) = node->previous;
     --count;
@@ -97,24 +138,36 @@ void CSymbolList::Unlink(Node* node)
 
 CSymbolList::Position CSymbolList::InsertBefore(Position position, CSymbol* symbol)
 {
-    if (!position) position = head;
+    Node* const next = position ? Own(position) : head;
     Node* const node = new Node{symbol};
-    Link(node, position ? position->previous : nullptr, position);
+    Link(node, next ? next->previous : nullptr, next);
     return node;
 }
 
 CSymbolList::Position CSymbolList::InsertAfter(Position position, CSymbol* symbol)
 {
-    if (!position) position = tail;
+    Node* const previous = position ? Own(position) : tail;
     Node* const node = new Node{symbol};
-    Link(node, position, position ? position->next : nullptr);
+    Link(node, previous, previous ? previous->next : nullptr);
     return node;
+}
+
+void CSymbolList::Replace(Position position, CSymbol* symbol)
+{
+    OutdateIndex();
+    Own(position)->symbol.Assign(symbol);
+}
+
+CSymbol* CSymbolList::MakeUnique(Position position)
+{
+    OutdateIndex();
+    return Own(position)->symbol.MakeUnique();
 }
 
 void CSymbolList::Remove(Position position)
 {
-    std::unique_ptr<Node> node(position);
-    Unlink(position);
+    std::unique_ptr<Node> node(Own(position));
+    Unlink(node.get());
     node->symbol.Release();
     if (keepers > 0) removed.push_back(std::move(node));
 }
@@ -127,40 +180,87 @@ void CSymbolList::RemoveAll()
 
 void CSymbolList::MoveBefore(Position moved, Position position)
 {
-    if (!position) position = head;
-    if (moved == position) return;
-    Unlink(moved);
-    Link(moved, position->previous, position);
+    Node *const node = Own(moved), *const next = position ? Own(position) : head;
+    if (node == next) return;
+    Unlink(node);
+    Link(node, next->previous, next);
 }
 
 void CSymbolList::MoveAfter(Position moved, Position position)
 {
-    if (!position) position = tail;
-    if (moved == position) return;
-    Unlink(moved);
-    Link(moved, position, position->next);
+    Node *const node = Own(moved), *const previous = position ? Own(position) : tail;
+    if (node == previous) return;
+    Unlink(node);
+    Link(node, previous, previous->next);
 }
 
 // ---- the symbols together ----
 
-// The host is asked after each symbol, also after one that lies outside the clip.
 bool CSymbolList::Draw(CRenderContext& context, uint32_t drawFlags)
 {
-    const auto askHost = HookLookup<DrawStatusHook>(HOOK_DRAW_STATUS);
-    const CCulling culling(context);
-    const bool isReversed = drawFlags & DRAW_REVERSE;
-    for (Node* node = isReversed ? tail : head; node;
-         node = isReversed ? node->previous : node->next) {
-        CSymbol* const symbol = node->symbol.Get();
-        if (!symbol) continue;
-        if (culling.MayShow(*symbol, drawFlags)) {
-            FetchAhead(isReversed ? node->previous : node->next);
-            if (!symbol->Draw(context, drawFlags)) return false;
-        }
-        if (askHost && askHost() == 0) return false;
-        if (!context.ContinueDrawing()) return false;
+    const CDrawStep step(context, drawFlags);
+    const bool isIndexed = count >= kLongList && !step.isReversed && step.GoesByBounds();
+    return isIndexed ? DrawPlaces(step) : DrawFrom(step.isReversed ? tail : head, step);
+}
+
+bool CSymbolList::DrawFrom(Position node, const CDrawStep& step)
+{
+    for (; node; node = step.isReversed ? node->previous : node->next) {
+        if (!node->symbol) continue;
+        const Position next = step.isReversed ? node->previous : node->next;
+        FetchAhead(next ? next->symbol.Get() : nullptr);
+        if (!step.Draw(*node->symbol) || !step.GoesOn()) return false;
     }
     return true;
+}
+
+// What changes on the way ends the walk along the index, not the drawing.
+bool CSymbolList::DrawPlaces(const CDrawStep& step)
+{
+    const auto held = UpdateIndex(index, *this, CPlaceIndex::MEASURED_KNOWN);
+    auto showing = held->Find([&](const RECT& box) { return step.MayShow(box); });
+    const uint32_t end = held->GetCount();
+    showing.insert(showing.end(), kFetchedAhead, {end, nullptr});
+    const CPlaceIndex::FOUND* next = showing.data();
+    const bool isHostAsked = step.IsHostAsked();
+    for (uint32_t place = isHostAsked ? 0 : next->place; place < end;
+         place = isHostAsked ? place + 1 : next->place) {
+        if (place == next->place) {
+            FetchAhead(next[kFetchedAhead].symbol);
+            if (!step.Draw(*(next++)->symbol)) return false;
+        }
+        if (!step.GoesOn()) return false;
+        if (!held->Holds()) return DrawFrom(held->GetNode(place)->next, step);
+    }
+    return true;
+}
+
+RECT CSymbolList::UniteBounds(bool withHidden)
+{
+    if (count >= kLongList) {
+        const auto measured =
+            withHidden ? CPlaceIndex::MEASURED_ALL : CPlaceIndex::MEASURED_VISIBLE;
+        return UpdateIndex(index, *this, measured)->GetTotal(withHidden);
+    }
+    RECT bounds = kEmptyRect;
+    for (CSymbol& symbol : *this) {
+        if (withHidden || symbol.IsVisible()) GeoUnionRect(bounds, symbol.GetBounds(), bounds);
+    }
+    return bounds;
+}
+
+std::vector<CSymbol*> CSymbolList::FindSymbols(FunctionRef<bool(const RECT&)> test)
+{
+    std::vector<CSymbol*> found;
+    if (count < kLongList) {
+        for (CSymbol& symbol : *this)
+            found.push_back(&symbol);
+        return found;
+    }
+    const auto held = UpdateIndex(index, *this, CPlaceIndex::MEASURED_KNOWN);
+    for (const CPlaceIndex::FOUND& place : held->Find(test))
+        found.push_back(place.symbol);
+    return found;
 }
 
 void CSymbolList::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawFlags)

@@ -2,11 +2,15 @@
 // symbols come, go or change their place.
 #pragma once
 
+#include "geometry/points/function_ref.h"
 #include "model/symbols/symbol.h"
 
 #include <iterator>
 #include <memory>
 #include <vector>
+
+class CDrawStep;
+class CPlaceIndex;
 
 class CSymbolList
 {
@@ -16,7 +20,7 @@ public:
         Node* previous = nullptr;
         Node* next = nullptr;
     };
-    using Position = Node*; // null: none
+    using Position = const Node*; // null: none. Only the list changes its nodes.
 
     // A range `for` walks the symbols, and passes over places that hold none.
     class Iterator
@@ -56,10 +60,10 @@ public:
     Iterator begin() const { return Iterator(head); }
     Iterator end() const { return Iterator(nullptr); }
 
-    CSymbolList() = default;
+    CSymbolList();
     CSymbolList(const CSymbolList& other); // shares the symbols
     CSymbolList& operator=(const CSymbolList&) = delete;
-    ~CSymbolList() { RemoveAll(); }
+    ~CSymbolList();
 
     uint32_t GetCount() const { return count; }
     Position GetHead() const { return head; }
@@ -69,6 +73,8 @@ public:
     Position InsertBefore(Position position, CSymbol* symbol); // null position: at the head
     Position InsertAfter(Position position, CSymbol* symbol);  // null position: at the tail
     Position AddTail(CSymbol* symbol) { return InsertAfter(nullptr, symbol); }
+    void Replace(Position position, CSymbol* symbol);
+    CSymbol* MakeUnique(Position position); // as CRefHandle does; the caller may change the result
     void Remove(Position position);
     void RemoveAll();
     void MoveBefore(Position moved, Position position); // null position: to the head
@@ -93,6 +99,10 @@ public:
 
     bool Draw(CRenderContext& context, uint32_t drawFlags);
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawFlags);
+    RECT UniteBounds(bool withHidden); // GetBounds of all
+    // In drawing order: those whose bounds pass the test, and others about which nothing is known.
+    // A box around one that passes has to pass too.
+    std::vector<CSymbol*> FindSymbols(FunctionRef<bool(const RECT&)> test);
     uint32_t GetContentFlags() const;
     uint32_t GetElementCount() const;
 
@@ -102,12 +112,17 @@ public:
     bool WriteRecord(CDocStream& stream);
 
 private:
+    static Node* Own(Position position) { return const_cast<Node*>(position); }
     void Link(Node* node, Node* previous, Node* next);
     void Unlink(Node* node);
+    void OutdateIndex();
+    bool DrawFrom(Position node, const CDrawStep& step);
+    bool DrawPlaces(const CDrawStep& step);
 
     Node* head = nullptr;
     Node* tail = nullptr;
     uint32_t count = 0;
     uint32_t keepers = 0;
     std::vector<std::unique_ptr<Node>> removed; // while somebody keeps them
+    std::shared_ptr<CPlaceIndex> index;         // of long lists, once somebody has asked
 };
