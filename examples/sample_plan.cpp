@@ -295,7 +295,7 @@ void DrawFurniture(CSymbolList& list)
 CTextObject* MakeWords(const char* words = "")
 {
     FONTREC font;
-    font.height = 3000;
+    font.height = 4000;
     std::strncpy(font.face, "Liberation Sans", sizeof font.face - 1);
     auto* const text = new CDrawingText;
     text->format.styles.font = StyleCopy(&font);

@@ -125,7 +125,7 @@ void DrawBranches(CSymbolList& list)
         const Points stem{
             {x, 190000}, {x + 8000, 175000}, {x + 20000, 150000}, {x + 40000, 145000}};
         CShapeSymbol& branch = Add(list, new CPolyCurveShape(CURVE_BEZIER, stem, false), kHollow,
-                                   Pen(i % 2 ? kSand : kInk, 700 + 300 * i), "Branch");
+                                   Pen(i % 2 ? kSand : kInk, 700 + 300 * i, 0, CAP_FLAT), "Branch");
         branch.SetLineEndStyle(&leaves, 0);
     }
 }

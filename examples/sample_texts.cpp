@@ -1,5 +1,5 @@
 // A page of texts: labels, raised letters, a list, a text in a star and others along lines, and a
-// long one that flows through three columns.
+// long one that flows through two columns.
 #include "sample_parts.h"
 
 #include "model/paths/poly_curve_shape.h"
@@ -10,8 +10,6 @@
 #include "text/object/drawing_text.h"
 
 #include <cstring>
-#include <fstream>
-#include <iterator>
 
 namespace
 {
@@ -19,6 +17,8 @@ namespace
 constexpr SIZE kPage{279400, 215900}; // US Letter, lying
 constexpr int32_t kMargin = 12700;
 constexpr POINT kStarCentre{54000, 147000};
+constexpr int32_t kColumnsLeft = 104000, kColumnGap = 8000;
+constexpr int32_t kColumnWidth = (kPage.cx - kMargin - kColumnsLeft - kColumnGap) / 2;
 constexpr COLORVALUE kPaper = Ink(0xFBF8F1), kInk = Ink(0x26374A), kAccent = Ink(0xB5482F);
 
 TEXTFORMAT Format(int32_t height, const COLORVALUE& color, const char* face = "Liberation Sans",
@@ -105,16 +105,18 @@ void AddList(CSymbolList& list)
 
 void AddStar(CSymbolList& list)
 {
-    auto* const star = new CPolygonShape(kStarCentre, PointAt(kStarCentre, 35000, 90), 50, 5, 0);
-    Add(list, star, Paint(Ink(0xF3E3C3)), ThinPen(kAccent));
-    TEXTFORMAT format = Format(2200, kInk, "Liberation Serif");
+    const auto makeStar = [](int32_t radius) {
+        return new CPolygonShape(kStarCentre, PointAt(kStarCentre, radius, 90), 50, 5, 0);
+    };
+    Add(list, makeStar(35000), Paint(Ink(0xF3E3C3)), ThinPen(kAccent));
+    TEXTFORMAT format = Format(3200, kInk, "Liberation Sans");
     format.paragraph.alignment = 3;
     CDrawingText& text = AddText(list, "Star", std::move(format), {});
-    text.SetFrame(*star);
-    std::string words;
-    for (int i = 0; i < 20; ++i)
-        words += "Text flows in any shape and fills it from edge to edge. ";
-    text.SetText(words);
+    text.SetFrame(*makeStar(33700));
+    text.SetText(
+        "I am a star, and yet a frame like any other: words fill me from edge to edge, "
+        "line by line, as far as my arms reach. Where the last two of them part, each line "
+        "jumps over the gap and goes on behind it, as long as there is room for it.");
 }
 
 void AddPathTexts(CSymbolList& list)
@@ -140,38 +142,93 @@ void AddPathTexts(CSymbolList& list)
     upright.SetText("or climb and stay upright");
 }
 
+// One text, in the looks that its paragraphs and words can have.
 void AddColumns(CSymbolList& list)
 {
-    constexpr int32_t left = 100000, gap = 5000;
-    constexpr int32_t width = (kPage.cx - kMargin - left - 2 * gap) / 3;
-    std::ifstream file("/usr/share/common-licenses/GPL-3");
-    const std::string license{std::istreambuf_iterator<char>(file), {}};
-    // Its lines are joined; an empty one ends a paragraph.
-    std::string words;
-    for (size_t i = 0; i < license.size(); ++i) {
-        if (license[i] != '\n') {
-            if (license[i] != ' ' ||
-                (!words.empty() && words.back() != ' ' && words.back() != '\r'))
-                words += license[i];
-        } else if (i + 1 < license.size() && license[i + 1] == '\n') {
-            words += '\r';
-            while (i + 1 < license.size() && license[i + 1] == '\n')
-                ++i;
-        } else {
-            words += ' ';
-        }
-    }
-    TEXTFORMAT format = Format(2000, kInk, "Liberation Serif");
-    format.paragraph.alignment = 3;
+    TEXTFORMAT plain = Format(4600, kInk, "Liberation Serif");
+    plain.paragraph.alignment = 3;
+    plain.paragraph.gapBefore = 6800;
+    TEXTFORMAT heading = Format(5200, kAccent, "Liberation Sans", 700);
+    TEXTFORMAT opening(plain), italic(plain), bold(plain), capitals(plain), underlined(plain),
+        spaced(plain), raised(plain), table(plain), left(plain), middle(plain), right(plain),
+        quoted(plain);
+    opening.character.font = Format(20100, kAccent, "Liberation Serif").GetFont();
+    opening.styles.fill = Paint(kAccent).Clone();
+    heading.paragraph.alignment = TEXTALIGN_LEFT;
+    heading.paragraph.gapBefore = 10000;
+    italic.styles.font->flags = FONT_ITALIC;
+    bold.styles.font->weight = 700;
+    capitals.character.flags = CHAR_SMALL_CAPITALS;
+    underlined.styles.font->flags = FONT_UNDERLINE;
+    spaced.character.tracking = 900;
+    raised.character.flags = CHAR_SUPERSCRIPT;
+    table.paragraph.alignment = TEXTALIGN_LEFT;
+    table.paragraph.tabs = {{kColumnWidth - 200, 1, '.'}};
+    left.paragraph.alignment = TEXTALIGN_LEFT;
+    middle.paragraph.alignment = TEXTALIGN_CENTRE;
+    right.paragraph.alignment = TEXTALIGN_RIGHT;
+    quoted.paragraph.leftIndent = quoted.paragraph.rightIndent = 8000;
+    quoted.styles.font->flags = FONT_ITALIC;
+
+    const TEXTRUN runs[] = {
+        {"D", opening},
+        {"rawings say most things without words. Where they need some, these should be made as "
+         "well as the lines. So the library sets its texts itself: it measures every letter, "
+         "weighs where each line may end, and shares out the room that is left.\r",
+         plain},
+        {"Looks\r", heading},
+        {"Words may be ", plain},
+        {"slanted", italic},
+        {", ", plain},
+        {"heavy", bold},
+        {" or ", plain},
+        {"underlined", underlined},
+        {", in ", plain},
+        {"Small Capitals", capitals},
+        {" or ", plain},
+        {"spaced out", spaced},
+        {". They rise to the 2", plain},
+        {"nd", raised},
+        {" floor, and change their fonts, sizes and colours in the middle of a line.\r", plain},
+        {"Frames\r", heading},
+        {"What is too long for one frame goes on in the next. These two columns hold a single "
+         "text: write a word into the first, and the last line of the second moves on. Frames "
+         "have any outline, as the star shows.\r",
+         plain},
+        {"Tables\r", heading},
+        {"Rows of dots lead from a word to its number, whatever the width of the column:\r", plain},
+        {"Tea\t2.40\rCoffee\t2.80\rApple cake\t3.50\rCream on top\t0.60\r", table},
+        {"Edges\r", heading},
+        {"Most lines here fill their column. The last one of a paragraph ends where its words "
+         "do.\r",
+         plain},
+        {"Some keep to the left,\r", left},
+        {"some to the middle,\r", middle},
+        {"and some to the right.\r", right},
+        {"Quotations stand between wider margins, so that the eye finds them at once.\r", quoted},
+        {"Paths\r", heading},
+        {"Letters can leave their lines, and run around a circle or over a wave. They turn with "
+         "the way, or climb it like stairs. As outlines, they can be bent, cut and filled like "
+         "anything else that is drawn.\r",
+         plain},
+        {"Edits\r", heading},
+        {"Whoever types into this text sees only those lines change that have to. All others stay "
+         "where they are.\r",
+         plain},
+        {"Names\r", heading},
+        {"Programs find a text by its name, read it, and write another in its place. The new words "
+         "look like the old ones.",
+         plain},
+    };
     CDrawingText* last = nullptr;
-    for (int column = 0; column < 3; ++column) {
-        const int32_t x = left + column * (width + gap);
-        CDrawingText& text = AddText(list, "Column", TEXTFORMAT(format), {});
-        text.SetFrame(*new CRectShape({x, 32000, x + width, kPage.cy - kMargin}));
+    for (int column = 0; column < 2; ++column) {
+        const int32_t x = kColumnsLeft + column * (kColumnWidth + kColumnGap);
+        CDrawingText& text = AddText(list, "Column", TEXTFORMAT(plain), {});
+        text.SetFrame(*new CRectShape({x, 32000, x + kColumnWidth, kPage.cy - kMargin}));
         if (last) {
             last->FlowInto(text);
         } else {
-            text.SetText(words);
+            text.SetRuns(runs);
         }
         last = &text;
     }
