@@ -16,7 +16,7 @@ public:
     CS3dRasterRenderer(const RECT& area, SIZE resolution);
 
     // As S3dAddRasterFace says; two indices make a line.
-    void AddFace(const S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
+    void AddFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
                  std::span<const int32_t> indices, std::span<const VEC3F> values);
 
     // The device pixels that neighbouring cells cover, and these as a part of a row of pixels;

@@ -69,9 +69,21 @@ bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, bool backward) const
     CSolidFill fill;
     CSolidLine line;
     std::vector<POINT> points;
+    constexpr double kPlainPixel = 0.1; // of the cost of one that has a depth
+    S3DBUDGET budget;
+    RECT clip = state.clip;
+    CoordMapDeviceToModelRect(context, clip);
+    const AFFINEMATRIX& toDevice = context.GetModelToDevice();
+    const double pixelCost =
+        std::abs(toDevice.a * toDevice.d - toDevice.b * toDevice.c) * kPlainPixel;
+    const double styleCost = pixelCost * (1 + context.fill->GetElementCount());
     return ForEachPolygon(list, backward, [&](const S3DPOLYGON& polygon) {
         RoundPoints(list.GetScreen(polygon), points);
-        if (polygon.flags & S3DPOLY_CONTEXT_STYLES)
+        const bool hasContextStyles = polygon.flags & S3DPOLY_CONTEXT_STYLES;
+        const double covered =
+            S3dCountPixels(points.size(), clip, [&](size_t i) { return points[i]; });
+        if (!budget.TakePixels(covered * (hasContextStyles ? styleCost : pixelCost))) return true;
+        if (hasContextStyles)
             return DrawFigure(context, list, polygon, points) && context.ContinueDrawing();
         fill.color = line.color = S3dToColorValue(polygon.colour);
         const bool isSegment = polygon.flags & S3DPOLY_SEGMENT;

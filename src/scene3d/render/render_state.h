@@ -7,6 +7,9 @@
 #include "scene3d/model/materials.h"
 #include "scene3d/render/camera.h"
 
+#include <algorithm>
+#include <cmath>
+
 class CRenderContext;
 class CS3dLineAttribute;
 class CS3dPolygonRenderer;
@@ -25,19 +28,44 @@ enum S3DRENDERMODE : int32_t {
 };
 
 // Scenes may repeat what they hold, and repeat that again: a small file could keep a walk busy for
-// ever. When the budget is spent the walk ends.
+// ever. When the budget is spent the walk ends. Faces weigh by themselves and by what they cover.
 struct S3DBUDGET {
     bool TakeNode() { return nodes > 0 && nodes--; }
     bool TakeFaces(size_t count)
     {
-        const bool isEnough = count <= faces;
+        const bool isEnough = count <= faces && pixels > 0;
         faces = isEnough ? faces - count : 0;
         return isEnough;
     }
+    bool TakePixels(double count) { return (pixels -= count) > 0; }
 
     uint32_t nodes = 1'000'000;
     size_t faces = 2'000'000;
+    double pixels = 1e10; // that have a depth: a few seconds, or a thousand large screens
 };
+
+// How many pixels a face covers within the clip, or a few more.
+template <class GetCorner>
+double S3dCountPixels(size_t corners, const RECT& clip, GetCorner getCorner)
+{
+    if (corners == 0) return 0;
+    const auto first = getCorner(0);
+    double left = first.x, top = first.y, right = left, bottom = top, area = 0, x = 0, y = 0;
+    for (size_t i = 1; i < corners; ++i) {
+        const auto corner = getCorner(i);
+        const double dx = double(corner.x) - first.x, dy = double(corner.y) - first.y;
+        area += std::abs(x * dy - y * dx) / 2;
+        x = dx;
+        y = dy;
+        left = std::min<double>(left, corner.x);
+        top = std::min<double>(top, corner.y);
+        right = std::max<double>(right, corner.x);
+        bottom = std::max<double>(bottom, corner.y);
+    }
+    const double width = std::min<double>(right, clip.right) - std::max<double>(left, clip.left);
+    const double height = std::min<double>(bottom, clip.bottom) - std::max<double>(top, clip.top);
+    return width < 0 || height < 0 ? 0 : std::min(area, width * height);
+}
 
 struct S3DESTIMATE {
     uint32_t bytes = 0, faces = 0, vertices = 0;

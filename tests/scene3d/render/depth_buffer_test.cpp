@@ -73,6 +73,35 @@ TEST_P(DepthBuffer, DrawsLinesOverFaces)
 
 INSTANTIATE_TEST_SUITE_P(Modes, DepthBuffer, testing::Values(S3DMODE_GOURAUD, S3DMODE_PIXELS));
 
+TEST(DepthBufferBudget, IsSpentOnWhatFacesCover)
+{
+    constexpr RECT clip{0, 0, 100, 100};
+    const struct {
+        std::vector<POINT> corners;
+        double pixels;
+    } cases[] = {{{{10, 10}, {50, 10}, {50, 30}, {10, 30}}, 800},
+                 {{{10, 10}, {50, 10}, {10, 30}}, 400},
+                 {{{200, 10}, {5000, 10}, {300, 30}}, 0},
+                 {{{-90000, -90000}, {90000, -90000}, {0, 90000}}, 10000},
+                 {{{10, 10}, {50, 10}}, 0},
+                 {{}, 0}};
+    for (const auto& [corners, pixels] : cases) {
+        EXPECT_EQ(S3dCountPixels(corners.size(), clip, [&](size_t i) { return corners[i]; }),
+                  pixels);
+    }
+
+    Stage stage(8, 4);
+    S3DRENDERSTATE state = stage.MakeState(S3DMODE_GOURAUD);
+    CS3dRasterRenderer renderer({0, 0, 7, 3}, {96, 96});
+    state.raster = &renderer;
+    const FIGURE face = Panel(kRed, -4, 4, 0, 0);
+    state.budget.pixels = 50;
+    for (const bool isEnough : {true, false}) {
+        S3dEmitPrimitive(state, {face.points, {0, 0, 1}, true});
+        EXPECT_EQ(state.budget.TakeFaces(1), isEnough);
+    }
+}
+
 TEST(DepthBufferCells, GrowWithTheResolution)
 {
     const std::vector figures{Panel(kBlue, -4, 4, 0, 0)};
