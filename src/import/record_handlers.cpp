@@ -197,14 +197,19 @@ void CRecordImporter::SetFont(const RecordBody& body)
 // Polylines that meet are joined, so each object waits for the next.
 bool CRecordImporter::TakeObjects()
 {
+    CPolylineJoiner joiner;
     std::optional<IMPNODE> earlier;
+    const auto addEarlier = [&] {
+        joiner.Finish(*earlier);
+        AddObject(*earlier);
+    };
     while (objects.IsAtObject()) {
         std::optional<IMPNODE> node = objects.ReadObject();
         if (!node) return false;
-        if (earlier && !ImpJoinPolylines(*earlier, *node)) AddObject(*earlier);
+        if (earlier && !joiner.Join(*earlier, *node)) addEarlier();
         earlier = std::move(node);
     }
-    if (earlier) AddObject(*earlier);
+    if (earlier) addEarlier();
     return true;
 }
 

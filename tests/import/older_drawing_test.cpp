@@ -224,11 +224,15 @@ TEST_F(OlderDrawings, JoinLinesThatMeet)
     OlderDrawing source;
     source.AddPoints(OlderObject(8, {0, 0, 10, 10}), {{0, 0}, {10, 10}});
     source.AddPoints(OlderObject(8, {10, 10, 20, 20}), {{0, 0}, {10, 0}, {10, 10}});
+    source.AddPoints(OlderObject(8, {0, 0, 10, 5}), {{10, 5}, {0, 0}}); // before the first
     source.Add(5, OlderBytes().Long(0)); // the next ones don't touch this
     source.AddPoints(OlderObject(8, {20, 20, 30, 30}), {{0, 0}, {10, 10}});
     ASSERT_TRUE(Load(source));
     ASSERT_EQ(Symbols().size(), 2);
-    EXPECT_EQ(Symbols()[0]->GetShape()->AsPolyCurve()->GetPointCount(), 4);
+    const CPolyCurveShape& joined = *Symbols()[0]->GetShape()->AsPolyCurve();
+    ASSERT_EQ(joined.GetPointCount(), 5);
+    EXPECT_EQ(joined.GetPoint(0), (POINT{529, 264}));
+    EXPECT_EQ(joined.GetPoint(4), (POINT{1058, 1058}));
     EXPECT_EQ(Symbols()[0]->GetGeometryBounds(), (RECT{0, 0, 1058, 1058}));
 }
 

@@ -279,7 +279,7 @@ bool CObjectReader::ReadChildren(IMPNODE& node, const PARTS& parts, uint32_t dep
 
 // ---- polylines that older programs drew piece by piece ----
 
-bool ImpJoinPolylines(const IMPNODE& earlier, IMPNODE& later)
+bool CPolylineJoiner::Join(const IMPNODE& earlier, IMPNODE& later)
 {
     constexpr size_t kMostPoints = 65535;
     const auto isPlain = [](const IMPNODE& node) {
@@ -291,22 +291,34 @@ bool ImpJoinPolylines(const IMPNODE& earlier, IMPNODE& later)
         return std::tie(node.flags, node.lineColor, node.secondColorFlag, node.secondColor,
                         node.lineWidth, node.penAngle, node.strokeStyle, node.fill, node.fillColor);
     };
-    if (!isPlain(earlier) || !isPlain(later) || looks(earlier) != looks(later) ||
-        earlier.points.size() + later.points.size() - 1 > kMostPoints) {
-        return false;
+    if (!isPlain(earlier) || !isPlain(later) || looks(earlier) != looks(later)) return false;
+    const auto onSheet = [](const IMPNODE& node, size_t i) -> POINT {
+        return {node.points[i].x + node.origin.x, node.points[i].y + node.origin.y};
+    };
+    if (path.empty()) {
+        for (size_t i = 0; i < earlier.points.size(); ++i)
+            path.push_back(onSheet(earlier, i));
     }
-    std::vector<POINT> moved = earlier.points; // as the later one counts
-    const POINT between{earlier.origin.x - later.origin.x, earlier.origin.y - later.origin.y};
-    for (POINT& point : moved) {
-        point = {point.x + between.x, point.y + between.y};
-    }
-    if (later.points.back() == moved.front()) {
-        later.points.insert(later.points.end(), moved.begin() + 1, moved.end());
-    } else if (moved.back() == later.points.front()) {
-        later.points.insert(later.points.begin(), moved.begin(), moved.end() - 1);
+    const size_t last = later.points.size() - 1;
+    if (path.size() + last > kMostPoints) return false;
+    if (onSheet(later, last) == path.front()) {
+        for (size_t i = last; i > 0; --i)
+            path.push_front(onSheet(later, i - 1));
+    } else if (path.back() == onSheet(later, 0)) {
+        for (size_t i = 1; i <= last; ++i)
+            path.push_back(onSheet(later, i));
     } else {
         return false;
     }
     GeoUnionRect(earlier.bounds, later.bounds, later.bounds);
     return true;
+}
+
+void CPolylineJoiner::Finish(IMPNODE& last)
+{
+    if (path.empty()) return;
+    last.points.clear();
+    for (const POINT& point : path)
+        last.points.push_back({point.x - last.origin.x, point.y - last.origin.y});
+    path.clear();
 }

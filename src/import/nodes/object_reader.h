@@ -5,6 +5,7 @@
 #include "import/nodes/import_node.h"
 #include "import/record_input.h"
 
+#include <deque>
 #include <optional>
 
 class CObjectReader
@@ -37,8 +38,16 @@ private:
     uint32_t objectVersion = kNewestVersion;
 };
 
-// One polyline of two that meet and look the same; the later one takes the points of the earlier.
-bool ImpJoinPolylines(const IMPNODE& earlier, IMPNODE& later);
+// Makes one polyline of those that meet and look the same: older programs drew some piece by piece.
+class CPolylineJoiner
+{
+public:
+    bool Join(const IMPNODE& earlier, IMPNODE& later); // false: they stay two
+    void Finish(IMPNODE& last); // which takes the points of all that were joined to it
+
+private:
+    std::deque<POINT> path; // on the sheet
+};
 
 // Brings an object up to the newest version.
 void ImpUpgradeObject(IMPNODE& node, uint32_t version);
