@@ -106,7 +106,8 @@ int32_t DrawSymbol(HDRAWING drawing, HSYMBOL symbol, HDC dc, const RECT* target,
 /* Draws the first page's thumbnail, or a crossed box without a drawing. Always answers 0. */
 int32_t DrawThumbnail(HDRAWING drawing, HDC dc, const RECT* target, intptr_t unused1,
                       intptr_t unused2, intptr_t unused3, intptr_t unused4, intptr_t unused5);
-/* Makes a METAFILEPICT of a symbol, or of the page for null. The caller frees both its handles. */
+/* Makes a METAFILEPICT of a symbol, or of the page for null. The caller frees both its handles.
+ * Null also when that would take more than 128 MB. */
 HGLOBAL DrawPageAsMetafile(HDRAWING drawing, HSYMBOL symbol);
 /* Makes a copy of a block of symbols in which flat outlines stand for the 3D scenes, but for those
  * in groups. The caller frees both. */

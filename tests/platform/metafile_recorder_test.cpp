@@ -311,6 +311,20 @@ TEST(MetafileRecorder, MeasuresLikeAMemoryContext)
     DeleteDC(metafile);
 }
 
+TEST(MetafileRecorder, GivesUpWhatNobodyCouldPlay)
+{
+    const HDC dc = CreateMetaFileA(nullptr);
+    const std::vector<char> comment(INT16_MAX);
+    const int32_t code = MFCOMMENT;
+    const auto hasRoom = [&] { return Escape(dc, QUERYESCSUPPORT, sizeof code, &code, nullptr); };
+    int comments = 0;
+    while (hasRoom() && comments < 10000)
+        comments += Escape(dc, MFCOMMENT, INT16_MAX, comment.data(), nullptr);
+    EXPECT_NEAR(comments, 4096, 2);
+    EXPECT_EQ(Rectangle(dc, 1, 2, 3, 4), 0);
+    EXPECT_EQ(CloseMetaFile(dc), nullptr);
+}
+
 TEST(MetafileRecorder, WritesFiles)
 {
     const TemporaryFolder folder;

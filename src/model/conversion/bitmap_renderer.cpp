@@ -6,19 +6,22 @@
 #include "engine/engine_start.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/rectangles.h"
+#include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "model/symbols/picture_symbol.h"
 #include "raster/device_bitmap.h"
 #include "raster/dithering.h"
 #include "raster/pixel_reader.h"
 
+#include <algorithm>
+#include <cmath>
 #include <unordered_map>
 
 namespace
 {
 
 constexpr int32_t kLeastResolution = 32, kMostResolution = 600;
-constexpr uint64_t kMostBytes = INT32_MAX;
+constexpr double kMostPixels = 16 << 20; // four bytes each; what is larger becomes coarser
 
 // The bounds and a unit around them onto the pixels of the context.
 AFFINEMATRIX FitBounds(const CRenderContext& context, const RECT& bounds, int32_t width,
@@ -120,10 +123,13 @@ CRaster SymRenderImage(const RECT& bounds, int32_t dotsPerInch, bool hasMask,
     const auto toPixels = [&](int64_t from, int64_t to) {
         return GeoMulDivRound(GeoSaturate(to - from), dotsPerInch, kUnitsPerInch);
     };
-    const SIZE size{toPixels(bounds.left, bounds.right), toPixels(bounds.top, bounds.bottom)};
-    if (size.cx < 1 || size.cy < 1 ||
-        RasterRowSize(size.cx, 32) * uint64_t(size.cy) * (isSmooth ? 4 : 1) > kMostBytes) {
-        return {};
+    SIZE size{toPixels(bounds.left, bounds.right), toPixels(bounds.top, bounds.bottom)};
+    if (size.cx < 1 || size.cy < 1) return {};
+    const double pixels = double(size.cx) * size.cy * (isSmooth ? 4 : 1);
+    if (pixels > kMostPixels) {
+        const double coarser = std::sqrt(kMostPixels / pixels);
+        size = {std::max(GeoTruncate(size.cx * coarser), 1),
+                std::max(GeoTruncate(size.cy * coarser), 1)};
     }
     const auto render = [&](SIZE pixels, bool isMasked) {
         return SymRenderPixels(pixels, isMasked, [&](CRenderContext& context) {

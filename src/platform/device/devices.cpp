@@ -186,10 +186,16 @@ int Answer(std::span<uint8_t> out, const void* data, size_t size)
     return 1;
 }
 
-int DescribedDevice::Escape(int code, std::span<const uint8_t> in, std::span<uint8_t> out)
+int32_t ReadNumber(std::span<const uint8_t> in)
 {
     int32_t number = 0;
     if (in.size() >= sizeof number) std::memcpy(&number, in.data(), sizeof number);
+    return number;
+}
+
+int DescribedDevice::Escape(int code, std::span<const uint8_t> in, std::span<uint8_t> out)
+{
+    const int32_t number = ReadNumber(in);
     if (code == QUERYESCSUPPORT) return description->Lists(number);
     if (!description->Lists(code)) return 0;
     switch (code) {
@@ -366,6 +372,7 @@ try {
     if (inSize < 0 || (inSize > 0 && !in) || outSize < 0) return -1;
     const std::span input(static_cast<const uint8_t*>(in), size_t(inSize));
     if (MetafileRecorder* recorder = context->Recorder()) {
+        if (code == QUERYESCSUPPORT) return ReadNumber(input) == MFCOMMENT && recorder->HasRoom();
         return code == MFCOMMENT ? recorder->RecordEscape(code, input) : 0;
     }
     const std::span output(static_cast<uint8_t*>(out), out ? size_t(outSize) : 0);

@@ -13,6 +13,7 @@ namespace
 {
 
 constexpr size_t kMostCounted = INT16_MAX;     // points, letters and bytes of one record
+constexpr size_t kMostBytes = 128 << 20;       // of a metafile
 constexpr uint16_t kInMemory = 1, kInFile = 2; // types of metafiles
 
 uint16_t ToWord(int64_t value)
@@ -86,14 +87,22 @@ uint16_t* MetafileRecorder::Add(uint16_t function, size_t words)
 try {
     const size_t start = bytes.size();
     words += kRecordHeadWords;
-    if (words > (UINT32_MAX - start) / 2) return nullptr;
+    isFull = isFull || start + 2 * words > kMostBytes;
+    if (isFull) return nullptr;
     bytes.resize(start + 2 * words);
     largestRecord = std::max(largestRecord, words);
     auto* out = PutLong(reinterpret_cast<uint16_t*>(bytes.data() + start), uint32_t(words));
     *out++ = function;
     return out;
 } catch (const std::bad_alloc&) {
+    isFull = true;
     return nullptr;
+}
+
+bool MetafileRecorder::HasRoom()
+{
+    const std::lock_guard guard(lock);
+    return !isFull;
 }
 
 int MetafileRecorder::Record(uint16_t function, std::initializer_list<int> arguments)

@@ -21,6 +21,7 @@ public:
     int Capability(int index) const override { return index == TECHNOLOGY ? DT_METAFILE : 0; }
     MetafileRecorder* Recorder() override { return this; }
 
+    bool HasRoom(); // false once a record found none: the metafile is lost, and drawing may stop
     // All answer 0 when the record can't be written; nothing is, then.
     // Arguments in the order of the call. What is beyond 16 bits becomes the furthest number.
     int Record(uint16_t function, std::initializer_list<int> arguments);
@@ -38,7 +39,7 @@ public:
     void ObjectDeleted(const DrawingObject& object);
     int Copy(const MetafileRecord& record);
 
-    // The metafile, after the last call; null when its file can't be written.
+    // The metafile, after the last call; null when a record or its file can't be written.
     std::unique_ptr<Metafile> Finish();
 
 private:
@@ -50,6 +51,7 @@ private:
     std::mutex lock; // objects may be deleted by any thread
     Metafile::Bytes bytes;
     size_t largestRecord = 0; // words
+    bool isFull = false;
     std::unordered_map<const DrawingObject*, uint16_t> objects;
     ObjectSlots slots;
 };

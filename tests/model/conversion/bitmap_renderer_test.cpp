@@ -33,6 +33,9 @@ TEST(RenderedImages, HaveTheSizeThatTheResolutionAsksFor)
         EXPECT_EQ(image.height, width);
     }
     EXPECT_FALSE(SymRenderImage({0, 0, 100, 25400}, 96, false, drawNothing)) << "no pixel wide";
+    const CRaster wide = SymRenderImage({0, 0, 200 * 25400, 100 * 25400}, 96, false, drawNothing);
+    EXPECT_LE(wide.width * wide.height, 1 << 24) << "it becomes coarser";
+    EXPECT_NEAR(wide.width, wide.height * 2, 2);
     EXPECT_FALSE(SymRenderImage(kInch, 96, false, [](CRenderContext&) { return false; }));
 }
 
