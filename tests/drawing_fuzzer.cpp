@@ -33,10 +33,18 @@ private:
     const int file;
 };
 
+// Only into the bytes of a DIB section are shaded scenes and gradients drawn directly.
 HDC MakeCanvas()
 {
+    BITMAPINFO info{};
+    info.bmiHeader.biSize = sizeof info.bmiHeader;
+    info.bmiHeader.biWidth = kPage.right;
+    info.bmiHeader.biHeight = kPage.bottom;
+    info.bmiHeader.biPlanes = 1;
+    info.bmiHeader.biBitCount = 32;
     const HDC dc = CreateCompatibleDC(nullptr);
-    SelectObject(dc, CreateBitmap(kPage.right, kPage.bottom, 1, 32, nullptr));
+    void* bits = nullptr;
+    SelectObject(dc, CreateDIBSection(dc, &info, DIB_RGB_COLORS, &bits, nullptr, 0));
     return dc;
 }
 
