@@ -140,6 +140,24 @@ TEST(Fonts, WidthsAreSumsOfRoundedAdvances)
     EXPECT_EQ(WidthOf(canvas.dc, "Ag"), 8 + 5 + 2 * 2);
 }
 
+// As metafiles hold them, whose pictures are played in any size.
+TEST(Fonts, KeepTheirNaturalWidthWhereTheyAreScaled)
+{
+    const Canvas canvas(1, 1);
+    SetMapMode(canvas.dc, MM_ANISOTROPIC);
+    SetWindowExtEx(canvas.dc, 1000, 1000, nullptr);
+    const auto widthAt = [&](int width, int pixelsAcross) {
+        SetViewportExtEx(canvas.dc, pixelsAcross, 25, nullptr);
+        LOGFONTA record = FontRecord(kBoxFont, -420); // 10.5 pixels, which become 11
+        record.lfWidth = width;
+        const SelectedFont font(canvas.dc, record);
+        return WidthOf(canvas.dc, "A") * pixelsAcross / 1000;
+    };
+    EXPECT_EQ(widthAt(210, 25), 8);  // 3/4 of 11, as without a width
+    EXPECT_EQ(widthAt(210, 50), 15); // stretched
+    EXPECT_EQ(widthAt(420, 25), 15);
+}
+
 TEST(Fonts, PairsAreOneLetterInDoubleByteCodePages)
 {
     const Canvas canvas(1, 1);

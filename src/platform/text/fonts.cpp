@@ -50,7 +50,26 @@ int WeightOf(const LOGFONTA& record)
     return record.lfWeight == 0 ? FW_NORMAL : record.lfWeight;
 }
 
-// The record in device pixels.
+// But for what rounding to whole pixels makes of a picture's size.
+bool KeepsProportions(const CoordinateMapping& mapping)
+{
+    constexpr int kLength = 10'000;
+    const int width = std::abs(mapping.WidthToDevice(kLength));
+    return std::abs(std::abs(mapping.HeightToDevice(kLength)) - width) <= width / 50;
+}
+
+bool AsksForNaturalWidth(const LOGFONTA& record)
+{
+    const FontFamily* family = MatchFontFamily(record.lfFaceName, record.lfPitchAndFamily);
+    if (!family) return false;
+    LOGFONTA natural = record;
+    natural.lfWidth = 0;
+    FontFace& face = family->Face(WeightOf(record), record.lfItalic != 0);
+    return FontSizes(natural, face.Measures()).averageWidth == record.lfWidth;
+}
+
+// The record in device pixels. The natural width stays that: scaled and rounded again, it would
+// squeeze or stretch small letters. Callers hold FontLock.
 LOGFONTA ScaleRecord(const LOGFONTA& record, const CoordinateMapping& mapping)
 {
     LOGFONTA scaled = record;
@@ -58,7 +77,9 @@ LOGFONTA ScaleRecord(const LOGFONTA& record, const CoordinateMapping& mapping)
     const int height = std::max(1, std::abs(mapping.HeightToDevice(record.lfHeight)));
     if (record.lfHeight != 0) scaled.lfHeight = record.lfHeight < 0 ? -height : height;
     if (record.lfWidth != 0) {
-        scaled.lfWidth = std::max(1, std::abs(mapping.WidthToDevice(record.lfWidth)));
+        const bool isNatural = KeepsProportions(mapping) && AsksForNaturalWidth(record);
+        scaled.lfWidth =
+            isNatural ? 0 : std::max(1, std::abs(mapping.WidthToDevice(record.lfWidth)));
     }
     return scaled;
 }
@@ -269,9 +290,9 @@ std::shared_ptr<RealizedFont> RealizeFont(const DeviceContext& context)
 {
     Font* font = context.state.font;
     if (!font) return nullptr;
-    const LOGFONTA record = ScaleRecord(font->record, context.state.mapping);
     const int codePage = CodePage();
     std::lock_guard guard(FontLock());
+    const LOGFONTA record = ScaleRecord(font->record, context.state.mapping);
     if (!font->realized || !Fits(*font->realized, record, codePage)) {
         font->realized = FindOrMakeFont(record, codePage);
     }
