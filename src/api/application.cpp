@@ -3,7 +3,6 @@
 
 #include "engine/measuring_context.h"
 #include "import/record_importer.h"
-#include "model/annotations/measurement_text.h"
 #include "model/creators.h"
 #include "scene3d/symbol/scene_symbol.h"
 #include "storage/services/hook_registry.h"
@@ -29,7 +28,6 @@ CDrawingApp::HookLifetime::HookLifetime()
     S3dRegisterCreators(context);
     StyleRegisterKinds();
     ImpRegister();
-    HookRegister<DimFormatLoader>(HOOK_DIMFORMAT_LOAD, DimLoadFormat);
 }
 
 CDrawingApp::HookLifetime::~HookLifetime()

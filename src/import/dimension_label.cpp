@@ -10,7 +10,6 @@
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
 #include "model/symbols/text_symbol.h"
-#include "storage/services/hook_registry.h"
 
 namespace
 {
@@ -20,11 +19,8 @@ constexpr uint16_t kLabelText = 201; // the property that has the length as text
 std::string FormatLength(int32_t length, const IMPNODE& node, const OLDERTABLES& tables)
 {
     std::string text;
-    const auto format = HookLookup<DimFormatLoader>(HOOK_DIMFORMAT_LOAD);
-    if (!format || !format(text, length, node.dimensionFactor, int8_t(node.dimensionFormat), "",
-                           tables.scale, tables.isMetric)) {
-        text.clear();
-    }
+    DimLoadFormat(text, length, node.dimensionFactor, int8_t(node.dimensionFormat), tables.scale,
+                  tables.isMetric);
     return text;
 }
 

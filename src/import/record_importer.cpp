@@ -2,7 +2,7 @@
 
 #include "import/dimension_label.h"
 #include "import/metafile/metafile_converter.h"
-#include "model/contents/metafile_symbols.h"
+#include "model/symbol_makers.h"
 #include "storage/document/drawing_document.h"
 #include "storage/services/hook_registry.h"
 
@@ -24,7 +24,7 @@ bool ImpImportDrawing(CDrawingDoc& document, const char* path, uint32_t block, u
 void ImpRegister()
 {
     HookRegister<ImportFilterHook>(HOOK_IMPORT_FILTER, ImpImportDrawing);
-    SymMetafileConverter = ImpConvertMetafile;
+    SymMakers.convertMetafile = ImpConvertMetafile;
 }
 
 std::unique_ptr<CPageContainer> CRecordImporter::Import()

@@ -6,7 +6,7 @@
 #include "import/foreign_metafiles.h"
 #include "import/metafile/metafile_converter.h"
 #include "model/contents/metafile_picture.h"
-#include "model/contents/metafile_symbols.h"
+#include "model/symbol_makers.h"
 #include "model/symbols/symbol.h"
 #include "platform/canvas.h"
 #include "platform/temporary_folder.h"
@@ -26,7 +26,7 @@ protected:
     {
         StyleRegisterKinds();
         TxtRegisterTexts();
-        SymMetafileConverter = ImpConvertMetafile;
+        SymMakers.convertMetafile = ImpConvertMetafile;
     }
 
     const CGreStartCounter engine;

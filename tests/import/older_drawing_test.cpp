@@ -3,7 +3,6 @@
 #include "engine/styles/stroked_line.h"
 #include "import/older_writer.h"
 #include "import/record_importer.h"
-#include "model/annotations/measurement_text.h"
 #include "model/creators.h"
 #include "model/exchange/symbol_exchange.h"
 #include "model/pages/whole_drawing.h"
@@ -39,7 +38,6 @@ protected:
         StyleRegisterKinds();
         TxtRegisterTexts();
         ImpRegister();
-        HookRegister<DimFormatLoader>(HOOK_DIMFORMAT_LOAD, DimLoadFormat);
     }
     ~OlderDrawings() override { HookDestroyContext(); }
 

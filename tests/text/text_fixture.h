@@ -8,6 +8,7 @@
 #include "model/records/record_file.h"
 #include "model/records/symbol_chunk.h"
 #include "model/records/symbol_record.h"
+#include "model/symbol_makers.h"
 #include "model/symbols/symbol_list.h"
 #include "model/symbols/text_symbol.h"
 #include "storage/chunk_memory.h"
@@ -19,7 +20,7 @@ protected:
     using TextRef = CRefHandle<CDrawingText>;
 
     TextTest() { TxtRegisterTexts(); }
-    ~TextTest() override { SymRegisterTextMaker(nullptr); }
+    ~TextTest() override { SymMakers.makeText = nullptr; }
 
     static TextRef MakeText(std::string_view words, POINT anchor = {10000, 20000})
     {

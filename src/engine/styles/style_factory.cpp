@@ -1,5 +1,4 @@
-// Both file forms of a style begin with its kind. Each family has a table of creators by kind; the
-// empty places are for classes of upper rooms.
+// Both file forms of a style begin with its kind, by which its maker is found.
 #include "engine/styles/style_factory.h"
 
 #include "engine/styles/none_styles.h"
@@ -7,48 +6,33 @@
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
 #include "engine/styles/stroked_line.h"
+#include "engine/styles/style_makers.h"
 #include "storage/stream/chunk_stream.h"
 #include "storage/stream/format_versions.h"
 
-#include <array>
+constinit STYLEMAKERS StyleMakers{
+    .fills = {nullptr, nullptr, StyleMake<CFillStyle, CSolidFill>, nullptr, nullptr, nullptr,
+              StyleMake<CFillStyle, CNoFill>},
+    .lines = {nullptr, nullptr, StyleMake<CLineStyle, CSolidLine>, nullptr,
+              StyleMake<CLineStyle, CStrokedLine>, StyleMake<CLineStyle, CNoLine>},
+    .lineEnds = {nullptr, StyleMake<CLineEndStyle, CNoLineEnd>, nullptr},
+    .effects = {nullptr, nullptr, nullptr, nullptr, StyleMake<CEffectStyle, CNoEffect>}};
 
 namespace
 {
 
-template <class Style> using Creator = std::unique_ptr<Style> (*)();
-
-template <class Style, class Class> std::unique_ptr<Style> Make()
-{
-    return std::make_unique<Class>();
-}
-
-constinit std::array<Creator<CFillStyle>, FILL_NONE + 1> fillCreators{
-    nullptr, nullptr, Make<CFillStyle, CSolidFill>, nullptr,
-    nullptr, nullptr, Make<CFillStyle, CNoFill>};
-constinit std::array<Creator<CLineStyle>, LINE_NONE + 1> lineCreators{
-    nullptr,
-    nullptr,
-    Make<CLineStyle, CSolidLine>,
-    nullptr,
-    Make<CLineStyle, CStrokedLine>,
-    Make<CLineStyle, CNoLine>};
-constinit std::array<Creator<CLineEndStyle>, LINEEND_ARROWHEADS + 1> lineEndCreators{
-    nullptr, Make<CLineEndStyle, CNoLineEnd>, nullptr};
-constinit std::array<Creator<CEffectStyle>, EFFECT_NONE + 1> effectCreators{
-    nullptr, nullptr, nullptr, nullptr, Make<CEffectStyle, CNoEffect>};
-
 // A style that no class can hold is left out, and the stream remembers it.
 template <class Style, size_t N> std::unique_ptr<Style>
-Create(const std::array<Creator<Style>, N>& creators, uint32_t kind, CDocStream& stream)
+Create(const std::array<STYLEMAKER<Style>, N>& makers, uint32_t kind, CDocStream& stream)
 {
-    if (kind < N && creators[kind]) return creators[kind]();
+    if (kind < N && makers[kind]) return makers[kind]();
     stream.SetIncomplete();
     return nullptr;
 }
 
-template <class Style, size_t N> bool ReadStyleRecord(CDocStream& stream,
-                                                      std::unique_ptr<Style>& style,
-                                                      const std::array<Creator<Style>, N>& creators)
+template <class Style, size_t N>
+bool ReadStyleRecord(CDocStream& stream, std::unique_ptr<Style>& style,
+                     const std::array<STYLEMAKER<Style>, N>& makers)
 {
     style.reset();
     uint32_t record;
@@ -56,7 +40,7 @@ template <class Style, size_t N> bool ReadStyleRecord(CDocStream& stream,
     if (!stream.BeginReadRecord(record, kStyleFraming)) return false;
     bool isRead = stream.ReadValue(kind);
     if (isRead) {
-        style = Create(creators, kind, stream);
+        style = Create(makers, kind, stream);
         // Without a length, nothing tells where a style of an unknown kind ends.
         isRead = style ? style->ReadRecord(stream) : stream.GetFormatVersion() < FORMAT_RECORDS_5;
     }
@@ -65,9 +49,9 @@ template <class Style, size_t N> bool ReadStyleRecord(CDocStream& stream,
 
 template <class Style, size_t N>
 bool ReadStyleChunk(CChunkStream& stream, std::unique_ptr<Style>& style,
-                    const std::array<Creator<Style>, N>& creators, uint16_t kind)
+                    const std::array<STYLEMAKER<Style>, N>& makers, uint16_t kind)
 {
-    style = Create(creators, kind, stream);
+    style = Create(makers, kind, stream);
     return !style || style->ReadChunk(stream);
 }
 
@@ -75,22 +59,22 @@ bool ReadStyleChunk(CChunkStream& stream, std::unique_ptr<Style>& style,
 
 bool StyleReadFillRecord(CDocStream& stream, std::unique_ptr<CFillStyle>& style)
 {
-    return ReadStyleRecord(stream, style, fillCreators);
+    return ReadStyleRecord(stream, style, StyleMakers.fills);
 }
 
 bool StyleReadLineRecord(CDocStream& stream, std::unique_ptr<CLineStyle>& style)
 {
-    return ReadStyleRecord(stream, style, lineCreators);
+    return ReadStyleRecord(stream, style, StyleMakers.lines);
 }
 
 bool StyleReadLineEndRecord(CDocStream& stream, std::unique_ptr<CLineEndStyle>& style)
 {
-    return ReadStyleRecord(stream, style, lineEndCreators);
+    return ReadStyleRecord(stream, style, StyleMakers.lineEnds);
 }
 
 bool StyleReadEffectRecord(CDocStream& stream, std::unique_ptr<CEffectStyle>& style)
 {
-    return ReadStyleRecord(stream, style, effectCreators);
+    return ReadStyleRecord(stream, style, StyleMakers.effects);
 }
 
 // ---- chunk files: they also hold kinds that are no longer written ----
@@ -100,7 +84,7 @@ bool StyleReadFillChunk(CChunkStream& stream, std::unique_ptr<CFillStyle>& style
     style.reset();
     uint16_t kind;
     if (!stream.ReadValue(kind)) return false;
-    if (kind != kOldNoneKind) return ReadStyleChunk(stream, style, fillCreators, kind);
+    if (kind != kOldNoneKind) return ReadStyleChunk(stream, style, StyleMakers.fills, kind);
     style = std::make_unique<CNoFill>();
     return style->CFillStyle::ReadChunk(stream);
 }
@@ -116,7 +100,7 @@ bool StyleReadLineChunk(CChunkStream& stream, std::unique_ptr<CLineStyle>& style
         style = std::move(line);
         return isRead;
     }
-    if (kind != kOldNoneKind) return ReadStyleChunk(stream, style, lineCreators, kind);
+    if (kind != kOldNoneKind) return ReadStyleChunk(stream, style, StyleMakers.lines, kind);
     style = std::make_unique<CNoLine>();
     return true;
 }
@@ -125,7 +109,7 @@ bool StyleReadLineEndChunk(CChunkStream& stream, std::unique_ptr<CLineEndStyle>&
 {
     style.reset();
     uint16_t kind;
-    return stream.ReadValue(kind) && ReadStyleChunk(stream, style, lineEndCreators, kind);
+    return stream.ReadValue(kind) && ReadStyleChunk(stream, style, StyleMakers.lineEnds, kind);
 }
 
 bool StyleReadEffectChunk(CChunkStream& stream, std::unique_ptr<CEffectStyle>& style)
@@ -133,22 +117,7 @@ bool StyleReadEffectChunk(CChunkStream& stream, std::unique_ptr<CEffectStyle>& s
     style.reset();
     uint16_t kind;
     if (!stream.ReadValue(kind)) return false;
-    if (kind != kOldNoneKind) return ReadStyleChunk(stream, style, effectCreators, kind);
+    if (kind != kOldNoneKind) return ReadStyleChunk(stream, style, StyleMakers.effects, kind);
     style = std::make_unique<CNoEffect>();
     return true;
-}
-
-void StyleRegisterFill(uint32_t kind, std::unique_ptr<CFillStyle> (*create)())
-{
-    fillCreators[kind] = create;
-}
-
-void StyleRegisterLineEnd(uint32_t kind, std::unique_ptr<CLineEndStyle> (*create)())
-{
-    lineEndCreators[kind] = create;
-}
-
-void StyleRegisterEffect(uint32_t kind, std::unique_ptr<CEffectStyle> (*create)())
-{
-    effectCreators[kind] = create;
 }

@@ -1,5 +1,5 @@
 // Styles out of both file forms. A factory reads the kind, makes the object and lets it read the
-// rest; kinds that live in upper rooms enter their creators here.
+// rest.
 #pragma once
 
 #include "engine/styles/effect_style.h"
@@ -17,7 +17,3 @@ bool StyleReadFillChunk(CChunkStream& stream, std::unique_ptr<CFillStyle>& style
 bool StyleReadLineChunk(CChunkStream& stream, std::unique_ptr<CLineStyle>& style);
 bool StyleReadLineEndChunk(CChunkStream& stream, std::unique_ptr<CLineEndStyle>& style);
 bool StyleReadEffectChunk(CChunkStream& stream, std::unique_ptr<CEffectStyle>& style);
-
-void StyleRegisterFill(uint32_t kind, std::unique_ptr<CFillStyle> (*create)());
-void StyleRegisterLineEnd(uint32_t kind, std::unique_ptr<CLineEndStyle> (*create)());
-void StyleRegisterEffect(uint32_t kind, std::unique_ptr<CEffectStyle> (*create)());

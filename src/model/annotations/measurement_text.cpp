@@ -255,8 +255,8 @@ bool DimStyleWriteRecord(const DIMSTYLE& style, CDocStream& stream)
 
 // ---- lengths of older drawings ----
 
-bool DimLoadFormat(std::string& text, int32_t value, int32_t multiplier, int8_t format, const char*,
-                   double divisor, int32_t isMetric)
+bool DimLoadFormat(std::string& text, int32_t value, int32_t multiplier, int8_t format,
+                   double divisor, bool isMetric)
 {
     constexpr int32_t wholeNumber = std::size(kValueFormats) + 1;
     if (format < 1 || format > wholeNumber) return !text.empty();
@@ -267,7 +267,7 @@ bool DimLoadFormat(std::string& text, int32_t value, int32_t multiplier, int8_t 
         text = Print(kWholeNumberFormat, isNumber ? int32_t(int64_t(quotient)) : 0);
         return true;
     }
-    const DIMSTYLE unit = DimLoadUnit(isMetric != 0 ? UNIT_CENTIMETRES : UNIT_INCHES);
+    const DIMSTYLE unit = DimLoadUnit(isMetric ? UNIT_CENTIMETRES : UNIT_INCHES);
     const double shown = multiplier * DimToUnits(unit, value);
     const VALUEFORMAT& wanted = kValueFormats[format - 1];
     if (wanted.subUnits == 0) {

@@ -14,8 +14,8 @@
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
 #include "geometry/transforms/value_records.h"
-#include "model/contents/metafile_symbols.h"
 #include "model/records/chunk_items.h"
+#include "model/symbol_makers.h"
 #include "storage/services/hook_codes.h"
 
 namespace
@@ -51,8 +51,8 @@ bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
         const ValueGuard measuring(context.outputFlags, context.outputFlags & ~OUTPUT_ON);
         context.DrawRect(bounds);
     }
-    if (context.outputFlags & OUTPUT_ON && SymMetafileConverter) {
-        const CSymbolRef group = SymMetafileConverter(metafile.get(), extents);
+    if (context.outputFlags & OUTPUT_ON && SymMakers.convertMetafile) {
+        const CSymbolRef group = SymMakers.convertMetafile(metafile.get(), extents);
         if (group) group->Draw(context, drawMask);
     }
     return true;

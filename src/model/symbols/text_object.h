@@ -102,7 +102,5 @@ public:
     CSymbol* owner = nullptr; // borrowed; the text symbol sets it
 };
 
-// Null takes the maker out again.
-void SymRegisterTextMaker(CTextObjectRef (*make)());
-bool SymHasTexts();
-CTextObjectRef SymNewText(); // empty; null without a maker
+bool SymHasTexts();          // whether there is a room that makes them
+CTextObjectRef SymNewText(); // empty; null without one

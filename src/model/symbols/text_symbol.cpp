@@ -11,6 +11,7 @@
 #include "model/records/symbol_chunk.h"
 #include "model/records/symbol_record.h"
 #include "model/shapes/rect_shape.h"
+#include "model/symbol_makers.h"
 #include "storage/stream/chunk_stream.h"
 #include "storage/stream/format_versions.h"
 
@@ -21,8 +22,6 @@ constexpr uint32_t kTextTag = 0xC0000080;
 constexpr uint32_t kTextFraming = 256;
 constexpr uint8_t kHasText = 1;
 constexpr uint32_t kTextInFrame = 0x10; // of the content flags
-
-CTextObjectRef (*makeText)() = nullptr;
 
 // Only the override bits: what lies inside a text has no styles of its own.
 constexpr uint32_t kLineOverrides = STYLEMASK_LINE & 0xFF0000;
@@ -37,19 +36,14 @@ template <class Style> bool IsSameOrMissing(const Style* a, const Style* b)
 
 // ---- who makes texts ----
 
-void SymRegisterTextMaker(CTextObjectRef (*make)())
-{
-    makeText = make;
-}
-
 bool SymHasTexts()
 {
-    return makeText != nullptr;
+    return SymMakers.makeText != nullptr;
 }
 
 CTextObjectRef SymNewText()
 {
-    return makeText ? makeText() : CTextObjectRef();
+    return SymHasTexts() ? SymMakers.makeText() : CTextObjectRef();
 }
 
 // ---- the text object ----

@@ -54,7 +54,6 @@ enum : HOOKCODE {
     HOOK_SCENE3D_CREATE_RECORD = 0x001B0009,    // ContentCreator
     HOOK_TILEDFILL_CREATE = 0x00170008,         // FillCreator
     HOOK_ARROWHEADS_CREATE = 0x00180007,        // LineEndCreator
-    HOOK_DIMFORMAT_LOAD = 0x001D0004,           // DimLoadFormat, which has the type
 
     // Callbacks of the host.
     HOOK_LOAD_PROGRESS = 0x00210005, // NumberHook: bytes just read

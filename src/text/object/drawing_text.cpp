@@ -1,9 +1,9 @@
 // What texts are made of, and who makes them. A change of format goes to every run.
 #include "text/object/drawing_text.h"
 
-#include "text/host/font_metrics_cache.h"
-
+#include "model/symbol_makers.h"
 #include "text/format/whole_text_format.h"
+#include "text/host/font_metrics_cache.h"
 
 CDrawingText::CDrawingText(const CDrawingText& other)
     : CTextObject(other), format(other.Head().format), anchor(other.anchor),
@@ -128,5 +128,5 @@ void CDrawingText::SetFitMode(uint32_t mode)
 void TxtRegisterTexts()
 {
     TxtOpenFontMetrics(); // drawings that are open to the end lay out what is left of their texts
-    SymRegisterTextMaker([]() -> CTextObjectRef { return new CDrawingText; });
+    SymMakers.makeText = []() -> CTextObjectRef { return new CDrawingText; };
 }

@@ -4,6 +4,7 @@
 #include "engine/engine_start.h"
 #include "model/paths/poly_curve_shape.h"
 #include "model/records/record_file.h"
+#include "model/symbol_makers.h"
 #include "text/object/drawing_text.h"
 
 #include <algorithm>
@@ -15,7 +16,7 @@ class Callouts : public testing::Test
 {
 protected:
     Callouts() { TxtRegisterTexts(); }
-    ~Callouts() override { SymRegisterTextMaker(nullptr); }
+    ~Callouts() override { SymMakers.makeText = nullptr; }
 
     static CRefHandle<CCalloutSymbol> Make(POINT target, POINT end, int32_t pointCount = 2)
     {

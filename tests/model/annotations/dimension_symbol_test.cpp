@@ -5,6 +5,7 @@
 #include "model/records/record_file.h"
 #include "model/records/symbol_chunk.h"
 #include "model/shapes/line_shape.h"
+#include "model/symbol_makers.h"
 #include "model/symbols/shape_symbol.h"
 #include "storage/chunk_memory.h"
 #include "text/object/drawing_text.h"
@@ -21,7 +22,7 @@ class DimensionLines : public testing::Test
 {
 protected:
     DimensionLines() { TxtRegisterTexts(); }
-    ~DimensionLines() override { SymRegisterTextMaker(nullptr); }
+    ~DimensionLines() override { SymMakers.makeText = nullptr; }
 
     // Ten units across and down, with the text below.
     static DimensionRef Make(uint32_t kind, POINT anchor, POINT second = {10000, 0})

@@ -169,14 +169,14 @@ TEST(MeasurementText, ShowsLengthsOfOlderDrawings)
     };
     std::string text;
     for (const auto& test : cases) {
-        EXPECT_TRUE(DimLoadFormat(text, test.value, test.multiplier, test.format, nullptr,
-                                  test.divisor, test.isMetric));
+        EXPECT_TRUE(DimLoadFormat(text, test.value, test.multiplier, test.format, test.divisor,
+                                  test.isMetric));
         EXPECT_EQ(text, test.text);
     }
-    EXPECT_TRUE(DimLoadFormat(text, 1, 1, 29, nullptr, 1, 0));
+    EXPECT_TRUE(DimLoadFormat(text, 1, 1, 29, 1, false));
     EXPECT_EQ(text, "0"); // as it was
     text.clear();
-    EXPECT_FALSE(DimLoadFormat(text, 1, 1, 0, nullptr, 1, 0));
+    EXPECT_FALSE(DimLoadFormat(text, 1, 1, 0, 1, false));
 }
 
 } // namespace

@@ -22,6 +22,7 @@
 #include "model/shapes/point_list_shape.h"
 #include "model/shapes/polygon_shape.h"
 #include "model/shapes/rect_shape.h"
+#include "model/symbol_makers.h"
 #include "model/symbols/embedded_symbol.h"
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/picture_symbol.h"
@@ -50,7 +51,7 @@ protected:
     }
     ~WholeDrawings() override
     {
-        SymRegisterTextMaker(nullptr);
+        SymMakers.makeText = nullptr;
         HookDestroyContext();
     }
 

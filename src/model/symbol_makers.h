@@ -1,0 +1,14 @@
+// What rooms above this one make for it. They enter their functions when the library starts.
+#pragma once
+
+#include "model/symbols/symbol.h"
+#include "model/symbols/text_object.h"
+#include "platform/platform.h"
+
+struct SYMBOLMAKERS {
+    CTextObjectRef (*makeText)() = nullptr; // an empty one
+
+    // A metafile for devices that can't play it: a new group as large as the extents, or null.
+    CSymbolRef (*convertMetafile)(HMETAFILE metafile, SIZE extents) = nullptr;
+};
+inline SYMBOLMAKERS SymMakers;
