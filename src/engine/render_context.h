@@ -78,7 +78,7 @@ public:
     // Of the shape list that is being drawn, in model units; kEmptyRect when there is none, or when
     // it came in device space.
     RECT GetShapeBounds() const { return boundsStack.empty() ? kEmptyRect : boundsStack.back(); }
-    bool DrawArc(const RECT& box, POINT start, POINT end, bool closed, bool clockwise, bool pie);
+    bool DrawArc(const ARCREC& arc);
     bool DrawArc3P(POINT start, POINT end, POINT through, bool closed, bool otherSide, bool pie);
     bool DrawBezier(std::span<const POINT> points, bool closed, uint32_t degree);
     bool DrawCurve(std::span<const POINT> points, bool closed, uint32_t splineMode);

@@ -29,11 +29,9 @@ bool CRenderContext::DrawPrimitive(FunctionRef<void(SHAPEREC& shape)> describe)
     return drawn;
 }
 
-bool CRenderContext::DrawArc(const RECT& box, POINT start, POINT end, bool closed, bool clockwise,
-                             bool pie)
+bool CRenderContext::DrawArc(const ARCREC& arc)
 {
-    return DrawPrimitive(
-        [&](SHAPEREC& shape) { ShapeSetArc(shape, box, start, end, closed, clockwise, pie); });
+    return DrawPrimitive([&](SHAPEREC& shape) { ShapeSetArc(shape, arc); });
 }
 
 bool CRenderContext::DrawArc3P(POINT start, POINT end, POINT through, bool closed, bool otherSide,

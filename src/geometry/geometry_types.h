@@ -97,6 +97,13 @@ enum SHAPEKIND : uint32_t {
     SHAPE_RECT = 6,
     SHAPE_ROUNDRECT = 7
 };
+struct ARCREC { // part of the ellipse in a box
+    RECT box;
+    POINT start, end;       // the arc begins and ends on the rays from the centre through these
+    bool closed = false;    // back to its start
+    bool clockwise = false; // from start to end, as seen on the page
+    bool pie = false;       // on to the centre; goes before closed
+};
 struct SHAPEREC : POINTBUF {
     uint32_t kind = SHAPE_ARC; // a SHAPEKIND; higher values come from files and are ignored
     bool closed = false;

@@ -35,7 +35,7 @@ SHAPELIST Convert(std::vector<SHAPEREC> shapes, uint32_t mode, bool asBeziers)
 
 TEST(RecordedPath, JoinsOpenShapesIntoOneFigure)
 {
-    const SHAPEREC arc = ShapeInitArc({10, 0, 30, 20}, {30, 10}, {10, 10}, false, false, false);
+    const SHAPEREC arc = ShapeInitArc({{10, 0, 30, 20}, {30, 10}, {10, 10}});
     const POINT curve[] = {{0, 50}, {0, 60}, {9, 60}, {9, 50}};
     const SHAPEREC bezier = ShapeInitPoints(SHAPE_BEZIER, curve, false, 3);
 

@@ -124,9 +124,12 @@ void AppendWithinQuadrant(POINTBUF& out, const ELLIPSE& ellipse, int quadrant, P
     GeoBezierAppendSegment(out, arc.points);
 }
 
-// Counter-clockwise, into an empty buffer; the box is normalised.
-void MakeArc(POINTBUF& out, const RECT& box, POINT first, POINT second, bool pie, bool closed)
+// Counter-clockwise, whichever way the arc runs. The box is normalised.
+POINTBUF MakeArc(const ARCREC& arc, const RECT& box)
 {
+    POINTBUF out;
+    const POINT first = arc.clockwise ? arc.end : arc.start;
+    const POINT second = arc.clockwise ? arc.start : arc.end;
     const POINT centre = GeoRectCentre(box);
     ELLIPSE ellipse{centre, GeoSaturate(int64_t(box.right) - centre.x),
                     GeoSaturate(int64_t(box.bottom) - centre.y)};
@@ -153,38 +156,35 @@ void MakeArc(POINTBUF& out, const RECT& box, POINT first, POINT second, bool pie
                                    ellipse.AxisPoint(Next(quadrant)));
         if (!endOnAxis) AppendPartial(out, ellipse, quadrant, second, false);
     }
-    if (pie) GeoBezierAppendLine(out, out.points.back(), centre);
-    if (closed) GeoBezierAppendLine(out, out.points.back(), out.points.front());
+    if (arc.pie) GeoBezierAppendLine(out, out.points.back(), centre);
+    if (arc.closed) GeoBezierAppendLine(out, out.points.back(), out.points.front());
+    return out;
 }
 
 } // namespace
 
-void GeoArcBezier(POINTBUF& out, RECT box, POINT start, POINT end, bool pie, bool closed,
-                  bool clockwise)
+void GeoArcBezier(POINTBUF& out, const ARCREC& arc)
 {
+    RECT box = arc.box;
     GeoNormalizeRect(box);
-    if (clockwise) std::swap(start, end);
-    POINTBUF arc;
-    MakeArc(arc, box, start, end, pie, closed);
-    if (clockwise) std::reverse(arc.points.begin(), arc.points.end());
+    POINTBUF outline = MakeArc(arc, box);
+    if (arc.clockwise) std::ranges::reverse(outline.points);
     const size_t shared = out.points.empty() ? 0 : 1;
-    GeoPointBufAppend(out, std::span<const POINT>(arc.points).subspan(shared));
+    GeoPointBufAppend(out, std::span<const POINT>(outline.points).subspan(shared));
 }
 
-void GeoFlattenArc(POINTBUF& out, RECT box, POINT start, POINT end, bool pie, bool closed,
-                   bool clockwise, bool uniform)
+void GeoFlattenArc(POINTBUF& out, const ARCREC& arc, bool uniform)
 {
+    RECT box = arc.box;
     GeoNormalizeRect(box);
     if (box.left == box.right || box.top == box.bottom) {
         const POINT line[] = {{box.left, box.top}, {box.right, box.bottom}};
         return GeoPointBufAppendMerged(out, line);
     }
-    if (clockwise) std::swap(start, end);
-    POINTBUF arc;
-    MakeArc(arc, box, start, end, pie, closed);
+    const POINTBUF outline = MakeArc(arc, box);
     POINTBUF line; // by itself: what stands before it may go on as it begins
-    GeoFlattenBezier(line, arc.points, 3, uniform || GeoStepsUniformly(box), false, 1);
-    if (clockwise) std::reverse(line.points.begin(), line.points.end());
+    GeoFlattenBezier(line, outline.points, 3, uniform || GeoStepsUniformly(box), false, 1);
+    if (arc.clockwise) std::ranges::reverse(line.points);
     const bool isJoined = !out.points.empty() && out.points.back() == line.points.front();
     GeoPointBufAppend(out, std::span<const POINT>(line.points).subspan(isJoined ? 1 : 0));
 }

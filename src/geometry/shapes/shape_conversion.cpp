@@ -29,6 +29,11 @@ void SetConverted(SHAPEREC& shape, SHAPEKIND kind, POINTBUF& converted)
     shape.kind = kind;
 }
 
+ARCREC ArcOf(const SHAPEREC& shape)
+{
+    return {shape.box, shape.arcStart, shape.arcEnd, shape.closed, shape.clockwise, shape.pie};
+}
+
 } // namespace
 
 bool ShapeToBezier(SHAPEREC& shape)
@@ -83,8 +88,7 @@ bool ShapeAppendPolyline(const SHAPEREC& shape, POINTBUF& out, bool uniform, boo
 {
     switch (shape.kind) {
     case SHAPE_ARC:
-        GeoFlattenArc(out, shape.box, shape.arcStart, shape.arcEnd, shape.pie, shape.closed,
-                      shape.clockwise, uniform);
+        GeoFlattenArc(out, ArcOf(shape), uniform);
         return true;
     case SHAPE_BEZIER:
         GeoFlattenBezier(out, shape.points, int32_t(shape.degree), uniform, raw, 1);
@@ -116,8 +120,7 @@ bool ShapeAppendBezier(const SHAPEREC& shape, POINTBUF& out)
 {
     switch (shape.kind) {
     case SHAPE_ARC:
-        GeoArcBezier(out, shape.box, shape.arcStart, shape.arcEnd, shape.pie, shape.closed,
-                     shape.clockwise);
+        GeoArcBezier(out, ArcOf(shape));
         return true;
     case SHAPE_BEZIER:
         GeoPointBufAppend(out, shape.points);

@@ -43,11 +43,10 @@ void SetBox(SHAPEREC& shape, uint32_t kind, const RECT& box)
 
 } // namespace
 
-SHAPEREC ShapeInitArc(const RECT& box, POINT start, POINT end, bool closed, bool clockwise,
-                      bool pie)
+SHAPEREC ShapeInitArc(const ARCREC& arc)
 {
     SHAPEREC shape;
-    ShapeSetArc(shape, box, start, end, closed, clockwise, pie);
+    ShapeSetArc(shape, arc);
     return shape;
 }
 
@@ -83,15 +82,14 @@ SHAPEREC ShapeInitRoundRect(const RECT& box, POINT corner)
     return shape;
 }
 
-void ShapeSetArc(SHAPEREC& shape, const RECT& box, POINT start, POINT end, bool closed,
-                 bool clockwise, bool pie)
+void ShapeSetArc(SHAPEREC& shape, const ARCREC& arc)
 {
-    SetBox(shape, SHAPE_ARC, box);
-    shape.arcStart = start;
-    shape.arcEnd = end;
-    shape.closed = closed;
-    shape.clockwise = clockwise;
-    shape.pie = pie;
+    SetBox(shape, SHAPE_ARC, arc.box);
+    shape.arcStart = arc.start;
+    shape.arcEnd = arc.end;
+    shape.closed = arc.closed;
+    shape.clockwise = arc.clockwise;
+    shape.pie = arc.pie;
 }
 
 void ShapeSetBezier(SHAPEREC& shape, std::span<const POINT> points, bool closed, uint32_t degree)

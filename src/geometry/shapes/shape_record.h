@@ -6,8 +6,7 @@
 
 class CDocStream;
 
-SHAPEREC ShapeInitArc(const RECT& box, POINT start, POINT end, bool closed, bool clockwise,
-                      bool pie);
+SHAPEREC ShapeInitArc(const ARCREC& arc);
 SHAPEREC ShapeInitPoints(SHAPEKIND kind, std::span<const POINT> points, bool closed,
                          uint32_t degree = 0, uint32_t splineMode = 0);
 SHAPEREC ShapeInitBox(SHAPEKIND kind, const RECT& box);
@@ -17,8 +16,7 @@ SHAPEREC ShapeInitRoundRect(const RECT& box, POINT corner); // a plain one for a
 
 // A shape becomes another figure; fields that the figure has no use for stay. The points may be the
 // shape's own.
-void ShapeSetArc(SHAPEREC& shape, const RECT& box, POINT start, POINT end, bool closed,
-                 bool clockwise, bool pie);
+void ShapeSetArc(SHAPEREC& shape, const ARCREC& arc);
 void ShapeSetBezier(SHAPEREC& shape, std::span<const POINT> points, bool closed, uint32_t degree);
 void ShapeSetCurve(SHAPEREC& shape, std::span<const POINT> points, bool closed,
                    uint32_t splineMode);

@@ -34,7 +34,7 @@ CPolyCurveShape* CEllipseShape::ToPolyCurve() const
     POINTBUF outline;
     if (arcKind > ARC_PIE) return nullptr;
     if (arcKind != ARC_ELLIPSE) {
-        GeoArcBezier(outline, rect, start, end, IsPie(), IsChord(), IsClockwise());
+        GeoArcBezier(outline, GetArc());
         return new CPolyCurveShape(CURVE_BEZIER, outline.points, IsChord());
     }
     GeoEllipseBezier(outline, rect);
@@ -63,9 +63,7 @@ uint32_t CEllipseShape::GetKeyPoints(std::span<POINT> points) const
 bool CEllipseShape::AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_t) const
 {
     return SymAppendEngineShape(
-        list,
-        arcKind == ARC_ELLIPSE ? ShapeInitBox(SHAPE_ELLIPSE, rect)
-                               : ShapeInitArc(rect, start, end, IsChord(), IsClockwise(), IsPie()),
+        list, arcKind == ARC_ELLIPSE ? ShapeInitBox(SHAPE_ELLIPSE, rect) : ShapeInitArc(GetArc()),
         asBeziers);
 }
 
@@ -82,7 +80,7 @@ bool CEllipseShape::Render(CRenderContext& context, uint32_t)
     if (arcKind == ARC_ELLIPSE) return context.DrawEllipse(rect);
     const ValueGuard<uint32_t> ends(context.outputFlags,
                                     context.outputFlags | (IsChord() ? 0u : OUTPUT_LINE_ENDS));
-    return context.DrawArc(rect, start, end, IsChord(), IsClockwise(), IsPie());
+    return context.DrawArc(GetArc());
 }
 
 void CEllipseShape::Transform(const AFFINEMATRIX& matrix)

@@ -45,4 +45,5 @@ private:
     bool IsChord() const { return arcKind == ARC_CHORD || arcKind == ARC_PIE; }
     bool IsClockwise() const { return arcKind == ARC_CLOCKWISE; }
     bool IsPie() const { return arcKind == ARC_PIE; }
+    ARCREC GetArc() const { return {rect, start, end, IsChord(), IsClockwise(), IsPie()}; }
 };

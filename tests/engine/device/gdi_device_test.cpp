@@ -94,8 +94,9 @@ TEST_F(GdiDevice, DrawsArcsInTheirDirection)
 {
     device.line = &blueLine;
     const RECT box{0, 0, 4, 4};
-    const SHAPEREC upper = ShapeInitArc(box, {9, 2}, {-9, 2}, false, false, false);
-    const SHAPEREC lower = ShapeInitArc(box, {9, 2}, {-9, 2}, false, true, false);
+    const SHAPEREC upper = ShapeInitArc({box, {9, 2}, {-9, 2}});
+    const SHAPEREC lower =
+        ShapeInitArc({.box = box, .start = {9, 2}, .end = {-9, 2}, .clockwise = true});
     const std::string over = Draw({{upper}}), under = Draw({{lower}});
     EXPECT_EQ(over[2], 'b');
     EXPECT_EQ(over[4 * 9 + 2], '.');

@@ -15,11 +15,10 @@ namespace
 
 constexpr double kPi = 3.14159265358979;
 
-std::vector<POINT> MakeArc(const RECT& box, POINT start, POINT end, bool clockwise = false,
-                           bool pie = false, bool closed = false)
+std::vector<POINT> MakeArc(const ARCREC& arc)
 {
     POINTBUF out;
-    GeoArcBezier(out, box, start, end, pie, closed, clockwise);
+    GeoArcBezier(out, arc);
     return out.points;
 }
 
@@ -66,19 +65,21 @@ TEST(ArcOutlines, KnownArcs)
 {
     const RECT box{0, 0, 100, 100};
     const POINT right{100, 50}, top{50, 0};
-    EXPECT_EQ(PointText(MakeArc(box, right, top)), "100,50 100,22 78,0 50,0");
-    EXPECT_EQ(PointText(MakeArc(box, right, top, true)),
+    EXPECT_EQ(PointText(MakeArc({box, right, top})), "100,50 100,22 78,0 50,0");
+    EXPECT_EQ(PointText(MakeArc({.box = box, .start = right, .end = top, .clockwise = true})),
               "100,50 100,78 78,100 50,100 22,100 0,78 0,50 0,22 22,0 50,0");
-    EXPECT_EQ(PointText(MakeArc(box, right, top, false, true, true)),
-              "100,50 100,22 78,0 50,0 50,16 50,33 50,50 66,50 83,50 100,50");
-    EXPECT_EQ(MakeArc(box, right, right).size(), 13u);
-    EXPECT_EQ(MakeArc(box, right, {70, 50}).size(), 13u) << "two points on one ray";
+    EXPECT_EQ(
+        PointText(MakeArc({.box = box, .start = right, .end = top, .closed = true, .pie = true})),
+        "100,50 100,22 78,0 50,0 50,16 50,33 50,50 66,50 83,50 100,50");
+    EXPECT_EQ(MakeArc({box, right, right}).size(), 13u);
+    EXPECT_EQ(MakeArc({box, right, {70, 50}}).size(), 13u) << "two points on one ray";
 
     // Appended to a path, an arc takes the place after the joint and leaves the rest alone.
     for (const bool clockwise : {false, true}) {
         POINTBUF path{{{{0, 0}, {0, 0}, right, right}}};
-        GeoArcBezier(path, box, right, top, false, false, clockwise);
-        const std::vector<POINT> arc = MakeArc(box, right, top, clockwise);
+        const ARCREC quarter{.box = box, .start = right, .end = top, .clockwise = clockwise};
+        GeoArcBezier(path, quarter);
+        const std::vector<POINT> arc = MakeArc(quarter);
         ASSERT_EQ(path.points.size(), 3 + arc.size());
         EXPECT_EQ(PointText(std::span(path.points).first(3)), "0,0 0,0 100,50");
         EXPECT_EQ(PointText(std::span(path.points).last(arc.size())), PointText(arc));
@@ -101,7 +102,7 @@ TEST(ArcOutlines, FollowTheirEllipse)
         for (const double from : angles) {
             for (const double to : angles) {
                 if (from == to) continue;
-                const std::vector<POINT> arc = MakeArc(box, ray(from), ray(to));
+                const std::vector<POINT> arc = MakeArc({box, ray(from), ray(to)});
                 ASSERT_EQ(arc.size() % 3, 1u);
                 const double span = std::fmod(to - from + 360, 360);
                 double turned = 0;
@@ -127,14 +128,16 @@ TEST(ArcOutlines, FlattenedClockwiseIsTheReverse)
 {
     const RECT box{0, 0, 200, 120};
     POINTBUF forward, backward{{{{1, 1}}}};
-    GeoFlattenArc(forward, box, {10, 10}, {190, 15}, false, false, false, false);
-    GeoFlattenArc(backward, box, {190, 15}, {10, 10}, false, false, true, false);
+    GeoFlattenArc(forward, {box, {10, 10}, {190, 15}}, false);
+    GeoFlattenArc(backward, {.box = box, .start = {190, 15}, .end = {10, 10}, .clockwise = true},
+                  false);
     std::reverse(forward.points.begin(), forward.points.end());
     EXPECT_EQ(PointText(std::span(backward.points).subspan(1)), PointText(forward.points));
 
     // Behind a line that goes on as the arc would begin the other way round.
     POINTBUF path{{{{-50, 60}, {0, 60}}}}, arc;
-    GeoFlattenArc(path, box, {0, 60}, {200, 60}, false, false, true, false);
-    GeoFlattenArc(arc, box, {0, 60}, {200, 60}, false, false, true, false);
+    const ARCREC half{.box = box, .start = {0, 60}, .end = {200, 60}, .clockwise = true};
+    GeoFlattenArc(path, half, false);
+    GeoFlattenArc(arc, half, false);
     EXPECT_EQ(PointText(path.points), "-50,60 " + PointText(arc.points));
 }

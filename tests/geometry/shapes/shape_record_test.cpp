@@ -23,7 +23,7 @@ constexpr RECT kBox{0, 0, 1000, 600};
 SHAPELIST MakeAllKinds()
 {
     const Points points{{0, 0}, {0, 600}, {500, 600}, {1000, 0}};
-    return {{ShapeInitArc(kBox, {1000, 300}, {500, 0}, false, true, false),
+    return {{ShapeInitArc({.box = kBox, .start = {1000, 300}, .end = {500, 0}, .clockwise = true}),
              ShapeInitPoints(SHAPE_BEZIER, points, false, 3),
              ShapeInitPoints(SHAPE_CURVE, points, false), ShapeInitBox(SHAPE_ELLIPSE, kBox),
              ShapeInitPoints(SHAPE_POLYLINE, points, false),
@@ -97,7 +97,8 @@ TEST(Shapes, StayBoxesAsLongAsTheirAxesDo)
     EXPECT_EQ(rounded.kind, SHAPE_RECT) << "corners without height";
     EXPECT_EQ(ShapeInitRoundRect({0, 0, 9, 9}, {0, 20}).kind, SHAPE_RECT);
 
-    const SHAPEREC arc = ShapeInitArc({0, 0, 100, 100}, {900, 50}, {50, -900}, false, false, true);
+    const SHAPEREC arc =
+        ShapeInitArc({.box = {0, 0, 100, 100}, .start = {900, 50}, .end = {50, -900}, .pie = true});
     SHAPEREC mirrored = arc, turned = arc, tiny = arc;
     ShapeTransform(mirrored, mirror);
     EXPECT_TRUE(mirrored.clockwise);
@@ -111,8 +112,7 @@ TEST(Shapes, StayBoxesAsLongAsTheirAxesDo)
     EXPECT_FALSE(tiny.pie);
 
     // A ring with a narrow gap stays a ring when the gap closes.
-    SHAPEREC ring =
-        ShapeInitArc({0, 0, 10000, 10000}, {10000, 4990}, {10000, 5000}, false, false, false);
+    SHAPEREC ring = ShapeInitArc({{0, 0, 10000, 10000}, {10000, 4990}, {10000, 5000}});
     ShapeTransform(ring, {0.01, 0, 0, 0.01, 0, 0});
     EXPECT_EQ(RectText(GetBounds(ring)), "0,0 100,100");
 }
