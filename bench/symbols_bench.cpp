@@ -5,6 +5,7 @@
 #include "engine/render_context.h"
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
+#include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
 #include "model/symbols/symbol_list.h"
 #include "storage/services/hook_registry.h"
@@ -22,7 +23,7 @@ void FillWithRectangles(CSymbolList& list, int64_t count)
     const CSolidLine line(0, GreBlue);
     const CSolidFill fill(GreRed);
     for (int64_t i = 0; i < count; ++i) {
-        auto* const symbol = new CShapeSymbol(SymNewShape(SHAPETYPE_RECT).Get());
+        auto* const symbol = new CShapeSymbol(new CRectShape);
         symbol->SetLineStyle(&line, 0);
         symbol->SetFillStyle(&fill, 0);
         symbol->MoveTo({int32_t(i % 1000) * 100, int32_t(i / 1000) * 100});
