@@ -23,6 +23,33 @@ void ShadedWithOurs(benchmark::State& state, S3DRENDERMODE mode)
     state.counters["faces"] = double(solids.CountFaces());
 }
 
+// As high as the picture, leaning, and so thin that they miss most pixels.
+void ThinBars(benchmark::State& state, S3DRENDERMODE mode)
+{
+    const CGreStartCounter engine;
+    const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
+    CMemoryRenderContext context(screen, kSceneSize, kSceneSize);
+    context.SetWorldMatrix({1, 0, 0, 1, kSceneSize / 2.0, kSceneSize / 2.0});
+    CSceneSolids solids(0);
+    auto* const mesh = new CS3dPolyMesh;
+    const auto bars = int32_t(state.range(0));
+    for (int32_t i = 0; i < bars; ++i) {
+        const double left = -450 + 850.0 * i / bars, lean = 50;
+        const VEC3F corners[] = {S3dVecSet(left, -450, 0), S3dVecSet(left + 0.1, -450, 0),
+                                 S3dVecSet(left + lean + 0.1, 450, 0),
+                                 S3dVecSet(left + lean, 450, 0)};
+        mesh->vertices.insert(mesh->vertices.end(), std::begin(corners), std::end(corners));
+        const int32_t face[] = {4 * i, 4 * i + 1, 4 * i + 2, 4 * i + 3};
+        mesh->AddFace(face);
+    }
+    const CRefHandle<CS3dShapeNode> shape(new CS3dShapeNode);
+    shape->SetGeometry(mesh);
+    shape->SetMaterial(new CS3dPhongMaterial);
+    solids.view.SetRoot(shape.Get());
+    for (auto _ : state)
+        solids.view.Draw(context, 0, mode);
+}
+
 struct TRIANGLES {
     std::vector<VEC3F> vertices, normals; // in the world
     std::vector<GLuint> indices;
@@ -132,5 +159,7 @@ void Sizes(benchmark::internal::Benchmark* benchmark)
 BENCHMARK_CAPTURE(ShadedWithOurs, Colours, S3DMODE_GOURAUD)->Apply(Sizes);
 BENCHMARK_CAPTURE(ShadedWithOurs, Pixels, S3DMODE_PIXELS)->Apply(Sizes);
 BENCHMARK(ShadedWithMesa)->Apply(Sizes);
+BENCHMARK_CAPTURE(ThinBars, Colours, S3DMODE_GOURAUD)->Apply(Sizes);
+BENCHMARK_CAPTURE(ThinBars, Pixels, S3DMODE_PIXELS)->Apply(Sizes);
 
 } // namespace

@@ -50,13 +50,16 @@ public:
         return std::clamp(column, firstColumn - 1, firstColumn + int32_t(cells.size()));
     }
 
-    // From the left sample up to the right one, without its column.
+    // The cells between two places, without that of the right one.
+    std::pair<int32_t, int32_t> GetSpan(double left, double right) const
+    {
+        return {std::max(GeoTruncate(std::ceil(left)) - firstColumn, 0),
+                std::min(GeoTruncate(std::ceil(right)) - firstColumn, int32_t(cells.size()))};
+    }
+
     void FillSpan(const FACE& face, const SAMPLE& left, const SAMPLE& right)
     {
-        const int32_t begin = std::max(GeoTruncate(std::ceil(left.x)) - firstColumn, 0);
-        const int32_t end =
-            std::min(GeoTruncate(std::ceil(right.x)) - firstColumn, int32_t(cells.size()));
-        if (begin >= end) return;
+        const auto [begin, end] = GetSpan(left.x, right.x);
         SAMPLE step, sample;
         const double width = right.x - left.x, start = begin + firstColumn - left.x;
         for (size_t i = 0; i < std::size(step.parts); ++i) {
@@ -229,6 +232,18 @@ CS3dRasterRenderer::SAMPLE CS3dRasterRenderer::Sample(const EDGE& edge, double w
              between(a.world.z, b.world.z)}};
 }
 
+// Whether the face passes between two cells of the row, for sure: so do most faces of a fine mesh,
+// and a look at two columns costs less than finding out exactly.
+inline bool CS3dRasterRenderer::FACE::MissesCells(int32_t y) const
+{
+    if (y >= steadyEnd) return false;
+    constexpr double kInexact = 1e-4, kAboveZero = 0x1p33; // so that numbers are cut downwards
+    const double rows = double(y) - steadyRow;
+    const double a = columns[0] + steps[0] * rows, b = columns[1] + steps[1] * rows;
+    return int64_t(std::min(a, b) - kInexact + kAboveZero) ==
+           int64_t(std::max(a, b) + kInexact + kAboveZero);
+}
+
 // Faces that meet share the pixels along their border: each owns its left and upper edges. Of a
 // face with many edges only those are looked at that may reach the row.
 void CS3dRasterRenderer::FillFace(FACE& face, int32_t y, CRow& row)
@@ -241,15 +256,38 @@ void CS3dRasterRenderer::FillFace(FACE& face, int32_t y, CRow& row)
         const EDGE& edge = edges[i];
         const double upper = getRow(edge.upper), lower = getRow(edge.lower);
         if (y < lower) {
-            crossings.push_back(Sample(edge, (y - upper) / (lower - upper)));
+            const double way = (y - upper) / (lower - upper);
+            const double x = vertices[edge.upper].place.x;
+            crossings.push_back({x + (vertices[edge.lower].place.x - x) * way, way, edge});
         } else {
             std::swap(edges[i], edges[face.firstEdge++]);
         }
     }
-    if (!std::ranges::is_sorted(crossings, {}, &SAMPLE::x))
-        std::ranges::sort(crossings, {}, &SAMPLE::x);
-    for (size_t i = 1; i < crossings.size(); i += 2)
-        row.FillSpan(face, crossings[i - 1], crossings[i]);
+    if (y >= face.steadyEnd && crossings.size() == 2) FindSteadyRows(face, y);
+    if (!std::ranges::is_sorted(crossings, {}, &CROSSING::x))
+        std::ranges::sort(crossings, {}, &CROSSING::x);
+    for (size_t i = 1; i < crossings.size(); i += 2) {
+        const CROSSING &left = crossings[i - 1], &right = crossings[i];
+        const auto [begin, end] = row.GetSpan(left.x, right.x);
+        if (begin >= end) continue;
+        row.FillSpan(face, Sample(left.edge, left.way), Sample(right.edge, right.way));
+    }
+}
+
+void CS3dRasterRenderer::FindSteadyRows(FACE& face, int32_t y) const
+{
+    face.steadyRow = y;
+    face.steadyEnd = face.endRow;
+    if (face.nextEdge < face.endEdge) {
+        face.steadyEnd = vertices[edges[face.nextEdge].upper].place.y;
+    }
+    for (size_t i = 0; i < 2; ++i) {
+        const S3DDEVICEPOINT &a = vertices[crossings[i].edge.upper].place,
+                             &b = vertices[crossings[i].edge.lower].place;
+        face.steadyEnd = std::min(face.steadyEnd, b.y);
+        face.columns[i] = crossings[i].x;
+        face.steps[i] = (double(b.x) - a.x) / (double(b.y) - a.y);
+    }
 }
 
 // One pixel for each step along the longer side.
@@ -296,8 +334,9 @@ bool CS3dRasterRenderer::Scan(const S3DRENDERSTATE& state, RunOutput output)
         std::inplace_merge(active.begin(), active.begin() + old, active.end());
 
         row.Clear();
-        for (const uint32_t i : active)
-            FillFace(faces[i], y, row);
+        for (const uint32_t i : active) {
+            if (!faces[i].MissesCells(y)) FillFace(faces[i], y, row);
+        }
         for (const FACE& line : lines) {
             if (line.firstRow <= y && y < line.endRow) DrawLine(line, y, row);
         }

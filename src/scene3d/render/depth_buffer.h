@@ -39,6 +39,11 @@ private:
         int32_t firstRow, endRow;
         uint32_t objectTag;
         CRefHandle<CS3dMaterial> material;
+        // The columns of two edges in a row, and how they change up to the row where others come.
+        int32_t steadyRow = 0, steadyEnd = INT32_MIN;
+        double columns[2] = {0, 0}, steps[2] = {0, 0};
+
+        bool MissesCells(int32_t y) const;
     };
     struct CELL {
         int32_t depth;
@@ -49,10 +54,16 @@ private:
         double x;
         double parts[7];
     };
+    struct CROSSING { // of an edge with a row
+        double x;
+        double way; // along the edge
+        EDGE edge;
+    };
     class CRow;
 
     SAMPLE Sample(const EDGE& edge, double way) const; // 0 at its upper end, 1 at the lower one
     void FillFace(FACE& face, int32_t y, CRow& row);
+    void FindSteadyRows(FACE& face, int32_t y) const;
     void DrawLine(const FACE& line, int32_t y, CRow& row);
 
     const RECT area;
@@ -60,5 +71,5 @@ private:
     std::vector<VERTEX> vertices;
     std::vector<EDGE> edges;
     std::vector<FACE> faces, lines;
-    std::vector<SAMPLE> crossings; // of one face with one row
+    std::vector<CROSSING> crossings; // of one face with one row
 };
