@@ -183,6 +183,13 @@ TEST(TextOutput, TurnedTextTurnsAboutItsPoint)
          ".yyyyy.\n"
          ".......\n"},
     };
+    for (int escapement = 0; escapement < 3600; escapement += 10) { // more than are kept
+        const Canvas canvas(7, 7);
+        LOGFONTA record = Small();
+        record.lfEscapement = escapement;
+        const SelectedFont font(canvas.dc, record);
+        Draw(canvas.dc, "Ag");
+    }
     for (const auto& test : kCases) {
         SCOPED_TRACE(test.escapement);
         const Canvas canvas(7, 7);

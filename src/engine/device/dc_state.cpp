@@ -14,6 +14,7 @@ namespace
 {
 
 constexpr COLORREF kNearestInPalette = 0x02000000;
+constexpr size_t kFonts = 250, kMetafileFonts = 10; // whoever plays it keeps them too
 
 template <class Record> void MarkUnknown(Record& record)
 {
@@ -43,7 +44,9 @@ DEVICEINFO DescribeDevice(HDC dc)
 
 } // namespace
 
-CDCState::CDCState(HDC dc) : dc(dc), info(DescribeDevice(dc))
+CDCState::CDCState(HDC dc)
+    : dc(dc), info(DescribeDevice(dc)),
+      fonts(info.kind == DEVKIND_METAFILE ? kMetafileFonts : kFonts)
 {
     if (HasEnginePalette()) {
         previousPalette = SelectPalette(dc, GreEnginePalette, false);

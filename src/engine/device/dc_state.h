@@ -47,9 +47,9 @@ private:
     DEVICEINFO info;
     CGdiPenCache pens{20};
     CGdiBrushCache brushes{20};
-    CGdiFontCache fonts{10};
-    LOGBRUSH brush;  // all bytes 0xFF: unknown; so for pen and font
-    CRaster pattern; // of the last BS_DIBPATTERN brush
+    CGdiFontCache fonts; // one for each angle of letters that follow a path
+    LOGBRUSH brush;      // all bytes 0xFF: unknown; so for pen and font
+    CRaster pattern;     // of the last BS_DIBPATTERN brush
     LOGPEN pen;
     LOGFONTA font;
     int32_t bkMode = 0, polyFillMode = 0, rop2 = 0;

@@ -1,4 +1,4 @@
-// One object is made at a time, so walking a few records costs less than hashing one.
+// A hash of the record tells where its object was found last, which is right nearly always.
 #include "engine/device/gdi_object_cache.h"
 
 #include "raster/dithering.h"
@@ -25,6 +25,15 @@ HGDIOBJ MakeObject(const LOGFONTA& font)
     return CreateFontIndirectA(&font);
 }
 
+template <class Record> uint32_t HashOf(const Record& record)
+{
+    uint32_t words[sizeof record / sizeof(uint32_t)], hash = 0;
+    std::memcpy(words, &record, sizeof words);
+    for (const uint32_t word : words)
+        hash = (hash ^ word) * 0x9E3779B1u;
+    return hash >> 16;
+}
+
 template <class Record> void ReleaseData(const Record&) {}
 
 // A brush has its own copy of the pixels. The packed DIB was handed over with the record, the
@@ -43,40 +52,58 @@ template <class Record> bool CGdiObjectCache<Record>::Select(HDC dc, const Recor
     return object && SelectObject(dc, object);
 }
 
+template <class Record> size_t CGdiObjectCache<Record>::Find(const Record& record, uint32_t hash)
+{
+    const auto isSame = [&](const ENTRY& entry) {
+        return entry.hash == hash && std::memcmp(&entry.record, &record, sizeof record) == 0;
+    };
+    uint16_t& place = places[hash % places.size()];
+    if (place >= entries.size() || !isSame(entries[place])) {
+        place = uint16_t(std::ranges::find_if(entries, isSame) - entries.begin());
+    }
+    return place;
+}
+
 template <class Record> HGDIOBJ CGdiObjectCache<Record>::Acquire(const Record& record)
 {
-    const auto found = std::find_if(entries.rbegin(), entries.rend(), [&](const ENTRY& entry) {
-        return std::memcmp(&entry.record, &record, sizeof record) == 0;
-    });
-    if (found != entries.rend()) {
-        std::rotate(entries.rbegin(), found, found + 1);
-        return entries.back().object;
+    const uint32_t hash = HashOf(record);
+    const size_t place = Find(record, hash);
+    if (place < entries.size()) {
+        entries[place].lastUse = ++uses;
+        return entries[place].object;
     }
-    const bool hasRoom = entries.size() < capacity || Evict(1) == 1;
+    const bool hasRoom = entries.size() < capacity || DeleteOldest();
     const HGDIOBJ object = hasRoom ? MakeObject(record) : nullptr;
     if (object) {
-        entries.push_back({record, object});
+        entries.push_back({record, hash, object, ++uses});
     } else {
         ReleaseData(record);
     }
     return object;
 }
 
-template <class Record> size_t CGdiObjectCache<Record>::Evict(size_t count)
+// Of those that aren't selected somewhere.
+template <class Record> bool CGdiObjectCache<Record>::DeleteOldest()
 {
-    size_t deleted = 0;
-    std::erase_if(entries, [&](const ENTRY& entry) {
-        if (deleted == count || !DeleteObject(entry.object)) return false;
-        ReleaseData(entry.record);
-        ++deleted;
+    uint64_t tried = 0;
+    for (size_t left = entries.size(); left > 0; --left) {
+        const auto oldest = std::ranges::min_element(entries, {}, [&](const ENTRY& entry) {
+            return entry.lastUse > tried ? entry.lastUse : UINT64_MAX;
+        });
+        tried = oldest->lastUse;
+        if (!DeleteObject(oldest->object)) continue;
+        ReleaseData(oldest->record);
+        *oldest = entries.back();
+        entries.pop_back();
         return true;
-    });
-    return deleted;
+    }
+    return false;
 }
 
 template <class Record> bool CGdiObjectCache<Record>::Clear()
 {
-    Evict(entries.size());
+    while (DeleteOldest()) {
+    }
     return entries.empty();
 }
 

@@ -4,7 +4,9 @@
 
 #include "platform/platform.h"
 
+#include <array>
 #include <cstddef>
+#include <cstdint>
 #include <vector>
 
 template <class Record> class CGdiObjectCache
@@ -24,14 +26,19 @@ public:
 private:
     struct ENTRY {
         Record record; // records are compared byte for byte
+        uint32_t hash; // of the record
         HGDIOBJ object;
+        uint64_t lastUse;
     };
 
     HGDIOBJ Acquire(const Record& record);
-    size_t Evict(size_t count); // answers how many could be deleted
+    size_t Find(const Record& record, uint32_t hash); // the number of entries: there is none
+    bool DeleteOldest();
 
     const size_t capacity;
-    std::vector<ENTRY> entries; // the one used last comes last
+    std::vector<ENTRY> entries;
+    std::array<uint16_t, 1024> places{}; // by hashes: where a record was found last
+    uint64_t uses = 0;
 };
 
 // A brush record of a packed DIB (BS_DIBPATTERN) hands its memory block over to the cache.

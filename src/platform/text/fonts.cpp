@@ -8,7 +8,10 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <functional>
 #include <new>
+#include <string_view>
+#include <type_traits>
 
 #include FT_ADVANCES_H
 
@@ -86,41 +89,62 @@ LOGFONTA ScaleRecord(const LOGFONTA& record, const CoordinateMapping& mapping)
 
 bool Fits(const RealizedFont& font, const LOGFONTA& record, int codePage)
 {
-    // Most differ in their angle, where letters follow a path.
-    return font.record.lfEscapement == record.lfEscapement && font.codePage == codePage &&
-           std::memcmp(&font.record, &record, sizeof record) == 0;
+    return font.codePage == codePage && std::memcmp(&font.record, &record, sizeof record) == 0;
 }
 
-// The latest fonts first. Never destroyed: fonts behind handles may outlive this file's end.
-std::vector<std::shared_ptr<RealizedFont>>& RecentFonts()
-{
-    static auto* const fonts = new std::vector<std::shared_ptr<RealizedFont>>;
-    return *fonts;
-}
+struct FontKey {
+    LOGFONTA record;
+    int codePage;
 
+    bool operator==(const FontKey& other) const
+    {
+        return std::memcmp(this, &other, sizeof other) == 0;
+    }
+};
+static_assert(std::has_unique_object_representations_v<FontKey>);
+
+struct FontKeyHash {
+    size_t operator()(const FontKey& key) const
+    {
+        const auto* const bytes = reinterpret_cast<const char*>(&key);
+        return std::hash<std::string_view>()({bytes, sizeof key});
+    }
+};
+
+struct RecentFont {
+    std::shared_ptr<RealizedFont> font;
+    uint64_t lastUse;
+};
+
+// Letters that follow a path need a font for each angle. All of them know what the upright one
+// does.
 std::shared_ptr<RealizedFont> FindOrMakeFont(const LOGFONTA& record, int codePage)
 {
-    std::vector<std::shared_ptr<RealizedFont>>& recent = RecentFonts();
-    auto found = std::find_if(recent.begin(), recent.end(),
-                              [&](const auto& font) { return Fits(*font, record, codePage); });
+    // Never destroyed: fonts behind handles may outlive this file's end.
+    static auto& recent = *new std::unordered_map<FontKey, RecentFont, FontKeyHash>;
+    static uint64_t uses = 0;
+    const FontKey key{record, codePage};
+    auto found = recent.find(key);
     if (found == recent.end()) {
-        const FontFamily* family = MatchFontFamily(record.lfFaceName, record.lfPitchAndFamily);
-        if (!family) return nullptr;
-        const auto turned = std::find_if(recent.begin(), recent.end(), [&](const auto& font) {
-            LOGFONTA other = record;
-            other.lfEscapement = font->record.lfEscapement;
-            other.lfOrientation = font->record.lfOrientation;
-            return Fits(*font, other, codePage);
-        });
-        const auto made = turned != recent.end()
-                              ? std::make_shared<RealizedFont>(record, **turned)
-                              : std::make_shared<RealizedFont>(record, codePage, *family);
-        if (recent.size() == kRecentFonts) recent.pop_back();
-        recent.push_back(made);
-        found = recent.end() - 1;
+        std::shared_ptr<RealizedFont> made;
+        if (record.lfEscapement != 0 || record.lfOrientation != 0) {
+            LOGFONTA upright = record;
+            upright.lfEscapement = upright.lfOrientation = 0;
+            const std::shared_ptr<RealizedFont> known = FindOrMakeFont(upright, codePage);
+            if (known) made = std::make_shared<RealizedFont>(record, *known);
+        } else if (const FontFamily* family =
+                       MatchFontFamily(record.lfFaceName, record.lfPitchAndFamily)) {
+            made = std::make_shared<RealizedFont>(record, codePage, *family);
+        }
+        if (!made) return nullptr;
+        if (recent.size() >= kRecentFonts) {
+            recent.erase(std::ranges::min_element(
+                recent, {}, [](const auto& entry) { return entry.second.lastUse; }));
+        }
+        found = recent.try_emplace(key, RecentFont{made, 0}).first;
     }
-    std::rotate(recent.begin(), found, found + 1);
-    return recent.front();
+    found->second.lastUse = ++uses;
+    return found->second.font;
 }
 
 TEXTMETRICA MetricsOf(const LOGFONTA& record, const FontFace& face, const FaceMeasures& measures,
