@@ -23,7 +23,11 @@ public:
     const COLORVALUE& GetColor2() const override;
     bool SetColor1(const COLORVALUE& value) override;
     bool SetColor2(const COLORVALUE& value) override;
-    uint32_t GetElementCount() const override { return fill ? fill->GetElementCount() : 0; }
+    uint32_t GetElementCount() const override
+    {
+        constexpr uint32_t stroke = 10;
+        return stroke + (fill ? fill->GetElementCount() : 0);
+    }
     uint32_t GetChunkSize() const override;
     bool ReadChunk(CChunkStream& stream) override;
     bool ReadChunkBody(CChunkStream& stream, bool hasFill); // behind the flag that tells

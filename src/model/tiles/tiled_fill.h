@@ -53,7 +53,10 @@ public:
     const COLORVALUE& GetColor2() const override { return backColor; }
     bool SetColor1(const COLORVALUE& value) override;
     bool SetColor2(const COLORVALUE& value) override;
-    uint32_t GetElementCount() const override { return tile ? tile->GetElementCount() : 0; }
+    uint32_t GetElementCount() const override
+    {
+        return tile ? kElaborateFill + tile->GetElementCount() : 0;
+    }
 
     bool ReadChunk(CChunkStream& stream) override; // behind the begin tag and the creator's code
     bool WriteChunk(CChunkStream& stream) const override;

@@ -60,7 +60,8 @@ bool CTransformEffect::IsEqual(const CEffectStyle& other) const
 
 uint32_t CTransformEffect::GetElementCount() const
 {
-    return (fill ? fill->GetElementCount() : 0) + (line ? line->GetElementCount() : 0);
+    constexpr uint32_t again = 10; // the shape is drawn once more
+    return again + (fill ? fill->GetElementCount() : 0) + (line ? line->GetElementCount() : 0);
 }
 
 // ---- file forms ----

@@ -86,6 +86,8 @@ TEST_F(WholeDrawings, RepeatWhatCanBeDrawnSoOften)
     const CSolidFill plain(GreRed);
     const CHatchFill hatch(4);
     const CGradientFill gradient;
+    CTiledFill tiles;
+    tiles.SetTile(new CShapeSymbol(new CRectShape({0, 0, 80, 50})));
     const auto fill = [](const CFillStyle& style) {
         auto* const symbol = new CShapeSymbol(new CRectShape({0, 0, 900, 600}));
         symbol->SetFillStyle(&style, 0);
@@ -102,6 +104,7 @@ TEST_F(WholeDrawings, RepeatWhatCanBeDrawnSoOften)
     } cases[] = {{fill(plain), true},
                  {fill(hatch), false},
                  {fill(gradient), false},
+                 {fill(tiles), false},
                  {write("a label"), true},
                  {write("a label that is longer than any that a plan repeats"), false},
                  {write("or one\rthat has\rmore lines\rthan any that\ra plan repeats"), false}};
