@@ -3,7 +3,31 @@
 
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "geometry/transforms/affine_matrix.h"
 #include "storage/stream/chunk_stream.h"
+
+namespace
+{
+
+class ZoomedWorld
+{
+public:
+    ZoomedWorld(CRenderContext& context, double zoom) : context(context), saved(context.GetWorld())
+    {
+        AFFINEMATRIX zoomed = saved;
+        XformScaleAbout(zoomed, {0, 0}, zoom, zoom);
+        context.SetWorldMatrix(zoomed);
+    }
+    ZoomedWorld(const ZoomedWorld&) = delete;
+    ZoomedWorld& operator=(const ZoomedWorld&) = delete;
+    ~ZoomedWorld() { context.SetWorldMatrix(saved); }
+
+private:
+    CRenderContext& context;
+    const AFFINEMATRIX saved;
+};
+
+} // namespace
 
 bool CFillStyle::IsEqual(const CFillStyle& other) const
 {
@@ -16,6 +40,12 @@ void CFillStyle::FillRect(CRenderContext& context, RECT& box, CLineStyle* line)
     const StyleGuard lineGuard(context.line, line ? line : GreBlackHairline);
     CoordMapDeviceToModelRect(context, box);
     context.DrawRect(box);
+}
+
+void CFillStyle::FillZoomedRect(CRenderContext& context, RECT& box, CLineStyle* line, double zoom)
+{
+    const ZoomedWorld zoomed(context, zoom);
+    CFillStyle::FillRect(context, box, line);
 }
 
 bool CFillStyle::ReadChunk(CChunkStream& stream)

@@ -53,5 +53,7 @@ public:
     uint32_t rule; // also the device's polygon fill mode
 
 protected:
+    // The swatch of a fill whose own measures would show too small or too large.
+    void FillZoomedRect(CRenderContext& context, RECT& box, CLineStyle* line, double zoom);
     bool WriteRecordBody(CDocStream& stream) const override;
 };

@@ -153,13 +153,21 @@ uint32_t SymApplyStyles(CRenderContext& context, uint32_t drawFlags, uint32_t ma
                         const FONTREC* font);
 void SymRestoreStyles(CRenderContext& context, uint32_t restoreSet, STYLESTATE& state);
 
-// An object's styles are on a context as long as the guard lives.
+// Styles are on a context as long as the guard lives.
 class AppliedStyles
 {
 public:
     AppliedStyles(const CStyledObject& object, CRenderContext& context, uint32_t drawFlags)
         : context(context),
           drawMask(object.ApplyStyles(context, drawFlags, object.GetStyleMask(), restoreSet, state))
+    {
+    }
+    // Those of a text, which has no line ends.
+    AppliedStyles(const STYLESET& styles, const FONTREC* font, CRenderContext& context,
+                  uint32_t drawFlags)
+        : context(context),
+          drawMask(SymApplyStyles(context, drawFlags, 0, restoreSet, state, styles.line.get(),
+                                  nullptr, styles.fill.get(), styles.effect.get(), font))
     {
     }
     ~AppliedStyles() { SymRestoreStyles(context, restoreSet, state); }

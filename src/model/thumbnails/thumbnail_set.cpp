@@ -10,10 +10,10 @@
 #include "engine/engine_start.h"
 #include "engine/image_drawing.h"
 #include "geometry/points/rectangles.h"
+#include "model/conversion/bitmap_renderer.h"
 #include "model/pages/page.h"
 #include "model/records/chunk_items.h"
 #include "model/thumbnails/thumbnail_dither.h"
-#include "raster/device_bitmap.h"
 #include "storage/stream/record_stream.h"
 
 #include <algorithm>
@@ -110,13 +110,10 @@ CRaster CThumbnailSet::RenderPage(int32_t number, int32_t layer, SIZE size) cons
     const CPage* const constPage = GetPage(number);
     if (!constPage) return {};
     CPage& page = *pages->pages[size_t(number)];
-    const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
-    CMemoryRenderContext context(screen, uint32_t(size.cx), uint32_t(size.cy));
-    if (!context.GetDC()) return {};
-    const StyleGuard noLine(context.line, GreNoLine);
-    PatBlt(context.GetDC(), 0, 0, size.cx, size.cy, WHITENESS);
-    const SIZE sheet = page.setup.size;
-    if (sheet.cx > 0 && sheet.cy > 0) {
+    return SymRenderPixels(size, false, [&](CRenderContext& context) {
+        const SIZE sheet = page.setup.size;
+        if (sheet.cx <= 0 || sheet.cy <= 0) return true;
+        const StyleGuard noLine(context.line, GreNoLine);
         context.SetDeviceMatrix(FitPage(sheet, size));
         const RECT& margins = page.setup.margins;
         const bool isInverted = margins.right < margins.left || margins.bottom < margins.top;
@@ -132,11 +129,8 @@ CRaster CThumbnailSet::RenderPage(int32_t number, int32_t layer, SIZE size) cons
             if (layer > 0) page.layers[0]->Draw(context, 0);
             page.layers[size_t(layer)]->Draw(context, 0);
         }
-    }
-    const HBITMAP bitmap = context.DetachBitmap(true);
-    CRaster image = RasterFromBitmap(bitmap);
-    DeleteObject(bitmap);
-    return image;
+        return true;
+    });
 }
 
 bool CThumbnailSet::Draw(CRenderContext& context, const RECT& target, uint32_t rop, int32_t page,

@@ -247,11 +247,5 @@ void CTiledFill::FillRect(CRenderContext& context, RECT& box, CLineStyle* line)
         zoom = std::min(room.cx / width, room.cy / height);
         if (zoom / 2 >= kLeastZoom) zoom /= 2;
     }
-
-    const AFFINEMATRIX world = context.GetWorld();
-    AFFINEMATRIX zoomed = world;
-    XformScaleAbout(zoomed, {0, 0}, zoom, zoom);
-    context.SetWorldMatrix(zoomed);
-    CFillStyle::FillRect(context, box, line);
-    context.SetWorldMatrix(world);
+    FillZoomedRect(context, box, line, zoom);
 }

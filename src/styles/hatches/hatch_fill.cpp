@@ -10,7 +10,6 @@
 
 #include "engine/render_context.h"
 #include "geometry/points/rounding.h"
-#include "geometry/transforms/affine_matrix.h"
 #include "storage/stream/chunk_stream.h"
 #include "storage/stream/format_versions.h"
 
@@ -114,13 +113,7 @@ void CHatchFill::FillRect(CRenderContext& context, RECT& box, CLineStyle* line)
     CoordMapDeviceToModelRect(context, inModel);
     const double side =
         std::min(double(inModel.right) - inModel.left, double(inModel.bottom) - inModel.top);
-    const AFFINEMATRIX world = context.GetWorld();
-    AFFINEMATRIX zoomed = world;
-    const double zoom = std::max(side, 1.0) / (4.0 * densest);
-    XformScaleAbout(zoomed, {0, 0}, zoom, zoom);
-    context.SetWorldMatrix(zoomed);
-    CFillStyle::FillRect(context, box, line);
-    context.SetWorldMatrix(world);
+    FillZoomedRect(context, box, line, std::max(side, 1.0) / (4.0 * densest));
 }
 
 // ---- chunk form ----

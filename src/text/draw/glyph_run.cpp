@@ -42,20 +42,13 @@ public:
         if (glyphs.empty()) return;
         if (drawing.outlines) {
             DrawLetters();
-            drawing.outlines->runs.push_back({drawing.outlines->contours.shapes.size(),
-                                              StyleCopy(style.format.styles.fill.get()),
-                                              StyleCopy(style.format.styles.line.get())});
+            AddOutlineRun();
             return;
         }
-        const STYLESET& styles = style.format.styles;
         const ValueGuard whole(drawing.context.abortCallback,
                                decltype(drawing.context.abortCallback){});
-        uint32_t restoreSet = 0;
-        STYLESTATE state;
-        SymApplyStyles(drawing.context, drawing.drawMask, 0, restoreSet, state, styles.line.get(),
-                       nullptr, styles.fill.get(), styles.effect.get(), &font);
+        const AppliedStyles applied(style.format.styles, &font, drawing.context, drawing.drawMask);
         DrawLetters();
-        SymRestoreStyles(drawing.context, restoreSet, state);
     }
 
 private:
@@ -64,6 +57,18 @@ private:
         if (drawing.context.outputFlags & OUTPUT_BOUNDS) {
             GeoUnionRect(drawing.bounds, drawing.context.bounds, drawing.bounds);
         }
+    }
+
+    void AddOutlineRun()
+    {
+        std::vector<TEXTOUTLINES::RUN>& runs = drawing.outlines->runs;
+        const size_t end = drawing.outlines->contours.shapes.size();
+        if (drawing.joinsRun && !runs.empty()) {
+            runs.back().end = end;
+            return;
+        }
+        const STYLESET& styles = style.format.styles;
+        runs.push_back({end, StyleCopy(styles.fill.get()), StyleCopy(styles.line.get())});
     }
 
     void DrawObject()

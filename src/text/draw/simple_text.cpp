@@ -62,18 +62,11 @@ bool CDrawingText::LayoutSimple(CRenderContext& context, uint32_t drawMask)
         box = context.bounds;
     }
 
-    const STYLESET& styles = format.styles;
-    uint32_t restoreSet = 0;
-    STYLESTATE state;
-    SymApplyStyles(context, drawMask, 0, restoreSet, state, styles.line.get(), nullptr,
-                   styles.fill.get(), styles.effect.get(), styles.font.get());
-    bool isDrawn;
-    {
-        // Half a label is none: the host isn't asked in between.
-        const ValueGuard whole(context.abortCallback, decltype(context.abortCallback){});
-        isDrawn = GreDrawText(context, line.start, text, line.advances.data(), behind, false);
-    }
-    SymRestoreStyles(context, restoreSet, state);
+    const AppliedStyles applied(format.styles, format.styles.font.get(), context, drawMask);
+    // Half a label is none: the host isn't asked in between.
+    const ValueGuard whole(context.abortCallback, decltype(context.abortCallback){});
+    const bool isDrawn =
+        GreDrawText(context, line.start, text, line.advances.data(), behind, false);
     if (hasBox) GeoUnionRect(box, context.bounds, context.bounds);
     return isDrawn;
 }

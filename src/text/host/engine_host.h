@@ -19,6 +19,7 @@ struct TEXTDRAWING { // in progress
     CRenderContext& context;
     uint32_t drawMask = 0;
     TEXTOUTLINES* outlines = nullptr; // in place of the context
+    bool joinsRun = false;            // the next letters belong to the outlines' last run
     RECT bounds{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
     bool goesOn = true;
 };

@@ -106,7 +106,7 @@ bool CDrawingText::DrawOnPath(TEXTDRAWING& drawing)
     run.x = GeoSaturate(-int64_t{frame->rect.left});
     for (const PATHLETTER& letter : letters) {
         if (!drawing.goesOn) break;
-        const bool isSameStyle = run.style == letter.style;
+        drawing.joinsRun = run.style == letter.style;
         run.style = letter.style;
         run.y = GeoSaturate(int64_t{letter.baseline} - frame->rect.top);
         run.glyphs = {&letter.glyph, 1};
@@ -116,10 +116,6 @@ bool CDrawingText::DrawOnPath(TEXTDRAWING& drawing)
         host->DrawGlyphs(run, startsParagraph);
         if (letter.glyph.code == TE_CH_SPACE && !ShowsBlanks(letter.style->format)) {
             drawing.bounds = before;
-        }
-        if (isSameStyle && drawing.outlines) { // which go on with the letters before
-            auto& runs = drawing.outlines->runs;
-            runs.erase(runs.end() - 2);
         }
     }
     return true;
