@@ -7,9 +7,22 @@
 #include <csignal>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
+
+// After so many calls the disk takes no more bytes.
+static int syncsLeft = 0;
+
+extern "C" int fsync(int file)
+{
+    if (syncsLeft > 0 && --syncsLeft == 0) {
+        const rlimit nothing{0, RLIM_INFINITY};
+        setrlimit(RLIMIT_FSIZE, &nothing);
+    }
+    return int(syscall(SYS_fsync, file));
+}
 
 namespace
 {
@@ -263,6 +276,74 @@ TEST_F(DrawingFiles, AFullDiskLeavesTheOldFile)
     }
 }
 
+// Where whole copies wait for the next load: they are named for the file's number.
+size_t CountWholeCopies(const std::string& path)
+{
+    struct stat info;
+    char ending[32];
+    if (stat(path.c_str(), &info) != 0) return 0;
+    std::snprintf(ending, sizeof ending, "-%lx.qvx", static_cast<unsigned long>(info.st_ino));
+    size_t count = 0;
+    for (const auto& file : std::filesystem::directory_iterator("/var/tmp"))
+        count += file.path().string().ends_with(ending);
+    return count;
+}
+
+// Contents of which a test tells the old drawing from the new one.
+const Contents kOldAndNew[] = {{{CONTENT_RAW, Noise(400000)}}, {{CONTENT_RAW, Noise(400001)}}};
+
+TEST_F(DrawingFiles, ADiskThatFailsWhileAFileIsWrittenOverLeavesAWholeDrawing)
+{
+    const std::string other = folder.Path("other.qvx"), twin = folder.Path("twin.qvx");
+    WriteRecordFile(other, kOldAndNew[1]);
+    size_t halfWritten = 0;
+    for (int syncs = 1; syncs <= 4; ++syncs) { // the last one ends the save
+        SCOPED_TRACE(syncs);
+        std::filesystem::remove(path);
+        std::filesystem::remove(twin);
+        WriteRecordFile(path, kOldAndNew[0]);
+        std::filesystem::create_hard_link(path, twin);
+        const int result = WaitFor(StartProcess([&] {
+            CDrawingDoc drawing;
+            drawing.SetPath(other.c_str());
+            if (!drawing.Load()) _exit(1);
+            signal(SIGXFSZ, SIG_IGN);
+            syncsLeft = syncs;
+            drawing.properties.SetNumber(PROPID_FORMAT_VERSION, 0x200);
+            const bool isSaved = drawing.Save(RECORD_RAW_BODY, path.c_str());
+            drawing.ReleaseWorkingCopy();
+            if (isSaved) _exit(2);
+        }));
+        EXPECT_EQ(result == 2, syncs == 4) << result;
+        halfWritten += CountWholeCopies(path);
+        CDrawingDoc drawing;
+        drawing.SetPath(twin.c_str());
+        ASSERT_TRUE(drawing.Load());
+        const Contents found = ContentsOf(drawing);
+        EXPECT_TRUE(found == kOldAndNew[0] || found == kOldAndNew[1]);
+        EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+        EXPECT_EQ(CountWholeCopies(path), 0u);
+    }
+    EXPECT_GT(halfWritten, 0u);
+}
+
+// A file may say that it is half written and name any other.
+TEST_F(DrawingFiles, NoFileLeadsToAnother)
+{
+    const std::string other = folder.Path("qvx1-0000000a.qvx");
+    WriteRecordFile(other, {{40, "of the user's own"}});
+    const std::string before = ReadWholeFile(other);
+    const std::string claim = "Half written. The whole drawing is in " + other;
+    WriteWholeFile(path, claim);
+    CDrawingDoc drawing, reader;
+    drawing.SetPath(path.c_str());
+    EXPECT_FALSE(drawing.Load());
+    reader.SetPath(other.c_str());
+    ASSERT_TRUE(reader.Load());
+    EXPECT_TRUE(reader.Save(RECORD_RAW_BODY, path.c_str()));
+    EXPECT_EQ(ReadWholeFile(other), before);
+}
+
 TEST_F(DrawingFiles, AFolderThatTakesNoNewFilesHasItsFilesWrittenInPlace)
 {
     namespace fs = std::filesystem;
@@ -295,14 +376,13 @@ TEST_F(DrawingFiles, AFolderThatTakesNoNewFilesHasItsFilesWrittenInPlace)
 
 TEST_F(DrawingFiles, AKilledSaveLeavesTheOldFileOrTheNewOne)
 {
-    const Contents both[] = {{{CONTENT_RAW, Noise(400000)}}, {{CONTENT_RAW, Noise(400001)}}};
     for (int round = 0; round < 24; ++round) {
         std::filesystem::remove(path);
-        WriteRecordFile(path, both[0]);
+        WriteRecordFile(path, kOldAndNew[0]);
         const std::string other = folder.Path("other.qvx"), twin = folder.Path("twin.qvx");
         std::filesystem::remove(twin);
         if (round % 2) std::filesystem::create_hard_link(path, twin); // so it is written over
-        WriteRecordFile(other, both[1]);
+        WriteRecordFile(other, kOldAndNew[1]);
         int started[2];
         ASSERT_EQ(pipe(started), 0);
         const pid_t child = StartProcess([&] {
@@ -334,16 +414,18 @@ TEST_F(DrawingFiles, AKilledSaveLeavesTheOldFileOrTheNewOne)
         drawing.SetPath(path.c_str());
         ASSERT_TRUE(drawing.Load());
         const Contents found = ContentsOf(drawing);
-        EXPECT_TRUE(found == both[0] || found == both[1]);
+        EXPECT_TRUE(found == kOldAndNew[0] || found == kOldAndNew[1]);
+        EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY)); // which needs no whole copy any more
+        EXPECT_EQ(CountWholeCopies(path), 0u);
     }
-    // The next use sweeps the working copies away; whole drawings wait for whoever needs them.
+    // The next use sweeps the working copies away.
     CDrawingDoc next;
     next.SetPath(path.c_str());
     EXPECT_TRUE(next.Load());
     next.ReleaseWorkingCopy();
     for (const auto& left : std::filesystem::directory_iterator(temporary.Path(""))) {
         const std::string name = left.path().filename().string();
-        EXPECT_TRUE(name.find('-') == name.npos || name.ends_with(".qvx")) << name;
+        EXPECT_EQ(name.find('-'), name.npos) << name;
         std::filesystem::remove(left);
     }
 }

@@ -7,50 +7,60 @@
 #include <cerrno>
 #include <csignal>
 #include <cstdio>
+#include <dirent.h>
 #include <fcntl.h>
 #include <filesystem>
+#include <memory>
 #include <random>
 #include <span>
 #include <string_view>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
 
 namespace
 {
 
 // Named temporary files: the prefix, the process, a dash, a random number, the ending.
-constexpr std::string_view kPrefix = "qvx", kEnding = ".tmp", kKeptEnding = ".qvx";
+constexpr std::string_view kPrefix = "qvx", kEnding = ".tmp";
 
-// A file that is being written over begins with this and the name of its whole copy, up to a NUL.
+// A file that is being written over begins with this. Behind it stands the name of its whole copy,
+// for people alone: a file may name any other.
 constexpr std::string_view kHalfWritten = "Half written. The whole drawing is in ";
 constexpr size_t kHeadSize = 4096;
 
 constexpr mode_t kUserAlone = 0600;
 
-std::string MakeName(std::string_view ending)
+std::string MakeName()
 {
     char name[48];
     std::snprintf(name, sizeof name, "%s%d-%08x%s", kPrefix.data(), int(getpid()),
-                  unsigned(std::random_device()()), ending.data());
+                  unsigned(std::random_device()()), kEnding.data());
     return name;
 }
 
-// What killed processes have left. A process that is alive elsewhere still holds its storage.
+struct CloseFolder {
+    void operator()(DIR* folder) const { closedir(folder); }
+};
+
+// What killed processes have left. A process that is alive elsewhere still holds its storage. The
+// iterators of the standard library would end the process when memory does.
 void SweepFolder(const std::string& folder)
 {
-    std::error_code error;
-    for (const auto& entry : std::filesystem::directory_iterator(folder, error)) {
-        const std::string name = entry.path().filename().string();
+    const std::unique_ptr<DIR, CloseFolder> entries(opendir(folder.empty() ? "." : folder.c_str()));
+    while (const dirent* const entry = entries ? readdir(entries.get()) : nullptr) {
+        const std::string_view name = entry->d_name;
         int process = 0, length = 0; // others use the prefix too
-        std::sscanf(name.c_str(), "qvx%d-%*8x.tmp%n", &process, &length);
+        std::sscanf(name.data(), "qvx%d-%*8x.tmp%n", &process, &length);
         const bool isOurs = process > 0 && size_t(length) == name.size();
         if (!isOurs || kill(process, 0) == 0 || errno != ESRCH) continue;
-        const Descriptor file(entry.path().string(), O_RDONLY | O_NONBLOCK | O_NOFOLLOW);
+        const std::string path = folder + entry->d_name;
+        const Descriptor file(path, O_RDONLY | O_NONBLOCK | O_NOFOLLOW);
         struct stat info;
         if (file && fstat(file.Number(), &info) == 0 && info.st_uid == geteuid() &&
             file.Lock(LOCK_EX)) {
-            unlink(entry.path().c_str());
+            unlink(path.c_str());
         }
     }
 }
@@ -64,6 +74,33 @@ std::string GetTemporaryFolder()
 {
     char folder[260];
     return GetTempPathA(sizeof folder, folder) ? folder : "";
+}
+
+// A restart may empty the temporary folder.
+std::string GetLastingFolder()
+{
+    constexpr char folder[] = "/var/tmp/";
+    return access(folder, W_OK | X_OK) == 0 ? folder : GetTemporaryFolder();
+}
+
+// Where the whole copy of a file stays while that is written over. The name follows from the file
+// itself, whichever of its names leads to it. Empty: it can't be told.
+std::string NameOfCopy(const Descriptor& file)
+{
+    struct stat info;
+    struct statvfs system;
+    if (fstat(file.Number(), &info) != 0 || fstatvfs(file.Number(), &system) != 0) return "";
+    char name[80];
+    std::snprintf(name, sizeof name, "%s-%x-%lx-%lx.qvx", kPrefix.data(), unsigned(geteuid()),
+                  system.f_fsid, static_cast<unsigned long>(info.st_ino));
+    return GetLastingFolder() + name;
+}
+
+bool IsHalfWritten(const Descriptor& file)
+{
+    std::array<char, kHalfWritten.size()> head;
+    return pread(file.Number(), head.data(), head.size(), 0) == ssize_t(head.size()) &&
+           std::ranges::equal(head, kHalfWritten);
 }
 
 // The file itself, also where the last name is a link to one that isn't there yet.
@@ -121,10 +158,10 @@ bool CTemporaryFile::CreateNamedIn(const std::string& newFolder, mode_t mode)
 {
     Delete();
     folder = newFolder;
-    SweepFolder(folder.empty() ? "." : folder);
+    SweepFolder(folder);
     std::string name;
     do {
-        name = folder + MakeName(kEnding);
+        name = folder + MakeName();
         file = Descriptor(name, O_RDWR | O_CREAT | O_EXCL, mode);
     } while (!file && errno == EEXIST);
     if (!file) return FailWithErrno(name);
@@ -140,6 +177,11 @@ bool CTemporaryFile::Create()
 bool CTemporaryFile::CreateNamed()
 {
     return CreateNamedIn(GetTemporaryFolder(), kUserAlone);
+}
+
+bool CTemporaryFile::CreateLasting()
+{
+    return CreateIn(GetLastingFolder(), kUserAlone);
 }
 
 bool CTemporaryFile::CreateBeside(const std::string& target)
@@ -161,18 +203,12 @@ bool CTemporaryFile::Link(const std::string& name)
     return linkat(AT_FDCWD, path.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0;
 }
 
-std::string CTemporaryFile::Keep()
-{
-    const std::string name = folder + MakeName(kKeptEnding);
-    return Link(name) ? name : "";
-}
-
 // A file without a name gets one for the moment in which it takes the other's place.
 Descriptor CTemporaryFile::PutInPlaceOf(const std::string& target)
 {
     if (!hasName) {
-        SweepFolder(folder.empty() ? "." : folder);
-        const std::string name = folder + MakeName(kEnding);
+        SweepFolder(folder);
+        const std::string name = folder + MakeName();
         if (!Link(name)) {
             FailWithErrno(name);
             return {};
@@ -215,7 +251,7 @@ bool CFileReplacement::Begin(const std::string& newTarget)
         SetLastError(ERROR_SHARING_VIOLATION);
         return false;
     }
-    return CreateBeside() || written.Create();
+    return CreateBeside() || written.CreateLasting();
 }
 
 // With all that the old file has beside its bytes. False: only its own place will do.
@@ -239,21 +275,18 @@ bool CFileReplacement::Commit()
 {
     const Descriptor& file = written.GetFile();
     if (fsync(file.Number()) != 0) return FailWithErrno(target);
+    if (!isBeside) return WriteOver();
     const std::string earlierCopy = FindWholeFile(target);
-    if (isBeside) {
-        file.Lock(LOCK_EX);
-        Descriptor placed = written.PutInPlaceOf(target);
-        if (!placed) return false;
-        lock.Take(std::move(placed));
-    } else if (!WriteOver()) {
-        return false;
-    }
+    file.Lock(LOCK_EX);
+    Descriptor placed = written.PutInPlaceOf(target);
+    if (!placed) return false;
+    lock.Take(std::move(placed));
     if (earlierCopy != target) unlink(earlierCopy.c_str());
     return true;
 }
 
-// The room is there before a byte changes. The head comes last; until then the name of a copy of
-// the new file stands in its place.
+// The room is there before a byte changes. Where the disk fails then, the old bytes come back, and
+// where even they can't, the copy stays for the next load.
 bool CFileReplacement::WriteOver()
 {
     struct stat info, newInfo;
@@ -263,43 +296,43 @@ bool CFileReplacement::WriteOver()
     if (!S_ISREG(info.st_mode)) return source.CopyTo(old); // a device takes what it gets
 
     CTemporaryFile backup;
-    const std::string copy = written.Keep();
-    if (copy.empty() || !backup.Create() || !old.CopyTo(backup.GetFile())) {
-        unlink(copy.c_str());
-        return false;
-    }
+    if (!backup.Create() || !old.CopyTo(backup.GetFile())) return false;
+    const std::string copy = NameOfCopy(old);
+    const Descriptor whole = copy.empty() ? Descriptor() : written.PutInPlaceOf(copy);
+    if (!whole) return false;
+    fsync(Descriptor(FolderOf(copy), O_RDONLY).Number()); // the name too outlives a restart
+
     const off_t room = std::max<off_t>(newInfo.st_size, kHeadSize);
     const int error = posix_fallocate(old.Number(), 0, room);
-    bool isWritten = false;
-    if (error == 0) {
-        std::array<char, kHeadSize> head{};
-        std::ranges::copy(std::string(kHalfWritten) + copy, head.begin());
-        isWritten = WriteHead(old, head) && source.CopyTo(old, kHeadSize);
-        const ssize_t size = pread(source.Number(), head.data(), head.size(), 0);
-        isWritten = isWritten && size >= 0 && WriteHead(old, std::span(head).first(size_t(size)));
-        if (!isWritten) backup.GetFile().CopyTo(old);
-    } else if (ftruncate(old.Number(), info.st_size) == 0) {
-        errno = error;
-    }
+    const bool isWritten = error == 0 && CopyOver(whole, copy);
+    const bool isWhole = isWritten || (error != 0 ? ftruncate(old.Number(), info.st_size) == 0
+                                                  : CopyOver(backup.GetFile(), copy));
+    if (error != 0) errno = error;
     if (!isWritten) FailWithErrno(target);
-    unlink(copy.c_str());
+    // What was half written before is so again.
+    if (isWhole && !IsHalfWritten(old)) unlink(copy.c_str());
     if (isWritten && !lock.Holds(old)) lock.Take(std::move(old));
     return isWritten;
+}
+
+// The head comes last; until then the name of the copy stands in its place.
+bool CFileReplacement::CopyOver(const Descriptor& source, const std::string& copy)
+{
+    std::array<char, kHeadSize> head{};
+    std::ranges::copy(std::string(kHalfWritten) + copy, head.begin());
+    if (!WriteHead(old, head) || !source.CopyTo(old, kHeadSize)) return false;
+    const ssize_t size = pread(source.Number(), head.data(), head.size(), 0);
+    return size >= 0 && WriteHead(old, std::span(head).first(size_t(size))) &&
+           (size == ssize_t{kHeadSize} || ftruncate(old.Number(), size) == 0);
 }
 
 std::string FindWholeFile(const std::string& path)
 {
     const Descriptor file(NativePath(path.c_str()), O_RDONLY | O_NONBLOCK);
-    std::array<char, kHeadSize> head{};
-    if (!file || pread(file.Number(), head.data(), head.size() - 1, 0) < 0) return path;
-    const std::string_view text = head.data();
-    if (!text.starts_with(kHalfWritten)) return path;
-    // Only what this user's saves leave: a file may name any other.
-    const std::string copy(text.substr(kHalfWritten.size()));
-    const std::string name = copy.substr(copy.rfind('/') + 1);
-    struct stat info;
-    const bool isOwn = name.starts_with(kPrefix) && name.ends_with(kKeptEnding) &&
-                       lstat(copy.c_str(), &info) == 0 && S_ISREG(info.st_mode) &&
-                       info.st_uid == geteuid();
+    if (!file || !IsHalfWritten(file)) return path;
+    const std::string copy = NameOfCopy(file);
+    struct stat info; // others could have put something there
+    const bool isOwn =
+        lstat(copy.c_str(), &info) == 0 && S_ISREG(info.st_mode) && info.st_uid == geteuid();
     return isOwn ? copy : path;
 }

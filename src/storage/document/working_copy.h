@@ -16,12 +16,11 @@ public:
     CTemporaryFile& operator=(CTemporaryFile&& other) noexcept;
     ~CTemporaryFile() { Delete(); }
 
-    bool Create();      // in the temporary folder, empty, for the user alone
-    bool CreateNamed(); // there, for a compound file, whose saves put new files in its place
+    bool Create();        // in the temporary folder, empty, for the user alone
+    bool CreateNamed();   // there, for a compound file, whose saves put new files in its place
+    bool CreateLasting(); // the same, in a folder that a restart leaves alone
     bool CreateBeside(const std::string& target);
     void Delete();
-    // Gives it a name of its own in the same folder, which stays. Empty: it can't be.
-    std::string Keep();
     // As the target's new file, which the answer keeps open; false: it stays as it was.
     Descriptor PutInPlaceOf(const std::string& target);
 
@@ -55,8 +54,8 @@ private:
 // the new one at any moment. Links are followed, and the file keeps its owner and permissions.
 //
 // Where that can't be, because the folder takes no new files, the owner would change or the file
-// has other names, the target is written over. Then it begins with the name of a whole copy until
-// it is whole itself.
+// has other names, the target is written over. A whole copy stays elsewhere until the target is
+// whole itself, and the next load finds it.
 class CFileReplacement
 {
 public:
@@ -71,6 +70,7 @@ public:
 private:
     bool CreateBeside();
     bool WriteOver();
+    bool CopyOver(const Descriptor& source, const std::string& copy);
 
     CFileLock& lock;
     std::string target;
