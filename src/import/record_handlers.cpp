@@ -222,6 +222,7 @@ bool CRecordImporter::TakeHostObjects()
     if (const auto host = HookLookup<ImportRecordHook>(HOOK_IMPORT_RECORD_QUERY)) {
         left -= host(*this, RECORD_HOST_OBJECTS, uint32_t(left));
     }
+    if (left > 0) document.SetDamaged();
     for (; left > 0; --left) {
         if (!objects.ReadObject()) return false;
     }
@@ -248,7 +249,7 @@ void CRecordImporter::TakeEmbeddedData()
         mmioClose(file, 0);
     }
     if (!symbol) {
-        document.SetIncomplete();
+        document.SetDamaged();
         return;
     }
     const RECT& bounds = symbol->GetBounds();

@@ -307,6 +307,26 @@ TEST_F(OlderDrawings, StopAtAnyObjectWhenTheHostWantsIt)
     EXPECT_EQ(drawing->contents.GetHeadObject(), nullptr);
 }
 
+// Objects of other programs and of hosts can't be held without these.
+TEST_F(OlderDrawings, KeepTheirFilesForWhatIsLeftOut)
+{
+    OlderDrawing plain, embedded, hosted;
+    embedded.Add(61, OlderBytes().Long(1)).Add(63, "embedded");
+    hosted.Add(44, OlderBytes().Word(1)).Add(7, OlderObject(10, {0, 0, 9, 9}));
+    const std::string other = folder.Path("other.qvx");
+    for (const OlderDrawing* const source : {&plain, &embedded, &hosted}) {
+        ASSERT_TRUE(Load(*source));
+        CDrawingDoc another; // others can't write the file as long as it is open
+        another.SetPath(path.c_str());
+        ASSERT_TRUE(another.Load());
+        EXPECT_FALSE(another.Save(RECORD_RAW_BODY));
+        EXPECT_TRUE(drawing->Save(RECORD_RAW_BODY, other.c_str()));
+        std::filesystem::remove(other);
+        ASSERT_TRUE(Load(*source));
+        EXPECT_EQ(drawing->Save(RECORD_RAW_BODY), source == &plain);
+    }
+}
+
 // The seed is fixed; set QVX_FUZZ_ROUNDS to a large number to look for new faults.
 TEST_F(OlderDrawings, DoNoHarmWhenDamaged)
 {

@@ -53,7 +53,7 @@ public:
     const std::string& GetPath() const { return path; }
     void SetModified(bool modified) { isModified = modified; }
     bool IsModified() const { return isModified; }
-    void SetIncomplete() { isIncomplete = true; } // an importer had to leave something out
+    void SetDamaged() { damagedFile = path; } // or it holds what an importer had to leave out
 
     // For the record stream, and for whoever closes the files of a drawing that stays in memory.
     IStorage* GetRootStorage() override { return rootStorage.get(); }

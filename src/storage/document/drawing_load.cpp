@@ -109,7 +109,9 @@ bool CDrawingDoc::ReadChunkFile(std::span<LOADFILTER> filter, const STREAMOPTION
         const auto import = HookLookup<ImportFilterHook>(HOOK_IMPORT_FILTER);
         if (!filter.empty() || !import) return false;
         stream.SetStatus(DOCSTATUS_IMPORTED);
-        return import(*this, path.c_str(), 0, 0, 0);
+        if (!import(*this, path.c_str(), 0, 0, 0)) return false;
+        lock.Lock(path);
+        return true;
     }
     const bool isRead = ReadChunks(stream, filter);
     properties.SetNumber(PROPID_FORMAT_VERSION, stream.GetFormatVersion());
