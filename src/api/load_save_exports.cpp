@@ -5,6 +5,7 @@
 #include "storage/stream/format_versions.h"
 #include "storage/stream/record_stream.h"
 
+#include <algorithm>
 #include <memory>
 #include <utility>
 
@@ -38,6 +39,17 @@ void ApiCreatePageContainer(CDrawingDoc& drawing, PAGEROLE role)
     drawing.contents.Insert(std::move(container));
 }
 
+// Every drawing has pages. Where there are none, a wrong bit hides them.
+bool HasPages(const CDrawingDoc& drawing)
+{
+    return std::ranges::any_of(drawing.contents, [](const auto& content) {
+        const auto* const container = dynamic_cast<const CPageContainer*>(content.get());
+        uint16_t role = PAGEROLE_PAGES;
+        if (container) container->properties.GetWord(PROPID_ROLE, role);
+        return container && role != PAGEROLE_BACKGROUND && !container->pages.empty();
+    });
+}
+
 void AttachThumbnails(HDRAWING drawing)
 {
     CThumbnailSet* const thumbnails = ApiGetThumbnails(drawing);
@@ -64,6 +76,7 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
         report.Begin(size > 0 ? uint64_t(size) : 0);
         if (!params->createIfMissing || size != 0) {
             if (!drawing->Load() || report.IsCancelled()) return nullptr;
+            if (!HasPages(*drawing)) drawing->SetDamaged();
         } else {
             ApiCreatePageContainer(*drawing, PAGEROLE_PAGES);
             drawing->contents.Insert(std::make_unique<CThumbnailSet>());

@@ -1,5 +1,8 @@
 // A host opens, draws, and saves.
 #include "api/drawing_fixture.h"
+#include "model/thumbnails/thumbnail_set.h"
+#include "raster/raster.h"
+#include "storage/stream/chunk_stream.h"
 
 #include <algorithm>
 #include <sys/stat.h>
@@ -262,6 +265,53 @@ TEST_F(HostStoresDrawings, InEveryVersionWithAllSymbols)
     }
 }
 
+// One wrong bit can hide pages and symbols. What is left may be saved, but not over the file.
+TEST_F(HostStoresDrawings, OnlyElsewhereWhenAWrongBitCostsSymbols)
+{
+    CDrawingDoc small;
+    auto pages = std::make_unique<CPageContainer>();
+    CSymbolList& symbols = pages->AddPage().AddLayer().symbols;
+    symbols.AddTail(NewSymbol(NewSquare(0, 0), kRed, "red"));
+    symbols.AddTail(NewSymbol(NewSquare(2, 0), kGreen, "green"));
+    auto thumbnails = std::make_unique<CThumbnailSet>();
+    thumbnails->Attach(*pages, nullptr);
+    small.contents.Insert(std::move(thumbnails));
+    small.contents.Insert(std::move(pages));
+
+    // Where wrong bits are tried: not in pixels, nor in what a chunk holds.
+    const struct {
+        uint16_t version;
+        uint32_t flags;
+        size_t head, tail;
+    } forms[] = {{0x200, CHUNK_PLAIN_BLOCKS, 92, 0},
+                 {0x300, RECORD_PLAIN_FILE | RECORD_RAW_BODY, 60, 300},
+                 {0x500, RECORD_PLAIN_FILE | RECORD_RAW_BODY, 60, 300}};
+    const std::string damaged = folder.Path("damaged.qvx"), rescued = folder.Path("rescued.qvx");
+    int lost = 0, saved = 0;
+    for (const auto& [version, flags, head, tail] : forms) {
+        small.properties.SetNumber(PROPID_FORMAT_VERSION, version);
+        ASSERT_TRUE(small.Save(flags, damaged.c_str()));
+        const std::string whole = ReadWholeFile(damaged);
+        std::filesystem::remove(damaged); // and with it the lock
+        for (size_t bit = 0; bit < whole.size() * 8; bit += 3) {
+            const size_t at = bit / 8;
+            if (at >= head && at + tail < whole.size()) continue;
+            std::string file = whole;
+            file[at] = char(file[at] ^ 1 << bit % 8);
+            WriteWholeFile(damaged, file);
+            const HDRAWING loaded = LoadDrawing(damaged.c_str());
+            if (loaded && NamesOf(loaded).size() < 2) {
+                ++lost;
+                EXPECT_EQ(SaveDrawing(loaded, nullptr, 0), 0) << version << " at " << at;
+                saved += SaveDrawing(loaded, rescued.c_str(), 0);
+            }
+            FreeAllDrawings();
+        }
+    }
+    EXPECT_GT(lost, 50);
+    EXPECT_GT(saved, lost / 2); // all but those with styles of kinds that nobody knows
+}
+
 TEST_F(HostStoresDrawings, ThatDidNotExistBefore)
 {
     const std::string fresh = folder.Path("fresh.qvx");
@@ -281,6 +331,64 @@ TEST_F(HostStoresDrawings, ThatDidNotExistBefore)
     EXPECT_EQ(SaveDrawing(made, nullptr, 0), 1);
     const HDRAWING loaded = LoadDrawing(fresh.c_str());
     EXPECT_EQ(GetDrawingSymbolCount(loaded, 0), 1);
+}
+
+// Older programs wrote thumbnails into chunk files too.
+TEST_F(HostStoresDrawings, WithThumbnailsInChunks)
+{
+    auto& document = *reinterpret_cast<CDrawingDoc*>(drawing);
+    const std::string old = folder.Path("old.qvx");
+    {
+        CChunkStream stream(CHUNK_PLAIN_BLOCKS, {}, 0x200);
+        ASSERT_TRUE(stream.Create(old.c_str()));
+        const auto enter = [&](const char* name, bool isList) {
+            FOURCC id = MakeFourCC(name[0], name[1], name[2], name[3]);
+            return stream.Descend(isList, id) == CHUNK_ENTERED;
+        };
+        ASSERT_TRUE(enter("prop", false) && document.properties.WriteChunk(stream));
+        ASSERT_TRUE(stream.Ascend(0) && enter("ditn", true) && enter("thnl", false));
+        const CRaster image = RasterMake(100, 75, 24);
+        for (const uint32_t number : {0x80000200u, 0x80000000u, 0x80000001u, 0x200u, 1u, 0x201u,
+                                      RasterGetStreamSize(image)})
+            ASSERT_TRUE(stream.WriteValue(number));
+        ASSERT_TRUE(RasterWrite(image, stream) && stream.WriteValue(0x80000201u));
+        ASSERT_TRUE(stream.Ascend(0));
+        for (const auto& content : document.contents)
+            ASSERT_TRUE(content->WriteChunk(stream) && stream.Ascend(0));
+        ASSERT_TRUE(stream.Close(true));
+    }
+    const HDRAWING thumbnails = LoadThumbnail(old.c_str());
+    ASSERT_NE(thumbnails, nullptr);
+    PatBlt(dc, 0, 0, kWidth, kHeight, WHITENESS);
+    DrawThumbnail(thumbnails, dc, &target, 0, 0, 0, 0, 0);
+    EXPECT_EQ(GetPixel(dc, 200, 200), RGB(0, 0, 0));
+    EXPECT_EQ(SaveDrawing(LoadDrawing(old.c_str()), nullptr, 0), 1);
+}
+
+// A save draws the thumbnails, and the host hears of that.
+TEST_F(HostStoresDrawings, WhileItsCallbackOpensOthers)
+{
+    const std::string fresh = folder.Path("fresh.qvx");
+    const LOADDRAWINGPARAMS params{sizeof params, fresh.c_str(), 1};
+    const HDRAWING made = LoadDrawingEx(&params);
+    const HSYMBOL symbol = CopySymbol(Find("red"));
+    EXPECT_EQ(AppendSymbol(made, 1, 1, symbol), 1);
+    EXPECT_EQ(SetProperty(made, symbol, "price", "12"), 1);
+    static int opened;
+    opened = 0;
+    SetDrawStatusCallback(
+        [](uintptr_t other) -> int32_t {
+            opened += FreeDrawing(LoadDrawing(reinterpret_cast<const char*>(other)));
+            return 1;
+        },
+        reinterpret_cast<uintptr_t>(path.c_str()));
+    EXPECT_EQ(SaveDrawing(made, nullptr, 0), 1);
+    SetDrawStatusCallback(nullptr, 0);
+    EXPECT_GT(opened, 0);
+    const HDRAWING saved = LoadDrawing(fresh.c_str());
+    char price[8] = "";
+    GetProperty(saved, SymbolFromName(saved, "red"), "price", price, sizeof price);
+    EXPECT_STREQ(price, "12");
 }
 
 TEST_F(HostStoresDrawings, WithThumbnailsThatOpenAndEndAlone)

@@ -2,7 +2,7 @@
 //
 //   record  u8 20; record: properties, var-uint images, each in a record
 //   chunk   'thnl': 0x80000200, properties, u32 0x200 and their number, of each 0x201, u32 size,
-//           image
+//           image; 0x80000201
 #include "model/thumbnails/thumbnail_set.h"
 
 #include "engine/dc_render_context.h"
@@ -165,28 +165,35 @@ void CThumbnailSet::KeepImage(uint32_t page, CRaster image)
     entries[page] = {true, FitToDisplay(std::move(image)), {}};
 }
 
+// Images that can't be read are made anew, and the records tell where the next ones and the pages
+// are. So no error in here is one of the drawing.
 bool CThumbnailSet::ReadRecord(CRecordStream& stream, FOURCC)
 {
-    const WantedPages wanted(stream);
-    return stream.ReadFramed(CONTENT_FRAMING, [&] {
-        uint32_t count = 0;
-        if (!ReadPropertiesRecord(stream) || !stream.ReadVarUInt(count) || count > kMostPages) {
-            return false;
-        }
-        for (uint32_t page = 0; page < count; ++page) {
-            CRaster image;
-            bool isRead = false;
-            // An image that can't be read is made anew; its record tells where the next one is.
-            if (!stream.ReadFramed(kImageFraming, [&] {
-                    isRead = wanted.Has(page) && RasterReadRecord(image, stream);
-                    return true;
-                })) {
-                return false;
-            }
-            if (isRead) KeepImage(page, std::move(image));
-        }
+    const uint32_t earlierStatus = stream.GetStatusCode();
+    const bool isPassed = stream.ReadFramed(CONTENT_FRAMING, [&] {
+        ReadImages(stream);
         return true;
     });
+    if (isPassed) stream.ForgetErrors(earlierStatus);
+    return isPassed;
+}
+
+void CThumbnailSet::ReadImages(CRecordStream& stream)
+{
+    const WantedPages wanted(stream);
+    uint32_t count = 0;
+    if (!ReadPropertiesRecord(stream) || !stream.ReadVarUInt(count) || count > kMostPages) return;
+    for (uint32_t page = 0; page < count; ++page) {
+        CRaster image;
+        bool isRead = false;
+        if (!stream.ReadFramed(kImageFraming, [&] {
+                isRead = wanted.Has(page) && RasterReadRecord(image, stream);
+                return true;
+            })) {
+            return;
+        }
+        if (isRead) KeepImage(page, std::move(image));
+    }
 }
 
 bool CThumbnailSet::WriteRecord(CRecordStream& stream)
@@ -219,6 +226,7 @@ bool CThumbnailSet::ReadChunk(CChunkStream& stream, FOURCC)
     }
     return ChunkReadGroup(stream, kBeginTag, [&](uint32_t item) {
         if (item == kPropertiesTag) return ReadPropertiesChunk(stream);
+        if (uint32_t count; item == ITEM_COUNT) return stream.ReadValue(count);
         if (item != ITEM_IMAGE || page == kMostPages) return stream.SkipTag(item);
         const uint32_t number = page++;
         if (!wanted.Has(number)) return stream.SkipTag(item);

@@ -42,6 +42,7 @@ private:
     };
     ENTRY* FindEntry(int32_t page, int32_t layer);
     const CPage* GetPage(int32_t page) const;
+    void ReadImages(CRecordStream& stream);
     void KeepImage(uint32_t page, CRaster image); // that was stored
 
     CPageContainer* pages = nullptr;

@@ -65,6 +65,7 @@ CDrawingDoc::Reading CDrawingDoc::ReadRecordFile(std::span<LOADFILTER> filter,
     properties.SetNumber(PROPID_FORMAT_VERSION, stream.GetFormatVersion());
     if (!isRead) stream.SetStatus(DOCSTATUS_READ_FAILED);
     if (stream.IsIncomplete()) isIncomplete = true;
+    if (stream.IsDamaged()) SetDamaged();
     FilterRestore(filter);
     isRead = stream.Close(false) && isRead;
     return isRead ? Reading::Done : Reading::Failed;
@@ -80,7 +81,10 @@ try {
         return false;
     }
     for (bool isDone = false; !isDone && !HasFailed(stream) && stream.ReadValue(code);) {
-        if (code == 0) break;  // no kind: something has filled up the file
+        if (code == 0) { // no kind: something has filled up the file
+            if (stream.ReadValue(code) && code != 0) stream.SetDamaged();
+            break;
+        }
         stream.ClearObjects(); // their ids hold for one content
         if (!filter.empty() && FilterSkips(filter, code, nullptr, isDone)) {
             if (!stream.BeginReadRecord(record, CONTENT_FRAMING) || !stream.EndReadRecord(record))
@@ -116,6 +120,7 @@ bool CDrawingDoc::ReadChunkFile(std::span<LOADFILTER> filter, const STREAMOPTION
     const bool isRead = ReadChunks(stream, filter);
     properties.SetNumber(PROPID_FORMAT_VERSION, stream.GetFormatVersion());
     if (stream.IsIncomplete()) isIncomplete = true;
+    if (stream.IsDamaged()) SetDamaged();
     FilterRestore(filter);
     lock.Lock(path);
     return stream.Close(true) && isRead;
@@ -136,6 +141,7 @@ try {
         stream.ClearObjects();
         isList = false;
         result = stream.Descend(isList, id);
+        if (result == CHUNK_ENTERED && !isList) stream.SetDamaged(); // all contents are lists
         if (result != CHUNK_ENTERED || !isList) continue;
         const uint32_t kind = ContentKindOfTag(id);
         if (!filter.empty() && FilterSkips(filter, kind, &stream, isDone)) continue;
@@ -149,7 +155,7 @@ try {
         if (isRead) {
             contents.Insert(std::move(object));
         } else {
-            damagedFile = path;
+            stream.SetDamaged();
         }
     }
     return result != CHUNK_FAILED && !HasFailed(stream);

@@ -164,6 +164,17 @@ bool CChunkStream::Close(bool keep, HGLOBAL* written)
 
 // ---- chunks ----
 
+// A chunk that says that it is longer than the one around it ends there.
+bool CChunkStream::IsCut(const MMCKINFO& chunk)
+{
+    uint32_t stored = 0;
+    const int64_t data = mmioSeek(file, 0, FILE_CURRENT);
+    mmioSeek(file, int64_t{chunk.dwDataOffset} - int64_t{sizeof stored}, FILE_BEGIN);
+    mmioRead(file, &stored, sizeof stored);
+    mmioSeek(file, data, FILE_BEGIN);
+    return stored != chunk.cksize;
+}
+
 CHUNKRESULT CChunkStream::Descend(bool& isList, FOURCC& id)
 try {
     if (state == State::Closed) return CHUNK_FAILED;
@@ -192,6 +203,7 @@ try {
     isList = chunk.ckid == FOURCC_LIST;
     id = isList ? chunk.fccType : chunk.ckid;
     chunkLeft = chunk.cksize - (isList ? sizeof chunk.fccType : 0);
+    if (IsCut(chunk)) SetDamaged();
     hasEnded = false;
     return CHUNK_ENTERED;
 } catch (const std::bad_alloc&) {

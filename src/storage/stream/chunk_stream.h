@@ -88,6 +88,7 @@ private:
     bool CreateFile(const char* path);
     bool ReadVersion();
     bool WriteVersion();
+    bool IsCut(const MMCKINFO& chunk);
     bool LeaveChunks(size_t kept, bool quiet);
 
     bool SkipValue(uint32_t tag);

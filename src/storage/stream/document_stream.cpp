@@ -98,6 +98,11 @@ void CDocStream::SetStatus(uint32_t newStatus)
     status = newStatus;
 }
 
+void CDocStream::ForgetErrors(uint32_t earlierStatus)
+{
+    if (GetStatus() <= DOCSEVERITY_ERROR) status = earlierStatus;
+}
+
 bool CDocStream::AskCancelled()
 {
     if (cancelled == 0 && cancelHook) cancelled = cancelHook();

@@ -91,7 +91,8 @@ public:
         }
     }
 
-    void SetStatus(uint32_t status); // keeps and reports only a rise in severity
+    void SetStatus(uint32_t status);           // keeps and reports only a rise in severity
+    void ForgetErrors(uint32_t earlierStatus); // but not that the host has stopped the reading
     uint32_t GetStatus() const { return status & 0xFFFF0000; }
     uint32_t GetStatusCode() const { return status; }
 
@@ -104,6 +105,10 @@ public:
     // that it came from.
     void SetIncomplete() { isIncomplete = true; }
     bool IsIncomplete() const { return isIncomplete; }
+    // Something was lost on the way: what was read may be kept elsewhere, but not in place of the
+    // file that it came from.
+    void SetDamaged() { isDamaged = true; }
+    bool IsDamaged() const { return isDamaged; }
 
     uint16_t GetFormatVersion() const { return formatVersion; }
     const uint32_t* GetThumbnailStart() const { return options.thumbnailStart; }
@@ -141,6 +146,7 @@ private:
     uint64_t repeated = 0;
     bool isOvergrown = false;
     bool isIncomplete = false;
+    bool isDamaged = false;
 };
 
 // An object that is being read or written, as long as its guard lives. Objects hold objects: a

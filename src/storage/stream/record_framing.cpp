@@ -19,6 +19,8 @@ namespace
 constexpr uint32_t kBodyWaits = 8192; // written bytes that wait for the encoder, at most
 constexpr uint32_t kReadAhead = 4096; // decoded bytes that wait for a reader, at most
 constexpr uint32_t kLengthLimit = 1u << 30;
+// The frames of contents, pages, symbols and lists of them.
+constexpr uint32_t kFramesAroundSymbols = 0x4 | 0x8 | 0x20 | 0x80;
 constexpr uint8_t kFreeLength[] = {0xC0, 0, 0, 0};
 
 // The shortest form of a number: one, two or four bytes, most significant first.
@@ -160,9 +162,11 @@ bool CRecordStream::SettleLength(const Record& record, uint32_t length)
 
 bool CRecordStream::BeginReadRecord(uint32_t& record, uint32_t framing, uint32_t* length)
 try {
-    Record begun{.hasLength = !IsLengthSuppressed(framing), .position = 0};
+    Record begun{.hasLength = !IsLengthSuppressed(framing),
+                 .mayHoldSymbols = (framing & kFramesAroundSymbols) != 0,
+                 .end = GetReadEnd()};
+    uint32_t stored = 0;
     if (begun.hasLength) {
-        uint32_t stored = 0;
         bool isRead = ReadVarUInt(stored);
         if (isRead && encoding == Encoding::Deflate) {
             isRead = stored >= 1 && stored <= index.size();
@@ -172,12 +176,11 @@ try {
             SetStatus(DOCSTATUS_RECORD_ERROR);
             return false;
         }
-        begun.length = stored;
+        begun.end = std::min(begun.end, GetBodyPosition() + stored);
     }
-    begun.position = GetBodyPosition();
     records.push_back(begun);
     record = uint32_t(records.size() - 1);
-    if (length) *length = begun.length;
+    if (length) *length = stored;
     return true;
 } catch (const std::bad_alloc&) {
     SetStatus(DOCSTATUS_NO_MEMORY);
@@ -189,20 +192,26 @@ bool CRecordStream::EndReadRecord(uint32_t record)
     if (state != State::Reading || record >= records.size()) return false;
     const Record ended = records[record];
     records.resize(record);
-    const uint64_t end = ended.position + ended.length;
-    return !ended.hasLength || end <= GetBodyPosition() || SkipBytes(end - GetBodyPosition());
+    if (!ended.hasLength || ended.end == GetBodyPosition()) return true;
+    if (ended.mayHoldSymbols) SetDamaged(); // the rest would be lost
+    return SkipBytes(ended.end - GetBodyPosition());
 }
 
 bool CRecordStream::IsAtRecordEnd(uint32_t* remaining) const
 {
     if (remaining) *remaining = 0;
     if (state != State::Reading || records.empty() || !records.back().hasLength) return false;
-    return GetBodyPosition() >= records.back().position + records.back().length;
+    return GetBodyPosition() >= records.back().end;
 }
 
 uint64_t CRecordStream::GetBodyPosition() const
 {
     return bodyStart + (state == State::Writing ? bodyEnd : bodyNext);
+}
+
+uint64_t CRecordStream::GetReadEnd() const
+{
+    return records.empty() ? UINT64_MAX : records.back().end;
 }
 
 bool CRecordStream::GetPosition(uint32_t* position)
@@ -215,7 +224,7 @@ bool CRecordStream::GetPosition(uint32_t* position)
 
 bool CRecordStream::Read(void* data, uint32_t size)
 {
-    if (state != State::Reading) return false;
+    if (state != State::Reading || size > GetReadEnd() - GetBodyPosition()) return false;
     if (size > bodyEnd - bodyNext) return ReadOn(static_cast<uint8_t*>(data), size);
     std::copy_n(&body[bodyNext], size, static_cast<uint8_t*>(data)); // null is fine for no bytes
     bodyNext += size;
@@ -255,7 +264,7 @@ bool CRecordStream::Refill()
 
 bool CRecordStream::Skip(uint32_t size)
 {
-    return state == State::Reading && SkipBytes(size);
+    return state == State::Reading && size <= GetReadEnd() - GetBodyPosition() && SkipBytes(size);
 }
 
 bool CRecordStream::SkipBytes(uint64_t size)

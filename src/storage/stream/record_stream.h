@@ -49,7 +49,7 @@ public:
     // handed to the caller, or freed when nobody asks for it.
     bool Close(bool commit, HGLOBAL* block = nullptr);
 
-    bool Read(void* data, uint32_t size) override;
+    bool Read(void* data, uint32_t size) override; // never beyond the innermost record
     bool Write(const void* data, uint32_t size) override;
     bool ReadVarUInt(uint32_t& value, uint32_t* size = nullptr) override;
     bool WriteVarUInt(uint32_t value, uint32_t* size = nullptr) override; // the low 30 bits
@@ -80,8 +80,9 @@ private:
 
     struct Record {
         bool hasLength;
-        uint64_t position;     // of the length while writing, else of the body
-        uint32_t length = 0;   // while reading
+        bool mayHoldSymbols = false;
+        uint64_t position = 0; // writing: of the length
+        uint64_t end = 0;      // reading: of the body, and never beyond the record around it
         uint32_t slot = 0;     // of a deflated body's index, from 1
         uint64_t placedAt = 0; // on the medium: the run-length encoder has the length already
     };
@@ -99,6 +100,7 @@ private:
 
     // record_framing.cpp: records, numbers and the two ways through the body buffer
     uint64_t GetBodyPosition() const;
+    uint64_t GetReadEnd() const; // of the innermost record
     bool IsLengthSuppressed(uint32_t framing) const;
     bool SettleLength(const Record& record, uint32_t length);
     bool ReadOn(uint8_t* out, uint32_t size);

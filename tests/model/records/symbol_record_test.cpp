@@ -92,15 +92,20 @@ TEST(SymbolRecord, DamagedAndUnknownSymbols)
     }
 }
 
-// A length inside the symbol leads into the next one.
-TEST(SymbolRecord, StopsWhereTheNextSymbolIsLost)
+// A length inside the symbol leads into the next one, but nothing is read there.
+TEST(SymbolRecord, EndsWhereItSays)
 {
     RecordFile file(WriteRecordFile(0x300, [](CRecordStream& stream) {
         return WriteSymbol(stream, 0, RECORDCLASS_GROUP, {20, 127, 0, 0}) &&
                CGroupSymbol().WriteRecord(stream);
     }));
     CSymbolRef symbol;
-    EXPECT_FALSE(SymCreateFromRecord(file.stream, symbol));
+    EXPECT_TRUE(SymCreateFromRecord(file.stream, symbol));
+    EXPECT_FALSE(symbol);
+    EXPECT_TRUE(file.stream.IsDamaged());
+    EXPECT_TRUE(SymCreateFromRecord(file.stream, symbol));
+    ASSERT_TRUE(symbol);
+    EXPECT_EQ(symbol->GetType(), SYMTYPE_GROUP);
 }
 
 TEST(SymbolRecord, LeavesOutShapesWithoutAnOutline)
