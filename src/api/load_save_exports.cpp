@@ -2,6 +2,7 @@
 #include "api/drawing_lookup.h"
 #include "api/host_callbacks.h"
 #include "engine/engine_start.h"
+#include "engine/value_guard.h"
 #include "storage/stream/format_versions.h"
 #include "storage/stream/record_stream.h"
 
@@ -113,13 +114,17 @@ int32_t SaveDrawing(HDRAWING drawing, const char* newPath, uint32_t options)
         CDrawingDoc* const found = ApiDrawing(drawing);
         if (!found) return false;
         CDrawingDoc& document = *found;
-        document.properties.SetNumber(PROPID_FORMAT_VERSION,
-                                      options & SAVE_VERSION_1   ? FORMAT_CHUNKS_1
-                                      : options & SAVE_VERSION_2 ? FORMAT_CHUNKS_2
-                                                                 : FORMAT_RECORDS_3);
+        const uint16_t version = options & SAVE_VERSION_1   ? FORMAT_CHUNKS_1
+                                 : options & SAVE_VERSION_2 ? FORMAT_CHUNKS_2
+                                                            : FORMAT_RECORDS_3;
         if (CThumbnailSet* const thumbnails = ApiGetThumbnails(drawing)) thumbnails->UpdatePage(0);
         const uint32_t flags = options & SAVE_RUN_LENGTH ? RECORD_PACKED_BODY : RECORD_RAW_BODY;
-        if (!document.Save(flags, newPath)) return false;
+        {
+            const ValueGuard untilSaved(document.properties); // it may fail
+            document.properties.SetNumber(PROPID_FORMAT_VERSION, version);
+            if (!document.Save(flags, newPath)) return false;
+        }
+        document.properties.SetNumber(PROPID_FORMAT_VERSION, version);
         if (newPath) document.SetPath(newPath);
         return true;
     });

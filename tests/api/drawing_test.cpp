@@ -408,7 +408,8 @@ TEST_F(HostStoresDrawings, WithThumbnailsThatOpenAndEndAlone)
 
 TEST_F(HostStoresDrawings, AndFailsWithoutLosingTheirPlace)
 {
-    EXPECT_EQ(SaveDrawing(drawing, folder.Path("missing/new.qvx").c_str(), 0), 0);
+    EXPECT_EQ(SaveDrawing(drawing, folder.Path("missing/new.qvx").c_str(), SAVE_VERSION_2), 0);
+    EXPECT_EQ(GetDrawingVersion(drawing), 4);
     SetSolidSymbolFill(drawing, Find("red"), kBlue, 0);
     EXPECT_EQ(SaveDrawing(drawing, nullptr, 0), 1);
     const HDRAWING saved = LoadDrawing(path.c_str());
