@@ -25,8 +25,8 @@ bool SaveSample(const std::filesystem::path& file, void (*draw)(CPageContainer& 
     draw(*pages);
     auto thumbnails = std::make_unique<CThumbnailSet>();
     thumbnails->Attach(*pages, nullptr);
-    drawing.contents.Insert(std::move(pages));
     drawing.contents.Insert(std::move(thumbnails));
+    drawing.contents.Insert(std::move(pages));
     const bool isSaved = drawing.Save(RECORD_PACKED_BODY);
     std::printf("%s %s\n", isSaved ? "Made" : "Could not make", file.c_str());
     return isSaved;

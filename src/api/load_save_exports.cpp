@@ -79,8 +79,8 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
             if (!drawing->Load() || report.IsCancelled()) return nullptr;
             if (!HasPages(*drawing)) drawing->SetDamaged();
         } else {
+            drawing->contents.Insert(std::make_unique<CThumbnailSet>()); // DrawThumbnail's place
             ApiCreatePageContainer(*drawing, PAGEROLE_PAGES);
-            drawing->contents.Insert(std::make_unique<CThumbnailSet>());
             ApiCreatePageContainer(*drawing, PAGEROLE_BACKGROUND);
         }
         const HDRAWING handle = ApiHandle(CDrawingApp::Get()->Register(std::move(drawing)));

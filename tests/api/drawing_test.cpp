@@ -331,6 +331,9 @@ TEST_F(HostStoresDrawings, ThatDidNotExistBefore)
     EXPECT_EQ(SaveDrawing(made, nullptr, 0), 1);
     const HDRAWING loaded = LoadDrawing(fresh.c_str());
     EXPECT_EQ(GetDrawingSymbolCount(loaded, 0), 1);
+    PatBlt(dc, 0, 0, kWidth, kHeight, BLACKNESS);
+    EXPECT_EQ(DrawThumbnail(loaded, dc, &target, 0, 0, 0, 0, 0), 0);
+    EXPECT_EQ(GetPixel(dc, 0, 0), kWhite);
 }
 
 // Older programs wrote thumbnails into chunk files too.
