@@ -80,7 +80,7 @@ bool CLayer::ReadChunk(CChunkStream& stream)
     return ChunkReadGroup(stream, CHUNK_LAYER, [&](uint32_t tag) {
         return tag == CHUNK_STYLED_PART ? ReadPartChunk(stream)
                : tag == SYMCHUNK_LIST   ? symbols.ReadChunk(stream)
-                                        : stream.SkipTag(tag);
+                                        : ChunkSkipLost(stream, tag);
     });
 }
 
@@ -133,7 +133,7 @@ bool CPage::ReadChunk(CChunkStream& stream)
                 return stream.ReadValue(matrix);
             });
         default:
-            return stream.SkipTag(tag);
+            return ChunkSkipLost(stream, tag);
         }
     });
 }
@@ -178,7 +178,7 @@ bool CPageContainer::ReadChunk(CChunkStream& stream, FOURCC)
         case CHUNK_PAGE:
             return AddPage().ReadChunk(stream);
         default:
-            return stream.SkipTag(tag);
+            return ChunkSkipLost(stream, tag);
         }
     });
 }

@@ -53,6 +53,13 @@ bool ChunkReadGroup(CChunkStream& stream, uint32_t beginTag, Item readItem, uint
     }
 }
 
+// Among pages, layers and symbols a tag that nobody knows is one of theirs with a wrong bit.
+inline bool ChunkSkipLost(CChunkStream& stream, uint32_t tag)
+{
+    stream.SetDamaged();
+    return stream.SkipTag(tag);
+}
+
 template <class Body>
 bool ChunkWriteGroup(CChunkStream& stream, uint32_t beginTag, Body writeBody, uint32_t endTag = 0)
 {
