@@ -69,10 +69,11 @@ uint32_t CTextEngineHost::GetElementCount() const
 {
     TENODE* content = nullptr;
     TEBLOCK* const first = members.empty() ? nullptr : members.front()->frame->block;
-    int64_t count = int64_t(stored.size());
+    int64_t letters = 0;
     if (first && TeGetBlockContent(*engine, first, content) == TE_OK) {
-        TeGetChainTextLength(*engine, content, count);
+        TeGetChainTextLength(*engine, content, letters);
     }
+    int64_t count = letters + int64_t(stored.size() + styles.size());
     for (const auto& style : styles)
         count += style->format.GetElementCount();
     return uint32_t(GeoSaturate(count));
