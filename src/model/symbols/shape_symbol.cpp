@@ -87,8 +87,10 @@ bool CShapeSymbol::ReadItem(CChunkStream& stream, uint32_t tag)
 
 bool CShapeSymbol::ReadChunk(CChunkStream& stream)
 {
-    return SymReadSymbolBlock(stream, *this, CHUNKKIND_SHAPE,
-                              [&](uint32_t tag) { return ReadItem(stream, tag); });
+    const auto readItem = [&](uint32_t tag) { return ReadItem(stream, tag); };
+    if (!SymReadSymbolBlock(stream, *this, CHUNKKIND_SHAPE, readItem)) return false;
+    if (!shape) stream.SetDamaged(); // records leave such a symbol out
+    return true;
 }
 
 bool CShapeSymbol::WriteChunk(CChunkStream& stream)

@@ -9,6 +9,7 @@
 bool CDrawingText::JoinStored(CDocStream& stream, int32_t id)
 {
     auto* const shared = stream.GetObjectAs<CTextEngineHost>(id);
+    if (!shared) stream.SetDamaged();
     if (!shared || shared == host.Get() || shared->members.empty() || stream.IsBeingRead(shared)) {
         return true;
     }
