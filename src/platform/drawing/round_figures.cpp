@@ -76,17 +76,23 @@ int BoxFigure::CornerInset(int64_t row) const
 {
     const int64_t v = 2 * row + 1 - cornerHeight;
     if (v >= 0 || cornerWidth == 0) return 0;
-    const double slope = double(v) / double(cornerHeight);
-    const double reach = double(cornerWidth) * std::sqrt(1 - slope * slope);
     const auto isInside = [&](int64_t column) {
         return IsInEllipse(2 * column + 1 - cornerWidth, v, cornerWidth, cornerHeight);
     };
     const int64_t middle = cornerWidth / 2;
-    int64_t inset = std::clamp<int64_t>(int64_t((double(cornerWidth) - reach) / 2), 0, middle);
+    int64_t inset = lastInset; // neighbouring rows of what is round differ little
+    if (std::abs(row - lastRow) > 1 ||
+        cornerWidth > std::min<int64_t>(2 * cornerHeight, INT16_MAX)) {
+        const double slope = double(v) / double(cornerHeight);
+        const double reach = double(cornerWidth) * std::sqrt(1 - slope * slope);
+        inset = std::clamp<int64_t>(int64_t((double(cornerWidth) - reach) / 2), 0, middle);
+    }
     while (inset > 0 && isInside(inset - 1))
         --inset;
     while (inset < middle && !isInside(inset))
         ++inset;
+    lastRow = row;
+    lastInset = inset;
     return int(inset);
 }
 

@@ -31,9 +31,10 @@ private:
     int CornerInset(int64_t row) const;
 
     RECT box;
-    int64_t width, height;             // of the box
-    int64_t cornerWidth, cornerHeight; // of the ellipse
-    int64_t turnX = 0, turnY = 0;      // where the outline of a corner gets steep
+    int64_t width, height;                       // of the box
+    int64_t cornerWidth, cornerHeight;           // of the ellipse
+    int64_t turnX = 0, turnY = 0;                // where the outline of a corner gets steep
+    mutable int64_t lastRow = -2, lastInset = 0; // next to which the next one mostly lies
 };
 
 // The ellipse within a box from one ray to the other, counter-clockwise on the screen. Equal rays
