@@ -88,7 +88,7 @@ template <class Record> bool CGdiObjectCache<Record>::DeleteOldest()
     uint64_t tried = 0;
     for (size_t left = entries.size(); left > 0; --left) {
         const auto oldest = std::ranges::min_element(entries, {}, [&](const ENTRY& entry) {
-            return entry.lastUse > tried ? entry.lastUse : UINT64_MAX;
+            return entry.lastUse - tried - 1; // those that were tried wrap round to the end
         });
         tried = oldest->lastUse;
         if (!DeleteObject(oldest->object)) continue;
