@@ -28,7 +28,7 @@ struct DEVICEHATCH {
 };
 
 // Elements of a fill that paints a shape in many lines or colours.
-inline constexpr uint32_t kElaborateFill = 50;
+inline constexpr uint32_t kElaborateFill = 100;
 
 class CFillStyle : public CStyle
 {
