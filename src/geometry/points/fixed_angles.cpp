@@ -20,6 +20,14 @@ constexpr int32_t kSines[91] = {
     14849, 14968, 15082, 15191, 15296, 15396, 15491, 15582, 15668, 15749, 15826, 15897, 15964,
     16026, 16083, 16135, 16182, 16225, 16262, 16294, 16322, 16344, 16362, 16374, 16382, 16384};
 
+// As GeoMulDivRound by kFixedOne answers, without its doubles.
+int32_t MulFixed(int32_t factor, int32_t value)
+{
+    constexpr int kFractionBits = 14;
+    static_assert(1 << kFractionBits == kFixedOne);
+    return GeoSaturate((int64_t{factor} * value + kFixedOne / 2) >> kFractionBits);
+}
+
 using Wide = __int128;
 
 // sum / 16384 / aspect, in halves first and rounded each time, halves away from zero: a turn and
@@ -104,12 +112,12 @@ int32_t GeoMulDivRound(int32_t a, int32_t b, int32_t c)
 
 int32_t GeoMulCos(ANGLE10 angle, int32_t value)
 {
-    return GeoMulDivRound(GeoCos(angle), value, kFixedOne);
+    return MulFixed(GeoCos(angle), value);
 }
 
 int32_t GeoMulSin(ANGLE10 angle, int32_t value)
 {
-    return GeoMulDivRound(GeoSin(angle), value, kFixedOne);
+    return MulFixed(GeoSin(angle), value);
 }
 
 // The angle is measured in the upper half of the page and turned half round for the lower one.
