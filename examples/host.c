@@ -14,7 +14,7 @@ int main(int argc, char** argv)
     const char* path = argc > 1 ? argv[1] : "plan.qvx";
     HDRAWING drawing = LoadDrawing(path);
     if (!drawing) {
-        fprintf(stderr, "%s can't be read as a drawing\n", path);
+        fprintf(stderr, "%s can't be loaded: error %u\n", path, GetLastError());
         return 1;
     }
 

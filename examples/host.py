@@ -16,7 +16,7 @@ for function in qvx.LoadDrawing, qvx.CreateCompatibleDC, qvx.CreateBitmap, qvx.G
 
 drawing = qvx.LoadDrawing(os.fsencode(sys.argv[1]))
 if not drawing:
-    sys.exit(f"{sys.argv[1]} can't be read as a drawing")
+    sys.exit(f"{sys.argv[1]} can't be loaded: error {qvx.GetLastError()}")
 
 target = (c_int32 * 4)(0, 0, 800, 600)
 dc, bitmap = qvx.CreateCompatibleDC(None), qvx.CreateBitmap(800, 600, 1, 32, None)

@@ -29,6 +29,23 @@ bool WritePng(const char* path, const std::vector<uint8_t>& pixels, int width, i
     return png_image_write_to_file(&image, path, 0, colors.data(), 0, nullptr) != 0;
 }
 
+const char* DescribeError(uint32_t error)
+{
+    switch (error) {
+    case ERROR_FILE_NOT_FOUND:
+    case ERROR_PATH_NOT_FOUND:
+        return "there is no such file";
+    case ERROR_ACCESS_DENIED:
+        return "it may not be read";
+    case ERROR_SHARING_VIOLATION:
+        return "another program holds it";
+    case ERROR_INVALID_DATA:
+        return "it is damaged, or no drawing";
+    default:
+        return "the system refuses it";
+    }
+}
+
 } // namespace
 
 int main(int argc, char** argv)
@@ -47,7 +64,7 @@ int main(int argc, char** argv)
 
     const HDRAWING drawing = LoadDrawing(argv[1]);
     if (!drawing) {
-        std::fprintf(stderr, "%s is damaged, or no drawing\n", argv[1]);
+        std::fprintf(stderr, "%s can't be loaded: %s\n", argv[1], DescribeError(GetLastError()));
         return 1;
     }
     const HDC dc = CreateCompatibleDC(nullptr);

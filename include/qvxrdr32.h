@@ -1,8 +1,9 @@
 /* The drawing library: load, draw, query, edit and save vector drawings.
  *
  * Functions answer 0 or null for failure unless they say another value: a null handle, a null
- * pointer or a number out of range fails and changes nothing. Paths are bytes, texts are bytes in
- * the code page (1252 unless SetCodePage says otherwise). Call from one thread at a time.
+ * pointer or a number out of range fails and changes nothing. GetLastError tells why a file could
+ * not be read or written. Paths are bytes, texts are bytes in the code page (1252 unless
+ * SetCodePage says otherwise). Call from one thread at a time.
  *
  * Points and rectangles are in pixels of the last DrawPage, and before the first one in those of a
  * page at actual size with 96 dots per inch. Where a name ends in Logical they are in document
@@ -37,7 +38,8 @@ typedef int32_t (*LoadStatusProc)(uint32_t percent, uintptr_t userValue);
 /* Zero asks the drawing to stop. */
 typedef int32_t (*DrawStatusProc)(uintptr_t userValue);
 
-/* Options of SaveDrawing. Without the first two it writes a record file. */
+/* Options of SaveDrawing. Without the first two it writes a record file. What GetDrawingVersion
+ * answers, given as options, keeps the file's form. */
 enum {
     SAVE_VERSION_1 = 1,
     SAVE_VERSION_2 = 2,
@@ -48,14 +50,20 @@ enum {
 HDRAWING LoadDrawing(const char* path);
 /* Does the same, or makes a drawing with an empty page. Only SaveDrawing makes its file. */
 HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params);
-/* Opens only the thumbnails of a file, for DrawThumbnail. */
+/* Opens only the thumbnails of a file, for DrawThumbnail. Null when the file has none. FreeDrawing
+ * ends them. */
 HDRAWING LoadThumbnail(const char* path);
 /* Writes the drawing to its path, or to a new one, which is its path from then on. A drawing that
  * was loaded keeps other drawings from writing to its file.
  *
  * The file can be read by older programs, so it can't hold all that newer drawings do: pictures
  * lose their masks, blends become groups, gradients and outlines that older programs don't know
- * become simpler ones. In versions 1 and 2 symbols of unknown kinds are left out.
+ * become simpler ones. Besides,
+ * - record files can't hold 3D scenes: the answer is 0 then, and versions 1 and 2 can. Nor do they
+ *   hold how pictures mix with what lies below them;
+ * - versions 1 and 2 leave out symbols of unknown kinds, and keep 16 bits of numbers that are
+ *   properties;
+ * - version 1 gives arrowheads a size that follows their line.
  *
  * 0 when a part of the drawing could not be read and would be lost: after a damaged file another
  * path may be given. */
@@ -100,14 +108,19 @@ int32_t DrawPage(HDRAWING drawing, HDC dc, const RECT* target, const RECT* clip,
 /* Draws a layer in the stored view. A number out of range draws the current one. */
 int32_t DrawLayer(HDRAWING drawing, HDC dc, int32_t layer, const RECT* target, uint32_t options,
                   int32_t drawHidden);
-/* Draws a symbol as large as it fits, or in the stored view for VIEW_STORED_SCALE. */
+/* Draws a symbol as large as it fits, or in the stored view for VIEW_STORED_SCALE. The view that it
+ * used is the stored one from then on. To go on with the page's, call DrawPage once more as before,
+ * with DRAWOPTION_VIEW_ONLY. */
 int32_t DrawSymbol(HDRAWING drawing, HSYMBOL symbol, HDC dc, const RECT* target, uint32_t options,
                    uint32_t placement, int32_t drawHidden);
-/* Draws the first page's thumbnail, or a crossed box without a drawing. Always answers 0. */
+/* Draws the first page's thumbnail, or a crossed box without a drawing. Always answers 0. The image
+ * is as wide as high, with the page in its middle, and fills the target: a square one keeps the
+ * page's proportions. */
 int32_t DrawThumbnail(HDRAWING drawing, HDC dc, const RECT* target, intptr_t unused1,
                       intptr_t unused2, intptr_t unused3, intptr_t unused4, intptr_t unused5);
-/* Makes a METAFILEPICT of a symbol, or of the page for null. The caller frees both its handles.
- * Null also when that would take more than 128 MB. */
+/* Makes a METAFILEPICT of a symbol, or of the page for null. qvxplatform.h says how to play it. The
+ * caller ends the metafile with DeleteMetaFile, and then the block with GlobalFree. Null also when
+ * that would take more than 128 MB. */
 HGLOBAL DrawPageAsMetafile(HDRAWING drawing, HSYMBOL symbol);
 /* Makes a copy of a block of symbols in which flat outlines stand for the 3D scenes, but for those
  * in groups. The caller frees both. */
@@ -155,7 +168,15 @@ int32_t SetCurrentLayerVisibleFlag(HDRAWING drawing, int32_t visible);
 /* Shows or hides all layers. */
 int32_t SetAllLayerVisibleFlags(HDRAWING drawing, int32_t visible);
 
-enum { FILL_KIND_SOLID = 2, FILL_KIND_GRADIENT = 5, FILL_KIND_NONE = 6 };
+/* Answers of GetPageColor and GetSymbolFillType. SetPageColor knows solid, gradient and none. */
+enum {
+    FILL_KIND_TILES = 0, /* a group, repeated */
+    FILL_KIND_SOLID = 2,
+    FILL_KIND_HATCH = 3,
+    FILL_KIND_PATTERN = 4, /* an image, repeated */
+    FILL_KIND_GRADIENT = 5,
+    FILL_KIND_NONE = 6
+};
 
 /* Tells how the current page is filled. 0 when it has no fill. */
 int32_t GetPageColor(HDRAWING drawing, uint32_t* fillKind, COLORREF* color1, COLORREF* color2);
@@ -220,8 +241,12 @@ int32_t GetSymType(HDRAWING drawing, HSYMBOL symbol, uint32_t* type);
 HSYMBOL SymbolFromID(HDRAWING drawing, uint32_t id);
 /* Finds a symbol by its name, hidden or not. */
 HSYMBOL SymbolFromName(HDRAWING drawing, const char* name);
-/* Finds the topmost symbol at a point, or the next one of its layer below `after`. The flags may be
- * null; HIT_ALL_LAYERS makes them the number of the layer. */
+/* Finds the topmost symbol at a point, or the next one of its layer below `after`. Below the lowest
+ * one the search begins again at the top, so a loop ends when the first symbol comes back.
+ *
+ * The flags may be null. With HIT_ALL_LAYERS they become the number of the layer, so set them
+ * before each call; and the search never gets below the topmost layer where it hits. To see all
+ * symbols at a point, make one layer after the other the current one, as examples/click.c does. */
 HSYMBOL SymbolFromPoint(HDRAWING drawing, const POINT* point, uint32_t* flags, HSYMBOL after);
 /* Finds the topmost visible member of a group at a point. */
 HSYMBOL ChildSymbolFromPoint(HDRAWING drawing, HSYMBOL group, const POINT* point, uint32_t* unused);
@@ -251,18 +276,25 @@ int32_t SetProperty(HDRAWING drawing, HSYMBOL symbol, const char* property, cons
 int32_t GetSymbolID(HDRAWING drawing, HSYMBOL symbol, uint32_t* id);
 /* Gives a symbol a number for SymbolFromID. */
 int32_t SetSymbolID(HDRAWING drawing, HSYMBOL symbol, uint32_t id);
-/* Copies the text of a text symbol, cut to size - 1 bytes. */
+/* Copies the text of a text symbol, cut to size - 1 bytes. Paragraphs are separated by byte 18. */
 int32_t GetSymbolText(HDRAWING drawing, HSYMBOL symbol, char* text, int32_t size);
 /* Tells the length of a text symbol's text. -1 for other symbols. */
 int32_t GetSymbolTextLength(HDRAWING drawing, HSYMBOL symbol);
-/* Replaces the text of a text symbol, which keeps the format of its beginning. */
+/* Replaces the text of a text symbol, which keeps the format of its beginning. One of linked frames
+ * is on its own from then on. */
 int32_t SetSymbolText(HDRAWING drawing, HSYMBOL symbol, const char* text);
 
 /* ---- fills and lines of symbols: with `own` a group hands its colour on to its members ---- */
 
+enum {
+    GRADIENT_KIND_LINEAR = 0,
+    GRADIENT_KIND_RADIAL = 1,
+    GRADIENT_KIND_RECTANGULAR = 2,
+    GRADIENT_KIND_CONICAL = 3
+};
 typedef struct GRADIENTFILLINFO {
     COLORREF startColor, endColor;
-    uint32_t type;          /* 0 linear, 1 radial, 2 rectangular, 3 conical */
+    uint32_t type;          /* GRADIENT_KIND_LINEAR and so on */
     uint16_t angle, unused; /* tenths of a degree */
     uint32_t parameter1;    /* the width of a band in pixels; 0: chosen. A byte, like the others */
     uint32_t parameter2, parameter3; /* where the start colour lies, in percent across and down */
@@ -272,7 +304,8 @@ typedef struct GRADIENTFILLINFO {
 int32_t GetSymbolFillType(HDRAWING drawing, HSYMBOL symbol, uint32_t* fillKind);
 /* Tells the colour of a solid fill. 0 for others. */
 int32_t GetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF* color);
-/* Fills a symbol with a colour. 0 when its kind refuses fills. */
+/* Fills a symbol with a colour. 0 when its kind refuses fills. Open lines have no inside: there the
+ * answer is 1, and nothing changes. */
 int32_t SetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF color, int32_t own);
 /* Tells what a gradient is made of. 0 for other fills. */
 int32_t GetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, GRADIENTFILLINFO* gradient);

@@ -40,6 +40,16 @@ void ApiCreatePageContainer(CDrawingDoc& drawing, PAGEROLE role)
     drawing.contents.Insert(std::move(container));
 }
 
+// Where the system has no reason for a failure, the bytes are it.
+bool Load(CDrawingDoc& drawing, std::span<LOADFILTER> filter = {},
+          const uint32_t* thumbnailStart = nullptr, uint32_t thumbnailCount = 0)
+{
+    SetLastError(0);
+    if (drawing.Load(filter, thumbnailStart, thumbnailCount)) return true;
+    if (GetLastError() == 0) SetLastError(ERROR_INVALID_DATA);
+    return false;
+}
+
 // Every drawing has pages. Where there are none, a wrong bit hides them.
 bool HasPages(const CDrawingDoc& drawing)
 {
@@ -76,7 +86,9 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
         drawing->SetPath(params->path);
         report.Begin(size > 0 ? uint64_t(size) : 0);
         if (!params->createIfMissing || size != 0) {
-            if (!drawing->Load() || report.IsCancelled()) return nullptr;
+            const bool isLoaded = Load(*drawing);
+            if (report.IsCancelled()) SetLastError(ERROR_CANCELLED);
+            if (!isLoaded || report.IsCancelled()) return nullptr;
             if (!HasPages(*drawing)) drawing->SetDamaged();
         } else {
             drawing->contents.Insert(std::make_unique<CThumbnailSet>()); // DrawThumbnail's place
@@ -97,7 +109,8 @@ HDRAWING LoadThumbnail(const char* path)
         drawing->SetPath(path);
         LOADFILTER onlyThumbnails[] = {{CONTENT_THUMBNAILS, 2}};
         const uint32_t firstPage = 0;
-        if (!drawing->Load(onlyThumbnails, &firstPage, 1)) return nullptr;
+        if (!Load(*drawing, onlyThumbnails, &firstPage, 1)) return nullptr;
+        SetLastError(0);
         const auto* const head = drawing->contents.GetHeadObject();
         if (drawing->contents.GetCount() != 1 || head->GetKind() != CONTENT_THUMBNAILS) {
             return nullptr;

@@ -25,17 +25,10 @@ HPOOL PoolNext(HPOOL pool) QVX_NAME(PoolNext); // null starts the walk
 int PoolTrim(HPOOL pool) QVX_NAME(PoolTrim);
 
 // ---- process, modules, clock, locks ----
-enum : uint32_t {
-    ERROR_FILE_NOT_FOUND = 2,
-    ERROR_PATH_NOT_FOUND = 3,
-    ERROR_ACCESS_DENIED = 5,
-    ERROR_NOT_ENOUGH_MEMORY = 8,
+enum : uint32_t { // beside those that hosts know
     ERROR_NO_MORE_FILES = 18,
-    ERROR_WRITE_PROTECT = 19,
     ERROR_NOT_READY = 21,
-    ERROR_SHARING_VIOLATION = 32,
-    ERROR_FILE_EXISTS = 80,
-    ERROR_DISK_FULL = 112
+    ERROR_FILE_EXISTS = 80
 };
 struct CRITICAL_SECTION {
     void* lock;
@@ -43,7 +36,6 @@ struct CRITICAL_SECTION {
 HANDLE GetCurrentProcess(void) QVX_NAME(GetCurrentProcess);
 HANDLE GetCurrentThread(void) QVX_NAME(GetCurrentThread);
 uint32_t GetVersion(void) QVX_NAME(GetVersion);
-uint32_t GetLastError(void) QVX_NAME(GetLastError);
 void SetLastError(uint32_t error) QVX_NAME(SetLastError);
 HMODULE GetModuleHandleA(const char* name) QVX_NAME(GetModuleHandleA);
 HMODULE ModuleOfAddress(const void* address) QVX_NAME(ModuleOfAddress);

@@ -36,3 +36,17 @@ TEST(ExampleHosts, WriteThePicture)
         EXPECT_NE(std::system((command + " nothing.qvx 2>/dev/null").c_str()), 0) << host;
     }
 }
+
+TEST(ExampleHosts, NameWhatLiesUnderAClick)
+{
+    const TemporaryFolder folder;
+    const std::string file = folder.Path("names");
+    const std::string command =
+        QVX_CLICK_HOST " '" QVX_SAMPLES "/plan.qvx' 250 350 > '" + file + "'";
+    EXPECT_EQ(std::system(command.c_str()), 0);
+    const std::string names = ReadWholeFile(file);
+    const size_t piano = names.find(": Piano\n"), wood = names.find(": Wood\n");
+    EXPECT_LT(piano, wood) << names;
+    EXPECT_NE(wood, std::string::npos) << names;
+    EXPECT_EQ(names.find(": Wood\n", wood + 1), std::string::npos) << names;
+}

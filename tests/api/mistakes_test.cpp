@@ -264,6 +264,41 @@ TEST_F(HostMistakes, DrawingsFreedWhileInUse)
     EXPECT_EQ(FreeDrawing(drawing), 1);
 }
 
+TEST_F(HostMistakes, FilesThatFailAndWhy)
+{
+    const std::string damaged = folder.Path("damaged.qvx"), cut = folder.Path("cut.qvx");
+    std::string bytes = ReadWholeFile(QVX_SAMPLES "/plan.qvx");
+    WriteWholeFile(damaged, std::string(bytes.size(), 'x'));
+    WriteWholeFile(cut, bytes.substr(0, bytes.size() / 2));
+    const std::string held = folder.Path("held.qvx");
+    EXPECT_EQ(SaveDrawing(drawing, held.c_str(), 0), 1);
+    const struct {
+        std::string path;
+        uint32_t error;
+    } cases[] = {{folder.Path("nothing.qvx"), ERROR_FILE_NOT_FOUND},
+                 {folder.Path("no/folder.qvx"), ERROR_PATH_NOT_FOUND},
+                 {folder.Path(""), ERROR_ACCESS_DENIED},
+                 {damaged, ERROR_INVALID_DATA},
+                 {cut, ERROR_INVALID_DATA}};
+    for (const auto& [path, error] : cases) {
+        EXPECT_EQ(LoadDrawing(path.c_str()), nullptr) << path;
+        EXPECT_EQ(GetLastError(), error) << path;
+    }
+
+    const HDRAWING scenes = LoadDrawing(QVX_SAMPLES "/scenes.qvx");
+    const std::string other = folder.Path("other.qvx");
+    const struct {
+        const char* path;
+        uint32_t options, error;
+    } saves[] = {{other.c_str(), 0, ERROR_NOT_SUPPORTED},
+                 {held.c_str(), SAVE_VERSION_2, ERROR_SHARING_VIOLATION},
+                 {"/dev/full", SAVE_VERSION_2, ERROR_DISK_FULL}};
+    for (const auto& [path, options, error] : saves) {
+        EXPECT_EQ(SaveDrawing(scenes, path, options), 0) << path;
+        EXPECT_EQ(GetLastError(), error) << path;
+    }
+}
+
 // C++ hosts only: what their callbacks throw ends in the library.
 TEST_F(HostMistakes, ExceptionsInCallbacks)
 {

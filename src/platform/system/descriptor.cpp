@@ -105,7 +105,7 @@ bool FailWithErrno()
 {
     const auto pair = std::find_if(std::begin(kErrors), std::end(kErrors),
                                    [](const ErrorPair& pair) { return pair.system == errno; });
-    SetLastError(pair != std::end(kErrors) ? pair->error : ERROR_ACCESS_DENIED);
+    SetLastError(pair != std::end(kErrors) ? pair->error : uint32_t{ERROR_ACCESS_DENIED});
     return false;
 }
 

@@ -25,12 +25,29 @@ bool IsWrittenToRecords(uint32_t kind, uint16_t version, uint32_t flags)
            std::ranges::find(kLeftOutOnRequest, kind) == std::end(kLeftOutOnRequest);
 }
 
+// Closing a file that failed must not hide why. Where the system has no reason, a content had none to
+// be written: the form can't hold it.
+template <class Stream, class Write> bool WriteAndClose(Stream& stream, Write write)
+{
+    SetLastError(0);
+    if (write()) return stream.Close(true);
+    const uint32_t error = stream.GetStatusCode() == DOCSTATUS_NO_MEMORY
+                               ? uint32_t{ERROR_NOT_ENOUGH_MEMORY}
+                               : GetLastError();
+    stream.Close(false);
+    SetLastError(error ? error : uint32_t{ERROR_NOT_SUPPORTED});
+    return false;
+}
+
 } // namespace
 
 bool CDrawingDoc::Save(uint32_t flags, const char* otherPath, bool sameAsLoad)
 {
     const std::string target = otherPath ? otherPath : path;
-    if (isIncomplete || IsDamagedFile(target)) return false;
+    if (isIncomplete || IsDamagedFile(target)) {
+        SetLastError(ERROR_INVALID_DATA);
+        return false;
+    }
     const uint16_t version = GetFormatVersion();
     const bool isRecordFile = version >= FORMAT_RECORDS_3;
 
@@ -81,11 +98,8 @@ bool CDrawingDoc::WriteRecordFile(uint32_t flags, const std::string& target)
     CFileReplacement replacement(lock);
     bool isWritten = !isPlain || replacement.Begin(target);
     std::string file = isPlain ? replacement.GetPath() : target;
-    isWritten = isWritten && stream.Create(file) == 0;
-    if (isWritten) {
-        isWritten = WriteRecords(stream, flags);
-        isWritten = stream.Close(isWritten) && isWritten;
-    }
+    isWritten = isWritten && stream.Create(file) == 0 &&
+                WriteAndClose(stream, [&] { return WriteRecords(stream, flags); });
     if (isPlain) isWritten = isWritten && replacement.Commit();
     if (!isWritten) stream.SetStatus(DOCSTATUS_WRITE_FAILED);
     return isWritten;
@@ -116,11 +130,9 @@ bool CDrawingDoc::WriteChunkFile(uint32_t flags, const std::string& target)
 {
     CChunkStream stream(flags & ~CHUNK_MEMORY, {}, GetFormatVersion());
     CFileReplacement replacement(lock);
-    bool isWritten = replacement.Begin(target) && stream.Create(replacement.GetPath().c_str());
-    if (isWritten) {
-        isWritten = WriteChunks(stream);
-        isWritten = stream.Close(isWritten) && replacement.Commit();
-    }
+    const bool isWritten =
+        replacement.Begin(target) && stream.Create(replacement.GetPath().c_str()) &&
+        WriteAndClose(stream, [&] { return WriteChunks(stream); }) && replacement.Commit();
     if (!isWritten) stream.SetStatus(DOCSTATUS_WRITE_FAILED);
     return isWritten;
 }
