@@ -72,6 +72,20 @@ TEST_F(WholeDrawings, BlendsLookTheSameInEveryVersion)
     }
 }
 
+TEST_F(WholeDrawings, NothingCountsAsDamagedInWhatASaveWrote)
+{
+    for (const FORM& form : kForms) {
+        SCOPED_TRACE(testing::Message() << std::hex << form.version << ' ' << form.flags);
+        CDrawingDoc original, drawing;
+        FillDrawing(original, form.version);
+        SaveAs(original, path, form);
+        original.ReleaseWorkingCopy(); // and with it the file
+        drawing.SetPath(path.c_str());
+        ASSERT_TRUE(drawing.Load());
+        EXPECT_TRUE(drawing.Save(form.flags));
+    }
+}
+
 // What is left of it after a save in each version.
 TEST_F(WholeDrawings, OlderVersionsConvertWhatTheyCannotHold)
 {
