@@ -2,7 +2,9 @@
 // it. Needs clang, and goes on for as long as one likes:
 //
 //   cmake --preset fuzz && cmake --build --preset fuzz --target drawing_fuzzer
-//   mkdir found && build/fuzz/bin/drawing_fuzzer found examples/samples
+//   mkdir found && build/fuzz/bin/drawing_fuzzer -detect_leaks=0 found examples/samples
+//
+// Looking for leaks after each drawing would take nine tenths of the time.
 #include <qvxrdr32.h>
 
 #include <sys/mman.h>
