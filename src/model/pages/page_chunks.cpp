@@ -80,7 +80,7 @@ bool CLayer::ReadChunk(CChunkStream& stream)
     return ChunkReadGroup(stream, CHUNK_LAYER, [&](uint32_t tag) {
         return tag == CHUNK_STYLED_PART ? ReadPartChunk(stream)
                : tag == SYMCHUNK_LIST   ? symbols.ReadChunk(stream)
-                                        : ChunkSkipLost(stream, tag);
+                                        : ChunkSkipUnknown(stream, tag);
     });
 }
 
@@ -133,7 +133,7 @@ bool CPage::ReadChunk(CChunkStream& stream)
                 return stream.ReadValue(matrix);
             });
         default:
-            return ChunkSkipLost(stream, tag);
+            return ChunkSkipUnknown(stream, tag);
         }
     });
 }
@@ -178,7 +178,7 @@ bool CPageContainer::ReadChunk(CChunkStream& stream, FOURCC)
         case CHUNK_PAGE:
             return AddPage().ReadChunk(stream);
         default:
-            return ChunkSkipLost(stream, tag);
+            return ChunkSkipUnknown(stream, tag);
         }
     });
 }

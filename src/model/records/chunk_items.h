@@ -53,10 +53,12 @@ bool ChunkReadGroup(CChunkStream& stream, uint32_t beginTag, Item readItem, uint
     }
 }
 
-// Among pages, layers and symbols a tag that nobody knows is one of theirs with a wrong bit.
-inline bool ChunkSkipLost(CChunkStream& stream, uint32_t tag)
+// Among pages, layers and symbols a later version may have values of its own. Any other tag that
+// nobody knows is one of theirs with a wrong bit.
+inline bool ChunkSkipUnknown(CChunkStream& stream, uint32_t tag)
 {
-    stream.SetDamaged();
+    constexpr uint32_t mostValues = 0xFFFF;
+    if (tag > mostValues) stream.SetDamaged();
     return stream.SkipTag(tag);
 }
 

@@ -31,7 +31,7 @@ bool ReadBlocks(CChunkStream& stream, uint32_t groupTag, CSymbolList& list,
 {
     return ChunkReadGroup(stream, groupTag, [&](uint32_t tag) {
         CSymbolRef symbol;
-        if (tag != SYMCHUNK_SYMBOL) return ChunkSkipLost(stream, tag);
+        if (tag != SYMCHUNK_SYMBOL) return ChunkSkipUnknown(stream, tag);
         if (!readSymbol(stream, symbol)) return false;
         if (symbol) list.AddTail(symbol.Get());
         return true;

@@ -120,6 +120,7 @@ TEST_F(WholeDrawings, ChunksMayHoldMoreOrLess)
     {
         CChunkStream in(CHUNK_MEMORY);
         ASSERT_TRUE(in.Open(nullptr, block) && in.Ascend(0) && pages.ReadChunk(in, 0));
+        EXPECT_FALSE(in.IsDamaged());
     }
     GlobalFree(block);
     ASSERT_EQ(pages.pages.size(), 1u);
