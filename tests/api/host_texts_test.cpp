@@ -109,7 +109,7 @@ TEST(HostTexts, AndShapesTellTheirBoxAfterEveryCall)
     }
 }
 
-// Only what the edge of a band cuts may differ, by a pixel here and there.
+// Letters and circles that the edge of a band cuts are the printer's own, too.
 TEST(HostTexts, AndShapesPrintInBandsAsOnWholePages)
 {
     constexpr int kWidth = 900, kHeight = 640, kBands = 4;
@@ -122,9 +122,7 @@ TEST(HostTexts, AndShapesPrintInBandsAsOnWholePages)
     printer.bitsPerPixel = 24;
     printer.rasterCaps = RC_BITBLT;
     const RECT page{0, 0, kWidth, kHeight};
-    const std::pair<const char*, int> samples[] = {{"/shapes.qvx", 0},
-                                                   {"/texts.qvx", kWidth * kHeight / 100}};
-    for (const auto& [file, allowed] : samples) {
+    for (const char* file : {"/shapes.qvx", "/symbols.qvx", "/texts.qvx"}) {
         const HDRAWING drawing = LoadDrawing((QVX_SAMPLES + std::string(file)).c_str());
         const HDC whole = CreateDescribedDC(&printer), banded = CreateDescribedDC(&printer);
         const auto print = [&](HDC dc, const RECT* band) {
@@ -142,7 +140,7 @@ TEST(HostTexts, AndShapesPrintInBandsAsOnWholePages)
             for (int x = 0; x < kWidth; ++x)
                 different += GetPixel(whole, x, y) != GetPixel(banded, x, y);
         }
-        EXPECT_LE(different, allowed) << file;
+        EXPECT_EQ(different, 0) << file;
         DeleteDC(whole);
         DeleteDC(banded);
         FreeDrawing(drawing);

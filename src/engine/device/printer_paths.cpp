@@ -1,11 +1,13 @@
 // Whole paths at once: printers that draw and clip to paths themselves get them as escapes, other
-// devices clip to a region when the path is a single polygon.
+// devices clip to a region when the path is a single polygon, printers when that is a box.
 #include "colour/engine_settings.h"
 #include "engine/device/coordinate_clamp.h"
 #include "engine/device/dc_state.h"
 #include "engine/device/gdi_device.h"
 #include "engine/engine_start.h"
 #include "engine/recorded_path.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -21,6 +23,12 @@ struct PATHINFO { // what END_PATH takes
     COLORREF bkColor;
 };
 static_assert(sizeof(PATHINFO) == 36);
+
+bool IsUprightBox(std::span<const POINT> outline)
+{
+    const auto isSlanted = [](POINT a, POINT b) { return a.x != b.x && a.y != b.y; };
+    return outline.size() == 5 && std::ranges::adjacent_find(outline, isSlanted) == outline.end();
+}
 
 bool SendClipMode(HDC dc, int32_t mode)
 {
@@ -94,12 +102,11 @@ bool CGdiDevice::ClipByEscape(const GREPATH& path)
 
 bool CGdiDevice::ClipByRegion(const GREPATH& path)
 {
-    if (GreSettings.forceSoftwareClipping || info.kind == DEVKIND_METAFILE ||
-        info.kind == DEVKIND_PRINTER) {
-        return false;
-    }
+    if (GreSettings.forceSoftwareClipping || info.kind == DEVKIND_METAFILE) return false;
     SHAPELIST polygons;
     if (!PathToShapes(path, polygons, false, false, 1) || polygons.shapes.size() != 1) return false;
+    // Bands of a page are boxes. Gradients in other shapes have their own way on printers.
+    if (info.kind == DEVKIND_PRINTER && !IsUprightBox(polygons.shapes[0].points)) return false;
     clamped.clear();
     const size_t count = GreAppendClamped(clamped, polygons.shapes[0].points, true);
     if (count < 3) return false;

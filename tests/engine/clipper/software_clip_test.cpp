@@ -119,6 +119,23 @@ TEST_F(SameWhoeverClips, FillsWithoutOutline)
     }
 }
 
+// Those that the clip cuts, and those that it leaves whole.
+TEST_F(SameWhoeverClips, RoundFigures)
+{
+    SHAPEREC figures[] = {ShapeInitBox(SHAPE_ELLIPSE, {0, 3, 37, 58}),
+                          ShapeInitBox(SHAPE_ELLIPSE, {14, 16, 33, 41}),
+                          ShapeInitBox(SHAPE_ROUNDRECT, {20, 20, 59, 59})};
+    figures[2].corner = {17, 23};
+    for (const SHAPEREC& figure : figures) {
+        for (CDCRenderContext* context : {&clipped, &reference}) {
+            context->FillRect({0, 0, kSize, kSize}, GreBlackFill);
+            context->SetLineStyle(GreNoLine, false);
+            context->DrawShapes(SHAPELIST{{figure}});
+        }
+        EXPECT_EQ(GetPicture(clipped), GetPicture(reference));
+    }
+}
+
 // Open lines stay open beside closed figures, and dashes stay apart on every side.
 TEST_F(SameWhoeverClips, FiguresOfAllKindsTogether)
 {
