@@ -2,6 +2,7 @@
 
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
+#include "geometry/points/point_algebra.h"
 #include "storage/services/hook_registry.h"
 
 #include <algorithm>
@@ -98,7 +99,7 @@ bool CPagePlacement::Place(CSymbol& symbol, const RECT& bounds)
             target->symbols.AddTail(placed.Get());
             const POINT wanted{tables.ToUnits(double(-width * column)),
                                tables.ToUnits(double(-height * row))};
-            placed->MoveBy({wanted.x - shift.x, wanted.y - shift.y});
+            placed->MoveBy(GeoPointDifference(wanted, shift));
             shift = wanted;
             if (++copies > kMostCopies) return true;
         }

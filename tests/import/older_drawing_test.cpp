@@ -217,6 +217,15 @@ TEST_F(OlderDrawings, LieOnThePagesThatTheyReach)
     EXPECT_EQ(Pages().pages[0]->setup.size.cx, 105833);
 }
 
+TEST_F(OlderDrawings, MayReachFartherThanAnyPage)
+{
+    OlderDrawing source;
+    source.Add(25, OlderBytes().Word(1)).Add(27, Layout(1000, 10000)); // an inch for each unit
+    source.Add(60, OlderBytes(36).Word(0, 1).Long(12, 1100).Long(16, 200'000));
+    source.Add(7, OlderFigure(10, {0, 0, 1100, 100}, kRed));
+    EXPECT_TRUE(Load(source));
+}
+
 TEST_F(OlderDrawings, JoinLinesThatMeet)
 {
     OlderDrawing source;
