@@ -35,7 +35,8 @@ typedef struct LOADDRAWINGPARAMS {
 
 /* Nonzero asks the load to stop. */
 typedef int32_t (*LoadStatusProc)(uint32_t percent, uintptr_t userValue);
-/* Zero asks the drawing to stop. */
+/* Zero asks the drawing to stop. The callback may change and remove symbols, but not free the
+ * drawing. */
 typedef int32_t (*DrawStatusProc)(uintptr_t userValue);
 
 /* Options of SaveDrawing. Without the first two it writes a record file. What GetDrawingVersion

@@ -43,7 +43,7 @@ void PaintBackground(CRenderContext& context, const RECT& target, const CPage& p
 {
     CFillStyle* fill = page.GetFillStyle();
     if ((!fill || fill->kind == FILL_NONE) && background) fill = background->GetFillStyle();
-    context.SetFillStyle(fill ? fill : GreNoFill, false);
+    context.SetFillStyle(fill ? fill : GreNoFill, true); // the host may change the page's
     context.SetLineStyle(GreNoLine, false);
     context.DrawRect(FromDevice(context, target));
 }
@@ -121,6 +121,7 @@ int32_t DrawSymbol(HDRAWING drawing, HSYMBOL handle, HDC dc, const RECT* target,
         DRAWINGVIEW* view = ApiLookupView(drawing);
         if (!symbol || !view || !target) return false;
         if (!symbol->IsVisible() && !drawHidden) return false;
+        const CSymbolRef held = ApiHold(*symbol);
         HostContext context(dc);
         if (!context) return false;
         RECT bounds;

@@ -197,4 +197,59 @@ TEST_F(EditedPages, LookLikeReloadedOnesWhateverEditorsChange)
     }
 }
 
+// The host is asked after each symbol, also within groups. On the second page the list is short.
+TEST_F(EditedPages, DrawOnWhateverTheHostChangesMeanwhile)
+{
+    static HDRAWING shown;
+    static HSYMBOL group, above;
+    static int32_t page;
+    static int32_t (*edit)();
+    shown = drawing;
+    constexpr int32_t (*edits[])() = {
+        [] { return RemoveSymbol(shown, page, 1, group); },
+        [] { return RemoveSymbol(shown, page, 1, above); },
+        [] { return ReplaceSymbol(shown, page, 1, group, CopySymbol(above), 0); },
+        [] { return SetSymbolVisibleFlag(shown, above, 0); },
+        [] { return MoveSymbolToTop(shown, above); },
+        [] { return SetSolidSymbolFill(shown, group, kBlue, 1); },
+        [] { return SetSymbolLineColor(shown, group, kBlue, 1); },
+        [] { return SetPageColor(shown, FILL_KIND_SOLID, kBlue, kBlue); },
+        [] {
+            const auto remove = [](HSYMBOL symbol, uintptr_t) -> int32_t {
+                return !RemoveSymbol(shown, page, 1, symbol);
+            };
+            return int32_t(!EnumSymbols(shown, remove, 0, WALK_CURRENT_LAYER));
+        }};
+    const auto editOnce = [](uintptr_t) -> int32_t {
+        return !edit || std::exchange(edit, nullptr)();
+    };
+    for (page = 1; page <= 2; ++page) {
+        EXPECT_EQ(SetCurrentPage(drawing, page), 1);
+        EXPECT_EQ(SetCurrentLayer(drawing, 1), 1);
+        for (const auto& next : edits) {
+            for (const bool isAlone : {false, true}) {
+                SCOPED_TRACE(testing::Message() << page << ' ' << &next - edits << ' ' << isAlone);
+                auto* const made = new CGroupSymbol;
+                for (int i = 0; i < 3; ++i)
+                    made->children.AddTail(NewSymbol(NewSquare(i, 0), kRed, ""));
+                made->SetLineStyle(GreBlackHairline, 0);
+                group = Handle(*made);
+                above = Handle(*NewSymbol(NewSquare(0, 1), kRed, ""));
+                EXPECT_EQ(AppendSymbol(drawing, page, 1, CopySymbol(above)), 1);
+                EXPECT_EQ(AppendSymbol(drawing, page, 1, above), 1);
+                EXPECT_EQ(AppendSymbol(drawing, page, 1, group), 1);
+                EXPECT_EQ(MoveSymbolToBottom(drawing, above), 1);
+                EXPECT_EQ(MoveSymbolToBottom(drawing, group), 1);
+                EXPECT_EQ(SetSolidSymbolFill(drawing, group, kGreen, 1), 1);
+                edit = next;
+                SetDrawStatusCallback(editOnce, 0);
+                EXPECT_EQ(isAlone ? DrawSymbol(drawing, group, dc, &target, 1, 0, 1) : Draw(), 1);
+                EXPECT_EQ(edit, nullptr);
+                SetDrawStatusCallback(nullptr, 0);
+                EXPECT_EQ(Draw(), 1);
+            }
+        }
+    }
+}
+
 } // namespace

@@ -73,8 +73,7 @@ int32_t EnumGroupedSymbol(HDRAWING drawing, HSYMBOL handle, EnumSymbolsProc call
         CGroupSymbol* group = ApiGroupOf(ApiSymbolOf(drawing, handle));
         DRAWINGVIEW* view = ApiLookupView(drawing);
         if (!view || !group || !callback) return false;
-        // The host may remove the group itself. A new copy has no holder yet and needs none.
-        const CSymbolRef held(group->GetRefCount() > 0 ? group : nullptr);
+        const CSymbolRef held = ApiHold(*group);
         CSymbolList* const children = &group->children;
         ApiSeparateMembers(*view, *group);
         for (const auto* node = children->GetHead(); node; node = node->next) {

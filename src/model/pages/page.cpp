@@ -2,6 +2,7 @@
 #include "model/pages/page.h"
 
 #include "engine/render_context.h"
+#include "model/symbols/kept_styles.h"
 
 // Symbols that are attached to each other would keep each other alive.
 CLayer::~CLayer()
@@ -29,6 +30,7 @@ bool CPage::Draw(CRenderContext& context, uint32_t drawFlags)
 {
     if (!IsVisible() && !(drawFlags & DRAW_HIDDEN)) return true;
     const AppliedStyles applied(*this, context, drawFlags);
+    const KeptStyles styles(context);
     const bool isReverse = drawFlags & DRAW_REVERSE;
     for (size_t i = 0; i < layers.size(); ++i) {
         CLayer& layer = *layers[isReverse ? layers.size() - 1 - i : i];

@@ -14,6 +14,7 @@
 #include "model/records/style_list_record.h"
 #include "model/records/symbol_record.h"
 #include "model/symbols/group_symbol.h"
+#include "model/symbols/kept_styles.h"
 #include "model/symbols/shape_symbol.h"
 #include "storage/stream/document_stream.h"
 #include "storage/stream/format_versions.h"
@@ -70,6 +71,7 @@ void CShapeListSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, 
 bool CShapeListSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
 {
     const StyleGuard<CLineStyle> hairline(context.line, GreBlackHairline);
+    const KeptStyles kept(context);
     for (CSymbol& child : children) {
         if (!outlinesOnly) {
             child.Draw(context, 0);

@@ -6,6 +6,7 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "model/symbols/kept_styles.h"
 #include "model/symbols/place_index.h"
 #include "storage/services/hook_registry.h"
 
@@ -155,6 +156,7 @@ CSymbolList::Position CSymbolList::InsertAfter(Position position, CSymbol* symbo
 void CSymbolList::Replace(Position position, CSymbol* symbol)
 {
     OutdateIndex();
+    if (keepers > 0) removed.push_back({nullptr, position->symbol});
     Own(position)->symbol.Assign(symbol);
 }
 
@@ -168,8 +170,8 @@ void CSymbolList::Remove(Position position)
 {
     std::unique_ptr<Node> node(Own(position));
     Unlink(node.get());
-    node->symbol.Release();
-    if (keepers > 0) removed.push_back(std::move(node));
+    CSymbolRef symbol = std::move(node->symbol);
+    if (keepers > 0) removed.push_back({std::move(node), std::move(symbol)});
 }
 
 void CSymbolList::RemoveAll()
@@ -198,6 +200,8 @@ void CSymbolList::MoveAfter(Position moved, Position position)
 
 bool CSymbolList::Draw(CRenderContext& context, uint32_t drawFlags)
 {
+    const KeepNodes nodes(*this); // the host may remove what it likes
+    const KeptStyles styles(context);
     const CDrawStep step(context, drawFlags);
     const bool isIndexed = count >= kLongList && !step.isReversed && step.GoesByBounds();
     return isIndexed ? DrawPlaces(step) : DrawFrom(step.isReversed ? tail : head, step);

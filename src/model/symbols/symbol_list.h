@@ -80,8 +80,8 @@ public:
     void MoveBefore(Position moved, Position position); // null position: to the head
     void MoveAfter(Position moved, Position position);  // null position: to the tail
 
-    // While a guard lives, nodes that are removed stay where they are, but hold no symbol any more:
-    // for walks that call the host, which may remove what it likes.
+    // While a guard lives, nodes that are removed stay where they are, but hold no symbol any more,
+    // and the symbols live on: for walks that call the host, which may remove what it likes.
     class KeepNodes
     {
     public:
@@ -123,6 +123,10 @@ private:
     Node* tail = nullptr;
     uint32_t count = 0;
     uint32_t keepers = 0;
-    std::vector<std::unique_ptr<Node>> removed; // while somebody keeps them
-    std::shared_ptr<CPlaceIndex> index;         // of long lists, once somebody has asked
+    struct REMOVED {
+        std::unique_ptr<Node> node; // null: its symbol was replaced
+        CSymbolRef symbol;
+    };
+    std::vector<REMOVED> removed;       // while somebody keeps them
+    std::shared_ptr<CPlaceIndex> index; // of long lists, once somebody has asked
 };
