@@ -109,7 +109,7 @@ bool ReadNewSymbol(CDocStream& stream, int32_t id, uint32_t length, CSymbolRef& 
     } else {
         stream.RemoveObject(created.Get());
         stream.SetStatus(DOCSTATUS_SYMBOL_SKIPPED);
-        stream.SetDamaged();
+        if (!isRead) stream.SetDamaged(); // else it was written without an outline
     }
     return true;
 }

@@ -149,6 +149,8 @@ TEST_F(WholeDrawings, OlderVersionsConvertWhatTheyCannotHold)
                                                                                     : row.in510)
                 << row.what;
         }
+        original.ReleaseWorkingCopy(); // and with it the file
+        EXPECT_TRUE(drawing.Save(form.flags));
     }
 }
 
