@@ -3,6 +3,7 @@
 #include "storage/stream/chunk_stream.h"
 #include "storage/test_drawings.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 namespace
@@ -329,6 +330,9 @@ TEST_F(DrawingContents, ContentsThatCannotReadThemselves)
     const std::string link = folder.Path("link.qvx"), other = folder.Path("other.qvx");
     std::filesystem::create_symlink(path, link);
     EXPECT_FALSE(chunks.Save(RECORD_RAW_BODY, link.c_str()));
+    std::string foreign = path; // slashes may lean to either side
+    std::ranges::replace(foreign, '/', '\\');
+    EXPECT_FALSE(chunks.Save(RECORD_RAW_BODY, foreign.c_str()));
     EXPECT_TRUE(chunks.Save(RECORD_RAW_BODY, other.c_str())); // the rest is rescued
     CDrawingDoc rescued;
     rescued.SetPath(other.c_str());

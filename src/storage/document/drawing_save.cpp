@@ -25,8 +25,8 @@ bool IsWrittenToRecords(uint32_t kind, uint16_t version, uint32_t flags)
            std::ranges::find(kLeftOutOnRequest, kind) == std::end(kLeftOutOnRequest);
 }
 
-// Closing a file that failed must not hide why. Where the system has no reason, a content had none to
-// be written: the form can't hold it.
+// Closing a file that failed must not hide why. Where the system has no reason, a content had none
+// to be written: the form can't hold it.
 template <class Stream, class Write> bool WriteAndClose(Stream& stream, Write write)
 {
     SetLastError(0);
@@ -75,7 +75,9 @@ bool CDrawingDoc::Save(uint32_t flags, const char* otherPath, bool sameAsLoad)
 bool CDrawingDoc::IsDamagedFile(const std::string& file) const
 {
     std::error_code error;
-    return !damagedFile.empty() && std::filesystem::equivalent(file, damagedFile, error);
+    return !damagedFile.empty() &&
+           std::filesystem::equivalent(NativePath(file.c_str()), NativePath(damagedFile.c_str()),
+                                       error);
 }
 
 bool CDrawingDoc::WriteToRootStorage()
