@@ -184,5 +184,5 @@ TESTATUS TeGetSelectionContent(TEINSTANCE& te, const TESELECTION* selection, TEN
 TESTATUS TeReplaceWords(TEINSTANCE& te, TESELECTION* selection, const TEWORDCALLBACK& callback,
                         TEDAMAGES& damage);
 
-// Users may read the nodes of a text and the ends of a selection, which the headers above help with.
-// Regions are theirs to make: region/band_region.h.
+// Users may read the nodes of a text and the ends of a selection, which the headers above help
+// with. Regions are theirs to make: region/band_region.h.

@@ -1,6 +1,6 @@
-// A host that makes every mistake: it calls each exported function with one null after another, with
-// a drawing that it has freed and with numbers out of range, gets the failure's answer, and its
-// drawing stays as it was. It sees nothing but the public headers and the shared library.
+// A host that makes every mistake: it calls each exported function with one null after another,
+// with a drawing that it has freed and with numbers out of range, gets the failure's answer, and
+// its drawing stays as it was. It sees nothing but the public headers and the shared library.
 #include "platform/temporary_folder.h"
 #include "qvxrdr32.h"
 

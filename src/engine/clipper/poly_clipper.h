@@ -29,8 +29,8 @@ public:
     int32_t SetCurrentClip(int32_t clip); // answers the one before
     void ForgetClipsAfter(int32_t clip);
 
-    // Whether all of a box shows, with its right and bottom and so many pixels around it. What stays
-    // there needs no clipper.
+    // Whether all of a box shows, with its right and bottom and so many pixels around it. What
+    // stays there needs no clipper.
     bool ShowsWhole(const RECT& box, int32_t margin);
 
     void DrawPolyPolygon(POLYVIEW polygons, CFillStyle& fill, CLineStyle& line);

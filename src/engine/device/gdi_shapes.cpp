@@ -127,7 +127,8 @@ bool CGdiDevice::DrawPolyline(std::span<const POINT> points, bool closed)
 }
 
 // Whoever plays a metafile has other pixels, and printers with paths know the figures themselves.
-// Several figures are drawn as polygons, and those without end seem straight wherever they are seen.
+// Several figures are drawn as polygons, and those without end seem straight wherever they are
+// seen.
 bool CGdiDevice::TracePixels(const SHAPELIST& shapes, SHAPELIST& traced) const
 {
     constexpr int64_t kMostRows = 1 << 14;

@@ -1,5 +1,5 @@
-// Elliptic arcs as cubic Bezier segments and as polylines. Equal points, or two on the same axis ray,
-// make the whole ellipse.
+// Elliptic arcs as cubic Bezier segments and as polylines. Equal points, or two on the same axis
+// ray, make the whole ellipse.
 #pragma once
 
 #include "geometry/geometry_types.h"

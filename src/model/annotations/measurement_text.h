@@ -21,7 +21,7 @@ bool DimStyleWriteChunk(const DIMSTYLE& style, CChunkStream& stream);
 bool DimStyleReadRecord(DIMSTYLE& style, CDocStream& stream);
 bool DimStyleWriteRecord(const DIMSTYLE& style, CDocStream& stream);
 
-// A length of an older drawing, in one of that drawing's formats (from 1 on). False: `text` is empty.
-// A format that nobody knows leaves it as it was.
+// A length of an older drawing, in one of that drawing's formats (from 1 on). False: `text` is
+// empty. A format that nobody knows leaves it as it was.
 bool DimLoadFormat(std::string& text, int32_t value, int32_t multiplier, int8_t format,
                    double divisor, bool isMetric);

@@ -22,8 +22,6 @@ enum RECORDCLASS : uint8_t {
     RECORDCLASS_CALLOUT = 'n'
 };
 
-// Versions that frame less than those before.
-
 inline constexpr uint32_t kSymbolStyleFraming = 8; // of styles that hold symbols
 
 // Success with null: nothing has the id that the file names, or the symbol had to be left out.

@@ -1,5 +1,5 @@
 // The names of properties and their ids. A name has one id in the whole process, so that symbols
-// keep their properties when they move to another drawing, and no drawing has to be the current one.
+// keep their properties when they move to another drawing.
 #pragma once
 
 #include <cstdint>

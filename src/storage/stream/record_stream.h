@@ -34,10 +34,9 @@ public:
     // Without an owner there are no compound files. A file that is read brings its own version.
     explicit CRecordStream(uint32_t flags, const STREAMOPTIONS& options = {}, uint16_t version = 0,
                            CRecordFileOwner* owner = nullptr);
-    ~CRecordStream() override;
+    ~CRecordStream() override; // writes nothing: what wasn't closed is lost
 
-    static bool
-    IsRecordFile(const char* path); // by its head // writes nothing: what wasn't closed is lost
+    static bool IsRecordFile(const char* path); // by its head
 
     // Both answer 0 when the stream is ready. The path may change to that of a working copy.
     // Open: 1, no record file is there; other values, why the medium can't be opened. A block is

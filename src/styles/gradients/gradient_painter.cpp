@@ -53,7 +53,8 @@ bool IsLinearAlongAxis(const GRADIENTDEF& definition, const GRADIENTAREA& area)
     return definition.type == GRADIENT_LINEAR && (definition.angle + area.turn) % 900 == 0;
 }
 
-// Along slanted edges the rectangles differ from what a solid fill covers, by a pixel here and there.
+// Along slanted edges the rectangles differ from what a solid fill covers, by a pixel here and
+// there.
 bool HasSlantedEdges(POLYVIEW polygons)
 {
     return std::ranges::any_of(polygons, [](const POINTLIST& polygon) {

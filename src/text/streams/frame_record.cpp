@@ -32,7 +32,8 @@ RECT OnPage(const TERECT& box, const RECT& frame)
     return moved;
 }
 
-// The far edges of wide frames may have left the numbers. Then the stored size tells where they are.
+// The far edges of wide frames may have left the numbers. Then the stored size tells where they
+// are.
 void PlaceEdges(RECT& frame, SIZE size)
 {
     if (frame.right < frame.left) frame.right = GeoSaturate(int64_t{frame.left} + size.cx);

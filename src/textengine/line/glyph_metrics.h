@@ -10,7 +10,8 @@ int32_t TeHangWidth(TEINSTANCE& te, uint16_t code); // without tracking; 0 for d
 int32_t TeEmToUnits(int32_t fontSize, int32_t thousandths);
 int32_t TeKernPair(TEINSTANCE& te, uint16_t first, uint16_t second, double scale = 1);
 
-// How a letter of another size stands on the line. Lines are set in preset 0, which changes nothing.
+// How a letter of another size stands on the line. Lines are set in preset 0, which changes
+// nothing.
 struct TEPRESET {
     uint16_t code = 0;
     int32_t baselineOffset = 0; // upwards, in thousandths of the font size

@@ -301,9 +301,9 @@ inline void AddAnnotations(CSymbolList& list)
     callout->SetLabel(new CLabelText(words));
 }
 
-// Its property dictionary has to be the current one. Blends are rebuilt by a load or become groups,
-// as annotations do, and older files hold turned pictures as images of themselves, the oldest also
-// linked texts as single ones: without such symbols a saved drawing is the same byte for byte.
+// Blends are rebuilt by a load or become groups, as annotations do, and older files hold turned
+// pictures as images of themselves, the oldest also linked texts as single ones: without such
+// symbols a saved drawing is the same byte for byte.
 inline std::unique_ptr<CPageContainer> MakePages(bool hasConverted = true, bool hasLinks = true)
 {
     auto pages = std::make_unique<CPageContainer>();
