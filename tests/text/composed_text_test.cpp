@@ -2,9 +2,12 @@
 // frame, and that files keep all of it.
 #include "text_fixture.h"
 
+#include "engine/device/metafile_render_context.h"
+#include "engine/image_drawing.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
+#include "platform/canvas.h"
 #include "text/format/whole_text_format.h"
 
 #include <algorithm>
@@ -105,6 +108,45 @@ TEST_F(ComposedTexts, UnderlineNothingBehindTheirLines)
         EXPECT_LT(endOf("word             word"), 10000);
         EXPECT_EQ(endOf("word             "), 20000);
         EXPECT_EQ(endOf("word             \nword"), 20000); // where the line is ended on purpose
+    }
+}
+
+// Wherever they come to lie between the pixels.
+TEST_F(ComposedTexts, KeepUnderlinesInMetafilesThatArePlayedSmall)
+{
+    constexpr int kSize = 80, kRecorded = 400;
+    for (const bool isVertical : {false, true}) {
+        for (int32_t place = 10000; place < 14000; place += 900) {
+            SCOPED_TRACE(testing::Message() << isVertical << ' ' << place);
+            const TextRef text = MakeText("", {place, place});
+            FONTREC font = *text->GetFontRecord();
+            font.flags |= FONT_UNDERLINE;
+            text->SetFontRecord(&font);
+            text->SetLineStyle(GreNoLine);
+            text->SetText("underlined");
+            text->ConvertToRich();
+            if (isVertical) text->SetVertical();
+            CMetafileRenderContext recording(nullptr);
+            SetWindowExtEx(recording.GetDC(), kRecorded, kRecorded, nullptr);
+            recording.SetResolution(kUnitsPerInch);
+            CTextSymbol(text.Get()).Draw(recording, 0);
+            const HMETAFILE metafile = recording.DetachMetafile();
+            const Canvas played(kSize, kSize);
+            CDCRenderContext view(played.dc);
+            GreDrawMetafile(view, metafile, {0, 0, kSize, kSize}, 0);
+            DeleteMetaFile(metafile);
+            int longest = 0; // row or column of ink without a gap
+            for (int line = 0; line < kSize; ++line) {
+                int length = 0;
+                for (int i = 0; i < kSize; ++i) {
+                    const COLORREF color =
+                        isVertical ? GetPixel(played.dc, line, i) : GetPixel(played.dc, i, line);
+                    length = color == RGB(0, 0, 255) ? length + 1 : 0;
+                    longest = std::max(longest, length);
+                }
+            }
+            EXPECT_GT(longest, 30);
+        }
     }
 }
 

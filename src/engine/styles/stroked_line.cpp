@@ -29,18 +29,32 @@ bool IsStraight(const SHAPEREC& shape)
     return shape.kind == SHAPE_POLYLINE || shape.kind == SHAPE_RECT;
 }
 
+// Through which one would see a pen that lies under the outline.
+bool HasGaps(const CFillStyle& fill)
+{
+    return fill.IsNone() || fill.kind == FILL_TILED ||
+           (fill.kind == FILL_HATCH && !fill.GetDeviceHatch().opaque);
+}
+
+// Of a line that is too fine to show more than one. Hatches are mostly background.
+const COLORVALUE& MainColor(const CFillStyle& fill)
+{
+    return fill.kind == FILL_HATCH ? fill.GetColor2() : fill.GetColor1();
+}
+
 // An outline may fall between the pixels where a metafile is played, but a pen always shows. So a
-// line of one colour is recorded with a pen too: under its outline, or, where that is hardly wider
-// than a pixel, in its place, since both together would be wider at some places than at others.
+// line is recorded with a pen too: under its outline, or, where that has one colour and is hardly
+// wider than a pixel, in its place, since both together would be wider at some places than at
+// others.
 struct RECORDEDPEN {
     RECORDEDPEN(const CRenderContext& context, const CStrokedLine& wide)
-        : line(0, wide.fill ? wide.fill->GetColor1() : GreBlack),
+        : line(0, wide.fill ? MainColor(*wide.fill) : GreBlack),
           width(std::max(wide.penSize.cx, wide.penSize.cy))
     {
         const COutputDevice* const device = context.GetDevice();
         isUsed = context.outputFlags & OUTPUT_ON && device &&
-                 device->info.kind == DEVKIND_METAFILE && (!wide.fill || wide.fill->IsPlain());
-        isAlone = isUsed &&
+                 device->info.kind == DEVKIND_METAFILE && (!wide.fill || !HasGaps(*wide.fill));
+        isAlone = isUsed && (!wide.fill || wide.fill->IsPlain()) &&
                   int64_t{width} * GreScreenInfo.logPixelsX < int64_t{2} * device->info.logPixelsX;
         if (isAlone) line.recordedWidth = width;
     }

@@ -36,7 +36,9 @@ public:
 
     uint8_t GetCap() const { return options & 7; }
     uint8_t GetJoin() const { return options >> 3 & 7; }
-    bool ScalesWithObject() const { return options & 0x40; }
+    bool ScalesWithObject() const { return options & kScalesWithObject; }
+
+    static constexpr uint8_t kScalesWithObject = 0x40;
 
     std::unique_ptr<CFillStyle> fill; // null: black
     SIZE penSize{0, 0};   // document units in a symbol's style, device units while stroking

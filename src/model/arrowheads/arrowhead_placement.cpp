@@ -53,7 +53,7 @@ std::unique_ptr<CLineStyle> HeadLine(const CLineStyle& line, const CRenderContex
     XformTransformVectors(toPage, std::span(&pen, 1));
     const auto size = [](int32_t side) { return GeoSaturate(std::abs(int64_t{side})); };
     stroked.penSize = {size(pen.x), size(pen.y)}; // a mirrored page turns them round
-    stroked.options &= uint8_t(~0x40);
+    stroked.options &= uint8_t(~CStrokedLine::kScalesWithObject);
     return copy;
 }
 

@@ -12,6 +12,9 @@
 #include "engine/text/text_canvas.h"
 #include "engine/value_guard.h"
 #include "platform/temporary_folder.h"
+#include "styles/gradients/gradient_fill.h"
+#include "styles/hatches/hatch_fill.h"
+#include "styles/patterns/pattern_fill.h"
 
 #include <gtest/gtest.h>
 
@@ -78,6 +81,32 @@ void DrawScene(CRenderContext& context)
     context.EndClip();
     context.SetFillStyle(nullptr, false);
     context.SetLineStyle(nullptr, false);
+}
+
+// Of six level lines in a metafile that fills a square of so many pixels.
+int CountPlayedLines(CStrokedLine& line, int size)
+{
+    CMetafileRenderContext recording(nullptr);
+    SetWindowExtEx(recording.GetDC(), 300, 300, nullptr);
+    recording.SetLineStyle(&line, false);
+    for (int i = 0; i < 6; ++i)
+        recording.DrawPolyline(std::array{POINT{0, 10 + 31 * i}, POINT{300, 10 + 31 * i}}, false);
+    const HMETAFILE metafile = recording.DetachMetafile();
+    const Canvas played(size, size);
+    const COLORREF paper = GetPixel(played.dc, 0, 0);
+    CDCRenderContext view(played.dc);
+    GreDrawMetafile(view, metafile, {0, 0, size, size}, 0);
+    DeleteMetaFile(metafile);
+    int lines = 0;
+    bool wasPainted = false;
+    for (int y = 0; y < size; ++y) {
+        int painted = 0;
+        for (int x = 0; x < size; ++x)
+            painted += GetPixel(played.dc, x, y) != paper;
+        lines += painted > size / 2 && !wasPainted;
+        wasPainted = painted > 0;
+    }
+    return lines;
 }
 
 } // namespace
@@ -210,37 +239,27 @@ TEST(MetafileContext, KeepsTheWidthOfFineLines)
     }
 }
 
-// Wherever it comes to lie between the pixels.
+// Wherever it comes to lie between the pixels, and whatever paints it.
 TEST(MetafileContext, KeepsFineLinesWhereItIsPlayedSmall)
 {
-    for (const int pen : {1, 2, 5, 9}) {
-        for (const uint32_t dashPattern : {0, 9}) {
-            for (const int size : {96, 60}) {
-                SCOPED_TRACE(testing::Message() << pen << ' ' << dashPattern << ' ' << size);
-                CMetafileRenderContext recording(nullptr);
-                SetWindowExtEx(recording.GetDC(), 300, 300, nullptr);
-                CStrokedLine fine;
-                fine.penSize = {pen, pen};
-                fine.dashPattern = dashPattern;
-                recording.SetLineStyle(&fine, false);
-                for (int i = 0; i < 6; ++i)
-                    recording.DrawPolyline(
-                        std::array{POINT{0, 10 + 31 * i}, POINT{300, 10 + 31 * i}}, false);
-                const HMETAFILE metafile = recording.DetachMetafile();
-                const Canvas played(size, size);
-                CDCRenderContext view(played.dc);
-                GreDrawMetafile(view, metafile, {0, 0, size, size}, 0);
-                DeleteMetaFile(metafile);
-                int lines = 0;
-                bool wasPainted = false;
-                for (int y = 0; y < size; ++y) {
-                    int painted = 0;
-                    for (int x = 0; x < size; ++x)
-                        painted += GetPixel(played.dc, x, y) == 0;
-                    lines += painted > size / 2 && !wasPainted;
-                    wasPainted = painted > 0;
+    CHatchFill hatch(0);
+    hatch.background = GreRed;
+    const CSolidFill black(GreBlack);
+    const CGradientFill gradient({.start = GreBlack, .end = GreBlue});
+    const CPatternFill pattern(RasterMakeHatch(20, GreRed, GreBlue));
+    const CFillStyle* const fills[] = {&black, &gradient, &pattern, &hatch};
+    for (const CFillStyle* fill : fills) {
+        for (const int pen : {1, 2, 5, 9}) {
+            for (const uint32_t dashPattern : {0, 9}) {
+                for (const int size : {96, 60}) {
+                    SCOPED_TRACE(testing::Message()
+                                 << fill->kind << ' ' << pen << ' ' << dashPattern << ' ' << size);
+                    CStrokedLine fine;
+                    fine.SetFill(*fill);
+                    fine.penSize = {pen, pen};
+                    fine.dashPattern = dashPattern;
+                    EXPECT_EQ(CountPlayedLines(fine, size), 6);
                 }
-                EXPECT_EQ(lines, 6);
             }
         }
     }
