@@ -16,7 +16,9 @@
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
 
+#include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <numeric>
 #include <utility>
 
@@ -176,15 +178,25 @@ RECT MeasureText(CRenderContext& context, POINT position, std::span<const char> 
     return box;
 }
 
+// How far at most lines through and under letters, and what lies behind them, reach beyond these.
+int32_t GetReach(CRenderContext& context, std::span<const char> text, const CFillStyle* background)
+{
+    if (!background && !(context.requestedFont.flags & (FONT_UNDERLINE | FONT_STRIKEOUT))) return 0;
+    POINT cellHeight{0, GreMeasureText(context, text).cy};
+    if (context.IsInputInModelSpace()) CoordMapModelToDeviceVector(context, cellHeight);
+    return std::max(std::abs(cellHeight.x), std::abs(cellHeight.y));
+}
+
 // Only outlines can be cut. Letters that stay inside look as they do without a clip.
 bool IsCut(CRenderContext& context, POINT position, std::span<const char> text,
-           const int32_t* advances, bool unrotated)
+           const int32_t* advances, const CFillStyle* background, bool unrotated)
 {
     constexpr int32_t kMargin = 2; // between letters and their outlines
     if (!context.GetClipper()) return false;
     if ((context.outputFlags & (OUTPUT_ON | OUTPUT_BOUNDS)) != OUTPUT_ON) return true;
     const RECT box = MeasureText(context, position, text, advances, unrotated);
-    return !context.GetClipper()->ShowsWhole(box, kMargin);
+    const int32_t margin = GeoSaturate(kMargin + int64_t{GetReach(context, text, background)});
+    return !context.GetClipper()->ShowsWhole(box, margin);
 }
 
 // `angle` becomes that of a view that only turns.
@@ -296,7 +308,7 @@ bool GreDrawText(CRenderContext& context, POINT position, std::span<const char> 
 
     ANGLE10 angle = 0;
     bool outlines = NeedsOutlines(context, angle) ||
-                    IsCut(context, position, text, advances, unrotated) ||
+                    IsCut(context, position, text, advances, background, unrotated) ||
                     FailsOnPrinter(context, position, text, advances);
     const TEXTROUTE route = GreSelectFont(context, outlines, angle);
     if (route == TEXT_NOTHING) return true;

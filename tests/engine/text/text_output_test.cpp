@@ -345,3 +345,26 @@ TEST(TextOutput, KeepsToThePrintersLettersInsideAClip)
         EXPECT_EQ(log.substr(0, log.find(' ') + 1), expected);
     }
 }
+
+// Underlines and backgrounds reach farther than the letters that they belong to.
+TEST(TextOutput, PaintsNothingOutsideAClip)
+{
+    const ValueGuard inSoftware(GreSettings.forceSoftwareClipping, true);
+    const CSolidFill blue(GreBlue);
+    constexpr RECT kClip{0, 0, 60, 48}; // the letter ends three pixels higher
+    for (const bool isUnderlined : {false, true}) {
+        TextCanvas canvas(80, 80);
+        FONTREC font = MakeFont(kBoxFont, 40);
+        if (isUnderlined) font.flags |= FONT_UNDERLINE;
+        canvas.context.SetFontRecord(font);
+        canvas.context.BeginPath(PATH_FILLED | PATH_OWN_FIGURES, true);
+        canvas.context.DrawRect(kClip);
+        ASSERT_TRUE(canvas.context.EndPath(false));
+        GreDrawText(canvas.context, {10, 10}, std::string_view("A"), nullptr,
+                    isUnderlined ? nullptr : &blue, false);
+        RECT both;
+        GeoUnionRect(canvas.GetInkBox(), kClip, both);
+        EXPECT_EQ(both, kClip) << isUnderlined;
+        EXPECT_NE(canvas.GetInkBox(), kEmptyRect);
+    }
+}
