@@ -3,6 +3,7 @@
 #include "text_fixture.h"
 
 #include "engine/dc_render_context.h"
+#include "engine/styles/none_styles.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/line_shape.h"
@@ -290,6 +291,8 @@ TEST_F(TextEditing, PaintsAllThatAnEditChanges)
         format.styles.font->height = 8000;
         std::strcpy(format.styles.font->face, "Liberation Serif");
         format.styles.font->flags |= FONT_ITALIC | (round / 5 % 2 ? FONT_UNDERLINE : 0);
+        if (round / 20 % 2)
+            format.styles.line = std::make_unique<CNoLine>(); // the device's letters
         if (round / 10 % 2) {
             const CRefHandle<CGroupSymbol> bullet(new CGroupSymbol);
             bullet->children.AddTail(new CShapeSymbol(new CRectShape({0, 0, 2000, 1000})));

@@ -20,6 +20,12 @@ RECT PlaceInFrame(const TERECT& piece, const RECT& frame)
             GeoSaturate(top + piece.height)};
 }
 
+RECT WithMargin(const RECT& area, int64_t margin)
+{
+    return {GeoSaturate(area.left - margin), GeoSaturate(area.top - margin),
+            GeoSaturate(area.right + margin), GeoSaturate(area.bottom + margin)};
+}
+
 } // namespace
 
 CTextEditor::CTextEditor(CDrawingText& edited, CRenderContext* context, const POINT* click)
@@ -232,7 +238,7 @@ bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
         text->PlaceFrameless();
         if (!repaint) return true;
         GeoUnionRect(changed, GetFreeBox(), changed);
-        if (!GeoRectIsEmpty(changed)) repaint(*text, changed);
+        if (!GeoRectIsEmpty(changed)) repaint(*text, WithMargin(changed, host->GetReach()));
         return true;
     }
     for (const TEDAMAGE& damage : damages) {
@@ -246,10 +252,7 @@ bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
         } else {
             area.right = std::max(area.right, frame.right);
         }
-        const int64_t reach = host->GetReach();
-        area = {GeoSaturate(area.left - reach), GeoSaturate(area.top - reach),
-                GeoSaturate(area.right + reach), GeoSaturate(area.bottom + reach)};
-        repaint(*member, area);
+        repaint(*member, WithMargin(area, host->GetReach()));
     }
     return true;
 }
