@@ -178,9 +178,9 @@ bool CRenderContext::Fill(DRAWREC& record)
     }
     HandStylesToDevice(*record.fill, *record.line);
     SHAPELIST traced;
-    const bool isTraced =
-        (!clipper || !IsCut(record, GreNoFill)) && device->TracePixels(*record.shapes, traced);
-    return record.fill->FillShapes(*this, isTraced ? traced : *record.shapes);
+    const bool meetsOwnLine = clipper && !record.line->IsNone() && IsCut(record, GreNoFill);
+    const bool isTraced = !meetsOwnLine && device->TracePixels(*record.shapes, traced);
+    return record.fill->FillShapes(*this, *record.shapes, isTraced ? traced : *record.shapes);
 }
 
 void CRenderContext::HandStylesToDevice(CFillStyle& with, CLineStyle& around)

@@ -35,8 +35,13 @@ class CFillStyle : public CStyle
 public:
     CFillStyle(uint32_t kind, uint32_t rule) : CStyle(kind), rule(rule) {} // FILLKIND, FILLRULE
 
-    // Shapes come in device coordinates.
-    virtual bool FillShapes(CRenderContext&, const SHAPELIST& /*shapes*/) { return true; }
+    // Shapes come in device coordinates, and tell how the fill lies in them. What it covers may
+    // differ by a pixel here and there: it is what the device fills with one colour.
+    virtual bool FillShapes(CRenderContext&, const SHAPELIST& /*shapes*/,
+                            const SHAPELIST& /*covered*/)
+    {
+        return true;
+    }
     virtual std::unique_ptr<CFillStyle> Clone() const = 0;
     virtual bool IsEqual(const CFillStyle& other) const;
     // The swatch: a rectangle in device coordinates, which holds model coordinates afterwards.

@@ -8,7 +8,7 @@
 
 // The device paints with its current fill, which the drawing core has set to this one. Half-open,
 // as devices fill polygons without an outline themselves.
-bool CSolidFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)
+bool CSolidFill::FillShapes(CRenderContext& context, const SHAPELIST&, const SHAPELIST& covered)
 {
     COutputDevice* device = context.GetDevice();
     if (!device) return true;
@@ -16,7 +16,7 @@ bool CSolidFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)
         device->FillRect(box);
         return true;
     };
-    return ShapeListScanRects(shapes, fillRect, rule == FILLRULE_WINDING, true);
+    return ShapeListScanRects(covered, fillRect, rule == FILLRULE_WINDING, true);
 }
 
 std::unique_ptr<CFillStyle> CSolidFill::Clone() const

@@ -10,7 +10,8 @@ public:
         : CFillStyle(FILL_SOLID, rule), color(color)
     {
     }
-    bool FillShapes(CRenderContext& context, const SHAPELIST& shapes) override;
+    bool FillShapes(CRenderContext& context, const SHAPELIST& shapes,
+                    const SHAPELIST& covered) override;
     bool IsPlain() const override { return true; }
     std::unique_ptr<CFillStyle> Clone() const override;
     bool IsEqual(const CFillStyle& other) const override;

@@ -188,7 +188,8 @@ bool CTiledFill::DrawTiles(CRenderContext& context, const RECT& area, const RECT
     return placer.DrawGrid(grid, size, pivot, drawTile);
 }
 
-bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)
+bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
+                            const SHAPELIST& covered)
 {
     if (!(context.outputFlags & OUTPUT_ON)) return true;
     const FILLAREA area = StyleFindFillArea(context, shapes, isInModelSpace);
@@ -202,7 +203,7 @@ bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)
     const StyleGuard noEffect(context.effect, GreNoEffect);
     const StyleGuard<CFillStyle> noFill(context.fill, &none);
     const ValueGuard onDevice(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
-    const ShapeClip clip(context, shapes);
+    const ShapeClip clip(context, covered);
     const auto paintBackground = [&] {
         CSolidFill paper(backColor);
         const StyleGuard<CFillStyle> filled(context.fill, &paper);

@@ -45,7 +45,8 @@ public:
 
     void SetTile(const CSymbolRef& symbol); // keeps a copy about the origin; null: no tile
 
-    bool FillShapes(CRenderContext& context, const SHAPELIST& shapes) override;
+    bool FillShapes(CRenderContext& context, const SHAPELIST& shapes,
+                    const SHAPELIST& covered) override;
     std::unique_ptr<CFillStyle> Clone() const override;
     bool IsEqual(const CFillStyle& other) const override;
     void FillRect(CRenderContext& context, RECT& box, CLineStyle* line) override;

@@ -6,9 +6,11 @@
 #include "storage/stream/chunk_stream.h"
 #include "styles/gradients/gradient_painter.h"
 
-bool CGradientFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)
+bool CGradientFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
+                               const SHAPELIST& covered)
 {
-    return !(context.outputFlags & OUTPUT_ON) || GradientDefFillShapes(definition, context, shapes);
+    return !(context.outputFlags & OUTPUT_ON) ||
+           GradientDefFillShapes(definition, context, shapes, covered);
 }
 
 std::unique_ptr<CFillStyle> CGradientFill::Clone() const

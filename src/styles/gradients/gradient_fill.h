@@ -11,7 +11,8 @@ public:
         : CFillStyle(FILL_GRADIENT, rule), definition(std::move(definition))
     {
     }
-    bool FillShapes(CRenderContext& context, const SHAPELIST& shapes) override;
+    bool FillShapes(CRenderContext& context, const SHAPELIST& shapes,
+                    const SHAPELIST& covered) override;
     std::unique_ptr<CFillStyle> Clone() const override;
     bool IsEqual(const CFillStyle& other) const override;
     const COLORVALUE& GetColor1() const override { return definition.start; }

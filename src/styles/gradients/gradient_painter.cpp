@@ -149,7 +149,7 @@ bool PaintInMemory(CRenderContext& context, const GRADIENTDEF& definition, GRADI
 } // namespace
 
 bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& context,
-                           const SHAPELIST& shapes)
+                           const SHAPELIST& shapes, const SHAPELIST& covered)
 {
     COutputDevice* const device = context.GetDevice();
     if (!device) return true;
@@ -161,9 +161,11 @@ bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& contex
     device->line = GreNoLine;
     device->rop2 = R2_COPYPEN;
 
-    POLYLIST polygons;
-    ShapeListToPolygons(shapes, polygons);
-    GRADIENTAREA area{.polygons = polygons.polygons,
+    POLYLIST outlines, traced;
+    ShapeListToPolygons(shapes, outlines);
+    if (&covered != &shapes) ShapeListToPolygons(covered, traced);
+    GRADIENTAREA area{.outlines = outlines.polygons,
+                      .polygons = &covered == &shapes ? outlines.polygons : traced.polygons,
                       .isWinding = context.fill->rule == FILLRULE_WINDING,
                       .isClipped = false,
                       .bounds = kEmptyRect,
@@ -172,7 +174,7 @@ bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& contex
                       .aspectX = info.aspectX ? info.aspectX : 1,
                       .aspectY = info.aspectY ? info.aspectY : 1,
                       .bandWidth = ChooseBandWidth(definition, info)};
-    GeoPolyListBounds(polygons.polygons, area.bounds);
+    GeoPolyListBounds(area.outlines, area.bounds);
     constexpr RECT kEveryPixel{kLowestCoordinate, kLowestCoordinate, kHighestCoordinate,
                                kHighestCoordinate}; // that a metafile can name
     if (!GeoIntersectRect(area.clipBox, kEveryPixel, area.clipBox) ||
@@ -185,12 +187,20 @@ bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& contex
 
     std::optional<ShapeClip> clip;
     const bool isAlongAxis = IsLinearAlongAxis(definition, area);
-    const bool isSlanted = info.kind == DEVKIND_DISPLAY && HasSlantedEdges(area.polygons);
-    if (!isAlongAxis || isSlanted || info.caps & DEVCAPS_CLIP_TO_PATH) {
-        clip.emplace(context, shapes, GetClipMode(definition, info));
+    const bool cutsRectangles =
+        isAlongAxis && info.kind == DEVKIND_DISPLAY && HasSlantedEdges(area.polygons);
+    if (!isAlongAxis || cutsRectangles || info.caps & DEVCAPS_CLIP_TO_PATH) {
+        clip.emplace(context, covered, GetClipMode(definition, info));
         area.isClipped = clip->IsSet();
         if (!area.isClipped && !isAlongAxis && IsComposed(definition, context))
-            return PaintInMemory(context, definition, area, shapes);
+            return PaintInMemory(context, definition, area, covered);
+    }
+    POINTLIST box;
+    if (cutsRectangles && area.isClipped) { // which the clip does alone
+        const auto& [left, top, right, bottom] = area.bounds;
+        box.points = {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
+        area.polygons = {&box, 1};
+        area.isClipped = false;
     }
     const auto renderer = MakeRenderer(context, definition, area);
     return !renderer || renderer->Render();
@@ -259,8 +269,8 @@ RECT CGradientRenderer::GetLevelBounds(ANGLE10 turn) const
     }
     RECT level = kEmptyRect;
     std::vector<POINT> points;
-    for (const POINTLIST& polygon : area.polygons) {
-        points = polygon.points;
+    for (const POINTLIST& outline : area.outlines) {
+        points = outline.points;
         GeoRotatePointsAbout(points, centre, ANGLE10(3600 - turn), area.aspectX, area.aspectY);
         GeoBoundsAddPoints(level, points);
     }

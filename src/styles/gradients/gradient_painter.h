@@ -13,16 +13,17 @@ class COutputDevice;
 class CRenderContext;
 struct GRADIENTDEF;
 
-// The shapes are in device pixels, and the output is on. False: the drawing was stopped.
+// As fills do it (CFillStyle::FillShapes), and the output is on. False: the drawing was stopped.
 bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& context,
-                           const SHAPELIST& shapes);
+                           const SHAPELIST& shapes, const SHAPELIST& covered);
 
 // What a renderer paints. All of it is in device pixels.
 struct GRADIENTAREA {
-    POLYVIEW polygons;
+    POLYVIEW outlines;        // of the shapes, which the colours are laid out in
+    POLYVIEW polygons;        // what is covered
     bool isWinding;           // the rule that fills them
     bool isClipped;           // nothing shows outside them: whole bands can be painted
-    RECT bounds;              // of all their points
+    RECT bounds;              // of the outlines
     RECT clipBox;             // nothing shows outside it either
     ANGLE10 turn;             // of the drawing on the device
     int32_t aspectX, aspectY; // of a pixel, never 0
@@ -52,7 +53,7 @@ protected:
     // The host is asked whether to go on after every eighth band, by its number.
     bool DrawBand(std::span<const POINT> outline, const COLORVALUE& color, size_t number);
 
-    // The bounds that the polygons have when the turn is taken back, and the way of a point there
+    // The bounds that the outlines have when the turn is taken back, and the way of a point there
     // onto the device.
     RECT GetLevelBounds(ANGLE10 turn) const;
     POINT TurnOntoDevice(POINT level) const;

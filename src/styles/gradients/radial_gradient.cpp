@@ -79,8 +79,8 @@ CRadialGradientRenderer::CRadialGradientRenderer(CRenderContext& context,
                   device.info.kind != DEVKIND_PLOTTER),
       centre(TurnOntoDevice(GradientDefGetCentre(definition, GetLevelBounds(area.turn))))
 {
-    for (const POINTLIST& polygon : area.polygons) {
-        for (const POINT& point : polygon.points)
+    for (const POINTLIST& outline : area.outlines) {
+        for (const POINT& point : outline.points)
             reach = std::max<int64_t>(reach, GetDistance(point));
     }
     const int64_t wanted = (reach + area.bandWidth - 1) / area.bandWidth;

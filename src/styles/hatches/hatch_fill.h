@@ -25,7 +25,8 @@ public:
     CHatchFill() : CFillStyle(FILL_HATCH, FILLRULE_ALTERNATE) {}
     explicit CHatchFill(uint32_t style) : CHatchFill() { lines.push_back({.style = style}); }
 
-    bool FillShapes(CRenderContext& context, const SHAPELIST& shapes) override;
+    bool FillShapes(CRenderContext& context, const SHAPELIST& shapes,
+                    const SHAPELIST& covered) override;
     void FillRect(CRenderContext& context, RECT& box, CLineStyle* line) override;
     DEVICEHATCH GetDeviceHatch() const override { return {GetHatchStyle(), isOpaque}; }
     uint32_t GetHatchStyle() const;     // that all families have; else kCustom

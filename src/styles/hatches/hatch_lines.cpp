@@ -167,7 +167,8 @@ private:
 
 } // namespace
 
-bool CHatchFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)
+bool CHatchFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
+                            const SHAPELIST& covered)
 {
     if (lines.empty() || !(context.outputFlags & OUTPUT_ON)) return true;
     const StyleGuard noLine(context.line, GreNoLine);
@@ -178,7 +179,7 @@ bool CHatchFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)
     RECT box = kEmptyRect;
     ShapeListGetBounds(shapes, box);
     const ValueGuard onDevice(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
-    const ShapeClip clip(context, shapes);
+    const ShapeClip clip(context, covered);
     CSolidFill paper(background);
     const auto paintBackground = [&] {
         const StyleGuard<CFillStyle> filled(context.fill, &paper);

@@ -126,14 +126,15 @@ bool CPatternFill::DrawTiles(CRenderContext& context, RECT box) const
     return true;
 }
 
-bool CPatternFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes)
+bool CPatternFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
+                              const SHAPELIST& covered)
 {
     const COutputDevice* const device = context.GetDevice();
     if (!image || !device || !(context.outputFlags & OUTPUT_ON)) return true;
     RECT box = kEmptyRect;
     ShapeListGetBounds(shapes, box);
     const ValueGuard onDevice(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
-    const ShapeClip clip(context, shapes);
+    const ShapeClip clip(context, covered);
     if (device->info.kind != DEVKIND_METAFILE || GreSettings.wmfImageFill) {
         return DrawTiles(context, box);
     }

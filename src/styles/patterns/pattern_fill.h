@@ -14,7 +14,8 @@ public:
     {
     }
 
-    bool FillShapes(CRenderContext& context, const SHAPELIST& shapes) override;
+    bool FillShapes(CRenderContext& context, const SHAPELIST& shapes,
+                    const SHAPELIST& covered) override;
     std::unique_ptr<CFillStyle> Clone() const override;
     bool IsEqual(const CFillStyle& other) const override;
     const CRaster* GetDevicePattern() const override;

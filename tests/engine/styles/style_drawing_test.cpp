@@ -53,10 +53,10 @@ TEST_F(StyleDrawing, FillsFollowTheirRule)
                                        {0, 0}});
     CSolidFill red(GreRed), winding(GreGreen, FILLRULE_WINDING);
     device->fill = &red;
-    EXPECT_TRUE(red.FillShapes(context, squares));
+    EXPECT_TRUE(red.FillShapes(context, squares, squares));
     EXPECT_EQ(Count('r'), 400 - 100);
     device->fill = &winding;
-    EXPECT_TRUE(winding.FillShapes(context, squares));
+    EXPECT_TRUE(winding.FillShapes(context, squares, squares));
     EXPECT_EQ(Count('g'), 400);
 }
 

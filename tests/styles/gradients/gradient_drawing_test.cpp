@@ -4,6 +4,7 @@
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
 #include "engine/styles/solid_fill.h"
+#include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 
@@ -163,6 +164,38 @@ TEST_F(GradientDrawing, TurnsCounterClockwiseWithTheDrawing)
                      *shapes);
                 EXPECT_EQ(PixelAt(side.x, side.y), kRed) << angle << ' ' << turn;
                 EXPECT_EQ(PixelAt(99 - side.x, 99 - side.y), kBlue) << angle << ' ' << turn;
+            }
+        }
+    }
+}
+
+TEST_F(GradientDrawing, HasTheSameBandsWhateverClipsThem)
+{
+    const RECT bounds{10, 7, 82, 92};
+    const SHAPEREC triangle = Polygon({{10, 20}, {82, 7}, {50, 92}});
+    const SHAPEREC ellipse = ShapeInitBox(SHAPE_ELLIPSE, bounds);
+    SHAPEREC outline = ellipse;
+    ASSERT_TRUE(ShapeFlatten(outline));
+    const struct {
+        SHAPEREC shape, sameBands;
+        uint32_t type;
+        std::vector<uint16_t> angles;
+    } cases[] = {{triangle, Box(bounds), GRADIENT_LINEAR, {0, 900, 1800, 2700}},
+                 {ellipse, outline, GRADIENT_LINEAR, {0, 300, 1350, 2700}},
+                 {ellipse, outline, GRADIENT_RADIAL, {0, 300}}};
+    for (const auto& [shape, sameBands, type, angles] : cases) {
+        for (const uint16_t angle : angles) {
+            const CGradientFill fill(
+                {.type = type, .angle = angle, .centreY = 30, .start = GreRed, .end = GreBlue});
+            Draw(fill, {{sameBands}});
+            std::vector<COLORREF> expected;
+            for (int i = 0; i < kSide * kSide; ++i)
+                expected.push_back(PixelAt(i % kSide, i / kSide));
+            Draw(fill, {{shape}});
+            for (size_t i = 0; i < expected.size(); ++i) {
+                const COLORREF shown = PixelAt(int(i) % kSide, int(i) / kSide);
+                if (shown == kWhite || expected[i] == kWhite) continue;
+                ASSERT_EQ(shown, expected[i]) << type << ' ' << angle << ' ' << i;
             }
         }
     }
