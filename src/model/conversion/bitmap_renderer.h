@@ -11,7 +11,7 @@ inline constexpr int32_t kScreenResolution = 96; // dots per inch
 // transparent: that takes a second drawing.
 CRaster SymRenderPixels(SIZE size, bool hasMask, FunctionRef<bool(CRenderContext& context)> draw);
 // Of the bounds, in document units. No image below 32 or above 600 dots per inch, or without a
-// pixel. A smooth one merges four pixels into each.
+// pixel; a very large one becomes coarser. A smooth one merges four pixels into each.
 CRaster SymRenderImage(const RECT& bounds, int32_t dotsPerInch, bool hasMask,
                        FunctionRef<bool(CRenderContext& context)> draw, bool isSmooth = false);
 

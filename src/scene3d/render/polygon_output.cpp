@@ -69,14 +69,16 @@ bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, bool backward) const
     CSolidFill fill;
     CSolidLine line;
     std::vector<POINT> points;
+
     constexpr double kPlainPixel = 0.1; // of the cost of one that has a depth
-    S3DBUDGET budget;
+    S3DBUDGET budget; // for what is left out of the picture when nobody could wait for it
     RECT clip = state.clip;
     CoordMapDeviceToModelRect(context, clip);
     const AFFINEMATRIX& toDevice = context.GetModelToDevice();
     const double pixelCost =
         std::abs(toDevice.a * toDevice.d - toDevice.b * toDevice.c) * kPlainPixel;
     const double styleCost = pixelCost * (1 + context.fill->GetElementCount());
+
     return ForEachPolygon(list, backward, [&](const S3DPOLYGON& polygon) {
         RoundPoints(list.GetScreen(polygon), points);
         const bool hasContextStyles = polygon.flags & S3DPOLY_CONTEXT_STYLES;
