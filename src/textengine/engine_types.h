@@ -24,7 +24,7 @@ enum TESTATUS : int16_t {
     TE_UNCHANGED = 1,     // there was nothing to do or to find
     TE_ERR_STATE = -1,    // the object is in a state that forbids the call
     TE_ERR_IO = -2,       // the host moved fewer bytes than asked, or the bytes make no sense
-    TE_ERR_NOMEM = -3,    //
+    TE_ERR_NOMEM = -3,    // memory has ended
     TE_ERR_KIND = -4,     // no object of this instance, or one of another kind
     TE_ERR_LINK = -5,     // a block or node in the wrong place of its chain
     TE_ERR_NOTFOUND = -6, // no text at a point, or two chains that don't match
@@ -97,8 +97,8 @@ enum : uint16_t {                // flags of a cell
 struct TECELL {        // one character
     uint16_t code = 0; // a byte, or a double-byte character with its lead byte in the low 8 bits
     uint16_t flags = 0;
-    int32_t width =
-        0; // advance, tracking included; of TE_CH_FIXEDSPACE and TE_CH_EMSPACE the value
+    // The advance, tracking included; of TE_CH_FIXEDSPACE and TE_CH_EMSPACE the value.
+    int32_t width = 0;
 };
 
 struct TERUN { // from here to the next run the characters have this value

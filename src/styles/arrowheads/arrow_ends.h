@@ -24,8 +24,8 @@ struct ARROWEND {
 
 struct ARROWSIZING {
     uint32_t minSize = 1587; // 1/16 inch
-    uint32_t sizeFactor =
-        4; // widths of the line; what is thinner than minSize / sizeFactor counts so
+    // Widths of the line; what is thinner than minSize / sizeFactor counts so.
+    uint32_t sizeFactor = 4;
 };
 
 inline constexpr uint32_t kArrowEndsChunkSize = 36;

@@ -6,8 +6,8 @@
 
 struct TEXTDRAWING;
 
-constexpr uint16_t TXT_LINE_CODE =
-    0x30; // of a font's flags: a thin dashed line in place of the bar
+// Of a font's flags: a thin dashed line in place of the bar.
+constexpr uint16_t TXT_LINE_CODE = 0x30;
 
 // Below letters that start at `pen` on the baseline and are so long. False: the font has none.
 bool TxtDrawUnderline(TEXTDRAWING& drawing, const FONTREC& font, POINT pen, int32_t length,

@@ -31,8 +31,8 @@ struct PARAFORMATREC {
     int32_t gapAfter = 0;  // between this paragraph's last baseline and the next one's first
     int32_t gapBefore = 0; // the same for the paragraph before; 0: one line height
     int32_t firstLinesIndent = 0;
-    int32_t alignment =
-        5; // 0 centred, 1 and 5 left, 2 and 4 right, 3 justified, 6 the last line too
+    // 0 centred, 1 and 5 left, 2 and 4 right, 3 justified, 6 the last line too
+    int32_t alignment = 5;
     uint32_t firstLines = 0; // so many take the indent of first lines
     OwnedGroup object;
     uint32_t extra = 0; // carried along
