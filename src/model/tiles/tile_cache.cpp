@@ -49,8 +49,9 @@ bool KeepsRightAngles(const LINEARMATRIX& matrix)
 bool CTileCache::Serves(const CRenderContext& context)
 {
     const DEVICEINFO& info = context.GetDevice()->info;
-    return info.kind == DEVKIND_DISPLAY && int64_t{info.bitsPixel} * info.planes > 8 &&
-           !context.HasMeshes() && !(context.outputFlags & OUTPUT_SOFTWARE_CLIP);
+    return info.kind == DEVKIND_DISPLAY && info.caps & DEVCAPS_BITBLT &&
+           int64_t{info.bitsPixel} * info.planes > 8 && !context.HasMeshes() &&
+           !(context.outputFlags & OUTPUT_SOFTWARE_CLIP);
 }
 
 CTileCache::CTileCache(CRenderContext& context, CGroupSymbol& tile)

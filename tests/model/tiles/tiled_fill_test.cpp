@@ -224,14 +224,9 @@ TEST_F(TiledFill, LeavesNoGapsBetweenTilesThatTouch)
     }
 }
 
-// The whole is copied from images of the tile, and some cells alone aren't worth one.
-TEST(TileImages, ShowWhatTheTilesShow)
+// 200 units wide, and worth an image.
+CRefHandle<CGroupSymbol> MakeGreenTile()
 {
-    const CGreStartCounter engine;
-    constexpr int32_t kSide = 600;
-    CMemoryRenderContext context(CDCRenderContext("display", nullptr, nullptr, nullptr), kSide,
-                                 kSide);
-    context.SetDeviceMatrix(AFFINEMATRIX(0.1, 0, 0, 0.1, 0, 0));
     const CRefHandle<CGroupSymbol> tile(new CGroupSymbol);
     for (const auto& [box, color] :
          {std::pair(RECT{0, 0, 200, 200}, GreGreen), std::pair(RECT{0, 60, 140, 100}, GreWhite)}) {
@@ -241,6 +236,18 @@ TEST(TileImages, ShowWhatTheTilesShow)
         figure->SetLineStyle(GreBlackHairline, 0);
         tile->children.AddTail(figure);
     }
+    return tile;
+}
+
+// The whole is copied from images of the tile, and some cells alone aren't worth one.
+TEST(TileImages, ShowWhatTheTilesShow)
+{
+    const CGreStartCounter engine;
+    constexpr int32_t kSide = 600;
+    CMemoryRenderContext context(CDCRenderContext("display", nullptr, nullptr, nullptr), kSide,
+                                 kSide);
+    context.SetDeviceMatrix(AFFINEMATRIX(0.1, 0, 0, 0.1, 0, 0));
+    const CRefHandle<CGroupSymbol> tile = MakeGreenTile();
     const auto getPicture = [&] { return RasterFromBitmap(context.DetachBitmap(true)).pixels; };
     const auto paint = [&](CTiledFill& fill, const RECT& visible) {
         context.SetClipRect(visible);
@@ -275,6 +282,29 @@ TEST(TileImages, ShowWhatTheTilesShow)
             EXPECT_TRUE(getPicture() == whole) << &settings - cases;
         }
     }
+}
+
+TEST(TileImages, AreNotForDisplaysThatCopyNoPixels)
+{
+    const CGreStartCounter engine;
+    DEVICEDESCRIPTION display{};
+    display.technology = DT_RASDISPLAY;
+    display.width = display.height = 600;
+    display.dpiX = display.dpiY = 96;
+    display.planes = 1;
+    display.bitsPerPixel = 24;
+    const HDC dc = CreateDescribedDC(&display);
+    {
+        CDCRenderContext context(dc);
+        context.SetDeviceMatrix(AFFINEMATRIX(0.1, 0, 0, 0.1, 0, 0));
+        CTiledFill fill;
+        fill.layout = TILE_ROWS;
+        fill.SetTile(MakeGreenTile().Get());
+        fill.recolor = 0;
+        context.FillRect({0, 0, 6000, 6000}, &fill);
+    }
+    EXPECT_EQ(GetPixel(dc, 310, 315), ColorToColorRef(GreGreen)); // the lower half of a tile
+    DeleteDC(dc);
 }
 
 // ---- file forms ----
