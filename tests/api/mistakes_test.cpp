@@ -291,6 +291,7 @@ TEST_F(HostMistakes, FilesThatFailAndWhy)
         const char* path;
         uint32_t options, error;
     } saves[] = {{other.c_str(), 0, ERROR_NOT_SUPPORTED},
+                 {"", 0, ERROR_FILE_NOT_FOUND},
                  {held.c_str(), SAVE_VERSION_2, ERROR_SHARING_VIOLATION},
                  {"/dev/full", SAVE_VERSION_2, ERROR_DISK_FULL}};
     for (const auto& [path, options, error] : saves) {

@@ -243,7 +243,10 @@ bool CFileLock::Holds(const Descriptor& other) const
 
 bool CFileReplacement::Begin(const std::string& newTarget)
 {
-    if (newTarget.empty()) return false;
+    if (newTarget.empty()) {
+        SetLastError(ERROR_FILE_NOT_FOUND);
+        return false;
+    }
     target = FollowLinks(newTarget);
     old = Descriptor(target, O_RDWR | O_NONBLOCK);
     if (!old) return errno == ENOENT ? CreateBeside() : FailWithErrno(target);
