@@ -63,7 +63,7 @@ typedef struct LOGPEN {
 typedef struct LOGBRUSH {
     uint32_t lbStyle;
     COLORREF lbColor;
-    uint32_t lbHatch; /* a hatch number, or HandleValue of the pattern */
+    uint32_t lbHatch; /* HandleValue of the pattern, or a hatch from 0 to 5: - | \ / + x */
 } LOGBRUSH;
 typedef struct LOGFONTA {
     int32_t lfHeight, lfWidth, lfEscapement, lfOrientation, lfWeight;
@@ -138,7 +138,8 @@ typedef struct HANDLETABLE {
     HGDIOBJ objectHandle[1];
 } HANDLETABLE;
 
-/* A device made to order, for hosts without a printer driver and for tests. */
+/* A device made to order, for hosts without a printer driver and for tests. The first seven numbers
+ * are needed, such as DT_RASPRINTER, 2480, 3508, 300, 300, 1, 24; the rest may be 0. */
 typedef struct DEVICEDESCRIPTION {
     int32_t technology, width, height, dpiX, dpiY, planes, bitsPerPixel;
     int32_t paletteSize, reservedColors, deviceFonts; /* paletteSize > 0 adds the palette bit */
@@ -258,7 +259,8 @@ enum { FF_DONTCARE = 0, FF_ROMAN = 0x10, FF_SWISS = 0x20, FF_MODERN = 0x30 };
 uint32_t HandleValue(HANDLE handle) QVX_NAME(HandleValue);
 /* Makes a handle of them again. */
 HANDLE HandleFromValue(uint32_t value) QVX_NAME(HandleFromValue);
-/* Counts the live handles of all kinds, for hosts that look for leaks. */
+/* Counts the live handles of all kinds, for hosts that look for leaks. The library keeps some of
+ * its own: compare the counts after the same work done twice. */
 int32_t HandleCount(void) QVX_NAME(HandleCount);
 
 /* ---- errors ---- */
@@ -276,8 +278,8 @@ enum {
     ERROR_DISK_FULL = 112,
     ERROR_CANCELLED = 1223 /* by a callback */
 };
-/* Tells why this thread's last load, save or call of this header failed. Ask directly after the
- * failure: calls that succeed may change it. */
+/* Tells why this thread's last load or save failed. Ask directly after the failure: calls that
+ * succeed may change it, and most others that fail leave it as it was. */
 uint32_t GetLastError(void) QVX_NAME(GetLastError);
 
 /* ---- global memory: movable blocks, counted locks ---- */
@@ -451,7 +453,7 @@ HBITMAP CreateDIBSection(HDC dc, const BITMAPINFO* info, uint32_t usage, void** 
 int32_t GetBitmapBits(HBITMAP bitmap, int32_t size, void* bits) QVX_NAME(GetBitmapBits);
 /* Replaces them in the same order. */
 int32_t SetBitmapBits(HBITMAP bitmap, uint32_t size, const void* bits) QVX_NAME(SetBitmapBits);
-/* Draws a part of a DIB at any size. Answers the DIB's height. */
+/* Draws a part of a DIB at any size. Answers the part's height. */
 int StretchDIBits(HDC dc, int x, int y, int width, int height, int sourceX, int sourceY,
                   int sourceWidth, int sourceHeight, const void* bits, const BITMAPINFO* info,
                   uint32_t usage, uint32_t operation) QVX_NAME(StretchDIBits);
@@ -516,7 +518,8 @@ void SetCodePage(int codePage) QVX_NAME(SetCodePage);
 typedef int (*MFENUMPROC)(HDC dc, HANDLETABLE* table, METARECORD* record, int objects,
                           LPARAM value);
 
-/* Makes a context that records what is drawn: into a file, or in memory for null. */
+/* Makes a context that records what is drawn: into a file, or in memory for null. FillRect,
+ * InvertRect, PolyBezier and clips can't be recorded and answer 0. */
 HDC CreateMetaFileA(const char* path) QVX_NAME(CreateMetaFileA);
 /* Ends such a context, and makes a metafile of it. */
 HMETAFILE CloseMetaFile(HDC dc) QVX_NAME(CloseMetaFile);
@@ -529,7 +532,7 @@ uint32_t GetMetaFileBitsEx(HMETAFILE metafile, uint32_t size, void* bits)
 HMETAFILE SetMetaFileBitsEx(uint32_t size, const uint8_t* bits) QVX_NAME(SetMetaFileBitsEx);
 /* Draws a metafile. 0 when it is damaged; what came before that stays. */
 int PlayMetaFile(HDC dc, HMETAFILE metafile) QVX_NAME(PlayMetaFile);
-/* Calls back for each record, and answers what the last call did. */
+/* Calls back for each record. 0 when a call stopped it, or the metafile is damaged. */
 int EnumMetaFile(HDC dc, HMETAFILE metafile, MFENUMPROC callback, LPARAM value)
     QVX_NAME(EnumMetaFile);
 

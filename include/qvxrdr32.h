@@ -51,8 +51,8 @@ enum {
 HDRAWING LoadDrawing(const char* path);
 /* Does the same, or makes a drawing with an empty page. Only SaveDrawing makes its file. */
 HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params);
-/* Opens only the thumbnails of a file, for DrawThumbnail. Null when the file has none. FreeDrawing
- * ends them. */
+/* Opens only the thumbnails of a file, for DrawThumbnail. FreeDrawing ends them. Null also for a
+ * drawing that has none, as those of versions 1 and 2. */
 HDRAWING LoadThumbnail(const char* path);
 /* Writes the drawing to its path, or to a new one, which is its path from then on. A drawing that
  * was loaded keeps other drawings from writing to its file.
@@ -83,7 +83,8 @@ void SetDrawStatusCallback(DrawStatusProc callback, uintptr_t userValue);
 /* Answers 0x10000. */
 uint32_t GetQVXRenderVersion(void);
 
-/* ---- drawing: the device context gets its state back, and its own clip doesn't count ---- */
+/* ---- drawing: the device context gets its state back, and its own units, origin and clip don't
+ * count ---- */
 
 /* Options of DrawPage. DrawLayer and DrawSymbol know the first. */
 enum {
@@ -93,17 +94,19 @@ enum {
 };
 /* The view of DrawPage: a scale, and where the content goes. */
 enum {
-    VIEW_FIT = 1, /* as large as the content fits into the target */
+    VIEW_FIT = 1, /* as large as the content fits into the target; huge when there is none */
     VIEW_ACTUAL_SIZE = 2,
     VIEW_PERCENTAGE = 4,
     VIEW_CENTRE = 8, /* in the target; the offset doesn't count */
     VIEW_STORED_SCALE = 32,
-    VIEW_KEEP_STORED = 128,     /* the next VIEW_STORED_SCALE still finds the earlier view */
+    VIEW_KEEP_STORED = 128,     /* VIEW_STORED_SCALE and clicks still mean the earlier view */
     VIEW_HIDDEN_SYMBOLS = 0x100 /* belong to the content */
 };
 
-/* Draws the current page. The clip may be null; its right and bottom lie outside. The offset moves
- * the page on the device, in 1/25400 inch there; null leaves it where it was. */
+/* Draws the current page. The offset moves the page on the device, in 1/25400 inch there, from the
+ * corner of the context and not of the target; null leaves it where it was. What sticks out of the
+ * target is drawn too, unless a clip cuts it off. The clip may be null; its right and bottom lie
+ * outside. */
 int32_t DrawPage(HDRAWING drawing, HDC dc, const RECT* target, const RECT* clip,
                  const POINT* offset, uint32_t options, uint32_t viewFlags, uint32_t percentage);
 /* Draws a layer in the stored view. A number out of range draws the current one. */
@@ -114,26 +117,28 @@ int32_t DrawLayer(HDRAWING drawing, HDC dc, int32_t layer, const RECT* target, u
  * with DRAWOPTION_VIEW_ONLY. */
 int32_t DrawSymbol(HDRAWING drawing, HSYMBOL symbol, HDC dc, const RECT* target, uint32_t options,
                    uint32_t placement, int32_t drawHidden);
-/* Draws the first page's thumbnail, or a crossed box without a drawing. Always answers 0. The image
- * is as wide as high, with the page in its middle, and fills the target: a square one keeps the
- * page's proportions. */
+/* Draws the thumbnail that LoadThumbnail found, or a crossed box for null. Always answers 0. The
+ * image is as wide as high, with the page in its middle, and fills the target: a square one keeps
+ * the page's proportions. Drawings of LoadDrawing may show nothing: DrawPage draws them. */
 int32_t DrawThumbnail(HDRAWING drawing, HDC dc, const RECT* target, intptr_t unused1,
                       intptr_t unused2, intptr_t unused3, intptr_t unused4, intptr_t unused5);
 /* Makes a METAFILEPICT of a symbol, or of the page for null. qvxplatform.h says how to play it. The
  * caller ends the metafile with DeleteMetaFile, and then the block with GlobalFree. Null also when
  * that would take more than 128 MB. */
 HGLOBAL DrawPageAsMetafile(HDRAWING drawing, HSYMBOL symbol);
-/* Makes a copy of a block of symbols in which flat outlines stand for the 3D scenes, but for those
- * in groups. The caller frees both. */
+/* For hosts that exchange symbols with other programs: makes a copy of such a block of symbols, in
+ * which flat outlines stand for the 3D scenes, but for those in groups. The caller frees both. No
+ * other function makes or takes such blocks, and DrawPage draws scenes as they are. */
 HGLOBAL ReadAndConvert3DScene(HGLOBAL symbols);
 /* Tells the stored scale, rounded. */
 int32_t GetCurrentScalePercentage(HDRAWING drawing);
 /* Tells the stored offset with its signs turned. */
 int32_t GetCurrentViewOffset(HDRAWING drawing, POINT* offset);
-/* Measures the page's content at actual size on a device. The resolution may be null. */
+/* Measures the page's content at actual size on a device. The box begins at 0, 0. The resolution
+ * may be null. */
 int32_t GetSymbolUnion(HDRAWING drawing, HDC dc, RECT* box, uint32_t* dotsPerInch,
                        int32_t includeHidden);
-/* Measures the page's content. */
+/* Does the same in document units. */
 int32_t GetSymbolUnionLogical(HDRAWING drawing, RECT* box, int32_t includeHidden);
 /* Tells where a symbol is. */
 int32_t GetSymbolRect(HDRAWING drawing, HSYMBOL symbol, RECT* box);
@@ -154,9 +159,9 @@ int32_t SetCurrentPage(HDRAWING drawing, int32_t page);
 int32_t GetCurrentLayer(HDRAWING drawing);
 /* Makes a layer the current one of its page. */
 int32_t SetCurrentLayer(HDRAWING drawing, int32_t layer);
-/* Copies a page's name, cut to size - 1 bytes. 0 when it has none. */
+/* Copies a page's name, cut to size - 1 bytes. 0 when it has none, and nothing is copied. */
 int32_t GetPageName(HDRAWING drawing, int32_t page, char* name, int32_t size);
-/* Copies a layer's name, cut to size - 1 bytes. 0 when it has none. */
+/* Copies a layer's name in the same way. */
 int32_t GetLayerName(HDRAWING drawing, int32_t layer, char* name, int32_t size);
 /* Tells whether a layer is visible. */
 int32_t GetLayerVisibleFlag(HDRAWING drawing, int32_t layer);
@@ -169,7 +174,8 @@ int32_t SetCurrentLayerVisibleFlag(HDRAWING drawing, int32_t visible);
 /* Shows or hides all layers. */
 int32_t SetAllLayerVisibleFlags(HDRAWING drawing, int32_t visible);
 
-/* Answers of GetPageColor and GetSymbolFillType. SetPageColor knows solid, gradient and none. */
+/* Answers of GetPageColor and GetSymbolFillType. SetPageColor knows solid, gradient and none, and
+ * takes the page's fill away for others. */
 enum {
     FILL_KIND_TILES = 0, /* a group, repeated */
     FILL_KIND_SOLID = 2,
@@ -186,7 +192,8 @@ int32_t SetPageColor(HDRAWING drawing, uint32_t fillKind, COLORREF color1, COLOR
 /* Makes a palette of the colours that drawings use on devices with few. The caller deletes it. */
 HPALETTE GetDrawingPalette(void);
 
-/* ---- finding symbols ---- */
+/* ---- finding symbols: those in groups are found by EnumGroupedSymbol and ChildSymbolFromPoint
+ * only ---- */
 
 /* Where EnumSymbols looks: it needs one of the first three. The others say in which order, and what
  * it and the counts don't pass over. */
@@ -238,9 +245,9 @@ enum { HIT_ALL_LAYERS = 2, HIT_HIDDEN_SYMBOLS = 4 };
 
 /* Tells a symbol's kind. */
 int32_t GetSymType(HDRAWING drawing, HSYMBOL symbol, uint32_t* type);
-/* Finds a visible symbol by the number that SetSymbolID gave it. */
+/* Finds the first visible symbol with a number that SetSymbolID gave. */
 HSYMBOL SymbolFromID(HDRAWING drawing, uint32_t id);
-/* Finds a symbol by its name, hidden or not. */
+/* Finds the first symbol of a name, hidden or not. */
 HSYMBOL SymbolFromName(HDRAWING drawing, const char* name);
 /* Finds the topmost symbol at a point, or the next one of its layer below `after`. Below the lowest
  * one the search begins again at the top, so a loop ends when the first symbol comes back.
@@ -277,15 +284,17 @@ int32_t SetProperty(HDRAWING drawing, HSYMBOL symbol, const char* property, cons
 int32_t GetSymbolID(HDRAWING drawing, HSYMBOL symbol, uint32_t* id);
 /* Gives a symbol a number for SymbolFromID. */
 int32_t SetSymbolID(HDRAWING drawing, HSYMBOL symbol, uint32_t id);
-/* Copies the text of a text symbol, cut to size - 1 bytes. Paragraphs are separated by byte 18. */
+/* Copies the text of a text symbol, cut to size - 1 bytes. Byte 18 separates paragraphs, byte 10
+ * lines within them. */
 int32_t GetSymbolText(HDRAWING drawing, HSYMBOL symbol, char* text, int32_t size);
 /* Tells the length of a text symbol's text. -1 for other symbols. */
 int32_t GetSymbolTextLength(HDRAWING drawing, HSYMBOL symbol);
-/* Replaces the text of a text symbol, which keeps the format of its beginning. One of linked frames
- * is on its own from then on. */
+/* Replaces the text of a text symbol, which keeps the format of its beginning. Byte 13 separates
+ * paragraphs too. One of linked frames is on its own from then on. */
 int32_t SetSymbolText(HDRAWING drawing, HSYMBOL symbol, const char* text);
 
-/* ---- fills and lines of symbols: with `own` a group hands its colour on to its members ---- */
+/* ---- fills and lines of symbols: a group hands its colour on to its members with `own`, and shows
+ * nothing of it without ---- */
 
 enum {
     GRADIENT_KIND_LINEAR = 0,
@@ -295,10 +304,10 @@ enum {
 };
 typedef struct GRADIENTFILLINFO {
     COLORREF startColor, endColor;
-    uint32_t type;          /* GRADIENT_KIND_LINEAR and so on */
-    uint16_t angle, unused; /* tenths of a degree */
+    uint32_t type;          /* GRADIENT_KIND_LINEAR and so on; others draw nothing */
+    uint16_t angle, unused; /* tenths of a degree; 0 runs from the top down, 900 to the right */
     uint32_t parameter1;    /* the width of a band in pixels; 0: chosen. A byte, like the others */
-    uint32_t parameter2, parameter3; /* where the start colour lies, in percent across and down */
+    uint32_t parameter2, parameter3; /* the centre, in percent across and down: 50 is the middle */
 } GRADIENTFILLINFO;
 
 /* Tells a fill's kind. 0 when the symbol has no fill. */
@@ -317,7 +326,7 @@ int32_t SetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, const GRADIENTFI
 int32_t SetInvisibleSymbolFill(HDRAWING drawing, HSYMBOL symbol, int32_t own);
 /* Tells the colour of a symbol's line. 0 when it has no line. */
 int32_t GetSymbolLineColor(HDRAWING drawing, HSYMBOL symbol, COLORREF* color);
-/* Colours a symbol's line. 0 when it has none. */
+/* Colours a symbol's line. 0 when it has none, as many groups: colour their members then. */
 int32_t SetSymbolLineColor(HDRAWING drawing, HSYMBOL symbol, COLORREF color, int32_t own);
 
 /* ---- transforms: angles in tenths of a degree, counter-clockwise ---- */
@@ -357,7 +366,8 @@ int32_t StepSymbolUp(HDRAWING drawing, HSYMBOL symbol);
 /* Trades places with the symbol below. */
 int32_t StepSymbolDown(HDRAWING drawing, HSYMBOL symbol);
 
-/* ---- structure: a symbol that is given is looked for on all layers of the page ---- */
+/* ---- structure: old symbols are looked for on all layers of the page. New ones come from
+ * CopySymbol: one that is on a page already would be there twice, and change in both places ---- */
 
 /* Puts a new symbol directly above another one, or on top of the layer for null. */
 int32_t InsertSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symbol, HSYMBOL below);
