@@ -4,6 +4,7 @@
 
 #include "engine/device/metafile_render_context.h"
 #include "engine/image_drawing.h"
+#include "engine/styles/none_styles.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
@@ -146,6 +147,33 @@ TEST_F(ComposedTexts, KeepUnderlinesInMetafilesThatArePlayedSmall)
                 }
             }
             EXPECT_GT(longest, 30);
+        }
+    }
+}
+
+// Neither blanks nor the room between the letters of a line that is filled stand out.
+TEST_F(ComposedTexts, HaveABackgroundAsLongAsTheirLines)
+{
+    const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
+    CMemoryRenderContext context(screen, 100, 100);
+    context.SetResolution(kUnitsPerInch);
+    const TextRef text = MakeText("");
+    constexpr RECT kFrame{0, 0, 10000, 25000};
+    text->SetFrame(*new CRectShape(kFrame));
+    TEXTFORMAT format(text->format);
+    format.styles.line = std::make_unique<CNoLine>();
+    format.background.fill = std::make_unique<CSolidFill>(GreRed);
+    format.paragraph.alignment = 3;
+    for (const char* words : {"word            word", "wwwwwwwwwwww"}) {
+        const TEXTRUN runs[] = {{words, format}};
+        text->SetRuns(runs);
+        context.FillRect({0, 0, 50000, 50000}, GreWhiteFill);
+        text->Layout(context, 0);
+        RECT pixels = kFrame;
+        CoordMapModelToDeviceRect(context, pixels);
+        for (int i = 0; i < 100 * 100; ++i) {
+            const bool isWhite = GetPixel(context.GetDC(), i % 100, i / 100) == RGB(255, 255, 255);
+            ASSERT_TRUE(isWhite || i % 100 <= pixels.right) << words << ' ' << i;
         }
     }
 }

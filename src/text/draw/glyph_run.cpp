@@ -13,6 +13,7 @@
 #include "textengine/content/character_codes.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace
 {
@@ -124,6 +125,17 @@ private:
         advances.push_back(advance);
     }
 
+    // What lies behind the letters ends with the line.
+    void TakeFromEnd(int64_t beyond)
+    {
+        for (size_t i = advances.size(); i-- > 0 && beyond > 0;) {
+            const int64_t taken = std::min<int64_t>(beyond, std::max(advances[i], 0));
+            advances[i] -= int32_t(taken);
+            beyond -= taken;
+            if (bytes[i] != ' ') return;
+        }
+    }
+
     void Flush(const LETTERFORM& form)
     {
         CRenderContext& context = drawing.context;
@@ -135,6 +147,9 @@ private:
             drawn.escapement = uint16_t((drawn.escapement + 2700) % 3600);
             corner = {GeoSaturate(int64_t{pen.x} + form.rise + ascent), pen.y};
         }
+        int32_t& along = isVertical ? pen.y : pen.x;
+        const int64_t end = std::accumulate(advances.begin(), advances.end(), int64_t{along});
+        if (style.format.background.fill) TakeFromEnd(end - lineEnd);
         const ValueGuard fontGuard(context.requestedFont, drawn);
         if (drawing.outlines) {
             drawing.goesOn = GreTextToShapes(context, drawing.outlines->contours, corner, bytes,
@@ -144,11 +159,7 @@ private:
                                          style.format.background.fill.get(), false);
             AddBounds();
         }
-        int64_t length = 0;
-        for (const int32_t advance : advances)
-            length += advance;
-        int32_t& along = isVertical ? pen.y : pen.x;
-        along = GeoSaturate(along + length);
+        along = GeoSaturate(end);
         bytes.clear();
         advances.clear();
     }
