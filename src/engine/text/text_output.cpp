@@ -167,10 +167,13 @@ std::vector<int32_t> MapAdvances(std::span<const int32_t> advances, const LINEAR
 
 // ---- who draws the text ----
 
-// In device pixels, as outlines.
+// In device pixels, as outlines. These may need another face than the device has.
 RECT MeasureText(CRenderContext& context, POINT position, std::span<const char> text,
                  const int32_t* advances, bool unrotated)
 {
+    const ValueGuard realised(context.realisedFont), searched(context.searchedFont);
+    const ValueGuard fontClass(context.fontClass);
+    const ValueGuard route(context.textRoute);
     const ValueGuard flags(context.outputFlags, (context.outputFlags & ~OUTPUT_ON) | OUTPUT_BOUNDS);
     GreDrawText(context, position, text, advances, nullptr, unrotated);
     const RECT box = context.GetBoundsInDevice();

@@ -330,19 +330,26 @@ TEST(TextOutput, PrintsAsOutlinesWherePrintersFail)
 // A clip in software has to cut outlines; letters that it leaves whole are the printer's own.
 TEST(TextOutput, KeepsToThePrintersLettersInsideAClip)
 {
-    const std::pair<RECT, const char*> cases[] = {{{0, 0, 90, 90}, "text "},
-                                                  {{14, 0, 90, 90}, "outlines "}};
-    for (const auto& [clip, expected] : cases) {
+    const ValueGuard everyFace(GreSettings.dontFilterDeviceFonts, true);
+    constexpr char kOwnFace[] = "The Printer's Own"; // of which nobody else has outlines
+    const struct {
+        RECT clip;
+        const char *face, *log;
+    } cases[] = {{{0, 0, 90, 90}, kBoxFont, "text "},
+                 {{14, 0, 90, 90}, kBoxFont, "outlines "},
+                 {{0, 0, 90, 90}, kOwnFace, "text "}};
+    for (const auto& [clip, face, expected] : cases) {
         std::string log;
         CRenderContext context(RC_DC);
         context.AttachDevice(std::make_unique<CPrinterLog>(log).release());
         context.SetLineStyle(GreNoLine, false);
-        context.SetFontRecord(MakeFont(kBoxFont, 8));
+        context.SetFontRecord(MakeFont(face, 8));
         context.BeginPath(PATH_FILLED, true);
         context.DrawRect(clip);
         context.EndPath(false);
         GreDrawText(context, {10, 10}, std::string_view("Ag"), nullptr, nullptr, false);
         EXPECT_EQ(log.substr(0, log.find(' ') + 1), expected);
+        EXPECT_STREQ(context.realisedFont.face, face);
     }
 }
 
