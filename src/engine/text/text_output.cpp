@@ -16,9 +16,7 @@
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
 
-#include <algorithm>
 #include <array>
-#include <cstdlib>
 #include <numeric>
 #include <utility>
 
@@ -181,13 +179,19 @@ RECT MeasureText(CRenderContext& context, POINT position, std::span<const char> 
     return box;
 }
 
-// How far at most lines through and under letters, and what lies behind them, reach beyond these.
-int32_t GetReach(CRenderContext& context, std::span<const char> text, const CFillStyle* background)
+// In device pixels. Lines under letters, and what lies behind these, fill their cells.
+RECT MeasureCells(CRenderContext& context, POINT position, std::span<const char> text,
+                  const int32_t* advances)
 {
-    if (!background && !(context.requestedFont.flags & (FONT_UNDERLINE | FONT_STRIKEOUT))) return 0;
-    POINT cellHeight{0, GreMeasureText(context, text).cy};
-    if (context.IsInputInModelSpace()) CoordMapModelToDeviceVector(context, cellHeight);
-    return std::max(std::abs(cellHeight.x), std::abs(cellHeight.y));
+    RECT cells = kEmptyRect;
+    for (CLineWalk lines(context, position, text, advances); lines.Next();) {
+        SIZE size = GreMeasureText(context, lines.line);
+        if (lines.advances) size.cx = SumOf({lines.advances, lines.line.size()});
+        BOXCORNERS cell = TurnedBox(lines.pen, size, TurnBy(context.requestedFont.escapement));
+        if (context.IsInputInModelSpace()) CoordMapModelToDevice(context, cell);
+        GeoBoundsAddPoints(cells, cell);
+    }
+    return cells;
 }
 
 // Only outlines can be cut. Letters that stay inside look as they do without a clip.
@@ -197,9 +201,10 @@ bool IsCut(CRenderContext& context, POINT position, std::span<const char> text,
     constexpr int32_t kMargin = 2; // between letters and their outlines
     if (!context.GetClipper()) return false;
     if ((context.outputFlags & (OUTPUT_ON | OUTPUT_BOUNDS)) != OUTPUT_ON) return true;
-    const RECT box = MeasureText(context, position, text, advances, unrotated);
-    const int32_t margin = GeoSaturate(kMargin + int64_t{GetReach(context, text, background)});
-    return !context.GetClipper()->ShowsWhole(box, margin);
+    RECT box = MeasureText(context, position, text, advances, unrotated);
+    if (background || context.requestedFont.flags & (FONT_UNDERLINE | FONT_STRIKEOUT))
+        GeoUnionRect(RECT(box), MeasureCells(context, position, text, advances), box);
+    return !context.GetClipper()->ShowsWhole(box, kMargin);
 }
 
 // `angle` becomes that of a view that only turns.
