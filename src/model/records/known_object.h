@@ -9,8 +9,11 @@ template <class Class>
 bool SymFindKnown(CDocStream& stream, int32_t id, bool mayBeOpen, CRefHandle<Class>& object)
 {
     auto* const known = stream.GetObjectAs<Class>(id);
-    if (!known) stream.SetDamaged();
     if (known && !stream.CountRepeated(known->GetElementCount(), known)) return false;
-    if (mayBeOpen || !stream.IsBeingRead(known)) object.Assign(known);
+    if (known && (mayBeOpen || !stream.IsBeingRead(known))) {
+        object.Assign(known);
+    } else {
+        stream.SetDamaged();
+    }
     return true;
 }

@@ -46,8 +46,11 @@ template <class Class>
 bool ReadKnown(CChunkStream& stream, int32_t id, uint32_t nodes, CRefHandle<Class>& object)
 {
     auto* const known = stream.GetObjectAs<Class>(id);
-    if (!known) stream.SetDamaged();
-    if (known && !stream.IsBeingRead(known)) object.Assign(known);
+    if (known && !stream.IsBeingRead(known)) {
+        object.Assign(known);
+    } else {
+        stream.SetDamaged();
+    }
     return stream.CountRepeated(nodes) && stream.Skip(sizeof id + sizeof(uint32_t));
 }
 

@@ -19,8 +19,8 @@ namespace
 constexpr uint32_t kBodyWaits = 8192; // written bytes that wait for the encoder, at most
 constexpr uint32_t kReadAhead = 4096; // decoded bytes that wait for a reader, at most
 constexpr uint32_t kLengthLimit = 1u << 30;
-// The frames of contents, pages, symbols and lists of them.
-constexpr uint32_t kFramesAroundSymbols = 0x4 | 0x8 | 0x20 | 0x80;
+// The frames of contents, pages, symbols, and lists of these and of styles.
+constexpr uint32_t kFramesAroundSymbols = 0x4 | 0x8 | 0x10 | 0x20 | 0x80;
 constexpr uint8_t kFreeLength[] = {0xC0, 0, 0, 0};
 
 // The shortest form of a number: one, two or four bytes, most significant first.

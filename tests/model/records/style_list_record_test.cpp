@@ -90,6 +90,7 @@ TEST(StyleListRecord, PassesOverWhatNobodyAsksFor)
         EXPECT_EQ(SymReadStylesRecord(file.stream, STYLE_LINE, styles), test.isRead);
         EXPECT_EQ(bool(styles.line), test.hasLine);
         EXPECT_FALSE(styles.fill);
+        EXPECT_EQ(file.stream.IsDamaged(), test.isRead && !test.hasLine); // it lies in the rest
         uint8_t next = 0;
         EXPECT_TRUE(!test.isRead || (file.stream.ReadValue(next) && next == kBehind));
     }

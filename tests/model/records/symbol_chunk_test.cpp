@@ -52,6 +52,7 @@ TEST(SymbolChunk, CraftedBlocks)
         bool isRead;
         int children; // -1: no symbol
         bool isIncomplete;
+        bool isDamaged = false;
     } cases[] = {
         {"empty group", {5, kGroup, kGroupEnd, kSymbolEnd}, true, 0, false},
         {"group inside itself",
@@ -59,14 +60,16 @@ TEST(SymbolChunk, CraftedBlocks)
           kGroupEnd, kSymbolEnd},
          true,
          0,
-         false},
+         false,
+         true},
         {"unknown tags around a child",
          {5,          kGroup,   71,        0,         kList,      72,         4,  9,
           kSymbol,    0,        kGroup,    kGroupEnd, kSymbolEnd, 0x80000098, 73, 0,
           0x80000099, kListEnd, kGroupEnd, 74,        0,          kSymbolEnd},
          true,
          1,
-         false},
+         false,
+         true},
         {"only the first body counts",
          {5, kGroup, kGroupEnd, kGroup, kList, kSymbol, 0, kGroup, kGroupEnd, kSymbolEnd, kListEnd,
           kGroupEnd, kSymbolEnd},
@@ -89,7 +92,12 @@ TEST(SymbolChunk, CraftedBlocks)
          1,
          true},
         {"without an end", {5, kGroup, kGroupEnd, kGroup}, false, -1, false},
-        {"nobody has this id", {uint32_t(-7), kGroup, kGroupEnd, kSymbolEnd}, true, -1, false},
+        {"nobody has this id",
+         {uint32_t(-7), kGroup, kGroupEnd, kSymbolEnd},
+         true,
+         -1,
+         false,
+         true},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.name);
@@ -102,6 +110,7 @@ TEST(SymbolChunk, CraftedBlocks)
             EXPECT_EQ(bool(symbol), test.children >= 0);
             EXPECT_EQ(stream.GetObject(-5), symbol.Get());
             EXPECT_EQ(stream.IsIncomplete(), test.isIncomplete);
+            EXPECT_EQ(stream.IsDamaged(), test.isDamaged);
             if (!symbol) return false;
             const auto& group = static_cast<CGroupSymbol&>(*symbol);
             EXPECT_EQ(int(group.children.GetCount()), test.children);
