@@ -209,7 +209,10 @@ bool DrawBlocks(CRenderContext& context, const CTurnedPlace& place, uint32_t rop
             isClear[size_t(i)] = RasterIsMaskPixel(image, source);
         }
         if (!send(shared)) return false;
-        if (shared.left > shared.right) shared.left = After(shared.right = visible.right);
+        if (shared.left > shared.right) { // nothing: each row goes alone
+            shared.right = visible.right;
+            shared.left = After(shared.right);
+        }
         for (int32_t y = shared.top; y <= shared.bottom; ++y) {
             const TURNEDROW& row = rows[size_t(y - shared.top)];
             const int32_t left = std::max(row.left, visible.left);

@@ -178,8 +178,9 @@ bool CRenderContext::Fill(DRAWREC& record)
     }
     HandStylesToDevice(*record.fill, *record.line);
     SHAPELIST traced;
-    const bool meetsOwnLine = clipper && !record.line->IsNone() && IsCut(record, GreNoFill);
-    const bool isTraced = !meetsOwnLine && device->TracePixels(*record.shapes, traced);
+    const bool isLineCut = clipper && !record.line->IsNone() && IsCut(record, GreNoFill);
+    // The clipper draws lines along the shapes themselves.
+    const bool isTraced = !isLineCut && device->TracePixels(*record.shapes, traced);
     return record.fill->FillShapes(*this, *record.shapes, isTraced ? traced : *record.shapes);
 }
 
