@@ -231,6 +231,8 @@ struct TESTYLECHANGE {
     int32_t nodeNumber = 0;
     int32_t position = 0;
     TESTYLE* value = nullptr;
+
+    bool operator==(const TESTYLECHANGE&) const = default;
 };
 
 // ---- selections ----

@@ -403,6 +403,28 @@ TEST_F(TextEditing, TellsAHostThatListens)
     EXPECT_EQ(told, KINDS{NOTICE_FONT_REFUSED});
 }
 
+TEST_F(TextEditing, GoesOnWhenAHostChangesTheTextThatItIsToldAbout)
+{
+    for (const uint32_t kind : {NOTICE_FORMAT, NOTICE_OVERFLOW, NOTICE_LAST_RUN, NOTICE_FRAME}) {
+        const TextRef first = MakeText("one two"), second = MakeText("");
+        first->SetFrame(*new CRectShape({0, 0, 20000, 5000}));
+        second->SetFrame(*new CRectShape({30000, 0, 50000, 5000}));
+        ASSERT_TRUE(first->FlowInto(*second));
+        CTextEditor editor(*first);
+        bool isTold = false;
+        editor.notify = [&](const EDITNOTICE& notice) -> uint32_t {
+            if (notice.kind == kind) first->SetText("new");
+            isTold |= notice.kind == kind;
+            return ANSWER_LETTERS | ANSWER_PARAGRAPH;
+        };
+        Press(editor, "{End}{Enter}x{Enter}");
+        editor.OnMouseDown({0, 3000});
+        editor.OnMouseUp({6000, 3000});
+        EXPECT_TRUE(isTold) << kind;
+        EXPECT_EQ(first->GetText().substr(0, 3), "new") << kind;
+    }
+}
+
 TEST_F(TextEditing, FormatsWhatIsSelected)
 {
     const TextRef text = MakeText("one two\rthree");

@@ -6,6 +6,7 @@
 #include "text/format/whole_text_format.h"
 
 #include <algorithm>
+#include <deque>
 #include <unordered_map>
 
 namespace
@@ -29,6 +30,7 @@ void CTextEditor::Notify(EDITNOTICEKIND kind, CDrawingText* member, CDrawingText
     notify({kind, format, member, previous});
 }
 
+// Whoever is told may change the text at once.
 void CTextEditor::NotifyOfCaret()
 {
     if (!notify || !HasCaret()) return;
@@ -37,7 +39,7 @@ void CTextEditor::NotifyOfCaret()
         Notify(NOTICE_FORMAT);
     }
     if (text->HasOverflow()) Notify(NOTICE_OVERFLOW);
-    if (!IsCaret() || !selection->caret.block) return;
+    if (!HasCaret() || !IsCaret() || !selection->caret.block) return;
     CDrawingText* const member = &GetCaretMember();
     CDrawingText* const previous = std::exchange(toldMember, member);
     if (member != previous) {
@@ -59,23 +61,34 @@ bool CTextEditor::IsCaretInSight()
            caret.bottom <= shown.bottom;
 }
 
-// The host may change their formats. Paragraphs change as a whole.
+// The host may change their formats, unless it changes the text itself. Paragraphs change as a
+// whole.
 void CTextEditor::OfferSelectedRuns()
 {
     if (!notify || !HasCaret() || IsCaret()) return;
     std::vector<TESTYLECHANGE> runs = GetSelectedRuns(false);
-    auto left = std::ranges::count_if(runs, [](const auto& run) { return run.value != nullptr; });
+    std::deque<TEXTFORMAT> formats;
+    for (const TESTYLECHANGE& run : runs) {
+        if (run.value) formats.emplace_back(static_cast<const CTextStyle&>(*run.value).format);
+    }
+    std::vector<uint32_t> answers;
+    for (TEXTFORMAT& format : formats) {
+        const bool isLast = &format == &formats.back();
+        answers.push_back(notify({isLast ? NOTICE_LAST_RUN : NOTICE_RUN, format}));
+    }
+    if (!HasCaret() || GetSelectedRuns(false) != runs) return;
+
     std::unordered_map<int32_t, PARAFORMATREC> paragraphs; // by their numbers
     bool isChanged = false;
+    size_t offered = 0;
     for (TESTYLECHANGE& run : runs) {
         if (!run.value) continue;
-        const TEXTFORMAT& own = static_cast<const CTextStyle&>(*run.value).format;
-        TEXTFORMAT changed(own);
-        const uint32_t answer = notify({--left > 0 ? NOTICE_RUN : NOTICE_LAST_RUN, changed});
+        TEXTFORMAT& changed = formats[offered];
+        const uint32_t answer = answers[offered++];
         if (answer & ANSWER_KEEP) continue;
         if (answer & ANSWER_PARAGRAPH) paragraphs[run.nodeNumber] = changed.paragraph;
         if (answer & ANSWER_LETTERS) {
-            changed.paragraph = own.paragraph;
+            changed.paragraph = static_cast<const CTextStyle&>(*run.value).format.paragraph;
             run.value = host->AddStyle(changed);
             isChanged = true;
         }
