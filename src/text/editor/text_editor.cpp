@@ -234,15 +234,16 @@ bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
     for (const CDrawingText* member : host->members) {
         if (member->owner) member->owner->Changed();
     }
-    if (isFree) { // it may move as a whole
-        text->PlaceFrameless();
-        if (!repaint) return true;
+    if (isFree) text->PlaceFrameless(); // it may move as a whole
+    if (!repaint) return true;
+    const int32_t reach = host->GetReach();
+    if (isFree) {
         GeoUnionRect(changed, GetFreeBox(), changed);
-        if (!GeoRectIsEmpty(changed)) repaint(*text, WithMargin(changed, host->GetReach()));
+        if (!GeoRectIsEmpty(changed)) repaint(*text, WithMargin(changed, reach));
         return true;
     }
     for (const TEDAMAGE& damage : damages) {
-        CDrawingText* const member = repaint ? FindMember(*damage.block) : nullptr;
+        CDrawingText* const member = FindMember(*damage.block);
         if (!member) continue;
         // Whole lines, with what stands out of them.
         const RECT& frame = member->frame->rect;
@@ -252,7 +253,7 @@ bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
         } else {
             area.right = std::max(area.right, frame.right);
         }
-        repaint(*member, WithMargin(area, host->GetReach()));
+        repaint(*member, WithMargin(area, reach));
     }
     return true;
 }
