@@ -147,6 +147,24 @@ TEST(HostTexts, AndShapesPrintInBandsAsOnWholePages)
     }
 }
 
+// Paragraphs may begin with a symbol, but half a text is none: the host isn't asked in between.
+TEST(HostTexts, AreDrawnWholeBeforeACallbackChangesThem)
+{
+    const HDC dc = CreateCompatibleDC(nullptr);
+    const RECT target{0, 0, 100, 100};
+    static HDRAWING drawing;
+    static HSYMBOL list;
+    drawing = LoadDrawing(QVX_SAMPLES "/texts.qvx");
+    list = SymbolFromName(drawing, "List");
+    const std::string words = TextOf(drawing, "List");
+    SetDrawStatusCallback([](uintptr_t) { return SetSymbolText(drawing, list, "x"); }, 0);
+    EXPECT_EQ(DrawSymbol(drawing, list, dc, &target, DRAWOPTION_OWN_STYLES, 0, 1), 1);
+    SetDrawStatusCallback(nullptr, 0);
+    EXPECT_EQ(TextOf(drawing, "List"), words);
+    FreeDrawing(drawing);
+    DeleteDC(dc);
+}
+
 TEST(HostTexts, MayBeOpenWhenTheHostEnds)
 {
     const auto end = [] {

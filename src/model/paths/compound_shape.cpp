@@ -8,6 +8,7 @@
 #include "model/records/chunk_items.h"
 #include "model/records/symbol_chunk.h"
 #include "model/shapes/shape_storage.h"
+#include "model/symbols/silent_drawing.h"
 
 namespace
 {
@@ -66,6 +67,7 @@ void CCompoundShape::Transform(const AFFINEMATRIX& matrix)
 bool CCompoundShape::DrawMembers(CRenderContext& context) const
 {
     const ValueGuard whole(context.abortCallback, decltype(context.abortCallback){});
+    const SilentDrawing silent;
     for (CSymbol& member : members) {
         if (!member.Draw(context, kMemberDrawFlags)) return false;
     }

@@ -1,4 +1,5 @@
-// While a style draws symbols the host isn't asked whether to go on: half an arrowhead is none.
+// While a style, a path or a text draws symbols the host isn't asked whether to go on: half an
+// arrowhead is none.
 #pragma once
 
 #include "storage/services/hook_registry.h"

@@ -3,6 +3,7 @@
 #include "engine/render_context.h"
 #include "engine/text/text_output.h"
 #include "engine/value_guard.h"
+#include "model/symbols/silent_drawing.h"
 #include "model/symbols/styled_object.h"
 #include "model/symbols/text_object.h"
 #include "text/draw/letter_forms.h"
@@ -86,6 +87,7 @@ private:
         if (drawing.outlines) return;
         CRenderContext& context = drawing.context;
         const ValueGuard whole(context.abortCallback, decltype(context.abortCallback){});
+        const SilentDrawing silent;
         const TransformLevel level(context, AFFINEMATRIX(1, 0, 0, 1, double(place.x) - box.left,
                                                          double(place.y) - box.top));
         if (context.outputFlags & OUTPUT_ON) object.Draw(context, 0);
