@@ -106,7 +106,8 @@ bool CRenderContext::PushClipPath(GREPATH& clip)
     if (!clipper && device->BeginClipPath(clip)) return true;
     if (clip.mode & PATH_DEVICE_CLIP) return false;
     if (!clipper) clipper = std::make_unique<CDeviceClipper>(*device, false);
-    clipper->PushClip(ToClipPolygons(clip).polygons, fill->rule != FILLRULE_ALTERNATE);
+    clipper->PushClip(ToClipPolygons(clip).polygons, fill->rule != FILLRULE_ALTERNATE,
+                      clip.mode & PATH_CLIPS_FILL ? SCANAREA::Bare : SCANAREA::Whole);
     return true;
 }
 

@@ -9,7 +9,8 @@
 enum PATHMODE : uint32_t {
     PATH_FILLED = 0x1,      // drawn with the fill too; its first figure is closed
     PATH_OWN_FIGURES = 0x2, // every closed shape becomes a figure of its own
-    PATH_DEVICE_CLIP = 0x4  // clips only on devices that can clip
+    PATH_DEVICE_CLIP = 0x4, // clips only on devices that can clip
+    PATH_CLIPS_FILL = 0x8   // clips to what a fill without an outline covers
 };
 
 struct PATHSHAPE {

@@ -1,4 +1,5 @@
 // Hatches, patterns, arrowheads and effects as pixels, one letter for each.
+#include "colour/engine_settings.h"
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
 #include "engine/styles/solid_fill.h"
@@ -104,7 +105,8 @@ TEST(FillsAndLineEnds, PatternsCanBeBrushesOfTheDevice)
     EXPECT_EQ(DrawBox(pattern, 9, 3), ".........\n.gg.gg.g.\n.........\n");
 }
 
-// In one colour they all look like a solid fill: no gap at the outline, and nothing beyond it.
+// In one colour they all look like a solid fill, whoever clips them: no gap at the outline, and
+// nothing beyond it.
 TEST(FillsAndLineEnds, FillsMeetTheOutlinesOfCurves)
 {
     std::vector<std::unique_ptr<CFillStyle>> fills;
@@ -146,8 +148,11 @@ TEST(FillsAndLineEnds, FillsMeetTheOutlinesOfCurves)
             };
             CSolidFill red(GreRed);
             const std::string expected = draw(red);
-            for (size_t i = 0; i < fills.size(); ++i)
-                EXPECT_EQ(draw(*fills[i]), expected) << i << ' ' << shape.kind;
+            for (const bool inSoftware : {false, true}) {
+                const ValueGuard clips(GreSettings.forceSoftwareClipping, inSoftware);
+                for (size_t i = 0; i < fills.size(); ++i)
+                    EXPECT_EQ(draw(*fills[i]), expected) << i << ' ' << shape.kind;
+            }
         }
     }
 }

@@ -23,19 +23,19 @@ RECT CombineBoxes(const RECT& a, const RECT& b, CLIPOPERATION operation)
 
 } // namespace
 
-int32_t CClipTree::AddPolygons(POLYVIEW polygons, bool winding)
+int32_t CClipTree::AddPolygons(POLYVIEW polygons, bool winding, SCANAREA area)
 {
     auto polygon = std::make_unique<CClipPolygon>();
     polygon->Assign(polygons, winding, byColumns);
     const RECT box = polygon->GetBox();
-    nodes.push_back({box, std::move(polygon), -1, -1, CLIP_UNION, {}});
+    nodes.push_back({box, std::move(polygon), -1, -1, CLIP_UNION, area, {}});
     return int32_t(nodes.size()) - 1;
 }
 
 int32_t CClipTree::Combine(int32_t first, int32_t second, CLIPOPERATION operation)
 {
     const RECT box = CombineBoxes(GetBox(first), GetBox(second), operation);
-    nodes.push_back({box, nullptr, first, second, operation, {}});
+    nodes.push_back({box, nullptr, first, second, operation, SCANAREA::Whole, {}});
     return int32_t(nodes.size()) - 1;
 }
 
@@ -58,7 +58,7 @@ const CClipTree::BAND& CClipTree::GetBand(int32_t index, size_t bandIndex)
 
     auto band = std::make_unique<BAND>();
     if (node.polygon) {
-        ScanBand(*node.polygon, kLowestCoordinate + int32_t(bandIndex) * kBandRows, *band);
+        ScanBand(node, kLowestCoordinate + int32_t(bandIndex) * kBandRows, *band);
     } else {
         const BAND& first = GetBand(node.first, bandIndex);
         const BAND& second = GetBand(node.second, bandIndex);
@@ -79,9 +79,9 @@ const CClipTree::BAND& CClipTree::GetBand(int32_t index, size_t bandIndex)
     return *node.bands[bandIndex];
 }
 
-void CClipTree::ScanBand(const CClipPolygon& polygon, int32_t firstRow, BAND& band)
+void CClipTree::ScanBand(const NODE& node, int32_t firstRow, BAND& band)
 {
-    sweep.Start(polygon, SCANAREA::Whole, firstRow, firstRow + kBandRows - 1);
+    sweep.Start(*node.polygon, node.area, firstRow, firstRow + kBandRows - 1);
     for (size_t i = 0; i < kBandRows; ++i) {
         band.starts[i] = band.columns.size();
         const PIXELROWVIEW row = sweep.ScanRow();

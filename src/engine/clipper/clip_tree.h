@@ -15,7 +15,7 @@ class CClipTree
 public:
     explicit CClipTree(bool byColumns) : byColumns(byColumns) {}
 
-    int32_t AddPolygons(POLYVIEW polygons, bool winding);
+    int32_t AddPolygons(POLYVIEW polygons, bool winding, SCANAREA area);
     int32_t Combine(int32_t first, int32_t second, CLIPOPERATION operation);
     void ForgetAfter(int32_t node);
 
@@ -40,12 +40,13 @@ private:
         std::unique_ptr<CClipPolygon> polygon; // null in a combination
         int32_t first, second;
         CLIPOPERATION operation;
+        SCANAREA area; // of the polygon
         std::vector<std::unique_ptr<BAND>> bands;
         size_t keptColumns = 0; // in the bands
     };
 
     const BAND& GetBand(int32_t node, size_t index);
-    void ScanBand(const CClipPolygon& polygon, int32_t firstRow, BAND& band);
+    void ScanBand(const NODE& node, int32_t firstRow, BAND& band);
 
     const bool byColumns;
     std::vector<NODE> nodes;

@@ -118,10 +118,10 @@ CPolyClipper::CPolyClipper(const DEVICEINFO& info, bool frontToBack)
 
 // ---- clips ----
 
-int32_t CPolyClipper::AddClipPolygons(POLYVIEW polygons, bool winding)
+int32_t CPolyClipper::AddClipPolygons(POLYVIEW polygons, bool winding, SCANAREA area)
 {
-    if (clipsByColumns) clipsByColumns->AddPolygons(polygons, winding);
-    return clips.AddPolygons(polygons, winding);
+    if (clipsByColumns) clipsByColumns->AddPolygons(polygons, winding, area);
+    return clips.AddPolygons(polygons, winding, area);
 }
 
 int32_t CPolyClipper::CombineClip(int32_t first, int32_t second, CLIPOPERATION operation)

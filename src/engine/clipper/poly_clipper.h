@@ -24,7 +24,7 @@ public:
     virtual ~CPolyClipper() = default;
 
     // Clips are known by numbers that grow.
-    int32_t AddClipPolygons(POLYVIEW polygons, bool winding);
+    int32_t AddClipPolygons(POLYVIEW polygons, bool winding, SCANAREA area = SCANAREA::Whole);
     int32_t CombineClip(int32_t first, int32_t second, CLIPOPERATION operation);
     int32_t SetCurrentClip(int32_t clip); // answers the one before
     void ForgetClipsAfter(int32_t clip);

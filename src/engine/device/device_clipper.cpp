@@ -50,9 +50,9 @@ CDeviceClipper::CDeviceClipper(COutputDevice& device, bool frontToBack)
 {
 }
 
-void CDeviceClipper::PushClip(POLYVIEW polygons, bool winding)
+void CDeviceClipper::PushClip(POLYVIEW polygons, bool winding, SCANAREA area)
 {
-    const int32_t added = AddClipPolygons(polygons, winding);
+    const int32_t added = AddClipPolygons(polygons, winding, area);
     const int32_t outer = SetCurrentClip(added);
     outerClips.push_back(outer);
     if (outer != kNoClip) SetCurrentClip(CombineClip(outer, added, CLIP_INTERSECTION));

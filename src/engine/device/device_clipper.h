@@ -13,7 +13,7 @@ public:
     CDeviceClipper(COutputDevice& device, bool frontToBack);
 
     // What is drawn from now on shows only within these, and within the clips before.
-    void PushClip(POLYVIEW polygons, bool winding);
+    void PushClip(POLYVIEW polygons, bool winding, SCANAREA area);
     bool PopClip(); // false: there was none
     bool HasClips() const { return !outerClips.empty(); }
 

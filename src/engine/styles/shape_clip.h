@@ -10,7 +10,7 @@ public:
               uint32_t mode = PATH_FILLED | PATH_OWN_FIGURES)
         : context(context)
     {
-        context.BeginPath(mode, true);
+        context.BeginPath(mode | PATH_CLIPS_FILL, true);
         context.DrawShapes(shapes);
         isSet = context.EndPath(false);
     }
