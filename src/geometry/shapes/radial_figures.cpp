@@ -82,6 +82,7 @@ void GeoRegularPolygon(POINTBUF& out, POINT centre, POINT corner, uint32_t corne
     if (AppendLineWithoutFigure(out, centre, corner, corners, radius)) return;
     CTurn turn(GeoDirection(centre, corner) + (around ? int32_t(3600 / corners / 2) : 0), corners);
     if (around) radius = GeoMulDivRound(radius, kFixedOne, GeoCos(ANGLE10(1800 / corners)));
+    out.points.reserve(out.points.size() + corners + 1);
     for (uint32_t i = 0; i < corners; ++i, turn.Advance())
         AppendAround(out, centre, turn.GetAngle(), radius);
     Close(out);
@@ -92,6 +93,7 @@ void GeoStarPoints(POINTBUF& out, POINT centre, POINT corner, uint32_t corners, 
     const int32_t radius = GeoPointDistance(centre, corner);
     if (AppendLineWithoutFigure(out, centre, corner, corners, radius)) return;
     CTurn turn(GeoDirection(centre, corner), corners);
+    out.points.reserve(out.points.size() + 2 * size_t{corners} + 1);
     for (uint32_t i = 0; i < corners; ++i, turn.Advance()) {
         AppendAround(out, centre, turn.GetAngle(), radius);
         AppendAround(out, centre, turn.GetAngle() + turn.GetStep() / 2, innerRadius);
