@@ -8,7 +8,7 @@
 CLayer::~CLayer()
 {
     while (const CSymbolList::Position first = symbols.GetHead()) {
-        if (first->symbol) first->symbol->ForgetAttached();
+        if (first->symbol) first->symbol->ForgetAllAttached();
         symbols.Remove(first);
     }
 }

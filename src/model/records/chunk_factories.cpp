@@ -73,6 +73,7 @@ template <class Class, class New> bool ReadBlock(CChunkStream& stream, uint32_t 
     }
     CRefHandle<Class> created = newObject(stream, head);
     if (!created) return stream.SkipTag(tag);
+    const UnfinishedObject unfinished(stream, created);
     const OpenObject level(stream, created.Get());
     if (level.IsTooDeep() || !created->ReadChunk(stream)) {
         stream.RemoveObject(created.Get()); // it may have its id already

@@ -95,6 +95,7 @@ bool ReadNewSymbol(CDocStream& stream, int32_t id, uint32_t length, CSymbolRef& 
         return false;
     }
 
+    const UnfinishedObject unfinished(stream, created);
     const OpenObject level(stream, created.Get());
     if (level.IsTooDeep()) return false;
     if (id > 0) stream.AddObject(id, created.Get());

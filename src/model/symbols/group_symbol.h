@@ -24,6 +24,12 @@ public:
         return 1 + children.GetElementCount() + styles.GetElementCount();
     }
 
+    void ForgetAllAttached() override
+    {
+        CSymbol::ForgetAllAttached();
+        children.ForgetAllAttached();
+    }
+
     bool ReadChunk(CChunkStream& stream) override;
     bool WriteChunk(CChunkStream& stream) override;
     bool ReadRecord(CDocStream& stream, uint32_t remaining) override;

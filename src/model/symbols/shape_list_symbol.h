@@ -25,6 +25,12 @@ public:
     void SetLineStyle(const CLineStyle* line, uint32_t mask) override;
     void SetFillStyle(const CFillStyle* fill, uint32_t mask) override;
 
+    void ForgetAllAttached() override
+    {
+        CSymbol::ForgetAllAttached();
+        children.ForgetAllAttached();
+    }
+
     bool WriteChunk(CChunkStream& stream) override;
     bool ReadRecord(CDocStream& stream, uint32_t remaining) override;
     bool WriteRecord(CDocStream& stream) override;

@@ -239,9 +239,11 @@ void CSymbol::AddAttached(CSymbol* symbol)
     if (!attached->Find(symbol)) attached->AddTail(symbol);
 }
 
-void CSymbol::ForgetAttached()
+// Rings may lead back here, through what is attached in turn.
+void CSymbol::ForgetAllAttached()
 {
-    attached.reset();
+    const std::unique_ptr<CSymbolList> forgotten = std::move(attached);
+    if (forgotten) forgotten->ForgetAllAttached();
 }
 
 uint32_t CSymbol::GetAttachedCount() const

@@ -101,7 +101,7 @@ public:
     void NotePlace() { stateFlags |= STATE_PLACE_NOTED; }
 
     void AddAttached(CSymbol* symbol);
-    void ForgetAttached();
+    virtual void ForgetAllAttached(); // those of its members and of what was attached, too
     uint32_t GetAttachedCount() const;
     const CSymbolList* GetAttached() const { return attached.get(); }
     void UpdateAttachedFlag();

@@ -267,6 +267,12 @@ std::vector<CSymbol*> CSymbolList::FindSymbols(FunctionRef<bool(const RECT&)> te
     return found;
 }
 
+void CSymbolList::ForgetAllAttached()
+{
+    for (CSymbol& symbol : *this)
+        symbol.ForgetAllAttached();
+}
+
 void CSymbolList::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawFlags)
 {
     out = kEmptyRect;

@@ -98,6 +98,7 @@ public:
     };
 
     bool Draw(CRenderContext& context, uint32_t drawFlags);
+    void ForgetAllAttached();
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawFlags);
     RECT UniteBounds(bool withHidden); // GetBounds of all
     // In drawing order: those whose bounds pass the test, and others about which nothing is known.

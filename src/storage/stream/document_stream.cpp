@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <new>
+#include <utility>
 
 CDocStream::CDocStream(const STREAMOPTIONS& options)
     : options(options), cancelHook(HookLookup<::CancelHook>(HOOK_LOAD_CANCEL)),
@@ -13,7 +14,17 @@ CDocStream::CDocStream(const STREAMOPTIONS& options)
 {
 }
 
-CDocStream::~CDocStream() = default;
+CDocStream::~CDocStream()
+{
+    ClearObjects();
+}
+
+void CDocStream::ClearObjects()
+{
+    objects.Clear();
+    for (const std::function<void()>& action : std::exchange(atClear, {}))
+        action();
+}
 
 bool CDocStream::ReadBytes(uint32_t size, std::vector<uint8_t>& bytes)
 {

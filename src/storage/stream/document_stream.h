@@ -7,7 +7,9 @@
 #include "storage/stream/shared_objects.h"
 
 #include <cstdint>
+#include <functional>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 // What a reader or writer hands to its stream, for the content objects that ask.
@@ -81,7 +83,9 @@ public:
     template <class T> T* GetObjectAs(int32_t id) const { return dynamic_cast<T*>(GetObject(id)); }
     // An object that could not be read after all.
     void RemoveObject(const CRefObject* object) { objects.Remove(object); }
-    void ClearObjects() { objects.Clear(); }
+    // Between contents, when nothing is being read: also does what waited for that.
+    void ClearObjects();
+    void AtClear(std::function<void()> action) { atClear.push_back(std::move(action)); }
     bool IsBeingRead(const CRefObject* object) const; // by a guard OpenObject
     // What is being read or written around the next object, from the outside in.
     template <class Visit> void VisitOpenObjects(Visit visit) const
@@ -142,6 +146,7 @@ private:
     NumberHook errorHook;
     NumberHook progressHook;
     CSharedObjects objects;
+    std::vector<std::function<void()>> atClear;
     std::vector<OpenLevel> openLevels; // outermost first
     uint64_t repeated = 0;
     bool isOvergrown = false;

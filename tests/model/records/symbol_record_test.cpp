@@ -158,16 +158,14 @@ TEST(SymbolRecord, NestsOnlySoDeep)
 
 TEST(SymbolRecord, SymbolsMayBeAttachedToEachOther)
 {
-    const auto detach = [](CSymbolList& list) { // or nobody ever frees them
-        for (auto* node = list.GetHead(); node; node = node->next)
-            const_cast<CSymbolList*>(node->symbol->GetAttached())->RemoveAll();
-    };
     for (const uint16_t version : kVersions) {
         CSymbolList list, read;
-        CSymbol* const first = list.AddTail(new CGroupSymbol)->symbol.Get();
+        auto* const first = new CGroupSymbol;
+        list.AddTail(first);
         CSymbol* const second = list.AddTail(new CGroupSymbol)->symbol.Get();
         first->AddAttached(second);
         second->AddAttached(first);
+        first->children.AddTail(new CGroupSymbol)->symbol->AddAttached(first);
         const Bytes written = WriteList(list, version);
         RecordFile file(written);
         ASSERT_TRUE(read.ReadRecord(file.stream));
@@ -176,8 +174,8 @@ TEST(SymbolRecord, SymbolsMayBeAttachedToEachOther)
                   read.GetHead()->symbol.Get());
         file.stream.ClearObjects();
         EXPECT_EQ(WriteList(read, version), written);
-        detach(list);
-        detach(read);
+        list.ForgetAllAttached(); // or nobody ever frees them
+        read.ForgetAllAttached();
     }
 }
 
