@@ -124,21 +124,20 @@ HDRAWING LoadThumbnail(const char* path)
 int32_t SaveDrawing(HDRAWING drawing, const char* newPath, uint32_t options)
 {
     return ApiCall(0, [&] {
-        CDrawingDoc* const found = ApiDrawing(drawing);
-        if (!found) return false;
-        CDrawingDoc& document = *found;
+        CDrawingDoc* const document = ApiDrawing(drawing);
+        if (!document) return false;
         const uint16_t version = options & SAVE_VERSION_1   ? FORMAT_CHUNKS_1
                                  : options & SAVE_VERSION_2 ? FORMAT_CHUNKS_2
                                                             : FORMAT_RECORDS_3;
         if (CThumbnailSet* const thumbnails = ApiGetThumbnails(drawing)) thumbnails->UpdatePage(0);
         const uint32_t flags = options & SAVE_RUN_LENGTH ? RECORD_PACKED_BODY : RECORD_RAW_BODY;
         {
-            const ValueGuard untilSaved(document.properties); // it may fail
-            document.properties.SetNumber(PROPID_FORMAT_VERSION, version);
-            if (!document.Save(flags, newPath)) return false;
+            const ValueGuard untilSaved(document->properties); // it may fail
+            document->properties.SetNumber(PROPID_FORMAT_VERSION, version);
+            if (!document->Save(flags, newPath)) return false;
         }
-        document.properties.SetNumber(PROPID_FORMAT_VERSION, version);
-        if (newPath) document.SetPath(newPath);
+        document->properties.SetNumber(PROPID_FORMAT_VERSION, version);
+        if (newPath) document->SetPath(newPath);
         return true;
     });
 }

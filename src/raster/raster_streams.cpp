@@ -22,7 +22,6 @@
 namespace
 {
 
-constexpr uint32_t kRecordFraming = 1;
 constexpr uint8_t kOnesAreClear = 0x80;
 constexpr uint32_t kMostColors = 256;
 constexpr uint64_t kFewBytes = 1 << 24, kMostPerByte = 128;
@@ -120,7 +119,7 @@ bool WriteDib(const CRaster& raster, CChunkStream& stream)
 
 bool ReadDibRecord(CRaster& raster, CDocStream& stream)
 {
-    return stream.ReadFramed(kRecordFraming, [&] {
+    return stream.ReadFramed(RECORDFRAME_VALUE, [&] {
         uint8_t depth = 0, compression = 0;
         RASTERHEAD& head = raster.head;
         if (!(stream.ReadValue(depth) && stream.ReadValue(compression) &&
@@ -147,7 +146,7 @@ bool WriteDibRecord(const CRaster& raster, CDocStream& stream)
     const RASTERHEAD& head = raster.head;
     const bool hasFlag = raster.onesAreClear && stream.GetFormatVersion() >= FORMAT_RECORDS_4;
     const auto depth = uint8_t(raster.bitsPerPixel | (hasFlag ? kOnesAreClear : 0));
-    return stream.WriteFramed(kRecordFraming, [&] {
+    return stream.WriteFramed(RECORDFRAME_VALUE, [&] {
         return stream.WriteValue(depth) && stream.WriteValue(uint8_t(head.compression)) &&
                stream.WriteVarUInt(head.colorsUsed) && stream.WriteVarUInt(head.colorsImportant) &&
                stream.WriteValue(head.imageSize) && stream.WriteValue(head.xPixelsPerMetre) &&
@@ -244,10 +243,10 @@ bool ReadMaskRecord(CRaster& raster, CDocStream& stream)
         if (fits) raster.mask = std::move(bits);
         return true;
     };
-    return stream.ReadFramed(kRecordFraming, [&] {
+    return stream.ReadFramed(RECORDFRAME_VALUE, [&] {
         uint8_t flags = 0;
         return stream.ReadValue(flags) && ReadDibRecord(raster, stream) &&
-               (!(flags & 1) || stream.ReadFramed(kRecordFraming, readPlane));
+               (!(flags & 1) || stream.ReadFramed(RECORDFRAME_VALUE, readPlane));
     });
 }
 
@@ -260,9 +259,9 @@ bool WriteMaskRecord(const CRaster& raster, CDocStream& stream)
                stream.WriteValue(uint32_t(RasterRowSize(raster.width, 1))) &&
                stream.Write(raster.mask.data(), size);
     };
-    return stream.WriteFramed(kRecordFraming, [&] {
+    return stream.WriteFramed(RECORDFRAME_VALUE, [&] {
         return stream.WriteValue(uint8_t(size > 0)) && WriteDibRecord(raster, stream) &&
-               (size == 0 || stream.WriteFramed(kRecordFraming, writePlane));
+               (size == 0 || stream.WriteFramed(RECORDFRAME_VALUE, writePlane));
     });
 }
 
@@ -377,7 +376,7 @@ bool WriteFrame(const CRaster& raster, CChunkStream& stream)
 bool ReadFrameRecord(CRaster& raster, CDocStream& stream)
 {
     const bool isRedFirst = stream.GetFormatVersion() < FORMAT_RECORDS_4;
-    return stream.ReadFramed(kRecordFraming, [&] {
+    return stream.ReadFramed(RECORDFRAME_VALUE, [&] {
         uint32_t size = 0, count = 0;
         uint8_t type = 0;
         std::vector<uint8_t> map;
@@ -402,7 +401,7 @@ bool WriteFrameRecord(const CRaster& raster, CDocStream& stream)
     const auto size = uint32_t(raster.pixels.size());
     std::vector<uint8_t> map = MapOf(raster);
     if (isRedFirst) SwapRedAndBlue(map);
-    return stream.WriteFramed(kRecordFraming, [&] {
+    return stream.WriteFramed(RECORDFRAME_VALUE, [&] {
         return stream.WriteVarUInt(size) &&
                (size == 0 || (stream.WriteValue(uint8_t(raster.head.frameType)) &&
                               stream.WriteValue(raster.bytesPerRow) &&
@@ -482,7 +481,7 @@ bool RasterWrite(const CRaster& raster, CChunkStream& stream)
 bool RasterReadRecord(CRaster& raster, CDocStream& stream)
 {
     raster = {};
-    return stream.ReadFramed(kRecordFraming, [&] {
+    return stream.ReadFramed(RECORDFRAME_VALUE, [&] {
         uint8_t kind = 0;
         CRaster read;
         if (!stream.ReadValue(kind)) return false;
@@ -499,7 +498,7 @@ bool RasterReadRecord(CRaster& raster, CDocStream& stream)
 bool RasterWriteRecord(const CRaster& raster, CDocStream& stream)
 {
     const uint32_t kind = StoredKind(raster, stream.GetFormatVersion() != FORMAT_RECORDS_3);
-    return stream.WriteFramed(kRecordFraming, [&] {
+    return stream.WriteFramed(RECORDFRAME_VALUE, [&] {
         return stream.WriteValue(uint8_t(kind)) &&
                (kind == RASTER_NONE || (kind == RASTER_FRAME  ? WriteFrameRecord(raster, stream)
                                         : kind == RASTER_MASK ? WriteMaskRecord(raster, stream)

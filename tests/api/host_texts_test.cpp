@@ -1,4 +1,5 @@
 // A host changes the words of a drawing: they come in the old place, and stay when it is saved.
+#include "platform/described_device.h"
 #include "platform/temporary_folder.h"
 #include "qvxrdr32.h"
 
@@ -113,13 +114,9 @@ TEST(HostTexts, AndShapesTellTheirBoxAfterEveryCall)
 TEST(HostTexts, AndShapesPrintInBandsAsOnWholePages)
 {
     constexpr int kWidth = 900, kHeight = 640, kBands = 4;
-    DEVICEDESCRIPTION printer{};
-    printer.technology = DT_RASPRINTER;
-    printer.width = printer.pageWidth = kWidth;
-    printer.height = printer.pageHeight = kHeight;
-    printer.dpiX = printer.dpiY = 75;
-    printer.planes = 1;
-    printer.bitsPerPixel = 24;
+    DEVICEDESCRIPTION printer = DescribeDevice(DT_RASPRINTER, {kWidth, kHeight}, 75, 24);
+    printer.pageWidth = kWidth;
+    printer.pageHeight = kHeight;
     printer.rasterCaps = RC_BITBLT;
     const RECT page{0, 0, kWidth, kHeight};
     for (const char* file : {"/shapes.qvx", "/symbols.qvx", "/texts.qvx"}) {

@@ -4,6 +4,7 @@
 #include "engine/device/device_probe.h"
 #include "engine/engine_start.h"
 #include "engine/styles/fill_style.h"
+#include "platform/described_device.h"
 #include "platform/temporary_folder.h"
 
 #include <gtest/gtest.h>
@@ -36,12 +37,7 @@ private:
 // A printer that knows the given escapes.
 DEVICEDESCRIPTION Printer(std::span<const int32_t> escapes)
 {
-    DEVICEDESCRIPTION printer{};
-    printer.technology = DT_RASPRINTER;
-    printer.width = printer.height = 100;
-    printer.dpiX = printer.dpiY = 600;
-    printer.planes = 1;
-    printer.bitsPerPixel = 24;
+    DEVICEDESCRIPTION printer = DescribeDevice(DT_RASPRINTER, {100, 100}, 600, 24);
     printer.escapes = escapes.data();
     printer.escapeCount = int32_t(escapes.size());
     return printer;

@@ -1,5 +1,6 @@
 // Devices made to order: what they answer, their escapes and jobs, palettes, and the screen.
 #include "canvas.h"
+#include "described_device.h"
 
 #include <gtest/gtest.h>
 
@@ -35,13 +36,7 @@ DEVICEDESCRIPTION Printer()
 
 DEVICEDESCRIPTION PaletteScreen()
 {
-    DEVICEDESCRIPTION screen{};
-    screen.technology = DT_RASDISPLAY;
-    screen.width = 640;
-    screen.height = 480;
-    screen.dpiX = screen.dpiY = 96;
-    screen.planes = 1;
-    screen.bitsPerPixel = 8;
+    DEVICEDESCRIPTION screen = DescribeDevice(DT_RASDISPLAY, {640, 480}, 96, 8);
     screen.paletteSize = 256;
     screen.reservedColors = 20;
     return screen;

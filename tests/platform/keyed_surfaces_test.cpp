@@ -1,4 +1,5 @@
 // Copies to the screen that leave out one colour.
+#include "described_device.h"
 #include "platform/platform.h"
 
 #include <gtest/gtest.h>
@@ -42,12 +43,7 @@ TEST(KeyedSurfaces, ShowAllPixelsButThoseOfTheKey)
     EXPECT_EQ(GetPixel(dc, 0, 0), RGB(0, 0, 4));
     EXPECT_EQ(GetPixel(dc, 1, 0), RGB(0, 0, 0));
 
-    DEVICEDESCRIPTION other{};
-    other.technology = 1;
-    other.width = other.height = 10;
-    other.dpiX = other.dpiY = 96;
-    other.planes = 1;
-    other.bitsPerPixel = 24;
+    DEVICEDESCRIPTION other = DescribeDevice(DT_RASDISPLAY, {10, 10}, 96, 24);
     EXPECT_EQ(screen->IsLost(), DD_OK);
     EXPECT_TRUE(SetScreenDescription(&other));
     EXPECT_NE(screen->IsLost(), DD_OK);

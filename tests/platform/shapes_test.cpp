@@ -1,5 +1,6 @@
 // Shapes pixel by pixel: the rules as pictures, then what must hold for any figure.
 #include "canvas.h"
+#include "described_device.h"
 
 #include <gtest/gtest.h>
 
@@ -367,13 +368,7 @@ TEST(Shapes, TakeAnyCoordinates)
 TEST(Shapes, FollowTheDevice)
 {
     constexpr int32_t kEscapes[] = {SET_POLY_MODE};
-    DEVICEDESCRIPTION printer{};
-    printer.technology = DT_RASPRINTER;
-    printer.width = 9;
-    printer.height = 7;
-    printer.dpiX = printer.dpiY = 96;
-    printer.planes = 1;
-    printer.bitsPerPixel = 24;
+    DEVICEDESCRIPTION printer = DescribeDevice(DT_RASPRINTER, {9, 7}, 96, 24);
     printer.escapes = kEscapes;
     printer.escapeCount = 1;
     const HDC dc = CreateDescribedDC(&printer);

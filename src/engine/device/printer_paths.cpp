@@ -6,6 +6,7 @@
 #include "engine/device/gdi_device.h"
 #include "engine/engine_start.h"
 #include "engine/recorded_path.h"
+#include "geometry/points/point_algebra.h"
 
 #include <algorithm>
 
@@ -26,8 +27,8 @@ static_assert(sizeof(PATHINFO) == 36);
 
 bool IsUprightBox(std::span<const POINT> outline)
 {
-    const auto isSlanted = [](POINT a, POINT b) { return a.x != b.x && a.y != b.y; };
-    return outline.size() == 5 && std::ranges::adjacent_find(outline, isSlanted) == outline.end();
+    return outline.size() == 5 &&
+           std::ranges::adjacent_find(outline, GeoIsSlanted) == outline.end();
 }
 
 bool SendClipMode(HDC dc, int32_t mode)

@@ -11,6 +11,6 @@ bool CStyle::WriteChunk(CChunkStream& stream) const
 bool CStyle::WriteRecord(CDocStream& stream) const
 {
     uint32_t record;
-    return stream.BeginWriteRecord(record, kStyleFraming) && stream.WriteValue(uint8_t(kind)) &&
+    return stream.BeginWriteRecord(record, RECORDFRAME_VALUE) && stream.WriteValue(uint8_t(kind)) &&
            WriteRecordBody(stream) && stream.EndWriteRecord(record);
 }

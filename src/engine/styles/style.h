@@ -10,9 +10,6 @@
 class CChunkStream;
 class CDocStream;
 
-// Styles in record files are nested records. They have a length only in files of older versions.
-inline constexpr uint32_t kStyleFraming = 1;
-
 class CStyle
 {
 public:

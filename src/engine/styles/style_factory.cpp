@@ -37,7 +37,7 @@ bool ReadStyleRecord(CDocStream& stream, std::unique_ptr<Style>& style,
     style.reset();
     uint32_t record;
     uint8_t kind;
-    if (!stream.BeginReadRecord(record, kStyleFraming)) return false;
+    if (!stream.BeginReadRecord(record, RECORDFRAME_VALUE)) return false;
     bool isRead = stream.ReadValue(kind);
     if (isRead) {
         style = Create(makers, kind, stream);

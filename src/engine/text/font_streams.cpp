@@ -19,7 +19,6 @@
 namespace
 {
 
-constexpr uint32_t kFontFraming = 1;
 constexpr uint16_t kStoredFlags = FONT_ITALIC | FONT_UNDERLINE | FONT_STRIKEOUT | FONT_VERTICAL;
 
 template <class Stored, class Value> bool ReadAs(Value& value, CDocStream& stream)
@@ -64,7 +63,7 @@ bool FontReadRecord(CDocStream& stream, std::unique_ptr<FONTREC>& font)
 {
     font.reset();
     uint32_t record;
-    if (!stream.BeginReadRecord(record, kFontFraming)) return false;
+    if (!stream.BeginReadRecord(record, RECORDFRAME_VALUE)) return false;
     font = std::make_unique<FONTREC>(GreSystemFontRec);
     const bool isRead = ReadBody(*font, stream);
     font->flags &= kStoredFlags;
@@ -75,7 +74,7 @@ bool FontWriteRecord(const FONTREC& font, CDocStream& stream)
 {
     const uint32_t length = uint32_t(strnlen(font.face, FONTREC::kFaceSize - 1));
     uint32_t record;
-    return stream.BeginWriteRecord(record, kFontFraming) &&
+    return stream.BeginWriteRecord(record, RECORDFRAME_VALUE) &&
            stream.WriteValue(uint8_t(font.flags & kStoredFlags)) &&
            stream.WriteValue(font.charSet) && stream.WriteValue(uint8_t(font.technology)) &&
            stream.WriteValue(font.weight) && stream.WriteValue(font.escapement) &&

@@ -203,7 +203,7 @@ bool IsCut(CRenderContext& context, POINT position, std::span<const char> text,
     if ((context.outputFlags & (OUTPUT_ON | OUTPUT_BOUNDS)) != OUTPUT_ON) return true;
     RECT box = MeasureText(context, position, text, advances, unrotated);
     if (background || context.requestedFont.flags & (FONT_UNDERLINE | FONT_STRIKEOUT))
-        GeoUnionRect(RECT(box), MeasureCells(context, position, text, advances), box);
+        GeoUnionRect(box, MeasureCells(context, position, text, advances), box);
     return !context.GetClipper()->ShowsWhole(box, kMargin);
 }
 

@@ -1,4 +1,5 @@
-// Sums and differences of points, which saturate, and places between them, truncated toward zero.
+// Sums and differences of points, which saturate, the lines between them, and places on these,
+// truncated toward zero.
 #pragma once
 
 #include "geometry/geometry_types.h"
@@ -11,6 +12,11 @@ constexpr POINT GeoPointSum(POINT a, POINT b)
 constexpr POINT GeoPointDifference(POINT a, POINT b)
 {
     return {GeoSaturate(int64_t(a.x) - b.x), GeoSaturate(int64_t(a.y) - b.y)};
+}
+
+constexpr bool GeoIsSlanted(POINT from, POINT to) // neither level nor upright
+{
+    return from.x != to.x && from.y != to.y;
 }
 
 constexpr int32_t GeoMiddle(int32_t a, int32_t b)

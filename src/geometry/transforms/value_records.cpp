@@ -9,7 +9,6 @@
 namespace
 {
 
-constexpr uint32_t kMeshFraming = 1;
 constexpr uint8_t kMeshCurved = 1;
 
 enum SHAPERECORDFLAG : uint8_t {
@@ -153,7 +152,7 @@ bool MeshReadRecord(MESHWARP& mesh, CDocStream& stream)
 {
     uint32_t record;
     mesh.grid.clear();
-    if (!stream.BeginReadRecord(record, kMeshFraming)) return false;
+    if (!stream.BeginReadRecord(record, RECORDFRAME_VALUE)) return false;
     const bool read = ReadMeshBody(mesh, stream);
     return stream.EndReadRecord(record) && read;
 }
@@ -161,7 +160,7 @@ bool MeshReadRecord(MESHWARP& mesh, CDocStream& stream)
 bool MeshWriteRecord(const MESHWARP& mesh, CDocStream& stream)
 {
     uint32_t record;
-    if (!stream.BeginWriteRecord(record, kMeshFraming)) return false;
+    if (!stream.BeginWriteRecord(record, RECORDFRAME_VALUE)) return false;
     const bool written = WriteMeshBody(mesh, stream);
     return stream.EndWriteRecord(record) && written;
 }

@@ -110,7 +110,7 @@ bool CCustomArrowheads::WriteRecord(CDocStream& stream) const
 {
     const auto flags =
         uint8_t((start.symbol ? HEAD_START_SYMBOL : 0) | (end.symbol ? HEAD_END_SYMBOL : 0));
-    return stream.WriteFramed(kSymbolStyleFraming, [&] {
+    return stream.WriteFramed(RECORDFRAME_PART, [&] {
         return stream.WriteValue(kRecordKind) &&
                ArrowEndsWriteRecord(stream, flags, start, end, *this) &&
                (!start.symbol || start.symbol->WriteRecord(stream)) &&

@@ -52,7 +52,7 @@ bool CDataBlock::ReadRecord(CDocStream& stream)
     if (stream.GetFormatVersion() == FORMAT_PAGES) {
         return stream.ReadVarUInt(size) && stream.ReadBytes(size, bytes);
     }
-    return stream.BeginReadRecord(record, kContentFraming, &size) &&
+    return stream.BeginReadRecord(record, RECORDFRAME_PART, &size) &&
            stream.ReadBytes(size, bytes) && stream.EndReadRecord(record);
 }
 
@@ -63,7 +63,7 @@ bool CDataBlock::WriteRecord(CDocStream& stream)
     return WriteFront(stream, GetRecordKind(), [&] {
         return stream.GetFormatVersion() == FORMAT_PAGES
                    ? stream.WriteVarUInt(size) && writeBytes()
-                   : stream.WriteFramed(kContentFraming, writeBytes);
+                   : stream.WriteFramed(RECORDFRAME_PART, writeBytes);
     });
 }
 
@@ -88,12 +88,12 @@ bool CTaggedDataBlock::WriteChunk(CChunkStream& stream)
 
 bool CTaggedDataBlock::ReadRecord(CDocStream& stream)
 {
-    return stream.ReadFramed(kContentFraming, [&] { return data.ReadRecord(stream); });
+    return stream.ReadFramed(RECORDFRAME_PART, [&] { return data.ReadRecord(stream); });
 }
 
 bool CTaggedDataBlock::WriteRecord(CDocStream& stream)
 {
     return WriteFront(stream, GetRecordKind(), [&] {
-        return stream.WriteFramed(kContentFraming, [&] { return data.WriteRecord(stream); });
+        return stream.WriteFramed(RECORDFRAME_PART, [&] { return data.WriteRecord(stream); });
     });
 }

@@ -149,7 +149,7 @@ bool CMetafilePicture::WriteChunk(CChunkStream& stream)
 
 bool CMetafilePicture::ReadRecord(CDocStream& stream)
 {
-    return stream.ReadFramed(kContentFraming, [&] {
+    return stream.ReadFramed(RECORDFRAME_PART, [&] {
         uint32_t size = 0;
         std::vector<uint8_t> bits;
         if (!ReadHeader(stream) || !GeoRectRead(bounds, stream) || !stream.ReadVarUInt(size)) {
@@ -170,5 +170,5 @@ bool CMetafilePicture::WriteRecord(CDocStream& stream)
                stream.Write(bits.data(), size);
     };
     return WriteFront(stream, kRecordKind,
-                      [&] { return stream.WriteFramed(kContentFraming, writeData); });
+                      [&] { return stream.WriteFramed(RECORDFRAME_PART, writeData); });
 }

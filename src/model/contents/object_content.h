@@ -38,5 +38,3 @@ protected:
 };
 
 using CObjectContentRef = CRefHandle<CObjectContent>;
-
-inline constexpr uint32_t kContentFraming = 8; // of the data in records

@@ -25,7 +25,7 @@ bool CPictureHandle::WriteChunk(CChunkStream& stream)
 bool CPictureHandle::WriteRecord(CDocStream& stream)
 {
     const int32_t id = stream.GetIdToWrite(this);
-    return stream.WriteFramed(kFraming, [&] {
+    return stream.WriteFramed(RECORDFRAME_PART, [&] {
         return stream.WriteValue(id) && (id < 0 || RasterWriteRecord(image, stream));
     });
 }

@@ -15,7 +15,6 @@ public:
     // Chunks: 0xC0000060, i32 id, the image as a typed value; reading begins behind the tag.
     // Records: i32 id and the image in a record; a negative id is the reader's affair.
     static constexpr uint32_t kBeginTag = 0xC0000060;
-    static constexpr uint32_t kFraming = 8;
     bool ReadChunk(CChunkStream& stream);
     bool WriteChunk(CChunkStream& stream);
     bool WriteRecord(CDocStream& stream);

@@ -85,7 +85,8 @@ CRaster MapColors(const CRaster& image, uint32_t bitsPerPixel)
             ColorFromColorRef(palette.emplace_back(), color);
         }
     }
-    if (palette.size() > RasterColorCount(bitsPerPixel)) bitsPerPixel = palette.size() > 16 ? 8 : 4;
+    if (palette.size() > RasterColorCount(bitsPerPixel))
+        bitsPerPixel = palette.size() > RasterColorCount(4) ? kMostBits : 4;
     CRaster made = RasterMake(image.width, image.height, bitsPerPixel, palette);
     const auto perByte = int32_t(8 / bitsPerPixel);
     for (POINT at{0, 0}; at.y < made.height; ++at.y) {

@@ -15,7 +15,6 @@
 namespace
 {
 
-constexpr uint32_t kListFraming = 8;
 constexpr int32_t kNobody = -INT32_MAX; // names no object; behind a 0 readers expect a new one
 
 // Below 0; or 0 for an object that isn't in the stream yet, or is gone: nobody would find it.
@@ -186,7 +185,7 @@ bool CTaggedPairList::ReadRecord(CDocStream& stream)
 {
     uint32_t record = 0, entries = 0, kind = 0;
     const OpenObject level(stream, this);
-    if (level.IsTooDeep() || !stream.BeginReadRecord(record, kListFraming) ||
+    if (level.IsTooDeep() || !stream.BeginReadRecord(record, RECORDFRAME_PART) ||
         !stream.ReadValue(tag) || !stream.ReadVarUInt(entries)) {
         return false;
     }
@@ -201,7 +200,7 @@ bool CTaggedPairList::WriteRecord(CDocStream& stream)
 {
     uint32_t record = 0;
     const OpenObject level(stream, this);
-    if (level.IsTooDeep() || !stream.BeginWriteRecord(record, kListFraming) ||
+    if (level.IsTooDeep() || !stream.BeginWriteRecord(record, RECORDFRAME_PART) ||
         !stream.WriteValue(tag) || !stream.WriteVarUInt(uint32_t(pairs.size() * 2))) {
         return false;
     }

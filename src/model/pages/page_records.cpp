@@ -12,16 +12,9 @@
 #include "model/records/style_list_record.h"
 #include "storage/stream/record_stream.h"
 
-namespace
-{
-
-constexpr uint32_t kPartFraming = 8;
-
-} // namespace
-
 bool CStyledContainer::ReadPartRecord(CDocStream& stream)
 {
-    return stream.ReadFramed(kPartFraming, [&] {
+    return stream.ReadFramed(RECORDFRAME_PART, [&] {
         return ReadPropertiesRecord(stream) && stream.ReadValue(styleMask) &&
                SymReadStylesRecord(stream, STYLE_ALL, styles);
     });
@@ -29,7 +22,7 @@ bool CStyledContainer::ReadPartRecord(CDocStream& stream)
 
 bool CStyledContainer::WritePartRecord(CDocStream& stream)
 {
-    return stream.WriteFramed(kPartFraming, [&] {
+    return stream.WriteFramed(RECORDFRAME_PART, [&] {
         return WritePropertiesRecord(stream) && stream.WriteValue(styleMask) &&
                SymWriteStylesRecord(stream, styles);
     });
@@ -37,19 +30,19 @@ bool CStyledContainer::WritePartRecord(CDocStream& stream)
 
 bool CLayer::ReadRecord(CDocStream& stream)
 {
-    return stream.ReadFramed(kPartFraming,
+    return stream.ReadFramed(RECORDFRAME_PART,
                              [&] { return ReadPartRecord(stream) && symbols.ReadRecord(stream); });
 }
 
 bool CLayer::WriteRecord(CDocStream& stream)
 {
     return stream.WriteFramed(
-        kPartFraming, [&] { return WritePartRecord(stream) && symbols.WriteRecord(stream); });
+        RECORDFRAME_PART, [&] { return WritePartRecord(stream) && symbols.WriteRecord(stream); });
 }
 
 bool CPageSetup::ReadRecord(CDocStream& stream)
 {
-    return stream.ReadFramed(kPartFraming, [&] {
+    return stream.ReadFramed(RECORDFRAME_PART, [&] {
         uint8_t bits = 0;
         if (!stream.ReadValue(bits)) return false;
         custom = bits & 1;
@@ -60,7 +53,7 @@ bool CPageSetup::ReadRecord(CDocStream& stream)
 
 bool CPageSetup::WriteRecord(CDocStream& stream) const
 {
-    return stream.WriteFramed(kPartFraming, [&] {
+    return stream.WriteFramed(RECORDFRAME_PART, [&] {
         return stream.WriteValue(uint8_t((custom != 0) | (mode != 0) << 1)) &&
                stream.WriteValue(size) && GeoRectWrite(margins, stream);
     });
@@ -83,10 +76,10 @@ bool CPage::ReadRecord(CDocStream& stream)
         hasMatrix = storedHasMatrix & 1;
         return true;
     };
-    return stream.ReadFramed(kPartFraming, [&] {
+    return stream.ReadFramed(RECORDFRAME_PART, [&] {
         uint32_t count = 0;
         if (!ReadPartRecord(stream) || !setup.ReadRecord(stream) ||
-            !stream.ReadFramed(kPartFraming, readData) || !stream.ReadVarUInt(count)) {
+            !stream.ReadFramed(RECORDFRAME_PART, readData) || !stream.ReadVarUInt(count)) {
             return false;
         }
         for (; count > 0; --count) {
@@ -105,9 +98,9 @@ bool CPage::WriteRecord(CDocStream& stream)
                GeoPointWrite(points[1], stream) && stream.WriteValue(uint8_t(hasMatrix)) &&
                XformWriteRecord(matrix, stream);
     };
-    return stream.WriteFramed(kPartFraming, [&] {
+    return stream.WriteFramed(RECORDFRAME_PART, [&] {
         if (!WritePartRecord(stream) || !setup.WriteRecord(stream) ||
-            !stream.WriteFramed(kPartFraming, writeData) ||
+            !stream.WriteFramed(RECORDFRAME_PART, writeData) ||
             !stream.WriteVarUInt(uint32_t(layers.size()))) {
             return false;
         }
@@ -120,7 +113,7 @@ bool CPage::WriteRecord(CDocStream& stream)
 
 bool CPageContainer::ReadRecord(CRecordStream& stream, FOURCC)
 {
-    return stream.ReadFramed(CONTENT_FRAMING, [&] {
+    return stream.ReadFramed(RECORDFRAME_CONTENT, [&] {
         uint32_t count = 0, current = 0;
         if (!ReadPropertiesRecord(stream) || !stream.ReadVarUInt(count) ||
             !stream.ReadVarUInt(current)) {
@@ -139,14 +132,15 @@ bool CPageContainer::WriteRecord(CRecordStream& stream)
     const bool isCut = stream.WritesFirstPageOnly() && pages.size() > 1;
     const size_t count = isCut ? 1 : pages.size();
     const auto current = uint32_t(int32_t{int16_t(isCut ? 0 : currentPage)}); // with its sign
-    return stream.WriteValue(uint8_t(CONTENT_PAGES)) && stream.WriteFramed(CONTENT_FRAMING, [&] {
-        if (!WritePropertiesRecord(stream) || !stream.WriteVarUInt(uint32_t(count)) ||
-            !stream.WriteVarUInt(current)) {
-            return false;
-        }
-        for (size_t i = 0; i < count; ++i) {
-            if (!pages[i]->WriteRecord(stream)) return false;
-        }
-        return true;
-    });
+    return stream.WriteValue(uint8_t(CONTENT_PAGES)) &&
+           stream.WriteFramed(RECORDFRAME_CONTENT, [&] {
+               if (!WritePropertiesRecord(stream) || !stream.WriteVarUInt(uint32_t(count)) ||
+                   !stream.WriteVarUInt(current)) {
+                   return false;
+               }
+               for (size_t i = 0; i < count; ++i) {
+                   if (!pages[i]->WriteRecord(stream)) return false;
+               }
+               return true;
+           });
 }

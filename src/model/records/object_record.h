@@ -8,8 +8,6 @@
 #include "geometry/points/function_ref.h"
 #include "storage/stream/document_stream.h"
 
-enum RECORDFRAME : uint32_t { RECORDFRAME_SYMBOL = 0x20, RECORDFRAME_SHAPE = 0x40 };
-
 // What each WriteRecord does. `body` isn't called for an object that the stream has already.
 bool SymWriteObjectRecord(CDocStream& stream, CRefObject& object, RECORDFRAME frame,
                           uint8_t classByte, FunctionRef<bool()> body);

@@ -28,7 +28,6 @@ enum STYLECODE : uint8_t {
     CODE_IS_LAST = 0x80
 };
 
-constexpr uint32_t kListFraming = 16;
 constexpr uint32_t kNoRecord = UINT32_MAX; // in place of the list's length
 
 enum class Item { Read, Failed, Unknown };
@@ -50,7 +49,7 @@ template <class Class, class Style>
 Item ReadSymbolStyle(CDocStream& stream, bool isWanted, std::unique_ptr<Style>& slot)
 {
     auto style = std::make_unique<Class>();
-    const bool isRead = stream.ReadFramed(kSymbolStyleFraming, [&] {
+    const bool isRead = stream.ReadFramed(RECORDFRAME_PART, [&] {
         uint8_t kind = 0;
         return stream.ReadValue(kind) && style->ReadRecord(stream);
     });
@@ -151,7 +150,7 @@ bool SymReadStylesRecord(CDocStream& stream, uint32_t mask, STYLESET& styles)
         return ReadItems(stream, kNoRecord, mask, styles);
     }
     uint32_t record = 0, length = 0;
-    return stream.BeginReadRecord(record, kListFraming, &length) &&
+    return stream.BeginReadRecord(record, RECORDFRAME_STYLES, &length) &&
            ReadItems(stream, length, mask, styles) && stream.EndReadRecord(record);
 }
 
@@ -161,7 +160,7 @@ bool SymWriteStylesRecord(CDocStream& stream, const CLineStyle* line, const CLin
     if (stream.GetFormatVersion() < FORMAT_RECORDS_5) {
         uint32_t record = 0;
         const std::unique_ptr<CFillStyle> replaced = StyleReplaceConicalFill(fill);
-        return stream.BeginWriteRecord(record, kListFraming) &&
+        return stream.BeginWriteRecord(record, RECORDFRAME_STYLES) &&
                WriteItems(stream, line, lineEnd, replaced ? replaced.get() : fill, effect, font) &&
                stream.EndWriteRecord(record);
     }

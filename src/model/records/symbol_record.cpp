@@ -15,8 +15,6 @@
 namespace
 {
 
-constexpr uint32_t kPartFraming = 128; // of the base part's pieces, which older files frame
-
 enum BASEFLAG : uint8_t {
     BASE_GEOMETRY_STALE = 0x01, // and no rectangle follows
     BASE_DRAWING_STALE = 0x02,
@@ -51,14 +49,14 @@ CSymbolRef NewSymbol(CDocStream& stream, uint8_t classByte)
 template <class Body> bool ReadPart(CDocStream& stream, Body readBody)
 {
     uint32_t record = 0, length = 0;
-    return stream.BeginReadRecord(record, kPartFraming, &length) && (length == 0 || readBody()) &&
-           stream.EndReadRecord(record);
+    return stream.BeginReadRecord(record, RECORDFRAME_SYMBOL_PART, &length) &&
+           (length == 0 || readBody()) && stream.EndReadRecord(record);
 }
 
 template <class Body> bool WritePart(CDocStream& stream, bool isEmpty, Body writeBody)
 {
     uint32_t record = 0;
-    return stream.BeginWriteRecord(record, kPartFraming) && (isEmpty || writeBody()) &&
+    return stream.BeginWriteRecord(record, RECORDFRAME_SYMBOL_PART) && (isEmpty || writeBody()) &&
            stream.EndWriteRecord(record);
 }
 

@@ -22,7 +22,5 @@ enum RECORDCLASS : uint8_t {
     RECORDCLASS_CALLOUT = 'n'
 };
 
-inline constexpr uint32_t kSymbolStyleFraming = 8; // of styles that hold symbols
-
 // Success with null: nothing has the id that the file names, or the symbol had to be left out.
 bool SymCreateFromRecord(CDocStream& stream, CSymbolRef& symbol);

@@ -33,7 +33,6 @@ namespace
 {
 
 constexpr uint32_t kPlaceItem = 83;
-constexpr uint32_t kFraming = 8;
 enum RECORDFLAG : uint8_t { RECORD_HAS_PICTURE = 1, RECORD_HAS_BOUNDARY = 2 };
 
 struct PLACE { // as chunks have it
@@ -202,7 +201,7 @@ bool CPictureSymbol::WriteChunk(CChunkStream& stream)
 
 bool CPictureSymbol::ReadPicture(CDocStream& stream)
 {
-    return stream.ReadFramed(CPictureHandle::kFraming, [&] {
+    return stream.ReadFramed(RECORDFRAME_PART, [&] {
         int32_t id = 0;
         if (!stream.ReadValue(id)) return false;
         if (id < 0) return SymFindKnown(stream, id, false, picture);
@@ -223,7 +222,7 @@ bool CPictureSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
     };
     if (!CSymbol::ReadRecord(stream, remaining) ||
         !SymReadStylesRecord(stream, STYLE_FILL, styles) ||
-        !stream.ReadFramed(kFraming, readPlace) ||
+        !stream.ReadFramed(RECORDFRAME_PART, readPlace) ||
         (flags & RECORD_HAS_PICTURE && !ReadPicture(stream)) ||
         (flags & RECORD_HAS_BOUNDARY && !SymCreateShapeFromRecord(stream, boundary))) {
         return false;
@@ -265,7 +264,7 @@ bool CPictureSymbol::WriteRecord(CDocStream& stream)
     };
     return SymWriteObjectRecord(stream, *this, RECORDFRAME_SYMBOL, RECORDCLASS_PICTURE, [&] {
         return CSymbol::WriteRecord(stream) && SymWriteStylesRecord(stream, styles) &&
-               stream.WriteFramed(kFraming, writePlace) &&
+               stream.WriteFramed(RECORDFRAME_PART, writePlace) &&
                (!picture || picture->WriteRecord(stream)) &&
                (!hasBoundary || boundary->WriteRecord(stream));
     });

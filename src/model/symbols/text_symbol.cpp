@@ -19,7 +19,6 @@ namespace
 {
 
 constexpr uint32_t kTextTag = 0xC0000080;
-constexpr uint32_t kTextFraming = 256;
 constexpr uint8_t kHasText = 1;
 constexpr uint32_t kTextInFrame = 0x10; // of the content flags
 
@@ -245,7 +244,7 @@ bool CTextSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
     uint8_t flags = 0;
     if (!CSymbol::ReadRecord(stream, remaining) || !stream.ReadValue(flags)) return false;
     if (!(flags & kHasText)) return true;
-    return stream.ReadFramed(kTextFraming, [&] {
+    return stream.ReadFramed(RECORDFRAME_TEXT, [&] {
         int32_t id = 0;
         if (!stream.ReadValue(id)) return false;
         CTextObjectRef read;

@@ -21,7 +21,6 @@
 namespace
 {
 
-constexpr uint32_t kImageFraming = 0x800;
 constexpr uint32_t kBeginTag = 0x80000200, kPropertiesTag = 0x80000000;
 enum ITEM : uint32_t { ITEM_COUNT = 0x200, ITEM_IMAGE = 0x201 };
 constexpr uint32_t kMostPages = 1 << 16;
@@ -170,7 +169,7 @@ void CThumbnailSet::KeepImage(uint32_t page, CRaster image)
 bool CThumbnailSet::ReadRecord(CRecordStream& stream, FOURCC)
 {
     const uint32_t earlierStatus = stream.GetStatusCode();
-    const bool isPassed = stream.ReadFramed(CONTENT_FRAMING, [&] {
+    const bool isPassed = stream.ReadFramed(RECORDFRAME_CONTENT, [&] {
         ReadImages(stream);
         return true;
     });
@@ -186,7 +185,7 @@ void CThumbnailSet::ReadImages(CRecordStream& stream)
     for (uint32_t page = 0; page < count; ++page) {
         CRaster image;
         bool isRead = false;
-        if (!stream.ReadFramed(kImageFraming, [&] {
+        if (!stream.ReadFramed(RECORDFRAME_THUMBNAIL, [&] {
                 isRead = wanted.Has(page) && RasterReadRecord(image, stream);
                 return true;
             })) {
@@ -199,13 +198,13 @@ void CThumbnailSet::ReadImages(CRecordStream& stream)
 bool CThumbnailSet::WriteRecord(CRecordStream& stream)
 {
     return stream.WriteValue(uint8_t(CONTENT_THUMBNAILS)) &&
-           stream.WriteFramed(CONTENT_FRAMING, [&] {
+           stream.WriteFramed(RECORDFRAME_CONTENT, [&] {
                const auto count = uint32_t(entries.size());
                if (!WritePropertiesRecord(stream) || !stream.WriteVarUInt(count)) return false;
                for (uint32_t page = 0; page < count; ++page) {
                    const CRaster* const image = GetImage(int32_t(page));
                    const CRaster none;
-                   if (!stream.WriteFramed(kImageFraming, [&] {
+                   if (!stream.WriteFramed(RECORDFRAME_THUMBNAIL, [&] {
                            return RasterWriteRecord(image ? *image : none, stream);
                        })) {
                        return false;

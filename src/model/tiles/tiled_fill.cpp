@@ -127,7 +127,7 @@ bool CTiledFill::WriteRecord(CDocStream& stream) const
                 (hasBackground ? RECORD_BACKGROUND : 0) | (hasLineColor ? RECORD_LINE_COLOR : 0));
     const uint8_t stored[] = {uint8_t(recolor), uint8_t(layout), uint8_t(rotatesEach),
                               uint8_t(flip), uint8_t(mirror)};
-    return stream.WriteFramed(kSymbolStyleFraming, [&] {
+    return stream.WriteFramed(RECORDFRAME_PART, [&] {
         return stream.WriteValue(kRecordKind) && stream.WriteValue(flags) &&
                stream.WriteValue(stored) && stream.WriteValue(placing) &&
                ColorWriteRecord(fillColor, stream) && ColorWriteRecord(backColor, stream) &&

@@ -14,7 +14,6 @@ enum : uint32_t {
     CONTENT_THUMBNAILS = 20,
     CONTENT_PROPERTIES = 35 // of the drawing
 };
-constexpr uint32_t CONTENT_FRAMING = 4; // of their records
 
 FOURCC ContentTagOfKind(uint32_t kind); // 0: it has none
 uint32_t ContentKindOfTag(FOURCC tag);  // CONTENT_RAW for any other tag

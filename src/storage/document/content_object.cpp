@@ -67,7 +67,7 @@ bool CContentObject::ReadRecord(CRecordStream& stream, FOURCC newTag)
     tag = newTag;
     recordForm = stream.GetRecordForm();
     uint32_t record, length;
-    return stream.BeginReadRecord(record, CONTENT_FRAMING, &length) &&
+    return stream.BeginReadRecord(record, RECORDFRAME_CONTENT, &length) &&
            FillData(length, [&](void* out, uint32_t part) { return stream.Read(out, part); }) &&
            stream.EndReadRecord(record);
 }
@@ -81,7 +81,7 @@ bool CContentObject::WriteRecord(CRecordStream& stream)
         return size <= kLongestPlain && stream.WriteVarUInt(size) && stream.Write(data.get(), size);
     }
     uint32_t record;
-    return stream.BeginWriteRecord(record, CONTENT_FRAMING) && stream.Write(data.get(), size) &&
+    return stream.BeginWriteRecord(record, RECORDFRAME_CONTENT) && stream.Write(data.get(), size) &&
            stream.EndWriteRecord(record);
 }
 

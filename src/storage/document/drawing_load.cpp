@@ -76,7 +76,7 @@ try {
     uint8_t code;
     uint32_t record;
     if (!stream.ReadValue(code) || code != CONTENT_PROPERTIES ||
-        !stream.BeginReadRecord(record, CONTENT_FRAMING) || !properties.ReadRecord(stream) ||
+        !stream.BeginReadRecord(record, RECORDFRAME_CONTENT) || !properties.ReadRecord(stream) ||
         !stream.EndReadRecord(record)) {
         return false;
     }
@@ -87,7 +87,8 @@ try {
         }
         stream.ClearObjects(); // their ids hold for one content
         if (!filter.empty() && FilterSkips(filter, code, nullptr, isDone)) {
-            if (!stream.BeginReadRecord(record, CONTENT_FRAMING) || !stream.EndReadRecord(record))
+            if (!stream.BeginReadRecord(record, RECORDFRAME_CONTENT) ||
+                !stream.EndReadRecord(record))
                 return false;
             continue;
         }

@@ -111,7 +111,7 @@ bool CDrawingDoc::WriteRecords(CRecordStream& stream, uint32_t flags)
 try {
     uint32_t record;
     if (!stream.WriteValue(uint8_t{CONTENT_PROPERTIES}) ||
-        !stream.BeginWriteRecord(record, CONTENT_FRAMING) || !properties.WriteRecord(stream) ||
+        !stream.BeginWriteRecord(record, RECORDFRAME_CONTENT) || !properties.WriteRecord(stream) ||
         !stream.EndWriteRecord(record)) {
         return false;
     }

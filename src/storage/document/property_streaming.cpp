@@ -20,7 +20,6 @@ namespace
 {
 
 constexpr uint32_t kLongestText = 65535;
-constexpr uint32_t kFraming = 2;
 
 enum PROPENTRY : uint8_t {
     ENTRY_FLAGS = 1,
@@ -114,7 +113,7 @@ bool CPropertySet::ReadRecord(CDocStream& stream)
     const bool isFramed = stream.GetFormatVersion() < FORMAT_RECORDS_5;
     uint32_t record = 0, length = 0;
     if (isFramed) {
-        if (!stream.BeginReadRecord(record, kFraming, &length)) return false;
+        if (!stream.BeginReadRecord(record, RECORDFRAME_PROPERTIES, &length)) return false;
         if (length == 0) return stream.EndReadRecord(record);
     }
     uint8_t code;
@@ -163,7 +162,7 @@ bool CPropertySet::WriteRecord(CDocStream& stream) const
         return isEmpty ? stream.WriteValue(uint8_t(ENTRY_NONE | ENTRY_LAST)) : WriteEntries(stream);
     }
     uint32_t record;
-    if (!stream.BeginWriteRecord(record, kFraming)) return false;
+    if (!stream.BeginWriteRecord(record, RECORDFRAME_PROPERTIES)) return false;
     const bool isWritten = WriteEntries(stream);
     return stream.EndWriteRecord(record) && isWritten;
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "storage/stream/document_status.h"
+#include "storage/stream/record_frames.h"
 #include "storage/stream/ref_object.h"
 #include "storage/stream/shared_objects.h"
 

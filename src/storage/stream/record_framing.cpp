@@ -19,8 +19,11 @@ namespace
 constexpr uint32_t kBodyWaits = 8192; // written bytes that wait for the encoder, at most
 constexpr uint32_t kReadAhead = 4096; // decoded bytes that wait for a reader, at most
 constexpr uint32_t kLengthLimit = 1u << 30;
-// The frames of contents, pages, symbols, and lists of these and of styles.
-constexpr uint32_t kFramesAroundSymbols = 0x4 | 0x8 | 0x10 | 0x20 | 0x80;
+constexpr uint32_t kFramesAroundSymbols = RECORDFRAME_CONTENT | RECORDFRAME_PART |
+                                          RECORDFRAME_STYLES | RECORDFRAME_SYMBOL |
+                                          RECORDFRAME_SYMBOL_PART;
+constexpr uint32_t kFramesWithoutLength = RECORDFRAME_VALUE | RECORDFRAME_PART |
+                                          RECORDFRAME_SYMBOL | RECORDFRAME_SHAPE | RECORDFRAME_TEXT;
 constexpr uint8_t kFreeLength[] = {0xC0, 0, 0, 0};
 
 // The shortest form of a number: one, two or four bytes, most significant first.
@@ -78,8 +81,8 @@ bool CRecordStream::WriteVarUInt(uint32_t value, uint32_t* size)
 // The newest formats leave out lengths that their readers know or don't need.
 bool CRecordStream::IsLengthSuppressed(uint32_t framing) const
 {
-    return (formatVersion == FORMAT_PAGES && framing & 0x169) ||
-           (formatVersion >= FORMAT_RECORDS_5 && framing & 1);
+    return (formatVersion == FORMAT_PAGES && framing & kFramesWithoutLength) ||
+           (formatVersion >= FORMAT_RECORDS_5 && framing & RECORDFRAME_VALUE);
 }
 
 bool CRecordStream::BeginWriteRecord(uint32_t& record, uint32_t framing)

@@ -10,6 +10,7 @@
 #include "engine/image_drawing.h"
 #include "engine/styles/shape_clip.h"
 #include "geometry/points/fixed_angles.h"
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/polygon_list.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
@@ -58,10 +59,9 @@ bool IsLinearAlongAxis(const GRADIENTDEF& definition, const GRADIENTAREA& area)
 bool HasSlantedEdges(POLYVIEW polygons)
 {
     return std::ranges::any_of(polygons, [](const POINTLIST& polygon) {
-        const auto isSlanted = [](POINT a, POINT b) { return a.x != b.x && a.y != b.y; };
         const std::vector<POINT>& points = polygon.points;
-        return std::ranges::adjacent_find(points, isSlanted) != points.end() ||
-               (!points.empty() && isSlanted(points.back(), points.front()));
+        return std::ranges::adjacent_find(points, GeoIsSlanted) != points.end() ||
+               (!points.empty() && GeoIsSlanted(points.back(), points.front()));
     });
 }
 

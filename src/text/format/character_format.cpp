@@ -12,7 +12,6 @@
 namespace
 {
 
-constexpr uint32_t kRecordFraming = 256;
 constexpr uint32_t kFormatItem = 133, kFormatChunkSize = 19;
 
 } // namespace
@@ -61,7 +60,7 @@ bool CHARFORMATREC::WriteChunk(CChunkStream& stream) const
 
 bool CHARFORMATREC::ReadRecord(CDocStream& stream)
 {
-    return stream.ReadFramed(kRecordFraming, [&] {
+    return stream.ReadFramed(RECORDFRAME_TEXT, [&] {
         uint8_t hasFont = 0, kind = 0;
         STYLESET styles;
         if (!(stream.ReadValue(hasFont) && stream.ReadValue(flags) && stream.ReadValue(kind) &&
@@ -78,7 +77,7 @@ bool CHARFORMATREC::ReadRecord(CDocStream& stream)
 
 bool CHARFORMATREC::WriteRecord(CDocStream& stream) const
 {
-    return stream.WriteFramed(kRecordFraming, [&] {
+    return stream.WriteFramed(RECORDFRAME_TEXT, [&] {
         return stream.WriteValue(uint8_t(font.has_value())) && stream.WriteValue(flags) &&
                stream.WriteValue(uint8_t(trackingKind)) && stream.WriteValue(value2) &&
                stream.WriteValue(value3) && stream.WriteValue(wordSpace) &&

@@ -16,7 +16,6 @@
 namespace
 {
 
-constexpr uint32_t kRecordFraming = 256;
 constexpr uint32_t kTabTag = 0x80000082;
 enum ITEM : uint32_t { ITEM_FORMAT = 130, ITEM_TAB = 131, ITEM_EXTRA = 139 };
 enum RECORDFLAG : uint8_t { RECORD_HAS_EXTRA = 1, RECORD_HAS_OBJECT = 2 };
@@ -149,7 +148,7 @@ bool PARAFORMATREC::WriteChunk(CChunkStream& stream) const
 
 bool PARAFORMATREC::ReadRecord(CDocStream& stream)
 {
-    return stream.ReadFramed(kRecordFraming, [&] {
+    return stream.ReadFramed(RECORDFRAME_TEXT, [&] {
         uint8_t flags = 0, kind = 0;
         uint16_t place = 0, lines = 0, count = 0;
         if (!(stream.ReadValue(flags) && stream.ReadValue(kind) && stream.ReadValue(place) &&
@@ -185,7 +184,7 @@ bool PARAFORMATREC::WriteRecord(CDocStream& stream) const
     const size_t count = std::min<size_t>(tabs.size(), UINT16_MAX);
     const auto flags =
         uint8_t((extra != 0 ? RECORD_HAS_EXTRA : 0) | (object ? RECORD_HAS_OBJECT : 0));
-    return stream.WriteFramed(kRecordFraming, [&] {
+    return stream.WriteFramed(RECORDFRAME_TEXT, [&] {
         return stream.WriteValue(flags) && stream.WriteValue(uint8_t(alignment)) &&
                stream.WriteValue(uint16_t(objectPlace)) &&
                stream.WriteValue(uint16_t(firstLines)) && stream.WriteValue(uint16_t(count)) &&

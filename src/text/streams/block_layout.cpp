@@ -21,7 +21,6 @@
 namespace
 {
 
-constexpr uint32_t kRecordFraming = 256;
 constexpr uint32_t kLayoutTag = 0x80000088;
 enum ITEM : uint32_t {
     ITEM_LAYOUT = 134,
@@ -169,7 +168,7 @@ bool CDrawingText::WriteLayoutChunk(CChunkStream& stream)
 
 bool CDrawingText::ReadLayoutRecord(CDocStream& stream)
 {
-    return stream.ReadFramed(kRecordFraming, [&] {
+    return stream.ReadFramed(RECORDFRAME_TEXT, [&] {
         TEXTPATHREC& path = frame->path;
         uint8_t flags = 0, side = 0, kind = 0, fit = 0;
         int16_t lift = 0, distance = 0;
@@ -203,7 +202,7 @@ bool CDrawingText::WriteLayoutRecord(CDocStream& stream)
                 (anchorMode != 0 ? RECORD_HAS_ANCHOR_MODE : 0) |
                 (path.flag != 0 ? RECORD_HAS_PATH_FLAG : 0) | (frameShape ? RECORD_HAS_SHAPE : 0) |
                 (path.isOnPath ? RECORD_ON_PATH : 0) | (frameShape ? 0 : RECORD_IS_FREE));
-    return stream.WriteFramed(kRecordFraming, [&] {
+    return stream.WriteFramed(RECORDFRAME_TEXT, [&] {
         return stream.WriteValue(flags) && stream.WriteValue(uint8_t(path.side)) &&
                stream.WriteValue(uint8_t(GetAlignment())) && stream.WriteValue(uint8_t(fitMode)) &&
                stream.WriteValue(int16_t(path.GetLift())) &&

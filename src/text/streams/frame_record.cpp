@@ -13,7 +13,6 @@
 namespace
 {
 
-constexpr uint32_t kRecordFraming = 256;
 constexpr uint32_t kFrameItem = 132, kFrameChunkSize = 86;
 
 struct CHUNKFRAME { // of item 132, up to the flags
@@ -79,7 +78,7 @@ bool TEXTFRAMEREC::WriteChunk(CChunkStream& stream) const
 
 bool TEXTFRAMEREC::ReadRecord(CDocStream& stream)
 {
-    return stream.ReadFramed(kRecordFraming, [&] {
+    return stream.ReadFramed(RECORDFRAME_TEXT, [&] {
         SIZE size;
         TERECT text;
         RECT textRect;
@@ -98,7 +97,7 @@ bool TEXTFRAMEREC::ReadRecord(CDocStream& stream)
 bool TEXTFRAMEREC::WriteRecord(CDocStream& stream) const
 {
     const TERECT& text = block->textBounds;
-    return stream.WriteFramed(kRecordFraming, [&] {
+    return stream.WriteFramed(RECORDFRAME_TEXT, [&] {
         return stream.WriteValue(uint32_t(collectsBounds != 0)) && stream.WriteValue(words) &&
                stream.WriteValue(storedPlace) && stream.WriteValue(GeoRectExtent(rect)) &&
                stream.WriteValue(text) && GeoRectWrite(rect, stream) &&

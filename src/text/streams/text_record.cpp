@@ -18,7 +18,6 @@
 namespace
 {
 
-constexpr uint32_t kTextFraming = 256, kRunStyleFraming = 512;
 enum RECORDFLAG : uint8_t { RECORD_IS_SIMPLE = 1, RECORD_HAS_BACKGROUND = 2 };
 
 } // namespace
@@ -35,10 +34,10 @@ bool CDrawingText::ReadRecord(CDocStream& stream, int32_t id)
     }
     if (!(flags & RECORD_IS_SIMPLE)) {
         StartRich();
-        return stream.ReadFramed(kTextFraming, [&] { return ReadRichRecord(stream); }) &&
+        return stream.ReadFramed(RECORDFRAME_TEXT, [&] { return ReadRichRecord(stream); }) &&
                EndRead(stream);
     }
-    return stream.ReadFramed(kTextFraming, [&] {
+    return stream.ReadFramed(RECORDFRAME_TEXT, [&] {
         uint8_t hasAnchorMode = 0, kind = 0, fit = 0;
         uint32_t size = 0;
         std::vector<uint8_t> bytes;
@@ -67,13 +66,14 @@ bool CDrawingText::WriteRecord(CDocStream& stream)
                stream.WriteValue(anchor) && stream.WriteVarUInt(size) &&
                stream.Write(text.data(), size);
     };
-    return stream.WriteFramed(kTextFraming, [&] {
+    return stream.WriteFramed(RECORDFRAME_TEXT, [&] {
         return stream.WriteValue(id) &&
                (id < 0 ||
                 (stream.WriteValue(flags) && SymWriteStylesRecord(stream, format.styles) &&
                  (!format.background.fill || SymWriteStylesRecord(stream, format.background)) &&
-                 stream.WriteFramed(
-                     kTextFraming, [&] { return host ? WriteRichRecord(stream) : writeLabel(); })));
+                 stream.WriteFramed(RECORDFRAME_TEXT, [&] {
+                     return host ? WriteRichRecord(stream) : writeLabel();
+                 })));
     });
 }
 
@@ -94,7 +94,7 @@ bool CDrawingText::ReadRichRecord(CDocStream& stream)
         if (chainId > 0) stream.AddObject(chainId, host.Get());
         return stream.ReadValue(host->announcedMembers);
     };
-    if (isLinked && !stream.ReadFramed(kTextFraming, readChain)) return false;
+    if (isLinked && !stream.ReadFramed(RECORDFRAME_TEXT, readChain)) return false;
     if (chainId < 0) return true;
 
     const OpenObject level(stream, host.Get()); // no text inside its own styles
@@ -103,7 +103,7 @@ bool CDrawingText::ReadRichRecord(CDocStream& stream)
     for (;;) {
         uint32_t record = 0, length = 0, id = 0;
         uint8_t follows = 1;
-        if (isFramed ? !stream.BeginReadRecord(record, kRunStyleFraming, &length)
+        if (isFramed ? !stream.BeginReadRecord(record, RECORDFRAME_TEXT_STYLE, &length)
                      : !stream.ReadValue(follows)) {
             return false;
         }
@@ -131,7 +131,7 @@ bool CDrawingText::WriteRichRecord(CDocStream& stream)
     }
     if (IsLinked()) {
         const int32_t id = stream.GetIdToWrite(host.Get());
-        const bool isWritten = stream.WriteFramed(kTextFraming, [&] {
+        const bool isWritten = stream.WriteFramed(RECORDFRAME_TEXT, [&] {
             return stream.WriteValue(id) &&
                    (id < 0 || stream.WriteValue(uint32_t(host->members.size())));
         });
@@ -140,13 +140,13 @@ bool CDrawingText::WriteRichRecord(CDocStream& stream)
     const bool isFramed = stream.GetFormatVersion() < FORMAT_RECORDS_5;
     const auto writeStyle = [&](const CTextStyle& style, uint32_t id) {
         const auto body = [&] { return style.WriteRecord(stream, id); };
-        return isFramed ? stream.WriteFramed(kRunStyleFraming, body)
+        return isFramed ? stream.WriteFramed(RECORDFRAME_TEXT_STYLE, body)
                         : stream.WriteValue(uint8_t(1)) && body();
     };
     std::vector<uint8_t> bytes;
     if (!host->Write(writeStyle, bytes)) return false;
     const auto size = uint32_t(bytes.size());
-    return (isFramed ? stream.WriteFramed(kRunStyleFraming, [] { return true; })
+    return (isFramed ? stream.WriteFramed(RECORDFRAME_TEXT_STYLE, [] { return true; })
                      : stream.WriteValue(uint8_t(0))) &&
            stream.WriteVarUInt(size) && stream.Write(bytes.data(), size);
 }

@@ -200,19 +200,6 @@ int32_t TeLineStartX(const TELINE& line)
     return line.mode.IsVertical() ? line.y : line.x;
 }
 
-TERECT TeAutoSizeExtent(const TEBLOCK& block, uint32_t frameKind)
-{
-    int32_t widest = 0;
-    for (const TELINE* line = block.firstLine; line; line = line->next)
-        widest = std::max(widest, line->ownWidth);
-    if (frameKind == TE_FRAME_AUTO_HEIGHT) return {0, 0, block.width, widest};
-    if (!(frameKind & TE_FRAME_AUTO_WIDTH) || !block.firstLine) return {0, 0, block.width, 0};
-
-    const int32_t start = std::min(block.lastLine->x, block.width); // the right edge stays
-    return {start, 0, TeSaturate(int64_t(block.width) - start),
-            frameKind & TE_FRAME_AUTO_HEIGHT ? widest : 0};
-}
-
 TERECT TeLinesRect(const TELINE& first, const TELINE& last)
 {
     const TEBLOCK& block = *first.block;

@@ -39,7 +39,5 @@ TESTYLE* TeLineStartStyle(const TELINE& line);
 bool TeLineUsesStyle(const TELINE& line, const TESTYLE* style);
 void TeAddLineStyles(const TELINE& line, std::vector<TESTYLE*>& set);
 
-// What an auto-size block of vertical text needs: {start, 0, extent, widest line}.
-TERECT TeAutoSizeExtent(const TEBLOCK& block, uint32_t frameKind);
 // Of the lines from one to another, in the whole width of the block (in vertical text: height).
 TERECT TeLinesRect(const TELINE& first, const TELINE& last);

@@ -2,6 +2,7 @@
 #include "engine/device/dc_state.h"
 #include "engine/engine_start.h"
 #include "platform/canvas.h"
+#include "platform/described_device.h"
 
 #include <gtest/gtest.h>
 
@@ -12,12 +13,7 @@ const CGreStartCounter engine;
 
 DEVICEDESCRIPTION Display(int32_t dpi)
 {
-    DEVICEDESCRIPTION display{};
-    display.technology = DT_RASDISPLAY;
-    display.width = display.height = 16;
-    display.dpiX = display.dpiY = dpi;
-    display.planes = 1;
-    display.bitsPerPixel = 8;
+    DEVICEDESCRIPTION display = DescribeDevice(DT_RASDISPLAY, {16, 16}, dpi, 8);
     display.paletteSize = 256;
     return display;
 }

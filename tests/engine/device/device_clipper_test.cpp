@@ -4,6 +4,7 @@
 #include "engine/engine_start.h"
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
+#include "platform/described_device.h"
 
 #include <gtest/gtest.h>
 
@@ -22,12 +23,7 @@ class CSheet
 public:
     explicit CSheet(int32_t technology)
     {
-        DEVICEDESCRIPTION device{};
-        device.technology = technology;
-        device.width = device.height = kSize;
-        device.dpiX = device.dpiY = 96;
-        device.planes = 1;
-        device.bitsPerPixel = 32;
+        DEVICEDESCRIPTION device = DescribeDevice(technology, {kSize, kSize}, 96, 32);
         device.rasterCaps = 1;
         device.polygonalCaps = 2;
         dc = CreateDescribedDC(&device);

@@ -10,6 +10,7 @@
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 #include "platform/canvas.h"
+#include "platform/described_device.h"
 
 #include <gtest/gtest.h>
 
@@ -235,12 +236,7 @@ TEST(GdiPrinter, DrawsAndClipsByEscapes)
 {
     constexpr int32_t kEscapes[] = {EXT_DEVICE_CAPS, SET_POLY_MODE, CLIP_TO_PATH, BEGIN_PATH,
                                     END_PATH};
-    DEVICEDESCRIPTION printer{};
-    printer.technology = DT_RASPRINTER;
-    printer.width = printer.height = 40;
-    printer.dpiX = printer.dpiY = 300;
-    printer.planes = 1;
-    printer.bitsPerPixel = 24;
+    DEVICEDESCRIPTION printer = DescribeDevice(DT_RASPRINTER, {40, 40}, 300, 24);
     printer.pathCaps = 0x5;
     printer.escapes = kEscapes;
     printer.escapeCount = std::size(kEscapes);

@@ -6,6 +6,7 @@
 #include "engine/styles/solid_fill.h"
 #include "engine/value_guard.h"
 #include "platform/canvas.h"
+#include "platform/described_device.h"
 #include "raster/dithering.h"
 
 #include <gtest/gtest.h>
@@ -132,12 +133,7 @@ TEST(FewColors, MixAllOthers)
     RasterInitMask(masked, false);
     const CRaster frame = RasterToKind(image, RASTER_FRAME);
     const auto mixOf = [&](int32_t depth, auto paint) {
-        DEVICEDESCRIPTION screen{};
-        screen.technology = DT_RASDISPLAY;
-        screen.width = screen.height = 32;
-        screen.dpiX = screen.dpiY = 96;
-        screen.planes = 1;
-        screen.bitsPerPixel = depth;
+        DEVICEDESCRIPTION screen = DescribeDevice(DT_RASDISPLAY, {32, 32}, 96, depth);
         screen.paletteSize = depth == 8 ? 256 : 0;
         const ValueGuard<HPALETTE> shared(GreEnginePalette, depth == 8 ? palette : nullptr);
         const HDC dc = CreateDescribedDC(&screen);
@@ -196,12 +192,7 @@ TEST(FewColors, LetTheBackgroundShowThrough)
         DeleteMetaFile(metafile);
     };
     const auto pictureOf = [&](bool hasPalette, auto paint) {
-        DEVICEDESCRIPTION screen{};
-        screen.technology = DT_RASDISPLAY;
-        screen.width = screen.height = 8;
-        screen.dpiX = screen.dpiY = 96;
-        screen.planes = 1;
-        screen.bitsPerPixel = 8;
+        DEVICEDESCRIPTION screen = DescribeDevice(DT_RASDISPLAY, {8, 8}, 96, 8);
         screen.paletteSize = hasPalette ? 256 : 0;
         const ValueGuard<HPALETTE> shared(GreEnginePalette, hasPalette ? palette : nullptr);
         const HDC dc = CreateDescribedDC(&screen);

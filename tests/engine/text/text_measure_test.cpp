@@ -4,6 +4,7 @@
 
 #include "colour/engine_settings.h"
 #include "engine/value_guard.h"
+#include "platform/described_device.h"
 #include "text_canvas.h"
 
 #include <gtest/gtest.h>
@@ -175,12 +176,7 @@ TEST(FontSelection, PutsTheDefaultFaceForMissingOnes)
 
 TEST(FontSelection, DrawsOutlinesOnPlotters)
 {
-    DEVICEDESCRIPTION plotter{};
-    plotter.technology = DT_PLOTTER;
-    plotter.width = plotter.height = 10;
-    plotter.dpiX = plotter.dpiY = 96;
-    plotter.planes = 1;
-    plotter.bitsPerPixel = 24;
+    DEVICEDESCRIPTION plotter = DescribeDevice(DT_PLOTTER, {10, 10}, 96, 24);
     const HDC dc = CreateDescribedDC(&plotter);
     {
         CDCRenderContext context(dc);

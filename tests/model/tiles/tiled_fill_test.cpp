@@ -15,6 +15,7 @@
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
 #include "model/tiles/tile_grid.h"
+#include "platform/described_device.h"
 #include "raster/device_bitmap.h"
 #include "storage/chunk_memory.h"
 #include "storage/services/hook_registry.h"
@@ -287,12 +288,7 @@ TEST(TileImages, ShowWhatTheTilesShow)
 TEST(TileImages, AreNotForDisplaysThatCopyNoPixels)
 {
     const CGreStartCounter engine;
-    DEVICEDESCRIPTION display{};
-    display.technology = DT_RASDISPLAY;
-    display.width = display.height = 600;
-    display.dpiX = display.dpiY = 96;
-    display.planes = 1;
-    display.bitsPerPixel = 24;
+    DEVICEDESCRIPTION display = DescribeDevice(DT_RASDISPLAY, {600, 600}, 96, 24);
     const HDC dc = CreateDescribedDC(&display);
     {
         CDCRenderContext context(dc);

@@ -7,6 +7,7 @@
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
+#include "platform/described_device.h"
 
 #include <gtest/gtest.h>
 
@@ -289,12 +290,8 @@ TEST_F(GradientDrawing, TurnsColoursAroundTheCentre)
 // Printers draw the rings themselves that lie inside the shapes.
 TEST_F(GradientDrawing, LooksTheSameOnPrinters)
 {
-    DEVICEDESCRIPTION printer{};
-    printer.technology = DEVKIND_PRINTER;
-    printer.width = printer.height = printer.pageWidth = printer.pageHeight = kSide;
-    printer.dpiX = printer.dpiY = 96;
-    printer.planes = 1;
-    printer.bitsPerPixel = 24;
+    DEVICEDESCRIPTION printer = DescribeDevice(DT_RASPRINTER, {kSide, kSide}, 96, 24);
+    printer.pageWidth = printer.pageHeight = kSide;
     printer.curveCaps = printer.polygonalCaps = 0xFF;
     printer.rasterCaps = 1;
     const HDC dc = CreateDescribedDC(&printer);

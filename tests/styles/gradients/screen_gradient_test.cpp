@@ -9,6 +9,7 @@
 #include "engine/value_guard.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
+#include "platform/described_device.h"
 
 #include <gtest/gtest.h>
 
@@ -27,12 +28,7 @@ protected:
 
     static void SetDepth(int bits)
     {
-        DEVICEDESCRIPTION screen{};
-        screen.technology = 1;
-        screen.width = screen.height = kSide;
-        screen.dpiX = screen.dpiY = 96;
-        screen.planes = 1;
-        screen.bitsPerPixel = bits;
+        DEVICEDESCRIPTION screen = DescribeDevice(DT_RASDISPLAY, {kSide, kSide}, 96, bits);
         screen.rasterCaps = 1;
         EXPECT_TRUE(SetScreenDescription(&screen));
     }
