@@ -50,7 +50,7 @@ CRaster MakeNight()
 void DrawPictures(CSymbolList& list)
 {
     const CRaster night = MakeNight();
-    const RECT whole{0, 0, night.width - 1, night.height - 1};
+    const PIXELBOX whole{0, 0, night.width - 1, night.height - 1};
     const CPictureHandleRef shared(new CPictureHandle(night));
     const RECT box{12700, 12700, 84700, 60700};
     list.AddTail(new CPictureSymbol(shared.Get(), whole, box));

@@ -31,7 +31,7 @@ RECT FromDevice(const CRenderContext& context, RECT box)
 // width of hairlines: symbols that lie outside are passed over.
 RECT ShowingPart(const CRenderContext& context, const RECT& content)
 {
-    RECT device = context.GetDevice()->GetClipBox();
+    RECT device = GeoRectOf(context.GetDevice()->GetClipBox());
     device = {GeoSaturate(device.left - int64_t(2)), GeoSaturate(device.top - int64_t(2)),
               GeoSaturate(device.right + int64_t(2)), GeoSaturate(device.bottom + int64_t(2))};
     RECT showing;

@@ -47,7 +47,8 @@ bool DrawContent(CRenderContext& context, const RECT& bounds, bool asImage,
 {
     const CRaster image =
         asImage ? SymRenderImage(bounds, kScreenResolution, false, draw) : CRaster();
-    return image ? GreDrawImage(context, bounds, SRCCOPY, image, nullptr) : draw(context);
+    return image ? GreDrawImage(context, GeoPixelsUnder(bounds), SRCCOPY, image, nullptr)
+                 : draw(context);
 }
 
 bool DrawSymbol(CRenderContext& context, const RECT& bounds, const DRAWINGVIEW& view,

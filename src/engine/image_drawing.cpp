@@ -1,4 +1,4 @@
-// Rectangles come in model units. Where a software clip is on, it draws in place of the device.
+// Boxes come in model units. Where a software clip is on, it draws in place of the device.
 #include "engine/image_drawing.h"
 
 #include "engine/device/device_clipper.h"
@@ -25,7 +25,7 @@ constexpr int32_t After(int32_t last)
 }
 
 // The whole image, or a part of it pressed into its edges.
-RECT ClampPart(const CRaster& image, const RECT* part)
+PIXELBOX ClampPart(const CRaster& image, const PIXELBOX* part)
 {
     const int32_t right = std::max(image.width - 1, 0);
     const int32_t bottom = std::max(image.height - 1, 0);
@@ -90,11 +90,19 @@ bool PrepareBlit(CRenderContext& context, const RECT& box)
     if (context.outputFlags & OUTPUT_BOUNDS) context.SetBounds(box);
     return PrepareBlit(context);
 }
+bool PrepareBlit(CRenderContext& context, const PIXELBOX& box)
+{
+    return PrepareBlit(context, GeoBoundsOf(box));
+}
 
 RECT MapToDevice(const CRenderContext& context, RECT box)
 {
     if (context.IsInputInModelSpace()) CoordMapModelToDeviceRect(context, box);
     return box;
+}
+PIXELBOX MapToDevice(const CRenderContext& context, const PIXELBOX& box)
+{
+    return GeoPixelsUnder(MapToDevice(context, GeoBoundsOf(box)));
 }
 
 // Lets the clipper draw where there is one, else the device.
@@ -104,24 +112,24 @@ template <class Draw> auto OnTarget(const CRenderContext& context, Draw draw)
     return clipper ? draw(*clipper) : draw(*context.GetDevice());
 }
 
-bool StretchPiece(CRenderContext& context, const RECT& box, uint32_t rop, const CRaster& image,
-                  const RECT& part, const RECT& piece)
+bool StretchPiece(CRenderContext& context, const PIXELBOX& box, uint32_t rop, const CRaster& image,
+                  const PIXELBOX& part, const PIXELBOX& piece)
 {
     return OnTarget(context,
                     [&](auto& to) { return to.StretchRaster(box, rop, image, part, piece); });
 }
 
 // The whole box is the image's place; the clip only hides.
-bool StretchRaster(CRenderContext& context, const RECT& box, uint32_t rop, const CRaster& image,
-                   const RECT& part)
+bool StretchRaster(CRenderContext& context, const PIXELBOX& box, uint32_t rop, const CRaster& image,
+                   const PIXELBOX& part)
 {
-    RECT visible;
+    PIXELBOX visible;
     return !GeoIntersectRect(box, context.GetDeviceClipRect(), visible) ||
            StretchPiece(context, box, rop, image, part, visible);
 }
 
 bool DrawRows(CRenderContext& context, const CTurnedPlace& place, uint32_t rop,
-              const CRaster& image, const RECT& visible)
+              const CRaster& image, const PIXELBOX& visible)
 {
     const bool hasHoles = image.IsMask();
     const bool sendsMask =
@@ -137,7 +145,7 @@ bool DrawRows(CRenderContext& context, const CTurnedPlace& place, uint32_t rop,
         const int32_t count = std::min(row.right, visible.right) - left + 1;
         if (count <= 0) continue;
         const auto send = [&](int32_t from, int32_t to) { // the first one, and that after the last
-            const RECT box{left + from, y, left + to - 1, y};
+            const PIXELBOX box{left + from, y, left + to - 1, y};
             return from == to ||
                    StretchPiece(context, box, rop, samples, {from, 0, to - 1, 0}, box);
         };
@@ -160,7 +168,7 @@ bool DrawRows(CRenderContext& context, const CTurnedPlace& place, uint32_t rop,
 // Where an image is enlarged, a block of pixels shows one of its own. The image's edges cut through
 // blocks: what all rows of a block have goes at once, the rest row by row.
 bool DrawBlocks(CRenderContext& context, const CTurnedPlace& place, uint32_t rop,
-                const CRaster& image, const RECT& visible)
+                const CRaster& image, const PIXELBOX& visible)
 {
     const int32_t size = place.GetBlockSize();
     const POINT corner{place.GetBox().left, place.GetBox().top};
@@ -171,7 +179,7 @@ bool DrawBlocks(CRenderContext& context, const CTurnedPlace& place, uint32_t rop
     const CPixelReader reader(image);
     std::vector<bool> isClear(size_t(samples.width));
     // Blocks that are cut go by themselves, so that the others keep their size.
-    const auto send = [&](const RECT& piece) {
+    const auto send = [&](const PIXELBOX& piece) {
         if (piece.left > piece.right) return true;
         const auto isWhole = [&](int32_t i) {
             return startOf(i) >= piece.left && startOf(i + 1) - 1 <= piece.right;
@@ -183,8 +191,8 @@ bool DrawBlocks(CRenderContext& context, const CTurnedPlace& place, uint32_t rop
             if (isClear[size_t(from)]) continue;
             while (to < end && isWhole(from) && isWhole(to) && !isClear[size_t(to)])
                 ++to;
-            const RECT box{std::max(startOf(from), piece.left), piece.top,
-                           std::min(startOf(to) - 1, piece.right), piece.bottom};
+            const PIXELBOX box{std::max(startOf(from), piece.left), piece.top,
+                               std::min(startOf(to) - 1, piece.right), piece.bottom};
             if (!StretchPiece(context, box, rop, samples, {from, 0, to - 1, 0}, box)) return false;
         }
         return true;
@@ -193,8 +201,8 @@ bool DrawBlocks(CRenderContext& context, const CTurnedPlace& place, uint32_t rop
     std::vector<TURNEDROW> rows;
     int64_t top = visible.top - (visible.top - corner.y) % size;
     for (; top <= visible.bottom; top += size) {
-        RECT shared{visible.left, std::max(int32_t(top), visible.top), visible.right,
-                    std::min(GeoSaturate(top + size - 1), visible.bottom)};
+        PIXELBOX shared{visible.left, std::max(int32_t(top), visible.top), visible.right,
+                        std::min(GeoSaturate(top + size - 1), visible.bottom)};
         rows.resize(size_t(shared.bottom - shared.top + 1));
         for (size_t i = 0; i < rows.size(); ++i) {
             if (!place.FindRow(shared.top + int32_t(i), rows[i])) return true;
@@ -227,7 +235,7 @@ bool DrawBlocks(CRenderContext& context, const CTurnedPlace& place, uint32_t rop
 }
 
 bool DrawTurned(CRenderContext& context, const CTurnedPlace& place, uint32_t rop,
-                const CRaster& image, const RECT& visible)
+                const CRaster& image, const PIXELBOX& visible)
 {
     return place.GetBlockSize() == 1 ? DrawRows(context, place, rop, image, visible)
                                      : DrawBlocks(context, place, rop, image, visible);
@@ -242,9 +250,8 @@ bool GreDrawRaster(CRenderContext& context, const RECT& box, uint32_t rop, const
 {
     if (!PrepareBlit(context, box)) return true;
     const RECT target = MapToDevice(context, box);
-    const RECT clip = context.GetDeviceClipRect();
-    RECT visible = {clip.left, clip.top, After(clip.right), After(clip.bottom)};
-    if (!GeoIntersectRect(target, visible, visible)) return true;
+    RECT visible;
+    if (!GeoIntersectRect(target, GeoRectOf(context.GetDeviceClipRect()), visible)) return true;
     POINT from = origin ? *origin : POINT{0, 0};
     from.x = GeoSaturate(int64_t(from.x) + visible.left - target.left);
     from.y = GeoSaturate(int64_t(from.y) + visible.top - target.top);
@@ -264,8 +271,8 @@ bool GreBlitFromContext(CRenderContext& context, const RECT& box, uint32_t rop,
 
 // ---- stretched images ----
 
-bool GreDrawImage(CRenderContext& context, const RECT& box, uint32_t rop, const CRaster& image,
-                  const RECT* part)
+bool GreDrawImage(CRenderContext& context, const PIXELBOX& box, uint32_t rop, const CRaster& image,
+                  const PIXELBOX* part)
 {
     return !PrepareBlit(context, box) ||
            StretchRaster(context, MapToDevice(context, box), rop, image, ClampPart(image, part));
@@ -273,7 +280,7 @@ bool GreDrawImage(CRenderContext& context, const RECT& box, uint32_t rop, const 
 
 // The corners run from the top left one down and on against the clock.
 bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>& corners,
-                             uint32_t rop, const CRaster& image, const RECT* part)
+                             uint32_t rop, const CRaster& image, const PIXELBOX* part)
 {
     if (context.outputFlags & OUTPUT_BOUNDS) {
         std::array<POINT, 4> onPage = corners;
@@ -281,17 +288,17 @@ bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>
         context.bounds = GeoPointsBounds(onPage);
     }
     if (!PrepareBlit(context)) return true;
-    const RECT whole = ClampPart(image, part);
+    const PIXELBOX whole = ClampPart(image, part);
     std::array<POINT, 4> place = corners;
     if (context.IsInputInModelSpace()) CoordMapModelToDevice(context, place);
-    const RECT box = GeoPointsBounds(place);
+    const PIXELBOX box = GeoPixelsUnder(GeoPointsBounds(place));
     // Only displays can draw a partly clear image whole.
     COutputDevice& device = *context.GetDevice();
     const bool isWhole = !image.IsMask() || device.info.caps & DEVCAPS_DISPLAY;
     if (IsUpright(place) && (isWhole || box.top == box.bottom))
         return StretchRaster(context, box, rop, image, whole);
     const CTurnedPlace turned(place, whole);
-    RECT visible;
+    PIXELBOX visible;
     if (!GeoIntersectRect(turned.GetBox(), context.GetDeviceClipRect(), visible)) return true;
     if (!context.GetClipper() && !GeoIntersectRect(visible, device.GetClipBox(), visible))
         return true;
@@ -301,13 +308,14 @@ bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>
 }
 
 bool GreWalkTransformedImage(const CRenderContext& context, const std::array<POINT, 4>& corners,
-                             const CRaster& image, const RECT* part, const RECT& box,
+                             const CRaster& image, const PIXELBOX* part, const PIXELBOX& box,
                              FunctionRef<bool(POINT source, POINT pixel)> visit)
 {
     std::array<POINT, 4> place = corners;
     if (context.IsInputInModelSpace()) CoordMapModelToDevice(context, place);
-    const RECT whole = ClampPart(image, part), all = GeoPointsBounds(place);
-    RECT shared;
+    const PIXELBOX whole = ClampPart(image, part);
+    const PIXELBOX all = GeoPixelsUnder(GeoPointsBounds(place));
+    PIXELBOX shared;
     if (!image || !GeoIntersectRect(all, box, shared)) return false;
     const SAMPLING columns{all.left, all.right, whole.left, whole.right};
     const SAMPLING rows{all.top, all.bottom, whole.top, whole.bottom};
@@ -330,7 +338,7 @@ bool GreWalkTransformedImage(const CRenderContext& context, const std::array<POI
 }
 
 bool GreGetTransformedImagePixel(const CRenderContext& context, const std::array<POINT, 4>& corners,
-                                 const CRaster& image, const RECT* part, POINT pixel,
+                                 const CRaster& image, const PIXELBOX* part, POINT pixel,
                                  COLORVALUE& color)
 {
     bool isOpaque = false;
@@ -343,23 +351,24 @@ bool GreGetTransformedImagePixel(const CRenderContext& context, const std::array
     return isOpaque;
 }
 
-bool GreStretchBlitFromContext(CRenderContext& context, const RECT& box, uint32_t rop,
-                               const CRenderContext& source, const RECT& part)
+bool GreStretchBlitFromContext(CRenderContext& context, const PIXELBOX& box, uint32_t rop,
+                               const CRenderContext& source, const PIXELBOX& part)
 {
     if (!PrepareBlit(context, box)) return true;
-    const RECT target = MapToDevice(context, box);
-    RECT from = part;
+    const PIXELBOX target = MapToDevice(context, box);
+    RECT from = GeoBoundsOf(part);
     CoordMapModelToDeviceRect(source, from);
-    return OnTarget(context,
-                    [&](auto& to) { return to.StretchBlt(target, rop, source.GetDevice(), from); });
+    return OnTarget(context, [&](auto& to) {
+        return to.StretchBlt(target, rop, source.GetDevice(), GeoPixelsUnder(from));
+    });
 }
 
 // ---- fills and pixels ----
 
-bool GrePatBlt(CRenderContext& context, const RECT& box, uint32_t rop)
+bool GrePatBlt(CRenderContext& context, const PIXELBOX& box, uint32_t rop)
 {
     if (!PrepareBlit(context, box)) return true;
-    const RECT target = MapToDevice(context, box);
+    const PIXELBOX target = MapToDevice(context, box);
     context.GetDevice()->fill = context.fill.Get();
     return OnTarget(context, [&](auto& to) { return to.PatBlt(target, rop); });
 }

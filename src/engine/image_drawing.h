@@ -1,5 +1,5 @@
-// Images, metafiles and single pixels on a render context. Rectangles of stretched images include
-// their right and bottom, those of 1:1 copies don't.
+// Images, metafiles and single pixels on a render context. Boxes are in model units; those of
+// stretched images cover the pixels under their edges, too.
 #pragma once
 
 #include "colour/colour_value.h"
@@ -13,31 +13,31 @@ struct CRaster;
 
 bool GreDrawRaster(CRenderContext& context, const RECT& box, uint32_t rop, const CRaster& image,
                    const POINT* origin);
-bool GreDrawImage(CRenderContext& context, const RECT& box, uint32_t rop, const CRaster& image,
-                  const RECT* part);
+bool GreDrawImage(CRenderContext& context, const PIXELBOX& box, uint32_t rop, const CRaster& image,
+                  const PIXELBOX* part);
 bool GreDrawMetafile(CRenderContext& context, HMETAFILE metafile, const RECT& box,
                      uint32_t resolution);
 
 // Into a parallelogram: top left, bottom left, bottom right and top right corner.
 bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>& corners,
-                             uint32_t rop, const CRaster& image, const RECT* part);
+                             uint32_t rop, const CRaster& image, const PIXELBOX* part);
 // The pixels of the box under which such an image lies, until the visitor answers false. False:
 // there are none.
 bool GreWalkTransformedImage(const CRenderContext& context, const std::array<POINT, 4>& corners,
-                             const CRaster& image, const RECT* part, const RECT& box,
+                             const CRaster& image, const PIXELBOX* part, const PIXELBOX& box,
                              FunctionRef<bool(POINT source, POINT pixel)> visit);
 // False where the image is clear or doesn't lie.
 bool GreGetTransformedImagePixel(const CRenderContext& context, const std::array<POINT, 4>& corners,
-                                 const CRaster& image, const RECT* part, POINT pixel,
+                                 const CRaster& image, const PIXELBOX* part, POINT pixel,
                                  COLORVALUE& color);
 
 // From what another context draws on.
 bool GreBlitFromContext(CRenderContext& context, const RECT& box, uint32_t rop,
                         const CRenderContext* source, const POINT* origin);
-bool GreStretchBlitFromContext(CRenderContext& context, const RECT& box, uint32_t rop,
-                               const CRenderContext& source, const RECT& part);
+bool GreStretchBlitFromContext(CRenderContext& context, const PIXELBOX& box, uint32_t rop,
+                               const CRenderContext& source, const PIXELBOX& part);
 
-bool GrePatBlt(CRenderContext& context, const RECT& box, uint32_t rop);
+bool GrePatBlt(CRenderContext& context, const PIXELBOX& box, uint32_t rop);
 bool GreFillPixel(CRenderContext& context, POINT point, const COLORVALUE& color);
 COLORVALUE GreGetPixel(const CRenderContext& context, POINT point); // white without a device
 HBITMAP GreCreateCompatibleBitmap(const CRenderContext& context, const CRenderContext& other,

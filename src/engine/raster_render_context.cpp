@@ -24,20 +24,14 @@ int32_t ToMillimetres(int32_t pixels, int32_t perInch)
 }
 
 // The pixels of a box that a device shows.
-template <class Visit> void ForEachPixel(COutputDevice& device, const RECT& box, Visit visit)
+template <class Visit> void ForEachPixel(COutputDevice& device, const PIXELBOX& box, Visit visit)
 {
-    RECT shown;
+    PIXELBOX shown;
     if (!GeoIntersectRect(box, device.GetClipBox(), shown)) return;
     for (POINT at{0, shown.top}; at.y <= shown.bottom; ++at.y) {
         for (at.x = shown.left; at.x <= shown.right; ++at.x)
             visit(at);
     }
-}
-
-constexpr RECT WithoutEnds(const RECT& box)
-{
-    return {box.left, box.top, GeoSaturate(int64_t(box.right) - 1),
-            GeoSaturate(int64_t(box.bottom) - 1)};
 }
 
 } // namespace
@@ -66,7 +60,7 @@ CRasterDevice::CRasterDevice(CRaster band, int32_t top, int32_t totalHeight, SIZ
     info.caps |= DEVCAPS_BITBLT;
 }
 
-RECT CRasterDevice::GetClipBox()
+PIXELBOX CRasterDevice::GetClipBox()
 {
     return {0, top, image.width - 1, GeoSaturate(int64_t(top) + image.height - 1)};
 }
@@ -82,29 +76,29 @@ bool CRasterDevice::DrawShapes(const SHAPELIST& shapes)
 {
     POLYLIST list;
     if (!ShapeListToPolygons(shapes, list)) return false;
-    const auto fillRect = [this](const RECT& box) {
+    const auto fillRect = [this](const PIXELBOX& box) {
         FillRect(box);
         return true;
     };
-    const RECT rows = GetClipBox();
+    const PIXELBOX rows = GetClipBox();
     return GeoPolyListScanRects(list.polygons, fillRect, fillMode == WINDING, true, rows.top,
                                 rows.bottom);
 }
 
-void CRasterDevice::FillRect(const RECT& box)
+void CRasterDevice::FillRect(const PIXELBOX& box)
 {
     FillWith(box, GetFillColor());
 }
 
-void CRasterDevice::FillWith(const RECT& box, const COLORVALUE& color)
+void CRasterDevice::FillWith(const PIXELBOX& box, const COLORVALUE& color)
 {
-    RECT shown;
+    PIXELBOX shown;
     if (!GeoIntersectRect(box, GetClipBox(), shown)) return;
     RasterFillRect(image, {shown.left, shown.top - top, shown.right, shown.bottom - top},
                    silhouette ? GreWhite : color);
 }
 
-bool CRasterDevice::PatBlt(const RECT& box, uint32_t rop)
+bool CRasterDevice::PatBlt(const PIXELBOX& box, uint32_t rop)
 {
     if (rop == WHITENESS) FillWith(box, GreWhite);
     if (rop == BLACKNESS) FillWith(box, GreBlack);
@@ -127,14 +121,15 @@ void CRasterDevice::SetPixel(POINT point, const COLORVALUE& color)
 bool CRasterDevice::BitBlt(const RECT& box, uint32_t, COutputDevice* source, const POINT* origin)
 {
     const POINT from = origin ? *origin : POINT{0, 0};
-    ForEachPixel(*this, WithoutEnds(box), [&](POINT at) {
+    ForEachPixel(*this, GeoPixelsOf(box), [&](POINT at) {
         SetPixel(at, source ? source->GetPixel({from.x + at.x - box.left, from.y + at.y - box.top})
                             : GreWhite);
     });
     return true;
 }
 
-bool CRasterDevice::StretchBlt(const RECT& box, uint32_t, COutputDevice* source, const RECT& part)
+bool CRasterDevice::StretchBlt(const PIXELBOX& box, uint32_t, COutputDevice* source,
+                               const PIXELBOX& part)
 {
     const SAMPLING columns{box.left, box.right, part.left, part.right};
     const SAMPLING rows{box.top, box.bottom, part.top, part.bottom};
@@ -147,16 +142,16 @@ bool CRasterDevice::StretchBlt(const RECT& box, uint32_t, COutputDevice* source,
 
 bool CRasterDevice::DrawRaster(const RECT& box, uint32_t rop, const CRaster& source, POINT origin)
 {
-    const RECT target = WithoutEnds(box);
+    const PIXELBOX target = GeoPixelsOf(box);
     if (GeoRectIsEmpty(target)) return true;
-    const SIZE extent = GeoRectExtent(target);
-    const RECT part{origin.x, origin.y, GeoSaturate(int64_t(origin.x) + extent.cx),
-                    GeoSaturate(int64_t(origin.y) + extent.cy)};
+    const SIZE size = GeoCountPixels(target);
+    const PIXELBOX part{origin.x, origin.y, GeoSaturate(int64_t(origin.x) + size.cx - 1),
+                        GeoSaturate(int64_t(origin.y) + size.cy - 1)};
     return StretchRaster(target, rop, source, part, target);
 }
 
-bool CRasterDevice::StretchRaster(const RECT& box, uint32_t, const CRaster& source,
-                                  const RECT& part, const RECT& piece)
+bool CRasterDevice::StretchRaster(const PIXELBOX& box, uint32_t, const CRaster& source,
+                                  const PIXELBOX& part, const PIXELBOX& piece)
 {
     const SAMPLING columns{box.left, box.right, part.left, part.right};
     const SAMPLING rows{box.top, box.bottom, part.top, part.bottom};

@@ -19,22 +19,22 @@ public:
     uint32_t CanDrawNatively(const CFillStyle* fill, const CLineStyle* line,
                              bool combined) override;
     bool DrawShapes(const SHAPELIST& shapes) override;
-    void FillRect(const RECT& box) override;
-    bool PatBlt(const RECT& box, uint32_t rop) override; // to white or black only
+    void FillRect(const PIXELBOX& box) override;
+    bool PatBlt(const PIXELBOX& box, uint32_t rop) override; // to white or black only
     COLORVALUE GetPixel(POINT point) override;
     void SetPixel(POINT point, const COLORVALUE& color) override;
     bool BitBlt(const RECT& box, uint32_t rop, COutputDevice* source, const POINT* origin) override;
-    bool StretchBlt(const RECT& box, uint32_t rop, COutputDevice* source,
-                    const RECT& part) override;
+    bool StretchBlt(const PIXELBOX& box, uint32_t rop, COutputDevice* source,
+                    const PIXELBOX& part) override;
     bool DrawRaster(const RECT& box, uint32_t rop, const CRaster& source, POINT origin) override;
-    bool StretchRaster(const RECT& box, uint32_t rop, const CRaster& source, const RECT& part,
-                       const RECT& piece) override;
-    RECT GetClipBox() override;
+    bool StretchRaster(const PIXELBOX& box, uint32_t rop, const CRaster& source,
+                       const PIXELBOX& part, const PIXELBOX& piece) override;
+    PIXELBOX GetClipBox() override;
 
     CRaster image;
 
 private:
-    void FillWith(const RECT& box, const COLORVALUE& color);
+    void FillWith(const PIXELBOX& box, const COLORVALUE& color);
 
     const int32_t top;
 };

@@ -11,6 +11,7 @@
 #include "engine/styles/style_slot.h"
 #include "engine/text/font_record.h"
 #include "geometry/points/function_ref.h"
+#include "geometry/points/rectangles.h"
 #include "geometry/transforms/coordinate_map.h"
 
 #include <memory>
@@ -49,7 +50,7 @@ public:
     void SetClipRect(const RECT& box);       // page space; it stays when the mapping changes
     void SetDeviceClipRect(const RECT& box); // device pixels; likewise
     RECT GetClipRect() const { return logicalClip; }
-    RECT GetDeviceClipRect() const { return deviceClip; }
+    PIXELBOX GetDeviceClipRect() const { return GeoPixelsUnder(deviceClip); }
     void SetBounds(const RECT& box); // model space
     void SetBoundsToPoint(POINT point);
     RECT GetBoundsInDevice() const;

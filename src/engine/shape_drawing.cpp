@@ -205,14 +205,14 @@ bool CRenderContext::DrawNatively(const DRAWREC& record)
 // ours by a pixel here and there.
 bool CRenderContext::IsCut(const DRAWREC& record, CFillStyle* fill)
 {
-    constexpr int32_t kMargin = 1; // figures go on to the pixels at their right and bottom
+    constexpr int32_t kMargin = 1; // figures go on to the pixels under their edges
     if (device->CanDrawNatively(fill, record.line, false) != NATIVE_BOTH) return true;
     const int32_t pen = record.line->kind == LINE_SOLID
                             ? static_cast<const CSolidLine*>(record.line)->recordedWidth
                             : 0;
     RECT box = kEmptyRect;
     ShapeListGetBounds(*record.shapes, box);
-    return GeoRectIsEmpty(box) || !clipper->ShowsWhole(box, kMargin + pen);
+    return GeoRectIsEmpty(box) || !clipper->ShowsWhole(GeoPixelsUnder(box), kMargin + pen);
 }
 
 // Closed figures are filled together, so that they can be holes in one another.

@@ -16,14 +16,14 @@ constexpr int32_t kFarthest = 1 << 29; // of corners, so that products of distan
 
 } // namespace
 
-CTurnedPlace::CTurnedPlace(const std::array<POINT, 4>& ends, const RECT& part)
+CTurnedPlace::CTurnedPlace(const std::array<POINT, 4>& ends, const PIXELBOX& part)
     : corners(ends), part(part)
 {
     for (POINT& corner : corners) {
         corner = {std::clamp(corner.x, -kFarthest, kFarthest),
                   std::clamp(corner.y, -kFarthest, kFarthest)};
     }
-    box = GeoPointsBounds(corners);
+    box = GeoPixelsUnder(GeoPointsBounds(corners));
     const std::array<POINT, 4> sources{{{part.left, part.top},
                                         {part.left, part.bottom},
                                         {part.right, part.bottom},

@@ -8,7 +8,7 @@
 struct TURNEDROW { // of device pixels
     static constexpr int kFractionBits = 30;
 
-    int32_t left, right;          // both belong to it
+    int32_t left, right;          // the first and the last pixel
     int64_t column, line;         // of the image, under the left pixel; both with a fraction
     int64_t columnStep, lineStep; // from one pixel to the next
 
@@ -25,9 +25,9 @@ class CTurnedPlace
 {
 public:
     // Top left, bottom left, bottom right and top right corner of a part of the image.
-    CTurnedPlace(const std::array<POINT, 4>& corners, const RECT& part);
+    CTurnedPlace(const std::array<POINT, 4>& corners, const PIXELBOX& part);
 
-    const RECT& GetBox() const { return box; }
+    const PIXELBOX& GetBox() const { return box; }
     int32_t GetBlockSize() const; // pixels that may share one of the image, in both directions
     // For rows of the box. False: no row, or corners in an order that no image has.
     bool FindRow(int32_t y, TURNEDROW& row) const;
@@ -47,6 +47,6 @@ private:
 
     std::array<POINT, 4> corners;
     std::array<EDGE, 4> edges;
-    RECT box;
-    const RECT part;
+    PIXELBOX box;
+    const PIXELBOX part;
 };

@@ -18,9 +18,18 @@ struct DRECT {
     double left = 0, top = 0, right = 0, bottom = 0;
 };
 
+// Whole pixels, or parts of an image: the last column and row belong to it. A RECT of pixels ends
+// before its right and bottom, as in the layer; one of points goes from edge to edge.
+struct PIXELBOX {
+    int32_t left, top, right, bottom;
+
+    bool operator==(const PIXELBOX&) const = default;
+};
+
 // Neutral start of every bounds computation: a union with it yields the other operand.
 inline constexpr RECT kEmptyRect{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
 inline constexpr RECT kInfiniteRect{INT32_MIN, INT32_MIN, INT32_MAX, INT32_MAX};
+inline constexpr PIXELBOX kInfinitePixels{INT32_MIN, INT32_MIN, INT32_MAX, INT32_MAX};
 
 constexpr bool operator==(const POINT& a, const POINT& b)
 {

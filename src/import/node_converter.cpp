@@ -131,7 +131,7 @@ CSymbolRef CNodeConverter::MakePicture(const IMPNODE& node) const
     const SIZE size = GeoRectExtent(node.bounds);
     const RECT box{0, 0, tables.ToUnits(double(size.cx) + node.widthStretch),
                    tables.ToUnits(double(size.cy) + node.heightStretch)};
-    return new CPictureSymbol(new CPictureHandle(node.image), node.box, box);
+    return new CPictureSymbol(new CPictureHandle(node.image), GeoPixelsUnder(node.box), box);
 }
 
 // The fill of the object itself shows between the tiles: a solid one as their background, any other

@@ -282,7 +282,7 @@ HBRUSH DibCreateColorBrush(COLORREF color)
     return brush;
 }
 
-CRaster DibConvertRows(const CRaster& image, const RECT& part, SIZE size, uint32_t bitsPerPixel,
+CRaster DibConvertRows(const CRaster& image, const PIXELBOX& part, SIZE size, uint32_t bitsPerPixel,
                        POINT place, bool average)
 {
     const bool isInside = part.left <= part.right && part.top <= part.bottom &&

@@ -25,5 +25,5 @@ HBRUSH DibCreateColorBrush(COLORREF color); // the caller's
 // A part of an image in another size and depth: 1, 4, 8 or 24 bits in the default colours. Each
 // pixel shows one of the part, or the average of all that it stands for. `place` is where the
 // device shows the first one. No image when the part reaches out of this one.
-CRaster DibConvertRows(const CRaster& image, const RECT& part, SIZE size, uint32_t bitsPerPixel,
+CRaster DibConvertRows(const CRaster& image, const PIXELBOX& part, SIZE size, uint32_t bitsPerPixel,
                        POINT place, bool average = false);

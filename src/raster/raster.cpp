@@ -94,7 +94,7 @@ void WalkBytes(uint8_t* row, int32_t left, int32_t right, uint32_t bitsPerPixel,
 }
 
 // Sides that lie outside are pressed into the image; false when none of the box meets it.
-bool ClampBox(const CRaster& raster, RECT& box)
+bool ClampBox(const CRaster& raster, PIXELBOX& box)
 {
     const int32_t width = raster.width, height = raster.height;
     if (!raster.HasPixels() || box.right < 0 || box.bottom < 0 ||
@@ -272,9 +272,9 @@ void RasterSetPixel(CRaster& raster, POINT point, const COLORVALUE& color)
     if (raster.Contains(point)) RasterFillRect(raster, {point.x, point.y, point.x, point.y}, color);
 }
 
-void RasterFillRect(CRaster& raster, const RECT& area, const COLORVALUE& color)
+void RasterFillRect(CRaster& raster, const PIXELBOX& area, const COLORVALUE& color)
 {
-    RECT box = area;
+    PIXELBOX box = area;
     if (!ClampBox(raster, box)) return;
     const uint32_t bits = raster.bitsPerPixel;
     if (bits == 24) {
@@ -304,9 +304,9 @@ void RasterFillRect(CRaster& raster, const RECT& area, const COLORVALUE& color)
     }
 }
 
-void RasterInvertRect(CRaster& raster, const RECT& area)
+void RasterInvertRect(CRaster& raster, const PIXELBOX& area)
 {
-    RECT box = area;
+    PIXELBOX box = area;
     if (raster.kind == RASTER_FRAME || !ClampBox(raster, box)) return;
     const uint32_t bits = raster.bitsPerPixel;
     if (bits == 24) {

@@ -91,13 +91,13 @@ void RasterSetPalette(CRaster& raster, std::span<const COLORVALUE> colors); // t
 void RasterFlipRows(CRaster& raster);                                       // top row to the bottom
 CRaster RasterToKind(const CRaster& raster, uint32_t kind); // the same picture in another form
 
-// ---- pixels; points and boxes count from the top left, boxes are inclusive ----
+// ---- pixels; counted from the top left ----
 
 // Nothing happens, and white is answered, outside the image and without pixels.
 COLORVALUE RasterGetPixel(const CRaster& raster, POINT point);
 void RasterSetPixel(CRaster& raster, POINT point, const COLORVALUE& color);
-void RasterFillRect(CRaster& raster, const RECT& box, const COLORVALUE& color);
-void RasterInvertRect(CRaster& raster, const RECT& box);
+void RasterFillRect(CRaster& raster, const PIXELBOX& box, const COLORVALUE& color);
+void RasterInvertRect(CRaster& raster, const PIXELBOX& box);
 uint32_t RasterNearestColor(std::span<const COLORVALUE> palette, COLORREF color);
 bool RasterIsEqual(const CRaster& a, const CRaster& b); // two images with masks never are
 

@@ -1,7 +1,7 @@
 // Columns are found once; then row after row is picked by them. Depth and colours stay.
 #include "raster/raster_sampling.h"
 
-#include "geometry/points/rounding.h"
+#include "geometry/points/rectangles.h"
 
 #include <algorithm>
 #include <cstring>
@@ -83,10 +83,10 @@ CRaster RasterPick(const CRaster& raster, std::span<const int32_t> columns,
     return made;
 }
 
-CRaster RasterSample(const CRaster& raster, const RECT& part, const RECT& box, const RECT& piece)
+CRaster RasterSample(const CRaster& raster, const PIXELBOX& part, const PIXELBOX& box,
+                     const PIXELBOX& piece)
 {
-    const auto width = GeoSaturate(int64_t{piece.right} - piece.left + 1);
-    const auto height = GeoSaturate(int64_t{piece.bottom} - piece.top + 1);
+    const auto [width, height] = GeoCountPixels(piece);
     return RasterPick(
         raster,
         FindSources({box.left, box.right, part.left, part.right}, piece.left, width, raster.width),
@@ -94,7 +94,7 @@ CRaster RasterSample(const CRaster& raster, const RECT& part, const RECT& box, c
                     raster.height));
 }
 
-CRaster RasterCopyRect(const CRaster& raster, const RECT& box)
+CRaster RasterCopyRect(const CRaster& raster, const PIXELBOX& box)
 {
     const bool isInside =
         raster.Contains({box.left, box.top}) && raster.Contains({box.right, box.bottom});

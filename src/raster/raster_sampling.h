@@ -20,7 +20,8 @@ struct SAMPLING { // of columns or rows; the last ones belong to both
 // The pixels of these columns and rows, which lie in the image, in their order.
 CRaster RasterPick(const CRaster& raster, std::span<const int32_t> columns,
                    std::span<const int32_t> rows);
-// What `piece` shows while the part of the image fills the box around it. All are inclusive.
-CRaster RasterSample(const CRaster& raster, const RECT& part, const RECT& box, const RECT& piece);
+// What `piece` shows while the part of the image fills the box around it.
+CRaster RasterSample(const CRaster& raster, const PIXELBOX& part, const PIXELBOX& box,
+                     const PIXELBOX& piece);
 // No image when the box reaches out of this one.
-CRaster RasterCopyRect(const CRaster& raster, const RECT& box);
+CRaster RasterCopyRect(const CRaster& raster, const PIXELBOX& box);

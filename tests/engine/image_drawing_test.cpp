@@ -27,17 +27,17 @@ struct BlitDevice : COutputDevice {
         part = {from.x, from.y, from.x, from.y};
         return true;
     }
-    bool StretchRaster(const RECT& box, uint32_t, const CRaster&, const RECT& from,
-                       const RECT& visible) override
+    bool StretchRaster(const PIXELBOX& box, uint32_t, const CRaster&, const PIXELBOX& from,
+                       const PIXELBOX& visible) override
     {
-        target = box;
-        part = from;
-        piece = visible;
+        target = GeoBoundsOf(box);
+        part = GeoBoundsOf(from);
+        piece = GeoBoundsOf(visible);
         return true;
     }
-    bool PatBlt(const RECT& box, uint32_t) override
+    bool PatBlt(const PIXELBOX& box, uint32_t) override
     {
-        target = box;
+        target = GeoBoundsOf(box);
         return fill != nullptr;
     }
     bool BitBlt(const RECT& box, uint32_t, COutputDevice*, const POINT* from) override
@@ -64,8 +64,8 @@ struct PaintDevice : COutputDevice {
         info.kind = DEVKIND_DISPLAY;
         info.caps = DEVCAPS_BITBLT | caps;
     }
-    bool StretchRaster(const RECT& box, uint32_t, const CRaster& image, const RECT& part,
-                       const RECT& piece) override
+    bool StretchRaster(const PIXELBOX& box, uint32_t, const CRaster& image, const PIXELBOX& part,
+                       const PIXELBOX& piece) override
     {
         const SAMPLING columns{box.left, box.right, part.left, part.right};
         const SAMPLING rows{box.top, box.bottom, part.top, part.bottom};
@@ -141,7 +141,7 @@ protected:
 TEST_F(ImageDrawing, StretchesTheVisiblePart)
 {
     const CRaster image = RasterMake(100, 50, 24), none;
-    const RECT all{-5, -5, 1000, 1000};
+    const PIXELBOX all{-5, -5, 1000, 1000};
     context.SetWorldMatrix({0.5, 0, 0, 0.5, 0, 0});
     EXPECT_TRUE(GreDrawImage(context, {0, 0, 198, 198}, SRCCOPY, image, &all));
     EXPECT_EQ(device->target, (RECT{0, 0, 99, 99}));

@@ -69,14 +69,14 @@ TEST(RenderContext, KeepsTheClipRectangleThatWasSetLast)
     EXPECT_EQ(context.GetClipRect(), (RECT{-65534, -65534, 65534, 65534}));
 
     context.SetClipRect({0, 0, 100, 200});
-    EXPECT_EQ(context.GetDeviceClipRect(), (RECT{0, 0, 50, 100}));
+    EXPECT_EQ(context.GetDeviceClipRect(), (PIXELBOX{0, 0, 50, 100}));
     context.SetWorldMatrix({4, 0, 0, 4, 0, 0});
     EXPECT_EQ(context.GetClipRect(), (RECT{0, 0, 100, 200}));
-    EXPECT_EQ(context.GetDeviceClipRect(), (RECT{0, 0, 200, 400}));
+    EXPECT_EQ(context.GetDeviceClipRect(), (PIXELBOX{0, 0, 200, 400}));
 
     context.SetDeviceClipRect({0, 0, 10, 10});
     context.SetWorldMatrix({1, 0, 0, 1, 0, 0});
-    EXPECT_EQ(context.GetDeviceClipRect(), (RECT{0, 0, 10, 10}));
+    EXPECT_EQ(context.GetDeviceClipRect(), (PIXELBOX{0, 0, 10, 10}));
     EXPECT_EQ(context.GetClipRect(), (RECT{0, 0, 20, 20}));
 }
 

@@ -119,7 +119,7 @@ TEST_F(ShapeDrawing, MeasuresWithoutDrawing)
     const POINT points[] = {{0, 0}, {100, 0}, {100, 50}};
     EXPECT_TRUE(context.DrawPolyline(points, false));
     EXPECT_EQ(context.bounds, (RECT{990, -10, 1110, 60}));
-    EXPECT_EQ(context.GetDeviceClipRect(), (RECT{0, 0, 3, 3}));
+    EXPECT_EQ(context.GetDeviceClipRect(), (PIXELBOX{0, 0, 3, 3}));
     EXPECT_EQ(device->GetPicture().find('r'), std::string::npos);
 
     context.SetLineStyle(&blueLine, false); // each drawing has its own bounds

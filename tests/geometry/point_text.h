@@ -15,7 +15,7 @@ inline std::string PointText(std::span<const POINT> points)
     return text;
 }
 
-inline std::string RectText(const RECT& box)
+template <class Rect> std::string RectText(const Rect& box)
 {
     const POINT corners[] = {{box.left, box.top}, {box.right, box.bottom}};
     return PointText(corners);

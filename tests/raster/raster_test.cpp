@@ -1,4 +1,5 @@
 // Pixels of every depth: each operation against the same one done pixel by pixel.
+#include "geometry/points/rectangles.h"
 #include "raster/frames.h"
 #include "raster/raster_sampling.h"
 
@@ -58,9 +59,9 @@ TEST(Raster, FillsAndInvertsExactlyTheBox)
         for (const auto& [asked, done] : boxes) {
             CRaster filled = before, inverted = before;
             const COLORVALUE color = depth == 24 ? ColorRGB(1, 2, 3) : before.palette.back();
-            RasterFillRect(filled, asked, color);
+            RasterFillRect(filled, GeoPixelsUnder(asked), color);
             ExpectPixels(before, filled, done, [&](const COLORVALUE&) { return color; });
-            RasterInvertRect(inverted, asked);
+            RasterInvertRect(inverted, GeoPixelsUnder(asked));
             ExpectPixels(before, inverted, done, [&](const COLORVALUE& old) {
                 const COLORREF opposite = ~ColorToColorRef(old) & 0xFFFFFF;
                 COLORVALUE expected;

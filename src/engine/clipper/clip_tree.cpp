@@ -10,9 +10,9 @@ namespace
 
 constexpr size_t kMostColumns = size_t(1) << 22; // an area that has more begins anew
 
-RECT CombineBoxes(const RECT& a, const RECT& b, CLIPOPERATION operation)
+PIXELBOX CombineBoxes(const PIXELBOX& a, const PIXELBOX& b, CLIPOPERATION operation)
 {
-    RECT box = a;
+    PIXELBOX box = a;
     if (operation == CLIP_INTERSECTION) {
         GeoIntersectRect(a, b, box);
     } else if (operation != CLIP_DIFFERENCE && operation != CLIP_COPY) {
@@ -27,14 +27,14 @@ int32_t CClipTree::AddPolygons(POLYVIEW polygons, bool winding, SCANAREA area)
 {
     auto polygon = std::make_unique<CClipPolygon>();
     polygon->Assign(polygons, winding, byColumns);
-    const RECT box = polygon->GetBox();
+    const PIXELBOX box = GeoPixelsUnder(polygon->GetBox());
     nodes.push_back({box, std::move(polygon), -1, -1, CLIP_UNION, area, {}});
     return int32_t(nodes.size()) - 1;
 }
 
 int32_t CClipTree::Combine(int32_t first, int32_t second, CLIPOPERATION operation)
 {
-    const RECT box = CombineBoxes(GetBox(first), GetBox(second), operation);
+    const PIXELBOX box = CombineBoxes(GetBox(first), GetBox(second), operation);
     nodes.push_back({box, nullptr, first, second, operation, SCANAREA::Whole, {}});
     return int32_t(nodes.size()) - 1;
 }

@@ -19,7 +19,7 @@ public:
     int32_t Combine(int32_t first, int32_t second, CLIPOPERATION operation);
     void ForgetAfter(int32_t node);
 
-    const RECT& GetBox(int32_t node) const { return nodes[size_t(node)].box; }
+    const PIXELBOX& GetBox(int32_t node) const { return nodes[size_t(node)].box; }
     PIXELROWVIEW GetRow(int32_t node, int32_t row); // holds until the next call
 
 private:
@@ -36,7 +36,7 @@ private:
         }
     };
     struct NODE {
-        RECT box;
+        PIXELBOX box;
         std::unique_ptr<CClipPolygon> polygon; // null in a combination
         int32_t first, second;
         CLIPOPERATION operation;

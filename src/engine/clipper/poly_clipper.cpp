@@ -16,25 +16,25 @@
 namespace
 {
 
-constexpr RECT kAllPixels{kLowestCoordinate, kLowestCoordinate, kHighestCoordinate,
-                          kHighestCoordinate};
+constexpr PIXELBOX kAllPixels{kLowestCoordinate, kLowestCoordinate, kHighestCoordinate,
+                              kHighestCoordinate};
 
-constexpr RECT SwapAxes(const RECT& box)
+constexpr PIXELBOX SwapAxes(const PIXELBOX& box)
 {
     return {box.top, box.left, box.bottom, box.right};
 }
 
-bool IsTall(const RECT& box)
+bool IsTall(const PIXELBOX& box)
 {
     return int64_t(box.bottom) - box.top > int64_t(box.right) - box.left;
 }
 
-RECT GetBounds(POLYVIEW polygons)
+PIXELBOX GetBounds(POLYVIEW polygons)
 {
     RECT box = kEmptyRect;
     for (const POINTLIST& polygon : polygons)
         GeoBoundsAddPoints(box, polygon.points);
-    return box;
+    return GeoPixelsUnder(box);
 }
 
 // The stretches of a row from left to right, or back.
@@ -77,7 +77,7 @@ public:
     CRectOutput(RectCallback draw, bool byColumns) : draw(draw), byColumns(byColumns) {}
 
 private:
-    bool PaintRect(const RECT& box) override
+    bool PaintRect(const PIXELBOX& box) override
     {
         draw(byColumns ? SwapAxes(box) : box);
         return true;
@@ -141,11 +141,11 @@ void CPolyClipper::ForgetClipsAfter(int32_t clip)
     clips.ForgetAfter(clip);
 }
 
-bool CPolyClipper::ShowsWhole(const RECT& box, int32_t margin)
+bool CPolyClipper::ShowsWhole(const PIXELBOX& box, int32_t margin)
 {
     if (frontToBack) return false;
     if (currentClip == kNoClip) return true;
-    const RECT& clip = clips.GetBox(currentClip);
+    const PIXELBOX& clip = clips.GetBox(currentClip);
     const int64_t left = int64_t{box.left} - margin, right = int64_t{box.right} + margin;
     const int64_t top = int64_t{box.top} - margin, bottom = int64_t{box.bottom} + margin;
     if (left < clip.left || right > clip.right || top < clip.top || bottom > clip.bottom)
@@ -159,7 +159,7 @@ bool CPolyClipper::ShowsWhole(const RECT& box, int32_t margin)
 }
 
 // False when nothing of the box shows.
-bool CPolyClipper::CutToVisible(RECT& box, bool byColumns) const
+bool CPolyClipper::CutToVisible(PIXELBOX& box, bool byColumns) const
 {
     if (GeoRectIsEmpty(box) || !GeoIntersectRect(box, kAllPixels, box)) return false;
     if (currentClip == kNoClip) return true;
@@ -197,7 +197,7 @@ void CPolyClipper::DrawPolyPolygon(POLYVIEW polygons, CFillStyle& fill, CLineSty
     if (!hasLine) return;
     const StyleScope styles(*this, GreNoFill, &line);
     if (deviceKind == DEVKIND_DISPLAY && !LineIsDashed(line)) { // pixels may come in any order
-        RECT box = GetBounds(polygons);
+        PIXELBOX box = GetBounds(polygons);
         if (!CutToVisible(box, false)) return;
         subject.Assign(polygons, false, false);
         sweep.Start(subject, SCANAREA::Outline, box.top, box.bottom);
@@ -215,7 +215,7 @@ void CPolyClipper::DrawPolygon(std::span<const POINT> points, CFillStyle& fill, 
     DrawPolyPolygon({&polygon, 1}, fill, line);
 }
 
-void CPolyClipper::DrawRect(const RECT& box, CFillStyle& fill, CLineStyle& line)
+void CPolyClipper::DrawRect(const PIXELBOX& box, CFillStyle& fill, CLineStyle& line)
 {
     const POINT corners[] = {
         {box.left, box.top}, {box.left, box.bottom}, {box.right, box.bottom}, {box.right, box.top}};
@@ -224,7 +224,7 @@ void CPolyClipper::DrawRect(const RECT& box, CFillStyle& fill, CLineStyle& line)
 
 void CPolyClipper::FillPolygons(POLYVIEW polygons, CFillStyle& fill, SCANAREA area)
 {
-    RECT box = GetBounds(polygons);
+    PIXELBOX box = GetBounds(polygons);
     const bool byColumns = clipsByColumns && IsTall(box);
     if (byColumns) box = SwapAxes(box);
     if (!CutToVisible(box, byColumns)) return;
@@ -239,29 +239,29 @@ void CPolyClipper::FillPolygons(POLYVIEW polygons, CFillStyle& fill, SCANAREA ar
     const StyleScope styles(*this, &fill, GreNoLine);
     if (isMetafile) { // a few outlines in place of many rectangles
         COutlineOutput outlines(*this, byColumns);
-        ScanAsRects(box, byColumns, scanRow, [&](const RECT& piece) {
+        ScanAsRects(box, byColumns, scanRow, [&](const PIXELBOX& piece) {
             outlines.AddSpan(piece, byColumns ? piece.right : piece.bottom);
         });
         outlines.FlushAll();
     } else {
-        ScanAsRects(box, byColumns, scanRow, [this](const RECT& piece) { OutFillRect(piece); });
+        ScanAsRects(box, byColumns, scanRow, [this](const PIXELBOX& piece) { OutFillRect(piece); });
     }
 }
 
-bool CPolyClipper::Blit(const RECT& target, FunctionRef<bool(const RECT& piece)> copy)
+bool CPolyClipper::Blit(const PIXELBOX& target, FunctionRef<bool(const PIXELBOX& piece)> copy)
 {
-    RECT box = target;
+    PIXELBOX box = target;
     if (!CutToVisible(box, false)) return true;
     const int32_t columns[] = {box.left, box.right + 1};
     bool copied = true;
     ScanAsRects(
         box, false, [&] { return PIXELROWVIEW(columns); },
-        [&](const RECT& piece) { copied &= copy(piece); });
+        [&](const PIXELBOX& piece) { copied &= copy(piece); });
     return copied;
 }
 
-void CPolyClipper::ScanAsRects(const RECT& box, bool byColumns, FunctionRef<PIXELROWVIEW()> scanRow,
-                               RectCallback draw)
+void CPolyClipper::ScanAsRects(const PIXELBOX& box, bool byColumns,
+                               FunctionRef<PIXELROWVIEW()> scanRow, RectCallback draw)
 {
     CRectOutput output(draw, byColumns);
     for (int32_t row = box.top; row <= box.bottom; ++row) {
@@ -273,7 +273,7 @@ void CPolyClipper::ScanAsRects(const RECT& box, bool byColumns, FunctionRef<PIXE
 }
 
 // Back and forth, so that a pen goes on from row to row.
-void CPolyClipper::ScanAsLines(const RECT& box)
+void CPolyClipper::ScanAsLines(const PIXELBOX& box)
 {
     for (int32_t row = box.top; row <= box.bottom; ++row) {
         ForEachRun(row, TakeVisible(row, sweep.ScanRow(), false), (row - box.top) % 2 == 0,
@@ -290,7 +290,7 @@ void CPolyClipper::DrawPolyline(std::span<const POINT> points, CLineStyle& line)
     if (line.kind == LINE_NONE) return;
     while (points.size() > 1 && points.back() == points[points.size() - 2])
         points = points.first(points.size() - 1);
-    if (points.size() < 2 || !BeginStroke(GeoPointsBounds(points))) return;
+    if (points.size() < 2 || !BeginStroke(GeoPixelsUnder(GeoPointsBounds(points)))) return;
 
     const StyleScope styles(*this, GreNoFill, &line);
     const ValueGuard once(paintsOnce, true);
@@ -313,7 +313,7 @@ void CPolyClipper::StrokeOutlines(POLYVIEW polygons)
     FinishChain(true);
 }
 
-bool CPolyClipper::BeginStroke(const RECT& box)
+bool CPolyClipper::BeginStroke(const PIXELBOX& box)
 {
     strokeBox = box;
     if (!CutToVisible(strokeBox, false)) return false;

@@ -29,27 +29,26 @@ public:
     int32_t SetCurrentClip(int32_t clip); // answers the one before
     void ForgetClipsAfter(int32_t clip);
 
-    // Whether all of a box shows, with its right and bottom and so many pixels around it. What
-    // stays there needs no clipper.
-    bool ShowsWhole(const RECT& box, int32_t margin);
+    // Whether all of a box shows, with so many pixels around it. What stays there needs no
+    // clipper.
+    bool ShowsWhole(const PIXELBOX& box, int32_t margin);
 
     void DrawPolyPolygon(POLYVIEW polygons, CFillStyle& fill, CLineStyle& line);
     void DrawPolygon(std::span<const POINT> points, CFillStyle& fill, CLineStyle& line);
-    void DrawRect(const RECT& box, CFillStyle& fill, CLineStyle& line); // right and bottom included
+    void DrawRect(const PIXELBOX& box, CFillStyle& fill, CLineStyle& line);
     void DrawPolyline(std::span<const POINT> points, CLineStyle& line);
-    // Hands the visible pieces of a box to `copy`, which answers whether it could. Right and bottom
-    // belong to the box and to the pieces.
-    bool Blit(const RECT& box, FunctionRef<bool(const RECT& piece)> copy);
+    // Hands the visible pieces of a box to `copy`, which answers whether it could.
+    bool Blit(const PIXELBOX& box, FunctionRef<bool(const PIXELBOX& piece)> copy);
 
 protected:
     virtual void OutPolyline(std::span<const POINT> points, bool closed) = 0;
-    virtual void OutFillRect(const RECT& box) = 0; // right and bottom belong to it
+    virtual void OutFillRect(const PIXELBOX& box) = 0;
     // What the pieces are drawn with.
     virtual void SetOutFill(CFillStyle* fill) = 0;
     virtual void SetOutLine(CLineStyle* line) = 0;
 
 private:
-    using RectCallback = FunctionRef<void(const RECT& box)>;
+    using RectCallback = FunctionRef<void(const PIXELBOX& box)>;
     struct RUN {
         POINT begin, end;
     };
@@ -57,16 +56,16 @@ private:
     class CRectOutput;
     class COutlineOutput;
 
-    bool CutToVisible(RECT& box, bool byColumns) const;
+    bool CutToVisible(PIXELBOX& box, bool byColumns) const;
     PIXELROWVIEW TakeVisible(int32_t row, PIXELROWVIEW wanted, bool byColumns);
 
     void FillPolygons(POLYVIEW polygons, CFillStyle& fill, SCANAREA area);
-    void ScanAsRects(const RECT& box, bool byColumns, FunctionRef<PIXELROWVIEW()> scanRow,
+    void ScanAsRects(const PIXELBOX& box, bool byColumns, FunctionRef<PIXELROWVIEW()> scanRow,
                      RectCallback draw);
-    void ScanAsLines(const RECT& box);
+    void ScanAsLines(const PIXELBOX& box);
 
     void StrokeOutlines(POLYVIEW polygons);
-    bool BeginStroke(const RECT& box);
+    bool BeginStroke(const PIXELBOX& box);
     void StrokeEdge(POINT from, POINT to, bool withEnd);
     void AddRun(POINT from, POINT to, bool isStroke);
     void FinishChain(bool isStroke);
@@ -89,6 +88,6 @@ private:
     CScanSweep sweep;
     PIXELROW unclipped, visible;
     CPixelChain chain;
-    RECT strokeBox{0, 0, 0, 0};
+    PIXELBOX strokeBox{0, 0, 0, 0};
     std::vector<RUN> runs; // of an edge
 };

@@ -4,7 +4,7 @@
 #include "engine/device/output_device.h"
 #include "engine/styles/solid_line.h"
 #include "engine/styles/strokes/thin_line_painter.h"
-#include "geometry/points/rounding.h"
+#include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 #include "raster/raster_sampling.h"
@@ -15,26 +15,15 @@
 namespace
 {
 
-constexpr RECT WithoutEnds(const RECT& box)
-{
-    return {box.left, box.top, GeoSaturate(int64_t(box.right) - 1),
-            GeoSaturate(int64_t(box.bottom) - 1)};
-}
-
-constexpr RECT WithEndsOutside(const RECT& piece)
-{
-    return {piece.left, piece.top, piece.right + 1, piece.bottom + 1};
-}
-
 // The source pixel that belongs to the first pixel of a piece.
-POINT FindOrigin(POINT origin, const RECT& box, const RECT& piece)
+POINT FindOrigin(POINT origin, const RECT& box, const PIXELBOX& piece)
 {
     return {GeoSaturate(int64_t(origin.x) + piece.left - box.left),
             GeoSaturate(int64_t(origin.y) + piece.top - box.top)};
 }
 
 // What a piece of a target shows of the source that the whole target shows.
-RECT FindPart(const RECT& piece, const RECT& target, const RECT& source)
+PIXELBOX FindPart(const PIXELBOX& piece, const PIXELBOX& target, const PIXELBOX& source)
 {
     const SAMPLING columns{target.left, target.right, source.left, source.right};
     const SAMPLING rows{target.top, target.bottom, source.top, source.bottom};
@@ -72,44 +61,43 @@ bool CDeviceClipper::PopClip()
 bool CDeviceClipper::BitBlt(const RECT& box, uint32_t rop, COutputDevice* source,
                             const POINT* origin)
 {
-    return Blit(WithoutEnds(box), [&](const RECT& piece) {
+    return Blit(GeoPixelsOf(box), [&](const PIXELBOX& piece) {
         const POINT from = FindOrigin(origin ? *origin : POINT{0, 0}, box, piece);
-        return device.BitBlt(WithEndsOutside(piece), rop, source, &from);
+        return device.BitBlt(GeoRectOf(piece), rop, source, &from);
     });
 }
 
 bool CDeviceClipper::DrawRaster(const RECT& box, uint32_t rop, const CRaster& image, POINT origin)
 {
-    return Blit(WithoutEnds(box), [&](const RECT& piece) {
-        return device.DrawRaster(WithEndsOutside(piece), rop, image,
-                                 FindOrigin(origin, box, piece));
+    return Blit(GeoPixelsOf(box), [&](const PIXELBOX& piece) {
+        return device.DrawRaster(GeoRectOf(piece), rop, image, FindOrigin(origin, box, piece));
     });
 }
 
-bool CDeviceClipper::StretchBlt(const RECT& box, uint32_t rop, COutputDevice* source,
-                                const RECT& part)
+bool CDeviceClipper::StretchBlt(const PIXELBOX& box, uint32_t rop, COutputDevice* source,
+                                const PIXELBOX& part)
 {
-    return Blit(box, [&](const RECT& piece) {
+    return Blit(box, [&](const PIXELBOX& piece) {
         return device.StretchBlt(piece, rop, source, FindPart(piece, box, part));
     });
 }
 
-bool CDeviceClipper::StretchRaster(const RECT& box, uint32_t rop, const CRaster& image,
-                                   const RECT& part, const RECT& piece)
+bool CDeviceClipper::StretchRaster(const PIXELBOX& box, uint32_t rop, const CRaster& image,
+                                   const PIXELBOX& part, const PIXELBOX& piece)
 {
-    return Blit(piece, [&](const RECT& visible) {
+    return Blit(piece, [&](const PIXELBOX& visible) {
         return device.StretchRaster(box, rop, image, part, visible);
     });
 }
 
-bool CDeviceClipper::PatBlt(const RECT& box, uint32_t rop)
+bool CDeviceClipper::PatBlt(const PIXELBOX& box, uint32_t rop)
 {
-    return Blit(box, [&](const RECT& piece) { return device.PatBlt(piece, rop); });
+    return Blit(box, [&](const PIXELBOX& piece) { return device.PatBlt(piece, rop); });
 }
 
 void CDeviceClipper::SetPixel(POINT point, const COLORVALUE& color)
 {
-    Blit({point.x, point.y, point.x, point.y}, [&](const RECT&) {
+    Blit({point.x, point.y, point.x, point.y}, [&](const PIXELBOX&) {
         device.SetPixel(point, color);
         return true;
     });
@@ -175,9 +163,9 @@ void CDeviceClipper::DrawLengthened(std::span<const POINT> points)
 }
 
 // Figures without a line end before their right and bottom.
-void CDeviceClipper::OutFillRect(const RECT& piece)
+void CDeviceClipper::OutFillRect(const PIXELBOX& piece)
 {
-    rectangle.shapes[0].box = WithEndsOutside(piece);
+    rectangle.shapes[0].box = GeoRectOf(piece);
     device.DrawShapes(rectangle);
 }
 

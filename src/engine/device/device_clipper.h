@@ -20,15 +20,15 @@ public:
     // The operations of the device, with the same rectangles.
     bool BitBlt(const RECT& box, uint32_t rop, COutputDevice* source, const POINT* origin);
     bool DrawRaster(const RECT& box, uint32_t rop, const CRaster& image, POINT origin);
-    bool StretchBlt(const RECT& box, uint32_t rop, COutputDevice* source, const RECT& part);
-    bool StretchRaster(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part,
-                       const RECT& piece);
-    bool PatBlt(const RECT& box, uint32_t rop);
+    bool StretchBlt(const PIXELBOX& box, uint32_t rop, COutputDevice* source, const PIXELBOX& part);
+    bool StretchRaster(const PIXELBOX& box, uint32_t rop, const CRaster& image,
+                       const PIXELBOX& part, const PIXELBOX& piece);
+    bool PatBlt(const PIXELBOX& box, uint32_t rop);
     void SetPixel(POINT point, const COLORVALUE& color);
 
 private:
     void OutPolyline(std::span<const POINT> points, bool closed) override;
-    void OutFillRect(const RECT& box) override;
+    void OutFillRect(const PIXELBOX& box) override;
     void SetOutFill(CFillStyle* fill) override;
     void SetOutLine(CLineStyle* line) override;
 

@@ -88,11 +88,11 @@ private:
 
 } // namespace
 
-bool BandBufDrawFrame(const IMAGEPLACE& place, const RECT& piece, const CRaster& image)
+bool BandBufDrawFrame(const IMAGEPLACE& place, const PIXELBOX& piece, const CRaster& image)
 {
     STRETCH columns{piece.left, piece.right}, rows{piece.top, piece.bottom};
     if (place.context) {
-        const RECT clip = place.context->GetDeviceClipRect();
+        const PIXELBOX clip = place.context->GetDeviceClipRect();
         columns.CutTo(clip.left, clip.right);
         rows.CutTo(clip.top, clip.bottom);
     }

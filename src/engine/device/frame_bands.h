@@ -5,4 +5,4 @@
 #include "engine/device/gdi_rasters.h"
 
 // Paints a piece of the place. False: the host has stopped it.
-bool BandBufDrawFrame(const IMAGEPLACE& place, const RECT& piece, const CRaster& image);
+bool BandBufDrawFrame(const IMAGEPLACE& place, const PIXELBOX& piece, const CRaster& image);

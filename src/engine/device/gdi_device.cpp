@@ -102,16 +102,16 @@ uint32_t CGdiDevice::RealizePalette()
     return ::RealizePalette(GetDC());
 }
 
-RECT CGdiDevice::GetClipBox()
+PIXELBOX CGdiDevice::GetClipBox()
 {
-    if (info.kind == DEVKIND_METAFILE) return kInfiniteRect;
+    if (info.kind == DEVKIND_METAFILE) return kInfinitePixels;
     RECT box{0, 0, 0, 0};
     if (clipRegion) {
         GetRgnBox(clipRegion, &box);
     } else {
         ::GetClipBox(GetDC(), &box);
     }
-    return box;
+    return GeoPixelsOf(box);
 }
 
 // ---- the state of the next primitive ----

@@ -33,20 +33,20 @@ public:
     bool TracePixels(const SHAPELIST& shapes, SHAPELIST& traced) const override;
     void PlayMetafile(HMETAFILE metafile, const RECT& box, const RECT* frame) override;
     bool DrawPath(GREPATH& path) override;
-    void FillRect(const RECT& box) override;
+    void FillRect(const PIXELBOX& box) override;
     bool BeginClipPath(GREPATH& path) override;
     bool EndClipPath() override;
     HBITMAP CreateBitmap(COutputDevice* like, int32_t width, int32_t height) override;
-    bool PatBlt(const RECT& box, uint32_t rop) override;
+    bool PatBlt(const PIXELBOX& box, uint32_t rop) override;
     COLORVALUE GetPixel(POINT point) override;
     void SetPixel(POINT point, const COLORVALUE& color) override;
     bool BitBlt(const RECT& box, uint32_t rop, COutputDevice* source, const POINT* origin) override;
-    bool StretchBlt(const RECT& box, uint32_t rop, COutputDevice* source,
-                    const RECT& part) override;
+    bool StretchBlt(const PIXELBOX& box, uint32_t rop, COutputDevice* source,
+                    const PIXELBOX& part) override;
     bool DrawRaster(const RECT& box, uint32_t rop, const CRaster& image, POINT origin) override;
-    bool StretchRaster(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part,
-                       const RECT& piece) override;
-    RECT GetClipBox() override;
+    bool StretchRaster(const PIXELBOX& box, uint32_t rop, const CRaster& image,
+                       const PIXELBOX& part, const PIXELBOX& piece) override;
+    PIXELBOX GetClipBox() override;
     bool TextOut(POINT position, std::span<const char> text, const int32_t* advances,
                  const CFillStyle* background) override;
     SIZE GetTextExtent(std::span<const char> text) override;
@@ -80,9 +80,9 @@ private:
     bool DrawPolyPolygon(const SHAPELIST& shapes);
     bool DrawPoints(std::span<const POINT> points, bool closed);
     bool NeedsDithering(const CRaster& image) const;
-    bool DrawWhole(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part);
-    bool DrawPiece(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part,
-                   const RECT& piece);
+    bool DrawWhole(const PIXELBOX& box, uint32_t rop, const CRaster& image, const PIXELBOX& part);
+    bool DrawPiece(const PIXELBOX& box, uint32_t rop, const CRaster& image, const PIXELBOX& part,
+                   const PIXELBOX& piece);
     void ThinPolygons();
     bool SendPath(const GREPATH& path, bool asClip);
     bool ClipByEscape(const GREPATH& path);

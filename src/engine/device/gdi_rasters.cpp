@@ -22,17 +22,6 @@ HDC GetSourceDC(COutputDevice* source)
     return device ? device->GetDC() : nullptr;
 }
 
-// Of rectangles whose right and bottom belong to them.
-int32_t GetWidth(const RECT& box)
-{
-    return GeoSaturate(int64_t(box.right) - box.left + 1);
-}
-
-int32_t GetHeight(const RECT& box)
-{
-    return GeoSaturate(int64_t(box.bottom) - box.top + 1);
-}
-
 // Whoever plays a metafile would merge the pixels of a shrunk image unless it says otherwise.
 class PlainStretching
 {
@@ -51,7 +40,7 @@ private:
 CRaster Dither(const CRaster& image, const DEVICEINFO& info, POINT place)
 {
     const int32_t depth = info.bitsPixel * info.planes;
-    const RECT all{0, 0, image.width - 1, image.height - 1};
+    const PIXELBOX all{0, 0, image.width - 1, image.height - 1};
     CRaster dithered = DibConvertRows(image, all, {image.width, image.height},
                                       depth < 4   ? 1
                                       : depth < 8 ? 4
@@ -71,17 +60,18 @@ HBITMAP CGdiDevice::CreateBitmap(COutputDevice* like, int32_t width, int32_t hei
     return source ? CreateCompatibleBitmap(source, width, height) : nullptr;
 }
 
-void CGdiDevice::FillRect(const RECT& box)
+void CGdiDevice::FillRect(const PIXELBOX& box)
 {
     if (fill) PatBlt(box, PATCOPY);
 }
 
-bool CGdiDevice::PatBlt(const RECT& box, uint32_t rop)
+bool CGdiDevice::PatBlt(const PIXELBOX& box, uint32_t rop)
 {
     if (!state) return false;
     ApplyClipAndMode();
     ApplyBrush(true);
-    return ::PatBlt(GetDC(), box.left, box.top, GetWidth(box), GetHeight(box), rop);
+    const SIZE size = GeoCountPixels(box);
+    return ::PatBlt(GetDC(), box.left, box.top, size.cx, size.cy, rop);
 }
 
 COLORVALUE CGdiDevice::GetPixel(POINT point)
@@ -112,33 +102,35 @@ bool CGdiDevice::BitBlt(const RECT& box, uint32_t rop, COutputDevice* source, co
                     from.y, rop);
 }
 
-bool CGdiDevice::StretchBlt(const RECT& box, uint32_t rop, COutputDevice* source, const RECT& part)
+bool CGdiDevice::StretchBlt(const PIXELBOX& box, uint32_t rop, COutputDevice* source,
+                            const PIXELBOX& part)
 {
     if (!state) return false;
     ApplyClipAndMode();
-    return ::StretchBlt(GetDC(), box.left, box.top, GetWidth(box), GetHeight(box),
-                        GetSourceDC(source), part.left, part.top, GetWidth(part), GetHeight(part),
-                        rop);
+    const SIZE size = GeoCountPixels(box), partSize = GeoCountPixels(part);
+    return ::StretchBlt(GetDC(), box.left, box.top, size.cx, size.cy, GetSourceDC(source),
+                        part.left, part.top, partSize.cx, partSize.cy, rop);
 }
 
 // ---- images ----
 
 bool CGdiDevice::DrawRaster(const RECT& box, uint32_t rop, const CRaster& image, POINT origin)
 {
-    if (box.right <= box.left || box.bottom <= box.top) return true;
-    const RECT all{0, 0, image.width - 1, image.height - 1};
-    const RECT asked{origin.x, origin.y, GeoSaturate(int64_t(origin.x) + box.right - 1 - box.left),
-                     GeoSaturate(int64_t(origin.y) + box.bottom - 1 - box.top)};
-    RECT part;
+    const SIZE size = GeoRectExtent(box);
+    if (size.cx <= 0 || size.cy <= 0) return true;
+    const PIXELBOX all{0, 0, image.width - 1, image.height - 1};
+    const PIXELBOX asked{origin.x, origin.y, GeoSaturate(int64_t(origin.x) + size.cx - 1),
+                         GeoSaturate(int64_t(origin.y) + size.cy - 1)};
+    PIXELBOX part;
     if (!image || !GeoIntersectRect(asked, all, part)) return bool(image);
     const POINT first{box.left + part.left - asked.left, box.top + part.top - asked.top};
-    const RECT target{first.x, first.y, first.x + part.right - part.left,
-                      first.y + part.bottom - part.top};
+    const PIXELBOX target{first.x, first.y, first.x + part.right - part.left,
+                          first.y + part.bottom - part.top};
     return StretchRaster(target, rop, image, part, target);
 }
 
-bool CGdiDevice::StretchRaster(const RECT& box, uint32_t rop, const CRaster& image,
-                               const RECT& part, const RECT& piece)
+bool CGdiDevice::StretchRaster(const PIXELBOX& box, uint32_t rop, const CRaster& image,
+                               const PIXELBOX& part, const PIXELBOX& piece)
 {
     if (!state || !image) return false;
     if (image.pixels.empty() || image.head.compression == BI_BITFIELDS) return true;
@@ -158,7 +150,8 @@ bool CGdiDevice::NeedsDithering(const CRaster& image) const
            !(image.onesAreClear && image.IsMonochrome());
 }
 
-bool CGdiDevice::DrawWhole(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part)
+bool CGdiDevice::DrawWhole(const PIXELBOX& box, uint32_t rop, const CRaster& image,
+                           const PIXELBOX& part)
 {
     if (!image) return false;
     ApplyClipAndMode();
@@ -179,23 +172,23 @@ bool CGdiDevice::DrawWhole(const RECT& box, uint32_t rop, const CRaster& image, 
 
 // The layer can only map whole images. What a piece shows of one is sampled here, as the layer
 // would, and goes there pixel for pixel.
-bool CGdiDevice::DrawPiece(const RECT& box, uint32_t rop, const CRaster& image, const RECT& part,
-                           const RECT& piece)
+bool CGdiDevice::DrawPiece(const PIXELBOX& box, uint32_t rop, const CRaster& image,
+                           const PIXELBOX& part, const PIXELBOX& piece)
 {
     if (!image.HasPlainPixels()) {
         const CRaster unpacked = RasterUnpack(image);
         return !unpacked || DrawPiece(box, rop, unpacked, part, piece);
     }
-    RECT shown; // enlarged images may reach far beyond the page
+    PIXELBOX shown; // enlarged images may reach far beyond the page
     if (!GeoIntersectRect(piece, GetClipBox(), shown)) return true;
-    const uint64_t rowSize = RasterRowSize(GetWidth(shown), image.bitsPerPixel) + 1;
+    const uint64_t rowSize = RasterRowSize(GeoCountPixels(shown).cx, image.bitsPerPixel) + 1;
     const auto rowsAtOnce = int64_t(std::max<uint64_t>(kPieceSize / rowSize, 1));
     for (int64_t top = shown.top; top <= shown.bottom; top += rowsAtOnce) {
         const auto bottom = int32_t(std::min<int64_t>(top + rowsAtOnce - 1, shown.bottom));
-        const RECT band{shown.left, int32_t(top), shown.right, bottom};
+        const PIXELBOX band{shown.left, int32_t(top), shown.right, bottom};
         CRaster sampled = RasterSample(image, part, box, band);
         if (NeedsDithering(image)) sampled = Dither(sampled, info, {band.left, band.top});
-        const RECT all{0, 0, sampled.width - 1, sampled.height - 1};
+        const PIXELBOX all{0, 0, sampled.width - 1, sampled.height - 1};
         if (!DrawWhole(band, rop, sampled, all)) return false;
     }
     return true;
@@ -203,11 +196,12 @@ bool CGdiDevice::DrawPiece(const RECT& box, uint32_t rop, const CRaster& image, 
 
 bool GreStretchDib(const IMAGEPLACE& place, const DIBHEAD& head, const void* bits)
 {
-    const RECT &box = place.box, &part = place.part;
+    const PIXELBOX &box = place.box, &part = place.part;
+    const SIZE size = GeoCountPixels(box), partSize = GeoCountPixels(part);
     const int64_t rowsBelow = int64_t(head.header.biHeight) - 1 - part.bottom;
-    StretchDIBits(place.state.GetDC(), box.left, box.top, GetWidth(box), GetHeight(box), part.left,
-                  GeoSaturate(std::max<int64_t>(rowsBelow, 0)), GetWidth(part), GetHeight(part),
-                  bits, &head.GetInfo(), DIB_RGB_COLORS, place.rop);
+    StretchDIBits(place.state.GetDC(), box.left, box.top, size.cx, size.cy, part.left,
+                  GeoSaturate(std::max<int64_t>(rowsBelow, 0)), partSize.cx, partSize.cy, bits,
+                  &head.GetInfo(), DIB_RGB_COLORS, place.rop);
     return true;
 }
 

@@ -7,10 +7,10 @@ class CDCState;
 class CRenderContext;
 struct CRaster;
 
-struct IMAGEPLACE { // right and bottom belong to both rectangles
+struct IMAGEPLACE {
     CDCState& state;
-    RECT box;
-    RECT part; // of the image, counted from its top
+    PIXELBOX box;
+    PIXELBOX part; // of the image, counted from its top
     uint32_t rop;
     CRenderContext* context = nullptr; // the one that is drawing, if any
 };

@@ -41,7 +41,7 @@ bool COutputDevice::DrawPolyline(std::span<const POINT> points, bool closed)
 {
     const SHAPELIST shapes = ShapeListInitSingle(ShapeInitPoints(SHAPE_POLYLINE, points, closed));
     if (closed) {
-        const auto fillRect = [this](const RECT& box) {
+        const auto fillRect = [this](const PIXELBOX& box) {
             FillRect(box);
             return true;
         };
@@ -56,7 +56,7 @@ bool COutputDevice::DrawPath(GREPATH& path)
     return PathToShapes(path, shapes, false, true, 1) && DrawShapes(shapes);
 }
 
-void COutputDevice::FillRect(const RECT& box)
+void COutputDevice::FillRect(const PIXELBOX& box)
 {
     if (!fill) return;
     const COLORVALUE& color = fill->GetColor1();

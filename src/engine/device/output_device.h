@@ -43,7 +43,7 @@ public:
     virtual bool TracePixels(const SHAPELIST&, SHAPELIST& /*traced*/) const { return false; }
     virtual void PlayMetafile(HMETAFILE, const RECT& /*box*/, const RECT* /*frame*/) {}
     virtual bool DrawPath(GREPATH& path);
-    virtual void FillRect(const RECT& box); // inclusive
+    virtual void FillRect(const PIXELBOX& box);
     virtual bool TextOut(POINT, std::span<const char> /*text*/, const int32_t* /*advances*/,
                          const CFillStyle* /*background*/)
     {
@@ -55,10 +55,10 @@ public:
     {
         return nullptr;
     }
-    virtual bool PatBlt(const RECT& /*inclusive*/, uint32_t /*rop*/) { return false; }
+    virtual bool PatBlt(const PIXELBOX&, uint32_t /*rop*/) { return false; }
     virtual COLORVALUE GetPixel(POINT) { return GreWhite; }
     virtual void SetPixel(POINT, const COLORVALUE&) {}
-    // 1:1 copies: right and bottom lie outside.
+    // 1:1 copies.
     virtual bool BitBlt(const RECT&, uint32_t /*rop*/, COutputDevice* /*source*/,
                         const POINT* /*origin*/)
     {
@@ -68,19 +68,19 @@ public:
     {
         return true;
     }
-    // Stretched images: right and bottom belong to all rectangles.
-    virtual bool StretchBlt(const RECT&, uint32_t /*rop*/, COutputDevice* /*source*/,
-                            const RECT& /*part*/)
+    // Stretched images.
+    virtual bool StretchBlt(const PIXELBOX&, uint32_t /*rop*/, COutputDevice* /*source*/,
+                            const PIXELBOX& /*part*/)
     {
         return true;
     }
     // The part fills the box, of which only a piece is painted.
-    virtual bool StretchRaster(const RECT& /*box*/, uint32_t /*rop*/, const CRaster&,
-                               const RECT& /*part*/, const RECT& /*piece*/)
+    virtual bool StretchRaster(const PIXELBOX& /*box*/, uint32_t /*rop*/, const CRaster&,
+                               const PIXELBOX& /*part*/, const PIXELBOX& /*piece*/)
     {
         return true;
     }
-    virtual RECT GetClipBox() { return kInfiniteRect; }
+    virtual PIXELBOX GetClipBox() { return kInfinitePixels; }
     virtual SIZE GetTextExtent(std::span<const char>) { return {0, 0}; }
     virtual int GetTextFace(int /*size*/, char* /*face*/) { return 0; }
     virtual bool GetTextMetrics(GRETEXTMETRIC&) { return false; }

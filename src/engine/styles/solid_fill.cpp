@@ -12,7 +12,7 @@ bool CSolidFill::FillShapes(CRenderContext& context, const SHAPELIST&, const SHA
 {
     COutputDevice* device = context.GetDevice();
     if (!device) return true;
-    const auto fillRect = [device](const RECT& box) {
+    const auto fillRect = [device](const PIXELBOX& box) {
         device->FillRect(box);
         return true;
     };

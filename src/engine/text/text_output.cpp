@@ -204,7 +204,7 @@ bool IsCut(CRenderContext& context, POINT position, std::span<const char> text,
     RECT box = MeasureText(context, position, text, advances, unrotated);
     if (background || context.requestedFont.flags & (FONT_UNDERLINE | FONT_STRIKEOUT))
         GeoUnionRect(box, MeasureCells(context, position, text, advances), box);
-    return !context.GetClipper()->ShowsWhole(box, kMargin);
+    return !context.GetClipper()->ShowsWhole(GeoPixelsUnder(box), kMargin);
 }
 
 // `angle` becomes that of a view that only turns.

@@ -2,6 +2,8 @@
 // or column.
 #include "geometry/points/line_walker.h"
 
+#include "geometry/points/rectangles.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <utility>
@@ -97,13 +99,13 @@ bool GeoWalkLine(POINT from, POINT to, RunCallback callback)
     return Walk(line, line.major, callback);
 }
 
-void GeoWalkLineIn(const RECT& box, POINT from, POINT to, RunCallback callback,
+void GeoWalkLineIn(const PIXELBOX& box, POINT from, POINT to, RunCallback callback,
                    FunctionRef<void(int64_t pixels)> skip)
 {
     GeoLineWalkFirstRun = true;
     if (from == to) return;
     LINESTEPS line(from, to);
-    const auto [first, last] = line.FindStepsIn(box);
+    const auto [first, last] = line.FindStepsIn(GeoBoundsOf(box));
     if (first > last) return skip(line.major + 1);
     if (first > 0) skip(first);
     line.Skip(first);

@@ -17,7 +17,7 @@ bool GeoWalkLine(POINT from, POINT to, RunCallback callback);
 
 // The same walk, without the pixels before and behind the stretch that meets the box: of those only
 // the number is told. Long lines take no longer.
-void GeoWalkLineIn(const RECT& box, POINT from, POINT to, RunCallback callback,
+void GeoWalkLineIn(const PIXELBOX& box, POINT from, POINT to, RunCallback callback,
                    FunctionRef<void(int64_t pixels)> skip);
 
 // Whether a pixel of that walk lies in the box, edges included. Long lines take no longer.

@@ -43,12 +43,22 @@ bool GeoIntersectRect(const RECT& a, const RECT& b, RECT& out)
     return Intersect(a, b, kEmptyRect, out);
 }
 
+bool GeoIntersectRect(const PIXELBOX& a, const PIXELBOX& b, PIXELBOX& out)
+{
+    return Intersect(a, b, GeoPixelsUnder(kEmptyRect), out);
+}
+
 bool GeoIntersectDRect(const DRECT& a, const DRECT& b, DRECT& out)
 {
     return Intersect(a, b, kEmptyDRect, out);
 }
 
 bool GeoUnionRect(const RECT& a, const RECT& b, RECT& out)
+{
+    return Unite(a, b, out);
+}
+
+bool GeoUnionRect(const PIXELBOX& a, const PIXELBOX& b, PIXELBOX& out)
 {
     return Unite(a, b, out);
 }

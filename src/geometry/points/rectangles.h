@@ -7,7 +7,35 @@
 
 #include <utility>
 
-constexpr bool GeoRectIsEmpty(const RECT& box)
+// The pixels of a RECT that ends before its right and bottom, and the way back.
+constexpr PIXELBOX GeoPixelsOf(const RECT& rect)
+{
+    return {rect.left, rect.top, GeoSaturate(int64_t{rect.right} - 1),
+            GeoSaturate(int64_t{rect.bottom} - 1)};
+}
+constexpr RECT GeoRectOf(const PIXELBOX& pixels)
+{
+    return {pixels.left, pixels.top, GeoSaturate(int64_t{pixels.right} + 1),
+            GeoSaturate(int64_t{pixels.bottom} + 1)};
+}
+
+// The pixels under bounds, which go from edge to edge, and the way back.
+constexpr PIXELBOX GeoPixelsUnder(const RECT& bounds)
+{
+    return {bounds.left, bounds.top, bounds.right, bounds.bottom};
+}
+constexpr RECT GeoBoundsOf(const PIXELBOX& pixels)
+{
+    return {pixels.left, pixels.top, pixels.right, pixels.bottom};
+}
+
+constexpr SIZE GeoCountPixels(const PIXELBOX& box) // columns and rows
+{
+    return {GeoSaturate(int64_t{box.right} - box.left + 1),
+            GeoSaturate(int64_t{box.bottom} - box.top + 1)};
+}
+
+template <class Rect> constexpr bool GeoRectIsEmpty(const Rect& box)
 {
     return box.right < box.left || box.bottom < box.top;
 }
@@ -47,9 +75,11 @@ template <class Rect> constexpr bool GeoRectsTouch(const Rect& a, const Rect& b)
 
 // False, with an empty rectangle, when the two do not even touch.
 bool GeoIntersectRect(const RECT& a, const RECT& b, RECT& out);
+bool GeoIntersectRect(const PIXELBOX& a, const PIXELBOX& b, PIXELBOX& out);
 bool GeoIntersectDRect(const DRECT& a, const DRECT& b, DRECT& out);
 // Whether the union holds anything.
 bool GeoUnionRect(const RECT& a, const RECT& b, RECT& out);
+bool GeoUnionRect(const PIXELBOX& a, const PIXELBOX& b, PIXELBOX& out);
 bool GeoUnionDRect(const DRECT& a, const DRECT& b, DRECT& out);
 
 // High digit of the alignment: 0 left, 2 right, else centre; low digit: 0 top, 2 bottom, else

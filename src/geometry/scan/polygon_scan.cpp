@@ -18,7 +18,7 @@ public:
 
 private:
     bool EmitSpan(int32_t x1, int32_t x2, int32_t y) override { return AddSpan(x1, x2, y); }
-    bool PaintRect(const RECT& box) override { return callback(box); }
+    bool PaintRect(const PIXELBOX& box) override { return callback(box); }
 
     RectCallback callback;
 };
@@ -50,6 +50,6 @@ bool GeoPolyListScanOutlines(POLYVIEW polygons, OutlineCallback callback, bool w
                              bool halfOpen)
 {
     OutlineCollector collector(callback);
-    const auto add = [&](const RECT& box) { return collector.AddSpan(box, box.bottom); };
+    const auto add = [&](const PIXELBOX& box) { return collector.AddSpan(box, box.bottom); };
     return GeoPolyListScanRects(polygons, add, winding, halfOpen) && collector.FlushAll();
 }

@@ -5,7 +5,7 @@
 #include "geometry/geometry_types.h"
 #include "geometry/points/function_ref.h"
 
-using RectCallback = FunctionRef<bool(const RECT& box)>; // right and bottom included
+using RectCallback = FunctionRef<bool(const PIXELBOX& box)>;
 using OutlineCallback = FunctionRef<bool(std::span<const POINT> outline)>;
 
 // Winding and half-open are those of CSpanRenderer. Who wants to know about a few rows only says

@@ -7,7 +7,7 @@
 // Takes the rectangle out of the list, then paints it.
 bool CRectCollector::PaintAndRemove(uint32_t index)
 {
-    const RECT box = pending[index];
+    const PIXELBOX box = pending[index];
     std::copy(pending.begin() + index + 1, pending.begin() + count, pending.begin() + index);
     --count;
     return PaintRect(box);
@@ -24,7 +24,7 @@ bool CRectCollector::AddSpan(int32_t x1, int32_t x2, int32_t y)
         }
     }
     if (place < count) {
-        RECT& above = pending[place];
+        PIXELBOX& above = pending[place];
         if (above.left == x1 && above.right == x2 && above.bottom == y - 1) {
             above.bottom = y;
             return true;
@@ -48,5 +48,5 @@ bool CRectCollector::FlushRects()
 {
     const uint32_t last = std::exchange(count, 0);
     return std::all_of(pending.begin(), pending.begin() + last,
-                       [this](const RECT& box) { return PaintRect(box); });
+                       [this](const PIXELBOX& box) { return PaintRect(box); });
 }

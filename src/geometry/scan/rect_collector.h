@@ -15,11 +15,11 @@ public:
     bool FlushRects();                               // empties the collector in any case
 
 protected:
-    virtual bool PaintRect(const RECT& box) = 0; // right and bottom included; true: go on
+    virtual bool PaintRect(const PIXELBOX& box) = 0; // true: go on
 
 private:
     bool PaintAndRemove(uint32_t index);
 
-    std::array<RECT, 10> pending; // from left to right
+    std::array<PIXELBOX, 10> pending; // from left to right
     uint32_t count = 0;
 };

@@ -2,7 +2,7 @@
 #include "geometry/scan/span_region_collector.h"
 
 #include "geometry/points/polyline_simplification.h"
-#include "geometry/points/rounding.h"
+#include "geometry/points/rectangles.h"
 
 #include <algorithm>
 #include <utility>
@@ -26,11 +26,10 @@ void SwapAxes(std::span<POINT> points)
 
 } // namespace
 
-bool CSpanRegionCollector::AddSpan(const RECT& box, int32_t lastScanLine)
+bool CSpanRegionCollector::AddSpan(const PIXELBOX& box, int32_t lastScanLine)
 {
-    RECT added = swapped ? RECT{box.top, box.left, box.bottom, box.right} : box;
-    added.right = GeoSaturate(int64_t(added.right) + 1);
-    added.bottom = GeoSaturate(int64_t(added.bottom) + 1);
+    const RECT added =
+        GeoRectOf(swapped ? PIXELBOX{box.top, box.left, box.bottom, box.right} : box);
 
     const std::span used(regions.data(), count);
     Region* target = nullptr;

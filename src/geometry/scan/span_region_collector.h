@@ -13,9 +13,9 @@ public:
     explicit CSpanRegionCollector(bool swapped) : swapped(swapped) {}
     virtual ~CSpanRegionCollector() = default;
 
-    // Right and bottom belong to the rectangle. No rectangle that comes later touches a region that
-    // ends above the last scan line. False when EmitOutline answered false.
-    bool AddSpan(const RECT& box, int32_t lastScanLine);
+    // No rectangle that comes later touches a region that ends above the last scan line. False when
+    // EmitOutline answered false.
+    bool AddSpan(const PIXELBOX& box, int32_t lastScanLine);
     bool FlushAll();
 
 protected:

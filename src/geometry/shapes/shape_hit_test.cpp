@@ -51,7 +51,9 @@ bool ShapeHitTestRect(SHAPEREC& shape, const RECT& rect, uint32_t mode, bool win
 
 bool ShapePolygonsHitRect(POLYVIEW polygons, const RECT& rect, uint32_t mode, bool winding)
 {
-    const auto misses = [&](const RECT& covered) { return !GeoRectsTouch(covered, rect); };
+    const auto misses = [&](const PIXELBOX& covered) {
+        return !GeoRectsTouch(GeoBoundsOf(covered), rect);
+    };
     const auto isOnOutline = [&](const POINTLIST& polygon) {
         return std::adjacent_find(polygon.points.begin(), polygon.points.end(),
                                   [&](POINT from, POINT to) {

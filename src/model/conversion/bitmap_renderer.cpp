@@ -79,7 +79,7 @@ CRaster MapColors(const CRaster& image, uint32_t bitsPerPixel)
             const COLORREF color = getColor(at);
             if (!places.emplace(color, uint8_t(palette.size())).second) continue;
             if (palette.size() == RasterColorCount(kMostBits)) {
-                const RECT whole{0, 0, image.width - 1, image.height - 1};
+                const PIXELBOX whole{0, 0, image.width - 1, image.height - 1};
                 return DibConvertRows(image, whole, {image.width, image.height}, kMostBits, {0, 0});
             }
             ColorFromColorRef(palette.emplace_back(), color);
@@ -102,7 +102,7 @@ CRaster MapColors(const CRaster& image, uint32_t bitsPerPixel)
 CSymbolRef MakePicture(CRaster image, const RECT& bounds)
 {
     if (!image) return {};
-    const RECT whole{0, 0, image.width - 1, image.height - 1};
+    const PIXELBOX whole{0, 0, image.width - 1, image.height - 1};
     return new CPictureSymbol(new CPictureHandle(std::move(image)), whole, bounds);
 }
 
@@ -141,7 +141,7 @@ CRaster SymRenderImage(const RECT& bounds, int32_t dotsPerInch, bool hasMask,
     };
     if (!isSmooth) return render(size, hasMask);
     const CRaster fine = render({2 * size.cx, 2 * size.cy}, false);
-    const RECT whole{0, 0, fine.width - 1, fine.height - 1};
+    const PIXELBOX whole{0, 0, fine.width - 1, fine.height - 1};
     CRaster image = DibConvertRows(fine, whole, size, 24, {0, 0}, true);
     if (image && hasMask) {
         image.mask = render(size, true).mask;

@@ -37,7 +37,8 @@ enum RECORDFLAG : uint8_t { RECORD_HAS_PICTURE = 1, RECORD_HAS_BOUNDARY = 2 };
 
 struct PLACE { // as chunks have it
     uint32_t rop;
-    RECT part, box;
+    PIXELBOX part;
+    RECT box;
 };
 
 std::array<POINT, 4> CornersOf(const RECT& box)
@@ -50,7 +51,7 @@ std::array<POINT, 4> CornersOf(const RECT& box)
 
 } // namespace
 
-CPictureSymbol::CPictureSymbol(CPictureHandle* picture, const RECT& part, const RECT& box,
+CPictureSymbol::CPictureSymbol(CPictureHandle* picture, const PIXELBOX& part, const RECT& box,
                                uint32_t rop)
     : CSymbol(SYMTYPE_PICTURE), picture(picture), part(part), rop(rop)
 {
@@ -216,9 +217,9 @@ bool CPictureSymbol::ReadPicture(CDocStream& stream)
 bool CPictureSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
 {
     uint8_t flags = 0;
-    RECT box = kEmptyRect;
+    RECT shown = GeoBoundsOf(part), box = kEmptyRect;
     const auto readPlace = [&] {
-        return stream.ReadValue(flags) && GeoRectRead(part, stream) && GeoRectRead(box, stream);
+        return stream.ReadValue(flags) && GeoRectRead(shown, stream) && GeoRectRead(box, stream);
     };
     if (!CSymbol::ReadRecord(stream, remaining) ||
         !SymReadStylesRecord(stream, STYLE_FILL, styles) ||
@@ -227,6 +228,7 @@ bool CPictureSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
         (flags & RECORD_HAS_BOUNDARY && !SymCreateShapeFromRecord(stream, boundary))) {
         return false;
     }
+    part = GeoPixelsUnder(shown);
     if (!GetCorners()) SetBoundary(box); // a file may hold any other shape there
     return true;
 }
@@ -259,7 +261,7 @@ bool CPictureSymbol::WriteRecord(CDocStream& stream)
     const auto flags =
         uint8_t((picture ? RECORD_HAS_PICTURE : 0) | (hasBoundary ? RECORD_HAS_BOUNDARY : 0));
     const auto writePlace = [&] {
-        return stream.WriteValue(flags) && GeoRectWrite(part, stream) &&
+        return stream.WriteValue(flags) && GeoRectWrite(GeoBoundsOf(part), stream) &&
                GeoRectWrite(GetBoundaryBounds(), stream);
     };
     return SymWriteObjectRecord(stream, *this, RECORDFRAME_SYMBOL, RECORDCLASS_PICTURE, [&] {

@@ -12,8 +12,8 @@ class CPictureSymbol final : public CSymbol
 {
 public:
     CPictureSymbol() : CSymbol(SYMTYPE_PICTURE) {}
-    // Both rectangles inclusive; `part` of the image in its pixels.
-    CPictureSymbol(CPictureHandle* picture, const RECT& part, const RECT& box,
+    // A part of the image fills the box.
+    CPictureSymbol(CPictureHandle* picture, const PIXELBOX& part, const RECT& box,
                    uint32_t rop = SRCCOPY);
     CPictureSymbol(const CPictureSymbol& other); // shares the image
 
@@ -50,7 +50,7 @@ private:
     bool NeedsRendering(const CDocStream& stream) const;
 
     CPictureHandleRef picture;
-    RECT part{0, 0, 0, 0};
+    PIXELBOX part{0, 0, 0, 0};
     uint32_t rop = SRCCOPY;
     STYLESET styles; // a fill
     CShapeRef boundary;

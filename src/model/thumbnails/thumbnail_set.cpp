@@ -140,8 +140,7 @@ bool CThumbnailSet::Draw(CRenderContext& context, const RECT& target, uint32_t r
     if (target.right - target.left == image->width && target.bottom - target.top == image->height) {
         return GreDrawRaster(context, target, rop, *image, nullptr);
     }
-    return GreDrawImage(context, {target.left, target.top, target.right - 1, target.bottom - 1},
-                        rop, *image, nullptr);
+    return GreDrawImage(context, GeoPixelsOf(target), rop, *image, nullptr);
 }
 
 void CThumbnailSet::UpdatePage(int32_t page, int32_t layer)

@@ -61,7 +61,7 @@ CTileCache::CTileCache(CRenderContext& context, CGroupSymbol& tile)
     SelectObject(dc.get(), bitmap.get());
 }
 
-bool CTileCache::Paint(const RECT& area, FunctionRef<bool(const RECT& block)> drawCells)
+bool CTileCache::Paint(const PIXELBOX& area, FunctionRef<bool(const PIXELBOX& block)> drawCells)
 {
     if (!pixels || !canvas.GetDevice()) return false;
     for (int64_t top = area.top; top <= area.bottom; top += kBlockSide) {
@@ -70,16 +70,15 @@ bool CTileCache::Paint(const RECT& area, FunctionRef<bool(const RECT& block)> dr
                      int32_t(std::min<int64_t>(left + kBlockSide - 1, area.right)),
                      int32_t(std::min<int64_t>(top + kBlockSide - 1, area.bottom))};
             const POINT corner{block.left, block.top}, origin{0, 0};
-            const int32_t right = block.right + 1, bottom = block.bottom + 1;
-            if (!canvas.GetDevice()->BitBlt({0, 0, right - block.left, bottom - block.top}, SRCCOPY,
-                                            context.GetDevice(), &corner) ||
+            const SIZE size = GeoCountPixels(block);
+            if (!canvas.GetDevice()->BitBlt({0, 0, size.cx, size.cy}, SRCCOPY, context.GetDevice(),
+                                            &corner) ||
                 !drawCells(block)) {
                 return false;
             }
             const ValueGuard onDevice(context.outputFlags,
                                       context.outputFlags | OUTPUT_DEVICE_SPACE);
-            GreBlitFromContext(context, {block.left, block.top, right, bottom}, SRCCOPY, &canvas,
-                               &origin);
+            GreBlitFromContext(context, GeoRectOf(block), SRCCOPY, &canvas, &origin);
         }
     }
     return true;
@@ -94,7 +93,7 @@ bool CTileCache::DrawTile(const AFFINEMATRIX& place, bool isMirrored)
     // Hairlines reach farther out when the drawing is shown small.
     box = {GeoSaturate(int64_t{box.left} - 1), GeoSaturate(int64_t{box.top} - 1),
            GeoSaturate(int64_t{box.right} + 1), GeoSaturate(int64_t{box.bottom} + 1)};
-    if (!GeoRectsTouch(box, block)) return true;
+    if (!GeoRectsTouch(GeoPixelsUnder(box), block)) return true;
     const IMAGE* const image = FindImage(place, box, isMirrored);
     if (image) Copy(*image, {box.left - block.left, box.top - block.top});
     return image;
@@ -148,7 +147,7 @@ bool CTileCache::AddImage(const AFFINEMATRIX& place, const RECT& box, bool isMir
 
 void CTileCache::Copy(const IMAGE& image, POINT corner)
 {
-    const int32_t width = block.right - block.left + 1, height = block.bottom - block.top + 1;
+    const auto [width, height] = GeoCountPixels(block);
     for (const RUN& run : image.runs) {
         const int32_t y = corner.y + run.start.y, x = corner.x + run.start.x;
         const int32_t from = std::max(x, 0), to = std::min(x + run.count, width);

@@ -19,7 +19,7 @@ public:
 
     // Paints an area of the device: the callback draws the cells in each block of pixels. False
     // as soon as it answers false.
-    bool Paint(const RECT& area, FunctionRef<bool(const RECT& block)> drawCells);
+    bool Paint(const PIXELBOX& area, FunctionRef<bool(const PIXELBOX& block)> drawCells);
     bool DrawTile(const AFFINEMATRIX& place, bool isMirrored); // false: there is no image
 
 private:
@@ -45,7 +45,7 @@ private:
     CRenderContext& context;
     CGroupSymbol& tile;
     std::vector<IMAGE> images;
-    RECT block{0, 0, 0, 0};
+    PIXELBOX block{0, 0, 0, 0};
     uint32_t* pixels = nullptr; // of the block
     const std::unique_ptr<void, ObjectDeleter> bitmap;
     const UNIQUEDC dc;

@@ -133,7 +133,7 @@ void CTiledFill::RecolorTile()
 
 // In the space of the area, which is that of the context's model now. `pixels` are those of the
 // device that can show something.
-bool CTiledFill::DrawTiles(CRenderContext& context, const RECT& area, const RECT& pixels)
+bool CTiledFill::DrawTiles(CRenderContext& context, const RECT& area, const PIXELBOX& pixels)
 {
     RecolorTile();
     RECT cell = GetCell(*tile), covered = area, visible = kInfiniteRect;
@@ -176,7 +176,7 @@ bool CTiledFill::DrawTiles(CRenderContext& context, const RECT& area, const RECT
         const auto copyTile = [&](const AFFINEMATRIX& place, bool isMirrored) {
             return cache.DrawTile(place, isMirrored);
         };
-        const auto copyTiles = [&](const RECT& block) {
+        const auto copyTiles = [&](const PIXELBOX& block) {
             RECT seen{block.left - 1, block.top - 1, block.right + 1, block.bottom + 1};
             CoordMapDeviceToModelRect(context, seen);
             if (!rotatesEach) TurnBounds(seen, middle, -angle);
@@ -217,8 +217,8 @@ bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
         std::optional<ExchangedStack> page;
         if (area.isOnPage) page.emplace(context);
         const ValueGuard inModel(context.outputFlags, context.outputFlags & ~OUTPUT_DEVICE_SPACE);
-        RECT pixels;
-        isWhole = !GeoIntersectRect(box, context.GetDeviceClipRect(), pixels) ||
+        PIXELBOX pixels;
+        isWhole = !GeoIntersectRect(GeoPixelsUnder(box), context.GetDeviceClipRect(), pixels) ||
                   !GeoIntersectRect(pixels, context.GetDevice()->GetClipBox(), pixels) ||
                   DrawTiles(context, area.box, pixels);
     }

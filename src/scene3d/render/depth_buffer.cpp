@@ -95,7 +95,8 @@ public:
             end = std::find_if_not(begin, cells.end(), isDrawn);
             const auto first = int32_t(begin - cells.begin()), count = int32_t(end - begin);
             const int32_t left = (first + firstColumn) * cell.cx + origin.x;
-            const RECT box{left, origin.y, left + (count - 1) * cell.cx, origin.y + cell.cy - 1};
+            const PIXELBOX box{left, origin.y, left + (count - 1) * cell.cx,
+                               origin.y + cell.cy - 1};
             if (!output(box, image, {first, 0, first + count - 1, 0})) return false;
         }
     }
@@ -164,7 +165,7 @@ private:
 
 // ---- faces ----
 
-CS3dRasterRenderer::CS3dRasterRenderer(const RECT& area, SIZE resolution)
+CS3dRasterRenderer::CS3dRasterRenderer(const PIXELBOX& area, SIZE resolution)
     : area(area), cell{GetCellSize(resolution.cx), GetCellSize(resolution.cy)}
 {
 }
@@ -173,7 +174,7 @@ void CS3dRasterRenderer::AddFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& poi
                                  std::span<const int32_t> indices, std::span<const VEC3F> values)
 {
     constexpr double kLitPixel = 20; // times as dear as one between the colours of the vertices
-    const double pixels = S3dCountPixels(indices.size(), state.clip, [&](size_t i) {
+    const double pixels = S3dCountPixels(indices.size(), GeoRectOf(state.clip), [&](size_t i) {
         return points.device[size_t(std::abs(indices[i]))];
     });
     if (!state.budget.TakePixels(pixels / (double(cell.cx) * cell.cy) *
@@ -312,7 +313,7 @@ void CS3dRasterRenderer::DrawLine(const FACE& line, int32_t y, CRow& row)
 
 bool CS3dRasterRenderer::Scan(const S3DRENDERSTATE& state, RunOutput output)
 {
-    RECT seen;
+    PIXELBOX seen;
     if (!GeoIntersectRect(area, state.clip, seen)) return true;
     const int32_t firstRow = (seen.top - area.top) / cell.cy;
     const int32_t endRow = (seen.bottom - area.top) / cell.cy + 1;

@@ -13,7 +13,7 @@ class CS3dRasterRenderer
 {
 public:
     // The place of the scene on the device, which has so many pixels to the inch.
-    CS3dRasterRenderer(const RECT& area, SIZE resolution);
+    CS3dRasterRenderer(const PIXELBOX& area, SIZE resolution);
 
     // As S3dAddRasterFace says; two indices make a line.
     void AddFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
@@ -21,7 +21,8 @@ public:
 
     // The device pixels that neighbouring cells cover, and these as a part of a row of pixels;
     // right and bottom are included in both.
-    using RunOutput = FunctionRef<bool(const RECT& box, const CRaster& row, const RECT& part)>;
+    using RunOutput =
+        FunctionRef<bool(const PIXELBOX& box, const CRaster& row, const PIXELBOX& part)>;
     // False when the output or the context's callback stopped it.
     bool Scan(const S3DRENDERSTATE& state, RunOutput output);
 
@@ -66,7 +67,7 @@ private:
     void FindSteadyRows(FACE& face, int32_t y) const;
     void DrawLine(const FACE& line, int32_t y, CRow& row);
 
-    const RECT area;
+    const PIXELBOX area;
     const SIZE cell; // device pixels
     std::vector<VERTEX> vertices;
     std::vector<EDGE> edges;

@@ -72,7 +72,7 @@ bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, bool backward) const
 
     constexpr double kPlainPixel = 0.1; // of the cost of one that has a depth
     S3DBUDGET budget; // for what is left out of the picture when nobody could wait for it
-    RECT clip = state.clip;
+    RECT clip = GeoRectOf(state.clip);
     CoordMapDeviceToModelRect(context, clip);
     const AFFINEMATRIX& toDevice = context.GetModelToDevice();
     const double pixelCost =

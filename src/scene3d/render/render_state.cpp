@@ -8,9 +8,9 @@
 namespace
 {
 
-RECT GetVisibleBox(const CRenderContext& context)
+PIXELBOX GetVisibleBox(const CRenderContext& context)
 {
-    RECT box = context.GetDeviceClipRect();
+    PIXELBOX box = context.GetDeviceClipRect();
     if (context.GetDevice()) GeoIntersectRect(box, context.GetDevice()->GetClipBox(), box);
     return box;
 }

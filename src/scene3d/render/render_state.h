@@ -90,7 +90,7 @@ struct S3DRENDERSTATE {
     CRenderContext& context;
     const S3DVIEWPORT viewport;
     const S3DRENDERMODE mode;
-    const RECT clip;                         // device pixels
+    const PIXELBOX clip;
     const VEC3F contextColour;               // for materials without one
     CS3dPolygonRenderer* polygons = nullptr; // takes the faces of S3DMODE_FLAT
     CS3dRasterRenderer* raster = nullptr;    // those of the two modes above it

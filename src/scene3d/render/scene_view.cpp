@@ -145,16 +145,17 @@ bool CS3dView::DrawRaster(CRenderContext& context, S3DRENDERMODE mode)
     const int32_t low = GeoRound(box.minimum.y), high = GeoRound(box.maximum.y);
     std::array<POINT, 4> corners{{{left, low}, {right, low}, {right, high}, {left, high}}};
     CoordMapModelToDevice(context, corners);
-    const RECT area = GeoPointsBounds(corners);
+    const PIXELBOX area = GeoPixelsUnder(GeoPointsBounds(corners));
     S3DRENDERSTATE state = MakeState(context, mode);
     if (!GeoRectsTouch(area, state.clip)) return true;
     CS3dRasterRenderer renderer(area, {device->info.logPixelsX, device->info.logPixelsY});
     state.raster = &renderer;
     root->Draw(state);
     const ValueGuard inPixels(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
-    return renderer.Scan(state, [&](const RECT& place, const CRaster& row, const RECT& part) {
-        return GreDrawImage(context, place, SRCCOPY, row, &part);
-    });
+    return renderer.Scan(state,
+                         [&](const PIXELBOX& place, const CRaster& row, const PIXELBOX& part) {
+                             return GreDrawImage(context, place, SRCCOPY, row, &part);
+                         });
 }
 
 bool CS3dView::RenderToCallback(CRenderContext& context, S3dPolygonCallback callback)

@@ -131,7 +131,7 @@ bool ConicalPaintOnScreen(const GRADIENTDEF& definition, const CRenderContext& c
     RECT place, band;
     GetWindowRect(window, &place);
     const SIZE size = GeoRectExtent(place);
-    if (!GeoIntersectRect(area.bounds, area.clipBox, band) ||
+    if (!GeoIntersectRect(area.bounds, GeoRectOf(area.clipBox), band) ||
         !GeoIntersectRect(band, {0, 0, size.cx, size.cy}, band) || band.left == band.right ||
         band.top == band.bottom)
         return true;

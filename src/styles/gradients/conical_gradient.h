@@ -18,7 +18,7 @@ public:
     bool Render() override;
 
 private:
-    bool PaintRect(const RECT&) override { return true; }
+    bool PaintRect(const PIXELBOX&) override { return true; }
 
     const POINT centre;
     const int32_t startAngle; // tenths of a degree, clockwise from the right

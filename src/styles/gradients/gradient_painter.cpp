@@ -129,7 +129,7 @@ bool PaintInMemory(CRenderContext& context, const GRADIENTDEF& definition, GRADI
 {
     area.isClipped = true;
     RECT box;
-    if (!GeoIntersectRect(area.bounds, area.clipBox, box)) return true;
+    if (!GeoIntersectRect(area.bounds, GeoRectOf(area.clipBox), box)) return true;
     const POINT origin{box.left, box.top};
     const SIZE size = GeoRectExtent(box);
     if (size.cx == 0 || size.cy == 0) return true; // fills end before the last column and row
@@ -175,10 +175,10 @@ bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& contex
                       .aspectY = info.aspectY ? info.aspectY : 1,
                       .bandWidth = ChooseBandWidth(definition, info)};
     GeoPolyListBounds(area.outlines, area.bounds);
-    constexpr RECT kEveryPixel{kLowestCoordinate, kLowestCoordinate, kHighestCoordinate,
-                               kHighestCoordinate}; // that a metafile can name
+    constexpr PIXELBOX kEveryPixel{kLowestCoordinate, kLowestCoordinate, kHighestCoordinate,
+                                   kHighestCoordinate}; // that a metafile can name
     if (!GeoIntersectRect(area.clipBox, kEveryPixel, area.clipBox) ||
-        !GeoRectsTouch(area.bounds, area.clipBox)) {
+        !GeoRectsTouch(GeoPixelsUnder(area.bounds), area.clipBox)) {
         return true;
     }
 
@@ -217,7 +217,7 @@ CGradientRenderer::CGradientRenderer(CRenderContext& context, const GRADIENTAREA
 {
 }
 
-bool CGradientRenderer::ScanPolygons(POLYVIEW polygons, const RECT& clipBox)
+bool CGradientRenderer::ScanPolygons(POLYVIEW polygons, const PIXELBOX& clipBox)
 {
     return CSpanRenderer::ScanPolygons(polygons, clipBox.top, clipBox.bottom) && FlushRects();
 }
@@ -228,11 +228,10 @@ void CGradientRenderer::SetColor(const COLORVALUE& color)
     device.fill = &band;
 }
 
-bool CGradientRenderer::FillBox(const RECT& box)
+bool CGradientRenderer::FillBox(const PIXELBOX& box)
 {
     if (context.GetClipper()) {
-        context.DrawRect({box.left, box.top, GeoSaturate(int64_t(box.right) + 1),
-                          GeoSaturate(int64_t(box.bottom) + 1)});
+        context.DrawRect(GeoRectOf(box));
     } else {
         device.FillRect(box);
     }
@@ -244,7 +243,7 @@ bool CGradientRenderer::FillBox(const RECT& box)
 bool CGradientRenderer::DrawBand(std::span<const POINT> outline, const COLORVALUE& color,
                                  size_t number)
 {
-    if (!GeoRectsTouch(GeoPointsBounds(outline), area.clipBox)) return true;
+    if (!GeoRectsTouch(GeoPixelsUnder(GeoPointsBounds(outline)), area.clipBox)) return true;
     SetColor(color);
     if (context.GetClipper() || !(context.outputFlags & OUTPUT_DEVICE_SPACE)) {
         context.DrawPolyline(outline, true);

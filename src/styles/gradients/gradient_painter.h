@@ -24,7 +24,7 @@ struct GRADIENTAREA {
     bool isWinding;           // the rule that fills them
     bool isClipped;           // nothing shows outside them: whole bands can be painted
     RECT bounds;              // of the outlines
-    RECT clipBox;             // nothing shows outside it either
+    PIXELBOX clipBox;         // nothing shows outside it either
     ANGLE10 turn;             // of the drawing on the device
     int32_t aspectX, aspectY; // of a pixel, never 0
     int32_t bandWidth;        // that is wanted
@@ -47,9 +47,9 @@ protected:
     // The host is asked whether to go on after so many rectangles.
     CGradientRenderer(CRenderContext& context, const GRADIENTAREA& area, uint32_t boxesPerPoll);
 
-    bool ScanPolygons(POLYVIEW polygons, const RECT& clipBox); // into PaintRect
+    bool ScanPolygons(POLYVIEW polygons, const PIXELBOX& clipBox); // into PaintRect
     void SetColor(const COLORVALUE& color);
-    bool FillBox(const RECT& box); // right and bottom included
+    bool FillBox(const PIXELBOX& box);
     // The host is asked whether to go on after every eighth band, by its number.
     bool DrawBand(std::span<const POINT> outline, const COLORVALUE& color, size_t number);
 

@@ -22,11 +22,11 @@ constexpr POINT LayDown(POINT point)
 {
     return {GeoSaturate(-int64_t(point.y)), point.x};
 }
-constexpr RECT LayDown(const RECT& box)
+constexpr PIXELBOX LayDown(const PIXELBOX& box)
 {
     return {~box.bottom, box.left, ~box.top, box.right};
 }
-constexpr RECT Raise(const RECT& box)
+constexpr PIXELBOX Raise(const PIXELBOX& box)
 {
     return {box.top, ~box.right, box.bottom, ~box.left};
 }
@@ -121,13 +121,13 @@ bool CLinearGradientRenderer::DrawBands()
     return true;
 }
 
-bool CLinearGradientRenderer::PaintRect(const RECT& box)
+bool CLinearGradientRenderer::PaintRect(const PIXELBOX& box)
 {
-    RECT left;
+    PIXELBOX left;
     if (!GeoIntersectRect(box, isOnItsSide ? LayDown(area.clipBox) : area.clipBox, left))
         return true;
     for (size_t band = FindBand(left.top); left.top <= left.bottom; ++band) {
-        RECT piece = left;
+        PIXELBOX piece = left;
         piece.bottom = std::min(left.bottom, GetTop(band + 1) - 1);
         SetColor(colors[band]);
         if (!FillBox(isOnItsSide ? Raise(piece) : piece)) return false;

@@ -18,7 +18,7 @@ private:
     int32_t GetTop(size_t band) const;
     size_t FindBand(int32_t row) const;
     bool DrawBands();
-    bool PaintRect(const RECT& box) override;
+    bool PaintRect(const PIXELBOX& box) override;
 
     ANGLE10 angle; // of the bands on the device, 0 to 3599
     RECT level;    // the bounds where the bands are rows

@@ -129,7 +129,8 @@ int64_t CRadialGradientRenderer::GetHalfWidth(size_t ring, int32_t row) const
 
 bool CRadialGradientRenderer::Render()
 {
-    if (area.isClipped) return drawsEllipses ? DrawRings(0) : PaintRect(area.bounds);
+    if (area.isClipped)
+        return drawsEllipses ? DrawRings(0) : PaintRect(GeoPixelsUnder(area.bounds));
     if (drawsEllipses && !context.GetClipper()) wholeRings = FindWholeRings();
     return ScanPolygons(area.polygons, area.clipBox) && DrawRings(wholeRings);
 }
@@ -157,9 +158,9 @@ bool CRadialGradientRenderer::DrawRings(size_t first)
 
 // ---- rings in a rectangle ----
 
-bool CRadialGradientRenderer::PaintRect(const RECT& box)
+bool CRadialGradientRenderer::PaintRect(const PIXELBOX& box)
 {
-    RECT piece;
+    PIXELBOX piece;
     if (!GeoIntersectRect(box, area.clipBox, piece)) return true;
     const POINT farthest{
         int64_t(piece.left) + piece.right < 2 * int64_t(centre.x) ? piece.left : piece.right,
@@ -169,16 +170,16 @@ bool CRadialGradientRenderer::PaintRect(const RECT& box)
 
     SetColor(colors[ring]);
     if (!FillBox(piece)) return false;
-    while (++ring < wholeRings && GeoRectsTouch(piece, GetBox(ring))) {
+    while (++ring < wholeRings && GeoRectsTouch(GeoBoundsOf(piece), GetBox(ring))) {
         if (!PaintDisc(piece, ring)) return false;
     }
     return true;
 }
 
 // Rows of the same width together.
-bool CRadialGradientRenderer::PaintDisc(const RECT& box, size_t ring)
+bool CRadialGradientRenderer::PaintDisc(const PIXELBOX& box, size_t ring)
 {
-    RECT rows = kEmptyRect;
+    PIXELBOX rows = GeoPixelsUnder(kEmptyRect);
     SetColor(colors[ring]);
     const RECT disc = GetBox(ring);
     const int32_t bottom = std::min(box.bottom, disc.bottom);
@@ -196,11 +197,11 @@ bool CRadialGradientRenderer::PaintDisc(const RECT& box, size_t ring)
     return GeoRectIsEmpty(rows) || FillBox(rows);
 }
 
-bool CRadialGradientRenderer::PaintImage(const RECT& box, size_t outermost)
+bool CRadialGradientRenderer::PaintImage(const PIXELBOX& box, size_t outermost)
 {
     const int64_t width = int64_t(box.right) - box.left + 1;
     const int64_t rowsAtOnce = std::max<int64_t>(kImageSize / int64_t(RasterRowSize(width, 24)), 1);
-    RECT part = box;
+    PIXELBOX part = box;
     for (int64_t top = box.top; top <= box.bottom; top += rowsAtOnce) {
         part.top = int32_t(top);
         part.bottom = int32_t(std::min(top + rowsAtOnce - 1, int64_t(box.bottom)));
@@ -214,7 +215,7 @@ bool CRadialGradientRenderer::PaintImage(const RECT& box, size_t outermost)
 }
 
 // From both ends to the middle.
-void CRadialGradientRenderer::PaintImageRow(uint8_t* pixels, const RECT& box, int32_t row,
+void CRadialGradientRenderer::PaintImageRow(uint8_t* pixels, const PIXELBOX& box, int32_t row,
                                             size_t ring) const
 {
     int64_t left = box.left, right = int64_t(box.right) + 1;

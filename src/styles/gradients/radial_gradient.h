@@ -21,10 +21,10 @@ private:
 
     size_t FindWholeRings();
     bool DrawRings(size_t first);
-    bool PaintRect(const RECT& box) override;
-    bool PaintDisc(const RECT& box, size_t ring);
-    bool PaintImage(const RECT& box, size_t outermost);
-    void PaintImageRow(uint8_t* pixels, const RECT& box, int32_t row, size_t ring) const;
+    bool PaintRect(const PIXELBOX& box) override;
+    bool PaintDisc(const PIXELBOX& box, size_t ring);
+    bool PaintImage(const PIXELBOX& box, size_t outermost);
+    void PaintImageRow(uint8_t* pixels, const PIXELBOX& box, int32_t row, size_t ring) const;
 
     const bool drawsEllipses; // the device does, and well
     const bool takesImages;

@@ -16,7 +16,7 @@ namespace
 constexpr uint32_t kBoxesPerPoll = 20;
 constexpr int64_t kMostRings = 255;
 
-constexpr std::array<POINT, 4> GetCorners(const RECT& box)
+template <class Box> constexpr std::array<POINT, 4> GetCorners(const Box& box)
 {
     return {{{box.left, box.top},
              {box.left, box.bottom},
@@ -54,8 +54,8 @@ CRectGradientRenderer::CRectGradientRenderer(CRenderContext& context, const GRAD
     for (int64_t i = 0; i <= count; ++i) {
         const int64_t width = stepX / 2 + i * stepX, height = stepY / 2 + i * stepY;
         rings.push_back(
-            GetCorners({GeoSaturate(centre.x - width), GeoSaturate(centre.y - height),
-                        GeoSaturate(centre.x + width), GeoSaturate(centre.y + height)}));
+            GetCorners(RECT{GeoSaturate(centre.x - width), GeoSaturate(centre.y - height),
+                            GeoSaturate(centre.x + width), GeoSaturate(centre.y + height)}));
         GeoRotatePointsAbout(rings.back(), centre, angle, area.aspectX, area.aspectY);
     }
 }
@@ -84,9 +84,9 @@ bool CRectGradientRenderer::DrawRings()
     return true;
 }
 
-bool CRectGradientRenderer::PaintRect(const RECT& box)
+bool CRectGradientRenderer::PaintRect(const PIXELBOX& box)
 {
-    RECT piece;
+    PIXELBOX piece;
     if (!GeoIntersectRect(box, area.clipBox, piece)) return true;
     if (angle == 0) return PaintRings(piece);
     for (int32_t row = piece.top; row <= piece.bottom; ++row) {
@@ -96,7 +96,7 @@ bool CRectGradientRenderer::PaintRect(const RECT& box)
 }
 
 // Each ring over the one around it.
-bool CRectGradientRenderer::PaintRings(RECT piece)
+bool CRectGradientRenderer::PaintRings(PIXELBOX piece)
 {
     size_t ring = 0;
     for (const POINT corner : GetCorners(piece))
@@ -120,13 +120,13 @@ size_t CRectGradientRenderer::FindRing(POINT pixel) const
 
 // False when the piece, one row unless the ring is level, misses the ring. Level ones own their
 // left and top edges, as drawn ones do.
-bool CRectGradientRenderer::CutToRing(RECT& piece, const RING& ring) const
+bool CRectGradientRenderer::CutToRing(PIXELBOX& piece, const RING& ring) const
 {
     if (angle == 0) {
-        const RECT inside{ring[0].x, ring[0].y, ring[2].x - 1, ring[2].y - 1};
+        const PIXELBOX inside{ring[0].x, ring[0].y, ring[2].x - 1, ring[2].y - 1};
         return GeoIntersectRect(piece, inside, piece);
     }
-    RECT crossed{INT32_MAX, piece.top, INT32_MIN, piece.top};
+    PIXELBOX crossed{INT32_MAX, piece.top, INT32_MIN, piece.top};
     for (size_t i = 0; i < ring.size(); ++i) {
         const POINT from = ring[i], to = ring[(i + 1) % ring.size()];
         if (piece.top < std::min(from.y, to.y) || piece.top > std::max(from.y, to.y)) continue;

@@ -17,10 +17,10 @@ private:
     using RING = std::array<POINT, 4>; // from the left top corner down, as it lies before its turn
 
     bool DrawRings();
-    bool PaintRect(const RECT& box) override;
-    bool PaintRings(RECT piece);
+    bool PaintRect(const PIXELBOX& box) override;
+    bool PaintRings(PIXELBOX piece);
     size_t FindRing(POINT pixel) const;
-    bool CutToRing(RECT& piece, const RING& ring) const;
+    bool CutToRing(PIXELBOX& piece, const RING& ring) const;
 
     ANGLE10 angle; // of the rings on the device, 0 to 899
     POINT centre;  // on the device

@@ -139,7 +139,7 @@ private:
         const double apart = std::max(pixelsPerUnit * double(spacing), 1e-9);
         const int64_t step = spacing * GeoTruncate(std::ceil(std::max(0.5 / apart, 1.0)));
 
-        RECT visible = clip;
+        RECT visible = GeoBoundsOf(clip);
         if (context.HasMeshes()) {
             visible = kInfiniteRect; // nobody knows the way back through them
         } else {
@@ -162,7 +162,8 @@ private:
 
     CRenderContext& context;
     const CHatchFill& hatch;
-    const RECT box, clip; // on the device
+    const RECT box; // on the device
+    const PIXELBOX clip;
 };
 
 } // namespace

@@ -110,15 +110,15 @@ bool CPatternFill::DrawTiles(CRenderContext& context, RECT box) const
     const int32_t across = block ? block.width : width, down = block ? block.height : height;
     const int overlap = block ? 1 : gap;
 
-    const RECT clip = context.GetDeviceClipRect();
+    const PIXELBOX clip = context.GetDeviceClipRect();
     const int64_t left = std::max(int64_t{clip.left} - box.left, int64_t{0}) / width * width;
     const int64_t top = std::max(int64_t{clip.top} - box.top, int64_t{0}) / height * height;
     const int32_t right = std::min(box.right, clip.right);
     const int32_t bottom = std::min(box.bottom, clip.bottom);
     for (int64_t y = box.top + top; y <= bottom; y += down) {
         for (int64_t x = box.left + left; x <= right; x += across) {
-            const RECT place{int32_t(x), int32_t(y), GeoSaturate(x + across - overlap),
-                             GeoSaturate(y + down - overlap)};
+            const PIXELBOX place{int32_t(x), int32_t(y), GeoSaturate(x + across - overlap),
+                                 GeoSaturate(y + down - overlap)};
             GreDrawImage(context, place, SRCCOPY, painted, nullptr);
             if (!context.ContinueDrawing()) return false;
         }

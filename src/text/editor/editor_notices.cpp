@@ -56,7 +56,7 @@ bool CTextEditor::IsCaretInSight()
     const TransformLevel level(*context, owner ? owner->GetTransform() : XFORMENTRY());
     RECT caret = GetSelectionBox();
     CoordMapModelToDeviceRect(*context, caret);
-    const RECT shown = context->GetDevice()->GetClipBox();
+    const RECT shown = GeoRectOf(context->GetDevice()->GetClipBox());
     return caret.left >= shown.left && caret.top >= shown.top && caret.right <= shown.right &&
            caret.bottom <= shown.bottom;
 }

@@ -64,7 +64,7 @@ public:
             }
         }
     }
-    void OutFillRect(const RECT& box) override
+    void OutFillRect(const PIXELBOX& box) override
     {
         ++rects;
         for (int32_t y = box.top; y <= box.bottom; ++y) {

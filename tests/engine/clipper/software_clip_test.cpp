@@ -188,13 +188,14 @@ TEST_F(SameWhoeverClips, Images)
     CMemoryRenderContext source(screen, 20, 20);
     source.FillRect({-1, -1, 21, 21}, &red);
     for (const RECT& box : {RECT{0, 0, 20, 20}, RECT{15, 20, 30, 33}, RECT{40, 40, 59, 50}}) {
+        const PIXELBOX pixels = GeoPixelsUnder(box);
         for (int operation = 0; operation < 4; ++operation) {
             for (CDCRenderContext* context : {&clipped, &reference}) {
                 context->FillRect({0, 0, kSize, kSize}, GreBlackFill);
                 if (operation == 0) GreBlitFromContext(*context, box, SRCCOPY, &source, nullptr);
                 if (operation == 1)
-                    GreStretchBlitFromContext(*context, box, SRCCOPY, source, {0, 0, 9, 9});
-                if (operation == 2) GrePatBlt(*context, box, PATCOPY);
+                    GreStretchBlitFromContext(*context, pixels, SRCCOPY, source, {0, 0, 9, 9});
+                if (operation == 2) GrePatBlt(*context, pixels, PATCOPY);
                 if (operation == 3) GreFillPixel(*context, {box.right, box.bottom}, GreGreen);
             }
             EXPECT_EQ(GetPicture(clipped), GetPicture(reference)) << operation;

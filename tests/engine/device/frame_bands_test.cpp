@@ -34,7 +34,7 @@ CRaster MakeFrame(uint32_t bytesPerPixel, std::vector<std::vector<uint8_t>> rows
 bool Draw(CRenderContext& context, const CRaster& frame, const RECT& box)
 {
     context.outputFlags |= OUTPUT_DEVICE_SPACE;
-    return GreDrawImage(context, box, SRCCOPY, frame, nullptr);
+    return GreDrawImage(context, GeoPixelsUnder(box), SRCCOPY, frame, nullptr);
 }
 
 } // namespace

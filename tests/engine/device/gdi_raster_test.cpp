@@ -95,7 +95,7 @@ TEST_F(GdiRaster, ShowsTheSamePlaceInEveryPiece)
         const auto any = [&](int from, int to) {
             return from + int(random() % unsigned(to - from));
         };
-        const RECT box{any(-20, 10), any(-20, 10), any(10, 60), any(10, 60)};
+        const PIXELBOX box{any(-20, 10), any(-20, 10), any(10, 60), any(10, 60)};
         const Canvas whole(32, 32), parts(32, 32);
         const auto draw = [&](HDC dc, const RECT& clip, const RECT* besideDisc) {
             CDCRenderContext context(dc);
@@ -152,7 +152,7 @@ TEST(FewColors, MixAllOthers)
         DeleteDC(dc);
         return sum / 64;
     };
-    const RECT box{5, 3, 12, 10}, all{0, 0, 7, 7};
+    const PIXELBOX box{5, 3, 12, 10}, all{0, 0, 7, 7};
     const auto pixels = [&](CGdiDevice& device) {
         for (int32_t i = 0; i < 64; ++i)
             device.SetPixel({5 + i % 8, 3 + i / 8}, color);
@@ -180,7 +180,7 @@ TEST(FewColors, LetTheBackgroundShowThrough)
     const auto draw = [&](HDC dc) {
         CGdiDevice device;
         device.AttachDC(dc);
-        const RECT all{0, 0, 3, 1}, left{0, 0, 3, 1}, right{4, 0, 7, 1};
+        const PIXELBOX all{0, 0, 3, 1}, left{0, 0, 3, 1}, right{4, 0, 7, 1};
         EXPECT_TRUE(device.StretchRaster(left, SRCCOPY, clear, all, left));
         EXPECT_TRUE(device.StretchRaster(right, SRCCOPY, masked, all, right));
     };

@@ -28,7 +28,7 @@ public:
         lines += PointText(points) + ';';
         return true;
     }
-    RECT GetClipBox() override { return {0, 0, 39, 39}; }
+    PIXELBOX GetClipBox() override { return {0, 0, 39, 39}; }
 
     std::string row = std::string(40, '.');
     std::string lines;

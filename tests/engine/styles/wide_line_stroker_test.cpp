@@ -39,7 +39,7 @@ public:
     {
         std::set<std::pair<int, int>> pixels;
         for (const POINTLIST& outline : outlines) {
-            const auto addBox = [&](const RECT& box) {
+            const auto addBox = [&](const PIXELBOX& box) {
                 for (int y = box.top; y <= box.bottom; ++y) {
                     for (int x = box.left; x <= box.right; ++x)
                         pixels.insert({x, y});

@@ -136,7 +136,7 @@ TEST(LineWalker, KnowsWhichBoxesItPasses)
             return true;
         });
         GeoWalkLineIn(
-            box, line[0], line[1],
+            GeoPixelsUnder(box), line[0], line[1],
             [&](int first, int last, int fixed, bool vertical) {
                 const int step = first <= last ? 1 : -1;
                 for (int at = first; at != last + step; at += step)

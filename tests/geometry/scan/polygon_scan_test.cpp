@@ -94,7 +94,7 @@ std::string RectsOf(POLYVIEW polygons, bool halfOpen)
     std::string text;
     EXPECT_TRUE(GeoPolyListScanRects(
         polygons,
-        [&](const RECT& box) {
+        [&](const PIXELBOX& box) {
             text += RectText(box) + "; ";
             return true;
         },
@@ -108,7 +108,7 @@ public:
     std::string text;
 
 private:
-    bool PaintRect(const RECT& box) override
+    bool PaintRect(const PIXELBOX& box) override
     {
         text += RectText(box) + "; ";
         return true;
@@ -200,7 +200,7 @@ TEST(PolygonScan, AFewRowsAreThoseOfTheWholeScan)
     std::string rects;
     GeoPolyListScanRects(
         {&vast, 1},
-        [&](const RECT& box) {
+        [&](const PIXELBOX& box) {
             rects += RectText(box);
             return true;
         },

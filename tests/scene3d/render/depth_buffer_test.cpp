@@ -35,16 +35,17 @@ std::string Draw(const std::vector<FIGURE>& figures, S3DRENDERMODE mode, int32_t
     }
     std::string picture;
     int32_t row = -1;
-    EXPECT_TRUE(renderer.Scan(state, [&](const RECT& box, const CRaster& pixels, const RECT& part) {
-        if (box.top != row) picture += '\n';
-        row = box.top;
-        picture += std::to_string(box.left) + ':';
-        for (int32_t x = part.left; x <= part.right; ++x) {
-            const COLORVALUE::RGBPARTS color = ColorGetRGB(RasterGetPixel(pixels, {x, 0}));
-            picture += LetterOf(RGB(color.r, color.g, color.b));
-        }
-        return true;
-    }));
+    EXPECT_TRUE(
+        renderer.Scan(state, [&](const PIXELBOX& box, const CRaster& pixels, const PIXELBOX& part) {
+            if (box.top != row) picture += '\n';
+            row = box.top;
+            picture += std::to_string(box.left) + ':';
+            for (int32_t x = part.left; x <= part.right; ++x) {
+                const COLORVALUE::RGBPARTS color = ColorGetRGB(RasterGetPixel(pixels, {x, 0}));
+                picture += LetterOf(RGB(color.r, color.g, color.b));
+            }
+            return true;
+        }));
     return picture;
 }
 

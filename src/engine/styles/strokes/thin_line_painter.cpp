@@ -43,9 +43,9 @@ bool CutToReach(POINT& from, POINT& to)
     return true;
 }
 
-RECT GetVisibleBox(COutputDevice& device)
+PIXELBOX GetVisibleBox(COutputDevice& device)
 {
-    RECT box = device.GetClipBox();
+    PIXELBOX box = device.GetClipBox();
     GeoIntersectRect(box, {-kReach, -kReach, kReach, kReach}, box);
     return box;
 }

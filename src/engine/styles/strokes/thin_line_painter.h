@@ -28,7 +28,7 @@ private:
     COutputDevice& device;
     const COLORVALUE& color;
     const std::span<const uint8_t> runs; // empty: solid
-    const RECT visible;
+    const PIXELBOX visible;
     const int32_t pixelsPerInch;
 
     size_t run = 0; // even ones are drawn
