@@ -140,8 +140,8 @@ void DrawEveningPage(CPageContainer& pages)
         POINT place;
     } others[] = {{0.32, {148000, 133000}}, {0.5, {232000, 142000}}};
     for (const auto& [size, place] : others) {
-        CSymbol* const boat = near.CloneSymbol();
-        boats.InsertBefore(nullptr, boat);
+        const CSymbolRef boat = near.CloneSymbol();
+        boats.InsertBefore(nullptr, boat.Get());
         boat->Scale({0, 0}, size, size);
         boat->MoveBy(place);
     }

@@ -116,7 +116,7 @@ CTiledFill BathroomTiles()
     const CRefHandle<CGroupSymbol> tile(new CGroupSymbol);
     Add(tile->children, new CRectShape({0, 0, kSide, kSide}), Paint(kTile), kNoOutline);
     CTiledFill tiles;
-    tiles.SetTile(tile.Get());
+    tiles.SetTile(tile);
     tiles.recolor = 0;
     tiles.layout = TILE_ROWS;
     tiles.placing.gapX = tiles.placing.gapY = 4; // percent
@@ -324,7 +324,7 @@ void AddDimension(CSymbolList& list, ANNOTATIONKIND kind, POINT from, POINT to, 
     dimension->SetLineEndStyle(&arrows, 0);
     dimension->SetAnchor(At(through.x, through.y));
     text->SetValue(dimension->Measure());
-    dimension->SetLabel(text.Get());
+    dimension->SetLabel(text);
     dimension->SetOrientation(LABEL_UPRIGHT);
     dimension->SetHorizontalMode(LABEL_CENTRED);
     dimension->SetVerticalMode(LABEL_ABOVE);
@@ -340,7 +340,7 @@ void AddCallout(CSymbolList& list, const char* words, POINT target, POINT end)
     callout->hasBar = true;
     callout->SetLineStyle(&line, 0);
     callout->SetLineEndStyle(&arrow, 0);
-    callout->SetLabel(new CLabelText(MakeWords(words)));
+    callout->SetLabel(MakeRef<CLabelText>(MakeWords(words)));
     callout->SetVerticalMode(LABEL_ON_LINE);
 }
 

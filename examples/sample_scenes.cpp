@@ -49,7 +49,7 @@ Shape MakeTower(double size)
         shape->SetDetail(kSize / 10);
         group->AddChild(shape.Get());
     }
-    return group.Get();
+    return group;
 }
 
 Shape MakeLetters(const char* letters)
@@ -59,13 +59,13 @@ Shape MakeLetters(const char* letters)
     font.weight = 700;
     std::strncpy(font.face, "Liberation Serif", sizeof font.face - 1);
     auto* const text = new CDrawingText;
-    const CSymbolRef symbol = new CTextSymbol(text);
+    const CSymbolRef symbol = MakeRef<CTextSymbol>(text);
     text->SetFontRecord(&font);
     text->SetText(letters);
     const CRefHandle<CS3dSymbolExtrusion> solid(new CS3dSymbolExtrusion);
     solid->SetSymbol(symbol.Get());
     solid->SetForm({.depth = kSize / 4});
-    return solid.Get();
+    return solid;
 }
 
 // Half of the cut through it, with the axis on the left.
@@ -79,7 +79,7 @@ Shape MakeVase()
                       {3000, 19200}, {1500, 19200}, {0, 19200}};
     const CRefHandle<CS3dSymbolRevolution> solid(new CS3dSymbolRevolution);
     solid->SetSymbol(new CShapeSymbol(new CPolyCurveShape(CURVE_BEZIER, half, false)));
-    return solid.Get();
+    return solid;
 }
 
 // Three times round a pillar with so many corners.
@@ -96,7 +96,7 @@ Shape MakeRibbon(double size, int corners, uint16_t dashStyle)
     line->SetForm({.dashStyle = dashStyle, .width = size / 8, .dashUnit = size / 20});
     const CRefHandle<CS3dLineShape> shape(new CS3dLineShape);
     shape->SetGeometry(line);
-    return shape.Get();
+    return shape;
 }
 
 struct VIEW {
@@ -136,7 +136,7 @@ S3DLIGHTS MakeDaylight()
     sun->SetPlace(-60, 80, 100);
     sky->SetPlace(100, 60, 30);
     sky->SetLight(Ink(0x506070), 100);
-    return {sun.Get(), sky.Get()};
+    return {sun, sky};
 }
 
 // The same ball in the light of each kind, then what isn't lit, and lines.
@@ -153,8 +153,8 @@ void AddLightsAndMaterials(CSymbolList& list, int32_t y)
     spot->SetRange(9 * kSize);
     spot->SetDirection(S3dVecScale(-1, above));
     spot->SetConeAngle(0.15);
-    const CRefHandle<CS3dDirectionalLight> lights[] = {new CS3dDirectionalLight, lamp.Get(),
-                                                       candle.Get(), spot.Get()};
+    const CRefHandle<CS3dDirectionalLight> lights[] = {MakeRef<CS3dDirectionalLight>(), lamp,
+                                                       candle, spot};
     VIEW view{{kFirst, y}, SCENE_PIXELS, kColors[0]};
     const auto add = [&](const Shape& root, const S3DLIGHTS& with) {
         CSceneSymbolEx* const symbol = AddScene(list, root, with, view);

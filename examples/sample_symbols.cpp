@@ -113,7 +113,7 @@ void DrawBranches(CSymbolList& list)
     CCustomArrowheads leaves(0, 0);
     const Points leaf{{0, 0}, {-40, -60}, {-120, -60}, {-200, 0}, {-120, 60}, {-40, 60}, {0, 0}};
     for (ARROWHEADEND* const end : {&leaves.start, &leaves.end}) {
-        auto* const group = new CGroupSymbol;
+        const auto group = MakeRef<CGroupSymbol>();
         Add(group->children, new CPolyCurveShape(CURVE_BEZIER, leaf, true), Paint(kSea),
             ThinPen(kInk));
         end->symbol = group;
@@ -144,7 +144,7 @@ CTiledFill Fish(uint16_t layout, const COLORVALUE& water, const COLORVALUE& skin
     Add(fish->children, new CEllipseShape(BoxAbout({2400, 2000}, 350, 350)), Paint(kInk),
         kNoOutline);
     CTiledFill fill;
-    fill.SetTile(fish.Get());
+    fill.SetTile(fish);
     fill.recolor = 0;
     fill.layout = layout;
     fill.backColor = water;

@@ -88,7 +88,7 @@ void AddFormula(CSymbolList& list)
 void AddList(CSymbolList& list)
 {
     TEXTFORMAT item = Format(4600, kInk);
-    auto* const dot = new CGroupSymbol;
+    const auto dot = MakeRef<CGroupSymbol>();
     Add(dot->children, new CEllipseShape({0, 0, 1600, 1600}), Paint(kAccent), kNoOutline);
     item.paragraph.object = dot;
     item.paragraph.objectGap = -1500;

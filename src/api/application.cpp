@@ -43,6 +43,7 @@ CDrawingApp::CDrawingApp()
 CDrawingApp::~CDrawingApp()
 {
     hasEnded = true;
+    copies.clear();
     drawings.clear();
     GreLendMeasuringContext(nullptr);
 }
@@ -86,6 +87,12 @@ bool CDrawingApp::Free(const void* handle)
     if (found->second.drawing->contents.GetCount() == 0) return false;
     drawings.erase(found);
     return true;
+}
+
+CSymbol* CDrawingApp::KeepCopy(const CSymbolRef& copy)
+{
+    copies.emplace(copy.Get(), copy);
+    return copy.Get();
 }
 
 bool CDrawingApp::FreeAll()

@@ -4,14 +4,12 @@
 
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
+#include "model/symbols/symbol.h"
 #include "storage/document/drawing_document.h"
-#include "storage/stream/ref_object.h"
 
 #include <memory>
 #include <unordered_map>
 #include <vector>
-
-class CSymbol;
 
 struct GROUPMEMBER {
     CWeakRef member, group;
@@ -52,6 +50,10 @@ public:
     bool Free(const void* handle); // false: not registered, in use, or without content
     bool FreeAll();                // false: there was none
 
+    // New symbols are the library's until a drawing takes them.
+    CSymbol* KeepCopy(const CSymbolRef& copy);
+    void ReleaseCopy(CSymbol* symbol) { copies.erase(symbol); } // does nothing for others
+
     class RunningCall
     {
     public:
@@ -84,5 +86,6 @@ private:
     HookLifetime hooks;
     CScreenContext screen; // measures what has no context of its own
     std::unordered_map<const void*, ENTRY> drawings;
+    std::unordered_map<const CSymbol*, CSymbolRef> copies;
     std::vector<const void*> inUse; // by the running calls, the innermost one's last
 };

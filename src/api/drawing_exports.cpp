@@ -121,7 +121,7 @@ int32_t DrawSymbol(HDRAWING drawing, HSYMBOL handle, HDC dc, const RECT* target,
         DRAWINGVIEW* view = ApiLookupView(drawing);
         if (!symbol || !view || !target) return false;
         if (!symbol->IsVisible() && !drawHidden) return false;
-        const CSymbolRef held = ApiHold(*symbol);
+        const CSymbolRef held(symbol); // the host may remove it
         HostContext context(dc);
         if (!context) return false;
         RECT bounds;

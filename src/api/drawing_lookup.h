@@ -25,12 +25,6 @@ inline CSymbol* ApiSymbolOf(HDRAWING drawing, HSYMBOL handle) // null when eithe
 {
     return ApiDrawing(drawing) ? ApiSymbolFromHandle(handle) : nullptr;
 }
-// For calls that ask the host, who may remove the symbol. A new copy has no holder yet and needs
-// none.
-inline CSymbolRef ApiHold(CSymbol& symbol)
-{
-    return symbol.GetRefCount() > 0 ? &symbol : nullptr;
-}
 inline HSYMBOL ApiHandle(CSymbol* symbol)
 {
     return reinterpret_cast<HSYMBOL>(symbol);

@@ -54,7 +54,7 @@ bool DrawContent(CRenderContext& context, const RECT& bounds, bool asImage,
 bool DrawSymbol(CRenderContext& context, const RECT& bounds, const DRAWINGVIEW& view,
                 CSymbol& symbol)
 {
-    const CSymbolRef held = ApiHold(symbol);
+    const CSymbolRef held(&symbol); // the host may remove it
     const ShownItem shown(symbol);
     return DrawContent(context, bounds, ShowsPicture(symbol), [&](CRenderContext& target) {
         const GroupLevels levels(target, view, symbol);

@@ -48,7 +48,7 @@ CSymbolRef MakeText(const std::string& characters, COLORREF color)
     text->SetFontRecord(&font);
     text->SetFitMode(TEXTFIT_MIDDLE);
     text->SetAlignment(TEXTALIGN_CENTRE);
-    CSymbolRef symbol = new CTextSymbol(text.Get());
+    CSymbolRef symbol = MakeRef<CTextSymbol>(text.Get());
     SetStyles(*symbol, color, OWN_ALL);
     return symbol;
 }
@@ -80,9 +80,9 @@ CRefHandle<CGroupSymbol> ImpMakeDimensionLabel(const CSymbol& line, const IMPNOD
     const CSymbolRef text = MakeText(characters, node.lineColor);
     if (!text || GeoRectExtent(text->GetBounds()).cx >= length) return {};
 
-    const CSymbolRef box = new CShapeSymbol(new CRectShape(text->GetBounds()));
+    const CSymbolRef box = MakeRef<CShapeSymbol>(new CRectShape(text->GetBounds()));
     SetStyles(*box, node.secondColor, OWN_ALL_BUT_FILL);
-    CRefHandle<CGroupSymbol> label = new CGroupSymbol;
+    auto label = MakeRef<CGroupSymbol>();
     label->children.AddTail(box.Get());
     label->children.AddTail(text.Get());
     label->properties.SetText(kLabelText, characters.c_str());

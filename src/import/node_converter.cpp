@@ -77,7 +77,7 @@ CRefHandle<CGroupSymbol> CNodeConverter::ConvertForText(const IMPNODE& node, boo
 {
     constexpr size_t kMostRepeated = 64 << 20;
     if (isRepeated && (repeatedBytes += CountBytes(node)) > kMostRepeated) return {};
-    CRefHandle<CGroupSymbol> group = new CGroupSymbol;
+    auto group = MakeRef<CGroupSymbol>();
     for (const CSymbolRef& symbol : Convert(node)) {
         if (!symbol) continue;
         symbol->MoveTo({0, 0});
@@ -111,7 +111,7 @@ CSymbolRef CNodeConverter::MakeSymbol(const IMPNODE& node)
     }
     const CShapeRef shape = MakeShape(node);
     if (!shape) return {};
-    CSymbolRef symbol = new CShapeSymbol(shape.Get());
+    CSymbolRef symbol = MakeRef<CShapeSymbol>(shape.Get());
     ImpApplyLineStyle(*symbol, node, tables);
     if (ImpIsClosedType(node.type)) ImpApplyFill(*symbol, node, tables);
     return symbol;
@@ -120,9 +120,9 @@ CSymbolRef CNodeConverter::MakeSymbol(const IMPNODE& node)
 CSymbolRef CNodeConverter::MakeGroup(const IMPNODE& node)
 {
     if (node.children.empty()) return {};
-    const CRefHandle<CGroupSymbol> group = new CGroupSymbol;
+    const auto group = MakeRef<CGroupSymbol>();
     ConvertAll(node.children, group->children);
-    return group.Get();
+    return group;
 }
 
 CSymbolRef CNodeConverter::MakePicture(const IMPNODE& node) const
@@ -131,19 +131,19 @@ CSymbolRef CNodeConverter::MakePicture(const IMPNODE& node) const
     const SIZE size = GeoRectExtent(node.bounds);
     const RECT box{0, 0, tables.ToUnits(double(size.cx) + node.widthStretch),
                    tables.ToUnits(double(size.cy) + node.heightStretch)};
-    return new CPictureSymbol(new CPictureHandle(node.image), GeoPixelsUnder(node.box), box);
+    return MakeRef<CPictureSymbol>(new CPictureHandle(node.image), GeoPixelsUnder(node.box), box);
 }
 
 // The fill of the object itself shows between the tiles: a solid one as their background, any other
 // below a second symbol, which is answered.
 CSymbolRef CNodeConverter::LayTiles(const IMPNODE& node, CSymbol& symbol)
 {
-    const CRefHandle<CGroupSymbol> tile = new CGroupSymbol;
+    const auto tile = MakeRef<CGroupSymbol>();
     ConvertAll(node.tile, tile->children);
     if (tile->GetElementCount() < 2 || !symbol.GetShape()) return {};
-    const CSymbolRef outline = new CShapeSymbol(symbol.GetShape());
+    const CSymbolRef outline = MakeRef<CShapeSymbol>(symbol.GetShape());
     CTiledFill tiles = ImpMakeTiles(node, outline->GetGeometryBounds(), tables);
-    tiles.SetTile(tile.Get());
+    tiles.SetTile(tile);
     const uint8_t kind = node.fill & NODEFILL_MASK;
     const bool isCovered = kind == NODEFILL_PATTERN || kind == NODEFILL_HATCH;
     CSymbolRef cover;
@@ -158,8 +158,8 @@ CShapeRef CNodeConverter::MakeShape(const IMPNODE& node)
 {
     const RECT box = tables.ToUnits(node.box);
     const auto makeArc = [&](ARCKIND kind) -> CShapeRef {
-        return new CEllipseShape(box, tables.ToUnits(node.points[0]),
-                                 tables.ToUnits(node.points[1]), kind);
+        return MakeRef<CEllipseShape>(box, tables.ToUnits(node.points[0]),
+                                      tables.ToUnits(node.points[1]), kind);
     };
     switch (node.type) {
     case NODE_ARC:
@@ -171,13 +171,13 @@ CShapeRef CNodeConverter::MakeShape(const IMPNODE& node)
     case NODE_PIE:
         return makeArc(ARC_PIE);
     case NODE_ELLIPSE:
-        return new CEllipseShape(box);
+        return MakeRef<CEllipseShape>(box);
     case NODE_RECT:
-        return new CRectShape(box);
+        return MakeRef<CRectShape>(box);
     case NODE_ROUND_RECT:
-        return new CRectShape(box, tables.ToUnits(node.cornerSize));
+        return MakeRef<CRectShape>(box, tables.ToUnits(node.cornerSize));
     case NODE_LINE:
-        return new CLineShape(tables.ToUnits(node.points[0]), tables.ToUnits(node.points[1]));
+        return MakeRef<CLineShape>(tables.ToUnits(node.points[0]), tables.ToUnits(node.points[1]));
     case NODE_POLYGON:
     case NODE_POLYLINE:
         return MakeCurve(node, CURVE_PLAIN, node.type == NODE_POLYGON);
@@ -211,15 +211,15 @@ CShapeRef CNodeConverter::MakeCurve(const IMPNODE& node, uint8_t mode, bool isCl
     while (mode == CURVE_BEZIER && points.size() % 3 != 1) {
         points.push_back(points.back());
     }
-    return new CPolyCurveShape(mode, points, isClosed);
+    return MakeRef<CPolyCurveShape>(mode, points, isClosed);
 }
 
 CShapeRef CNodeConverter::MakeCompound(const IMPNODE& node)
 {
     if (node.children.empty()) return {};
-    const CRefHandle<CCompoundShape> shape = new CCompoundShape(ImpIsClosedType(node.type));
+    const auto shape = MakeRef<CCompoundShape>(ImpIsClosedType(node.type));
     ConvertAll(node.children, shape->members);
-    return shape.Get();
+    return shape;
 }
 
 // ---- places ----

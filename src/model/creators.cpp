@@ -16,9 +16,9 @@ std::unique_ptr<CContentObject> CreatePages(CDocStream&, uint32_t)
     return std::make_unique<CPageContainer>();
 }
 
-CRefObject* CreateMetafilePicture(CDocStream&)
+CObjectRef CreateMetafilePicture(CDocStream&)
 {
-    return new CMetafilePicture;
+    return MakeRef<CMetafilePicture>();
 }
 
 std::unique_ptr<CContentObject> CreateThumbnails(CDocStream&, uint32_t)

@@ -27,35 +27,35 @@
 namespace
 {
 
-template <class Class> CSymbol* Make()
+template <class Class> CSymbolRef Make()
 {
-    return new Class;
+    return MakeRef<Class>();
 }
 
 // Texts and what has one for a label.
-template <class Class> CSymbol* MakeWithText()
+template <class Class> CSymbolRef MakeWithText()
 {
-    return SymHasTexts() ? new Class : nullptr;
+    return SymHasTexts() ? MakeRef<Class>() : nullptr;
 }
 
-template <uint32_t Kind> CSymbol* MakeDimension()
+template <uint32_t Kind> CSymbolRef MakeDimension()
 {
-    return SymHasTexts() ? new CDimensionSymbol(Kind) : nullptr;
+    return SymHasTexts() ? MakeRef<CDimensionSymbol>(Kind) : nullptr;
 }
 
-CSymbol* MakeExtension()
+CSymbolRef MakeExtension()
 {
-    return new CExtDataSymbol(RECORDCLASS_EXTENSION);
+    return MakeRef<CExtDataSymbol>(RECORDCLASS_EXTENSION);
 }
 
-template <class Class> CShape* MakeShape()
+template <class Class> CShapeRef MakeShape()
 {
-    return new Class;
+    return MakeRef<Class>();
 }
 
-CShape* MakeExtensionShape()
+CShapeRef MakeExtensionShape()
 {
-    return new CExtDataShape(kExtensionByte);
+    return MakeRef<CExtDataShape>(kExtensionByte);
 }
 
 constexpr SYMBOLCLASS kSymbols[] = {

@@ -8,7 +8,8 @@
 template <class Base> struct STOREDCLASS {
     uint8_t recordByte; // RECORDCLASS or SHAPETYPE; 0: has no record form
     uint32_t chunkKind; // CHUNKKIND; 0: has no chunk form
-    Base* (*create)();  // null, or answers null: files may hold it, but nobody here can
+    // Null, or answers null: files may hold it, but nobody here can.
+    CRefHandle<Base> (*create)();
 };
 using SYMBOLCLASS = STOREDCLASS<CSymbol>;
 using SHAPECLASS = STOREDCLASS<CShape>;

@@ -20,7 +20,7 @@ class CPaint final : public CS3dMaterial
 {
 public:
     explicit CPaint(const VEC3F& colour) : colour(colour) {}
-    CPaint* Clone() override { return new CPaint(*this); }
+    CObjectRef Clone() override { return MakeRef<CPaint>(*this); }
     bool Read(CS3dArchive&) override { return false; }
     bool Write(CS3dArchive&) override { return false; }
     uint32_t GetTypeId() const override { return S3DKIND_COLOR_MATERIAL; }
@@ -38,7 +38,7 @@ class CPanel final : public CS3dGeometry
 {
 public:
     explicit CPanel(const std::array<VEC3F, 4>& corners) : CS3dGeometry(false), corners(corners) {}
-    CPanel* Clone() override { return new CPanel(*this); }
+    CObjectRef Clone() override { return MakeRef<CPanel>(*this); }
     bool Read(CS3dArchive&) override { return false; }
     bool Write(CS3dArchive&) override { return false; }
     uint32_t GetTypeId() const override { return 0; }

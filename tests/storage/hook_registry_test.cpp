@@ -37,7 +37,7 @@ TEST(HookRegistry, FindsTheLastFunctionOfACodeWhileThereIsAContext)
     EXPECT_EQ(HookLookup(HOOK_LOAD_CANCEL), nullptr);
 }
 
-CRefObject* Create(CDocStream&)
+CObjectRef Create(CDocStream&)
 {
     return nullptr;
 }

@@ -12,7 +12,7 @@ class Thing : public CRefObject
 public:
     explicit Thing(int& living) : living(living) { ++living; }
     ~Thing() override { --living; }
-    CRefObject* Clone() override { return new Thing(living); }
+    CObjectRef Clone() override { return MakeRef<Thing>(living); }
 
 private:
     int& living;

@@ -281,9 +281,9 @@ TEST_F(ComposedTexts, HaveObjectsBesideTheirParagraphs)
     PutInFrame(*text, 0);
     const RECT frame = BoundsOf(*text);
     TEXTFORMAT format = text->format;
-    const CRefHandle<CGroupSymbol> bullet = new CGroupSymbol;
+    const CRefHandle<CGroupSymbol> bullet = MakeRef<CGroupSymbol>();
     bullet->children.AddTail(new CShapeSymbol(new CRectShape({0, 0, 1000, 1000})));
-    format.paragraph.object = bullet.Get();
+    format.paragraph.object = bullet;
     format.paragraph.objectGap = -600;
     const TEXTRUN runs[] = {{"with\r", format}, {"without", text->format}};
     text->SetRuns(runs);

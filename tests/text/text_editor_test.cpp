@@ -296,7 +296,7 @@ TEST_F(TextEditing, PaintsAllThatAnEditChanges)
         if (round / 10 % 2) {
             const CRefHandle<CGroupSymbol> bullet(new CGroupSymbol);
             bullet->children.AddTail(new CShapeSymbol(new CRectShape({0, 0, 2000, 1000})));
-            format.paragraph.object = bullet.Get();
+            format.paragraph.object = bullet;
         }
         const TEXTRUN runs[] = {{"jolly", format}};
         text->SetRuns(runs);

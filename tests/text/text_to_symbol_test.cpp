@@ -35,7 +35,7 @@ TEST_F(TextOutlines, AreMadeOfLetters)
         const char *text, *outlines;
     } cases[] = {{"l", "."}, {"o", "(..)"}, {"lo", "(.(..))"}, {"l l", "(..)"}};
     for (const auto& c : cases) {
-        const CSymbolRef text = new CTextSymbol(MakeText(c.text).Get());
+        const CSymbolRef text = MakeRef<CTextSymbol>(MakeText(c.text).Get());
         const CSymbolRef letters = SymTextToSymbol(*text);
         ASSERT_TRUE(letters) << c.text;
         EXPECT_EQ(Describe(*letters), c.outlines) << c.text;
@@ -76,7 +76,7 @@ TEST_F(TextOutlines, StayWhereTheTextStands)
     for (const auto& c : cases) {
         const TextRef words = MakeText("Home");
         c.prepare(*words);
-        const CSymbolRef text = new CTextSymbol(words.Get());
+        const CSymbolRef text = MakeRef<CTextSymbol>(words.Get());
         text->Rotate({0, 0}, 900);
         text->Scale({0, 0}, 2, 1);
         text->MoveBy({3000, 1000});

@@ -75,6 +75,7 @@ int32_t InsertSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symb
         const SYMBOLPOS place = ApiFindSymbolPosition(drawing, ApiSymbolFromHandle(below));
         CSymbolList& list = place.node ? *place.list : ApiGetCurrentLayer(drawing)->symbols;
         list.InsertAfter(place.node, ApiSymbolFromHandle(symbol));
+        CDrawingApp::Get()->ReleaseCopy(ApiSymbolFromHandle(symbol));
         return true;
     });
 }
@@ -109,6 +110,7 @@ int32_t ReplaceSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL old
         CSymbol& symbol = *ApiSymbolFromHandle(newSymbol);
         PlaceLike(symbol, place.node->symbol->GetGeometryBounds(), fit != 0);
         place.list->Replace(place.node, &symbol);
+        CDrawingApp::Get()->ReleaseCopy(&symbol);
         return true;
     });
 }
@@ -116,6 +118,7 @@ int32_t ReplaceSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL old
 HSYMBOL CopySymbol(HSYMBOL symbol)
 {
     return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
-        return symbol ? ApiHandle(ApiCopySymbol(*ApiSymbolFromHandle(symbol)).release()) : nullptr;
+        if (!symbol) return nullptr;
+        return ApiHandle(CDrawingApp::Get()->KeepCopy(ApiCopySymbol(*ApiSymbolFromHandle(symbol))));
     });
 }

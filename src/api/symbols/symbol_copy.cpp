@@ -21,9 +21,9 @@ void CollectTexts(CSymbol& symbol, CSymbol& copy, TEXTCOPIES& copies)
 }
 
 // Linked frames inside it are linked again.
-std::unique_ptr<CSymbol> CloneWithTexts(CSymbol& symbol)
+CSymbolRef CloneWithTexts(CSymbol& symbol)
 {
-    std::unique_ptr<CSymbol> copy(symbol.CloneSymbol());
+    CSymbolRef copy = symbol.CloneSymbol();
     TEXTCOPIES copies;
     CollectTexts(symbol, *copy, copies);
     for (const auto& [text, copied] : copies)
@@ -38,7 +38,7 @@ void SeparateAllMembers(CSymbol& symbol)
     for (auto* node = group->children.GetHead(); node; node = node->next) {
         if (!node->symbol) continue;
         if (node->symbol->GetRefCount() > 1) {
-            group->children.Replace(node, node->symbol->CloneSymbol());
+            group->children.Replace(node, node->symbol->CloneSymbol().Get());
         }
         SeparateAllMembers(*node->symbol);
     }
@@ -53,9 +53,9 @@ bool WasGiven(const DRAWINGVIEW& view, const CSymbol& member, const CGroupSymbol
 
 } // namespace
 
-std::unique_ptr<CSymbol> ApiCopySymbol(CSymbol& symbol)
+CSymbolRef ApiCopySymbol(CSymbol& symbol)
 {
-    std::unique_ptr<CSymbol> copy = CloneWithTexts(symbol);
+    CSymbolRef copy = CloneWithTexts(symbol);
     SeparateAllMembers(*copy);
     return copy;
 }
@@ -69,6 +69,6 @@ void ApiSeparateMembers(const DRAWINGVIEW& view, CGroupSymbol& group)
             WasGiven(view, *member, group)) {
             continue;
         }
-        group.children.Replace(node, CloneWithTexts(*member).release());
+        group.children.Replace(node, CloneWithTexts(*member).Get());
     }
 }

@@ -73,7 +73,7 @@ int32_t EnumGroupedSymbol(HDRAWING drawing, HSYMBOL handle, EnumSymbolsProc call
         CGroupSymbol* group = ApiGroupOf(ApiSymbolOf(drawing, handle));
         DRAWINGVIEW* view = ApiLookupView(drawing);
         if (!view || !group || !callback) return false;
-        const CSymbolRef held = ApiHold(*group);
+        const CSymbolRef held(group); // the host may remove it
         CSymbolList* const children = &group->children;
         ApiSeparateMembers(*view, *group);
         for (const auto* node = children->GetHead(); node; node = node->next) {

@@ -18,8 +18,8 @@ CSymbolRef ImpConvertMetafile(HMETAFILE metafile, SIZE extents)
         tables.fonts.push_back(
             {{face, std::find(face, face + sizeof font.lfFaceName, 0)}, font.lfCharSet, true});
     }
-    const CRefHandle<CGroupSymbol> group = new CGroupSymbol;
+    const auto group = MakeRef<CGroupSymbol>();
     CNodeConverter(tables).ConvertAll(nodes, group->children);
     group->Scale({0, 0}, kSize, kSize);
-    return group.Get();
+    return group;
 }

@@ -49,7 +49,7 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
     });
     if (!hasWords) return {};
 
-    const CRefHandle<CDrawingText> text = new CDrawingText;
+    const auto text = MakeRef<CDrawingText>();
     const TEXTFORMAT& last = pieces.back().format;
     text->format.styles = STYLESET(last.styles);
     text->format.paragraph.alignment = last.paragraph.alignment;
@@ -58,7 +58,7 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
     }
     if (IsLabel(node, pieces)) {
         text->SetText(pieces[0].words);
-        return new CTextSymbol(text.Get());
+        return MakeRef<CTextSymbol>(text.Get());
     }
     const bool isOnPath = node.type == NODE_PATH_TEXT && !node.points.empty();
     if (ImpIsFramed(node) && !isOnPath) {
@@ -74,7 +74,7 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
     if (node.block->flags & NODETEXTBLOCK::VERTICAL) text->SetVertical();
     text->SetRuns(runs);
     if (isOnPath) SetPath(*text, node, tables);
-    return new CTextSymbol(text.Get());
+    return MakeRef<CTextSymbol>(text.Get());
 }
 
 POINT ImpGetBlockShift(const IMPNODE& node, const OLDERTABLES& tables, CSymbol& symbol,

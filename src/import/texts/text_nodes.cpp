@@ -58,7 +58,7 @@ CSymbolRef ImpMakeText(const IMPNODE& node, const OLDERTABLES& tables)
 {
     const NODETEXT& source = node.text;
     if (source.characters.empty()) return {};
-    const CRefHandle<CDrawingText> text = new CDrawingText;
+    const auto text = MakeRef<CDrawingText>();
     const std::optional<IMPORTEDFONT> font = ImpMakeFontRecord(
         tables, source.font, tables.ToUnits(source.height), node.flags, source.escapement);
     if (font) text->SetFontRecord(&font->record);
@@ -80,7 +80,7 @@ CSymbolRef ImpMakeText(const IMPNODE& node, const OLDERTABLES& tables)
         const TEXTRUN run{lines, text->format};
         text->SetRuns({&run, 1});
     }
-    return new CTextSymbol(text.Get());
+    return MakeRef<CTextSymbol>(text.Get());
 }
 
 POINT ImpAlign(const RECT& box, const RECT& room, uint8_t alignment)

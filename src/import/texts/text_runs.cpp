@@ -159,7 +159,7 @@ private:
         const auto pick = [](int value, int middle) {
             return value == 0 ? 1u : value == middle ? 2u : 4u;
         };
-        object = converter.ConvertForText(block.objects[number], isPlaced[number]).Get();
+        object = converter.ConvertForText(block.objects[number], isPlaced[number]);
         objectPlace = pick(place & 3, 1) | pick(place & 12, 4) << 4;
         isPlaced[number] = true;
     }

@@ -96,12 +96,13 @@ void CCalloutSymbol::UpdateLabel()
 std::vector<CLabeledAnnotation::PIECE> CCalloutSymbol::GetPieces()
 {
     std::vector<PIECE> pieces;
-    pieces.push_back({new CPolyCurveShape(CURVE_PLAIN, GetPoints(pagePoints), false),
+    pieces.push_back({MakeRef<CPolyCurveShape>(CURVE_PLAIN, GetPoints(pagePoints), false),
                       WithoutHead(&CCustomArrowheads::end)});
     if (GeoRectIsEmpty(frame)) return pieces;
     const int32_t x = GetPoints(pagePoints).back().x;
-    if (hasBar) pieces.push_back({new CLineShape({x, frame.top}, {x, frame.bottom})});
-    if (hasBox) pieces.push_back({new CRectShape(frame), nullptr, CopyLabelBackground()});
+    if (hasBar)
+        pieces.push_back({MakeRef<CLineShape>(POINT{x, frame.top}, POINT{x, frame.bottom})});
+    if (hasBox) pieces.push_back({MakeRef<CRectShape>(frame), nullptr, CopyLabelBackground()});
     return pieces;
 }
 

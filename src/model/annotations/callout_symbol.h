@@ -11,7 +11,7 @@ class CCalloutSymbol final : public CLabeledAnnotation
 public:
     explicit CCalloutSymbol(POINT target = {0, 0}, POINT end = {0, 0}, int32_t pointCount = 2);
 
-    CSymbol* CloneSymbol() const override { return new CCalloutSymbol(*this); }
+    CSymbolRef CloneSymbol() const override { return MakeRef<CCalloutSymbol>(*this); }
     // With three points the last part of the way is level, with four it also comes back.
     void SetLeader(POINT target, POINT end, int32_t pointCount);
 
@@ -29,7 +29,7 @@ public:
 private:
     void UpdateLabel() override;
     std::vector<PIECE> GetPieces() override;
-    CLabelRef NewLabel() const override { return new CLabelText; }
+    CLabelRef NewLabel() const override { return MakeRef<CLabelText>(); }
     std::span<const POINT> GetPoints(const std::array<POINT, 4>& points) const;
     POINT FindAnchor(const std::array<POINT, 4>& points) const;
     bool IsRightward(const std::array<POINT, 4>& points) const;

@@ -184,7 +184,7 @@ std::vector<CLabeledAnnotation::PIECE> CDimensionSymbol::GetPieces()
 {
     std::vector<PIECE> pieces;
     const auto add = [&](const SEGMENT& line, std::shared_ptr<CLineEndStyle> lineEnd) {
-        pieces.push_back({new CLineShape(line.from, line.to), std::move(lineEnd)});
+        pieces.push_back({MakeRef<CLineShape>(line.from, line.to), std::move(lineEnd)});
     };
     if (hasExtensionLines) {
         add(extensionLines[0], nullptr);

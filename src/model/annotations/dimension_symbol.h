@@ -15,7 +15,7 @@ public:
     {
     }
 
-    CSymbol* CloneSymbol() const override { return new CDimensionSymbol(*this); }
+    CSymbolRef CloneSymbol() const override { return MakeRef<CDimensionSymbol>(*this); }
     int32_t Measure(); // in page units; snapped to the step where that is asked for
 
     bool ReadChunk(CChunkStream& stream) override;
@@ -39,7 +39,7 @@ private:
 
     void UpdateLabel() override;
     std::vector<PIECE> GetPieces() override;
-    CLabelRef NewLabel() const override { return new CDimensionText; }
+    CLabelRef NewLabel() const override { return MakeRef<CDimensionText>(); }
 
     void OrderPoints();
     void PlaceLabel();

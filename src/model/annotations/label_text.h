@@ -11,7 +11,7 @@ public:
     using CTextSymbol::CTextSymbol;
     CLabelText(const CLabelText& other) : CTextSymbol(other) {}
 
-    CSymbol* CloneSymbol() const override { return new CLabelText(*this); }
+    CSymbolRef CloneSymbol() const override { return MakeRef<CLabelText>(*this); }
 
     // The whole record or block. What holds only an id below 0 leaves it in `referenceId`: the
     // label was read before.
@@ -27,7 +27,7 @@ class CDimensionText final : public CLabelText
 public:
     using CLabelText::CLabelText;
 
-    CSymbol* CloneSymbol() const override { return new CDimensionText(*this); }
+    CSymbolRef CloneSymbol() const override { return MakeRef<CDimensionText>(*this); }
     void SetValue(int32_t length); // into the text, which keeps it until the next call
 
     bool ReadChunk(CChunkStream& stream) override;

@@ -173,7 +173,7 @@ CShapeRef CLabeledAnnotation::FitToHeads(const PIECE& piece, const CRenderContex
     }
     POINT from = line->GetStart(), to = line->GetEnd();
     SymShortenSegment(from, atStart, to, atEnd);
-    return new CLineShape(from, to);
+    return MakeRef<CLineShape>(from, to);
 }
 
 bool CLabeledAnnotation::DrawGeometry(CRenderContext& context, uint32_t drawMask)

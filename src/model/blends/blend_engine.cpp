@@ -79,9 +79,9 @@ void Reverse(CPathJoiner& outline)
 }
 
 // A closed path is turned round to its point `first`; its last point repeats that one.
-CPolyCurveShape* TurnRound(const CPolyCurveShape& path, uint32_t first)
+CPolyCurveRef TurnRound(const CPolyCurveShape& path, uint32_t first)
 {
-    auto* const turned = new CPolyCurveShape(path);
+    const auto turned = MakeRef<CPolyCurveShape>(path);
     const uint32_t count = path.GetPointCount() - 1;
     for (uint32_t i = 0; i <= count; ++i) {
         const uint32_t from = (first + i) % count;
@@ -107,7 +107,7 @@ bool BeginAt(CPathJoiner& outline, uint32_t number)
         }
         if (offset == 0) return false;
         if (path->IsClosed()) {
-            outline.SetShape(i, TurnRound(*path, offset));
+            outline.SetShape(i, TurnRound(*path, offset).Get());
         } else {
             outline.GetPrivatePath(i)->Reverse();
         }

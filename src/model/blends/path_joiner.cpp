@@ -79,10 +79,10 @@ void RefitThroughMesh(CPolyCurveShape& path, const XFORMENTRY& entry)
 }
 
 // The control points of a straight segment are its ends.
-CPolyCurveShape* MakeAllCubic(const CPolyCurveShape& path)
+CPolyCurveRef MakeAllCubic(const CPolyCurveShape& path)
 {
-    auto* const cubic = new CPolyCurveShape;
-    const auto append = [cubic](uint8_t flag, POINT point) {
+    const auto cubic = MakeRef<CPolyCurveShape>();
+    const auto append = [&cubic](uint8_t flag, POINT point) {
         cubic->InsertPoint(cubic->GetPointCount(), flag, point);
     };
     bool isBehindNode = false;
@@ -152,9 +152,9 @@ void CPathJoiner::TransformSubpath(uint32_t index, const XFORMENTRY& entry, bool
 {
     CShapeRef& subpath = subpaths[index];
     if (convert && !subpath->AsPolyCurve()) {
-        CPolyCurveShape* const converted = subpath->ToPolyCurve();
+        const CPolyCurveRef converted = subpath->ToPolyCurve();
         if (!converted) return;
-        SetShape(index, converted);
+        SetShape(index, converted.Get());
     }
     CPolyCurveShape* const path = GetPrivatePath(index);
     if (path && !MeshListIsEmpty(entry.meshes)) {
@@ -162,7 +162,7 @@ void CPathJoiner::TransformSubpath(uint32_t index, const XFORMENTRY& entry, bool
     } else {
         subpath->Transform(entry);
     }
-    if (path && allCubic) subpath.Assign(MakeAllCubic(*path));
+    if (path && allCubic) subpath = MakeAllCubic(*path);
     CloseExplicitly(subpath);
 }
 
@@ -191,7 +191,7 @@ bool CPathJoiner::JoinOpenSubpaths(uint32_t first, bool close)
     uint32_t kept = first;
     for (uint32_t i = first; i < GetCount(); ++i) {
         if (!subpaths[i]->IsClosed()) {
-            const CRefHandle<CPolyCurveShape> path(subpaths[i]->ToPolyCurve());
+            const CPolyCurveRef path = subpaths[i]->ToPolyCurve();
             if (!path || path->GetPointCount() == 0) return false;
             if (joined) {
                 JoinPath(*joined, *path);
@@ -214,9 +214,9 @@ CShapeRef CPathJoiner::GetResult() const
         const CPolyCurveShape* const path = GetPath(0);
         if (!path || path->GetPointCount() != 2) return subpaths[0];
         const POINT start = path->GetPoint(0), end = path->GetPoint(1);
-        return start == end ? CShapeRef() : CShapeRef(new CLineShape(start, end));
+        return start == end ? CShapeRef() : MakeRef<CLineShape>(start, end);
     }
-    auto* const compound = new CCompoundShape(isClosed);
+    const auto compound = MakeRef<CCompoundShape>(isClosed);
     for (const CShapeRef& subpath : subpaths) {
         auto* const member = new CShapeSymbol(subpath.Get());
         compound->members.AddTail(member);

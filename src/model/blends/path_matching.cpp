@@ -14,8 +14,6 @@
 namespace
 {
 
-using PathRef = CRefHandle<CPolyCurveShape>;
-
 uint32_t LastOf(const CPolyCurveShape& path)
 {
     return path.GetPointCount() - 1;
@@ -28,9 +26,9 @@ void CopyPoints(const CPolyCurveShape& path, uint32_t from, uint32_t to, CPolyCu
         out.InsertPoint(out.GetPointCount(), path.GetPointFlags(i), path.GetPoint(i));
 }
 
-PathRef BeginPath(const CPolyCurveShape& path)
+CPolyCurveRef BeginPath(const CPolyCurveShape& path)
 {
-    const PathRef begun(new CPolyCurveShape);
+    const CPolyCurveRef begun(new CPolyCurveShape);
     begun->InsertPoint(0, path.GetPointFlags(0), path.GetPoint(0));
     return begun;
 }
@@ -65,10 +63,10 @@ void AppendRun(const CPolyCurveShape& path, uint32_t from, uint32_t to, uint8_t 
 
 // A run of spline points reaches from the point before it to the one behind it. Runs that follow
 // each other directly share the point between them.
-PathRef ConvertSplines(CPolyCurveShape& path)
+CPolyCurveRef ConvertSplines(CPolyCurveShape& path)
 {
     const uint32_t last = LastOf(path);
-    const PathRef converted = BeginPath(path);
+    const CPolyCurveRef converted = BeginPath(path);
     uint32_t written = 0; // the last point that is
     for (uint32_t i = 0; i < last;) {
         const uint8_t kind = path.GetPointFlags(i);
@@ -83,7 +81,7 @@ PathRef ConvertSplines(CPolyCurveShape& path)
         AppendRun(path, from, i, kind, *converted);
         written = i;
     }
-    if (written == 0) return &path;
+    if (written == 0) return CPolyCurveRef(&path);
     CopyPoints(path, written, last, *converted);
     if (path.IsClosed()) converted->SetPointFlags(LastOf(*converted), POINT_CLOSING);
     return converted;
@@ -131,7 +129,7 @@ uint32_t CountCornersAtEnd(const CPolyCurveShape& path)
 }
 
 // Spreads the cuts over the pieces that have no partner at the outline's start or end.
-PathRef AddPieces(const CPolyCurveShape& path, const CPolyCurveShape& model, uint32_t cuts)
+CPolyCurveRef AddPieces(const CPolyCurveShape& path, const CPolyCurveShape& model, uint32_t cuts)
 {
     const uint32_t last = LastOf(path);
     uint32_t from = std::min(CountCornersAtStart(path), CountCornersAtStart(model));
@@ -143,7 +141,7 @@ PathRef AddPieces(const CPolyCurveShape& path, const CPolyCurveShape& model, uin
     const uint32_t pieces = std::max(CountPieces(path, from, to), 1u);
     const uint32_t each = cuts / pieces;
     uint32_t further = cuts % pieces;
-    const PathRef cut = BeginPath(path);
+    const CPolyCurveRef cut = BeginPath(path);
     CopyPoints(path, 0, from, *cut);
     while (from < to) {
         const uint32_t end = FindPieceEnd(path, from);
@@ -155,10 +153,10 @@ PathRef AddPieces(const CPolyCurveShape& path, const CPolyCurveShape& model, uin
     return cut;
 }
 
-void MatchPieces(PathRef& a, PathRef& b)
+void MatchPieces(CPolyCurveRef& a, CPolyCurveRef& b)
 {
     if (a->IsClosed() != b->IsClosed()) { // then both count as open
-        for (const PathRef& path : {a, b}) {
+        for (const CPolyCurveRef& path : {a, b}) {
             path->SetPointFlags(0, POINT_PLAIN);
             path->SetPointFlags(LastOf(*path), POINT_PLAIN);
         }
@@ -168,7 +166,7 @@ void MatchPieces(PathRef& a, PathRef& b)
     if (piecesA < piecesB) a = AddPieces(*a, *b, piecesB - piecesA);
     if (piecesB < piecesA) b = AddPieces(*b, *a, piecesA - piecesB);
 
-    const PathRef matchedA = BeginPath(*a), matchedB = BeginPath(*b);
+    const CPolyCurveRef matchedA = BeginPath(*a), matchedB = BeginPath(*b);
     for (uint32_t i = 0, k = 0; i < LastOf(*a) || k < LastOf(*b);) {
         const uint32_t endA = FindPieceEnd(*a, i), endB = FindPieceEnd(*b, k);
         if (endA - i == endB - k) {
@@ -199,8 +197,8 @@ RECT BoundsOf(CShape& shape, CRenderContext& context)
 
 // A copy of a path that is a single point: it lies among the subpaths of the other outline where
 // the path lies among its own.
-CPolyCurveShape* Collapse(const CPolyCurveShape& path, const RECT& own, const RECT& box,
-                          const RECT& other)
+CPolyCurveRef Collapse(const CPolyCurveShape& path, const RECT& own, const RECT& box,
+                       const RECT& other)
 {
     const POINT centre = GeoRectCentre(own);
     const auto place = [](int32_t at, int32_t start, int32_t end, int32_t to, int32_t toEnd) {
@@ -210,7 +208,7 @@ CPolyCurveShape* Collapse(const CPolyCurveShape& path, const RECT& own, const RE
     };
     const POINT point{place(centre.x, box.left, box.right, other.left, other.right),
                       place(centre.y, box.top, box.bottom, other.top, other.bottom)};
-    auto* const collapsed = new CPolyCurveShape(path);
+    const auto collapsed = MakeRef<CPolyCurveShape>(path);
     for (uint32_t i = 0; i < collapsed->GetPointCount(); ++i)
         collapsed->SetPoint(i, point);
     return collapsed;
@@ -235,7 +233,7 @@ bool BlendEqualiseSubpaths(CPathJoiner& a, CPathJoiner& b)
         for (uint32_t i = shorter.GetCount(); i < longer.GetCount() && areAllPaths; ++i) {
             const CPolyCurveShape* const path = longer.GetPath(i);
             areAllPaths = path != nullptr;
-            if (path) shorter.Append(Collapse(*path, boxes[i], longerBox, shorterBox));
+            if (path) shorter.Append(Collapse(*path, boxes[i], longerBox, shorterBox).Get());
         }
     });
     return areAllPaths;
@@ -248,7 +246,7 @@ bool BlendMatchSubpaths(CPathJoiner& a, CPathJoiner& b)
         if (!pathA || !pathB || pathA->GetPointCount() == 0 || pathB->GetPointCount() == 0) {
             return false;
         }
-        PathRef matchedA = ConvertSplines(*pathA), matchedB = ConvertSplines(*pathB);
+        CPolyCurveRef matchedA = ConvertSplines(*pathA), matchedB = ConvertSplines(*pathB);
         MatchPieces(matchedA, matchedB);
         a.SetShape(i, matchedA.Get());
         b.SetShape(i, matchedB.Get());

@@ -33,7 +33,7 @@ class CDataBlock final : public CUnknownContent
 public:
     using CUnknownContent::CUnknownContent;
 
-    CObjectContent* Copy() const override { return new CDataBlock(*this); }
+    CObjectRef Clone() override { return MakeRef<CDataBlock>(*this); }
     void SetExtent(uint32_t offset, uint32_t size) // in the chunk file, for ReadChunk
     {
         fileOffset = offset;
@@ -55,7 +55,7 @@ class CTaggedDataBlock final : public CUnknownContent
 public:
     explicit CTaggedDataBlock(HOOKCODE code) : CUnknownContent(code), data(0) {}
 
-    CObjectContent* Copy() const override { return new CTaggedDataBlock(*this); }
+    CObjectRef Clone() override { return MakeRef<CTaggedDataBlock>(*this); }
     bool IsTagged() const override { return true; }
     bool ReadChunk(CChunkStream& stream) override;
     bool WriteChunk(CChunkStream& stream) override;

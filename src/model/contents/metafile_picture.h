@@ -18,7 +18,7 @@ public:
     {
     }
 
-    CObjectContent* Copy() const override { return nullptr; } // all holders share it
+    CObjectRef Clone() override { return nullptr; } // all holders share it
     void GetBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool Draw(CRenderContext& context, uint32_t drawMask) override;
     uint32_t GetContentFlags() const override { return 0x1F1C; }

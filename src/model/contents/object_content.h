@@ -12,8 +12,6 @@ class CRenderContext;
 class CObjectContent : public CRefObject
 {
 public:
-    CRefObject* Clone() final { return Copy(); }
-    virtual CObjectContent* Copy() const = 0;       // null: it can't be copied
     virtual bool IsTagged() const { return false; } // chunk files announce tags by another tag
 
     virtual void GetBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) = 0;

@@ -9,7 +9,7 @@ class CPictureHandle final : public CRefObject
 public:
     explicit CPictureHandle(CRaster image = {}) : image(std::move(image)) {}
 
-    CRefObject* Clone() override { return new CPictureHandle(image); }
+    CObjectRef Clone() override { return MakeRef<CPictureHandle>(image); }
     uint32_t GetElementCount() const { return 0; }
 
     // Chunks: 0xC0000060, i32 id, the image as a typed value; reading begins behind the tag.

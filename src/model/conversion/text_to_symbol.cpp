@@ -15,14 +15,15 @@ using Contours = std::span<const SHAPEREC>;
 
 CSymbolRef MakeLetter(Contours contours)
 {
-    const auto makePath = [](const SHAPEREC& contour) {
-        return new CShapeSymbol(new CPolyCurveShape(CURVE_BEZIER, contour.points, contour.closed));
+    const auto makePath = [](const SHAPEREC& contour) -> CSymbolRef {
+        return MakeRef<CShapeSymbol>(
+            new CPolyCurveShape(CURVE_BEZIER, contour.points, contour.closed));
     };
     if (contours.size() == 1) return makePath(contours.front());
     auto* const compound = new CCompoundShape;
-    const CSymbolRef letter = new CShapeSymbol(compound);
+    const CSymbolRef letter = MakeRef<CShapeSymbol>(compound);
     for (const SHAPEREC& contour : contours)
-        compound->members.AddTail(makePath(contour));
+        compound->members.AddTail(makePath(contour).Get());
     return letter;
 }
 
@@ -53,9 +54,9 @@ CSymbolRef JoinLetters(const TEXTOUTLINES& text)
         letter->SetLineStyle(run->line.get(), 0);
     }
     if (letters.GetCount() == 1) return letters.GetHead()->symbol;
-    if (hasStyles) return new CGroupSymbol(letters);
+    if (hasStyles) return MakeRef<CGroupSymbol>(letters);
     auto* const compound = new CCompoundShape;
-    const CSymbolRef joined = new CShapeSymbol(compound);
+    const CSymbolRef joined = MakeRef<CShapeSymbol>(compound);
     for (CSymbol& letter : letters)
         compound->members.AddTail(&letter);
     return joined;

@@ -10,7 +10,7 @@ class CExtDataShape final : public CShape
 public:
     explicit CExtDataShape(uint32_t tag) : CShape(SHAPETYPE_EXTENSION), data(tag) {}
 
-    CShape* CloneShape() const override { return new CExtDataShape(*this); }
+    CShapeRef CloneShape() const override { return MakeRef<CExtDataShape>(*this); }
     void GetBounds(CRenderContext&, RECT& out, int, uint32_t) override { out = kEmptyRect; }
     uint32_t GetNodeCount() const override { return 0; }
     uint32_t GetKeyPointCount() const override { return 0; }

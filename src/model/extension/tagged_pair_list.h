@@ -14,7 +14,7 @@ public:
     explicit CTaggedPairList(uint32_t tag) : tag(tag) {}
     CTaggedPairList(const CTaggedPairList& other); // shares symbols and outlines
 
-    CRefObject* Clone() override { return new CTaggedPairList(*this); }
+    CObjectRef Clone() override { return MakeRef<CTaggedPairList>(*this); }
     void SetTag(uint32_t other); // empties the list
 
     // The owner is the object that holds the list: it stands in the stream under the data's id. A

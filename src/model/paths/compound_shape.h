@@ -10,7 +10,8 @@ class CCompoundShape final : public CShape
 public:
     explicit CCompoundShape(bool closed = true) : CShape(SHAPETYPE_COMPOUND), closed(closed) {}
 
-    CShape* CloneShape() const override { return new CCompoundShape(*this); } // shares the members
+    // Shares the members.
+    CShapeRef CloneShape() const override { return MakeRef<CCompoundShape>(*this); }
     uint32_t GetNodeCount() const override;
     uint32_t GetKeyPointCount() const override { return 0; }
     uint32_t GetKeyPoints(std::span<POINT>) const override { return 0; }

@@ -31,8 +31,8 @@ public:
     // `close` repeats the first point at the end unless the points do so themselves.
     CPolyCurveShape(uint8_t mode, std::span<const POINT> points, bool close);
 
-    CShape* CloneShape() const override { return new CPolyCurveShape(*this); }
-    CPolyCurveShape* ToPolyCurve() const override { return new CPolyCurveShape(*this); }
+    CShapeRef CloneShape() const override { return MakeRef<CPolyCurveShape>(*this); }
+    CPolyCurveRef ToPolyCurve() const override { return MakeRef<CPolyCurveShape>(*this); }
     uint32_t GetNodeCount() const override;
     uint32_t GetKeyPointCount() const override;
     uint32_t GetKeyPoints(std::span<POINT> out) const override;

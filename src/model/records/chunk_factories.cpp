@@ -26,8 +26,7 @@ template <class Class> CRefHandle<Class> CreateByCode(CChunkStream& stream, uint
 {
     const auto create = HookLookupCreator<ObjectCreator>(code);
     if (!create) return {};
-    const CRefHandle<CRefObject> created(create(stream));
-    return dynamic_cast<Class*>(created.Get());
+    return RefAs<Class>(create(stream));
 }
 
 CShapeRef NewShape(CChunkStream& stream, const BLOCKHEAD& head)
@@ -36,7 +35,7 @@ CShapeRef NewShape(CChunkStream& stream, const BLOCKHEAD& head)
     if ((head.kind & kCreatorBits) == kCreatorBits) {
         if (CShapeRef created = CreateByCode<CShape>(stream, head.code)) return created;
     }
-    return new CExtDataShape(SYMCHUNK_SHAPE);
+    return MakeRef<CExtDataShape>(SYMCHUNK_SHAPE);
 }
 
 // Null: nobody can hold what the block contains.
@@ -56,7 +55,7 @@ CSymbolRef NewSymbol(CChunkStream& stream, const BLOCKHEAD& head)
         if (CSymbolRef created = CreateByCode<CSymbol>(stream, head.code)) return created;
         if (head.code == HOOK_SCENE3D_CREATE_CHUNK) stream.SetIncomplete(); // of no known kind
     }
-    return new CExtDataSymbol(SYMCHUNK_SYMBOL);
+    return MakeRef<CExtDataSymbol>(SYMCHUNK_SYMBOL);
 }
 
 // The rest of a block whose tag has been read. Success with null: nothing has the id that it names,

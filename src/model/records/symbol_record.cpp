@@ -37,10 +37,9 @@ CSymbolRef NewSymbol(CDocStream& stream, uint8_t classByte)
     }
     const HOOKCODE code = MakeHookCode(classByte, HOOKOP_CREATE_SYMBOL);
     if (const auto create = HookLookupCreator<ObjectCreator>(code)) {
-        const CRefHandle<CRefObject> created(create(stream));
-        return dynamic_cast<CSymbol*>(created.Get());
+        return RefAs<CSymbol>(create(stream));
     }
-    return IsUnframed(stream) ? nullptr : new CRawRecordSymbol(classByte);
+    return IsUnframed(stream) ? nullptr : MakeRef<CRawRecordSymbol>(classByte);
 }
 
 // Older files put each piece of the base part into a record, an empty one when there is nothing to

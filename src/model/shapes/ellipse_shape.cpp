@@ -29,16 +29,16 @@ CEllipseShape::CEllipseShape(const RECT& rect)
     end = start;
 }
 
-CPolyCurveShape* CEllipseShape::ToPolyCurve() const
+CPolyCurveRef CEllipseShape::ToPolyCurve() const
 {
     POINTBUF outline;
     if (arcKind > ARC_PIE) return nullptr;
     if (arcKind != ARC_ELLIPSE) {
         GeoArcBezier(outline, GetArc());
-        return new CPolyCurveShape(CURVE_BEZIER, outline.points, IsChord());
+        return MakeRef<CPolyCurveShape>(CURVE_BEZIER, outline.points, IsChord());
     }
     GeoEllipseBezier(outline, rect);
-    auto* curve = new CPolyCurveShape(CURVE_BEZIER, outline.points, true);
+    auto curve = MakeRef<CPolyCurveShape>(CURVE_BEZIER, outline.points, true);
     for (uint32_t i = 0; i < outline.points.size(); i += 3) {
         const uint8_t flags = curve->GetPointFlags(i);
         curve->SetPointFlags(i, uint8_t((flags & ~POINT_NODE) | POINT_ROUND_NODE));

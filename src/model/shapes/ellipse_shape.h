@@ -20,8 +20,8 @@ public:
     {
     }
 
-    CShape* CloneShape() const override { return new CEllipseShape(*this); }
-    CPolyCurveShape* ToPolyCurve() const override;
+    CShapeRef CloneShape() const override { return MakeRef<CEllipseShape>(*this); }
+    CPolyCurveRef ToPolyCurve() const override;
     uint32_t GetNodeCount() const override;
     uint32_t GetKeyPointCount() const override { return arcKind == ARC_ELLIPSE ? 1 : 2; }
     uint32_t GetKeyPoints(std::span<POINT> points) const override;

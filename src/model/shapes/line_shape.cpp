@@ -19,9 +19,9 @@ constexpr uint32_t kLineTag = 113, kLineSize = 16;
 
 } // namespace
 
-CPolyCurveShape* CLineShape::ToPolyCurve() const
+CPolyCurveRef CLineShape::ToPolyCurve() const
 {
-    return new CPolyCurveShape(CURVE_PLAIN, points, false);
+    return MakeRef<CPolyCurveShape>(CURVE_PLAIN, points, false);
 }
 
 uint32_t CLineShape::GetKeyPoints(std::span<POINT> out) const

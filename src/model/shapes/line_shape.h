@@ -11,8 +11,8 @@ public:
     {
     }
 
-    CShape* CloneShape() const override { return new CLineShape(*this); }
-    CPolyCurveShape* ToPolyCurve() const override;
+    CShapeRef CloneShape() const override { return MakeRef<CLineShape>(*this); }
+    CPolyCurveRef ToPolyCurve() const override;
     uint32_t GetNodeCount() const override { return 2; }
     uint32_t GetKeyPointCount() const override { return 2; }
     uint32_t GetKeyPoints(std::span<POINT> out) const override;

@@ -25,13 +25,13 @@ bool CPointListShape::HasOutline() const
            uint64_t{copyCount} * pattern.points.size() <= kMostOutlinePoints;
 }
 
-CPolyCurveShape* CPointListShape::ToPolyCurve() const
+CPolyCurveRef CPointListShape::ToPolyCurve() const
 {
     POINTBUF outline;
     if (!HasOutline() || !GeoRotatedPoints(outline, pattern.points, centre, copyCount)) {
         return nullptr;
     }
-    return new CPolyCurveShape(smooth ? CURVE_BSPLINE : CURVE_PLAIN, outline.points, true);
+    return MakeRef<CPolyCurveShape>(smooth ? CURVE_BSPLINE : CURVE_PLAIN, outline.points, true);
 }
 
 uint32_t CPointListShape::GetKeyPoints(std::span<POINT> points) const

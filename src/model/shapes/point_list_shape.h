@@ -13,8 +13,8 @@ public:
         this->pattern.points.assign(pattern.begin(), pattern.end());
     }
 
-    CShape* CloneShape() const override { return new CPointListShape(*this); }
-    CPolyCurveShape* ToPolyCurve() const override;
+    CShapeRef CloneShape() const override { return MakeRef<CPointListShape>(*this); }
+    CPolyCurveRef ToPolyCurve() const override;
     uint32_t GetNodeCount() const override { return copyCount; }
     uint32_t GetElementCount() const override
     {

@@ -33,7 +33,7 @@ int32_t CPolygonShape::GetInnerRadius() const
     return GeoSaturate(int64_t{GeoPointDistance(centre, corner)} * innerPercent / 100);
 }
 
-CPolyCurveShape* CPolygonShape::ToPolyCurve() const
+CPolyCurveRef CPolygonShape::ToPolyCurve() const
 {
     POINTBUF outline;
     if (IsStar()) {
@@ -41,7 +41,7 @@ CPolyCurveShape* CPolygonShape::ToPolyCurve() const
     } else {
         GeoRegularPolygon(outline, centre, corner, cornerCount, circumscribed != 0);
     }
-    return new CPolyCurveShape(CURVE_PLAIN, outline.points, true);
+    return MakeRef<CPolyCurveShape>(CURVE_PLAIN, outline.points, true);
 }
 
 uint32_t CPolygonShape::GetKeyPoints(std::span<POINT> points) const

@@ -14,8 +14,8 @@ public:
     {
     }
 
-    CShape* CloneShape() const override { return new CPolygonShape(*this); }
-    CPolyCurveShape* ToPolyCurve() const override;
+    CShapeRef CloneShape() const override { return MakeRef<CPolygonShape>(*this); }
+    CPolyCurveRef ToPolyCurve() const override;
     uint32_t GetNodeCount() const override { return IsStar() ? 2 * cornerCount : cornerCount; }
     uint32_t GetKeyPointCount() const override { return IsStar() ? 2 : 1; }
     uint32_t GetKeyPoints(std::span<POINT> points) const override;

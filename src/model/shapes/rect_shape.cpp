@@ -28,15 +28,15 @@ POINT CRectShape::GetCornerPoint() const
             GeoSaturate(int64_t{rect.top} + cornerSize)};
 }
 
-CPolyCurveShape* CRectShape::ToPolyCurve() const
+CPolyCurveRef CRectShape::ToPolyCurve() const
 {
     POINTBUF outline;
     if (cornerSize != 0) {
         GeoRoundRectBezier(outline, rect, cornerSize, cornerSize);
-        return new CPolyCurveShape(CURVE_BEZIER, outline.points, false);
+        return MakeRef<CPolyCurveShape>(CURVE_BEZIER, outline.points, false);
     }
     GeoRectPolyline(outline, rect);
-    return new CPolyCurveShape(CURVE_PLAIN, outline.points, false);
+    return MakeRef<CPolyCurveShape>(CURVE_PLAIN, outline.points, false);
 }
 
 uint32_t CRectShape::GetKeyPoints(std::span<POINT> points) const

@@ -11,8 +11,8 @@ public:
     {
     }
 
-    CShape* CloneShape() const override { return new CRectShape(*this); }
-    CPolyCurveShape* ToPolyCurve() const override;
+    CShapeRef CloneShape() const override { return MakeRef<CRectShape>(*this); }
+    CPolyCurveRef ToPolyCurve() const override;
     uint32_t GetNodeCount() const override { return cornerSize == 0 ? 4 : 8; }
     uint32_t GetKeyPointCount() const override { return 1; }
     uint32_t GetKeyPoints(std::span<POINT> points) const override;

@@ -8,6 +8,16 @@
 #include "model/paths/poly_curve_shape.h"
 #include "model/shapes/line_shape.h"
 
+CObjectRef CShape::Clone()
+{
+    return CloneShape();
+}
+
+CPolyCurveRef CShape::ToPolyCurve() const
+{
+    return nullptr;
+}
+
 bool CShape::IsEqual(const CShape& other) const
 {
     return kind == other.kind && GetElementCount() == other.GetElementCount() &&

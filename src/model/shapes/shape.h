@@ -22,16 +22,20 @@ enum SHAPETYPE : uint32_t {
     SHAPETYPE_POINTLIST = 7
 };
 
+class CShape;
+using CShapeRef = CRefHandle<CShape>;
+using CPolyCurveRef = CRefHandle<CPolyCurveShape>;
+
 class CShape : public CRefObject
 {
 public:
     explicit CShape(uint32_t kind) : kind(kind) {}
 
-    CRefObject* Clone() final { return CloneShape(); }
-    virtual CShape* CloneShape() const = 0; // a new shape that nobody holds yet
+    CObjectRef Clone() final;
+    virtual CShapeRef CloneShape() const = 0;
 
-    bool IsEqual(const CShape& other) const; // by kind and counts; coordinates are not compared
-    virtual CPolyCurveShape* ToPolyCurve() const { return nullptr; } // new, or null
+    bool IsEqual(const CShape& other) const;   // by kind and counts; coordinates are not compared
+    virtual CPolyCurveRef ToPolyCurve() const; // a new one, or null
     virtual void GetBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawFlags);
     virtual uint32_t GetNodeCount() const = 0;
     virtual uint32_t GetKeyPointCount() const = 0;
@@ -61,8 +65,6 @@ protected:
 
     const uint32_t kind; // SHAPETYPE
 };
-
-using CShapeRef = CRefHandle<CShape>;
 
 // Reads one shape of any kind. Success with null: nothing has the id that the file names.
 bool SymCreateShapeFromRecord(CDocStream& stream, CShapeRef& shape);

@@ -23,11 +23,10 @@ CShapeRef NewShape(CDocStream& stream, uint8_t kindByte)
     if (const SHAPECLASS* const known = SymFindRecordShape(kindByte)) return known->create();
     if (const auto create =
             HookLookupCreator<ObjectCreator>(MakeHookCode(kindByte, HOOKOP_CREATE_SHAPE))) {
-        const CRefHandle<CRefObject> created(create(stream));
-        return dynamic_cast<CShape*>(created.Get());
+        return RefAs<CShape>(create(stream));
     }
     if (stream.GetFormatVersion() == FORMAT_PAGES) return nullptr;
-    return new CExtDataShape(kindByte);
+    return MakeRef<CExtDataShape>(kindByte);
 }
 
 } // namespace

@@ -26,8 +26,7 @@ CObjectContentRef CreateContent(CDocStream& stream, HOOKCODE code)
 {
     const auto create = HookLookupCreator<ObjectCreator>(code);
     if (!create) return {};
-    const CRefHandle<CRefObject> created(create(stream));
-    return dynamic_cast<CObjectContent*>(created.Get());
+    return RefAs<CObjectContent>(create(stream));
 }
 
 // The chunk of the content has been entered and the code of its creator read. Null: it is lost.
@@ -41,13 +40,13 @@ CObjectContentRef ReadNewContent(CChunkStream& stream, HOOKCODE code, uint32_t t
     if (isRead || operation == HOOKOP_CREATE_CHUNK) read = CreateContent(stream, code);
     if (read && isRead) return read;
 
-    if (!read && tag == TAG_TAGGED_CONTENT) read = new CTaggedDataBlock(code);
+    if (!read && tag == TAG_TAGGED_CONTENT) read = MakeRef<CTaggedDataBlock>(code);
     if (!read) {
-        auto* const raw = new CDataBlock(code);
+        const auto raw = MakeRef<CDataBlock>(code);
         read = raw;
         raw->SetExtent(offset, size);
         // Its bytes may carry an old id, which another object has by now.
-        if (id > 0 && !stream.GetObject(-id)) stream.AddObject(id, raw);
+        if (id > 0 && !stream.GetObject(-id)) stream.AddObject(id, raw.Get());
     }
     const OpenObject level(stream, read.Get());
     if (!level.IsTooDeep() && read->ReadChunk(stream)) return read;
@@ -146,8 +145,8 @@ bool CEmbeddedSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
 
     const HOOKCODE code = MakeHookCode(kind, HOOKOP_CREATE_PICTURE);
     CObjectContentRef read = CreateContent(stream, code);
-    if (!read && flags & CONTENT_IS_TAGGED) read = new CTaggedDataBlock(code);
-    if (!read) read = new CDataBlock(code);
+    if (!read && flags & CONTENT_IS_TAGGED) read = MakeRef<CTaggedDataBlock>(code);
+    if (!read) read = MakeRef<CDataBlock>(code);
     const OpenObject level(stream, read.Get());
     if (level.IsTooDeep() || !read->ReadRecord(stream)) return false;
     if (id > 0) stream.AddObject(id, read.Get());

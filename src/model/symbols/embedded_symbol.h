@@ -17,7 +17,7 @@ public:
     void SetContent(CObjectContent* other);
     CObjectContent* GetContent() const { return content.Get(); }
 
-    CSymbol* CloneSymbol() const override { return new CEmbeddedSymbol(*this); }
+    CSymbolRef CloneSymbol() const override { return MakeRef<CEmbeddedSymbol>(*this); }
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
     uint32_t GetContentFlags() const override

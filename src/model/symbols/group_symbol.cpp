@@ -38,7 +38,7 @@ CGroupSymbol::CGroupSymbol(const CGroupSymbol& other)
 {
     for (auto* node = children.GetHead(); node; node = node->next) {
         if (node->symbol && HoldsText(*node->symbol)) {
-            children.Replace(node, node->symbol->CloneSymbol());
+            children.Replace(node, node->symbol->CloneSymbol().Get());
         }
     }
 }

@@ -13,7 +13,7 @@ public:
     // Shares the children too, except texts and groups that hold some.
     CGroupSymbol(const CGroupSymbol& other);
 
-    CSymbol* CloneSymbol() const override { return new CGroupSymbol(*this); }
+    CSymbolRef CloneSymbol() const override { return MakeRef<CGroupSymbol>(*this); }
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
     bool IsEqual(const CSymbol& other) const override;
@@ -46,7 +46,7 @@ class CClipGroupSymbol final : public CGroupSymbol
 public:
     explicit CClipGroupSymbol(const RECT& clip = kEmptyRect) : clip(clip) {}
 
-    CSymbol* CloneSymbol() const override { return new CClipGroupSymbol(*this); }
+    CSymbolRef CloneSymbol() const override { return MakeRef<CClipGroupSymbol>(*this); }
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
 

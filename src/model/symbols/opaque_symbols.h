@@ -23,7 +23,7 @@ class CExtDataSymbol final : public COpaqueSymbol
 public:
     explicit CExtDataSymbol(uint32_t beginTag) : data(beginTag) {}
 
-    CSymbol* CloneSymbol() const override { return new CExtDataSymbol(*this); }
+    CSymbolRef CloneSymbol() const override { return MakeRef<CExtDataSymbol>(*this); }
     bool ReadChunk(CChunkStream& stream) override;
     bool WriteChunk(CChunkStream& stream) override;
     bool ReadRecord(CDocStream& stream, uint32_t remaining) override;
@@ -38,7 +38,7 @@ class CRawRecordSymbol final : public COpaqueSymbol
 public:
     explicit CRawRecordSymbol(uint8_t classByte) : classByte(classByte) {}
 
-    CSymbol* CloneSymbol() const override { return new CRawRecordSymbol(*this); }
+    CSymbolRef CloneSymbol() const override { return MakeRef<CRawRecordSymbol>(*this); }
     bool ReadChunk(CChunkStream&) override { return true; }
     bool WriteChunk(CChunkStream&) override { return true; }
     bool ReadRecord(CDocStream& stream, uint32_t remaining) override;

@@ -9,9 +9,9 @@ class OwnedGroup
 {
 public:
     OwnedGroup() = default;
-    OwnedGroup(CGroupSymbol* group) : group(group) {}
+    OwnedGroup(CRefHandle<CGroupSymbol> group) : group(std::move(group)) {}
     OwnedGroup(const OwnedGroup& other)
-        : group(other.group ? static_cast<CGroupSymbol*>(other.group->CloneSymbol()) : nullptr)
+        : group(other.group ? RefAs<CGroupSymbol>(other.group->CloneSymbol()) : nullptr)
     {
     }
     OwnedGroup(OwnedGroup&&) noexcept = default;
@@ -22,10 +22,7 @@ public:
     }
 
     // What was read from a file may be another kind of symbol: then there is no group.
-    static OwnedGroup From(const CSymbolRef& symbol)
-    {
-        return dynamic_cast<CGroupSymbol*>(symbol.Get());
-    }
+    static OwnedGroup From(const CSymbolRef& symbol) { return RefAs<CGroupSymbol>(symbol); }
 
     CGroupSymbol* Get() const { return group.Get(); }
     CGroupSymbol* operator->() const { return group.Get(); }

@@ -22,7 +22,7 @@ public:
     void SetBoundaryRect(const RECT& box);
     RECT GetBoundaryBounds() const; // in the symbol's own coordinates
 
-    CSymbol* CloneSymbol() const override { return new CPictureSymbol(*this); }
+    CSymbolRef CloneSymbol() const override { return MakeRef<CPictureSymbol>(*this); }
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
     bool IsEqual(const CSymbol& other) const override; // whatever their images show

@@ -22,9 +22,9 @@
 CShapeListSymbol::CShapeListSymbol() : CSymbol(SYMTYPE_DATA), master(new CShapeSymbol) {}
 
 // A copy shares the master, but not the children.
-CSymbol* CShapeListSymbol::CloneSymbol() const
+CSymbolRef CShapeListSymbol::CloneSymbol() const
 {
-    auto* const copy = new CShapeListSymbol(*this);
+    const auto copy = MakeRef<CShapeListSymbol>(*this);
     for (auto* node = copy->children.GetHead(); node; node = node->next)
         copy->children.MakeUnique(node);
     return copy;
@@ -34,12 +34,11 @@ CSymbol* CShapeListSymbol::CloneSymbol() const
 CSymbolRef CShapeListSymbol::ToGroup() const
 {
     constexpr uint32_t kOverrides = 0x00FF0000, kPassedOn = 0xFF000000;
-    auto* const group = new CGroupSymbol;
-    const CSymbolRef result(group);
+    const auto group = MakeRef<CGroupSymbol>();
     group->properties = properties;
     for (const CSymbol& child : children) {
-        CSymbol* const copy = child.CloneSymbol();
-        group->children.AddTail(copy);
+        const CSymbolRef copy = child.CloneSymbol();
+        group->children.AddTail(copy.Get());
         if (!outlinesOnly) continue;
         copy->SetTransform({});
         if (!copy->GetShape()) copy->SetVisible(false);
@@ -50,7 +49,7 @@ CSymbolRef CShapeListSymbol::ToGroup() const
     group->SetFillStyle(styles.fill.get(), mask);
     group->SetEffectStyle(nullptr, mask);
     group->SetTransform(transform);
-    return result;
+    return group;
 }
 
 // ---- drawing and measuring ----

@@ -13,7 +13,7 @@ class CShapeListSymbol final : public CSymbol
 public:
     CShapeListSymbol();
 
-    CSymbol* CloneSymbol() const override;
+    CSymbolRef CloneSymbol() const override;
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
     bool IsShapeList() const override { return true; }

@@ -14,7 +14,7 @@ public:
     CShape* GetShape() const override { return shape.Get(); }
     void SetShape(CShape* other);
 
-    CSymbol* CloneSymbol() const override { return new CShapeSymbol(*this); }
+    CSymbolRef CloneSymbol() const override { return MakeRef<CShapeSymbol>(*this); }
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
     bool IsEqual(const CSymbol& other) const override;
@@ -44,7 +44,7 @@ public:
     {
     }
 
-    CSymbol* CloneSymbol() const override { return new CClipShapeSymbol(*this); }
+    CSymbolRef CloneSymbol() const override { return MakeRef<CClipShapeSymbol>(*this); }
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
 

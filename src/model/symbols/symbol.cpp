@@ -31,9 +31,9 @@ CSymbol::CSymbol(const CSymbol& other)
 
 CSymbol::~CSymbol() = default;
 
-CRefObject* CSymbol::Clone()
+CObjectRef CSymbol::Clone()
 {
-    return GetAttachedCount() > 0 ? this : CloneSymbol();
+    return GetAttachedCount() > 0 ? CSymbolRef(this) : CloneSymbol();
 }
 
 // ---- drawing and measuring ----

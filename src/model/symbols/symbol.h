@@ -43,6 +43,9 @@ constexpr double SymTenthsToRadians(ANGLE10 angle)
 
 bool SymMovesOnly(const XFORMENTRY& transform); // or does nothing
 
+class CSymbol;
+using CSymbolRef = CRefHandle<CSymbol>;
+
 class CSymbol : public CRefObject, public CStyledObject
 {
 public:
@@ -52,8 +55,8 @@ public:
     ~CSymbol() override;
 
     // Copy on write: a symbol with attached symbols answers itself and is never copied.
-    CRefObject* Clone() final;
-    virtual CSymbol* CloneSymbol() const = 0; // a new symbol that nobody holds yet
+    CObjectRef Clone() final;
+    virtual CSymbolRef CloneSymbol() const = 0;
 
     // In page coordinates of the context, with the transform and styles that are current there.
     virtual void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) = 0;
@@ -136,5 +139,3 @@ private:
     void OffsetBounds(int32_t dx, int32_t dy);
     void LeavePlace();
 };
-
-using CSymbolRef = CRefHandle<CSymbol>;

@@ -140,7 +140,7 @@ void CSymbolList::Unlink(Node* node)
 CSymbolList::Position CSymbolList::InsertBefore(Position position, CSymbol* symbol)
 {
     Node* const next = position ? Own(position) : head;
-    Node* const node = new Node{symbol};
+    Node* const node = new Node{CSymbolRef(symbol)};
     Link(node, next ? next->previous : nullptr, next);
     return node;
 }
@@ -148,7 +148,7 @@ CSymbolList::Position CSymbolList::InsertBefore(Position position, CSymbol* symb
 CSymbolList::Position CSymbolList::InsertAfter(Position position, CSymbol* symbol)
 {
     Node* const previous = position ? Own(position) : tail;
-    Node* const node = new Node{symbol};
+    Node* const node = new Node{CSymbolRef(symbol)};
     Link(node, previous, previous ? previous->next : nullptr);
     return node;
 }

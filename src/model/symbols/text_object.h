@@ -48,7 +48,7 @@ using TEXTCOPIES = std::unordered_map<const CTextObject*, CTextObject*>;
 class CTextObject : public CRefObject
 {
 public:
-    CRefObject* Clone() final { return this; } // whoever holds a text sees its changes
+    CObjectRef Clone() final { return CObjectRef(this); } // whoever holds a text sees its changes
     virtual CTextObjectRef Duplicate() const = 0;
     // A copy outside the chain of linked frames, with the characters that this frame shows. The
     // last frame's has the rest of the text.

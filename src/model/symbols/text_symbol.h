@@ -14,7 +14,7 @@ public:
     CTextObject* GetTextObject() const override { return text.Get(); }
     bool SetTextObject(CTextObject* other); // null changes nothing
 
-    CSymbol* CloneSymbol() const override { return new CTextSymbol(*this); }
+    CSymbolRef CloneSymbol() const override { return MakeRef<CTextSymbol>(*this); }
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
     bool IsEqual(const CSymbol& other) const override; // by their styles, not their words
@@ -56,7 +56,7 @@ class CTextSymbolG final : public CTextSymbol
 public:
     using CTextSymbol::CTextSymbol;
 
-    CSymbol* CloneSymbol() const override { return new CTextSymbolG(*this); }
+    CSymbolRef CloneSymbol() const override { return MakeRef<CTextSymbolG>(*this); }
     uint32_t GetContentFlags() const override { return 0x1C; }
 
     bool ReadChunk(CChunkStream& stream) override;

@@ -41,7 +41,7 @@ void CTiledFill::SetTile(const CSymbolRef& symbol)
     const CSymbolRef copy(symbol->CloneSymbol());
     tile = OwnedGroup::From(copy);
     if (!tile) { // files hold groups only
-        tile = new CGroupSymbol;
+        tile = MakeRef<CGroupSymbol>();
         tile->children.AddTail(copy.Get());
     }
     const POINT centre = GeoRectCentre(symbol->GetBounds());

@@ -14,7 +14,7 @@ public:
     {
     }
 
-    CS3dExtrudedOutline* Clone() override { return new CS3dExtrudedOutline(*this); }
+    CObjectRef Clone() override { return MakeRef<CS3dExtrudedOutline>(*this); }
     uint32_t GetTypeId() const override { return S3DKIND_EXTRUSION; }
 
     bool GetBounds(S3DBOUNDS& bounds) const override;

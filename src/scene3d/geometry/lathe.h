@@ -13,7 +13,7 @@ public:
     {
     }
 
-    CS3dLatheGeometry* Clone() override { return new CS3dLatheGeometry(*this); }
+    CObjectRef Clone() override { return MakeRef<CS3dLatheGeometry>(*this); }
     uint32_t GetTypeId() const override { return S3DKIND_LATHE; }
 
     bool GetBounds(S3DBOUNDS& bounds) const override;

@@ -13,7 +13,7 @@ class CS3dLineGeometry final : public CS3dGeometry
 public:
     CS3dLineGeometry() : CS3dGeometry(false) {}
 
-    CS3dLineGeometry* Clone() override { return new CS3dLineGeometry(*this); }
+    CObjectRef Clone() override { return MakeRef<CS3dLineGeometry>(*this); }
     bool Read(CS3dArchive& archive) override;
     bool Write(CS3dArchive& archive) override;
     uint32_t GetTypeId() const override { return S3DKIND_LINE; }
@@ -51,7 +51,7 @@ class CS3dSegmentsGeometry final : public CS3dGeometry
 public:
     CS3dSegmentsGeometry() : CS3dGeometry(false) {}
 
-    CS3dSegmentsGeometry* Clone() override { return new CS3dSegmentsGeometry(*this); }
+    CObjectRef Clone() override { return MakeRef<CS3dSegmentsGeometry>(*this); }
     bool Read(CS3dArchive& archive) override;
     bool Write(CS3dArchive& archive) override;
     uint32_t GetTypeId() const override { return S3DKIND_SEGMENTS; }
@@ -67,7 +67,7 @@ public:
 class CS3dLineShape final : public CS3dShapeNode
 {
 public:
-    CS3dLineShape* Clone() override { return new CS3dLineShape(*this); }
+    CObjectRef Clone() override { return MakeRef<CS3dLineShape>(*this); }
     uint32_t GetTypeId() const override { return S3DKIND_LINE_SHAPE; }
     bool SetDetail(int32_t) override { return true; }
 

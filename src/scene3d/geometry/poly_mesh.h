@@ -18,7 +18,7 @@ class CS3dPolyMesh : public CS3dGeometry
 public:
     explicit CS3dPolyMesh(bool isClosed = true) : CS3dGeometry(isClosed) {}
 
-    CS3dPolyMesh* Clone() override { return new CS3dPolyMesh(*this); }
+    CObjectRef Clone() override { return MakeRef<CS3dPolyMesh>(*this); }
     bool Read(CS3dArchive& archive) override;
     bool Write(CS3dArchive& archive) override;
     uint32_t GetTypeId() const override { return S3DKIND_POLY_MESH; }

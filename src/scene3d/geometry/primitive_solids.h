@@ -13,7 +13,7 @@ class CS3dSolidGeometry final : public CS3dGeometry
 public:
     explicit CS3dSolidGeometry(uint32_t kind); // S3DKIND_CONE and so on
 
-    CS3dSolidGeometry* Clone() override { return new CS3dSolidGeometry(*this); }
+    CObjectRef Clone() override { return MakeRef<CS3dSolidGeometry>(*this); }
     bool Read(CS3dArchive& archive) override;
     bool Write(CS3dArchive& archive) override;
     uint32_t GetTypeId() const override;
@@ -38,7 +38,7 @@ class CS3dSolidShape final : public CS3dShapeNode
 public:
     explicit CS3dSolidShape(uint32_t kind); // S3DKIND_CONE_SHAPE and so on
 
-    CS3dSolidShape* Clone() override { return new CS3dSolidShape(*this); }
+    CObjectRef Clone() override { return MakeRef<CS3dSolidShape>(*this); }
     uint32_t GetTypeId() const override { return kind; }
     bool SetDetail(int32_t detail) override; // false: pyramids and cubes stay as they are
 

@@ -8,7 +8,7 @@
 class CS3dGroupNode final : public CS3dShapeBase
 {
 public:
-    CS3dGroupNode* Clone() override { return new CS3dGroupNode(*this); } // shares the children
+    CObjectRef Clone() override { return MakeRef<CS3dGroupNode>(*this); } // shares the children
     bool Read(CS3dArchive& archive) override;
     bool Write(CS3dArchive& archive) override;
     uint32_t GetTypeId() const override { return S3DKIND_GROUP; }

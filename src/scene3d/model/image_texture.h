@@ -8,7 +8,7 @@
 class CS3dImageTexture final : public CS3dNode
 {
 public:
-    CS3dImageTexture* Clone() override { return new CS3dImageTexture(*this); }
+    CObjectRef Clone() override { return MakeRef<CS3dImageTexture>(*this); }
     bool Read(CS3dArchive& archive) override;
     bool Write(CS3dArchive& archive) override; // false without an image
     uint32_t GetTypeId() const override { return S3DKIND_IMAGE_TEXTURE; }

@@ -13,7 +13,7 @@
 class CS3dDirectionalLight : public CS3dNode
 {
 public:
-    CS3dDirectionalLight* Clone() override { return new CS3dDirectionalLight(*this); }
+    CObjectRef Clone() override { return MakeRef<CS3dDirectionalLight>(*this); }
     bool Read(CS3dArchive& archive) override;
     bool Write(CS3dArchive& archive) override;
     uint32_t GetTypeId() const override { return S3DKIND_DIRECTIONAL_LIGHT; }
@@ -38,7 +38,7 @@ using S3DLIGHTS = std::vector<CRefHandle<CS3dDirectionalLight>>;
 class CS3dPositionalLight : public CS3dDirectionalLight
 {
 public:
-    CS3dPositionalLight* Clone() override { return new CS3dPositionalLight(*this); }
+    CObjectRef Clone() override { return MakeRef<CS3dPositionalLight>(*this); }
     uint32_t GetTypeId() const override { return S3DKIND_POSITIONAL_LIGHT; }
     double Illuminate(const VEC3F& point, VEC3F& toLight) const override;
 };
@@ -47,7 +47,7 @@ public:
 class CS3dPointLight : public CS3dPositionalLight
 {
 public:
-    CS3dPointLight* Clone() override { return new CS3dPointLight(*this); }
+    CObjectRef Clone() override { return MakeRef<CS3dPointLight>(*this); }
     bool Read(CS3dArchive& archive) override;
     bool Write(CS3dArchive& archive) override;
     uint32_t GetTypeId() const override { return S3DKIND_POINT_LIGHT; }
@@ -63,7 +63,7 @@ private:
 class CS3dSpotLight final : public CS3dPointLight
 {
 public:
-    CS3dSpotLight* Clone() override { return new CS3dSpotLight(*this); }
+    CObjectRef Clone() override { return MakeRef<CS3dSpotLight>(*this); }
     bool Read(CS3dArchive& archive) override;
     bool Write(CS3dArchive& archive) override;
     uint32_t GetTypeId() const override { return S3DKIND_SPOT_LIGHT; }
@@ -83,7 +83,7 @@ class CS3dSceneLight final : public CS3dPositionalLight
 public:
     CS3dSceneLight() { Update(); }
 
-    CS3dSceneLight* Clone() override { return new CS3dSceneLight(*this); }
+    CObjectRef Clone() override { return MakeRef<CS3dSceneLight>(*this); }
     bool Read(CS3dArchive& archive) override;
     bool Write(CS3dArchive& archive) override;
     uint32_t GetTypeId() const override { return S3DKIND_SCENE_LIGHT; }

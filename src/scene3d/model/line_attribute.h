@@ -13,9 +13,9 @@ public:
     {
     }
 
-    CS3dLineAttribute* Clone() override // without the name
+    CObjectRef Clone() override // without the name
     {
-        return new CS3dLineAttribute(style ? style->Clone() : nullptr);
+        return MakeRef<CS3dLineAttribute>(style ? style->Clone() : nullptr);
     }
     bool Read(CS3dArchive& archive) override;
     bool Write(CS3dArchive& archive) override;

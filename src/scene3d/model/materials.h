@@ -32,7 +32,7 @@ public:
 class CS3dDefaultMaterial final : public CS3dMaterial
 {
 public:
-    CS3dDefaultMaterial* Clone() override { return new CS3dDefaultMaterial(*this); }
+    CObjectRef Clone() override { return MakeRef<CS3dDefaultMaterial>(*this); }
     bool Read(CS3dArchive&) override { return true; }
     bool Write(CS3dArchive&) override { return true; }
     uint32_t GetTypeId() const override { return S3DKIND_DEFAULT_MATERIAL; }
@@ -47,7 +47,7 @@ public:
 class CS3dColorMaterial : public CS3dMaterial
 {
 public:
-    CS3dColorMaterial* Clone() override { return MakeNameless(new CS3dColorMaterial(*this)); }
+    CObjectRef Clone() override { return MakeNameless(MakeRef<CS3dColorMaterial>(*this)); }
     bool Read(CS3dArchive& archive) override;
     bool Write(CS3dArchive& archive) override;
     uint32_t GetTypeId() const override { return S3DKIND_COLOR_MATERIAL; }
@@ -71,7 +71,7 @@ protected:
     {
         return S3dVecSet(colour.r / 255.0, colour.g / 255.0, colour.b / 255.0);
     }
-    template <class Material> static Material* MakeNameless(Material* copy)
+    static CObjectRef MakeNameless(CRefHandle<CS3dNode> copy)
     {
         copy->name.clear();
         return copy;
@@ -85,7 +85,7 @@ private:
 class CS3dPhongMaterial final : public CS3dColorMaterial
 {
 public:
-    CS3dPhongMaterial* Clone() override { return MakeNameless(new CS3dPhongMaterial(*this)); }
+    CObjectRef Clone() override { return MakeNameless(MakeRef<CS3dPhongMaterial>(*this)); }
     bool Read(CS3dArchive& archive) override;
     bool Write(CS3dArchive& archive) override;
     uint32_t GetTypeId() const override { return S3DKIND_PHONG_MATERIAL; }

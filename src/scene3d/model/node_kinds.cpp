@@ -23,12 +23,12 @@ struct ENTRY {
 
 template <class Node> CRefHandle<CS3dNode> Make()
 {
-    return new Node;
+    return MakeRef<Node>();
 }
 
 template <class Node, uint32_t kind> CRefHandle<CS3dNode> MakeSolid()
 {
-    return new Node(kind);
+    return MakeRef<Node>(kind);
 }
 
 constexpr ENTRY kKinds[] = {

@@ -12,7 +12,7 @@ class CS3dArchive;
 class CS3dNode : public CRefObject
 {
 public:
-    CS3dNode* Clone() override = 0;
+    CObjectRef Clone() override = 0;
 
     // The body of the stored form; frame and name belong to the archive (node_archive.h).
     virtual bool Read(CS3dArchive& archive) = 0;

@@ -9,7 +9,8 @@ class CS3dShapeNode : public CS3dShapeBase
 public:
     CS3dShapeNode() = default;
 
-    CS3dShapeNode* Clone() override { return new CS3dShapeNode(*this); } // shares the geometry
+    // Shares the geometry.
+    CObjectRef Clone() override { return CObjectRef(new CS3dShapeNode(*this)); }
     bool Read(CS3dArchive& archive) override;
     bool Write(CS3dArchive& archive) override;
     uint32_t GetTypeId() const override { return S3DKIND_SHAPE; }
@@ -37,7 +38,7 @@ template <uint32_t kind> class CS3dMadeShape final : public CS3dShapeNode
 {
 public:
     CS3dMadeShape() : CS3dShapeNode(1) {}
-    CS3dMadeShape* Clone() override { return new CS3dMadeShape(*this); }
+    CObjectRef Clone() override { return CObjectRef(new CS3dMadeShape(*this)); }
     uint32_t GetTypeId() const override { return kind; }
 };
 using CS3dExtrudedShape = CS3dMadeShape<S3DKIND_EXTRUSION_SHAPE>;

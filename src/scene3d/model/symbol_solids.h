@@ -34,7 +34,7 @@ protected:
 class CS3dSymbolExtrusion final : public CS3dSymbolSolid
 {
 public:
-    CS3dSymbolExtrusion* Clone() override { return new CS3dSymbolExtrusion(*this); }
+    CObjectRef Clone() override { return MakeRef<CS3dSymbolExtrusion>(*this); }
     bool Read(CS3dArchive& archive) override;
     bool Write(CS3dArchive& archive) override;
     uint32_t GetTypeId() const override { return S3DKIND_SYMBOL_EXTRUSION; }
@@ -66,7 +66,7 @@ enum S3DAXIS : int32_t { // which side of the outline lies on the axis
 class CS3dSymbolRevolution final : public CS3dSymbolSolid
 {
 public:
-    CS3dSymbolRevolution* Clone() override { return new CS3dSymbolRevolution(*this); }
+    CObjectRef Clone() override { return MakeRef<CS3dSymbolRevolution>(*this); }
     bool Read(CS3dArchive& archive) override;
     bool Write(CS3dArchive& archive) override;
     uint32_t GetTypeId() const override { return S3DKIND_SYMBOL_REVOLUTION; }

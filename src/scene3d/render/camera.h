@@ -21,7 +21,7 @@ class CS3dSceneRoot final : public CS3dNode
 public:
     CS3dSceneRoot() = default;
 
-    CS3dSceneRoot* Clone() override { return new CS3dSceneRoot(*this); }
+    CObjectRef Clone() override { return MakeRef<CS3dSceneRoot>(*this); }
     bool Read(CS3dArchive& archive) override;
     bool Write(CS3dArchive& archive) override;
     uint32_t GetTypeId() const override { return S3DKIND_SCENE_ROOT; }

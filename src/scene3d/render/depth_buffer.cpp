@@ -187,7 +187,8 @@ void CS3dRasterRenderer::AddFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& poi
         const int32_t rowA = vertices[a].place.y, rowB = vertices[b].place.y;
         if (rowA != rowB || isLine) edges.push_back(rowA <= rowB ? EDGE{a, b} : EDGE{b, a});
     };
-    FACE face{firstEdge, firstEdge, 0, INT32_MAX, INT32_MIN, state.objectTag, state.place.material};
+    const CRefHandle material(state.place.material);
+    FACE face{firstEdge, firstEdge, 0, INT32_MAX, INT32_MIN, state.objectTag, material};
     uint32_t start = firstVertex; // of the contour
     bool isWide = isLine;
     for (const int32_t index : indices) {

@@ -25,10 +25,9 @@ enum OPTION : uint32_t { OPTION_SORT = 1, OPTION_EXACT = 2, OPTION_CONTOURS = 4 
 } // namespace
 
 CS3dView::CS3dView(const CS3dView& other)
-    : root(other.root ? static_cast<CS3dShapeBase*>(other.root->Clone()) : nullptr),
-      camera(other.camera->Clone()), lights(other.lights), viewport(other.viewport),
-      sortsFaces(other.sortsFaces), sortsExactly(other.sortsExactly),
-      sortsContours(other.sortsContours)
+    : root(other.root ? CloneRef(*other.root) : nullptr), camera(CloneRef(*other.camera)),
+      lights(other.lights), viewport(other.viewport), sortsFaces(other.sortsFaces),
+      sortsExactly(other.sortsExactly), sortsContours(other.sortsContours)
 {
 }
 

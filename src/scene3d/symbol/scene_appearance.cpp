@@ -47,7 +47,7 @@ CSceneContentEx::CSceneContentEx(const CSceneContentEx& other)
     if (!appearance) {
         MakeAppearance();
     } else if (other.appearance->GetRefCount() > 2) { // this copy holds it too
-        appearance = static_cast<CS3dMaterial*>(other.appearance->Clone());
+        appearance = CloneRef(*other.appearance);
     }
     if (usesAppearance && view.GetRoot()) view.ChangeRoot()->SetMaterial(appearance.Get());
 }
@@ -56,7 +56,7 @@ CSceneContentEx::CSceneContentEx(const CSceneContentEx& other)
 
 void CSceneContentEx::MakeAppearance()
 {
-    appearance = new CS3dPhongMaterial;
+    appearance = MakeRef<CS3dPhongMaterial>();
     FollowFill(*GreLightGreyFill);
 }
 
@@ -178,7 +178,7 @@ bool CSceneContentEx::ReadBody(CChunkStream& stream)
     if (!isRead) return false;
     PlaceLights();
     const CS3dShapeBase* const root = view.GetRoot();
-    appearance = !usesAppearance ? unused : root ? root->GetMaterial() : nullptr;
+    appearance = usesAppearance ? CRefHandle(root ? root->GetMaterial() : nullptr) : unused;
     return true;
 }
 

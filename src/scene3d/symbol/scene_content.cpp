@@ -44,7 +44,7 @@ std::unique_ptr<CSymbolList> CSceneContent::ToSymbolList(CRenderContext& context
 {
     auto list = std::make_unique<CSymbolList>();
     view.RenderToCallback(context, [&](const SHAPELIST& outlines, const VEC3F& colour) {
-        list->AddTail(S3dPolygonsToSymbol(outlines, colour, styles));
+        list->AddTail(S3dPolygonsToSymbol(outlines, colour, styles).Get());
         return true;
     });
     return list->GetCount() > 0 ? std::move(list) : nullptr;

@@ -14,7 +14,7 @@ class CSceneContent : public CRefObject
 public:
     CSceneContent() = default;
 
-    CSceneContent* Clone() override { return new CSceneContent(*this); }
+    CObjectRef Clone() override { return CObjectRef(new CSceneContent(*this)); }
     virtual bool IsExtended() const { return false; }
     virtual uint32_t GetBeginTag() const { return kBeginTag; }
 
@@ -54,7 +54,7 @@ class CSceneContentEx final : public CSceneContent
 public:
     CSceneContentEx();
 
-    CSceneContentEx* Clone() override { return new CSceneContentEx(*this); }
+    CObjectRef Clone() override { return CObjectRef(new CSceneContentEx(*this)); }
     bool IsExtended() const override { return true; }
     uint32_t GetBeginTag() const override { return kBeginTag; }
 
@@ -97,7 +97,7 @@ private:
 class CSceneTransformNode final : public CRefObject
 {
 public:
-    CSceneTransformNode* Clone() override { return new CSceneTransformNode(*this); }
+    CObjectRef Clone() override { return MakeRef<CSceneTransformNode>(*this); }
     bool Read(CChunkStream& stream); // after the begin tag
     bool Write(CChunkStream& stream);
 

@@ -7,22 +7,22 @@
 #include "model/symbols/shape_symbol.h"
 #include "scene3d/render/scene_colour.h"
 
-CSymbol* S3dPolygonsToSymbol(const SHAPELIST& outlines, const VEC3F& colour,
-                             const SCENESTYLES& styles)
+CSymbolRef S3dPolygonsToSymbol(const SHAPELIST& outlines, const VEC3F& colour,
+                               const SCENESTYLES& styles)
 {
     const auto makePath = [](const SHAPEREC& outline) {
-        return new CPolyCurveShape(CURVE_PLAIN, outline.points, outline.closed);
+        return MakeRef<CPolyCurveShape>(CURVE_PLAIN, outline.points, outline.closed);
     };
     CShapeRef shape;
     if (outlines.shapes.size() == 1) {
         shape = makePath(outlines.shapes[0]);
     } else {
-        auto* const compound = new CCompoundShape;
+        const auto compound = MakeRef<CCompoundShape>();
         shape = compound;
         for (const SHAPEREC& outline : outlines.shapes)
-            compound->members.AddTail(new CShapeSymbol(makePath(outline)));
+            compound->members.AddTail(new CShapeSymbol(makePath(outline).Get()));
     }
-    auto* const symbol = new CShapeSymbol(shape.Get());
+    const auto symbol = MakeRef<CShapeSymbol>(shape.Get());
     const CSolidFill solid(S3dToColorValue(colour));
     const CSolidLine hairline(0, solid.color);
     const bool isLine = !outlines.shapes[0].closed;

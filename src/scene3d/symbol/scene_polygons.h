@@ -13,5 +13,5 @@ struct SCENESTYLES {
 
 // One path for the outlines of a face, which are holes in one another; a line gets a hairline of
 // its colour. It is new and held by nobody.
-CSymbol* S3dPolygonsToSymbol(const SHAPELIST& outlines, const VEC3F& colour,
-                             const SCENESTYLES& styles);
+CSymbolRef S3dPolygonsToSymbol(const SHAPELIST& outlines, const VEC3F& colour,
+                               const SCENESTYLES& styles);

@@ -209,7 +209,8 @@ bool CSceneSymbol::ReadContent(CChunkStream& stream, uint32_t tag)
         const auto* const known = stream.GetObjectAs<CSceneContent>(id);
         if (!ReadKnown(stream, id, CountNodes(known), read)) return false;
     } else {
-        read = tag == CSceneContentEx::kBeginTag ? new CSceneContentEx : new CSceneContent;
+        read = tag == CSceneContentEx::kBeginTag ? MakeRef<CSceneContentEx>()
+                                                 : MakeRef<CSceneContent>();
         if (!read->Read(stream)) return false;
     }
     if (read && TakesContent(*read)) content = std::move(read); // the bounds that were read stay
@@ -398,7 +399,7 @@ bool CSceneSymbolEx::ReadTransformNode(CChunkStream& stream)
     int32_t id = 0;
     if (!ChunkPeek(stream, id)) return false;
     if (id < 0) return ReadKnown(stream, id, 1, transformNode);
-    transformNode = new CSceneTransformNode;
+    transformNode = MakeRef<CSceneTransformNode>();
     return transformNode->Read(stream);
 }
 
@@ -421,7 +422,7 @@ bool CSceneSymbolEx::WriteChunkBody(CChunkStream& stream, bool isFull)
 namespace
 {
 
-CRefObject* CreateSceneSymbol(CDocStream& stream)
+CObjectRef CreateSceneSymbol(CDocStream& stream)
 {
     struct {
         int32_t id;
@@ -430,8 +431,8 @@ CRefObject* CreateSceneSymbol(CDocStream& stream)
     const uint8_t* const next = stream.Peek(sizeof head);
     if (!next) return nullptr;
     std::memcpy(&head, next, sizeof head);
-    if (head.kind == CHUNKKIND_SCENE) return new CSceneSymbol;
-    return head.kind == CHUNKKIND_SCENE_EX ? new CSceneSymbolEx : nullptr;
+    if (head.kind == CHUNKKIND_SCENE) return MakeRef<CSceneSymbol>();
+    return head.kind == CHUNKKIND_SCENE_EX ? MakeRef<CSceneSymbolEx>() : nullptr;
 }
 
 } // namespace

@@ -29,7 +29,7 @@ class CSceneSymbol : public CSymbol
 public:
     explicit CSceneSymbol(CSceneContent* content = nullptr);
 
-    CSymbol* CloneSymbol() const override { return new CSceneSymbol(*this); }
+    CSymbolRef CloneSymbol() const override { return CSymbolRef(new CSceneSymbol(*this)); }
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
     uint32_t GetContentFlags() const override { return 0x1A10; }
@@ -81,7 +81,7 @@ class CSceneSymbolEx final : public CSceneSymbol
 public:
     explicit CSceneSymbolEx(CSceneContentEx* content = nullptr);
 
-    CSymbol* CloneSymbol() const override { return new CSceneSymbolEx(*this); }
+    CSymbolRef CloneSymbol() const override { return CSymbolRef(new CSceneSymbolEx(*this)); }
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
     bool HasIdentityTransform() const override;
     void ClearTransform() override;

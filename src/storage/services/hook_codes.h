@@ -4,6 +4,7 @@
 #pragma once
 
 #include "platform/platform.h"
+#include "storage/stream/ref_object.h"
 
 #include <cstdint>
 #include <memory>
@@ -15,7 +16,6 @@ class CDrawingDoc;
 class CFillStyle;
 class CLineEndStyle;
 class CRecordImporter;
-class CRefObject;
 class CSymbol;
 
 using HOOKCODE = uint32_t;
@@ -72,7 +72,7 @@ enum : HOOKCODE {
 
 // Creators answer null for what they can't make; the caller then has a way of its own.
 using ContentCreator = std::unique_ptr<CContentObject>(CDocStream& stream, uint32_t tag);
-using ObjectCreator = CRefObject*(CDocStream& stream); // an object that nobody holds yet
+using ObjectCreator = CObjectRef(CDocStream& stream);
 using FillCreator = std::unique_ptr<CFillStyle>(CChunkStream& stream);
 using LineEndCreator = std::unique_ptr<CLineEndStyle>(CChunkStream& stream);
 
@@ -84,7 +84,7 @@ using ImportFilterHook = bool(CDrawingDoc& document, const char* path, uint32_t 
 using ImportRecordHook = uint16_t(CRecordImporter& importer, uint32_t type, uint32_t flag);
 using ImportUnknownHook = int(CRecordImporter& importer); // nonzero: it took the record
 // Makes a symbol of another program's data, which lie in a memory file; null when it can't.
-using ImportObjectCreator = CSymbol*(HMMIO file, CDrawingDoc& document, double scale);
+using ImportObjectCreator = CRefHandle<CSymbol>(HMMIO file, CDrawingDoc& document, double scale);
 
 using CancelHook = uint16_t(); // nonzero: stop
 using DrawStatusHook = int();  // 0: stop

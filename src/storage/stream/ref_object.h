@@ -1,10 +1,16 @@
 // The counted root of everything that several holders may share: symbols, their geometries,
 // texts, pictures. Holders keep it through a CRefHandle and make it unique before they change it.
+// Whoever makes a new one answers a handle, so that it always has a holder.
 #pragma once
 
+#include <concepts>
 #include <cstdint>
 #include <memory>
 #include <utility>
+
+class CRefObject;
+template <class T> class CRefHandle;
+using CObjectRef = CRefHandle<CRefObject>;
 
 class CRefObject
 {
@@ -17,9 +23,9 @@ public:
         if (isLinked) CutLinks();
     }
 
-    // A new object that equals this one and that nobody holds yet; or this object itself, where
-    // every holder must go on seeing its changes. Null when no copy can be made.
-    virtual CRefObject* Clone() = 0;
+    // A new object that equals this one; or this object itself, where every holder must go on seeing
+    // its changes. Null when no copy can be made.
+    virtual CObjectRef Clone() = 0;
 
     uint32_t GetRefCount() const { return refCount; }
 
@@ -62,9 +68,14 @@ template <class T> class CRefHandle
 {
 public:
     CRefHandle() = default;
-    CRefHandle(T* object) : object(object) { CRefObject::AddRef(object); }
+    CRefHandle(std::nullptr_t) {}
+    explicit CRefHandle(T* object) : object(object) { CRefObject::AddRef(object); }
     CRefHandle(const CRefHandle& other) : CRefHandle(other.object) {}
     CRefHandle(CRefHandle&& other) noexcept : object(std::exchange(other.object, nullptr)) {}
+    template <std::derived_from<T> Other> CRefHandle(const CRefHandle<Other>& other)
+        : CRefHandle(other.Get())
+    {
+    }
     ~CRefHandle() { CRefObject::Release(object); }
 
     CRefHandle& operator=(const CRefHandle& other)
@@ -95,7 +106,7 @@ public:
     T* MakeUnique()
     {
         if (object && object->GetRefCount() > 1) {
-            if (CRefObject* clone = object->Clone()) Assign(static_cast<T*>(clone));
+            if (const CObjectRef clone = object->Clone()) Assign(static_cast<T*>(clone.Get()));
         }
         return object;
     }
@@ -103,3 +114,18 @@ public:
 private:
     T* object = nullptr;
 };
+
+template <class T, class... Arguments> CRefHandle<T> MakeRef(Arguments&&... arguments)
+{
+    return CRefHandle<T>(new T(std::forward<Arguments>(arguments)...));
+}
+
+template <class T> CRefHandle<T> CloneRef(T& object)
+{
+    return CRefHandle<T>(static_cast<T*>(object.Clone().Get()));
+}
+
+template <class T> CRefHandle<T> RefAs(const CObjectRef& object) // null: of another class
+{
+    return CRefHandle<T>(dynamic_cast<T*>(object.Get()));
+}

@@ -35,7 +35,7 @@ class CTextEngineHost final : public CRefObject, public CTextHost
 public:
     CTextEngineHost() : engine(TeCreate(*this)) {}
 
-    CRefObject* Clone() override { return this; }
+    CObjectRef Clone() override { return CObjectRef(this); }
     uint32_t GetElementCount() const; // of all letters and their styles
     TEINSTANCE& GetEngine() { return *engine; }
 

@@ -128,5 +128,5 @@ void CDrawingText::SetFitMode(uint32_t mode)
 void TxtRegisterTexts()
 {
     TxtOpenFontMetrics(); // drawings that are open to the end lay out what is left of their texts
-    SymMakers.makeText = []() -> CTextObjectRef { return new CDrawingText; };
+    SymMakers.makeText = []() -> CTextObjectRef { return MakeRef<CDrawingText>(); };
 }

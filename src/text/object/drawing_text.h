@@ -23,7 +23,7 @@ public:
     CDrawingText() = default; // an empty label
     ~CDrawingText() override;
 
-    CTextObjectRef Duplicate() const override { return new CDrawingText(*this); }
+    CTextObjectRef Duplicate() const override { return CTextObjectRef(new CDrawingText(*this)); }
     CTextObjectRef CopyAlone(CSymbol* newOwner) const override;
     void LinkCopies(const TEXTCOPIES& copies) const override;
 

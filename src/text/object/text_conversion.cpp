@@ -11,7 +11,7 @@ TEINSTANCE& CDrawingText::Engine() const
 void CDrawingText::StartRich()
 {
     frame = std::make_unique<TEXTFRAMEREC>();
-    host = new CTextEngineHost;
+    host = MakeRef<CTextEngineHost>();
     host->Join(*this);
 }
 

@@ -23,7 +23,7 @@ protected:
         const CTextObjectRef words = SymNewText();
         words->SetText("Here");
         const CRefHandle<CCalloutSymbol> callout(new CCalloutSymbol(target, end, pointCount));
-        callout->SetLabel(new CLabelText(words.Get()));
+        callout->SetLabel(MakeRef<CLabelText>(words.Get()));
         return callout;
     }
 

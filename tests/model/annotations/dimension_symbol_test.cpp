@@ -31,12 +31,12 @@ protected:
         text->suffix = " wide";
         const DimensionRef symbol(new CDimensionSymbol(kind, {0, 0}, second));
         symbol->SetAnchor(anchor);
-        symbol->SetLabel(text.Get());
+        symbol->SetLabel(text);
         symbol->SetOrientation(LABEL_UPRIGHT);
         symbol->SetHorizontalMode(LABEL_AT_ANCHOR);
         symbol->SetVerticalMode(LABEL_ABOVE);
         text->SetValue(symbol->Measure());
-        symbol->SetLabel(text.Get());
+        symbol->SetLabel(text);
         return symbol;
     }
 
@@ -160,7 +160,7 @@ TEST_F(DimensionLines, ComeBackFromFiles)
     EXPECT_TRUE(text.ends_with(" wide") && text.size() > 6) << text;
     CSymbolList list; // with a second one that shares the label
     list.AddTail(symbol.Get());
-    list.AddTail(symbol->CloneSymbol());
+    list.AddTail(symbol->CloneSymbol().Get());
 
     const auto expectSame = [&](const CSymbolList& read) {
         ASSERT_EQ(read.GetCount(), 2u);

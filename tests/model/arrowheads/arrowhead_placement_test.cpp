@@ -68,7 +68,7 @@ TEST(ArrowheadPlacement, SymbolsStandInPlaceOfFigures)
     CCustomArrowheads heads(2, 2);
     heads.sizeFactor = 8; // 1587 of a hairline, which counts as 198 wide
     for (ARROWHEADEND* head : {&heads.start, &heads.end}) {
-        head->symbol = new CGroupSymbol;
+        head->symbol = MakeRef<CGroupSymbol>();
         head->symbol->children.AddTail(new CShapeSymbol(new CRectShape({0, 0, 100, 50})));
     }
     // The side of positive y is the same at both ends.

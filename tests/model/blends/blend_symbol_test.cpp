@@ -19,9 +19,9 @@ namespace
 
 using BlendRef = CRefHandle<CBlendSymbol>;
 
-CSymbol* MakeEnd(CShape* shape, const COLORVALUE& color)
+CSymbolRef MakeEnd(CShape* shape, const COLORVALUE& color)
 {
-    auto* const symbol = new CShapeSymbol(shape);
+    const auto symbol = MakeRef<CShapeSymbol>(shape);
     const CSolidFill fill(color);
     symbol->SetFillStyle(&fill, 0);
     symbol->SetLineStyle(GreNoLine, 0);
@@ -30,10 +30,10 @@ CSymbol* MakeEnd(CShape* shape, const COLORVALUE& color)
 
 BlendRef MakeBlend(int32_t steps = 3, CShape* endShape = nullptr)
 {
-    return new CBlendSymbol(
+    return BlendRef(new CBlendSymbol(
         {MakeEnd(new CRectShape({0, 0, 1000, 1000}), GreRed),
          MakeEnd(endShape ? endShape : new CEllipseShape({4000, 0, 5000, 3000}), GreBlue)},
-        {{{0}, {1}, steps}});
+        {{{0}, {1}, steps}}));
 }
 
 std::vector<CSymbol*> ChildrenOf(CBlendSymbol& blend)
@@ -90,7 +90,7 @@ TEST(BlendSymbol, StepsEndWhereOneWouldBeAPoint)
 TEST(BlendSymbol, StylesAndTransformsGoToTheEnds)
 {
     const BlendRef blend = MakeBlend();
-    const BlendRef copy(static_cast<CBlendSymbol*>(blend->CloneSymbol()));
+    const BlendRef copy = CloneRef(*blend);
     const RECT before = blend->GetBounds();
     const CSolidFill green(GreGreen);
     blend->SetFillStyle(&green, 0);
@@ -209,7 +209,7 @@ TEST(BlendSymbol, DamagedFilesMakeNoEndlessSteps)
     const auto newCircle = [] { return new CPolygonShape({450, 450}, {450, 0}, 0, 65535, 0); };
     const BlendRef round(new CBlendSymbol(
         {MakeEnd(newCircle(), GreRed), MakeEnd(newCircle(), GreBlue)}, {{{0}, {1}, 32767}}));
-    const BlendRef endless[] = {new CBlendSymbol(blend->ends, pairs), round};
+    const BlendRef endless[] = {MakeRef<CBlendSymbol>(blend->ends, pairs), round};
     for (const BlendRef& symbol : endless) {
         RecordFile file(WriteRecordFile(
             0x510, [&](CRecordStream& stream) { return symbol->WriteRecord(stream); }));

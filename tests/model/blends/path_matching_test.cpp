@@ -21,7 +21,7 @@ using SymbolRef = CRefHandle<CShapeSymbol>;
 
 SymbolRef MakeSymbol(CShape* shape)
 {
-    return new CShapeSymbol(shape);
+    return MakeRef<CShapeSymbol>(shape);
 }
 
 CShape* MakePath(uint8_t mode, std::initializer_list<POINT> points, bool close = false)
@@ -184,7 +184,7 @@ TEST(PathMatching, GivesBothOutlinesTheSamePointsAndKeepsTheirLooks)
 {
     const std::initializer_list<POINT> zigzag{{0, 0},       {9000, 3000}, {2000, 5000},
                                               {8000, 8000}, {4000, 9000}, {500, 7000}};
-    const std::vector<CShapeRef> outlines{
+    CShape* const made[] = {
         new CRectShape({0, 0, 9000, 6000}),
         new CRectShape({0, 0, 9000, 6000}, 1000),
         new CEllipseShape({0, 0, 9000, 9000}),
@@ -198,6 +198,7 @@ TEST(PathMatching, GivesBothOutlinesTheSamePointsAndKeepsTheirLooks)
         MakePath(CURVE_BEZIER, {{0, 0}, {0, 9000}, {9000, 9000}, {9000, 0}, {8000, 0}}),
         MakePath(CURVE_PLAIN, {{5, 5}, {5, 5}, {5, 5}}),
     };
+    const std::vector<CShapeRef> outlines(std::begin(made), std::end(made));
     for (size_t i = 0; i < outlines.size(); ++i) {
         for (size_t k = 0; k < outlines.size(); ++k) {
             SCOPED_TRACE(std::to_string(i) + " to " + std::to_string(k));

@@ -87,16 +87,16 @@ TEST_F(WholeDrawings, RepeatWhatCanBeDrawnSoOften)
     const CHatchFill hatch(4);
     const CGradientFill gradient;
     CTiledFill tiles;
-    tiles.SetTile(new CShapeSymbol(new CRectShape({0, 0, 80, 50})));
-    const auto fill = [](const CFillStyle& style) {
-        auto* const symbol = new CShapeSymbol(new CRectShape({0, 0, 900, 600}));
+    tiles.SetTile(MakeRef<CShapeSymbol>(new CRectShape({0, 0, 80, 50})));
+    const auto fill = [](const CFillStyle& style) -> CSymbolRef {
+        const auto symbol = MakeRef<CShapeSymbol>(new CRectShape({0, 0, 900, 600}));
         symbol->SetFillStyle(&style, 0);
         return symbol;
     };
-    const auto write = [](const char* words) {
+    const auto write = [](const char* words) -> CSymbolRef {
         CDrawingText* const text = NewText();
         text->SetText(words);
-        return new CTextSymbol(text);
+        return MakeRef<CTextSymbol>(text);
     };
     const struct {
         CSymbolRef symbol;
@@ -132,7 +132,7 @@ using Shape = CRefHandle<CS3dShapeBase>;
 
 Shape MakeShape(CS3dGeometry* geometry)
 {
-    auto* const shape = new CS3dShapeNode;
+    const auto shape = MakeRef<CS3dShapeNode>();
     shape->SetGeometry(geometry);
     return shape;
 }
@@ -151,13 +151,12 @@ Shape MakeScene()
     const Shape lines(new CS3dLineShape);
     static_cast<CS3dLineShape&>(*lines).SetGeometry(segments);
     lines->SetLineAttribute(new CS3dLineAttribute(std::make_unique<CSolidLine>()));
-    const CSymbolRef outline = new CShapeSymbol(new CEllipseShape({0, 0, 4, 2}));
+    const CSymbolRef outline = MakeRef<CShapeSymbol>(new CEllipseShape({0, 0, 4, 2}));
     const CRefHandle<CS3dSymbolExtrusion> drawnOut(new CS3dSymbolExtrusion);
     const CRefHandle<CS3dSymbolRevolution> turned(new CS3dSymbolRevolution);
     drawnOut->SetSymbol(outline.Get());
     turned->SetSymbol(outline.Get());
-    std::vector<Shape> shapes{MakeShape(mesh), MakeShape(dashes), lines, drawnOut.Get(),
-                              turned.Get()};
+    std::vector<Shape> shapes{MakeShape(mesh), MakeShape(dashes), lines, drawnOut, turned};
     for (const uint32_t kind : {S3DKIND_CONE_SHAPE, S3DKIND_PYRAMID_SHAPE, S3DKIND_CYLINDER_SHAPE,
                                 S3DKIND_SPHERE_SHAPE, S3DKIND_CUBE_SHAPE})
         shapes.emplace_back(new CS3dSolidShape(kind));
@@ -170,7 +169,7 @@ Shape MakeScene()
     outer->AddChild(inner.Get());
     outer->AddChild(inner.Get());
     S3dMatScale(outer->matrix, 200, 200, 200, true);
-    return outer.Get();
+    return outer;
 }
 
 TEST_F(DamagedDrawings, WithScenesDoNoHarm)

@@ -104,7 +104,7 @@ inline void AddEveryOutline(CSymbolList& list)
     wide.options = CAP_FLAT | JOIN_MITER << 3 | 0x40;
     const CSolidLine thin(2, GreDarkGrey);
     CCustomArrowheads heads(1, 14);
-    heads.start.symbol = new CGroupSymbol;
+    heads.start.symbol = MakeRef<CGroupSymbol>();
     heads.start.symbol->children.AddTail(new CShapeSymbol(new CRectShape({-50, -50, 50, 50})));
     heads.end.offsetY = -30;
     heads.end.usesLineStyle = false;
@@ -137,7 +137,7 @@ inline void AddEveryOutline(CSymbolList& list)
 inline void AddTiles(CSymbolList& list)
 {
     CTiledFill tiles;
-    tiles.SetTile(new CShapeSymbol(new CRectShape({0, 0, 80, 50})));
+    tiles.SetTile(MakeRef<CShapeSymbol>(new CRectShape({0, 0, 80, 50})));
     tiles.layout = TILE_ROWS;
     tiles.placing.stagger = 50;
     CStrokedLine wide;
@@ -245,7 +245,7 @@ inline void AddTexts(CSymbolList& list, bool areLinked)
     free.SetAlignment(TEXTALIGN_CENTRE);
 
     TEXTFORMAT item(free.format), raised(free.format);
-    auto* const dot = new CGroupSymbol;
+    const auto dot = MakeRef<CGroupSymbol>();
     dot->children.AddTail(new CShapeSymbol(new CEllipseShape({0, 0, 80, 80})));
     item.paragraph.object = dot;
     item.paragraph.leftIndent = 150;
@@ -290,7 +290,7 @@ inline void AddAnnotations(CSymbolList& list)
         dimension->SetLineEndStyle(&heads, 0);
         dimension->SetAnchor({300, 2300});
         text->SetValue(dimension->Measure());
-        dimension->SetLabel(text.Get());
+        dimension->SetLabel(text);
     }
     CDrawingText* const words = NewText();
     words->SetText("Here");
@@ -298,7 +298,7 @@ inline void AddAnnotations(CSymbolList& list)
     list.AddTail(callout);
     callout->hasBar = callout->hasBox = true;
     callout->labelGap = callout->frameMargin = 100;
-    callout->SetLabel(new CLabelText(words));
+    callout->SetLabel(MakeRef<CLabelText>(words));
 }
 
 // Blends are rebuilt by a load or become groups, as annotations do, and older files hold turned

@@ -24,7 +24,7 @@ constexpr size_t kFileHeader = 16;
 
 CShapeRef MakeCompound()
 {
-    auto* const compound = new CCompoundShape(false);
+    const auto compound = MakeRef<CCompoundShape>(false);
     const CSymbolRef moved(new CShapeSymbol(new CRectShape({0, 0, 40, 20})));
     moved->MoveBy({100, 50});
     compound->members.AddTail(moved.Get());
@@ -176,7 +176,7 @@ TEST(ShapeStorage, OlderFilesGetTheOutlineOfAFigure)
     CPointListShape without(pattern, {0, 0}, 2, false);
     CPointListShape tooMany(std::vector<POINT>(1000, POINT{5, 5}), {0, 0}, 65535, false);
     for (CPointListShape* shape : {&without, &tooMany}) {
-        EXPECT_EQ(shape->ToPolyCurve(), nullptr);
+        EXPECT_FALSE(shape->ToPolyCurve());
         CRecordStream stream(RECORD_MEMORY | RECORD_RAW_BODY, {}, 0x300);
         std::string path;
         EXPECT_EQ(stream.Create(path), 0);

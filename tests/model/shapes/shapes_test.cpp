@@ -38,16 +38,16 @@ TEST(Shapes, BecomePaths)
         const char* flags;
         uint32_t nodes;
     } cases[] = {
-        {"ellipse", new CEllipseShape(kBox), "2 16 16 2 16 16 2 16 16 2 16 16 130", 4},
-        {"open arc", new CEllipseShape(kBox, {100, 0}, {0, 100}, ARC_OPEN),
+        {"ellipse", CShapeRef(new CEllipseShape(kBox)), "2 16 16 2 16 16 2 16 16 2 16 16 130", 4},
+        {"open arc", CShapeRef(new CEllipseShape(kBox, {100, 0}, {0, 100}, ARC_OPEN)),
          "1 16 16 1 16 16 1 16 16 0", 4},
-        {"the other way", new CEllipseShape(kBox, {100, 0}, {0, 100}, ARC_CLOCKWISE), "1 16 16 0",
-         2},
-        {"chord", new CEllipseShape(kBox, {100, 0}, {0, -100}, ARC_CHORD), "1 16 16 1 16 16 128",
-         2},
-        {"pie", new CEllipseShape(kBox, {100, 0}, {0, -100}, ARC_PIE),
+        {"the other way", CShapeRef(new CEllipseShape(kBox, {100, 0}, {0, 100}, ARC_CLOCKWISE)),
+         "1 16 16 0", 2},
+        {"chord", CShapeRef(new CEllipseShape(kBox, {100, 0}, {0, -100}, ARC_CHORD)),
+         "1 16 16 1 16 16 128", 2},
+        {"pie", CShapeRef(new CEllipseShape(kBox, {100, 0}, {0, -100}, ARC_PIE)),
          "1 16 16 1 16 16 1 16 16 128", 3},
-        {"unknown arc", new CEllipseShape(kBox, {100, 0}, {0, -100}, 5), nullptr, 0},
+        {"unknown arc", CShapeRef(new CEllipseShape(kBox, {100, 0}, {0, -100}, 5)), nullptr, 0},
     };
     for (const auto& test : cases) {
         const CShapeRef path(test.shape->ToPolyCurve());
@@ -95,15 +95,16 @@ TEST(Shapes, NameTheirKeyPoints)
         const char* points;
         uint32_t all;
     } cases[] = {
-        {new CRectShape({1, 2, 100, 50}, 20), 1, "21,22", 1},
-        {new CRectShape({1, 2, 100, 50}), 0, "", 1},
-        {new CEllipseShape({0, 0, 101, 50}), 2, "50,0", 1},
-        {new CEllipseShape(kBox, {1, 2}, {3, 4}, ARC_PIE), 3, "1,2 3,4", 2},
-        {new CEllipseShape(kBox, {1, 2}, {3, 4}, ARC_PIE), 1, "1,2", 2},
-        {new CLineShape({1, 2}, {3, 4}), 1, "", 2},
-        {new CLineShape({1, 2}, {3, 4}), 2, "1,2 3,4", 2},
-        {new CPolygonShape({0, 0}, {1001, -1001}, 50, 5, 0), 2, "1001,-1001 501,-501", 2},
-        {new CPointListShape, 1, "", 1},
+        {CShapeRef(new CRectShape({1, 2, 100, 50}, 20)), 1, "21,22", 1},
+        {CShapeRef(new CRectShape({1, 2, 100, 50})), 0, "", 1},
+        {CShapeRef(new CEllipseShape({0, 0, 101, 50})), 2, "50,0", 1},
+        {CShapeRef(new CEllipseShape(kBox, {1, 2}, {3, 4}, ARC_PIE)), 3, "1,2 3,4", 2},
+        {CShapeRef(new CEllipseShape(kBox, {1, 2}, {3, 4}, ARC_PIE)), 1, "1,2", 2},
+        {CShapeRef(new CLineShape({1, 2}, {3, 4})), 1, "", 2},
+        {CShapeRef(new CLineShape({1, 2}, {3, 4})), 2, "1,2 3,4", 2},
+        {CShapeRef(new CPolygonShape({0, 0}, {1001, -1001}, 50, 5, 0)), 2, "1001,-1001 501,-501",
+         2},
+        {CShapeRef(new CPointListShape), 1, "", 1},
     };
     for (const auto& test : cases) {
         POINT points[3];
@@ -130,20 +131,22 @@ TEST(Shapes, DrawThemselvesWithOneCall)
         const char* calls;
         RECT bounds;
     } cases[] = {
-        {new CRectShape({1, 2, 30, 40}), "closed rect 1,2 30,40", {1, 2, 30, 40}},
-        {new CRectShape({1, 2, 30, 40}, 4), "closed roundrect 1,2 30,40", {1, 2, 30, 40}},
-        {new CEllipseShape({1, 2, 31, 42}), "closed ellipse 1,2 31,42", {1, 2, 31, 42}},
-        {new CEllipseShape(kBox, {100, 0}, {0, -100}, ARC_OPEN),
+        {CShapeRef(new CRectShape({1, 2, 30, 40})), "closed rect 1,2 30,40", {1, 2, 30, 40}},
+        {CShapeRef(new CRectShape({1, 2, 30, 40}, 4)),
+         "closed roundrect 1,2 30,40",
+         {1, 2, 30, 40}},
+        {CShapeRef(new CEllipseShape({1, 2, 31, 42})), "closed ellipse 1,2 31,42", {1, 2, 31, 42}},
+        {CShapeRef(new CEllipseShape(kBox, {100, 0}, {0, -100}, ARC_OPEN)),
          "arc -100,-100 100,100",
          {0, -100, 100, 0}},
-        {new CEllipseShape(kBox, {100, 0}, {0, -100}, ARC_CHORD),
+        {CShapeRef(new CEllipseShape(kBox, {100, 0}, {0, -100}, ARC_CHORD)),
          "closed arc -100,-100 100,100",
          {0, -100, 100, 0}},
-        {new CLineShape({1, 2}, {30, 4}), "polyline 1,30", {1, 2, 30, 4}},
-        {new CPolygonShape({0, 0}, {10, 0}, 0, 4, 0),
+        {CShapeRef(new CLineShape({1, 2}, {30, 4})), "polyline 1,30", {1, 2, 30, 4}},
+        {CShapeRef(new CPolygonShape({0, 0}, {10, 0}, 0, 4, 0)),
          "closed polyline 10,0,-10,0,10",
          {-10, -10, 10, 10}},
-        {new CPointListShape(pattern, {0, 0}, 2, false), "", kEmptyRect},
+        {CShapeRef(new CPointListShape(pattern, {0, 0}, 2, false)), "", kEmptyRect},
     };
     CRenderContext context(RC_DC);
     CSolidFill green(GreGreen);

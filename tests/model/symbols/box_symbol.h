@@ -17,7 +17,7 @@ public:
     {
     }
 
-    CSymbol* CloneSymbol() const override { return new CBoxSymbol(*this); }
+    CSymbolRef CloneSymbol() const override { return MakeRef<CBoxSymbol>(*this); }
     void CalcBounds(CRenderContext& context, RECT& out, int, uint32_t) override
     {
         ++measured;

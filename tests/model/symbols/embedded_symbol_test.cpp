@@ -94,7 +94,7 @@ TEST(EmbeddedSymbol, ForeignContentsComeBackFromBothForms)
 
 // A host's content, which refuses to be read.
 struct Refusing final : CObjectContent {
-    CObjectContent* Copy() const override { return nullptr; }
+    CObjectRef Clone() override { return nullptr; }
     void GetBounds(CRenderContext&, RECT& out, int, uint32_t) override { out = kEmptyRect; }
     bool Draw(CRenderContext&, uint32_t) override { return false; }
     uint32_t GetContentFlags() const override { return 0; }
@@ -108,7 +108,7 @@ TEST(EmbeddedSymbol, ALostContentLeavesTheRestOfThePage)
 {
     HookCreateContext();
     HookRegister<ObjectCreator>(kUnknownCode,
-                                [](CDocStream&) -> CRefObject* { return new Refusing; });
+                                [](CDocStream&) -> CObjectRef { return MakeRef<Refusing>(); });
     const ChunkMemory original(
         [&](CChunkStream& stream) { return WriteForeignObjects(stream, 0x20000052, false); });
     CSymbolList list;

@@ -106,7 +106,7 @@ CTiledFill MakeFill(uint16_t layout)
     square->SetFillStyle(&red, 0);
     square->SetLineStyle(GreNoLine, 0);
     CTiledFill fill;
-    fill.SetTile(square.Get());
+    fill.SetTile(square);
     fill.recolor = 0;
     fill.backColor = GreBlue;
     fill.layout = layout;
@@ -193,7 +193,7 @@ TEST_F(TiledFill, PaintsOnlyTheBackgroundWhereTilesGetNowhere)
     CTiledFill fills[] = {MakeFill(TILE_ROWS), MakeFill(TILE_ROWS), MakeFill(TILE_ROWS),
                           MakeFill(TILE_ROWS)};
     fills[0].SetTile({});
-    fills[1].SetTile(new CGroupSymbol);
+    fills[1].SetTile(MakeRef<CGroupSymbol>());
     fills[2].placing.gapY = -100;
     fills[3].placing.scaleX = 0;
     for (const CTiledFill& fill : fills) {
@@ -268,7 +268,7 @@ TEST(TileImages, ShowWhatTheTilesShow)
         for (const bool hasBackground : {true, false}) {
             CTiledFill fill;
             static_cast<TILESETTINGS&>(fill) = settings;
-            fill.SetTile(tile.Get());
+            fill.SetTile(tile);
             fill.recolor = 0;
             fill.hasBackground = hasBackground;
             const auto cover = [&] { context.FillRect({0, 0, 6000, 6000}, GreWhiteFill); };
@@ -295,7 +295,7 @@ TEST(TileImages, AreNotForDisplaysThatCopyNoPixels)
         context.SetDeviceMatrix(AFFINEMATRIX(0.1, 0, 0, 0.1, 0, 0));
         CTiledFill fill;
         fill.layout = TILE_ROWS;
-        fill.SetTile(MakeGreenTile().Get());
+        fill.SetTile(MakeGreenTile());
         fill.recolor = 0;
         context.FillRect({0, 0, 6000, 6000}, &fill);
     }
@@ -309,7 +309,7 @@ TEST(TileImages, AreNotForDisplaysThatCopyNoPixels)
 TEST_F(TiledFill, KeepsTheColourOfItsLinesInOlderFiles)
 {
     CTiledFill fill, read;
-    fill.SetTile(new CShapeSymbol(new CRectShape({0, 0, 100, 100})));
+    fill.SetTile(MakeRef<CShapeSymbol>(new CRectShape({0, 0, 100, 100})));
     fill.layout = TILE_ROWS;
     fill.recolor = TILE_RECOLOR_LINE | TILE_RECOLOR_FILL;
     fill.fillColor = GreGreen;

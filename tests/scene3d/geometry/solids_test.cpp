@@ -78,7 +78,7 @@ TEST(SegmentCount, FollowsTheSize)
 class CWitness final : public CS3dMaterial
 {
 public:
-    CWitness* Clone() override { return nullptr; }
+    CObjectRef Clone() override { return nullptr; }
     bool Read(CS3dArchive&) override { return false; }
     bool Write(CS3dArchive&) override { return false; }
     uint32_t GetTypeId() const override { return S3DKIND_COLOR_MATERIAL; }

@@ -20,7 +20,7 @@ ShapeHandle MakeSquare(double right, CS3dMaterial* material = nullptr)
     shape->SetGeometry(new CPanel({{{-2, -2, 0}, {2, -2, 0}, {2, 2, 0}, {-2, 2, 0}}}));
     shape->matrix.m[9] = right;
     shape->SetMaterial(material);
-    return shape.Get();
+    return shape;
 }
 
 CRefHandle<CS3dGroupNode> MakeGroup(const std::vector<ShapeHandle>& children)
@@ -48,7 +48,7 @@ TEST(SceneGroup, GivesItsPlaceAndMaterialToWhatLiesInside)
 {
     const CRefHandle<CS3dMaterial> red(new CPaint({1, 0, 0})), blue(new CPaint({0, 0, 1}));
     const auto inner = MakeGroup({MakeSquare(0), MakeSquare(4, blue.Get())});
-    const auto outer = MakeGroup({MakeSquare(-4), inner.Get()});
+    const auto outer = MakeGroup({MakeSquare(-4), inner});
     EXPECT_EQ(Draw(*outer), "........bbbb") << "nothing shows without a material";
     outer->SetMaterial(red.Get());
     EXPECT_EQ(Draw(*outer), "rrrrrrrrbbbb");
@@ -67,7 +67,7 @@ TEST(SceneGroup, EndsAWalkThatWouldTakeForever)
 {
     ShapeHandle tower = MakeSquare(0);
     for (int i = 0; i < 40; ++i)
-        tower = MakeGroup({tower, tower}).Get();
+        tower = MakeGroup({tower, tower});
     const CRefHandle<CS3dMaterial> red(new CPaint({1, 0, 0}));
     tower->SetMaterial(red.Get());
     S3DBOUNDS box;

@@ -51,19 +51,16 @@ TEST(SymbolSolid, LiesAroundTheOrigin)
         CRefHandle<CS3dSymbolSolid> solid;
         VEC3F minimum, maximum;
     } cases[] = {
-        {"extruded", Extrude(bar(), {.depth = 7}).Get(), {-5, -2, -7}, {5, 2, 0}},
+        {"extruded", Extrude(bar(), {.depth = 7}), {-5, -2, -7}, {5, 2, 0}},
         {"with a smaller back aside",
-         Extrude(bar(), {.depth = 7, .taperX = 0.5, .taperY = 0.5, .shearX = 10}).Get(),
+         Extrude(bar(), {.depth = 7, .taperX = 0.5, .taperY = 0.5, .shearX = 10}),
          {-5, -2, -7},
          {12.5, 2, 0}},
-        {"a line is a bar",
-         Extrude(new CLineShape({0, 5}, {10, 5}), {}).Get(),
-         {-5, -1, -1},
-         {5, 1, 0}},
-        {"turned about its left", Turn(bar(), S3DAXIS_LEFT).Get(), {-10, -2, -10}, {10, 2, 10}},
-        {"its right", Turn(bar(), S3DAXIS_RIGHT).Get(), {-11, -2, -11}, {11, 2, 11}},
-        {"its top", Turn(bar(), S3DAXIS_TOP).Get(), {-4, -5, -4}, {4, 5, 4}},
-        {"away from it", Turn(bar(), S3DAXIS_LEFT, 3).Get(), {-13, -2, -13}, {13, 2, 13}},
+        {"a line is a bar", Extrude(new CLineShape({0, 5}, {10, 5}), {}), {-5, -1, -1}, {5, 1, 0}},
+        {"turned about its left", Turn(bar(), S3DAXIS_LEFT), {-10, -2, -10}, {10, 2, 10}},
+        {"its right", Turn(bar(), S3DAXIS_RIGHT), {-11, -2, -11}, {11, 2, 11}},
+        {"its top", Turn(bar(), S3DAXIS_TOP), {-4, -5, -4}, {4, 5, 4}},
+        {"away from it", Turn(bar(), S3DAXIS_LEFT, 3), {-13, -2, -13}, {13, 2, 13}},
     };
     for (const auto& test : cases) {
         const S3DBOUNDS box = GetBounds(*test.solid);
@@ -75,8 +72,8 @@ TEST(SymbolSolid, LiesAroundTheOrigin)
 TEST(SymbolSolid, IsMadeAnewAfterItWasStored)
 {
     const CRefHandle<CS3dSymbolSolid> solids[] = {
-        Extrude(new CRectShape({0, 0, 8, 4}), {.depth = 70000, .taperX = 2, .shearY = 9}).Get(),
-        Turn(new CRectShape({0, 0, 8, 4}), S3DAXIS_RIGHT, 70000).Get()};
+        Extrude(new CRectShape({0, 0, 8, 4}), {.depth = 70000, .taperX = 2, .shearY = 9}),
+        Turn(new CRectShape({0, 0, 8, 4}), S3DAXIS_RIGHT, 70000)};
     for (const auto& solid : solids) {
         const S3DBOUNDS before = GetBounds(*solid); // stored with a geometry that has no outline
         const ChunkMemory memory([&](CChunkStream& stream) {

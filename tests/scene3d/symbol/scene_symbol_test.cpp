@@ -66,7 +66,7 @@ TEST_F(SceneSymbol, IsStoredWithItsCopies)
     box->SetQuality(2, false);
     box->MoveTo({5, 5});
     list.AddTail(box.Get());
-    list.AddTail(box->CloneSymbol());
+    list.AddTail(box->CloneSymbol().Get());
     list.GetTail()->symbol->MoveTo({15, 5});
     Reread(list, read);
     ASSERT_EQ(read.GetCount(), 2u);
@@ -154,7 +154,7 @@ TEST_F(SceneSymbol, TurnsAsOtherSymbolsDo)
                     [](CSymbol& s) { s.SetTransform(AFFINEMATRIX(0, -2, 2, 0, 300, 400)); }}};
     for (const auto& change : changes) {
         const auto box = MakeBox(400, 200);
-        const CSymbolRef flat = new CShapeSymbol(new CRectShape({-200, -100, 200, 100}));
+        const CSymbolRef flat = MakeRef<CShapeSymbol>(new CRectShape({-200, -100, 200, 100}));
         change.change(*box);
         change.change(*flat);
         const RECT a = box->GetGeometryBounds(), b = flat->GetGeometryBounds();
