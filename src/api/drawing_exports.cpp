@@ -11,13 +11,11 @@
 namespace
 {
 
-// Outlines in the context's hairline, embedded objects as outlines.
-constexpr uint32_t DRAWFLAGS_WIREFRAME = 0x3E3F;
 constexpr uint32_t kClipPath = PATH_FILLED | PATH_OWN_FIGURES;
 
 constexpr uint32_t DrawFlagsOf(uint32_t options)
 {
-    return options & DRAWOPTION_OWN_STYLES ? 0 : DRAWFLAGS_WIREFRAME;
+    return options & DRAWOPTION_OWN_STYLES ? 0 : uint32_t{DRAW_WIREFRAME};
 }
 
 // A rectangle in pixels of the device, in the units that the context takes.

@@ -25,9 +25,11 @@ std::string FormatLength(int32_t length, const IMPNODE& node, const OLDERTABLES&
 }
 
 // Neither part takes a line, a line end or an effect from what it lies in.
-enum OWNSTYLES : uint32_t { OWN_ALL_BUT_FILL = 0x000F0000, OWN_ALL = 0x003F0000 };
+constexpr uint32_t kOwnAllButFill =
+    (STYLEMASK_LINE | STYLEMASK_LINE_END | STYLEMASK_EFFECT) & STYLEMASK_OVERRIDES;
+constexpr uint32_t kOwnAll = kOwnAllButFill | (STYLEMASK_FILL & STYLEMASK_OVERRIDES);
 
-void SetStyles(CSymbol& symbol, COLORREF color, OWNSTYLES mask)
+void SetStyles(CSymbol& symbol, COLORREF color, uint32_t mask)
 {
     const CSolidFill fill(ImpToColor(color));
     symbol.SetFillStyle(&fill, mask);
@@ -49,7 +51,7 @@ CSymbolRef MakeText(const std::string& characters, COLORREF color)
     text->SetFitMode(TEXTFIT_MIDDLE);
     text->SetAlignment(TEXTALIGN_CENTRE);
     CSymbolRef symbol = MakeRef<CTextSymbol>(text.Get());
-    SetStyles(*symbol, color, OWN_ALL);
+    SetStyles(*symbol, color, kOwnAll);
     return symbol;
 }
 
@@ -81,7 +83,7 @@ CRefHandle<CGroupSymbol> ImpMakeDimensionLabel(const CSymbol& line, const IMPNOD
     if (!text || GeoRectExtent(text->GetBounds()).cx >= length) return {};
 
     const CSymbolRef box = MakeRef<CShapeSymbol>(new CRectShape(text->GetBounds()));
-    SetStyles(*box, node.secondColor, OWN_ALL_BUT_FILL);
+    SetStyles(*box, node.secondColor, kOwnAllButFill);
     auto label = MakeRef<CGroupSymbol>();
     label->children.AddTail(box.Get());
     label->children.AddTail(text.Get());

@@ -86,7 +86,6 @@ void CRecordImporter::SkipRecord()
 
 void CRecordImporter::Apply(uint8_t type, const RecordBody& body)
 {
-    constexpr uint32_t kAllStyles = 0x33330000;
     constexpr uint16_t kTextsEnd = 1000;
     // Numbers that nobody here reads are kept with the pages.
     const auto keepNumbers = [&](uint16_t firstId, size_t at, int count) {
@@ -109,7 +108,8 @@ void CRecordImporter::Apply(uint8_t type, const RecordBody& body)
         placement.GetLayerRecord().color = body.Long(0);
         break;
     case RECORD_LAYER_STYLES:
-        placement.GetLayerRecord().styleMask = body.Word(0) != 0 ? kAllStyles : 0;
+        placement.GetLayerRecord().styleMask =
+            body.Word(0) != 0 ? STYLEMASK_LINE | STYLEMASK_FILL : 0u;
         break;
     case RECORD_LAYER_VISIBLE:
         placement.GetLayerRecord().isVisible = body.Word(0) & 1;

@@ -11,7 +11,6 @@ namespace
 {
 
 // With these a group recolours the fills and lines of its members.
-constexpr uint32_t kOwnFill = 0x10000000, kOwnLine = 0x01000000;
 
 const CFillStyle* FillOf(HDRAWING drawing, HSYMBOL handle)
 {
@@ -22,8 +21,8 @@ const CFillStyle* FillOf(HDRAWING drawing, HSYMBOL handle)
 bool SetFill(HDRAWING drawing, HSYMBOL handle, const CFillStyle& fill, int32_t own)
 {
     CSymbol* symbol = ApiSymbolOf(drawing, handle);
-    if (!symbol || symbol->GetContentFlags() & CONTENT_FILL_LOCKED) return false;
-    symbol->SetFillStyle(&fill, own ? kOwnFill : 0);
+    if (!symbol || symbol->GetContentFlags() & CONTENTFLAG_FILL_LOCKED) return false;
+    symbol->SetFillStyle(&fill, own ? uint32_t{STYLEMASK_PASSES_FILL_COLOR} : 0);
     if (const DRAWINGVIEW* view = ApiLookupView(drawing)) ApiGroupsChanged(*view, *symbol);
     return true;
 }
@@ -109,10 +108,10 @@ int32_t SetSymbolLineColor(HDRAWING drawing, HSYMBOL handle, COLORREF color, int
     return ApiCall(0, [&] {
         CSymbol* symbol = ApiSymbolOf(drawing, handle);
         const CLineStyle* line = symbol ? symbol->GetLineStyle() : nullptr;
-        if (!line || symbol->GetContentFlags() & CONTENT_LINE_COLOR_LOCKED) return false;
+        if (!line || symbol->GetContentFlags() & CONTENTFLAG_LINE_COLOR_LOCKED) return false;
         const std::unique_ptr<CLineStyle> changed = line->Clone();
         changed->SetColor1(ApiColor(color));
-        symbol->SetLineStyle(changed.get(), own ? kOwnLine : 0);
+        symbol->SetLineStyle(changed.get(), own ? uint32_t{STYLEMASK_PASSES_LINE_COLOR} : 0);
         return true;
     });
 }

@@ -19,7 +19,7 @@ class CAnnotationSymbol : public CStyledSymbol
 public:
     explicit CAnnotationSymbol(uint32_t kind) : CStyledSymbol(SYMTYPE_ANNOTATION), kind(kind) {}
 
-    uint32_t GetContentFlags() const override { return 0x10; }
+    uint32_t GetContentFlags() const override { return CONTENTFLAG_FRAMED; }
     uint32_t GetElementCount() const override { return 1 + styles.GetElementCount(); }
     void SetLineEndStyle(const CLineEndStyle* lineEnd, uint32_t mask) override;
     void Changed() override;

@@ -21,9 +21,7 @@
 namespace
 {
 
-constexpr double kFixedSize = 2381;                                 // 3/32 inch
-constexpr uint32_t kContentKeepsDirection = 4;                      // of a symbol's content flags
-constexpr uint32_t kLineFlags = 0x3000000, kFillFlags = 0x30000000; // it hands these on
+constexpr double kFixedSize = 2381; // 3/32 inch
 
 bool HasDirections(const LINEENDS& ends)
 {
@@ -91,8 +89,8 @@ OwnedGroup Dress(const OwnedGroup& symbol, const CLineStyle& line)
     } else {
         fill = (stroked && stroked->fill ? *stroked->fill : *GreBlackFill).Clone();
     }
-    dressed->SetLineStyle(&line, kLineFlags);
-    dressed->SetFillStyle(fill.get(), kFillFlags);
+    dressed->SetLineStyle(&line, STYLEMASK_LINE & STYLEMASK_PASSED_ON);
+    dressed->SetFillStyle(fill.get(), STYLEMASK_FILL & STYLEMASK_PASSED_ON);
     return dressed;
 }
 
@@ -163,7 +161,7 @@ public:
         placed.ty +=
             headHeight * head.offsetY * across * (place.isStart ? 0.01 : -0.01) + place.point.y;
         const bool keepsDirection =
-            head.symbol && head.symbol->GetContentFlags() & kContentKeepsDirection;
+            head.symbol && head.symbol->GetContentFlags() & CONTENTFLAG_KEEPS_DIRECTION;
         if (!keepsDirection) Turn(placed, place, head.angle);
 
         const TransformLevel level(context, placed);

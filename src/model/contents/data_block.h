@@ -15,7 +15,7 @@ public:
 
     void GetBounds(CRenderContext&, RECT& out, int, uint32_t) override { out = kEmptyRect; }
     bool Draw(CRenderContext&, uint32_t) override { return true; }
-    uint32_t GetContentFlags() const override { return 0x11F1F; }
+    uint32_t GetContentFlags() const override { return CONTENTFLAGS_DATA; }
 
 protected:
     CUnknownContent(const CUnknownContent&) = default;

@@ -21,7 +21,7 @@ public:
     CObjectRef Clone() override { return nullptr; } // all holders share it
     void GetBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool Draw(CRenderContext& context, uint32_t drawMask) override;
-    uint32_t GetContentFlags() const override { return 0x1F1C; }
+    uint32_t GetContentFlags() const override { return CONTENTFLAGS_METAFILE; }
     uint32_t GetElementCount() const override;
 
     bool ReadChunk(CChunkStream& stream) override;

@@ -4,6 +4,7 @@
 
 #include "geometry/geometry_types.h"
 #include "geometry/points/function_ref.h"
+#include "model/symbols/content_flags.h"
 #include "storage/stream/document_stream.h"
 
 class CChunkStream;

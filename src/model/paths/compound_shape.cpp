@@ -15,9 +15,6 @@ namespace
 
 constexpr uint32_t kClosedTag = 115, kClosedSize = 2;
 
-// Members bring their outlines alone: no styles, placeholders for pictures, hidden ones too.
-constexpr uint32_t kMemberDrawFlags = 0x733F;
-
 constexpr uint32_t PathMode(bool closed)
 {
     return PATH_OWN_FIGURES | (closed ? PATH_FILLED : 0u);
@@ -69,7 +66,7 @@ bool CCompoundShape::DrawMembers(CRenderContext& context) const
     const ValueGuard whole(context.abortCallback, decltype(context.abortCallback){});
     const SilentDrawing silent;
     for (CSymbol& member : members) {
-        if (!member.Draw(context, kMemberDrawFlags)) return false;
+        if (!member.Draw(context, DRAW_PATH_MEMBER)) return false;
     }
     return true;
 }

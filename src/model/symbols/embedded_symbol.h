@@ -22,7 +22,7 @@ public:
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
     uint32_t GetContentFlags() const override
     {
-        return content ? content->GetContentFlags() : 0x1C;
+        return content ? content->GetContentFlags() : CONTENTFLAGS_UNKNOWN_TEXT;
     }
     uint32_t GetElementCount() const override
     {

@@ -26,7 +26,7 @@ public:
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
     bool IsEqual(const CSymbol& other) const override; // whatever their images show
-    uint32_t GetContentFlags() const override { return 0x11F10; }
+    uint32_t GetContentFlags() const override { return CONTENTFLAGS_PICTURE; }
     uint32_t GetElementCount() const override { return 5; } // as a rectangle that is filled
 
     CFillStyle* GetFillStyle() const override { return styles.fill.get(); }

@@ -33,7 +33,6 @@ CSymbolRef CShapeListSymbol::CloneSymbol() const
 // Where only outlines show, the group makes all members wear its styles, and hides the others.
 CSymbolRef CShapeListSymbol::ToGroup() const
 {
-    constexpr uint32_t kOverrides = 0x00FF0000, kPassedOn = 0xFF000000;
     const auto group = MakeRef<CGroupSymbol>();
     group->properties = properties;
     for (const CSymbol& child : children) {
@@ -43,7 +42,8 @@ CSymbolRef CShapeListSymbol::ToGroup() const
         copy->SetTransform({});
         if (!copy->GetShape()) copy->SetVisible(false);
     }
-    const uint32_t mask = (styleMask & kOverrides) | (outlinesOnly ? kPassedOn : 0);
+    const uint32_t mask =
+        (styleMask & STYLEMASK_OVERRIDES) | (outlinesOnly ? STYLEMASK_PASSED_ON : 0u);
     group->SetLineStyle(styles.line.get(), mask);
     group->SetLineEndStyle(nullptr, mask);
     group->SetFillStyle(styles.fill.get(), mask);

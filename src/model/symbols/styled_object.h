@@ -21,6 +21,9 @@ enum DRAWFLAGS : uint32_t {
     DRAW_NO_FILL = 0x30,
     DRAW_NO_FONT = 0x40,
     DRAW_TEXT_OUTLINE = 0x80, // texts show their frame only
+    DRAW_HOST_1 = 0x100,      // for objects of hosts: the library doesn't ask for these
+    DRAW_HOST_2 = 0x200,
+    DRAW_HOST_3 = 0x400,
     DRAW_SKIP_MARKED = 0x800, // layers whose property 13 is 65535 are left out
     DRAW_PICTURE_PLACEHOLDER = 0x1000,
     DRAW_OUTLINE_ONLY = 0x2000, // embedded objects
@@ -29,8 +32,17 @@ enum DRAWFLAGS : uint32_t {
     DRAW_SOLID_PATTERN = 0x10000,
     DRAW_SOLID_GRADIENT = 0x20000,
     DRAW_SOLID_HATCH = 0x40000,
-    DRAW_SOLID_TILED = 0x80000
+    DRAW_SOLID_TILED = 0x80000,
+
+    DRAW_NO_STYLES = DRAW_NO_LINE | DRAW_NO_LINE_END | DRAW_NO_EFFECT | DRAW_NO_FILL, // but fonts
+    // Outlines in the context's line, embedded objects as outlines.
+    DRAW_WIREFRAME = DRAW_NO_STYLES | DRAW_HOST_2 | DRAW_HOST_3 | DRAW_SKIP_MARKED |
+                     DRAW_PICTURE_PLACEHOLDER | DRAW_OUTLINE_ONLY,
+    // The same for members of a path, hidden ones too.
+    DRAW_PATH_MEMBER = DRAW_NO_STYLES | DRAW_HOST_1 | DRAW_HOST_2 | DRAW_PICTURE_PLACEHOLDER |
+                       DRAW_OUTLINE_ONLY | DRAW_HIDDEN
 };
+static_assert(DRAW_WIREFRAME == 0x3E3F && DRAW_PATH_MEMBER == 0x733F);
 
 // The bits of each style in a style mask word: overrides shifted by 16, what is passed on to the
 // things inside shifted by 24.
@@ -39,7 +51,12 @@ enum STYLEMASK : uint32_t {
     STYLEMASK_LINE_END = 0x04040000,
     STYLEMASK_FILL = 0x30300000,
     STYLEMASK_EFFECT = 0x08080000,
-    STYLEMASK_FONT = 0x40400000
+    STYLEMASK_FONT = 0x40400000,
+
+    STYLEMASK_OVERRIDES = 0x00FF0000,
+    STYLEMASK_PASSED_ON = 0xFF000000,
+    STYLEMASK_PASSES_LINE_COLOR = DRAW_LINE_CONTEXT_COLOR << 24, // and not how wide the line is
+    STYLEMASK_PASSES_FILL_COLOR = DRAW_FILL_CONTEXT_COLOR << 24
 };
 constexpr uint32_t SymMergeStyleMask(uint32_t word, uint32_t mask, uint32_t group)
 {

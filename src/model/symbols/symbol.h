@@ -4,6 +4,7 @@
 #pragma once
 
 #include "geometry/geometry_types.h"
+#include "model/symbols/content_flags.h"
 #include "model/symbols/styled_object.h"
 #include "storage/stream/ref_object.h"
 
@@ -29,11 +30,6 @@ enum SYMTYPE : uint32_t {
 };
 
 enum BOUNDSMODE { BOUNDS_GEOMETRY = 0, BOUNDS_DRAWING = 1 };
-
-enum : uint32_t { // answers of GetContentFlags
-    CONTENT_LINE_COLOR_LOCKED = 0x100,
-    CONTENT_FILL_LOCKED = 0x400
-};
 
 // How symbols turn and shear: a shear takes the radians themselves as its factor.
 constexpr double SymTenthsToRadians(ANGLE10 angle)

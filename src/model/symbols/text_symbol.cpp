@@ -20,11 +20,10 @@ namespace
 
 constexpr uint32_t kTextTag = 0xC0000080;
 constexpr uint8_t kHasText = 1;
-constexpr uint32_t kTextInFrame = 0x10; // of the content flags
 
 // Only the override bits: what lies inside a text has no styles of its own.
-constexpr uint32_t kLineOverrides = STYLEMASK_LINE & 0xFF0000;
-constexpr uint32_t kFillOverrides = STYLEMASK_FILL & 0xFF0000;
+constexpr uint32_t kLineOverrides = STYLEMASK_LINE & STYLEMASK_OVERRIDES;
+constexpr uint32_t kFillOverrides = STYLEMASK_FILL & STYLEMASK_OVERRIDES;
 
 template <class Style> bool IsSameOrMissing(const Style* a, const Style* b)
 {
@@ -123,7 +122,8 @@ bool CTextSymbol::IsEqual(const CSymbol& other) const
 
 uint32_t CTextSymbol::GetContentFlags() const
 {
-    return text && !text->IsFrameless() && !text->IsOnPath() ? kTextInFrame : 0;
+    const bool isFramed = text && !text->IsFrameless() && !text->IsOnPath();
+    return isFramed ? uint32_t{CONTENTFLAG_FRAMED} : 0;
 }
 
 // ---- styles ----
@@ -215,8 +215,8 @@ bool CTextSymbol::WriteChunk(CChunkStream& stream)
 {
     const bool isOldest = text && stream.GetFormatVersion() == FORMAT_CHUNKS_1;
     const bool isLinked = isOldest && text->IsLinked();
-    const bool isMoved = isOldest && GetContentFlags() & kTextInFrame && !HasIdentityTransform() &&
-                         (isLinked || text->GetRefCount() == 1);
+    const bool isMoved = isOldest && GetContentFlags() & CONTENTFLAG_FRAMED &&
+                         !HasIdentityTransform() && (isLinked || text->GetRefCount() == 1);
     if (!isLinked && !isMoved) return WriteTextChunk(stream, CHUNKKIND_TEXT, text.Get());
 
     const CTextObjectRef alone = text->CopyAlone(this);

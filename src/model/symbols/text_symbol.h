@@ -57,7 +57,7 @@ public:
     using CTextSymbol::CTextSymbol;
 
     CSymbolRef CloneSymbol() const override { return MakeRef<CTextSymbolG>(*this); }
-    uint32_t GetContentFlags() const override { return 0x1C; }
+    uint32_t GetContentFlags() const override { return CONTENTFLAGS_UNKNOWN_TEXT; }
 
     bool ReadChunk(CChunkStream& stream) override;
     bool WriteChunk(CChunkStream& stream) override;

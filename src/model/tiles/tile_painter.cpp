@@ -29,9 +29,6 @@ constexpr double kMostCells = 50'000'000;
 thread_local double drawnCells = 0;
 thread_local bool isInsideTile = false;
 
-// The tile is a group that uses its own line or fill in place of its members'.
-constexpr uint32_t kOwnLine = 0x1000000, kOwnFill = 0x10000000;
-
 // Level and upright lines count as a little wide.
 RECT GetCell(CGroupSymbol& tile)
 {
@@ -127,8 +124,8 @@ void CTiledFill::RecolorTile()
 {
     const CSolidFill fill(fillColor);
     const CSolidLine line(0, lineColor);
-    if (recolor & TILE_RECOLOR_FILL) tile->SetFillStyle(&fill, kOwnFill);
-    if (recolor & TILE_RECOLOR_LINE) tile->SetLineStyle(&line, kOwnLine);
+    if (recolor & TILE_RECOLOR_FILL) tile->SetFillStyle(&fill, STYLEMASK_PASSES_FILL_COLOR);
+    if (recolor & TILE_RECOLOR_LINE) tile->SetLineStyle(&line, STYLEMASK_PASSES_LINE_COLOR);
 }
 
 // In the space of the area, which is that of the context's model now. `pixels` are those of the

@@ -32,7 +32,7 @@ public:
     CSymbolRef CloneSymbol() const override { return CSymbolRef(new CSceneSymbol(*this)); }
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
-    uint32_t GetContentFlags() const override { return 0x1A10; }
+    uint32_t GetContentFlags() const override { return CONTENTFLAGS_SCENE; }
     uint32_t GetElementCount() const override;
 
     CLineStyle* GetLineStyle() const override { return line.get(); }

@@ -20,9 +20,18 @@ struct TABSTOP {
 
 struct PARAFORMATREC {
     static constexpr uint32_t kBeginTag = 0x80000080;
-    static constexpr uint32_t kObjectLeft = 0x02, kObjectMiddle = 0x20;
+    enum OBJECTPLACE : uint32_t { // one of the first three and one of the others
+        OBJECT_LEFT = 0x01,
+        OBJECT_CENTRE = 0x02,
+        OBJECT_RIGHT = 0x04,
+        OBJECT_COLUMNS = 0x07,
+        OBJECT_TOP = 0x10,
+        OBJECT_MIDDLE = 0x20,
+        OBJECT_BOTTOM = 0x40,
+        OBJECT_ROWS = 0x70
+    };
 
-    uint32_t objectPlace = kObjectLeft | kObjectMiddle;
+    uint32_t objectPlace = OBJECT_CENTRE | OBJECT_MIDDLE;
     int32_t objectGap = 0;
     uint32_t objectFlags = 0; // 15 in files when there is an object
     int32_t leftIndent = 0;

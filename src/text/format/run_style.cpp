@@ -48,29 +48,29 @@ POINT CTextStyle::PlaceObject(POINT line, int32_t height) const
     const SIZE extent = GeoRectExtent(format.paragraph.object->GetBounds());
     const uint32_t place = format.paragraph.objectPlace != 0
                                ? format.paragraph.objectPlace
-                               : PARAFORMATREC::kObjectLeft | PARAFORMATREC::kObjectMiddle;
+                               : PARAFORMATREC::OBJECT_CENTRE | PARAFORMATREC::OBJECT_MIDDLE;
     int64_t x = 0, y = 0;
-    switch (place & 0x07) {
-    case 1:
+    switch (place & PARAFORMATREC::OBJECT_COLUMNS) {
+    case PARAFORMATREC::OBJECT_LEFT:
         x = std::min<int64_t>(int64_t{line.x} - extent.cx, line.x);
         break;
-    case PARAFORMATREC::kObjectLeft:
+    case PARAFORMATREC::OBJECT_CENTRE:
         x = std::min(int64_t{line.x} - extent.cx / 2, int64_t{line.x} - extent.cx);
         break;
-    case 4:
+    case PARAFORMATREC::OBJECT_RIGHT:
         x = int64_t{line.x} - extent.cx;
         break;
     default:
         break;
     }
-    switch (place & 0x70) {
-    case 0x10:
+    switch (place & PARAFORMATREC::OBJECT_ROWS) {
+    case PARAFORMATREC::OBJECT_TOP:
         y = line.y;
         break;
-    case PARAFORMATREC::kObjectMiddle:
+    case PARAFORMATREC::OBJECT_MIDDLE:
         y = int64_t{line.y} + height / 2 - extent.cy / 2;
         break;
-    case 0x40:
+    case PARAFORMATREC::OBJECT_BOTTOM:
         y = int64_t{line.y} + height;
         break;
     default:

@@ -57,7 +57,8 @@ TEST(StyleApplication, RequestsOverridesAndPassedOnStyles)
         {0, 0x30000000, DRAW_NO_FILL, 0, Own},
         {DRAW_NO_FILL | DRAW_HIDDEN | DRAW_TEXT_OUTLINE, STYLEMASK_FILL,
          DRAW_NO_FILL | DRAW_HIDDEN | DRAW_TEXT_OUTLINE, 0, Own},
-        {DRAW_NO_LINE | DRAW_NO_FONT, STYLEMASK_FONT & 0xFF0000, DRAW_NO_LINE, DRAW_NO_LINE, Own},
+        {DRAW_NO_LINE | DRAW_NO_FONT, STYLEMASK_FONT & STYLEMASK_OVERRIDES, DRAW_NO_LINE,
+         DRAW_NO_LINE, Own},
     };
     for (const auto& test : cases) {
         Context context;
