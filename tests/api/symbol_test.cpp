@@ -284,10 +284,7 @@ TEST_F(HostSymbols, BelongToOneGroupWhenTheHostGetsThem)
 
 TEST_F(HostSymbols, KeepLinkedTextsInCopiesOfTheirGroup)
 {
-    constexpr int kFrames = 3;
-    std::string words = "first\x12";
-    for (int i = 0; i < 40; ++i)
-        words += "words ";
+    constexpr int kFrames = 4; // of a line each
     CDrawingText* frames[kFrames];
     auto* const inner = new CGroupSymbol;
     auto* const group = new CGroupSymbol;
@@ -299,15 +296,27 @@ TEST_F(HostSymbols, KeepLinkedTextsInCopiesOfTheirGroup)
         frames[i]->SetFrame(*NewSquare(i, 0));
         if (i > 0) frames[i - 1]->FlowInto(*frames[i]);
     }
-    const TEXTRUN run[] = {{words, frames[0]->format}};
-    frames[0]->SetRuns(run);
-
-    const CSymbolRef copy(reinterpret_cast<CSymbol*>(CopySymbol(reinterpret_cast<HSYMBOL>(group))));
-    const auto& copied = static_cast<CGroupSymbol&>(*copy);
-    const CTextObject& last = *copied.children.GetTail()->symbol->GetTextObject();
-    EXPECT_TRUE(last.IsLinked());
-    EXPECT_EQ(last.GetText(), words);
-    EXPECT_EQ(frames[0]->GetText(), words);
+    TEXTFORMAT format(frames[0]->format);
+    FONTREC font;
+    font.height = kInch * 3 / 4;
+    format.styles.font = StyleCopy(&font);
+    for (const char* words : {"a\x12"
+                              "b c d e f",
+                              "a\x12\x12"
+                              "b\x12"
+                              "c",
+                              "\x12\x12"
+                              "a\x12"}) {
+        const TEXTRUN run[] = {{words, format}};
+        frames[0]->SetRuns(run);
+        const CSymbolRef copy(
+            reinterpret_cast<CSymbol*>(CopySymbol(reinterpret_cast<HSYMBOL>(group))));
+        const auto& copied = static_cast<CGroupSymbol&>(*copy);
+        const CTextObject& last = *copied.children.GetTail()->symbol->GetTextObject();
+        EXPECT_TRUE(last.IsLinked());
+        EXPECT_EQ(last.GetText(), words);
+        EXPECT_EQ(frames[0]->GetText(), words);
+    }
 }
 
 TEST_F(HostSymbols, AreReplacedInTheirPlace)

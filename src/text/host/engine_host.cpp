@@ -43,10 +43,7 @@ TEBLOCK* CTextEngineHost::MakeBlockLike(const TEBLOCK& model, TEXTFRAMEREC& fram
 
 TENODE* CTextEngineHost::CopyText(const TENODE* content)
 {
-    int64_t length = 0;
     TENODE* copy = nullptr;
-    TeGetChainTextLength(*engine, content, length);
-    if (length == 0) return nullptr;
     TxtCheckMemory(TeCopyContent(*engine, content, copy));
     std::unordered_map<const TESTYLE*, CTextStyle*> copies;
     for (TENODE* node = copy; node; node = node->next) {

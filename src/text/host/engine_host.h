@@ -44,7 +44,7 @@ public:
     void Leave(CDrawingText& member); // which must be there
 
     TEBLOCK* MakeBlockLike(const TEBLOCK& model, TEXTFRAMEREC& frame); // without its text
-    TENODE* CopyText(const TENODE* content); // of any host, with its styles; null when empty
+    TENODE* CopyText(const TENODE* content); // of any host, with its styles
 
     // ---- styles ----
     CTextStyle* AddStyle(std::unique_ptr<CTextStyle> style);

@@ -1,17 +1,22 @@
 // Linked frames: a text that one can't hold goes on in the next. They share one host.
 #include "text/object/drawing_text.h"
 
+// A new frame has no letters, and brings no paragraphs.
 bool CDrawingText::FlowInto(CDrawingText& next, bool endsInParagraph)
 {
     ConvertToRich();
     next.ConvertToRich();
+    int64_t length = 0;
+    TeGetChainTextLength(next.Engine(), next.frame->block->content, length);
+    return Link(next, length > 0 ? next.frame->block->content : nullptr, endsInParagraph);
+}
+
+bool CDrawingText::Link(CDrawingText& next, const TENODE* following, bool endsInParagraph)
+{
     TEINSTANCE& engine = Engine();
-    next.Engine();
     if (next.IsLinked() || &next == this || frame->block->next) return false;
 
     TEDAMAGES damage;
-    TENODE* following = nullptr;
-    TeGetBlockContent(next.host->GetEngine(), next.frame->block, following);
     TeDisableReflow(engine);
     TEBLOCK* const block = host->MakeBlockLike(*next.frame->block, *next.frame);
     if (TENODE* const copy = host->CopyText(following)) {
@@ -38,7 +43,7 @@ void CDrawingText::LinkCopies(const TEXTCOPIES& copies) const
         const auto found = copies.find(member);
         auto* const copy =
             found != copies.end() ? static_cast<CDrawingText*>(found->second) : nullptr;
-        if (copy && last) last->FlowInto(*copy, endsInParagraph);
+        if (copy && last) last->Link(*copy, copy->frame->block->content, endsInParagraph);
         last = copy;
         const TELINE* const line = member->frame->block->lastLine;
         if (line) endsInParagraph = !line->lastInParagraph;
