@@ -347,6 +347,74 @@ TEST_F(TextEditing, GoesOnInLinkedFrames)
     EXPECT_TRUE(first->HasOverflow());
 }
 
+// A host removes what its users edit. The text flows into the frames that are left, and whoever
+// edits one that is gone does so without a place on the page.
+TEST_F(TextEditing, GoesOnWhenAHostRemovesItsFrames)
+{
+    constexpr size_t kFrames = 3;
+    for (size_t edited = 0; edited < kFrames; ++edited) {
+        for (size_t removed = 0; removed < kFrames; ++removed) {
+            SCOPED_TRACE(testing::Message() << edited << " edited, without " << removed);
+            const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
+            CMemoryRenderContext window(screen, 100, 100);
+            std::vector<CRefHandle<CTextSymbol>> symbols;
+            CDrawingText* last = nullptr;
+            for (size_t i = 0; i < kFrames; ++i) {
+                const TextRef text = MakeText(i == 0 ? "one two three four\rfive six" : "");
+                const auto left = int32_t(i) * 20000;
+                text->SetFrame(*new CRectShape({left, 0, left + 10000, 10000})); // two lines
+                if (last) last->FlowInto(*text);
+                last = text.Get();
+                symbols.push_back(MakeRef<CTextSymbol>(text.Get()));
+            }
+            const auto textOf = [&](size_t i) -> CDrawingText& {
+                return static_cast<CDrawingText&>(*symbols[i]->GetTextObject());
+            };
+            CTextEditor editor(textOf(edited), &window);
+            editor.SetSelectionPosition({1, 0, 1, 0});
+            symbols[removed] = {};
+            const size_t left = removed == 0 ? 1 : 0;
+            EXPECT_EQ(textOf(left).GetText(), "one two three four\x12"
+                                              "five six");
+            Press(editor, "{Back}x{C-End}{Enter}y");
+            editor.HideSelection();
+            editor.ShowSelection();
+            if (edited == removed) {
+                EXPECT_EQ(textOf(left).GetText(), "one two three four\x12"
+                                                  "five six");
+            } else {
+                EXPECT_EQ(textOf(left).GetText(), "one two three fourxfive six\x12y");
+            }
+            std::string shown;
+            for (const auto& symbol : symbols) {
+                if (symbol) shown += symbol->GetTextObject()->Duplicate()->GetText();
+            }
+            std::erase(shown, '\x12');
+            std::string whole = textOf(left).GetText();
+            std::erase(whole, '\x12');
+            EXPECT_EQ(shown, whole);
+        }
+    }
+}
+
+TEST_F(TextEditing, TypesInFramesLowerThanALine)
+{
+    const TextRef text = MakeText(""), next = MakeText("");
+    text->SetFrame(*new CRectShape({0, 0, 20000, 1000}));
+    next->SetFrame(*new CRectShape({0, 0, 20000, 1000}));
+    const TextRef copy(static_cast<CDrawingText*>(text->Duplicate().Get()));
+    ASSERT_TRUE(copy->FlowInto(*next));
+    for (CDrawingText* edited : {text.Get(), copy.Get(), next.Get()}) {
+        CTextEditor editor(*edited);
+        editor.HideSelection();
+        editor.ShowSelection();
+        Press(editor, "ab{Left}{Back}");
+        EXPECT_EQ(edited->GetText(), "b");
+        editor.SelectParagraph(0, false);
+        Press(editor, "{Back}");
+    }
+}
+
 TEST_F(TextEditing, TellsAHostThatListens)
 {
     const TextRef first = MakeText("one two"), second = MakeText("");

@@ -48,6 +48,8 @@ using TEXTCOPIES = std::unordered_map<const CTextObject*, CTextObject*>;
 class CTextObject : public CRefObject
 {
 public:
+    CTextObject() = default;
+    CTextObject(const CTextObject& other) : CRefObject(other) {} // in no symbol yet
     CObjectRef Clone() final { return CObjectRef(this); } // whoever holds a text sees its changes
     virtual CTextObjectRef Duplicate() const = 0;
     // A copy outside the chain of linked frames, with the characters that this frame shows. The
@@ -99,7 +101,24 @@ public:
     virtual bool ReadRecord(CDocStream& stream, int32_t id) = 0;
     virtual bool WriteRecord(CDocStream& stream) = 0;
 
-    CSymbol* owner = nullptr; // borrowed; the text symbol sets it
+    // Text symbols come and go: one, unless a file gives several the same text.
+    void JoinSymbol(CSymbol& symbol)
+    {
+        owner = &symbol;
+        ++symbolCount;
+    }
+    void LeaveSymbol(const CSymbol& symbol)
+    {
+        if (owner == &symbol) owner = nullptr;
+        if (--symbolCount == 0) LeavePage();
+    }
+
+    CSymbol* owner = nullptr; // borrowed: the one that joined or drew last, while it lives
+
+private:
+    virtual void LeavePage() = 0; // linked frames that are left take the text over
+
+    int32_t symbolCount = 0;
 };
 
 bool SymHasTexts();          // whether there is a room that makes them

@@ -48,20 +48,28 @@ CTextObjectRef SymNewText()
 
 CTextSymbol::CTextSymbol(CTextObject* text) : CSymbol(SYMTYPE_TEXT), text(text)
 {
-    if (text) text->owner = this;
+    if (text) text->JoinSymbol(*this);
 }
 
 CTextSymbol::CTextSymbol(const CTextSymbol& other)
     : CSymbol(other), text(other.text ? other.text->Duplicate() : CTextObjectRef())
 {
-    if (text) text->owner = this;
+    if (text) text->JoinSymbol(*this);
+}
+
+CTextSymbol::~CTextSymbol()
+{
+    if (text) text->LeaveSymbol(*this);
 }
 
 bool CTextSymbol::SetTextObject(CTextObject* other)
 {
     if (!other) return false;
-    text.Assign(other);
-    other->owner = this;
+    if (other != text.Get()) {
+        if (text) text->LeaveSymbol(*this);
+        text.Assign(other);
+        other->JoinSymbol(*this);
+    }
     Changed();
     return true;
 }

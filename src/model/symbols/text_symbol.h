@@ -10,6 +10,7 @@ class CTextSymbol : public CSymbol
 public:
     explicit CTextSymbol(CTextObject* text = nullptr);
     CTextSymbol(const CTextSymbol& other); // has a text of its own
+    ~CTextSymbol() override;
 
     CTextObject* GetTextObject() const override { return text.Get(); }
     bool SetTextObject(CTextObject* other); // null changes nothing

@@ -47,20 +47,22 @@ CTextEditor::~CTextEditor()
 
 // ---- what is selected ----
 
-// Others may have set the text meanwhile, or moved it to an engine of its own.
+// Others may have set the text meanwhile, or moved it to an engine of its own. Where a linked frame
+// has gone, the text is laid out in the others first.
 bool CTextEditor::HasCaret()
 {
+    text->ConvertToRich();
+    TEINSTANCE& engine = text->Engine();
     if (host.Get() == text->host.Get() && selection && selection->anchor.node &&
         selection->caret.node) {
         return true;
     }
     isHighlighted = false;
-    text->ConvertToRich();
-    TEINSTANCE& engine = text->Engine();
     host = text->host;
     TEBLOCK* const first = host->members.front()->frame->block;
-    if (!first->content) {
-        return TePlaceCaretAtStart(engine, first, host->AddStyle(text->format), selection) == TE_OK;
+    if (!first->content) { // not even an empty paragraph
+        TEDAMAGES none;
+        TeAppendContent(engine, first, {{}, {{0, host->AddStyle(text->format)}}}, none);
     }
     TEPOSITION end;
     end.chain = first->content;
@@ -198,7 +200,7 @@ void CTextEditor::HideSelection(bool isPaintedOver)
 
 void CTextEditor::ShowSelection()
 {
-    if (hidden && *hidden != GetSelectionPosition()) {
+    if (hidden && HasCaret() && *hidden != GetSelectionPosition()) {
         const int32_t last = GetParagraphCount() - 1;
         const auto stayInText = [&](int32_t& paragraph, int32_t& position) {
             if (paragraph > last) position = INT32_MAX;
@@ -242,7 +244,8 @@ bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
         if (!GeoRectIsEmpty(changed)) repaint(*text, WithMargin(changed, reach));
         return true;
     }
-    for (const TEDAMAGE& damage : damages) {
+    const std::vector<TEDAMAGE> changes(damages.begin(), damages.end());
+    for (const TEDAMAGE& damage : changes) { // whoever paints may change the text again
         CDrawingText* const member = FindMember(*damage.block);
         if (!member) continue;
         // Whole lines, with what stands out of them.

@@ -10,7 +10,6 @@ CDrawingText::CDrawingText(const CDrawingText& other)
       anchorMode(other.anchorMode), text(other.text), fitMode(other.fitMode),
       frameShape(other.frameShape), frameTransform(other.frameTransform)
 {
-    owner = other.owner;
     if (other.host) CopyRichText(other);
 }
 

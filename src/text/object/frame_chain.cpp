@@ -50,6 +50,14 @@ void CDrawingText::LinkCopies(const TEXTCOPIES& copies) const
     }
 }
 
+void CDrawingText::LeavePage()
+{
+    if (!IsLinked()) return;
+    format = TEXTFORMAT(Head().format);
+    LeaveEngine();
+    frameShape.Release();
+}
+
 // Takes an empty frame of the same shape along.
 void CDrawingText::LeaveChain()
 {

@@ -26,6 +26,14 @@ const TECELL& LastCell(const TELINE& line)
     return line.node->cells[size_t(std::clamp(last, 0, line.node->Length()))];
 }
 
+// A paragraph that loses its first line begins with the next one, which may lie in the next block.
+void PassOnFirstLine(const TELINE& line)
+{
+    if (line.node->firstLine != &line) return;
+    TELINE* const next = TeNextLine(line);
+    line.node->firstLine = next && next->node == line.node ? next : nullptr;
+}
+
 // What a line of vertical text has in the block: the breaker lays it out from left to right.
 struct LINEPLACE {
     int32_t x, y, topY, bottomY;
@@ -72,10 +80,7 @@ TELINE& TeNewLineBefore(TENODE& node, TEBLOCK& block, TELINE& next)
 void TeRemoveLine(TEINSTANCE& te, TELINE& line)
 {
     TEBLOCK& block = *line.block;
-    if (line.node->firstLine == &line) {
-        TELINE* next = TeNextLine(line);
-        line.node->firstLine = next && next->node == line.node ? next : nullptr;
-    }
+    PassOnFirstLine(line);
     if (block.firstLine == &line) block.firstLine = line.next;
     if (block.lastLine == &line) block.lastLine = line.prev;
     TeUnlinkObject(line);
@@ -89,7 +94,7 @@ void TeDropBlockLines(TEINSTANCE& te, TEBLOCK& block, bool addDamage)
 {
     for (TELINE* line = block.firstLine; line; line = line->next) {
         if (addDamage) TeAddBlockDamage(block, TeLineRect(*line));
-        if (line->node->firstLine == line) line->node->firstLine = nullptr;
+        PassOnFirstLine(*line);
         TeForgetLine(te, *line);
     }
     block.firstLine = block.lastLine = nullptr;

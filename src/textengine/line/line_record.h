@@ -12,7 +12,7 @@ TELINE& TeNewLineAfter(TENODE& node, TEBLOCK& block, TELINE* previous); // null:
 TELINE& TeNewLineBefore(TENODE& node, TEBLOCK& block, TELINE& next);
 // Its node moves on to its next line, and its rectangle goes into the block's damage.
 void TeRemoveLine(TEINSTANCE& te, TELINE& line);
-// All lines of a block, with or without damage. Their nodes lose the first lines that lay here.
+// All lines of a block, with or without damage.
 void TeDropBlockLines(TEINSTANCE& te, TEBLOCK& block, bool addDamage);
 
 struct TELINERESULT { // what the breaker made of a line
