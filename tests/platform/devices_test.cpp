@@ -83,6 +83,16 @@ TEST(Devices, AnswerAsDescribed)
     EXPECT_EQ(CreateDescribedDC(&broken), nullptr);
 }
 
+TEST(Devices, CopyPixelsUnlessDescribedOtherwise)
+{
+    for (const int32_t technology : {DT_PLOTTER, DT_RASDISPLAY, DT_RASPRINTER}) {
+        const DEVICEDESCRIPTION description = DescribeDevice(technology, {10, 10}, 96, 24);
+        const HDC dc = CreateDescribedDC(&description);
+        EXPECT_EQ(GetDeviceCaps(dc, RASTERCAPS), technology == DT_PLOTTER ? 0 : RC_BITBLT);
+        DeleteDC(dc);
+    }
+}
+
 TEST(Devices, EscapesAnswerAndAreLogged)
 {
     const DEVICEDESCRIPTION description = Printer();

@@ -39,6 +39,7 @@ struct Description : DEVICEDESCRIPTION {
     {
         technologyText = text.c_str();
         escapes = listed.data();
+        if (rasterCaps == 0 && technology != DT_PLOTTER) rasterCaps = RC_BITBLT;
     }
     Description(const Description&) = delete;
     Description& operator=(const Description&) = delete;

@@ -289,6 +289,7 @@ TEST(TileImages, AreNotForDisplaysThatCopyNoPixels)
 {
     const CGreStartCounter engine;
     DEVICEDESCRIPTION display = DescribeDevice(DT_RASDISPLAY, {600, 600}, 96, 24);
+    display.rasterCaps = 0x2; // something else than RC_BITBLT
     const HDC dc = CreateDescribedDC(&display);
     {
         CDCRenderContext context(dc);
