@@ -6,43 +6,56 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "model/symbols/group_symbol.h"
 #include "model/symbols/kept_styles.h"
 #include "model/symbols/place_index.h"
 #include "storage/services/hook_registry.h"
 
-#include <array>
+#include <algorithm>
 
-// Draws symbols one by one, if they can show: their bounds against what the context clips to.
+namespace
+{
+
+bool HoldsAnnotations(const CSymbolList& list)
+{
+    return std::ranges::any_of(list, [](const CSymbol& symbol) {
+        return symbol.GetType() == SYMTYPE_GROUP
+                   ? HoldsAnnotations(static_cast<const CGroupSymbol&>(symbol).children)
+                   : symbol.GetType() == SYMTYPE_ANNOTATION;
+    });
+}
+
+} // namespace
+
+// Draws symbols one by one, if they can show: their bounds against what the context clips to. Those
+// were measured without the groups around. Where one of these turns or stretches its members, pens,
+// arrowheads and letters keep their sizes on the page, and dimension lines and callouts even go
+// other ways.
 class CDrawStep
 {
 public:
-    CDrawStep(CRenderContext& context, uint32_t drawFlags)
+    CDrawStep(const CSymbolList& list, CRenderContext& context, uint32_t drawFlags)
         : isReversed(drawFlags & DRAW_REVERSE), context(context), drawFlags(drawFlags),
-          askHost(HookLookup<DrawStatusHook>(HOOK_DRAW_STATUS)),
-          drawsAll(context.IsRecordingPath() ||
-                   ((drawFlags & DRAW_NO_LINE) == DRAW_NO_LINE && context.line->IsWide())),
-          clip(context.GetClipRect()), toPage(context.GetStackComposite()),
-          isInPage(XformIsIdentity(toPage))
+          askHost(HookLookup<DrawStatusHook>(HOOK_DRAW_STATUS)), clip(context.GetClipRect()),
+          toPage(context.GetStackComposite()),
+          isOnlyMoved(XformClassify(toPage) <= XFORM_TRANSLATION),
+          drawsAll(context.IsRecordingPath() || context.HasMeshes() ||
+                   ((drawFlags & DRAW_NO_LINE) == DRAW_NO_LINE && context.line->IsWide()) ||
+                   (!isOnlyMoved && HoldsAnnotations(list)))
     {
     }
 
-    // Whether nothing inside a box shows that doesn't show itself; envelopes take boxes anywhere.
-    bool GoesByBounds() const { return !drawsAll && !context.HasMeshes(); }
+    bool GoesByBounds() const { return !drawsAll; }
     bool IsHostAsked() const { return askHost || context.abortCallback; }
 
+    // What shows within a box shows within every box around it.
     bool MayShow(RECT box) const
     {
         if (GeoRectIsEmpty(box)) return true; // without bounds nobody knows
-        if (context.HasMeshes()) {
-            std::array corners{POINT{box.left, box.top}, POINT{box.left, box.bottom},
-                               POINT{box.right, box.bottom}, POINT{box.right, box.top}};
-            CoordMapModelToPage(context, corners);
-            box = GeoPointsBounds(corners);
-        } else if (!isInPage) {
-            XformTransformRect(toPage, box);
-        }
-        return box.right >= clip.left && box.left <= clip.right && box.bottom >= clip.top &&
-               box.top <= clip.bottom;
+        const int64_t reach = isOnlyMoved ? 0 : GetReach(box);
+        XformTransformRect(toPage, box);
+        return box.right + reach >= clip.left && box.left - reach <= clip.right &&
+               box.bottom + reach >= clip.top && box.top - reach <= clip.bottom;
     }
 
     bool Draw(CSymbol& symbol) const
@@ -56,13 +69,21 @@ public:
     const bool isReversed;
 
 private:
+    // Of what keeps its size: the longest tip of a line is as long as six pens are wide.
+    static int64_t GetReach(const RECT& box)
+    {
+        constexpr int64_t kLongestTip = 6;
+        const SIZE extent = GeoRectExtent(box);
+        return kLongestTip * std::max(extent.cx, extent.cy);
+    }
+
     CRenderContext& context;
     const uint32_t drawFlags;
     DrawStatusHook* const askHost;
-    const bool drawsAll; // a path takes it, or it may wear the wide line of a group around
     const RECT clip;
     const AFFINEMATRIX toPage;
-    const bool isInPage;
+    const bool isOnlyMoved;
+    const bool drawsAll; // paths take all, envelopes go anywhere, lines of groups around are wide
 };
 
 namespace
@@ -202,7 +223,7 @@ bool CSymbolList::Draw(CRenderContext& context, uint32_t drawFlags)
 {
     const KeepNodes nodes(*this); // the host may remove what it likes
     const KeptStyles styles(context);
-    const CDrawStep step(context, drawFlags);
+    const CDrawStep step(*this, context, drawFlags);
     const bool isIndexed = count >= kLongList && !step.isReversed && step.GoesByBounds();
     return isIndexed ? DrawPlaces(step) : DrawFrom(step.isReversed ? tail : head, step);
 }

@@ -1,0 +1,117 @@
+// Windows paint only the part that has changed: there is what a whole painting would show, whatever
+// the clip.
+#include "engine/dc_render_context.h"
+#include "engine/engine_start.h"
+#include "engine/styles/stroked_line.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "model/annotations/callout_symbol.h"
+#include "model/annotations/dimension_symbol.h"
+#include "model/paths/poly_curve_shape.h"
+#include "model/symbol_makers.h"
+#include "model/symbols/group_symbol.h"
+#include "model/symbols/shape_symbol.h"
+#include "platform/canvas.h"
+#include "text/object/drawing_text.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+using GroupRef = CRefHandle<CGroupSymbol>;
+
+class PartialDrawing : public testing::Test
+{
+protected:
+    PartialDrawing() { TxtRegisterTexts(); }
+    ~PartialDrawing() override { SymMakers.makeText = nullptr; }
+
+    // In squares of so many pixels, each with a clip of its own.
+    static std::string Draw(CGroupSymbol& group, int side)
+    {
+        constexpr int kSide = 200, kPixel = 100;
+        const Canvas canvas(kSide, kSide);
+        CDCRenderContext context(canvas.dc);
+        context.SetDeviceMatrix({1.0 / kPixel, 0, 0, 1.0 / kPixel, 0, 0});
+        for (int y = 0; y < kSide * kPixel; y += side * kPixel) {
+            for (int x = 0; x < kSide * kPixel; x += side * kPixel) {
+                const RECT square{x, y, x + side * kPixel, y + side * kPixel};
+                context.BeginPath(PATH_FILLED | PATH_OWN_FIGURES, true);
+                context.DrawRect(square);
+                context.EndPath(false);
+                context.SetClipRect(square);
+                EXPECT_TRUE(group.Draw(context, 0));
+                context.EndClip();
+            }
+        }
+        return canvas.Picture();
+    }
+
+    const CGreStartCounter engine;
+};
+
+CSymbolRef MakeCallout()
+{
+    const CTextObjectRef words = SymNewText();
+    FONTREC font;
+    font.height = 2000;
+    words->SetFontRecord(&font);
+    words->SetText("Here");
+    const CRefHandle<CCalloutSymbol> callout(new CCalloutSymbol({0, 0}, {4000, 1000}));
+    callout->SetLabel(MakeRef<CLabelText>(words.Get()));
+    callout->SetFillStyle(GreBlackFill, 0);
+    return callout;
+}
+
+// Its anchor, which tells how far the dimension line lies from the points, is outside the bounds.
+CSymbolRef MakeDimensionLine()
+{
+    const CRefHandle<CDimensionSymbol> line(
+        new CDimensionSymbol(ANNOTATION_ALIGNED, {0, 0}, {5000, 0}));
+    line->SetAnchor({15000, 1000});
+    line->SetHorizontalMode(LABEL_CENTRED);
+    return line;
+}
+
+CSymbolRef MakeFlatTriangle()
+{
+    constexpr POINT corners[] = {{0, 0}, {3000, 500}, {0, 1000}};
+    CStrokedLine wide;
+    wide.penSize = {800, 800};
+    wide.options = JOIN_MITER << 3;
+    const CSymbolRef triangle =
+        MakeRef<CShapeSymbol>(new CPolyCurveShape(CURVE_PLAIN, corners, true));
+    triangle->SetLineStyle(&wide, 0);
+    return triangle;
+}
+
+TEST_F(PartialDrawing, ShowsWhatKeepsItsSizeInTurnedAndStretchedGroups)
+{
+    const AFFINEMATRIX places[] = {{0, 1, -1, 0, 10000, 10000},
+                                   {-1, 0, 0, 1, 10000, 10000},
+                                   {2, 0, 0, 0.2, 5000, 10000},
+                                   {0.1, 0.1, -0.1, 0.1, 10000, 10000}};
+    const std::pair<const char*, CSymbolRef (*)()> members[] = {
+        {"callout", MakeCallout},
+        {"dimension line", MakeDimensionLine},
+        {"line", MakeFlatTriangle}};
+    for (const auto& [name, make] : members) {
+        for (const AFFINEMATRIX& place : places) {
+            for (const int count : {1, 200}) { // long lists know where their symbols lie
+                SCOPED_TRACE(std::string(name) + " " + std::to_string(&place - places));
+                const GroupRef group(new CGroupSymbol);
+                for (int i = 1; i < count; ++i)
+                    group->children.AddTail(new CShapeSymbol);
+                group->children.AddTail(make().Get());
+                XFORMENTRY transform;
+                static_cast<AFFINEMATRIX&>(transform) = place;
+                group->SetTransform(transform);
+                const std::string whole = Draw(*group, 200);
+                EXPECT_NE(whole.find('#'), std::string::npos);
+                EXPECT_TRUE(Draw(*group, 20) == whole) << count;
+            }
+        }
+    }
+}
+
+} // namespace
