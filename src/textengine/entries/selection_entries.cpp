@@ -205,8 +205,9 @@ TESTATUS TeToggleCaret(TEINSTANCE& te, const TESELECTION* selection, const TEHIG
 TESTATUS TeApplyEdit(TEINSTANCE& te, TESELECTION* selection, std::span<TEEDITCMD> commands,
                      TEDAMAGES& damage)
 {
-    return ChangingSelected(te, selection, damage,
-                            [&](TESELECTION& edited) { TeApplyEdit(te, edited, commands); });
+    return TeChanging(te, damage, [&] {
+        return IsSelection(selection) ? TeApplyEdit(te, *selection, commands) : TE_ERR_KIND;
+    });
 }
 
 TESTATUS TeSetSelectionValue(TEINSTANCE& te, TESELECTION* selection, TESTYLE* value,

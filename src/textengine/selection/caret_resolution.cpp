@@ -107,7 +107,8 @@ bool TeResolveCaret(TEINSTANCE& te, TECARET& caret, bool isAnchor)
 TECARET TeCaretAt(TEINSTANCE& te, const TEPOSITION* position, bool isAnchor)
 {
     TECARET caret;
-    if (position) {
+    const auto isThere = [&](const auto& block) { return block->content == position->chain; };
+    if (position && std::ranges::any_of(te.blocks.All(), isThere)) { // else it may be freed
         caret.node = TeListNth(position->chain, position->nodeNumber);
         caret.offset = std::max(position->offset, 0);
         caret.atLineEnd = position->atLineEnd;

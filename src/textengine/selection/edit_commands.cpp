@@ -53,12 +53,14 @@ public:
         selection.caret = selection.anchor;
     }
 
-    void Move(TEEDITCMD& command)
+    // False: where it began there is no text any more.
+    bool Move(TEEDITCMD& command)
     {
         LayOut();
-        if (command.recorded) { // goes back to where it began
-            selection.anchor = selection.caret = TeCaretAt(te, &command.position, true);
-            return;
+        if (command.recorded) { // goes back to there
+            const TECARET place = TeCaretAt(te, &command.position, true);
+            if (place.node) selection.anchor = selection.caret = place;
+            return place.node;
         }
         command.position = TePositionOf(te, selection.anchor);
         command.recorded = true;
@@ -66,7 +68,11 @@ public:
         int32_t position = selection.anchor.offset;
         const TECOMMANDRESULT step = TeExecuteContentCommand(te, node, position, command);
         selection.caret = selection.anchor;
-        command.done = !TeStepSelection(te, selection, step.move, true);
+        const TECARET before = selection.anchor;
+        const bool isDone = TeStepSelection(te, selection, step.move, true);
+        const TECARET& now = selection.anchor; // at the text's ends it may move, and fail
+        command.done = !isDone && now.node == before.node && now.offset == before.offset;
+        return true;
     }
 
     // From the line where the edit began to that where it ended, when they are in one block.
@@ -88,9 +94,9 @@ private:
 
 } // namespace
 
-void TeApplyEdit(TEINSTANCE& te, TESELECTION& selection, std::span<TEEDITCMD> commands)
+TESTATUS TeApplyEdit(TEINSTANCE& te, TESELECTION& selection, std::span<TEEDITCMD> commands)
 {
-    if (commands.empty()) return;
+    if (commands.empty()) return TE_OK;
     selection = TeNormalized(selection);
     CEditor editor(te, selection);
     if (!TeIsCollapsed(selection)) {
@@ -101,14 +107,17 @@ void TeApplyEdit(TEINSTANCE& te, TESELECTION& selection, std::span<TEEDITCMD> co
             selection.anchor = selection.caret;
         }
     }
+    TESTATUS status = TE_OK;
     for (TEEDITCMD& command : commands) {
         if (command.done) continue;
         if (TeIsTextCommand(command.code)) {
             editor.Type(command);
-        } else {
-            editor.Move(command);
+        } else if (!editor.Move(command)) {
+            status = TE_ERR_NOTFOUND;
+            break;
         }
     }
     editor.LayOut();
     editor.TellLines();
+    return status;
 }

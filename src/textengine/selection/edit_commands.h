@@ -1,5 +1,5 @@
 // Typed keys: a list of characters and steps of the caret, carried out with as few layouts as the
-// steps allow.
+// steps allow. A list that is applied again ends where a step finds its text gone: TE_ERR_NOTFOUND.
 #pragma once
 
 #include "textengine/engine_types.h"
@@ -8,4 +8,4 @@
 
 struct TEINSTANCE;
 
-void TeApplyEdit(TEINSTANCE& te, TESELECTION& selection, std::span<TEEDITCMD> commands);
+TESTATUS TeApplyEdit(TEINSTANCE& te, TESELECTION& selection, std::span<TEEDITCMD> commands);

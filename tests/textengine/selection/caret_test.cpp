@@ -64,6 +64,19 @@ TEST(Caret, GoesBackWhereAMovementBegan)
     text.Type(">>");
     EXPECT_EQ(TeApplyEdit(*text.te, text.selection, commands, text.damage), TE_OK);
     EXPECT_EQ(text.Selected(), "|abc");
+
+    text.Type(">/d");
+    commands.assign(1, {});
+    commands[0].code = TE_CMD_LEFT;
+    EXPECT_EQ(TeApplyEdit(*text.te, text.selection, commands, text.damage), TE_OK);
+    text.Type("~"); // the paragraph where it began
+    EXPECT_EQ(text.Selected(), "a|dbc");
+    EXPECT_EQ(TeApplyEdit(*text.te, text.selection, commands, text.damage), TE_ERR_NOTFOUND);
+    EXPECT_EQ(TeDeleteContent(*text.te, text.block->content, text.damage), TE_OK);
+    text.Append("new");
+    text.Select(0, 1, 0, 1);
+    EXPECT_EQ(TeApplyEdit(*text.te, text.selection, commands, text.damage), TE_ERR_NOTFOUND);
+    EXPECT_EQ(text.Selected(), "n|ew");
 }
 
 TEST(Caret, TellsTheLinesOfAnEdit)
@@ -152,12 +165,13 @@ TEST(Caret, LeavesTheTextThatWasTyped)
     }
 }
 
-// The commands that a list answers with give the text back, and the caret.
+// The commands that a list answers with give the text back, and the caret, also where no frame shows
+// it.
 TEST(Caret, TakesBackWhatWasTyped)
 {
     std::mt19937 random(3);
     for (int round = 0; round < 1000; ++round) {
-        CEditedText text("one two-three/four/five six", 8);
+        CEditedText text("one two-three/four/five six", 8, round % 2 ? 100000 : 2400);
         const auto node = int32_t(random() % 3), offset = int32_t(random() % 9);
         text.Select(node, offset, node, offset);
         const std::string before = text.Selected();
