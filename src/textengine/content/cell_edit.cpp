@@ -84,6 +84,7 @@ TENODE& TeSplitNode(TEINSTANCE& te, TENODE& node, int32_t position)
     TeInsertNodeAfter(node, tail);
 
     TeDeleteCells(node, position, node.Length());
+    node.cells.shrink_to_fit(); // many short lines may be cut off a long one
     TeRunsNormalize(node.runs, position);
     return tail;
 }

@@ -165,8 +165,20 @@ TEST(Caret, LeavesTheTextThatWasTyped)
     }
 }
 
-// The commands that a list answers with give the text back, and the caret, also where no frame shows
-// it.
+TEST(Caret, TypesShortLinesWithoutTheRoomOfTheLongOneBehindThem)
+{
+    constexpr size_t kLength = 1000;
+    CEditedText text(std::string(kLength, 'x'));
+    for (int i = 0; i < 20; ++i)
+        text.Type("ab/");
+    size_t room = 0;
+    for (const TENODE* node = text.block->content; node; node = node->next)
+        room += node->cells.capacity();
+    EXPECT_LT(room, 3 * kLength);
+}
+
+// The commands that a list answers with give the text back, and the caret, whether frames show them
+// or not.
 TEST(Caret, TakesBackWhatWasTyped)
 {
     std::mt19937 random(3);
