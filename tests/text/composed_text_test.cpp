@@ -549,6 +549,13 @@ TEST_F(ComposedTexts, TakeFramesAtTheirWord)
     PutInFrame(*framed, 0);
     readChanged(*framed, {8, 0, 3, 2, 0, 0, 0, 0}, {8, 0, 5, 2, 0, 0, 0, 0},
                 [](CTextObject& read) { EXPECT_EQ(read.GetAlignment(), 3u); });
+
+    CSymbolList list;
+    list.AddTail(new CTextSymbol(framed.Get()));
+    framed->frame->rect = {5000, 5000, 4000, 3000}; // inside out
+    ReadBack(list, [&](CSymbolList& read) {
+        EXPECT_EQ((*read.begin()).GetTextObject()->GetText(), kLongText);
+    });
 }
 
 TEST_F(ComposedTexts, KeepTheirFramesInOrder)

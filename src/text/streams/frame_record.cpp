@@ -10,6 +10,8 @@
 #include "model/records/chunk_items.h"
 #include "text/host/engine_frame.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -32,11 +34,14 @@ RECT OnPage(const TERECT& box, const RECT& frame)
 }
 
 // The far edges of wide frames may have left the numbers. Then the stored size tells where they
-// are.
+// are, or the frame has none.
 void PlaceEdges(RECT& frame, SIZE size)
 {
-    if (frame.right < frame.left) frame.right = GeoSaturate(int64_t{frame.left} + size.cx);
-    if (frame.bottom < frame.top) frame.bottom = GeoSaturate(int64_t{frame.top} + size.cy);
+    const auto place = [](int32_t& far, int32_t near, int32_t length) {
+        if (far < near) far = GeoSaturate(int64_t{near} + std::max(length, 0));
+    };
+    place(frame.right, frame.left, size.cx);
+    place(frame.bottom, frame.top, size.cy);
 }
 
 } // namespace

@@ -23,22 +23,6 @@ bool CDrawingText::JoinStored(CDocStream& stream, int32_t id)
 bool CDrawingText::EndRead(CDocStream& stream)
 {
     if (!host) return true;
-    const RECT& box = frame->rect;
-    if (box.right < box.left || box.bottom < box.top) { // no engine takes such a frame
-        host->Leave(*this);
-        host.Release();
-        frame.reset();
-        frameShape.Release();
-        format.background = {};
-        format.styles.line.reset();
-        format.styles.effect.reset();
-        format.paragraph = {};
-        format.character = {};
-        fitMode = TEXTFIT_BELOW;
-        anchor = {0, 0};
-        text = "???";
-        return true;
-    }
     if (IsOnPath() && GetPathOutline().empty()) LeavePath();
     if (host->members.size() < host->announcedMembers || host->Complete()) return true;
     stream.SetStatus(DOCSTATUS_NO_MEMORY);
