@@ -77,10 +77,11 @@ public:
     void ApplyFont(const FONTREC& font, uint32_t fields);
     void SetFrame(CShape& shape, const XFORMENTRY& transform = {}); // that the text flows in
     void LeaveFrame(); // or path; the text stands free where its outline began
-    // Along an outline. False: the shape has none, and the text stands free.
+    // Along an outline. False: the shape has none, and the text stands free; or it is linked, and
+    // stays in its frame.
     bool SetPath(CShape& shape, const TEXTPATHREC& path, const XFORMENTRY& transform = {});
     void SetVertical(bool isVertical = true); // lines stand side by side, from right to left
-    // Whose own text follows, as a paragraph of its own or in the last one.
+    // On to another frame, whose own text follows, as a paragraph of its own or in the last one.
     bool FlowInto(CDrawingText& next, bool endsInParagraph = false);
     bool HasOverflow() const; // more text than the frames can show
 

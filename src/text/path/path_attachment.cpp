@@ -53,6 +53,8 @@ int32_t TEXTPATHREC::GetLift() const
 
 bool CDrawingText::SetPath(CShape& shape, const TEXTPATHREC& path, const XFORMENTRY& transform)
 {
+    const CShapeRef held(&shape);
+    if (IsLinked()) return false;
     ConvertToRich();
     Engine();
     frameShape.Assign(&shape);
