@@ -9,6 +9,7 @@
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
 #include "platform/canvas.h"
+#include "text/editor/text_editor.h"
 #include "text/format/whole_text_format.h"
 
 #include <algorithm>
@@ -205,12 +206,39 @@ TEST_F(ComposedTexts, GiveAndTakeTheirCharacters)
                  {"two\x12lines", "two\x12lines"},
                  {"a\tb\nc\r", "a\tb\nc\x12"},
                  {"\x01", "."},
+                 {"a\x03"
+                  "b\x08"
+                  "c",
+                  "a\x12"
+                  "b.c"},
                  {"", ""}};
     const TextRef text = MakeText("");
     for (const auto& c : cases) {
         EXPECT_TRUE(text->SetText(c.set));
         EXPECT_EQ(text->GetText(), c.read);
     }
+}
+
+TEST_F(ComposedTexts, HaveNoMoreParagraphsThanFilesHold)
+{
+    const TextRef text = MakeText("label"), other = MakeText("two\rlines");
+    std::string words(CTextEngineHost::kMostParagraphs, '\r');
+    EXPECT_FALSE(text->SetText(words));
+    EXPECT_EQ(text->GetText(), "label");
+    words.pop_back();
+    EXPECT_TRUE(text->SetText(words));
+    PutInFrame(*text, 0);
+    PutInFrame(*other, 40000);
+    EXPECT_FALSE(text->FlowInto(*other));
+    {
+        CTextEditor editor(*text);
+        EXPECT_FALSE(editor.TypeText("more\r"));
+        EXPECT_FALSE(editor.OnKeyMessage(EDIT_CHAR, '\r', 1, 0));
+    }
+    EXPECT_EQ(text->GetText().size(), words.size());
+    CSymbolList list;
+    list.AddTail(new CTextSymbol(text.Get()));
+    WriteRecordFile(0x510, [&](CRecordStream& stream) { return list.WriteRecord(stream); });
 }
 
 TEST_F(ComposedTexts, ChangeAllRunsAtOnce)
@@ -308,6 +336,8 @@ TEST_F(ComposedTexts, FlowThroughLinkedFrames)
     EXPECT_EQ(Shown(*frames[0]).substr(0, 3), "one");
     EXPECT_EQ(Shown(*frames[0]) + Shown(*frames[1]) + Shown(*frames[2]), kLongText);
     EXPECT_NE(Shown(*frames[2]), "");
+    EXPECT_FALSE(frames[1]->SetPath(*new CEllipseShape({0, 0, 60000, 60000}), {}));
+    EXPECT_EQ(frames[2]->GetText(), kLongText);
 
     // More than they have room for, in paragraphs that end inside a frame, or with no room at all:
     // the last copy has the rest.

@@ -74,7 +74,8 @@ bool CTextEditor::OnKeyDown(uint32_t key, uint32_t repeat, bool hasShift, bool h
 bool CTextEditor::OnChar(uint16_t code, uint32_t repeat, bool hasCtrl)
 {
     const uint16_t command = TeNormalizeChar(code);
-    if (command == TE_CMD_PARAGRAPH && text->IsOnPath()) return false;
+    const bool isEnd = command == TE_CMD_PARAGRAPH;
+    if (isEnd && (text->IsOnPath() || !host->HasRoomFor(repeat))) return false;
     if (command == TE_CH_TAB) { // which means something only where there are tab stops
         if (GetTypingFormat().paragraph.tabs.empty()) return false;
     }

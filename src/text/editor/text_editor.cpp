@@ -26,6 +26,11 @@ RECT WithMargin(const RECT& area, int64_t margin)
             GeoSaturate(area.right + margin), GeoSaturate(area.bottom + margin)};
 }
 
+bool EndsParagraph(uint16_t code)
+{
+    return code == TE_CH_PARAGRAPH || TeNormalizeChar(code) == TE_CMD_PARAGRAPH;
+}
+
 } // namespace
 
 CTextEditor::CTextEditor(CDrawingText& edited, CRenderContext* context, const POINT* click)
@@ -293,6 +298,7 @@ bool CTextEditor::TypeText(std::string_view characters)
 {
     constexpr size_t kBatch = 1 << 14; // commands are large
     if (!HasCaret() || characters.empty()) return false;
+    if (!host->HasRoomFor(std::ranges::count_if(characters, EndsParagraph))) return false;
     const bool hasPairs = TxtIsFontDbcs(GetTypingFormat().GetFont());
     std::vector<TEEDITCMD> commands;
     while (!characters.empty()) {
@@ -300,7 +306,7 @@ bool CTextEditor::TypeText(std::string_view characters)
         characters.remove_prefix(TxtCodeSize(code));
         if (code == '\r' && characters.starts_with('\n')) characters.remove_prefix(1);
         commands.emplace_back().code =
-            code == TE_CH_PARAGRAPH ? uint16_t(TE_CMD_PARAGRAPH) : TeNormalizeChar(code);
+            EndsParagraph(code) ? uint16_t(TE_CMD_PARAGRAPH) : TeNormalizeChar(code);
         if (commands.size() < kBatch && !characters.empty()) continue;
         if (!Apply(commands)) return false;
         commands.clear();

@@ -60,6 +60,12 @@ TENODE* CTextEngineHost::CopyText(const TENODE* content)
     return copy;
 }
 
+bool CTextEngineHost::HasRoomFor(int64_t paragraphs) const
+{
+    const TENODE* const last = TeListLast(members.front()->frame->block->content);
+    return paragraphs == 0 || !last || last->nodeNumber + paragraphs < kMostParagraphs;
+}
+
 // ---- styles ----
 
 uint32_t CTextEngineHost::GetElementCount() const

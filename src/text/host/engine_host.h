@@ -46,6 +46,10 @@ public:
     TEBLOCK* MakeBlockLike(const TEBLOCK& model, TEXTFRAMEREC& frame); // without its text
     TENODE* CopyText(const TENODE* content); // of any host, with its styles
 
+    // Files count paragraphs and frames with 16 bits.
+    static constexpr int32_t kMostParagraphs = 65520;
+    bool HasRoomFor(int64_t paragraphs) const; // more
+
     // ---- styles ----
     CTextStyle* AddStyle(std::unique_ptr<CTextStyle> style);
     CTextStyle* AddStyle(const TEXTFORMAT& format)

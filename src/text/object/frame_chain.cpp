@@ -4,11 +4,17 @@
 // A new frame has no letters, and brings no paragraphs.
 bool CDrawingText::FlowInto(CDrawingText& next, bool endsInParagraph)
 {
+    if (IsPlacedFree() || next.IsPlacedFree()) return false;
     ConvertToRich();
     next.ConvertToRich();
+    Engine();
+    TEINSTANCE& engine = next.Engine();
+    const TENODE* following = next.frame->block->content;
     int64_t length = 0;
-    TeGetChainTextLength(next.Engine(), next.frame->block->content, length);
-    return Link(next, length > 0 ? next.frame->block->content : nullptr, endsInParagraph);
+    TeGetChainTextLength(engine, following, length);
+    if (length == 0) following = nullptr;
+    const int64_t paragraphs = following ? TeListLast(following)->nodeNumber + 1 : 0;
+    return host->HasRoomFor(paragraphs) && Link(next, following, endsInParagraph);
 }
 
 bool CDrawingText::Link(CDrawingText& next, const TENODE* following, bool endsInParagraph)

@@ -24,12 +24,12 @@ std::string ToEngineText(std::string_view characters)
     std::string bytes;
     bytes.reserve(characters.size());
     for (size_t i = 0; i < characters.size(); ++i) {
-        const char c = characters[i];
-        if (c == '\r') {
+        const uint16_t code = TeNormalizeChar(uint8_t(characters[i]));
+        if (code == TE_CMD_PARAGRAPH) {
             bytes += char(TE_CH_PARAGRAPH);
             if (i + 1 < characters.size() && characters[i + 1] == '\n') ++i;
         } else {
-            bytes += uint8_t(c) < ' ' ? char(TeNormalizeChar(uint8_t(c))) : c;
+            bytes += code == TE_CMD_BACKSPACE ? '.' : char(code);
         }
     }
     return bytes;
@@ -60,6 +60,10 @@ bool CDrawingText::SetText(std::string_view characters)
         text = characters;
         return true;
     }
+    std::string bytes = ToEngineText(characters);
+    if (std::ranges::count(bytes, char(TE_CH_PARAGRAPH)) >= CTextEngineHost::kMostParagraphs) {
+        return false;
+    }
     ConvertToRich();
     Engine();
     CTextStyle* style = host->GetFirstStyle();
@@ -68,7 +72,7 @@ bool CDrawingText::SetText(std::string_view characters)
         LeaveChain();
         style = host->AddStyle(kept);
     }
-    FillFrame({ToEngineText(characters), {{0, style ? style : host->AddStyle(format)}}});
+    FillFrame({std::move(bytes), {{0, style ? style : host->AddStyle(format)}}});
     return true;
 }
 
