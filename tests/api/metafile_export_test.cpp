@@ -61,23 +61,23 @@ TEST_F(HostDrawing, BecomesAnImageWherePicturesShow)
     dynamic_cast<CGroupSymbol&>(*group).children.AddTail(picture);
     group->Changed();
 
-    const auto countRectangles = [this](HGLOBAL block) {
-        int rectangles = 0;
+    const auto countPolygons = [this](HGLOBAL block) {
+        int polygons = 0;
         const auto* taken = static_cast<const METAFILEPICT*>(GlobalLock(block));
         const auto count = [](HDC, HANDLETABLE*, METARECORD* record, int, LPARAM value) {
-            constexpr uint16_t kRectangle = 0x41B;
-            *reinterpret_cast<int*>(value) += record->rdFunction == kRectangle;
+            constexpr uint16_t kPolygon = 0x324;
+            *reinterpret_cast<int*>(value) += record->rdFunction == kPolygon;
             return 1;
         };
-        EnumMetaFile(dc, taken->hMF, count, LPARAM(&rectangles));
-        return rectangles;
+        EnumMetaFile(dc, taken->hMF, count, LPARAM(&polygons));
+        return polygons;
     };
     for (const char* const name : {"", "group"}) {
         const HSYMBOL symbol = *name ? Find(name) : nullptr;
         const int32_t top = symbol ? 0 : 192;
         HGLOBAL block = DrawPageAsMetafile(drawing, symbol);
         ASSERT_NE(block, nullptr);
-        EXPECT_EQ(countRectangles(block), 0) << name;
+        EXPECT_EQ(countPolygons(block), 0) << name;
         const auto canvas = PlayPicture(block);
         EXPECT_EQ(GetPixel(canvas->dc, 40, top + 50), kRed) << name;
         EXPECT_EQ(GetPixel(canvas->dc, 120, top + 50), kBlue) << name;
@@ -85,7 +85,7 @@ TEST_F(HostDrawing, BecomesAnImageWherePicturesShow)
 
         picture->SetVisible(false);
         block = DrawPageAsMetafile(drawing, symbol);
-        EXPECT_GT(countRectangles(block), 0) << "nothing to see of it";
+        EXPECT_GT(countPolygons(block), 0) << "nothing to see of it";
         PlayPicture(block);
         picture->SetVisible(true);
     }

@@ -72,6 +72,7 @@ private:
     void ApplyBrush(bool closed);
     void ApplyPen();
     bool DrawFigures(const SHAPELIST& shapes);
+    bool LeavesGaps(const SHAPEREC& shape) const;
     bool DrawFigure(const SHAPEREC& shape);
     bool DrawBox(const SHAPEREC& shape);
     bool DrawArc(const SHAPEREC& shape);

@@ -25,12 +25,20 @@ namespace
 constexpr size_t kManyPolygons = 101, kManyPoints = 20001;
 constexpr int32_t kBezierPolygons = 2; // of SET_POLY_MODE
 
-// The calls leave out right and bottom, and a figure covers at least one pixel more than its edge.
-RECT ToDrawnBox(const RECT& box)
+// A figure covers at least one pixel.
+RECT ToCoveredBox(const RECT& box)
 {
     const int64_t right = box.right == box.left ? int64_t(box.left) + 1 : box.right;
     const int64_t bottom = box.bottom == box.top ? int64_t(box.top) + 1 : box.bottom;
-    return {box.left, box.top, GeoSaturate(right + 1), GeoSaturate(bottom + 1)};
+    return {box.left, box.top, GeoSaturate(right), GeoSaturate(bottom)};
+}
+
+// The calls leave out right and bottom.
+RECT ToDrawnBox(const RECT& box)
+{
+    const RECT covered = ToCoveredBox(box);
+    return {covered.left, covered.top, GeoSaturate(int64_t{covered.right} + 1),
+            GeoSaturate(int64_t{covered.bottom} + 1)};
 }
 
 // The columns of a row that a rounded box leaves out on each side. Rows count from the nearer end,
@@ -157,8 +165,21 @@ bool CGdiDevice::DrawFigures(const SHAPELIST& shapes)
     return drawn;
 }
 
+// The calls leave out the last pixels of what has no pen, and boxes end a pixel before lines do.
+// Whoever plays a metafile has other pixels, and would see the ground between figures that touch.
+bool CGdiDevice::LeavesGaps(const SHAPEREC& shape) const
+{
+    const bool hasPen = line && line->kind != LINE_NONE;
+    return info.kind == DEVKIND_METAFILE && shape.closed && (!hasPen || shape.kind == SHAPE_RECT);
+}
+
 bool CGdiDevice::DrawFigure(const SHAPEREC& shape)
 {
+    if (shape.kind != SHAPE_POLYLINE && LeavesGaps(shape)) {
+        SHAPEREC covering = shape;
+        covering.box = ToCoveredBox(shape.box);
+        return ShapeFlatten(covering, true) && DrawPoints(covering.points, true);
+    }
     switch (shape.kind) {
     case SHAPE_POLYLINE:
         return DrawPoints(shape.points, shape.closed);

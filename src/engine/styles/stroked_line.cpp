@@ -43,9 +43,9 @@ const COLORVALUE& MainColor(const CFillStyle& fill)
 }
 
 // An outline may fall between the pixels where a metafile is played, but a pen always shows. So a
-// line is recorded with a pen too: under its outline, or, where that has one colour and is hardly
-// wider than a pixel, in its place, since both together would be wider at some places than at
-// others.
+// line is recorded with a pen too: under its outline, or, where the line is round, has one colour
+// and is hardly wider than a pixel, in its place, since both together would be wider at some places
+// than at others.
 struct RECORDEDPEN {
     RECORDEDPEN(const CRenderContext& context, const CStrokedLine& wide)
         : line(0, wide.fill ? MainColor(*wide.fill) : GreBlack),
@@ -54,7 +54,8 @@ struct RECORDEDPEN {
         const COutputDevice* const device = context.GetDevice();
         isUsed = context.outputFlags & OUTPUT_ON && device &&
                  device->info.kind == DEVKIND_METAFILE && (!wide.fill || !HasGaps(*wide.fill));
-        isAlone = isUsed && (!wide.fill || wide.fill->IsPlain()) &&
+        isAlone = isUsed && wide.penSize.cx == wide.penSize.cy &&
+                  (!wide.fill || wide.fill->IsPlain()) &&
                   int64_t{width} * GreScreenInfo.logPixelsX < int64_t{2} * device->info.logPixelsX;
         if (isAlone) line.recordedWidth = width;
     }
@@ -82,7 +83,8 @@ public:
         : CWideLineStroker(line.penSize, line.penAngle, line.GetCap(), line.GetJoin(),
                            context.outputFlags & OUTPUT_ON ? line.dashPattern : 0,
                            context.outputFlags & OUTPUT_ON),
-          context(context), recorded(context, line)
+          context(context), recorded(context, line),
+          isDashed(!DashGetWideRuns(line.dashPattern).empty())
     {
     }
 
@@ -92,6 +94,7 @@ public:
         centre = shape;
         const bool hasOutline = IsStraight(shape) ? ShapeFlatten(centre) : ShapeToBezier(centre);
         if (!hasOutline || centre.points.empty()) return true;
+        if (recorded.isAlone && shape.closed && !isDashed) return DrawAroundFill(shape);
         if (shape.closed) GeoCloseOutline(centre.points);
         const bool isCurved = !IsStraight(shape) && centre.points.size() > 1;
         const bool isStroked = Stroke(centre.points, shape.closed, isCurved);
@@ -101,14 +104,23 @@ public:
     }
 
 private:
+    // Through the same points as the edge of the fill, so that no ground shows between them.
+    bool DrawAroundFill(const SHAPEREC& shape)
+    {
+        centre = shape;
+        ShapeFlatten(centre, true);
+        GeoCloseOutline(centre.points);
+        DrawWithPen(centre.points);
+        return context.ContinueDrawing();
+    }
+
     bool EmitPolygon(std::span<const POINT> outline) override
     {
         const bool isDrawn = recorded.isAlone || context.DrawPolyline(outline, true);
         return isDrawn && context.ContinueDrawing();
     }
 
-    // Pens have round ends, which reach over flat ones. A dot is as short as a line can be, and
-    // slants, so that not all dots of an upright line vanish together.
+    // Pens have round ends, which reach over flat ones.
     void FollowCentre(std::span<const DPOINT> line, uint8_t startCap, uint8_t endCap) override
     {
         if (!recorded.isUsed) return;
@@ -122,14 +134,25 @@ private:
         std::vector<POINT> rounded;
         for (const DPOINT& point : points)
             rounded.push_back({GeoRound(point.x), GeoRound(point.y)});
-        if (rounded.size() < 3 && rounded.front() == rounded.back())
-            rounded = {rounded[0], {GeoRound(points[0].x + 1), GeoRound(points[0].y + 1)}};
+        DrawWithPen(rounded);
+    }
+
+    // A dot reaches to the next pixel both ways, so that not all dots of an upright line vanish
+    // together, and by way of the corner, so that it doesn't slant.
+    void DrawWithPen(std::vector<POINT>& points)
+    {
+        const POINT at = points[0];
+        if (std::ranges::all_of(points, [at](POINT point) { return point == at; })) {
+            const POINT next{GeoSaturate(int64_t{at.x} + 1), GeoSaturate(int64_t{at.y} + 1)};
+            points = {at, {next.x, at.y}, next};
+        }
         const StyleGuard<CLineStyle> withPen(context.line, &recorded.line);
-        context.DrawPolyline(rounded, false);
+        context.DrawPolyline(points, false);
     }
 
     CRenderContext& context;
     RECORDEDPEN recorded;
+    const bool isDashed;
     SHAPEREC centre; // the line of one shape after the other
 };
 

@@ -56,7 +56,7 @@ void DrawFigure(CMetafileRenderContext& context)
 void DrawScene(CRenderContext& context)
 {
     CSolidFill red(GreRed), green(GreGreen);
-    CSolidLine dotted(PS_DOT, GreBlue);
+    CSolidLine dotted(PS_DOT, GreBlue), outline(0, GreGreen);
     context.SetFillStyle(&red, false);
     context.DrawRect({2, 3, 40, 25});
     context.SetLineStyle(&dotted, false);
@@ -64,7 +64,9 @@ void DrawScene(CRenderContext& context)
     context.SetFillStyle(&green, false);
     context.SetLineStyle(GreNoLine, false);
     context.DrawStar({100, 15}, {100, 2}, 5, 6);
+    context.SetLineStyle(&outline, false);
     context.DrawEllipse({2, 30, 50, 70});
+    context.SetLineStyle(GreNoLine, false);
 
     context.SetFontRecord(MakeFont(kBoxFont, 12));
     GreDrawText(context, {55, 30}, std::string_view("Ago"), nullptr, nullptr, false);
@@ -239,6 +241,31 @@ TEST(MetafileContext, KeepsTheWidthOfFineLines)
     }
 }
 
+// A pen that is held upright draws thin level lines and thick upright ones.
+TEST(MetafileContext, KeepsTheFormOfFinePens)
+{
+    constexpr int kSize = 30, kEnlarged = 8;
+    CMetafileRenderContext recording(nullptr);
+    SetWindowExtEx(recording.GetDC(), kSize, kSize, nullptr);
+    CStrokedLine pen;
+    pen.penSize = {5, 2};
+    recording.SetLineStyle(&pen, false);
+    recording.DrawPolyline(std::array{POINT{-9, 10}, POINT{40, 10}}, false);
+    recording.DrawPolyline(std::array{POINT{15, -9}, POINT{15, 40}}, false);
+    const HMETAFILE metafile = recording.DetachMetafile();
+    const Canvas large(kSize * kEnlarged, kSize * kEnlarged);
+    CDCRenderContext view(large.dc);
+    GreDrawMetafile(view, metafile, {0, 0, large.width, large.height}, 0);
+    DeleteMetaFile(metafile);
+    int across = 0, down = 0;
+    for (int i = 0; i < large.width; ++i) {
+        across += GetPixel(large.dc, i, large.height - 1) == 0;
+        down += GetPixel(large.dc, 0, i) == 0;
+    }
+    EXPECT_NEAR(across, 5 * kEnlarged, kEnlarged);
+    EXPECT_NEAR(down, 2 * kEnlarged, kEnlarged);
+}
+
 // Wherever it comes to lie between the pixels, and whatever paints it.
 TEST(MetafileContext, KeepsFineLinesWhereItIsPlayedSmall)
 {
@@ -262,6 +289,39 @@ TEST(MetafileContext, KeepsFineLinesWhereItIsPlayedSmall)
                 }
             }
         }
+    }
+}
+
+// Also where a pixel of the player holds several of the recording.
+TEST(MetafileContext, ShowsNoGroundWhereFiguresTouch)
+{
+    constexpr int kSize = 300, kBox = 37;
+    const auto drawFigures = [](CRenderContext& context) {
+        for (int i = 0; i < 5; ++i)
+            context.DrawRect({i * kBox, 0, (i + 1) * kBox, 50});
+        context.DrawRoundRect({0, 60, 185, 121}, 40, 40);
+        context.DrawEllipse({0, 130, 185, 233});
+    };
+    CStrokedLine fine;
+    fine.penSize = {2, 2};
+    CLineStyle* const lines[] = {GreNoLine, &fine};
+    for (CLineStyle* const line : lines) {
+        CMetafileRenderContext recording(nullptr);
+        SetWindowExtEx(recording.GetDC(), kSize, kSize, nullptr);
+        recording.SetFillStyle(GreBlackFill, false);
+        recording.SetLineStyle(line, false);
+        drawFigures(recording);
+        const HMETAFILE metafile = recording.DetachMetafile();
+        for (const int size : {96, 150, 211, 300, 600}) {
+            const Canvas played(size, size);
+            CDCRenderContext view(played.dc);
+            GreDrawMetafile(view, metafile, {0, 0, size, size}, 0);
+            const std::string picture = played.Picture();
+            EXPECT_NE(picture.find("####"), std::string::npos);
+            for (const char* const gap : {"#.#", "#..#"})
+                EXPECT_EQ(picture.find(gap), std::string::npos) << line->kind << ' ' << size;
+        }
+        DeleteMetaFile(metafile);
     }
 }
 
