@@ -19,6 +19,7 @@ namespace
 TEBLOCK& MakeLike(TEINSTANCE& te, const TEBLOCK& source, TEFRAME* hostValue)
 {
     TEBLOCK& block = TeNewBlock(te, hostValue, source.width, source.height);
+    block.mode = source.mode;
     block.frameKind = source.frameKind;
     block.region = source.region;
     return block;

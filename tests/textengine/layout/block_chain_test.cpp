@@ -181,4 +181,13 @@ TEST(BlockChain, TurnsAllItsBlocks)
     TeSetBlockSize(chain.te, chain.blocks[0], chain.damage, 3400, 3);
     EXPECT_EQ(chain.Lines(), "aa|bb |cc |//");
     EXPECT_EQ(chain.blocks[0]->firstLine->x, 2400); // the first line stands at the right
+
+    TEBLOCK *copy, *whole;
+    EXPECT_EQ(TeCopyBlock(chain.te, chain.blocks[0], nullptr, copy), TE_OK);
+    EXPECT_EQ(TeRebuildBlock(chain.te, copy, chain.damage), TE_OK);
+    EXPECT_EQ(TeReflowBlock(chain.te, copy, chain.damage), TE_OK);
+    EXPECT_EQ(BlockText(*copy), "aa|bb |cc |");
+    EXPECT_EQ(TeCopyBlockWithContent(chain.te, chain.blocks[0], nullptr, whole, chain.damage),
+              TE_OK);
+    EXPECT_EQ(BlockText(*whole), "aa|bb |cc |");
 }
