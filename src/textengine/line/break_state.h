@@ -85,11 +85,6 @@ inline int32_t TeCellWidth(const TELINESTYLE& style, const TECELL& cell)
     return cell.code == TE_CH_SPACE ? TeSaturate(style.space.normal) : cell.width;
 }
 
-constexpr bool TeIsCountedGlyph(uint16_t code) // of the letters that justifying may move apart
-{
-    return code > TE_CH_SPACE || code == TE_CH_HYPHEN || code == TE_CH_SOFTHYPHEN;
-}
-
 // ---- the steps ----
 void TeSetUpLine(TEBREAKSTATE& state, const TEBLOCK& block, TEPARAGRAPHFLOW& flow);
 void TeChooseBreak(TEBREAKSTATE& state);              // goes back to the best end of the line

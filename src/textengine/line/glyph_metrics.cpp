@@ -80,7 +80,5 @@ int64_t TeSpacedWidth(const TECELL& cell, const TECELL& next, int32_t fontSize,
                       int32_t letterSpacing)
 {
     if (cell.code == TE_CH_EMSPACE) return TeEmToUnits(fontSize, cell.width);
-    const bool keepsItsWidth =
-        cell.code == TE_CH_FIXEDSPACE || cell.code == TE_CH_SPACE || next.code == TE_CH_SPACE;
-    return int64_t(cell.width) + (keepsItsWidth ? 0 : letterSpacing);
+    return int64_t(cell.width) + (TeIsSpaced(cell, next) ? letterSpacing : 0);
 }

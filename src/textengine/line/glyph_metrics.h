@@ -1,6 +1,7 @@
 // Advances of characters in the measuring style.
 #pragma once
 
+#include "textengine/content/character_codes.h"
 #include "textengine/engine_types.h"
 
 struct TEINSTANCE;
@@ -19,7 +20,17 @@ struct TEPRESET {
 };
 TEPRESET TeGetPreset(uint16_t code);
 
-// The advance of a cell of a finished line. Letters move apart by the line's letter spacing, unless
-// a space follows.
+constexpr bool TeIsCountedGlyph(uint16_t code) // of the letters that justifying may move apart
+{
+    return code > TE_CH_SPACE || code == TE_CH_HYPHEN || code == TE_CH_SOFTHYPHEN;
+}
+
+// Whether the letter spacing of a line is added to a cell: to letters, unless a space follows.
+constexpr bool TeIsSpaced(const TECELL& cell, const TECELL& next)
+{
+    return TeIsCountedGlyph(cell.code) && next.code != TE_CH_SPACE;
+}
+
+// The advance of a cell of a finished line.
 int64_t TeSpacedWidth(const TECELL& cell, const TECELL& next, int32_t fontSize,
                       int32_t letterSpacing);

@@ -59,6 +59,22 @@ void SetSpaces(TEBREAKSTATE& state, int32_t width)
     }
 }
 
+// The gaps that the letter spacing of a line makes wider, up to the last thing that is seen.
+int64_t CountGaps(const TEBREAKSTATE& state)
+{
+    const std::vector<TECELL>& cells = state.node.cells;
+    int32_t last = std::max(state.now.cell - 1, state.start);
+    int64_t gaps = cells[size_t(last)].flags & TE_CELL_HYPHEN ? 1 : 0;
+    const auto isSeen = [](const TECELL& cell) {
+        return cell.code != TE_CH_SPACE && cell.width != 0;
+    };
+    while (last > state.start && !isSeen(cells[size_t(last)]))
+        --last;
+    for (size_t i = size_t(state.start); i < size_t(last); ++i)
+        gaps += TeIsSpaced(cells[i], cells[i + 1]);
+    return gaps;
+}
+
 // Spaces can't take all the room. The letters get the rest, within the limits of the style, and
 // the spaces again what the letters leave.
 int32_t ShareWithLetters(TEBREAKSTATE& state, int64_t room, int64_t spacesAtLimit, int64_t gaps,
@@ -187,9 +203,7 @@ void TeJustifyLine(TEBREAKSTATE& state)
     int64_t room = state.width - now.glyphWidth;
     if (!state.IsHyphenated()) room += state.te.measuring.format.tracking;
 
-    const bool endsWithHyphen =
-        now.cell > state.first && (state.node.cells[size_t(now.cell - 1)].flags & TE_CELL_HYPHEN);
-    const int64_t gaps = now.glyphCount - (endsWithHyphen ? 0 : 1);
+    const int64_t gaps = CountGaps(state);
     if (now.spaceCount == 0) {
         state.letterSpacing = DivideEvenly(room, gaps);
     } else {
@@ -199,11 +213,11 @@ void TeJustifyLine(TEBREAKSTATE& state)
             state.letterSpacing = DivideEvenly(room, gaps);
             space = 0;
         } else if (space > format.maxWordSpace) {
-            space = ShareWithLetters(state, room, now.spaces.maximum, gaps - now.spaceCount,
-                                     format.maxWordSpace, true);
+            space =
+                ShareWithLetters(state, room, now.spaces.maximum, gaps, format.maxWordSpace, true);
         } else if (space < format.minWordSpace) {
-            space = ShareWithLetters(state, room, now.spaces.minimum, gaps - now.spaceCount,
-                                     format.minWordSpace, false);
+            space =
+                ShareWithLetters(state, room, now.spaces.minimum, gaps, format.minWordSpace, false);
         }
         SetSpaces(state, space);
     }

@@ -68,6 +68,27 @@ TEST(LineDrawing, FillsTabsWithLeaders)
     }
 }
 
+// Without blanks letters move apart, and nothing else does: neither tabs and marks nor spaces that
+// keep their width.
+TEST(LineDrawing, FillsJustifiedLinesToTheirEnd)
+{
+    UNITSTYLE style;
+    style.format.alignment = TE_ALIGN_JUSTIFY | TE_ALIGN_LAST_LINE;
+    style.tabs = {{12, 0, '.'}};
+    for (const char* text :
+         {"abc", "ab\tc", "ab\t", "a b\tcd", "ab\t ", "a\x07z", "a\x1Cz", "ab\n"}) {
+        CParagraph paragraph(text, &style);
+        TELINE& line = paragraph.LayOut(20);
+        Draw(paragraph, line);
+        int32_t last = 0, end = 0; // of what is seen
+        for (const TEGLYPH& glyph : paragraph.host.drawn.at(0).glyphs) {
+            if (glyph.code > ' ') last = end;
+            end += glyph.advanceX;
+        }
+        EXPECT_NEAR(last + 1, 20, 1) << text;
+    }
+}
+
 TEST(LineDrawing, FindsPositionsAndTheirPlaces)
 {
     UNITSTYLE style;
