@@ -127,8 +127,6 @@ struct TENODE : TELINKED<TENODE> {
 };
 
 // ---- lines ----
-enum : uint32_t { TE_LINE_CHANGED = 64 }; // flag of a line: it must be painted again
-
 constexpr uint16_t TE_NO_ALIGNMENT = 65535;
 
 struct TELINE : TELINKED<TELINE> {
@@ -147,6 +145,7 @@ struct TELINE : TELINKED<TELINE> {
     int32_t ownWidth = 0;  // before the line was stretched to that of an auto-width block
     int32_t slotWidth = 0; // of the place it was laid out in
     int32_t letterSpacing = 0;
+    uint64_t lettersHash = 0; // of their codes, widths and styles
     TERECT inkRect;
     int32_t topY = 0, bottomY = 0;
     TEMODE mode;

@@ -14,11 +14,14 @@
 namespace
 {
 
+// The letter that stands for the paragraph's object gets another width with it.
 void TakeParagraphOf(TEINSTANCE& te, TENODE& node, TESTYLE* first)
 {
     if (!first) return;
     for (TERUN& run : node.runs) {
-        if (run.value) run.value = te.host.WithParagraphOf(run.value, first);
+        TESTYLE* const old = run.value;
+        if (old) run.value = te.host.WithParagraphOf(old, first);
+        if (run.value != old) node.flags |= TE_NODE_MEASURE;
     }
     TeRunsNormalize(node.runs, node.Length());
 }

@@ -40,6 +40,7 @@ template <class ISPART> int32_t End(const TENODE& node, int32_t position, const 
 int32_t MeasureCell(TEINSTANCE& te, const TECELL& cell)
 {
     switch (cell.code) {
+    case TE_CH_INDENTHERE:
     case TE_CH_TAB:
     case TE_CH_LINEBREAK:
     case TE_CH_FRAMEBREAK:

@@ -2,7 +2,6 @@
 
 #include "textengine/content/cell_edit.h"
 #include "textengine/content/character_codes.h"
-#include "textengine/content/node_lines.h"
 
 namespace
 {
@@ -64,8 +63,6 @@ TECOMMANDRESULT TeExecuteContentCommand(TEINSTANCE& te, TENODE*& node, int32_t& 
         }
         break;
     }
-    // A line may look the same in all numbers and still show another letter.
-    TeMarkLinesInRange(*node, position - 1, position);
     const int32_t move = TeApplyCellEdit(te, *node, position, command);
     node->flags |= TE_NODE_CHANGED;
     return {move, true};

@@ -3,7 +3,6 @@
 #include "textengine/content/cell_edit.h"
 #include "textengine/content/cell_measure.h"
 #include "textengine/content/character_classes.h"
-#include "textengine/content/node_lines.h"
 #include "textengine/content/run_array.h"
 #include "textengine/engine_instance.h"
 
@@ -39,7 +38,6 @@ int32_t ReplaceWord(TEINSTANCE& te, TENODE& node, int32_t start, int32_t end,
     for (int32_t i = start; i < newEnd; ++i)
         node.cells[size_t(i)] = {word[size_t(i - start)], 0, 0};
     TeRemeasureRange(te, node, start, newEnd);
-    TeMarkLinesInRange(node, start, newEnd);
     node.flags |= TE_NODE_CHANGED;
     return newEnd;
 }

@@ -147,7 +147,6 @@ TESTATUS TeSetSelectionStyle(TEINSTANCE& te, std::span<const TESTYLECHANGE> chan
                                   changes[i + 1].nodeNumber == change.nodeNumber &&
                                   changes[i + 1].chain == change.chain;
             const int32_t end = endsHere ? changes[i + 1].position : TE_END;
-            TeMarkLinesInRange(*node, change.position, end);
             TeSetNodeRunValue(te, *node, change.position, end, change.value);
             if (!first) first = node;
             last = node;

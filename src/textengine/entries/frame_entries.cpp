@@ -139,11 +139,9 @@ TESTATUS TeSetBlockSize(TEINSTANCE& te, TEBLOCK* block, TEDAMAGES& damage, int32
 TESTATUS TeSetBlockHeight(TEINSTANCE& te, TEBLOCK* block, int32_t height, TEDAMAGES& damage)
 {
     return TeChangingBlock(te, block, damage, [&](TEBLOCK& sized) {
-        sized.damageRect = {};
         if (sized.flags & TE_BLOCK_LAYOUT) TeLayoutChain(te, sized);
         sized.height = height;
         FitAndList(te, sized);
-        sized.flags &= ~TE_BLOCK_LAYOUT;
         return TE_OK;
     });
 }

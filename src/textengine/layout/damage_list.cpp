@@ -9,9 +9,10 @@
 namespace
 {
 
-TERECT ShownRect(TERECT lineRect) // empty lines have a place, too
+TERECT ShownRect(TERECT lineRect) // lines without ink have a place, too
 {
     lineRect.width = std::max(lineRect.width, 1);
+    lineRect.height = std::max(lineRect.height, 1);
     return lineRect;
 }
 
@@ -32,7 +33,7 @@ void TeMoveInBounds(TEBLOCK& block, const TERECT& before, const TERECT& now)
 {
     const TERECT bounds = block.textBounds, old = ShownRect(before), next = ShownRect(now);
     const bool wasAtEdge =
-        before.height != 0 &&
+        before != TERECT{} &&
         ((old.x <= bounds.x && next.x > old.x) || (old.y <= bounds.y && next.y > old.y) ||
          (TeRight(old) >= TeRight(bounds) && TeRight(next) < TeRight(old)) ||
          (TeBottom(old) >= TeBottom(bounds) && TeBottom(next) < TeBottom(old)));

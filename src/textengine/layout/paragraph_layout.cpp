@@ -87,14 +87,12 @@ struct PARAGRAPH {
         TELINE& line = NextRecord();
         const TERECT before = TeLineRect(line);
         const int32_t shift = line.shift;
-        const bool isEdited = line.flags & TE_LINE_CHANGED;
-        isChanged |= TeCheckLine(line, slot, result, flow.firstCell, flow.lineNumber) || isEdited;
+        isChanged |= TeCheckLine(line, slot, result, flow.firstCell, flow.lineNumber);
         if (isChanged) {
             line.shift = shift; // until the block is fitted
             TeAddBlockDamage(*block, before);
             TeMarkLine(line);
             TeMoveInBounds(*block, before, TeLineRect(line));
-            line.flags &= ~TE_LINE_CHANGED; // the damage has it
         }
         if (!node.firstLine) node.firstLine = &line;
         last = &line;

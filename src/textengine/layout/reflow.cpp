@@ -37,7 +37,7 @@ bool IsInPlace(TEINSTANCE& te, const TENODE& node, const TELINE* previous)
 {
     if (!previous) return !node.firstLine;
     const TELINE* line = previous->next;
-    if (!line || line->node != &node || line->firstCell != 0) return false;
+    if (!line || line->node != &node || line->lineNumber != 0) return false;
     // A first line that is higher than its first letter has moved down by the difference.
     const int64_t growth = int64_t(TeStyleFormat(te, line->tallestStyle).lineHeight) -
                            TeStyleFormat(te, node.runs[0].value).lineHeight;

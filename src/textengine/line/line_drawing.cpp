@@ -141,7 +141,6 @@ void DrawSpan(TEINSTANCE& te, CGlyphBatch& batch, const CLineCells& cells, bool 
 
 void TeDrawLine(TEINSTANCE& te, TELINE& line)
 {
-    line.flags &= ~TE_LINE_CHANGED;
     CLineCells cells(te, line);
     CGlyphBatch batch(te, line);
     const bool hasInitial = cells.InitialLetter().cells > 0;

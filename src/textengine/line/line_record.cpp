@@ -7,6 +7,7 @@
 #include "textengine/linked_objects.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace
 {
@@ -51,6 +52,30 @@ LINEPLACE PlaceInBlock(const TEBLOCK& block, const TELINESLOT& slot, const TEREC
             TeSaturate(int64_t(x) - slot.top),
             TeSaturate(int64_t(x) - slot.bottom),
             {TeSaturate(block.width - TeBottom(ink)), ink.x, ink.height, ink.width}};
+}
+
+// Lines with the same numbers may show other letters, or stand them elsewhere behind a tab.
+uint64_t HashLetters(const TENODE& node, int32_t first, int32_t end)
+{
+    constexpr TECELL kSeenOfCell{0xFFFF, TE_CELL_HYPHEN | TE_CELL_INITIAL, -1};
+    constexpr auto kSeen = std::bit_cast<uint64_t>(kSeenOfCell);
+    uint64_t hash = 0;
+    const auto add = [&](uint64_t value, int32_t place) {
+        const uint64_t mixed = (value ^ uint64_t(place) * 0xC2B2AE3D27D4EB4F) * 0x9E3779B97F4A7C15;
+        hash += mixed ^ mixed >> 32;
+    };
+    for (size_t run = TeRunsFind(node.runs, first + 1); run < node.runs.size(); ++run) {
+        if (node.runs[run].position >= end) break;
+        const int32_t place = std::max(node.runs[run].position - first, 0);
+        add(reinterpret_cast<uintptr_t>(node.runs[run].value), -1 - place);
+    }
+    for (int32_t i = first; i < end; ++i) {
+        add(std::bit_cast<uint64_t>(node.cells[size_t(i)]) & kSeen, i - first);
+    }
+    // The paragraph's object stands beside its first letter; before a space letters aren't spaced.
+    add(uint64_t{first == 0} << 1 | uint64_t{node.cells[size_t(end)].code == TE_CH_SPACE},
+        end - first);
+    return hash;
 }
 
 } // namespace
@@ -108,13 +133,14 @@ bool TeCheckLine(TELINE& line, TELINESLOT& slot, const TELINERESULT& result, int
     const TEBLOCK& block = *line.block;
     const LINEPLACE place = PlaceInBlock(block, slot, result.inkRect);
     const bool isLast = result.kind == TE_BREAK_END;
-    const bool isSame =
-        line.x == place.x && line.y == place.y && line.lineWidth == slot.lineWidth &&
-        line.slotWidth == slot.width && line.endCell - line.firstCell == result.count &&
-        line.lineNumber == lineNumber && line.letterSpacing == result.letterSpacing &&
-        line.inkRect == place.inkRect && line.lastInParagraph == isLast && line.mode == slot.mode &&
-        line.tallestStyle == slot.tallestStyle && line.topY == place.topY &&
-        line.bottomY == place.bottomY;
+    const uint64_t lettersHash = HashLetters(*line.node, firstCell, firstCell + result.count);
+    const bool isSame = line.x == place.x && line.y == place.y &&
+                        line.lineWidth == slot.lineWidth && line.slotWidth == slot.width &&
+                        line.lettersHash == lettersHash && line.lineNumber == lineNumber &&
+                        line.letterSpacing == result.letterSpacing &&
+                        line.inkRect == place.inkRect && line.lastInParagraph == isLast &&
+                        line.mode == slot.mode && line.tallestStyle == slot.tallestStyle &&
+                        line.topY == place.topY && line.bottomY == place.bottomY;
 
     line.firstCell = firstCell;
     line.endCell = firstCell + result.count;
@@ -127,6 +153,7 @@ bool TeCheckLine(TELINE& line, TELINESLOT& slot, const TELINERESULT& result, int
         line.slotWidth = slot.width;
         line.lineNumber = lineNumber;
         line.letterSpacing = result.letterSpacing;
+        line.lettersHash = lettersHash;
         line.inkRect = place.inkRect;
         line.lastInParagraph = isLast;
         line.mode = slot.mode;
@@ -147,7 +174,6 @@ void TeMarkLine(TELINE& line)
     TeAddBlockDamage(*line.block, rect);
     rect.width = std::max(rect.width, 1);
     line.block->changedExtent = TeRectUnion(line.block->changedExtent, rect);
-    line.flags |= TE_LINE_CHANGED;
 }
 
 void TeSetLineShift(TELINE& line, int32_t shift)

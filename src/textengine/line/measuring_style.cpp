@@ -4,15 +4,17 @@
 #include "textengine/content/character_codes.h"
 #include "textengine/engine_instance.h"
 
+#include <algorithm>
+
 namespace
 {
 
 // What letters may cover around their place on the baseline. Heights are thousandths of the font
-// size; what lies along the line is taken as it is.
+// size, but never nothing; what lies along the line is taken as it is.
 void MeasureFontBox(TEMEASURING& measuring)
 {
     const auto& [left, top, right, bottom] = measuring.format.fontBox;
-    const int64_t em = (int64_t(measuring.format.fontSize) + 500) / 1000;
+    const int64_t em = std::max<int64_t>((int64_t(measuring.format.fontSize) + 500) / 1000, 1);
     if (measuring.mode.IsVertical()) {
         measuring.left = TeSaturate(-int64_t(top));
         measuring.right = bottom;

@@ -3,7 +3,6 @@
 #include "textengine/content/cell_edit.h"
 #include "textengine/content/content_node.h"
 #include "textengine/content/node_edit.h"
-#include "textengine/content/node_lines.h"
 #include "textengine/engine_instance.h"
 #include "textengine/layout/reflow.h"
 #include "textengine/selection/caret_resolution.h"
@@ -14,7 +13,6 @@ TENODE& TeDeleteSelected(TEINSTANCE& te, TESELECTION& selection)
     selection = TeNormalized(selection);
     TENODE &first = *selection.anchor.node, &last = *selection.caret.node;
     const int32_t from = selection.anchor.offset;
-    TeMarkLinesInRange(first, from - 1, TE_END);
     if (&first == &last) {
         TeDeleteNodeRange(te, first, from, selection.caret.offset);
     } else {
@@ -68,10 +66,7 @@ void TeChangeSelected(TEINSTANCE& te, TESELECTION& selection,
                       const std::function<void(TENODE& node, int32_t from, int32_t to)>& change)
 {
     const TESELECTION range = TeNormalized(selection);
-    TeForEachSelected(range, [&](TENODE& node, int32_t from, int32_t to) {
-        TeMarkLinesInRange(node, from, to);
-        change(node, from, to);
-    });
+    TeForEachSelected(range, change);
     TeLayOutEdit(te, selection, *range.anchor.node, *range.caret.node);
 }
 

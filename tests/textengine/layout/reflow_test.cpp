@@ -144,7 +144,6 @@ TEST(Reflow, LaysOutChangesAsIfEverythingWereNew)
             text.SetText(changed, paragraphs[changed]);
             text.nodes[changed]->runs = {{0, &text.host.plain}};
             if (random() % 4 == 0) text.nodes[changed]->runs.push_back({5, &tall});
-            if (text.nodes[changed]->firstLine) TeMarkLine(*text.nodes[changed]->firstLine);
             text.te.damage.clear();
             if (edit % 2) {
                 TeLayoutChain(text.te, *text.blocks[0]);
