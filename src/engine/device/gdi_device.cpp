@@ -145,8 +145,8 @@ void CGdiDevice::ApplyBrush(bool closed)
         const COLORREF color = isSolid ? ColorToColorRef(fill->GetColor1()) : 0;
         return state->SelectBrush({BS_SOLID, color, 0});
     }
-    state->SetBkColor(ColorToColorRef(fill->GetColor2()));
-    state->SetBkMode(OPAQUE);
+    if (hatch.opaque) state->SetBkColor(ColorToColorRef(fill->GetColor2()));
+    state->SetBkMode(hatch.opaque ? OPAQUE : TRANSPARENT);
     state->SelectBrush({BS_HATCHED, ColorToColorRef(fill->GetColor1()), hatch.style});
 }
 

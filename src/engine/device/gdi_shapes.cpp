@@ -103,9 +103,9 @@ bool CGdiDevice::DrawShapes(const SHAPELIST& shapes)
     if (!state) return false;
     const bool closed = ShapeListIsFillable(shapes);
     ApplyClipAndMode();
-    const bool isHatched = fill && fill->GetDeviceHatch().style != DEVICEHATCH::kNone;
+    const bool hidesGround = fill && fill->GetDeviceHatch().opaque;
     const bool isDashed = line && LineIsDashed(*line);
-    if (!closed || !isHatched || !isDashed) {
+    if (!closed || !hidesGround || !isDashed) {
         ApplyBrush(closed);
         ApplyPen();
         return DrawFigures(shapes);

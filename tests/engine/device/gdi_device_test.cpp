@@ -127,9 +127,13 @@ TEST_F(GdiDevice, DrawsDashesOverHatches)
     EXPECT_EQ(device.CanDrawNatively(&hatch, &dotted, false), NATIVE_LINE);
     device.fill = &hatch;
     device.line = &dotted;
-    PatBlt(canvas.dc, 0, 0, 8, 6, BLACKNESS);
-    device.DrawShapes({{ShapeInitBox(SHAPE_RECT, {0, 0, 7, 5})}});
-    EXPECT_EQ(canvas.Picture().substr(0, 27), "bbbb...#\n.......b\n.......b\n");
+    for (const bool isOpaque : {true, false}) {
+        hatch.hatch.opaque = isOpaque;
+        PatBlt(canvas.dc, 0, 0, 8, 6, BLACKNESS);
+        device.DrawShapes({{ShapeInitBox(SHAPE_RECT, {0, 0, 7, 5})}});
+        EXPECT_EQ(canvas.Picture().substr(0, 27),
+                  isOpaque ? "bbbb...#\n.......b\n.......b\n" : "bbbb####\n#######b\n#######b\n");
+    }
 }
 
 TEST_F(GdiDevice, KnowsWhatItCanDrawInOneCall)
