@@ -3,11 +3,12 @@
 #include "engine/device/metafile_render_context.h"
 #include "engine/engine_start.h"
 #include "engine/raster_render_context.h"
+#include "geometry/points/rectangles.h"
 #include "import/foreign_metafiles.h"
 #include "import/metafile/metafile_converter.h"
 #include "model/contents/metafile_picture.h"
 #include "model/symbol_makers.h"
-#include "model/symbols/symbol.h"
+#include "model/symbols/embedded_symbol.h"
 #include "platform/canvas.h"
 #include "platform/temporary_folder.h"
 #include "storage/damage.h"
@@ -175,6 +176,47 @@ TEST_F(ConvertedMetafiles, ShowPicturesInImagesAndMetafiles)
     PlayMetaFile(canvas.dc, recorded);
     EXPECT_EQ(GetPixel(canvas.dc, 50, 50), RGB(200, 40, 40));
     DeleteMetaFile(recorded);
+}
+
+// Of a bar on the left, twice as wide as it was drawn: as it stands, turned to the top and
+// mirrored. Played and recorded, at ten pixels for a thousand units.
+TEST_F(ConvertedMetafiles, TurnWithTheirPictures)
+{
+    constexpr int kSide = 100;
+    constexpr DPOINT kCentre{7000, 5000};
+    constexpr struct {
+        ANGLE10 angle;
+        double stretch;
+        RECT bar; // in pixels
+    } cases[] = {{0, 1, {50, 30, 60, 70}}, {2700, 1, {50, 30, 90, 40}}, {0, -1, {80, 30, 90, 70}}};
+    for (const auto& view : cases) {
+        const CSymbolRef symbol = MakeRef<CEmbeddedSymbol>(
+            new CMetafilePicture(Record([](HDC dc) { PatBlt(dc, -100, -100, 250, 1000, PATCOPY); }),
+                                 {1000, 2000}, {5000, 3000, 9000, 7000}));
+        symbol->Rotate(kCentre, view.angle);
+        symbol->Scale(kCentre, view.stretch, 1);
+        const Canvas direct(kSide, kSide), played(kSide, kSide);
+        Draw(direct.dc, *symbol, 0.01);
+        CMetafileRenderContext recording(nullptr);
+        SetScale(recording, 0.01);
+        EXPECT_TRUE(symbol->Draw(recording, 0));
+        const HMETAFILE metafile = recording.DetachMetafile();
+        PlayMetaFile(played.dc, metafile);
+        DeleteMetaFile(metafile);
+        for (const Canvas* canvas : {&direct, &played}) {
+            RECT inked = kEmptyRect;
+            for (POINT at{0, 0}; at.y < kSide; ++at.y) {
+                for (at.x = 0; at.x < kSide; ++at.x) {
+                    if (GetPixel(canvas->dc, at.x, at.y) != RGB(255, 255, 255))
+                        GeoBoundsAddPoints(inked, {&at, 1});
+                }
+            }
+            EXPECT_NEAR(inked.left, view.bar.left, 1);
+            EXPECT_NEAR(inked.top, view.bar.top, 1);
+            EXPECT_NEAR(inked.right, view.bar.right - 1, 1);
+            EXPECT_NEAR(inked.bottom, view.bar.bottom - 1, 1);
+        }
+    }
 }
 
 TEST_F(ConvertedMetafiles, ShowTheClipArtOfOthers)

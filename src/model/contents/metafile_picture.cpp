@@ -13,10 +13,13 @@
 #include "engine/image_drawing.h"
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
+#include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/value_records.h"
 #include "model/records/chunk_items.h"
 #include "model/symbol_makers.h"
 #include "storage/services/hook_codes.h"
+
+#include <cstdlib>
 
 namespace
 {
@@ -25,6 +28,30 @@ constexpr uint32_t kPictureTag = 0x800000A0;
 enum ITEM : uint32_t { ITEM_HEADER = 160, ITEM_BITS = 161, ITEM_BOUNDS = 163 };
 constexpr uint32_t kHeaderSize = 4 * sizeof(int16_t);
 constexpr uint8_t kRecordKind = 1;
+
+// Players know no turned or mirrored pictures, and not the software clip.
+bool CanPlay(const CRenderContext& context)
+{
+    ANGLE10 angle = 0;
+    const AFFINEMATRIX& view = context.GetModelToDevice();
+    const COutputDevice* const device = context.GetDevice();
+    return device && device->info.caps & DEVCAPS_PLAYS_METAFILES && !context.GetClipper() &&
+           view.a > 0 && view.d > 0 && XformClassifyEx(view, angle) <= XFORM_SCALE_TRANSLATION;
+}
+
+// The metafile in the place of its picture. Null: it can't be read.
+CSymbolRef MakeSymbols(HMETAFILE metafile, SIZE extents, const RECT& bounds)
+{
+    constexpr double kUnits = 10; // in one of the extents
+    const double width = kUnits * std::abs(extents.cx), height = kUnits * std::abs(extents.cy);
+    if (!SymMakers.convertMetafile || width == 0 || height == 0) return {};
+    const CSymbolRef group = SymMakers.convertMetafile(metafile, extents);
+    if (!group) return {};
+    group->Scale({0, 0}, (double(bounds.right) - bounds.left) / width,
+                 (double(bounds.bottom) - bounds.top) / height);
+    group->MoveBy({bounds.left, bounds.top});
+    return group;
+}
 
 } // namespace
 
@@ -39,10 +66,7 @@ void CMetafilePicture::GetBounds(CRenderContext& context, RECT& out, int, uint32
 bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
 {
     if (!metafile) return true;
-    const COutputDevice* const device = context.GetDevice();
-    if (device && device->info.caps & DEVCAPS_PLAYS_METAFILES) {
-        return GreDrawMetafile(context, metafile.get(), bounds, 0);
-    }
+    if (CanPlay(context)) return GreDrawMetafile(context, metafile.get(), bounds, 0);
     if (context.outputFlags & OUTPUT_BOUNDS) {
         const StyleGuard line(context.line, GreBlackHairline);
         const StyleGuard lineEnd(context.lineEnd, GreNoLineEnd);
@@ -51,8 +75,8 @@ bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
         const ValueGuard measuring(context.outputFlags, context.outputFlags & ~OUTPUT_ON);
         context.DrawRect(bounds);
     }
-    if (context.outputFlags & OUTPUT_ON && SymMakers.convertMetafile) {
-        const CSymbolRef group = SymMakers.convertMetafile(metafile.get(), extents);
+    if (context.outputFlags & OUTPUT_ON) {
+        const CSymbolRef group = MakeSymbols(metafile.get(), extents, bounds);
         if (group) group->Draw(context, drawMask);
     }
     return true;
