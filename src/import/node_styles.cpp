@@ -79,6 +79,7 @@ void ImpApplyLineStyle(CSymbol& symbol, const IMPNODE& node, const OLDERTABLES& 
     line.SetFill(CSolidFill(ImpToColor(node.lineColor), GetFillRule(node)));
     line.dashPattern = pattern;
     line.options = uint8_t((node.strokeStyle & 7) | (node.strokeStyle >> 4 & 7) << 3);
+    if (node.isLineScaled) line.options |= CStrokedLine::kScalesWithObject;
     line.penAngle = int16_t(node.penAngle);
     const int32_t height = node.penHeight != 0 ? node.penHeight : node.lineWidth;
     line.penSize = {tables.ToUnits(node.lineWidth), tables.ToUnits(height)};

@@ -162,7 +162,7 @@ TEST(MetafileReader, DrawsWithWhatIsSelectedThen)
         SaveDC(dc);
         const LOGBRUSH hatch{BS_HATCHED, kRed, 3};
         SelectObject(dc, CreateBrushIndirect(&hatch));
-        Select(dc, PS_DOT, 0, kBlue);
+        Select(dc, PS_DOT, 9, kBlue); // dashes are hairlines
         SetPolyFillMode(dc, ALTERNATE);
         Rectangle(dc, 0, 0, 10, 10);
         RestoreDC(dc, -1);
@@ -176,8 +176,9 @@ TEST(MetafileReader, DrawsWithWhatIsSelectedThen)
         SetPixel(dc, 1, 1, kBlue);
     }));
     const char* const kExpected[] = {
-        "line 8 48 ff fill 40 ff0000", "line 2 0 ff0000 fill c3 ff", "line 8 48 ff fill 40 ff0000",
-        "line 13 0 0 fill 0 0",        "line 8 96 ff fill 0 0",      "line 13 0 ff fill 40 ff0000",
+        "line 8 254 ff fill 40 ff0000", "line 2 0 ff0000 fill c3 ff",
+        "line 8 254 ff fill 40 ff0000", "line 13 0 0 fill 0 0",
+        "line 8 508 ff fill 0 0",       "line 13 0 ff fill 40 ff0000",
     };
     ASSERT_EQ(read.nodes.size(), std::size(kExpected));
     for (size_t i = 0; i < std::size(kExpected); ++i) {

@@ -294,8 +294,7 @@ void CMetafileReader::SetFill(IMPNODE& node) const
 
 void CMetafileReader::SetLook(const MetafileRecord& record, IMPNODE& node) const
 {
-    // Pens don't grow with their symbol, so they take the units of drawings at once.
-    constexpr int64_t kDrawingUnits = 480, kDeviceUnits = 2540, kScreenPixels = 96; // to an inch
+    constexpr int64_t kDeviceUnits = 2540, kScreenPixels = 96; // to an inch
     constexpr uint8_t kMiteredJoin = 0x20;
     const LOGPEN& pen = state.GetTools().pen;
     const bool isStroked = ImpIsStrokedType(node.type);
@@ -308,11 +307,13 @@ void CMetafileReader::SetLook(const MetafileRecord& record, IMPNODE& node) const
     if (isPixel || record.Function() == META_PATBLT) {
         node.flags |= kNoLine;
     } else if (isStroked) {
-        const int64_t width = state.MapSize({pen.lopnWidth.x, 0}).cx;
-        const bool hasDashes = pen.lopnStyle >= PS_DASH && pen.lopnStyle <= PS_DASHDOTDOT;
+        const int32_t width = state.MapSize({pen.lopnWidth.x, 0}).cx;
         const bool isWide = 2 * width * kScreenPixels > 3 * kDeviceUnits; // two pixels at least
-        if (!hasDashes || !isWide) node.flags |= uint8_t(pen.lopnStyle);  // players draw it solid
-        node.lineWidth = int32_t(width * kDrawingUnits / kDeviceUnits);
+        // Players draw dashes by hairlines, and wide pens solid.
+        const bool hasDashes = pen.lopnStyle >= PS_DASH && pen.lopnStyle <= PS_DASHDOTDOT;
+        if (!hasDashes || !isWide) node.flags |= uint8_t(pen.lopnStyle);
+        if (!hasDashes || isWide) node.lineWidth = width;
+        node.isLineScaled = true;
         if (node.type == NODE_RECT && node.lineWidth != 0) node.strokeStyle = kMiteredJoin;
     }
     if (GetBkMode(dc) != TRANSPARENT) node.flags |= NODE_OPAQUE;

@@ -97,8 +97,9 @@ struct IMPNODE {
     int32_t lineWidth = 0;  // 0: a hairline
     uint16_t penHeight = 0; // 0: the line's width
     uint16_t penAngle = 0;
-    uint8_t strokeStyle = 0; // low digit cap, high digit join
-    uint8_t arrowheads = 0;  // high digit start, low digit end
+    bool isLineScaled = false; // with its symbol
+    uint8_t strokeStyle = 0;   // low digit cap, high digit join
+    uint8_t arrowheads = 0;    // high digit start, low digit end
     uint8_t arrowheadExtent = 0;
     RECT margins{0, 0, 0, 0};    // what the line adds to the bounds on each side
     uint8_t dimensionFormat = 0; // of lines with their length beside them; 0: none
