@@ -2,8 +2,10 @@
 #include "api/symbols/groups_around.h"
 #include "api/view_transform.h"
 #include "engine/device/metafile_render_context.h"
+#include "engine/device/output_device.h"
 #include "engine/image_drawing.h"
 #include "geometry/points/rectangles.h"
+#include "geometry/points/rounding.h"
 #include "model/conversion/bitmap_renderer.h"
 
 #include <algorithm>
@@ -11,19 +13,31 @@
 namespace
 {
 
+// Coordinates have 16 bits. Content that is too large for them gets fewer dots to the inch, and
+// below one dot a smaller scale, which is the answer.
+double FitIntoMetafile(DEVICEINFO& info, const RECT& bounds)
+{
+    constexpr double kMostDots = 32000;
+    const double inches = double(std::max(ApiWidth(bounds), ApiHeight(bounds))) / kUnitsPerInch;
+    const double dotsPerInch = std::min<double>(info.logPixelsX, kMostDots / inches);
+    info.logPixelsX = info.logPixelsY = std::max(GeoTruncate(dotsPerInch), 1);
+    return std::min(dotsPerInch, 1.0);
+}
+
 // Puts the content's top left corner at the origin. Answers the horizontal pixels per unit; the
 // bounds become those of the metafile, in pixels.
 double ApiSetupMetafileView(CMetafileRenderContext& context, RECT& bounds)
 {
+    const double scale = FitIntoMetafile(context.GetDevice()->info, bounds);
     context.SetResolution(kUnitsPerInch);
     const AFFINEMATRIX& device = context.GetDeviceMapping();
-    const double yScale = device.a / device.d;
-    context.SetWorldMatrix(
-        AFFINEMATRIX(1, 0, 0, yScale, 1.0 - bounds.left, (1.0 - bounds.top) * yScale));
+    const double yScale = scale * device.a / device.d;
+    context.SetWorldMatrix(AFFINEMATRIX(scale, 0, 0, yScale, (1.0 - bounds.left) * scale,
+                                        (1.0 - bounds.top) * yScale));
     CoordMapModelToDeviceRect(context, bounds);
     bounds.right += 2;
     bounds.bottom += 2;
-    return device.a;
+    return device.a * scale;
 }
 
 bool ShowsPicture(const CSymbol& symbol)

@@ -49,6 +49,29 @@ TEST_F(HostDrawing, ShowsTheSameAsMetafile)
     EXPECT_EQ(HandleCount(), before + 4) << "two canvases";
 }
 
+// Coordinates of metafiles have 16 bits, which 2.7 m would use up.
+TEST_F(HostDrawing, ShowsLargePagesWhole)
+{
+    auto& far = dynamic_cast<CShapeSymbol&>(*reinterpret_cast<CSymbol*>(Find("blue")));
+    for (const int32_t metres : {4, 2000}) {
+        constexpr int32_t kMetre = 1'000'000;
+        far.SetShape(new CRectShape({metres * kMetre * 4 / 5, 0, metres * kMetre, kMetre}));
+        const HGLOBAL block = DrawPageAsMetafile(drawing, nullptr);
+        const auto* const picture = static_cast<const METAFILEPICT*>(GlobalLock(block));
+        ASSERT_NE(picture, nullptr);
+        EXPECT_GE(picture->xExt, metres * kMetre / 10);
+        const Canvas canvas(100, 100);
+        SaveDC(canvas.dc);
+        SetMapMode(canvas.dc, picture->mm);
+        SetViewportExtEx(canvas.dc, canvas.width, canvas.height, nullptr);
+        PlayMetaFile(canvas.dc, picture->hMF);
+        RestoreDC(canvas.dc, -1);
+        EXPECT_EQ(GetPixel(canvas.dc, 90, 50), kBlue) << metres;
+        DeleteMetaFile(picture->hMF);
+        GlobalFree(block);
+    }
+}
+
 // Players know images better than what lies in turned or partly clear ones.
 TEST_F(HostDrawing, BecomesAnImageWherePicturesShow)
 {
