@@ -24,7 +24,7 @@ CSymbolRef MakeWaves(int64_t count, int waves, uint8_t mode)
         points.push_back({int32_t(radius * std::cos(angle)), int32_t(radius * std::sin(angle))});
     }
     points.push_back(points.front());
-    return new CShapeSymbol(new CPolyCurveShape(mode, points, true));
+    return MakeRef<CShapeSymbol>(new CPolyCurveShape(mode, points, true));
 }
 
 void Blend(benchmark::State& state, const CSymbolRef& start, const CSymbolRef& end)

@@ -23,7 +23,7 @@ public:
 
 private:
     void OutPolyline(std::span<const POINT>, bool) override { ++pieces; }
-    void OutFillRect(const RECT&) override { ++pieces; }
+    void OutFillRect(const PIXELBOX&) override { ++pieces; }
     void SetOutFill(CFillStyle*) override {}
     void SetOutLine(CLineStyle*) override {}
 };

@@ -39,7 +39,7 @@ CTiledFill MakeFill(bool hasBackground)
     tile->children.AddTail(NewFigure(new CRectShape({400, 400, 1200, 1200}), GreRed));
     tile->children.AddTail(NewFigure(new CEllipseShape({600, 600, 1000, 1000}), GreWhite));
     CTiledFill fill;
-    fill.SetTile(tile.Get());
+    fill.SetTile(tile);
     fill.recolor = 0;
     fill.layout = TILE_ROWS;
     fill.hasBackground = hasBackground;
