@@ -208,6 +208,9 @@ TEST_F(ShapeDrawing, FitsPensToTheDevice)
     ASSERT_TRUE(fitted && fitted->kind == LINE_STROKED);
     EXPECT_EQ(static_cast<CStrokedLine&>(*fitted).penSize.cx, 10);
     EXPECT_EQ(static_cast<CStrokedLine&>(*fitted).penSize.cy, 5);
+    wide.penSize.cy = 4;
+    fitted = wide.FitToDevice(context, false);
+    EXPECT_EQ(static_cast<CStrokedLine&>(*fitted).penSize.cy, 1) << "it stays flat";
 
     const TransformLevel smaller(context, AFFINEMATRIX(0.1, 0, 0, 0.1, 0, 0));
     fitted = wide.FitToDevice(context, false);

@@ -54,7 +54,7 @@ struct RECORDEDPEN {
         const COutputDevice* const device = context.GetDevice();
         isUsed = context.outputFlags & OUTPUT_ON && device &&
                  device->info.kind == DEVKIND_METAFILE && (!wide.fill || !HasGaps(*wide.fill));
-        isAlone = isUsed && wide.penSize.cx == wide.penSize.cy &&
+        isAlone = isUsed && CStrokePen(wide.penSize, wide.penAngle).IsRound() &&
                   (!wide.fill || wide.fill->IsPlain()) &&
                   int64_t{width} * GreScreenInfo.logPixelsX < int64_t{2} * device->info.logPixelsX;
         if (isAlone) line.recordedWidth = width;
@@ -302,8 +302,8 @@ bool CStrokedLine::WriteRecordBody(CDocStream& stream) const
 
 std::unique_ptr<CLineStyle> CStrokedLine::FitToDevice(const COORDMAP& map, bool toMetafile) const
 {
-    const PENFORM pen = MapPen({penSize, penAngle},
-                               ScalesWithObject() ? map.GetModelToDevice() : map.GetPageToDevice());
+    PENFORM pen = MapPen({penSize, penAngle},
+                         ScalesWithObject() ? map.GetModelToDevice() : map.GetPageToDevice());
     const int32_t width = std::max(pen.size.cx, pen.size.cy);
     const bool hasDashes = !DashGetWideRuns(dashPattern).empty();
     const bool growsWithItsDashes = toMetafile && width > 0 && hasDashes;
@@ -315,6 +315,7 @@ std::unique_ptr<CLineStyle> CStrokedLine::FitToDevice(const COORDMAP& map, bool 
         if (toMetafile) hairline->recordedWidth = width;
         return hairline;
     }
+    if (penSize.cy != 0) pen.size.cy = std::max(pen.size.cy, 1); // without a height it is round
     if (pen.size.cx == penSize.cx && pen.size.cy == penSize.cy && pen.angle == penAngle)
         return nullptr;
     auto fitted = std::make_unique<CStrokedLine>(*this);
