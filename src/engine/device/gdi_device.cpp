@@ -150,9 +150,14 @@ void CGdiDevice::ApplyBrush(bool closed)
     state->SelectBrush({BS_HATCHED, ColorToColorRef(fill->GetColor1()), hatch.style});
 }
 
+bool CGdiDevice::HasPen() const
+{
+    return line && line->kind != LINE_NONE;
+}
+
 void CGdiDevice::ApplyPen()
 {
-    if (!line || line->kind == LINE_NONE) return state->SelectPen({PS_NULL, {0, 0}, 0});
+    if (!HasPen()) return state->SelectPen({PS_NULL, {0, 0}, 0});
     if (line->kind != LINE_SOLID) return state->SelectPen({PS_SOLID, {0, 0}, 0});
 
     const auto& thin = static_cast<const CSolidLine&>(*line);

@@ -71,9 +71,12 @@ private:
     void ApplyClipAndMode();
     void ApplyBrush(bool closed);
     void ApplyPen();
+    bool HasPen() const;
     bool DrawFigures(const SHAPELIST& shapes);
-    bool LeavesGaps(const SHAPEREC& shape) const;
     bool DrawFigure(const SHAPEREC& shape);
+    bool NeedsPoints(const SHAPEREC& shape) const;
+    bool DrawByPoints(const SHAPEREC& shape);
+    void ShowThinBox(const RECT& box);
     bool DrawBox(const SHAPEREC& shape);
     bool DrawArc(const SHAPEREC& shape);
     bool DrawCurve(const SHAPEREC& shape);

@@ -16,6 +16,7 @@
 #include "geometry/shapes/shape_record.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace
@@ -31,6 +32,17 @@ RECT ToCoveredBox(const RECT& box)
     const int64_t right = box.right == box.left ? int64_t(box.left) + 1 : box.right;
     const int64_t bottom = box.bottom == box.top ? int64_t(box.top) + 1 : box.bottom;
     return {box.left, box.top, GeoSaturate(right), GeoSaturate(bottom)};
+}
+
+// The most dots that one pixel of a screen can hide.
+int32_t GetScreenPixel(const DEVICEINFO& info)
+{
+    return info.logPixelsX / GreScreenInfo.logPixelsX;
+}
+
+bool IsBox(const SHAPEREC& shape)
+{
+    return shape.kind == SHAPE_RECT || shape.kind == SHAPE_ROUNDRECT || shape.kind == SHAPE_ELLIPSE;
 }
 
 // The calls leave out right and bottom.
@@ -165,21 +177,10 @@ bool CGdiDevice::DrawFigures(const SHAPELIST& shapes)
     return drawn;
 }
 
-// The calls leave out the last pixels of what has no pen, and boxes end a pixel before lines do.
-// Whoever plays a metafile has other pixels, and would see the ground between figures that touch.
-bool CGdiDevice::LeavesGaps(const SHAPEREC& shape) const
-{
-    const bool hasPen = line && line->kind != LINE_NONE;
-    return info.kind == DEVKIND_METAFILE && shape.closed && (!hasPen || shape.kind == SHAPE_RECT);
-}
-
 bool CGdiDevice::DrawFigure(const SHAPEREC& shape)
 {
-    if (shape.kind != SHAPE_POLYLINE && LeavesGaps(shape)) {
-        SHAPEREC covering = shape;
-        covering.box = ToCoveredBox(shape.box);
-        return ShapeFlatten(covering, true) && DrawPoints(covering.points, true);
-    }
+    const bool isPlayed = info.kind == DEVKIND_METAFILE && shape.closed;
+    if (isPlayed && shape.kind != SHAPE_POLYLINE && NeedsPoints(shape)) return DrawByPoints(shape);
     switch (shape.kind) {
     case SHAPE_POLYLINE:
         return DrawPoints(shape.points, shape.closed);
@@ -192,6 +193,40 @@ bool CGdiDevice::DrawFigure(const SHAPEREC& shape)
     default:
         return DrawCurve(shape);
     }
+}
+
+// Whoever plays a metafile has larger or smaller pixels. The calls leave out the last of them where
+// there is no pen, boxes end one before lines do, and thin figures vanish: there would be gaps
+// between figures that touch, and lines would be missing.
+bool CGdiDevice::NeedsPoints(const SHAPEREC& shape) const
+{
+    const SIZE extent = GeoRectExtent(shape.box);
+    return !HasPen() || shape.kind == SHAPE_RECT ||
+           (IsBox(shape) && std::min(extent.cx, extent.cy) <= GetScreenPixel(info));
+}
+
+bool CGdiDevice::DrawByPoints(const SHAPEREC& shape)
+{
+    SHAPEREC covering = shape;
+    covering.box = ToCoveredBox(shape.box);
+    const bool isDrawn = ShapeFlatten(covering, true) && DrawPoints(covering.points, true);
+    if (IsBox(shape) && !HasPen() && fill && fill->kind == FILL_SOLID) ShowThinBox(covering.box);
+    return isDrawn;
+}
+
+// Screens show boxes however thin they are. So does a player that finds a line along one edge: it
+// covers no pixel but the first ones of the box.
+void CGdiDevice::ShowThinBox(const RECT& box)
+{
+    const SIZE extent = GeoRectExtent(box);
+    const int32_t pixel = GetScreenPixel(info);
+    const bool isNarrow = extent.cx <= pixel, isFlat = extent.cy <= pixel;
+    if (!isNarrow && !isFlat) return;
+    state->SelectPen({PS_SOLID, {0, 0}, ColorToColorRef(fill->GetColor1())});
+    const POINT from{box.left, box.top};
+    const POINT to = isNarrow ? POINT{box.left, box.bottom} : POINT{box.right, box.top};
+    DrawPoints(std::array{from, to}, isNarrow && isFlat); // as a closed line even a dot shows
+    ApplyPen();
 }
 
 bool CGdiDevice::DrawBox(const SHAPEREC& shape)

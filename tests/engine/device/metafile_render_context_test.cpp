@@ -11,6 +11,7 @@
 #include "engine/styles/stroked_line.h"
 #include "engine/text/text_canvas.h"
 #include "engine/value_guard.h"
+#include "geometry/points/function_ref.h"
 #include "platform/temporary_folder.h"
 #include "styles/gradients/gradient_fill.h"
 #include "styles/hatches/hatch_fill.h"
@@ -86,13 +87,12 @@ void DrawScene(CRenderContext& context)
 }
 
 // Of six level lines in a metafile that fills a square of so many pixels.
-int CountPlayedLines(CStrokedLine& line, int size)
+int CountPlayedLines(int size, FunctionRef<void(CRenderContext& context, int y)> drawLine)
 {
     CMetafileRenderContext recording(nullptr);
     SetWindowExtEx(recording.GetDC(), 300, 300, nullptr);
-    recording.SetLineStyle(&line, false);
     for (int i = 0; i < 6; ++i)
-        recording.DrawPolyline(std::array{POINT{0, 10 + 31 * i}, POINT{300, 10 + 31 * i}}, false);
+        drawLine(recording, 10 + 31 * i);
     const HMETAFILE metafile = recording.DetachMetafile();
     const Canvas played(size, size);
     const COLORREF paper = GetPixel(played.dc, 0, 0);
@@ -285,10 +285,29 @@ TEST(MetafileContext, KeepsFineLinesWhereItIsPlayedSmall)
                     fine.SetFill(*fill);
                     fine.penSize = {pen, pen};
                     fine.dashPattern = dashPattern;
-                    EXPECT_EQ(CountPlayedLines(fine, size), 6);
+                    const auto drawLine = [&fine](CRenderContext& context, int y) {
+                        context.SetLineStyle(&fine, false);
+                        context.DrawPolyline(std::array{POINT{0, y}, POINT{300, y}}, false);
+                        context.SetLineStyle(nullptr, false);
+                    };
+                    EXPECT_EQ(CountPlayedLines(size, drawLine), 6);
                 }
             }
         }
+    }
+}
+
+// Some draw the lines of their tables so.
+TEST(MetafileContext, KeepsThinBoxesWhereItIsPlayedSmall)
+{
+    for (const int height : {0, 1, 2}) {
+        const auto drawLine = [height](CRenderContext& context, int y) {
+            context.SetLineStyle(GreNoLine, false);
+            context.SetFillStyle(GreBlackFill, false);
+            context.DrawRect({0, y, 300, y + height});
+        };
+        for (const int size : {96, 60})
+            EXPECT_EQ(CountPlayedLines(size, drawLine), 6) << height << ' ' << size;
     }
 }
 
