@@ -26,6 +26,7 @@ void GreMeasure(FunctionRef<void(CRenderContext& context)> measure)
         measure(*lentContext);
     } else {
         CDCRenderContext screen("DISPLAY", nullptr, nullptr, nullptr);
+        screen.SetResolution(kUnitsPerInch); // letters are rounded to the same pixels
         measure(screen);
     }
 }

@@ -1,7 +1,9 @@
 // Callouts: their leaders, and the frames around their texts.
 #include "model/annotations/callout_symbol.h"
 
+#include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
+#include "engine/measuring_context.h"
 #include "model/paths/poly_curve_shape.h"
 #include "model/records/record_file.h"
 #include "model/symbol_makers.h"
@@ -67,6 +69,28 @@ TEST_F(Callouts, LeadFromTheirTargetToTheirText)
         EXPECT_EQ(text.GetTransform().tx, test.labelX);
         EXPECT_EQ(text.GetTextObject()->GetAlignment(), test.alignment);
     }
+}
+
+TEST_F(Callouts, AreAsLargeWhetherTheyWereMeasuredOrDrawnFirst)
+{
+    CDCRenderContext lent("display", nullptr, nullptr, nullptr);
+    lent.SetResolution(kUnitsPerInch);
+    GreLendMeasuringContext(&lent);
+    const auto measure = [&](bool isDrawnFirst) {
+        const auto callout = Make({0, 0}, {10000, 5000});
+        const CTextObjectRef words = SymNewText();
+        words->SetText("Here");
+        words->SetFillStyle(GreWhiteFill);
+        words->SetLineStyle(GreNoLine); // the device's letters
+        callout->SetLabel(MakeRef<CLabelText>(words.Get()));
+        callout->hasBox = true;
+        callout->MoveBy({1000, 2000});
+        CMemoryRenderContext window(lent, 10, 10);
+        if (isDrawnFirst) callout->Draw(window, 0);
+        return callout->GetBounds();
+    };
+    EXPECT_EQ(measure(true), measure(false));
+    GreLendMeasuringContext(nullptr);
 }
 
 TEST_F(Callouts, ComeBackFromFiles)
