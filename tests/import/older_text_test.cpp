@@ -24,7 +24,7 @@ protected:
     OlderTexts() { tables.fonts = {{"Liberation Sans"}, {"Liberation Serif"}}; }
 
     // The first object as symbols. False: it can't be read.
-    bool Convert(const std::string& bytes)
+    bool Convert(const std::string& bytes, uint32_t objectVersion = 0)
     {
         list.RemoveAll();
         const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, bytes.size());
@@ -33,7 +33,10 @@ protected:
         std::optional<IMPNODE> node;
         {
             CRecordInput input;
-            if (input.OpenMemory(block, 0, false)) node = CObjectReader(input).ReadObject();
+            CObjectReader reader(input);
+            const bool isOpen = input.OpenMemory(block, 0, false);
+            reader.SetObjectVersion(objectVersion);
+            if (isOpen) node = reader.ReadObject();
         }
         GlobalFree(block);
         if (node) CNodeConverter(tables).ConvertAll({*node}, list);
@@ -157,6 +160,20 @@ LXRDeferTextPositioning = 0
         EXPECT_EQ(std::abs(below) > 1, isMeasured);
     }
     unsetenv("QVX_SETTINGS");
+}
+
+// There the lines of each paragraph count from the one before.
+TEST_F(OlderTexts, ShowAllLinesOfTheOldestFrames)
+{
+    constexpr int32_t kLetters = 160, kLineHeight = kLetters * 115 / 100;
+    std::vector<OlderEntry> entries;
+    for (int32_t top = 0; entries.size() < 15; top += kLineHeight)
+        entries.push_back({{0, top, 960, top + kLineHeight}, OlderRuns().Words("line")});
+    const std::string bytes = OlderDrawing().AddTextBlock(Object(), entries, true).bytes;
+    for (const uint32_t version : {3u, 4u, 0u}) {
+        ASSERT_TRUE(Convert(bytes, version));
+        EXPECT_FALSE(Text()->HasOverflow()) << version;
+    }
 }
 
 TEST_F(OlderTexts, HoldObjects)

@@ -222,11 +222,13 @@ private:
         return made;
     }
 
+    // With the cells of its letters, not with the letters as high as the font.
     int32_t GetLineHeight() const
     {
         const GRETEXTMETRIC metrics = TxtGetFontMetrics(font);
-        return GeoSaturate(int64_t{metrics.height} + metrics.internalLeading +
-                           metrics.externalLeading);
+        const int64_t sum =
+            int64_t{metrics.height} + metrics.internalLeading + metrics.externalLeading;
+        return metrics.height > 0 ? GeoSaturate(sum * font.height / metrics.height) : 0;
     }
 
     void AddRoomForObject(PARAFORMATREC& made) const
@@ -236,7 +238,7 @@ private:
         const int64_t height = GeoRectExtent(object->GetBounds()).cy;
         const int32_t lineHeight = GetLineHeight();
         if (!(node.flags & kFramed) || height <= lineHeight) return;
-        const int64_t half = height / 2, letters = TxtGetFontMetrics(font).height;
+        const int64_t half = height / 2, letters = font.height;
         made.gapBefore = GeoSaturate(made.gapBefore + half - lineHeight + letters);
         made.gapAfter = GeoSaturate(made.gapAfter + half - letters);
     }
