@@ -79,12 +79,12 @@ int32_t AdjustSpace(TENODE& node, int32_t position, TEEDITCMD& command)
 TENODE& TeSplitNode(TEINSTANCE& te, TENODE& node, int32_t position)
 {
     position = std::clamp(position, 0, node.Length());
-    TENODE& tail = TeNewNode(te, nullptr, nullptr, 0);
+    TENODE& tail = TeNewNode(te, nullptr, nullptr, -1);
     tail.cells.assign(node.cells.begin() + position, node.cells.end());
     tail.runs = TeRunsExtract(node.runs, position, node.Length());
     tail.nodeId = node.nodeId;
     tail.flags = node.flags |= TE_NODE_CHANGED;
-    TeInsertNodeAfter(node, tail);
+    TeInsertListAfter(node, tail);
 
     TeDeleteCells(node, position, node.Length());
     node.cells.shrink_to_fit(); // many short lines may be cut off a long one
@@ -118,7 +118,6 @@ TENODE* TeJoinWithPrevious(TEINSTANCE& te, TENODE& node, bool checkIds, int32_t&
 
     TeUnlinkNode(te, node);
     TeFreeNode(te, node);
-    TeRenumberNodes(*previous);
     return previous;
 }
 

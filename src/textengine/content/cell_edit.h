@@ -7,6 +7,7 @@
 
 struct TEINSTANCE;
 
+// Whoever splits and joins nodes numbers them afterwards.
 // What stands behind the position moves into a new node, which is answered.
 TENODE& TeSplitNode(TEINSTANCE& te, TENODE& node, int32_t position);
 TENODE& TeCopyNodeRange(TEINSTANCE& te, const TENODE& node, int32_t from, int32_t to);

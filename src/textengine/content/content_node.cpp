@@ -135,6 +135,17 @@ void TeRenumberNodes(TENODE& node)
     NumberFrom(*TeListFirst(&node), 0);
 }
 
+void TeRenumberEdited(TENODE& first, const TENODE& last)
+{
+    int32_t number = first.prev ? first.prev->nodeNumber + 1 : 0;
+    bool isBehind = false;
+    for (TENODE* node = &first; node && !(isBehind && node->nodeNumber == number);
+         node = node->next) {
+        isBehind |= node == &last;
+        node->nodeNumber = number++;
+    }
+}
+
 bool TeChainContains(const TENODE* first, const TENODE& node)
 {
     while (first && first != &node)

@@ -19,6 +19,8 @@ void TeUnlinkNode(TEINSTANCE& te, TENODE& node); // without its lines; blocks na
 TESTATUS TeSplitChain(TEINSTANCE& te, TENODE& first, TENODE& node);
 TENODE* TeRemoveEmptyNodes(TEINSTANCE& te, TENODE& node);
 void TeRenumberNodes(TENODE& node);
+// After an edit that reached from one node to another: those, and all behind them if they moved.
+void TeRenumberEdited(TENODE& first, const TENODE& last);
 
 bool TeChainContains(const TENODE* first, const TENODE& node);
 TENODE* TeEarlierNode(TENODE* a, TENODE* b);

@@ -41,7 +41,7 @@ void TeSpliceChain(TEINSTANCE& te, TENODE*& node, const TENODE& chain, int32_t& 
     for (; source->next; source = source->next) {
         TENODE& copy = TeCopyNode(te, *source, nullptr);
         copy.flags |= TE_NODE_CHANGED;
-        TeInsertNodeAfter(*before, copy);
+        TeInsertListAfter(*before, copy);
         before = &copy;
     }
     node = &tail;

@@ -6,7 +6,7 @@
 struct TEINSTANCE;
 
 // A copy of a chain of two or more nodes goes in at a position; node and position then tell its
-// end.
+// end. The nodes must be numbered afterwards.
 void TeSpliceChain(TEINSTANCE& te, TENODE*& node, const TENODE& chain, int32_t& position);
 void TeMergeNodeText(TEINSTANCE& te, TENODE& target, const TENODE& source, int32_t& position);
 bool TeDeleteNodeRange(TEINSTANCE& te, TENODE& node, int32_t from, int32_t to); // true: it is empty

@@ -242,7 +242,9 @@ TESTATUS TeLinkBlocksJoin(TEINSTANCE& te, TEBLOCK* first, TEBLOCK* second, TEDAM
         const TESTATUS status = TeLinkChains(te, earlier, *second);
         if (status != TE_OK) return status;
         int32_t position;
-        if (joined && joined->prev) TeJoinWithPrevious(te, *joined, false, position);
+        if (joined && joined->prev) {
+            TeRenumberNodes(*TeJoinWithPrevious(te, *joined, false, position));
+        }
         MarkAndLayout(te, earlier);
         return TE_OK;
     });

@@ -72,6 +72,7 @@ void TeChangeSelected(TEINSTANCE& te, TESELECTION& selection,
 
 void TeLayOutEdit(TEINSTANCE& te, TESELECTION& selection, TENODE& first, const TENODE& last)
 {
+    TeRenumberEdited(first, last);
     TEBLOCK* block = first.firstLine ? first.firstLine->block : TeFindBlockOfContent(te, first);
     if (block) TeReflow(te, *block, &first, &last);
     TeResolveCaret(te, selection.anchor, true);

@@ -97,9 +97,7 @@ TEST_F(NodeEdit, StylesStayWithTheirLetters)
         }
         TeExecuteContentCommand(te, node, position, command);
         ASSERT_EQ(ChainText(&first), text);
-        int32_t number = 0;
         for (const TENODE* checked = &first; checked; checked = checked->next) {
-            ASSERT_EQ(checked->nodeNumber, number++);
             for (int32_t i = 0; i < checked->Length(); ++i) {
                 const bool looksCapital = TeNodeRunValue(*checked, i + 1) == &capitals;
                 ASSERT_EQ(looksCapital, checked->cells[size_t(i)].code == 'A');

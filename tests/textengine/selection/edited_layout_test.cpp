@@ -336,6 +336,9 @@ TEST(EditedLayout, IsThatOfANewText)
             } else {
                 Edit(edited, random);
             }
+            int32_t number = 0;
+            for (const TENODE* node = edited.blocks[0]->content; node; node = node->next)
+                ASSERT_EQ(node->nodeNumber, number++);
             LINKEDFRAMES fresh(edited);
             for (int i = 0; i < 3; ++i) {
                 const LOOKS now = edited.GetLines(i);
