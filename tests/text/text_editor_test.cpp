@@ -225,16 +225,44 @@ TEST_F(TextEditing, LeavesTheTextAsIfItHadBeenSet)
 
 TEST_F(TextEditing, LeavesTheWordsOfALabelInTheirPlace)
 {
+    CDCRenderContext context("display", nullptr, nullptr, nullptr);
+    const auto inkOf = [&](CDrawingText& text) {
+        TEXTOUTLINES outlines;
+        RECT box = kEmptyRect;
+        EXPECT_TRUE(text.GetOutlines(context, outlines));
+        for (const SHAPEREC& contour : outlines.contours.shapes)
+            GeoBoundsAddPoints(box, contour.points);
+        return box;
+    };
     for (const uint32_t fitMode : {TEXTFIT_MIDDLE, TEXTFIT_BELOW, TEXTFIT_ABOVE}) {
-        for (const int32_t anchorMode : {0, 1}) {
-            const TextRef label = MakeText("label");
-            label->SetFitMode(fitMode);
-            label->anchorMode = anchorMode;
-            const RECT before = BoundsOf(*label);
-            for (int opened = 0; opened < 2; ++opened)
-                const CTextEditor editor(*label);
-            EXPECT_EQ(BoundsOf(*label), before) << fitMode << ' ' << anchorMode;
+        for (const uint32_t alignment : {TEXTALIGN_CENTRE, TEXTALIGN_LEFT, TEXTALIGN_RIGHT}) {
+            for (const int32_t anchorMode : {0, 1}) {
+                const TextRef label = MakeText("label "); // whose blank counts, too
+                label->SetFitMode(fitMode);
+                label->SetAlignment(alignment);
+                label->anchorMode = anchorMode;
+                const RECT before = inkOf(*label);
+                for (int opened = 0; opened < 2; ++opened)
+                    const CTextEditor editor(*label);
+                EXPECT_EQ(inkOf(*label), before) << fitMode << ' ' << alignment << anchorMode;
+            }
         }
+    }
+}
+
+TEST_F(TextEditing, KeepsLinesApartWhateverFontIsChosenNext)
+{
+    for (const uint32_t fitMode : {1, 2, 3, 4, 5}) {
+        const TextRef text = MakeText("one\rtwo\rthree");
+        text->SetFitMode(fitMode);
+        CTextEditor editor(*text);
+        Press(editor, "x{Back}");
+        const RECT before = BoundsOf(*text);
+        FONTREC large = *text->GetFontRecord();
+        large.height *= 3;
+        EXPECT_TRUE(editor.ApplyFont(large, FONTFIELD_HEIGHT));
+        Press(editor, "{Home}x{Back}");
+        EXPECT_EQ(BoundsOf(*text), before) << fitMode;
     }
 }
 

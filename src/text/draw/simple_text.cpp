@@ -41,9 +41,10 @@ CDrawingText::PLACEDLINE CDrawingText::PlaceSimple(bool withBox) const
     return line;
 }
 
-int64_t CDrawingText::GetSimpleBaseline() const
+POINT CDrawingText::GetSimpleStart() const
 {
-    return int64_t{PlaceSimple(false).start.y} + TxtGetFontMetrics(format.GetFont()).ascent;
+    const POINT corner = PlaceSimple(false).start;
+    return {corner.x, GeoSaturate(int64_t{corner.y} + TxtGetFontMetrics(format.GetFont()).ascent)};
 }
 
 bool CDrawingText::LayoutSimple(CRenderContext& context, uint32_t drawMask)

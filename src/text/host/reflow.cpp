@@ -129,7 +129,9 @@ void CDrawingText::PlaceFrameless()
     TeGetTextBounds(engine, block, text);
 
     // Some lines of spare room, and ten more at a time for text that still needs them.
-    const int64_t lineSize = std::max(format.GetFont().height, 0), step = 10 * lineSize;
+    const CTextStyle* const first = host->GetFirstStyle();
+    const FONTREC& font = (first ? first->format : format).GetFont();
+    const int64_t lineSize = std::max(font.height, 0), step = 10 * lineSize;
     int64_t height = lineSize * (lines.empty() ? 4 : int64_t(lines.size()) + 5);
     const int64_t missing = int64_t{text.y} + text.height - height;
     if (missing > 0 && step > 0) height += (missing + step - 1) / step * step;

@@ -118,11 +118,12 @@ private:
     bool Link(CDrawingText& next, const TENODE* following, bool endsInParagraph);
     void LeaveChain();
     void LeaveEngine(); // without its text
+    void StartNewText();
     void FillFrame(const TETEXTREC& content);
 
     struct PLACEDLINE; // a label as it is drawn
     PLACEDLINE PlaceSimple(bool withBox) const;
-    int64_t GetSimpleBaseline() const;
+    POINT GetSimpleStart() const; // of its first letter, on the baseline
     bool LayoutSimple(CRenderContext& context, uint32_t drawMask);
     bool LayoutRich(CRenderContext& context, uint32_t drawMask);
     void DrawLetters(TEXTDRAWING& drawing);

@@ -52,6 +52,15 @@ std::string CDrawingText::GetText() const
     return std::move(record.bytes);
 }
 
+// New words stand around the anchor point, whatever blanks a label ended with.
+void CDrawingText::StartNewText()
+{
+    const int32_t x = anchor.x;
+    ConvertToRich();
+    anchor.x = x;
+    Engine();
+}
+
 // The new text looks like the first letters of the old one. A label goes on as one while it has
 // a single line. A linked frame leaves the others, who keep the text that it didn't show.
 bool CDrawingText::SetText(std::string_view characters)
@@ -64,8 +73,7 @@ bool CDrawingText::SetText(std::string_view characters)
     if (std::ranges::count(bytes, char(TE_CH_PARAGRAPH)) >= CTextEngineHost::kMostParagraphs) {
         return false;
     }
-    ConvertToRich();
-    Engine();
+    StartNewText();
     CTextStyle* style = host->GetFirstStyle();
     if (IsLinked()) {
         const TEXTFORMAT kept = style ? style->format : Head().format;
@@ -104,8 +112,7 @@ bool CDrawingText::ConvertToLabel()
 
 void CDrawingText::SetRuns(std::span<const TEXTRUN> runs)
 {
-    ConvertToRich();
-    Engine();
+    StartNewText();
     TETEXTREC record;
     for (const TEXTRUN& run : runs) {
         record.runs.push_back({int32_t(record.bytes.size()), host->AddStyle(run.format)});

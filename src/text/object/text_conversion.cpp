@@ -20,8 +20,8 @@ void CDrawingText::ConvertToRich()
     if (host) return;
     const GRETEXTMETRIC metrics = TxtGetFontMetrics(format.GetFont());
     const bool isFitted = fitMode == TEXTFIT_MIDDLE || fitMode == TEXTFIT_ABOVE;
-    const bool staysInPlace = isFitted && !text.empty();
-    const int64_t baseline = staysInPlace ? GetSimpleBaseline() : 0;
+    const bool hasLetters = !text.empty();
+    const POINT start = hasLetters ? GetSimpleStart() : anchor;
     if (anchorMode != 0) { // there the cell of the letters hangs from the anchor point
         anchor.y = GeoSaturate(int64_t{anchor.y} + metrics.ascent + metrics.internalLeading -
                                metrics.height);
@@ -37,10 +37,15 @@ void CDrawingText::ConvertToRich()
     }
     text.clear();
 
-    // Labels are fitted by the cells of their letters, lines by their baselines.
+    // Labels are fitted by the cells of their letters, lines by their baselines. Where texts are
+    // aligned, the blanks at the end count in labels only.
     const TELINE* const line = frame->block->firstLine;
-    if (!staysInPlace || !line) return;
-    anchor.y = GeoSaturate(anchor.y + baseline - frame->rect.top - line->y - line->shift);
+    if (!hasLetters || !line) return;
+    anchor.x = GeoSaturate(int64_t{anchor.x} + start.x - frame->rect.left - line->x);
+    if (isFitted) {
+        anchor.y =
+            GeoSaturate(int64_t{anchor.y} + start.y - frame->rect.top - line->y - line->shift);
+    }
     PlaceFrameless();
 }
 
