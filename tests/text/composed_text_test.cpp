@@ -5,6 +5,7 @@
 #include "engine/device/metafile_render_context.h"
 #include "engine/image_drawing.h"
 #include "engine/styles/none_styles.h"
+#include "geometry/transforms/affine_matrix.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
@@ -176,6 +177,33 @@ TEST_F(ComposedTexts, HaveABackgroundAsLongAsTheirLines)
             const bool isWhite = GetPixel(context.GetDC(), i % 100, i / 100) == RGB(255, 255, 255);
             ASSERT_TRUE(isWhite || i % 100 <= pixels.right) << words << ' ' << i;
         }
+    }
+}
+
+TEST_F(ComposedTexts, ShowTheirUnderlineOnTheirBackground)
+{
+    constexpr int kSize = 100;
+    const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
+    const TextRef text = MakeText("", {4000, 4000});
+    TEXTFORMAT format(text->format);
+    format.styles.font->flags |= FONT_UNDERLINE;
+    format.styles.line = std::make_unique<CNoLine>();
+    format.background.fill = std::make_unique<CSolidFill>(GreRed);
+    const TEXTRUN runs[] = {{"noon", format}};
+    text->SetRuns(runs);
+    for (const bool isFrontFirst : {false, true}) {
+        CMemoryRenderContext context(screen, kSize, kSize);
+        context.SetResolution(kUnitsPerInch);
+        context.FillRect({0, 0, 50000, 50000}, GreWhiteFill);
+        if (isFrontFirst) context.BeginSoftwareClip();
+        text->Layout(context, 0);
+        int longest = 0; // row of ink without a gap
+        for (int i = 0, length = 0; i < kSize * kSize; ++i) {
+            const COLORREF color = GetPixel(context.GetDC(), i % kSize, i / kSize);
+            length = color == RGB(0, 0, 255) ? length + 1 : 0;
+            longest = std::max(longest, length);
+        }
+        EXPECT_GT(longest, 25) << isFrontFirst;
     }
 }
 

@@ -98,10 +98,19 @@ private:
         }
     }
 
-    // Letters of one size at once; those of vertical text one by one.
+    // The underline lies on the letters and on what is behind them.
     void DrawLetters()
     {
-        DrawUnderline();
+        const bool isFrontFirst = drawing.context.outputFlags & OUTPUT_SOFTWARE_CLIP;
+        const POINT start = pen;
+        if (isFrontFirst) DrawUnderline(start);
+        DrawGlyphs();
+        if (!isFrontFirst) DrawUnderline(start);
+    }
+
+    // Letters of one size at once; those of vertical text one by one.
+    void DrawGlyphs()
+    {
         const uint8_t flags = style.format.character.flags;
         LETTERFORM form = TxtLetterForm(font, flags, glyphs.front().code);
         for (const TEGLYPH& glyph : glyphs) {
@@ -166,16 +175,16 @@ private:
         advances.clear();
     }
 
-    void DrawUnderline()
+    void DrawUnderline(POINT start)
     {
         int64_t length = 0;
         for (const TEGLYPH& glyph : glyphs)
             length += isVertical ? glyph.advanceY : glyph.advanceX;
-        length = std::min(length, lineEnd - (isVertical ? pen.y : pen.x));
+        length = std::min(length, lineEnd - (isVertical ? start.y : start.x));
         if (length <= 0) return;
         const FONTREC scaled =
             TxtLetterForm(font, style.format.character.flags & ~CHAR_SMALL_CAPITALS, 0).font;
-        if (TxtDrawUnderline(drawing, scaled, pen, GeoSaturate(length), isVertical)) AddBounds();
+        if (TxtDrawUnderline(drawing, scaled, start, GeoSaturate(length), isVertical)) AddBounds();
     }
 
     TEXTDRAWING& drawing;
