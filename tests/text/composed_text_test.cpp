@@ -536,16 +536,19 @@ TEST_F(ComposedTexts, BreakJapaneseLinesBetweenLetters)
 // The oldest files have frames in page coordinates. What that would change keeps its transform.
 TEST_F(ComposedTexts, StandOnThePageInTheOldestFiles)
 {
-    for (const bool isTurned : {false, true}) {
-        SCOPED_TRACE(isTurned);
+    enum { MOVED, TURNED, FRAME_MOVED };
+    for (const int how : {MOVED, TURNED, FRAME_MOVED}) {
+        SCOPED_TRACE(how);
+        const bool isTurned = how == TURNED;
         CSymbolList list;
         {
             const TextRef text = MakeText(kLongText);
-            PutInFrame(*text, 0);
+            const AFFINEMATRIX shift(1, 0, 0, 1, how == FRAME_MOVED ? 9000 : 0, 0);
+            text->SetFrame(*new CRectShape({0, 0, 30000, 15000}), shift);
             list.AddTail(new CTextSymbol(text.Get()));
         }
         CSymbol& symbol = *list.begin();
-        symbol.MoveBy({70000, 5000});
+        if (how != FRAME_MOVED) symbol.MoveBy({70000, 5000});
         if (isTurned) symbol.Rotate({0, 0}, 300);
         const ChunkMemory file([&](CChunkStream& stream) { return list.WriteChunk(stream); },
                                0x100);
@@ -556,6 +559,7 @@ TEST_F(ComposedTexts, StandOnThePageInTheOldestFiles)
         }));
         CSymbol& found = *read.begin();
         EXPECT_EQ(found.HasIdentityTransform(), !isTurned);
+        EXPECT_TRUE(XformIsIdentity(found.GetTextObject()->GetFrameTransform()));
         found.Changed();
         EXPECT_EQ(found.GetBounds(), symbol.GetBounds());
         CDCRenderContext context("display", nullptr, nullptr, nullptr);

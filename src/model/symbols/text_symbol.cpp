@@ -5,6 +5,7 @@
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
+#include "geometry/transforms/affine_matrix.h"
 #include "model/records/chunk_items.h"
 #include "model/records/known_object.h"
 #include "model/records/object_record.h"
@@ -224,7 +225,8 @@ bool CTextSymbol::WriteChunk(CChunkStream& stream)
     const bool isOldest = text && stream.GetFormatVersion() == FORMAT_CHUNKS_1;
     const bool isLinked = isOldest && text->IsLinked();
     const bool isMoved = isOldest && GetContentFlags() & CONTENTFLAG_FRAMED &&
-                         !HasIdentityTransform() && (isLinked || text->GetRefCount() == 1);
+                         (!HasIdentityTransform() || !XformIsIdentity(text->GetFrameTransform())) &&
+                         (isLinked || text->GetRefCount() == 1);
     if (!isLinked && !isMoved) return WriteTextChunk(stream, CHUNKKIND_TEXT, text.Get());
 
     const CTextObjectRef alone = text->CopyAlone(this);
