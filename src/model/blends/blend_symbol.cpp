@@ -52,18 +52,18 @@ bool HasSteps(const BLENDPAIR& pair)
     return pair.steps > 0 && pair.steps <= kMostSteps;
 }
 
-// What one step from or to this symbol costs, in points. The letters of a member are outlines, too.
+// What one step from or to this symbol costs. The letters of a member are outlines, too.
 uint64_t WeighOutline(const CSymbol& symbol)
 {
-    constexpr uint64_t emptyOutline = 50;
+    constexpr uint64_t emptyOutline = 6, letterOutline = 12;
     CShape* const shape = symbol.GetShape();
     if (!shape) return 0;
     const CCompoundShape* const compound = shape->AsCompound();
     if (!compound) return emptyOutline + symbol.GetElementCount();
     uint64_t weight = emptyOutline;
     for (const CSymbol& member : compound->members) {
-        weight +=
-            member.GetTextObject() ? emptyOutline * member.GetElementCount() : WeighOutline(member);
+        weight += member.GetTextObject() ? letterOutline * member.GetElementCount()
+                                         : WeighOutline(member);
     }
     return weight;
 }
@@ -290,7 +290,7 @@ bool CBlendSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
 {
     if (!CSymbol::ReadRecord(stream, remaining) ||
         !SymReadStylesRecord(stream, STYLE_ALL, styles) || !ReadEnds(stream) ||
-        !ReadPairs(stream) || !CountGrowth(stream)) {
+        !ReadPairs(stream) || !stream.CountRepeated(CountGrowth())) {
         return false;
     }
     needsRebuild = true;
@@ -300,14 +300,14 @@ bool CBlendSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
 
 bool CBlendSymbol::WriteRecord(CDocStream& stream)
 {
-    if (stream.GetFormatVersion() < FORMAT_RECORDS_5) {
+    if (stream.GetFormatVersion() < FORMAT_RECORDS_5 || !stream.CanRepeat(CountGrowth())) {
         Rebuild();
         const ValueGuard asGroup(styles, CopyEndStyles());
         return CGroupSymbol::WriteRecord(stream);
     }
     return SymWriteObjectRecord(stream, *this, RECORDFRAME_SYMBOL, RECORDCLASS_BLEND, [&] {
-        return CSymbol::WriteRecord(stream) && SymWriteStylesRecord(stream, styles) &&
-               WriteEnds(stream) && WritePairs(stream);
+        return stream.CountRepeated(CountGrowth()) && CSymbol::WriteRecord(stream) &&
+               SymWriteStylesRecord(stream, styles) && WriteEnds(stream) && WritePairs(stream);
     });
 }
 
@@ -355,16 +355,16 @@ bool CBlendSymbol::WritePairs(CDocStream& stream) const
 }
 
 // A pair of 40 bytes may show large ends again, or make many steps between long outlines.
-bool CBlendSymbol::CountGrowth(CDocStream& stream) const
+uint64_t CBlendSymbol::CountGrowth() const
 {
-    return std::ranges::all_of(pairs, [&](const BLENDPAIR& pair) {
-        const CSymbol *const start = pair.start.symbol.Get(), *const end = pair.end.symbol.Get();
-        uint64_t elements = 0;
+    uint64_t elements = 0;
+    for (const BLENDPAIR& pair : pairs) {
+        const CSymbol *const start = GetEnd(pair.start.index), *const end = GetEnd(pair.end.index);
         if (start && pair.start.isShown) elements += start->GetElementCount();
         if (end && pair.end.isShown) elements += end->GetElementCount();
         if (start && end && HasSteps(pair)) {
             elements += uint64_t(pair.steps) * std::max(WeighOutline(*start), WeighOutline(*end));
         }
-        return stream.CountRepeated(uint32_t(std::min<uint64_t>(elements, UINT32_MAX)));
-    });
+    }
+    return elements;
 }

@@ -74,7 +74,7 @@ private:
     bool WriteEnds(CDocStream& stream) const;
     bool ReadPairs(CDocStream& stream);
     bool WritePairs(CDocStream& stream) const;
-    bool CountGrowth(CDocStream& stream) const;
+    uint64_t CountGrowth() const; // from the file to what is drawn
 
     std::vector<BLENDPAIR> pairs;
     size_t endCount = 0;      // that the pairs were made for

@@ -18,7 +18,6 @@ public:
     virtual void GetBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) = 0;
     virtual bool Draw(CRenderContext& context, uint32_t drawMask) = 0;
     virtual uint32_t GetContentFlags() const = 0;
-    virtual uint32_t GetElementCount() const { return 0; }
 
     // Chunks: a 'drbb' of its own, with u32 creator code, i32 object id, and the data for an id of
     // 0 or above. Records: u8 kind, i32 object id, and the data likewise. Writing begins in front,

@@ -10,7 +10,6 @@ public:
     explicit CPictureHandle(CRaster image = {}) : image(std::move(image)) {}
 
     CObjectRef Clone() override { return MakeRef<CPictureHandle>(image); }
-    uint32_t GetElementCount() const { return 0; }
 
     // Chunks: 0xC0000060, i32 id, the image as a typed value; reading begins behind the tag.
     // Records: i32 id and the image in a record; a negative id is the reader's affair.

@@ -39,7 +39,7 @@ template <class Class>
 bool SymFindKnown(CDocStream& stream, int32_t id, bool mayBeOpen, CRefHandle<Class>& object)
 {
     auto* const known = stream.GetObjectAs<Class>(id);
-    if (known && !stream.CountRepeated(known->GetElementCount(), known)) return false;
+    if (known && !stream.CountRepeated(*known)) return false;
     if (known && (mayBeOpen || !stream.IsBeingRead(known))) {
         object.Assign(known);
     } else {

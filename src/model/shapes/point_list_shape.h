@@ -16,7 +16,7 @@ public:
     CShapeRef CloneShape() const override { return MakeRef<CPointListShape>(*this); }
     CPolyCurveRef ToPolyCurve() const override;
     uint32_t GetNodeCount() const override { return copyCount; }
-    uint32_t GetElementCount() const override
+    uint32_t GetDrawnPointCount() const override
     {
         return copyCount * uint32_t(pattern.points.size());
     }

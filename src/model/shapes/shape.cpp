@@ -18,10 +18,17 @@ CPolyCurveRef CShape::ToPolyCurve() const
     return nullptr;
 }
 
+uint32_t CShape::GetElementCount() const
+{
+    constexpr uint32_t pointsOfElement = 4;
+    return GetDrawnPointCount() / pointsOfElement;
+}
+
 bool CShape::IsEqual(const CShape& other) const
 {
     return kind == other.kind && GetElementCount() == other.GetElementCount() &&
            GetContentFlags() == other.GetContentFlags() && GetNodeCount() == other.GetNodeCount() &&
+           GetDrawnPointCount() == other.GetDrawnPointCount() &&
            GetKeyPointCount() == other.GetKeyPointCount();
 }
 

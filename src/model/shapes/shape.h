@@ -42,7 +42,8 @@ public:
     virtual uint32_t GetKeyPoints(std::span<POINT> points) const = 0; // 0 without the room
     virtual bool AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_t tolerance) const = 0;
     virtual uint32_t GetContentFlags() const { return 0; }
-    virtual uint32_t GetElementCount() const { return GetNodeCount(); } // what drawing costs
+    virtual uint32_t GetDrawnPointCount() const { return GetNodeCount(); } // of all that is drawn
+    uint32_t GetElementCount() const override;
     virtual bool HasCurves() const { return false; }
     virtual void Offset(POINT delta);
     virtual bool Render(CRenderContext& context, uint32_t drawFlags) = 0;

@@ -33,7 +33,7 @@ CSymbol::~CSymbol() = default;
 
 CObjectRef CSymbol::Clone()
 {
-    return GetAttachedCount() > 0 ? CSymbolRef(this) : CloneSymbol();
+    return IsOnlyOne() ? CSymbolRef(this) : CloneSymbol();
 }
 
 // ---- drawing and measuring ----

@@ -52,6 +52,7 @@ public:
 
     // Copy on write: a symbol with attached symbols answers itself and is never copied.
     CObjectRef Clone() final;
+    bool IsOnlyOne() const final { return GetAttachedCount() > 0; }
     virtual CSymbolRef CloneSymbol() const = 0;
 
     // In page coordinates of the context, with the transform and styles that are current there.
@@ -63,7 +64,7 @@ public:
     virtual bool IsShapeList() const { return false; }
     virtual uint32_t GetDrawCost() const;
     virtual uint32_t GetContentFlags() const { return 0; }
-    virtual uint32_t GetElementCount() const { return 1; }
+    uint32_t GetElementCount() const override { return 1; }
 
     // The whole symbol in both file forms; the base has only the part that all symbols have. The
     // chunk form is read after its block's tag. `remaining` counts the unread bytes of the record,

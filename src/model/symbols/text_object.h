@@ -51,6 +51,7 @@ public:
     CTextObject() = default;
     CTextObject(const CTextObject& other) : CRefObject(other) {} // in no symbol yet
     CObjectRef Clone() final { return CObjectRef(this); } // whoever holds a text sees its changes
+    bool IsOnlyOne() const final { return true; }
     virtual CTextObjectRef Duplicate() const = 0;
     // A copy outside the chain of linked frames, with the characters that this frame shows. The
     // last frame's has the rest of the text.
@@ -58,7 +59,7 @@ public:
     // Frames that follow each other, and were copied one by one, are linked again.
     virtual void LinkCopies(const TEXTCOPIES& copies) const = 0;
 
-    virtual uint32_t GetElementCount() const { return 1; } // with its letters
+    uint32_t GetElementCount() const override { return 1; } // with its letters
     // Linked frames share their styles: the first one answers, and all take what is set. The text
     // keeps copies; null clears.
     virtual CLineStyle* GetLineStyle() const = 0;

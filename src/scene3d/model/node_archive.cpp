@@ -55,8 +55,7 @@ bool FindKnown(CS3dArchive& archive, const FRAMEHEAD& head, CRefHandle<CS3dNode>
     CDocStream& stream = archive.stream;
     node.Assign(stream.GetObjectAs<CS3dNode>(head.id));
     return node && !stream.IsBeingRead(node.Get()) &&
-           (head.tag ^ FRAME_BEGIN) == node->GetTypeId() &&
-           stream.CountRepeated(node->GetNodeCount(), node.Get());
+           (head.tag ^ FRAME_BEGIN) == node->GetTypeId() && stream.CountRepeated(*node);
 }
 
 } // namespace

@@ -73,7 +73,7 @@ void MakeBar(SHAPELIST& outline, RECT& box)
 
 } // namespace
 
-uint32_t CS3dSymbolSolid::GetNodeCount() const
+uint32_t CS3dSymbolSolid::GetElementCount() const
 {
     return symbol ? GeoSaturate(int64_t(1) + symbol->GetElementCount()) : 1;
 }

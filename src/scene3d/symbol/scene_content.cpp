@@ -30,6 +30,12 @@ constexpr uint32_t kViewTag = 0xC000103C;
 
 } // namespace
 
+uint32_t CSceneContent::GetElementCount() const
+{
+    const CS3dShapeBase* const root = view.GetRoot();
+    return root ? root->GetElementCount() : 0;
+}
+
 // ---- drawing and measuring ----
 
 bool CSceneContent::Draw(CRenderContext& context, uint32_t drawFlags, S3DRENDERMODE mode)

@@ -24,6 +24,7 @@
 #include "engine/value_guard.h"
 #include "geometry/points/rounding.h"
 #include "model/records/chunk_items.h"
+#include "model/records/known_object.h"
 #include "model/records/styles_chunk.h"
 #include "model/records/symbol_chunk.h"
 #include "scene3d/symbol/scene_polygons.h"
@@ -42,22 +43,9 @@ constexpr uint32_t kAllSolid =
 
 // An object that was read before, and completely. Its tag has been read; the id and the end tag are
 // passed over.
-template <class Class>
-bool ReadKnown(CChunkStream& stream, int32_t id, uint32_t nodes, CRefHandle<Class>& object)
+template <class Class> bool ReadKnown(CChunkStream& stream, int32_t id, CRefHandle<Class>& object)
 {
-    auto* const known = stream.GetObjectAs<Class>(id);
-    if (known && !stream.IsBeingRead(known)) {
-        object.Assign(known);
-    } else {
-        stream.SetDamaged();
-    }
-    return stream.CountRepeated(nodes) && stream.Skip(sizeof id + sizeof(uint32_t));
-}
-
-uint32_t CountNodes(const CSceneContent* content)
-{
-    const CS3dShapeBase* const root = content ? content->view.GetRoot() : nullptr;
-    return root ? root->GetNodeCount() : 0;
+    return SymFindKnown(stream, id, false, object) && stream.Skip(sizeof id + sizeof(uint32_t));
 }
 
 } // namespace
@@ -93,7 +81,7 @@ CSceneSymbol::CSceneSymbol(const CSceneSymbol& other)
 
 uint32_t CSceneSymbol::GetElementCount() const
 {
-    return GeoSaturate(int64_t(1) + CountNodes(content.Get()));
+    return GeoSaturate(int64_t(1) + (content ? content->GetElementCount() : 0));
 }
 
 // ---- drawing and measuring ----
@@ -206,8 +194,7 @@ bool CSceneSymbol::ReadContent(CChunkStream& stream, uint32_t tag)
     if (!ChunkPeek(stream, id)) return false;
     CRefHandle<CSceneContent> read;
     if (id < 0) {
-        const auto* const known = stream.GetObjectAs<CSceneContent>(id);
-        if (!ReadKnown(stream, id, CountNodes(known), read)) return false;
+        if (!ReadKnown(stream, id, read)) return false;
     } else {
         read = tag == CSceneContentEx::kBeginTag ? MakeRef<CSceneContentEx>()
                                                  : MakeRef<CSceneContent>();
@@ -398,7 +385,7 @@ bool CSceneSymbolEx::ReadTransformNode(CChunkStream& stream)
 {
     int32_t id = 0;
     if (!ChunkPeek(stream, id)) return false;
-    if (id < 0) return ReadKnown(stream, id, 1, transformNode);
+    if (id < 0) return ReadKnown(stream, id, transformNode);
     transformNode = MakeRef<CSceneTransformNode>();
     return transformNode->Read(stream);
 }

@@ -120,7 +120,7 @@ try {
         stream.ClearObjects();
         if (!object->WriteRecord(stream)) return false;
     }
-    return true;
+    return !stream.IsOvergrown();
 } catch (const std::bad_alloc&) {
     stream.SetStatus(DOCSTATUS_NO_MEMORY);
     return false;
@@ -153,7 +153,7 @@ try {
         stream.ClearObjects();
         if (!object->WriteChunk(stream) || !stream.Ascend(0)) return false;
     }
-    return true;
+    return !stream.IsOvergrown();
 } catch (const std::bad_alloc&) {
     stream.SetStatus(DOCSTATUS_NO_MEMORY);
     return false;

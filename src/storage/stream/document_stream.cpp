@@ -60,7 +60,15 @@ int32_t CDocStream::GetIdToWrite(CRefObject* object)
 {
     if (object->GetRefCount() <= 1) return 0;
     const int32_t id = FindOrAddObject(object);
-    if (id < 0) CountLevels(objects.GetHeight(object) + 1);
+    if (id >= 0) return id;
+    const uint32_t elements = object->GetElementCount();
+    if (!CanRepeat(elements) && !object->IsOnlyOne()) {
+        rewritten += elements;
+        if (rewritten > kMostRewritten) isOvergrown = true;
+        return 0;
+    }
+    CountLevels(objects.GetHeight(object) + 1);
+    CountRepeated(elements);
     return id;
 }
 
@@ -94,11 +102,16 @@ void CDocStream::CountLevels(uint32_t height)
     if (openLevels.size() + height > kMostLevels) isOvergrown = true;
 }
 
-bool CDocStream::CountRepeated(uint32_t elements, const CRefObject* object)
+bool CDocStream::CountRepeated(const CRefObject& object)
 {
-    repeated += elements;
+    CountLevels(objects.GetHeight(&object) + 1);
+    return CountRepeated(object.GetElementCount());
+}
+
+bool CDocStream::CountRepeated(uint64_t elements)
+{
+    repeated += std::min(elements, kMostRepeated + 1);
     if (repeated > kMostRepeated) isOvergrown = true;
-    if (object) CountLevels(objects.GetHeight(object) + 1);
     return !isOvergrown;
 }
 

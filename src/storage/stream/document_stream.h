@@ -78,7 +78,9 @@ public:
     // Shared objects are written once under a positive id and then named by the negative one.
     int32_t AddObject(int32_t id, CRefObject* object, bool raw = false);
     int32_t FindOrAddObject(CRefObject* object, bool raw = false);
-    int32_t GetIdToWrite(CRefObject* object); // 0: nobody shares it; below 0: the stream has it
+    // Below 0: the stream has it. 0: nobody shares it, or it has to be written again in full, since
+    // readers refuse a drawing that repeats too much.
+    int32_t GetIdToWrite(CRefObject* object);
     CRefObject* GetObject(int32_t id) const { return objects.Get(id); }
     // Null also when the object is of another class: an id from a file proves nothing.
     template <class T> T* GetObjectAs(int32_t id) const { return dynamic_cast<T*>(GetObject(id)); }
@@ -101,9 +103,12 @@ public:
     uint32_t GetStatus() const { return status & 0xFFFF0000; }
     uint32_t GetStatusCode() const { return status; }
 
-    // A reference repeats what was read once, perhaps a group that repeats others itself. False: a
-    // few lines of a damaged file would grow into more than anybody can draw, or nest too deep.
-    bool CountRepeated(uint32_t elements, const CRefObject* object = nullptr);
+    // A reference repeats what stands in the file once, perhaps a group that repeats others itself.
+    // False: a few lines would grow into more than anybody can draw, or nest too deep. Writers and
+    // readers count alike.
+    bool CountRepeated(const CRefObject& object);
+    bool CountRepeated(uint64_t elements);
+    bool CanRepeat(uint64_t elements) const { return repeated + elements <= kMostNamed; }
     bool IsOvergrown() const { return isOvergrown; } // or nested too deep: all reading fails
 
     // Something was read over that no class can hold: what was read must not replace the file
@@ -126,7 +131,9 @@ protected:
     uint16_t formatVersion = 0;
 
 private:
-    static constexpr uint64_t kMostRepeated = 1 << 22; // symbols and points: seconds of drawing
+    static constexpr uint64_t kMostRepeated = 1 << 22;             // symbols: seconds of drawing
+    static constexpr uint64_t kMostNamed = kMostRepeated / 8 * 7;  // some weigh more when read
+    static constexpr uint64_t kMostRewritten = kMostRepeated * 16; // gigabytes
     static constexpr uint32_t kMostLevels = 256;
 
     friend class OpenObject;
@@ -150,6 +157,7 @@ private:
     std::vector<std::function<void()>> atClear;
     std::vector<OpenLevel> openLevels; // outermost first
     uint64_t repeated = 0;
+    uint64_t rewritten = 0;
     bool isOvergrown = false;
     bool isIncomplete = false;
     bool isDamaged = false;

@@ -23,9 +23,14 @@ public:
         if (isLinked) CutLinks();
     }
 
-    // A new object that equals this one; or this object itself, where every holder must go on seeing
-    // its changes. Null when no copy can be made.
+    // A new object that equals this one; or this object itself, where every holder must go on
+    // seeing its changes. Null when no copy can be made.
     virtual CObjectRef Clone() = 0;
+
+    // What drawing it costs, in symbols: files repeat no more than can be drawn in seconds.
+    virtual uint32_t GetElementCount() const { return 0; }
+    // Whether others know this very object, so that a second one wouldn't do in a file.
+    virtual bool IsOnlyOne() const { return false; }
 
     uint32_t GetRefCount() const { return refCount; }
 

@@ -36,7 +36,7 @@ public:
     CTextEngineHost() : engine(TeCreate(*this)) {}
 
     CObjectRef Clone() override { return CObjectRef(this); }
-    uint32_t GetElementCount() const; // of all letters and their styles
+    uint32_t CountElements() const; // of all letters and their styles
     TEINSTANCE& GetEngine() { return *engine; }
 
     // ---- frames, in the order of the text; the first one tells the format of all ----

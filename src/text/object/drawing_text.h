@@ -30,7 +30,7 @@ public:
     uint32_t GetElementCount() const override
     {
         return 1 + uint32_t(text.size()) + format.GetElementCount() +
-               (host ? host->GetElementCount() : 0);
+               (host ? host->CountElements() : 0);
     }
     CLineStyle* GetLineStyle() const override { return Head().format.styles.line.get(); }
     CFillStyle* GetFillStyle() const override { return Head().format.styles.fill.get(); }

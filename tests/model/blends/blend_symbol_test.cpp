@@ -204,15 +204,21 @@ TEST(BlendSymbol, LostEndsKeepTheirPlaces)
 
 TEST(BlendSymbol, DamagedFilesMakeNoEndlessSteps)
 {
-    const BlendRef blend = MakeBlend(32767);
-    std::vector<BLENDPAIR> pairs(100, {{0, 0, false}, {1, 0, false}, 32767});
+    constexpr int32_t sound = 77, damaged = 32767;
+    const BlendRef blend = MakeBlend(sound);
+    std::vector<BLENDPAIR> pairs(100, {{0, 0, false}, {1, 0, false}, sound});
     const auto newCircle = [] { return new CPolygonShape({450, 450}, {450, 0}, 0, 65535, 0); };
     const BlendRef round(new CBlendSymbol(
-        {MakeEnd(newCircle(), GreRed), MakeEnd(newCircle(), GreBlue)}, {{{0}, {1}, 32767}}));
+        {MakeEnd(newCircle(), GreRed), MakeEnd(newCircle(), GreBlue)}, {{{0}, {1}, sound}}));
     const BlendRef endless[] = {MakeRef<CBlendSymbol>(blend->ends, pairs), round};
     for (const BlendRef& symbol : endless) {
-        RecordFile file(WriteRecordFile(
-            0x510, [&](CRecordStream& stream) { return symbol->WriteRecord(stream); }));
+        Bytes bytes = WriteRecordFile(
+            0x510, [&](CRecordStream& stream) { return symbol->WriteRecord(stream); });
+        for (size_t i = 0; i + sizeof sound <= bytes.size(); ++i) {
+            if (std::memcmp(&bytes[i], &sound, sizeof sound) == 0)
+                std::memcpy(&bytes[i], &damaged, sizeof damaged);
+        }
+        RecordFile file(bytes);
         CSymbolRef read;
         EXPECT_FALSE(SymCreateFromRecord(file.stream, read));
     }

@@ -1,5 +1,6 @@
 // Damaged drawings are refused, or read as far as they make sense; what was read can be drawn and
 // saved. The seed is fixed; set QVX_FUZZ_ROUNDS to a large number to look for new faults.
+#include "model/records/named_again.h"
 #include "scene3d/geometry/line_geometry.h"
 #include "scene3d/geometry/mesh_builders.h"
 #include "scene3d/geometry/primitive_solids.h"
@@ -112,8 +113,9 @@ TEST_F(WholeDrawings, RepeatWhatCanBeDrawnSoOften)
         CSymbolRef repeated = symbol;
         for (int level = 0; level < 5; ++level) {
             auto* const group = new CGroupSymbol;
-            for (int i = 0; i < 10; ++i)
-                group->children.AddTail(repeated.Get());
+            group->children.AddTail(repeated.Get());
+            for (int i = 1; i < 10; ++i)
+                group->children.AddTail(new CNamedAgain(repeated));
             repeated.Assign(group);
         }
         CDrawingDoc drawing, loaded;

@@ -86,6 +86,44 @@ TEST_F(WholeDrawings, NothingCountsAsDamagedInWhatASaveWrote)
     }
 }
 
+// Readers refuse a drawing that repeats too much. Copies share their outlines and what lies in
+// their tiles, which files name again, but only as often as readers take it.
+TEST_F(WholeDrawings, OpenHoweverOftenTheyRepeatWhatTheyHold)
+{
+    CHatchFill dear;
+    dear.lines.assign(10, {.style = HATCHLINE::kCustom, .spacing = 900, .dashPattern = 1});
+    const auto member = MakeRef<CShapeSymbol>(new CRectShape({0, 0, 90, 90}));
+    member->SetFillStyle(&dear, 0);
+    const CRefHandle<CCompoundShape> outline(new CCompoundShape);
+    outline->members.AddTail(member->CloneSymbol().Get());
+    CTiledFill tiles;
+    tiles.SetTile(member);
+    CBlendSymbol blend(
+        {MakeRef<CShapeSymbol>(new CRectShape({0, 0, 90, 90})), member->CloneSymbol()},
+        {{{0}, {1}, 1}});
+    blend.GetBounds(); // makes its step
+    for (const FORM& form : kForms) {
+        SCOPED_TRACE(testing::Message() << std::hex << form.version << ' ' << form.flags);
+        CDrawingDoc original, drawing;
+        auto pages = std::make_unique<CPageContainer>();
+        CSymbolList& list = pages->AddPage().AddLayer().symbols;
+        for (int i = 0; i < 200; ++i) {
+            list.AddTail(new CShapeSymbol(outline.Get()));
+            list.AddTail(new CShapeSymbol(new CRectShape({0, 0, 90, 90})));
+            list.GetTail()->symbol->SetFillStyle(&tiles, 0);
+            list.AddTail(blend.CloneSymbol().Get());
+        }
+        original.contents.Insert(std::move(pages));
+        SaveAs(original, path, form);
+        drawing.SetPath(path.c_str());
+        ASSERT_TRUE(drawing.Load());
+        CPage& read = *PagesOf(drawing).pages[0];
+        EXPECT_GT(read.layers[0]->symbols.GetElementCount(), 1u << 22); // or nothing was to be seen
+        EXPECT_TRUE(PictureOf(read) == PictureOf(*PagesOf(original).pages[0]));
+        EXPECT_LT(ReadWholeFile(path).size(), 250'000u);
+    }
+}
+
 // What is left of it after a save in each version.
 TEST_F(WholeDrawings, OlderVersionsConvertWhatTheyCannotHold)
 {

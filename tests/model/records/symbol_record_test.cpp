@@ -1,4 +1,5 @@
 // Symbols in record files of every version: what comes back, and what is left of damaged ones.
+#include "model/records/named_again.h"
 #include "model/records/record_file.h"
 #include "model/records/sample_symbols.h"
 #include "model/records/symbol_record.h"
@@ -187,7 +188,7 @@ TEST(SymbolRecord, DoesNotGrowWithoutEnd)
         for (uint32_t i = 1; i < levels; ++i) {
             auto* const group = new CGroupSymbol;
             group->children.AddTail(outer.Get());
-            group->children.AddTail(outer.Get());
+            group->children.AddTail(new CNamedAgain(outer));
             outer.Assign(group);
         }
         CSymbolRef read;

@@ -66,9 +66,8 @@ TEST(GroupSymbol, CountsThePointsThatItDraws)
     auto* const symbol = new CShapeSymbol(new CRectShape({0, 0, 10, 10}));
     group.children.AddTail(symbol);
     group.children.AddTail(symbol);
-    const uint32_t points = symbol->GetShape()->GetNodeCount();
-    EXPECT_GT(points, 0u);
-    EXPECT_EQ(group.GetElementCount(), 1 + 2 * (1 + points));
+    EXPECT_EQ(symbol->GetShape()->GetElementCount(), 1u); // four points
+    EXPECT_EQ(group.GetElementCount(), 1 + 2 * 2u);
 }
 
 TEST(GroupSymbol, CopiesShareAllButTexts)
