@@ -25,7 +25,8 @@ private:
     std::optional<CDCRenderContext> context;
 };
 
-// Of everything on the visible layers of the page and of the page behind it, which may be null.
+// The bounds of everything on the visible layers of the page and of the page behind it, which may
+// be null.
 RECT ApiUnionSymbolBounds(const CPage& page, const CPage* background, bool includeHidden);
 
 // Extents of document rectangles. The empty rectangle has the extent 1.

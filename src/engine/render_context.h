@@ -76,8 +76,8 @@ public:
     bool DrawShapes(SHAPELIST& shapes);       // uses the list up: it is mapped in place
     bool DrawShapes(const SHAPELIST& shapes); // draws a copy
     void HandStylesToDevice(CFillStyle& with, CLineStyle& around); // before it draws by itself
-    // Of the shape list that is being drawn, in model units; kEmptyRect when there is none, or when
-    // it came in device space.
+    // The bounds of the shape list that is being drawn, in model units; kEmptyRect when there is
+    // none, or when it came in device space.
     RECT GetShapeBounds() const { return boundsStack.empty() ? kEmptyRect : boundsStack.back(); }
     bool DrawArc(const ARCREC& arc);
     bool DrawArc3P(POINT start, POINT end, POINT through, bool closed, bool otherSide, bool pie);

@@ -4,9 +4,10 @@
 
 #include "raster/raster.h"
 
-// Of the same size and resolution. Mapped frames show the nearest colours of the default palette.
+// Makes a frame of another type, in the same size and resolution. Mapped frames show the nearest
+// colours of the default palette.
 CRaster RasterConvertFrame(const CRaster& frame, uint32_t type);
 // Rows of another frame, as bytes, take the place of those from `first` on.
 void RasterCopyRows(CRaster& frame, const CRaster& source, int32_t first);
-// The same at half the size: each pixel is the mean of four.
+// Does so at half the size: each pixel is the mean of four.
 void RasterHalveRows(CRaster& frame, const CRaster& source, int32_t first);

@@ -48,8 +48,8 @@ struct CRaster {
     int32_t width = 0, height = 0;
     uint32_t bitsPerPixel = 0; // 1, 4, 8: places in the palette; 24: blue, green, red; 32: inks
     uint32_t bytesPerRow = 0;
-    // As many as the depth has. Frames have as many as they came with, all others are black, or
-    // none, and show greys.
+    // An entry for each value that a pixel of this depth can have. Frames have as many as they came
+    // with, all others are black, or none, and show greys.
     std::vector<COLORVALUE> palette;
     std::vector<uint8_t> pixels; // bottom row first
     std::vector<uint8_t> mask;   // likewise, one bit a pixel, 1 = opaque; empty: no mask

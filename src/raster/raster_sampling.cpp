@@ -9,7 +9,8 @@
 namespace
 {
 
-// Of a stretch of the place. Whatever lies beyond the image shows its edge.
+// The pixels of the image that a stretch of the place shows. What lies beyond the image shows its
+// edge.
 std::vector<int32_t> FindSources(const SAMPLING& sampling, int32_t first, int32_t count,
                                  int32_t limit)
 {

@@ -34,7 +34,7 @@ bool IsPlausible(uint64_t size, uint64_t stored)
     return size <= std::max(kFewBytes, stored * kMostPerByte);
 }
 
-// As the header says it: older readers count on it.
+// The size that the header tells counts: older readers rely on it.
 uint32_t GetStoredSize(const CRaster& raster)
 {
     const uint32_t size = raster.head.imageSize;

@@ -241,7 +241,7 @@ void LinkAsStored(const std::vector<TEREADING::BLOCK>& blocks)
     std::unordered_map<uint32_t, const TEREADING::BLOCK*> byNumber;
     for (const TEREADING::BLOCK& read : blocks)
         byNumber.emplace(read.number, &read);
-    // Of the blocks linked so far, the ends know each other.
+    // The ends of the blocks linked so far know each other.
     std::unordered_map<const TEBLOCK*, TEBLOCK*> otherEnd;
     const auto endOf = [&](TEBLOCK* block) { return otherEnd.emplace(block, block).first->second; };
     for (const TEREADING::BLOCK& read : blocks) {

@@ -205,7 +205,7 @@ struct TEDAMAGE { // a block that looks different now
     TERECT damageRect;     // what to paint again
     TERECT changedExtent;  // of the lines that changed
     bool overflow = false; // the text goes on behind this block
-    // Of an edit by commands: the lines it touched, and their rectangle. Else there are none.
+    // The lines that an edit by commands touched, and their rectangle. Else there are none.
     const TELINE* firstLine = nullptr;
     const TELINE* lastLine = nullptr;
     TERECT linesRect;

@@ -10,7 +10,7 @@ public:
     // By columns: x and y change places, here and in everything that is found.
     void Assign(POLYVIEW polygons, bool winding, bool byColumns);
 
-    // Those that meet the rows, in the order of their top rows.
+    // Tells the edges that meet the rows, in the order of their top rows.
     void FindEdges(int32_t firstRow, int32_t lastRow,
                    FunctionRef<void(const SCANEDGE& edge)> found) const;
     const RECT& GetBox() const { return box; }

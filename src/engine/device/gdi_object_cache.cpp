@@ -82,7 +82,7 @@ template <class Record> HGDIOBJ CGdiObjectCache<Record>::Acquire(const Record& r
     return object;
 }
 
-// Of those that aren't selected somewhere.
+// Objects that are selected somewhere stay.
 template <class Record> bool CGdiObjectCache<Record>::DeleteOldest()
 {
     uint64_t tried = 0;

@@ -9,7 +9,8 @@ struct FILLAREA {
     RECT box;
     bool isOnPage; // else in the model space of the context
 };
-// Of shapes on the device. On the page the pattern stays as it is when its object is turned or
-// scaled; it lies there, too, where nobody knows the way back through the meshes.
+// The area that a pattern is laid out in, for shapes on the device. On the page the pattern stays
+// as it is when its object is turned or scaled; it lies there, too, where nobody knows the way back
+// through the meshes.
 FILLAREA StyleFindFillArea(const CRenderContext& context, const SHAPELIST& shapes,
                            bool isInModelSpace);

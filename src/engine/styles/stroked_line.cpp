@@ -36,7 +36,7 @@ bool HasGaps(const CFillStyle& fill)
            (fill.kind == FILL_HATCH && !fill.GetDeviceHatch().opaque);
 }
 
-// Of a line that is too fine to show more than one. Hatches are mostly background.
+// The colour of a line that is too fine to show more than one. Hatches are mostly background.
 const COLORVALUE& MainColor(const CFillStyle& fill)
 {
     return fill.kind == FILL_HATCH ? fill.GetColor2() : fill.GetColor1();

@@ -170,7 +170,7 @@ SIZE GreMeasureText(CRenderContext& context, std::span<const char> text)
     return extent;
 }
 
-// The same at every zoom: the font is measured in model units.
+// Metrics are the same at every zoom: the font is measured in model units.
 bool GreGetTextMetrics(CRenderContext& context, GRETEXTMETRIC& metrics, bool select)
 {
     if (!context.GetDevice()) return false;

@@ -8,5 +8,5 @@
 void GeoArcThroughPoints(POINTBUF& out, POINT start, POINT end, POINT through, bool closed,
                          bool otherSide, bool pie);
 
-// Of the whole circle; of the three points when there is none.
+// The bounds of the whole circle, or of the three points when there is none.
 RECT GeoArcThroughPointsBounds(POINT start, POINT end, POINT through);

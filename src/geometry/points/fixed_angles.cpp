@@ -20,7 +20,7 @@ constexpr int32_t kSines[91] = {
     14849, 14968, 15082, 15191, 15296, 15396, 15491, 15582, 15668, 15749, 15826, 15897, 15964,
     16026, 16083, 16135, 16182, 16225, 16262, 16294, 16322, 16344, 16362, 16374, 16382, 16384};
 
-// As GeoMulDivRound by kFixedOne answers, without its doubles.
+// Answers what GeoMulDivRound by kFixedOne does, without its doubles.
 int32_t MulFixed(int32_t factor, int32_t value)
 {
     constexpr int kFractionBits = 14;

@@ -15,8 +15,8 @@ inline constinit thread_local bool GeoLineWalkFirstRun = false;
 
 bool GeoWalkLine(POINT from, POINT to, RunCallback callback);
 
-// The same walk, without the pixels before and behind the stretch that meets the box: of those only
-// the number is told. Long lines take no longer.
+// Goes the way of GeoWalkLine, without the pixels before and behind the stretch that meets the box:
+// only their number is told. Long lines take no longer.
 void GeoWalkLineIn(const PIXELBOX& box, POINT from, POINT to, RunCallback callback,
                    FunctionRef<void(int64_t pixels)> skip);
 

@@ -17,7 +17,7 @@
 namespace
 {
 
-// Of the shapes up to the first that can't be converted.
+// The polygons of the shapes up to the first that can't be converted.
 POLYLIST PolygonsOf(const SHAPELIST& list)
 {
     POLYLIST polygons;

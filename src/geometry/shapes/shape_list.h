@@ -31,7 +31,7 @@ void ShapeListRefit(SHAPELIST& list, uint32_t mode, int32_t tolerance);
 // One polygon for each shape, appended.
 bool ShapeListToPolygons(const SHAPELIST& list, POLYLIST& out);
 
-// As for a single shape (shape_hit_test.h).
+// These do for lists what shape_hit_test.h says of a single shape.
 bool ShapeListHitTest(SHAPELIST& list, POINT point, uint32_t mode, bool winding,
                       uint32_t tolerance);
 bool ShapeListHitTestRect(SHAPELIST& list, const RECT& rect, uint32_t mode, bool winding);

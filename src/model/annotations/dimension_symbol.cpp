@@ -57,7 +57,7 @@ bool CDimensionSymbol::IsUpright() const
     return !IsLevel() && (kind == ANNOTATION_VERTICAL || firstOnPage.x == secondOnPage.x);
 }
 
-// Of the dimension line through the label.
+// The feet of the dimension line that runs through the label.
 DIMFEET CDimensionSymbol::GetFeet() const
 {
     const POINT a = firstOnPage, b = secondOnPage, line = labelPoint;

@@ -10,8 +10,9 @@ inline constexpr int32_t kScreenResolution = 96; // dots per inch
 // What `draw` shows; no image when it fails. With a mask all that nothing was drawn on is
 // transparent: that takes a second drawing.
 CRaster SymRenderPixels(SIZE size, bool hasMask, FunctionRef<bool(CRenderContext& context)> draw);
-// Of the bounds, in document units. No image below 32 or above 600 dots per inch, or without a
-// pixel; a very large one becomes coarser. A smooth one merges four pixels into each.
+// The image of what lies within bounds in document units. There is none below 32 or above 600 dots
+// per inch, or without a pixel; a very large one becomes coarser. A smooth one merges four pixels
+// into each.
 CRaster SymRenderImage(const RECT& bounds, int32_t dotsPerInch, bool hasMask,
                        FunctionRef<bool(CRenderContext& context)> draw, bool isSmooth = false);
 

@@ -26,7 +26,7 @@ template <class Body> bool ChunkReadSized(CChunkStream& stream, Body readBody)
     return end - start >= length || stream.Skip(length - (end - start));
 }
 
-// The same for a value of so many bytes. A shorter one is of a form that nobody knows, and is
+// Reads an item whose value has so many bytes. A shorter one is of a form that nobody knows, and is
 // passed over.
 template <class Body> bool ChunkReadFixed(CChunkStream& stream, uint32_t size, Body readBody)
 {

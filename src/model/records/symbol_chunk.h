@@ -38,8 +38,8 @@ inline constexpr uint32_t kCreatorBits = 0x88000000; // such a kind names the co
 // After the tag SYMCHUNK_SYMBOL. Success with null: nothing has the id that the file names, or the
 // symbol had to be left out.
 bool SymReadSymbolChunk(CChunkStream& stream, CSymbolRef& symbol);
-// The same for a symbol that is attached to another one. It may still be being read itself;
-// anywhere else it would lie inside itself and be drawn without end.
+// Reads a symbol that is attached to another one. It may still be being read itself; anywhere else
+// it would lie inside itself and be drawn without end.
 bool SymReadAttachedChunk(CChunkStream& stream, CSymbolRef& symbol);
 
 // What each ReadChunk and WriteChunk of a kind does. `item` gets the tags between those of the kind

@@ -38,7 +38,7 @@ enum DRAWFLAGS : uint32_t {
     // Outlines in the context's line, embedded objects as outlines.
     DRAW_WIREFRAME = DRAW_NO_STYLES | DRAW_HOST_2 | DRAW_HOST_3 | DRAW_SKIP_MARKED |
                      DRAW_PICTURE_PLACEHOLDER | DRAW_OUTLINE_ONLY,
-    // The same for members of a path, hidden ones too.
+    // Members of a path bring their outlines alone, hidden ones too.
     DRAW_PATH_MEMBER = DRAW_NO_STYLES | DRAW_HOST_1 | DRAW_HOST_2 | DRAW_PICTURE_PLACEHOLDER |
                        DRAW_OUTLINE_ONLY | DRAW_HIDDEN
 };
@@ -179,7 +179,7 @@ public:
           drawMask(object.ApplyStyles(context, drawFlags, object.GetStyleMask(), restoreSet, state))
     {
     }
-    // Those of a text, which has no line ends.
+    // The styles of a text, which has no line ends.
     AppliedStyles(const STYLESET& styles, const FONTREC* font, CRenderContext& context,
                   uint32_t drawFlags)
         : context(context),

@@ -96,7 +96,7 @@ public:
     void InvalidateBounds();
     void SetVisible(bool visible) override;
 
-    // Of CPlaceIndex: it learns when the symbol's bounds or its visibility change.
+    // For CPlaceIndex, which learns when the symbol's bounds or its visibility change.
     bool IsMeasured() const { return !(stateFlags & STATE_DRAWING_STALE); }
     void NotePlace() { stateFlags |= STATE_PLACE_NOTED; }
 

@@ -69,7 +69,8 @@ public:
     const bool isReversed;
 
 private:
-    // Of what keeps its size: the longest tip of a line is as long as six pens are wide.
+    // How far a symbol that keeps its size may reach: the longest tip of a line is as long as six
+    // pens are wide.
     static int64_t GetReach(const RECT& box)
     {
         constexpr int64_t kLongestTip = 6;

@@ -51,7 +51,7 @@ private:
     CTextObjectRef text; // may be null
 };
 
-// The same under other numbers in files, and with other content flags.
+// A text symbol that has other numbers in files, and other content flags.
 class CTextSymbolG final : public CTextSymbol
 {
 public:

@@ -155,7 +155,7 @@ void CThumbnailSet::UpdatePage(int32_t page, int32_t layer)
 
 // ---- file forms ----
 
-// As the display can show it.
+// Images are kept as the display can show them.
 void CThumbnailSet::KeepImage(uint32_t page, CRaster image)
 {
     if (!image) return;

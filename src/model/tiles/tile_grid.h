@@ -7,7 +7,7 @@
 class CTileGrid
 {
 public:
-    // Of cells that lie closer together than `closest` only some are drawn: the others would fall
+    // Where cells lie closer together than `closest`, only some are drawn: the others would fall
     // onto these.
     CTileGrid(const TILESETTINGS& settings, const RECT& area, const RECT& visible, SIZE cell,
               SIZE closest = {0, 0});

@@ -11,7 +11,7 @@ namespace
 constexpr int kMostEntries = 1024;
 constexpr uint8_t kReserved = 1; // flag of entries that may be animated
 
-// Those of the entries asked for that there are.
+// The entries from `first` on, as far as the palette has them.
 std::span<PALETTEENTRY> EntriesWithin(Palette* palette, uint32_t first, uint32_t count)
 {
     if (!palette || first >= palette->entries.size()) return {};

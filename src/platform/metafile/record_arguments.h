@@ -18,7 +18,7 @@ constexpr uint32_t JoinWords(int high, int low)
     return uint32_t(high) << 16 | uint16_t(low);
 }
 
-// Those that draw nothing.
+// The calls that draw nothing.
 inline constexpr MetafileCall kStateCalls[] = {
     {META_SETBKMODE, [](HDC dc, const auto& a) { SetBkMode(dc, a[0]); }},
     {META_SETMAPMODE, [](HDC dc, const auto& a) { SetMapMode(dc, a[0]); }},

@@ -15,7 +15,8 @@ struct DibPlace {
     uint32_t operation = SRCCOPY;
 };
 
-// As StretchDIBits, with header, colours and rows in one piece. False when they are damaged.
+// Does what StretchDIBits does, with header, colours and rows in one piece. False when they are
+// damaged.
 bool StretchPackedDib(DeviceContext& context, const DibPlace& place, std::span<const uint8_t> dib);
 
 // Pixel by pixel whatever the mapping; the size of the source counts. The bitmap holds only some

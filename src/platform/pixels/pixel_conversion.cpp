@@ -18,7 +18,8 @@ PixelConversion::PixelConversion(const Surface& from, const Surface& to, COLORRE
                                  COLORREF background, std::optional<COLORREF> key, bool cutsOut)
     : from(from), to(to), cutsOut(cutsOut)
 {
-    // As the source shows it: shallow formats have no pixel of exactly this colour.
+    // The key is compared as the source shows it: shallow formats have no pixel of exactly this
+    // colour.
     if (key && to.IsMonochrome()) this->key = from.ColorOf(from.PixelOf(*key));
     if (from.HasFormatOf(to) || (IsDeep(from) && IsDeep(to))) {
         way = Way::Same;

@@ -98,7 +98,7 @@ public:
         conversion.Convert(std::span(line).first(size_t(right - left)));
         return line.data();
     }
-    // As the source has them.
+    // Reads pixels as the source has them.
     void Read(int left, int right, int row, uint32_t* pixels) const
     {
         const int count = right - left;

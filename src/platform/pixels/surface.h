@@ -61,7 +61,7 @@ private:
     std::unique_ptr<uint8_t[], FreeMemory> memory; // calloc: large zeroed surfaces cost nothing yet
 };
 
-// Of bitmaps and devices: 1, 4, 8, 16, 24 or 32 bits in one plane, or four planes of one bit.
+// Bitmaps and devices have 1, 4, 8, 16, 24 or 32 bits in one plane, or four planes of one bit.
 constexpr bool IsSupportedDepth(int64_t planes, int64_t bits)
 {
     if (planes == 4) return bits == 1;

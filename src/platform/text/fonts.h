@@ -55,7 +55,7 @@ public:
         return own;
     }
 
-    // Of a height in font units.
+    // How high so many font units are.
     int InPixels(int units) const
     {
         return RoundToPixel(double(units) * sizes.em / measures.unitsPerEm);

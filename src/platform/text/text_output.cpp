@@ -46,7 +46,7 @@ public:
     {
         if (width <= 0) return;
         const POINT start = Corner(u, v), end = Corner(ClampToDevice(int64_t{u} + width), v);
-        // The same step down at both ends: a turned line of one pixel keeps its thickness.
+        // Both ends take the same step down: a turned line of one pixel keeps its thickness.
         const POINT down{RoundToPixel(height * sine), RoundToPixel(height * cosine)};
         const std::array corners{start, end, Sum(end, down), Sum(start, down)};
         if (!isTurned) return painter.Box({start.x, start.y, corners[2].x, corners[2].y});

@@ -19,7 +19,8 @@ public:
     uint32_t GetTypeId() const override;
 
     bool GetBounds(S3DBOUNDS& bounds) const override;
-    // Of round solids, how far the surface may be from a perfect one; of a pyramid, its sides.
+    // For round solids the detail is how far the surface may be from a perfect one, for a pyramid
+    // the number of its sides.
     void SetDetail(int32_t detail) override;
     bool Render(S3DRENDERSTATE& state) override;
     bool EstimateSize(S3DRENDERSTATE& state) override;

@@ -13,7 +13,8 @@ public:
     bool Write(CS3dArchive& archive) override; // false without an image
     uint32_t GetTypeId() const override { return S3DKIND_IMAGE_TEXTURE; }
 
-    // Of 8 bits and no palette, or of 24 bits. False: it has another form, and the old one stays.
+    // Takes an image of 8 bits and no palette, or of 24 bits. False: it has another form, and the
+    // old one stays.
     bool SetImage(const CRaster& other);
     const CRaster& GetImage() const { return image; }
 

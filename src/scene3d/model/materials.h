@@ -43,7 +43,7 @@ public:
     bool TakesContextStyles() const override { return true; }
 };
 
-// The same colour whatever the light.
+// A material that has the same colour whatever the light.
 class CS3dColorMaterial : public CS3dMaterial
 {
 public:

@@ -53,7 +53,7 @@ enum S3DCATEGORY : uint32_t {
     S3DCAT_TEXTURE = 6
 };
 
-// Of a kind, or of a tag that names one with its two top bits set. Null when no such kind is of
-// that category.
+// Finds what makes nodes of a kind, or of a tag that names one with its two top bits set. Null when
+// no such kind is of that category.
 using S3DFACTORY = CRefHandle<CS3dNode> (*)();
 S3DFACTORY S3dFindFactory(uint32_t kind, S3DCATEGORY category);

@@ -15,12 +15,11 @@ public:
     // The place of the scene on the device, which has so many pixels to the inch.
     CS3dRasterRenderer(const PIXELBOX& area, SIZE resolution);
 
-    // As S3dAddRasterFace says; two indices make a line.
+    // Does what S3dAddRasterFace says; two indices make a line.
     void AddFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
                  std::span<const int32_t> indices, std::span<const VEC3F> values);
 
-    // The device pixels that neighbouring cells cover, and these as a part of a row of pixels;
-    // right and bottom are included in both.
+    // The device pixels that neighbouring cells cover, and these as a part of a row of pixels.
     using RunOutput =
         FunctionRef<bool(const PIXELBOX& box, const CRaster& row, const PIXELBOX& part)>;
     // False when the output or the context's callback stopped it.

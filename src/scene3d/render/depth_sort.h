@@ -9,6 +9,6 @@ enum S3DSORTRESULT {
     S3DSORT_STOPPED // by the context's callback
 };
 
-// Of projected polygons. What the two options mean: CS3dPolygonRenderer::Sort.
+// Sorts projected polygons. CS3dPolygonRenderer::Sort tells what the two options mean.
 S3DSORTRESULT S3dSortByDepth(S3DPOLYGONS& list, const S3DRENDERSTATE& state, bool exact,
                              bool contours);

@@ -34,7 +34,7 @@ public:
     CDrawingDoc& operator=(const CDrawingDoc&) = delete;
 
     // Reads the drawing at its path, in any of its forms. Without a filter all contents are read.
-    // Of the thumbnails, `thumbnailCount` from a page on, or all. After a failure the drawing is
+    // It reads `thumbnailCount` thumbnails from a page on, or all. After a failure the drawing is
     // good for nothing.
     bool Load(std::span<LOADFILTER> filter = {}, const uint32_t* thumbnailStart = nullptr,
               uint32_t thumbnailCount = 0);

@@ -21,7 +21,7 @@ public:
     bool CreateLasting(); // the same, in a folder that a restart leaves alone
     bool CreateBeside(const std::string& target);
     void Delete();
-    // As the target's new file, which the answer keeps open; false: it stays as it was.
+    // Becomes the target's new file, which the answer keeps open; false: that stays as it was.
     Descriptor PutInPlaceOf(const std::string& target);
 
     const std::string& GetPath() const { return path; } // within this process; empty: no file

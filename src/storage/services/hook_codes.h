@@ -76,7 +76,7 @@ using ObjectCreator = CObjectRef(CDocStream& stream);
 using FillCreator = std::unique_ptr<CFillStyle>(CChunkStream& stream);
 using LineEndCreator = std::unique_ptr<CLineEndStyle>(CChunkStream& stream);
 
-// Of a file the last three are 0. A block of global memory comes with an empty path, its
+// The last three are 0 for a file. A block of global memory comes with an empty path, its
 // HandleValue, the most bytes that it may have (0: no limit), and whether nine bytes stand before
 // the drawing.
 using ImportFilterHook = bool(CDrawingDoc& document, const char* path, uint32_t block,

@@ -36,7 +36,7 @@ HOOKFUNCTION HookLookup(HOOKCODE code);
 HOOKFUNCTION HookLookupOfType(HOOKCODE code, const std::type_info& type);
 HOOKFUNCTION HookLookupInContext(const HOOKCONTEXT& context, HOOKCODE code);
 
-// The same with a function's real type: HookRegister<CancelHook>(HOOK_LOAD_CANCEL, AskHost).
+// These take functions of their real type: HookRegister<CancelHook>(HOOK_LOAD_CANCEL, AskHost).
 template <class F> void HookRegister(HOOKCODE code, F* function)
 {
     HookRegister(code, reinterpret_cast<HOOKFUNCTION>(function), typeid(F));

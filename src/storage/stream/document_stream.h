@@ -29,7 +29,7 @@ public:
 
     virtual bool Read(void* data, uint32_t size) = 0; // all of it, or failure
     virtual bool Write(const void* data, uint32_t size) = 0;
-    // As many bytes as a file says. Memory grows only with those that arrive.
+    // Reads as many bytes as a file says. Memory grows only with those that arrive.
     bool ReadBytes(uint32_t size, std::vector<uint8_t>& bytes);
 
     // Record streams only. Lengths and numbers are most significant byte first; `size` answers

@@ -152,8 +152,8 @@ CConicalGradientRenderer::CConicalGradientRenderer(CRenderContext& context,
 {
 }
 
-// As many wedges as colours: each side shows every second one. Where they overlap, the last one
-// also begins, so that it lies under the first.
+// There are as many wedges as colours: each side shows every second one. Where they overlap, the
+// last one also begins, so that it lies under the first.
 bool CConicalGradientRenderer::Render()
 {
     const RECT& box = area.bounds;

@@ -13,7 +13,7 @@ class COutputDevice;
 class CRenderContext;
 struct GRADIENTDEF;
 
-// As fills do it (CFillStyle::FillShapes), and the output is on. False: the drawing was stopped.
+// Does what CFillStyle::FillShapes says, while the output is on. False: the drawing was stopped.
 bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& context,
                            const SHAPELIST& shapes, const SHAPELIST& covered);
 
@@ -29,7 +29,7 @@ struct GRADIENTAREA {
     int32_t aspectX, aspectY; // of a pixel, never 0
     int32_t bandWidth;        // that is wanted
 
-    // The same length along the other side of pixels that aren't square.
+    // A length along the other side of pixels, which need not be square.
     int32_t ToRows(int64_t columns) const { return GeoRound(double(columns) * aspectX / aspectY); }
     int32_t ToColumns(int64_t rows) const { return GeoRound(double(rows) * aspectY / aspectX); }
 };

@@ -117,7 +117,7 @@ RECT CRadialGradientRenderer::GetBox(size_t ring) const
             GeoSaturate(centre.x + width), GeoSaturate(centre.y + height)};
 }
 
-// Of a ring's outer edge on a row; below 0 when it doesn't reach the row.
+// How far a ring's outer edge is from the middle on a row; below 0 when it doesn't reach the row.
 int64_t CRadialGradientRenderer::GetHalfWidth(size_t ring, int32_t row) const
 {
     const int64_t radius = radii[ring], away = std::abs(int64_t(row) - centre.y);

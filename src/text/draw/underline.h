@@ -6,7 +6,7 @@
 
 struct TEXTDRAWING;
 
-// Of a font's flags: a thin dashed line in place of the bar.
+// A font flag that asks for a thin dashed line in place of the bar.
 constexpr uint16_t TXT_LINE_CODE = 0x30;
 
 // Below letters that start at `pen` on the baseline and are so long. False: the font has none.

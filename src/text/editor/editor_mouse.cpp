@@ -16,7 +16,7 @@ void DrawNothing(const TERECT&, const TEBLOCK&) {}
 
 } // namespace
 
-// Of linked frames the last one that holds the point.
+// The last one of the linked frames that holds the point.
 CDrawingText& CTextEditor::FindMember(POINT point)
 {
     CDrawingText* found = text.Get();

@@ -110,7 +110,8 @@ public:
     bool ApplyCharFormat(const CHARFORMATREC& record, uint32_t fields);
     bool ApplyFont(const FONTREC& font, uint32_t fields);
     SELECTEDFORMAT GetFormat();
-    // Of a paragraph, from 1; 0 and -1: that of the caret. False: there is none.
+    // Tells the format of a paragraph, counted from 1; 0 and -1 mean that of the caret. False:
+    // there is none.
     bool GetParaFormatAt(PARAFORMATREC& record, int32_t number);
 
 private:

@@ -40,7 +40,7 @@ public:
         return HasObject() && format.paragraph.objectFlags == TXT_CH_OBJECT;
     }
     int32_t GetObjectAdvance() const;
-    // Of the object's box, beside a line that starts at this point and is so high.
+    // The corner of the object's box, beside a line that starts at this point and is so high.
     POINT PlaceObject(POINT line, int32_t height) const;
 
     // The form in which files keep the styles of runs. The chunk form begins behind its tag.

@@ -41,7 +41,7 @@ struct TEXTFRAMEREC : TEFRAME {
     TEBLOCK* block = nullptr; // of the host's engine
     RECT rect{0, 0, 0, 0};    // right and bottom outside; the engine measures from its corner
 
-    // Of files: carried along.
+    // What files hold beside: carried along.
     uint32_t words[2] = {0, 0};
     uint32_t collectsBounds = 0;
     RECT drawnBounds = kEmptyRect;

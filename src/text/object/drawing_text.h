@@ -103,7 +103,7 @@ private:
     TEINSTANCE& Engine() const; // with all that was read in it
     void ChangeFormat(FunctionRef<void(TEXTFORMAT&)> change);
     bool IsPlacedFree() const { return !frameShape || IsOnPath(); }
-    // Those that this text can take. Without a frame there is no width to fill.
+    // The fields of a record that this text can take: without a frame there is no width to fill.
     uint32_t GetFittingFields(const PARAFORMATREC& record, uint32_t fields) const;
     // Whether the letters' own font is higher than the frame. Then it is refused.
     bool Refuses(const CHARFORMATREC& record, uint32_t fields) const;

@@ -82,7 +82,7 @@ public:
         return {GeoPointSum(a, {GeoRound(t * dx), GeoRound(t * dy)}), i};
     }
 
-    // Of a letter whose baseline runs between two points.
+    // The matrix of a letter whose baseline runs between two points.
     AFFINEMATRIX Place(POINT from, POINT& to) const
     {
         if (to.x == from.x) to.x = GeoSaturate(int64_t{to.x} + 1);

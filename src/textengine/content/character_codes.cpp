@@ -8,7 +8,7 @@
 namespace
 {
 
-// As the code page has them, the lead byte first.
+// Characters as the code page has them, the lead byte first.
 constexpr uint16_t kOpeningCharacters[] = {
     0x8165, 0x8167, // single and double quotation marks
     0x8169, 0x816B, 0x816D, 0x816F, 0x8171, 0x8173, 0x8175, 0x8177, 0x8179, // brackets

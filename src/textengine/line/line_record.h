@@ -39,5 +39,6 @@ TESTYLE* TeLineStartStyle(const TELINE& line);
 bool TeLineUsesStyle(const TELINE& line, const TESTYLE* style);
 void TeAddLineStyles(const TELINE& line, std::vector<TESTYLE*>& set);
 
-// Of the lines from one to another, in the whole width of the block (in vertical text: height).
+// The rectangle of the lines from one to another, in the whole width of the block (in vertical
+// text: height).
 TERECT TeLinesRect(const TELINE& first, const TELINE& last);

@@ -16,7 +16,7 @@ struct TEMEASURING {
     int32_t left = 0, top = 0, right = 0, bottom = 0; // font box around the baseline, top negative
     std::array<int32_t, 256> widths{};                // by byte; TE_START: not measured
 
-    // Of the block that is laid out, drawn or measured.
+    // Both are those of the block that is laid out, drawn or measured.
     TEMODE mode;
     TESTYLE* defaultStyle = nullptr; // of text without a run value
 };

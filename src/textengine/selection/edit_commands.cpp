@@ -36,7 +36,7 @@ public:
         TENODE* node = before;
         int32_t position = selection.anchor.offset;
         const bool isFirst = !firstChanged || firstChanged == node;
-        // Of two paragraphs that are joined the second goes.
+        // When two paragraphs are joined, the second goes.
         const TENODE* const second = command.code == TE_CMD_BACKSPACE ? node : node->next;
         const bool startsInSecond = start.node == second;
         const TECOMMANDRESULT result = TeExecuteContentCommand(te, node, position, command);

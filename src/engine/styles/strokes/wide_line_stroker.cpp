@@ -81,9 +81,9 @@ struct CUBIC {
     double a, b, c, d;
 };
 
-// As many steps as keep both edges of the line within a small part of a pixel of the curve's: they
-// stray with the square of a step, the more the curve bends and the wider the pen is. Fewer would
-// do for that, but the outline has whole pixels, and long steps between them show as corners.
+// Both edges of the line stay within a small part of a pixel of the curve's with so many steps:
+// they stray with the square of a step, the more the curve bends and the wider the pen is. Fewer
+// would do for that, but the outline has whole pixels, and long steps between them show as corners.
 int GetCurveSteps(DPOINT p0, DPOINT p1, DPOINT p2, DPOINT p3, double radius)
 {
     const auto bend = [](DPOINT a, DPOINT b, DPOINT c) {
