@@ -25,6 +25,7 @@ TESTATUS TeCompactMemory(TEINSTANCE& te); // gives spare room back
 void TeSetHostFlags(TEINSTANCE& te, uint16_t flags);
 uint16_t TeGetHostFlags(const TEINSTANCE& te);
 void TeSetInsertStyle(TEINSTANCE& te, TESTYLE* style); // the default style of later blocks
+void TeForgetStyles(TEINSTANCE& te);                   // before the host frees any
 TESTATUS TeLayoutBlock(TEINSTANCE& te, TEBLOCK* block,
                        TEDAMAGES& damage); // even while reflow is off
 TESTATUS TeReflowBlock(TEINSTANCE& te, TEBLOCK* block, TEDAMAGES& damage);

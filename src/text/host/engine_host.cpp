@@ -143,7 +143,7 @@ void CTextEngineHost::DropUnusedStyles()
         used.push_back(block.defaultStyle);
     }
     std::ranges::sort(used);
-    TeSetInsertStyle(*engine, nullptr);
+    TeForgetStyles(*engine);
     std::erase_if(styles, [&](const std::unique_ptr<CTextStyle>& style) {
         return !std::ranges::binary_search(used, static_cast<TESTYLE*>(style.get()));
     });

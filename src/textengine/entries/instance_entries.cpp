@@ -57,6 +57,11 @@ void TeSetInsertStyle(TEINSTANCE& te, TESTYLE* style)
     te.insertStyle = style;
 }
 
+void TeForgetStyles(TEINSTANCE& te)
+{
+    te.insertStyle = te.measuring.style = te.measuring.defaultStyle = nullptr;
+}
+
 TESTATUS TeDrawBlock(TEINSTANCE& te, TEBLOCK* block)
 {
     return TeOnBlock(te, block, [&](TEBLOCK& shown) {
