@@ -123,9 +123,10 @@ bool CRenderContext::DrawLineEnds(const OPENENDS& ends)
     return !ends.drawn || lineEnd->Draw(*this, ends.ends, *line, ends.shortened);
 }
 
+// In device space it would lie right under the shapes.
 bool CRenderContext::ApplyEffect(const SHAPELIST& shapes)
 {
-    if (effect->IsNone()) return true;
+    if (effect->IsNone() || !IsInputInModelSpace()) return true;
     SHAPELIST copy = shapes;
     CEffectStyle* current = effect.Get();
     const StyleGuard withoutEffect(effect, GreNoEffect); // it draws shapes itself

@@ -68,9 +68,12 @@ struct EchoEffect : CEffectStyle {
     }
     bool DrawEffect(CRenderContext& context, SHAPELIST& shapes) override
     {
+        ++echoes;
         const TransformLevel moved(context, AFFINEMATRIX(1, 0, 0, 1, 6, 0));
         return context.DrawShapes(shapes);
     }
+
+    int echoes = 0;
 };
 
 } // namespace
@@ -179,6 +182,10 @@ TEST_F(ShapeDrawing, DrawsEffectsBehindTheShapesAndOnlyOnce)
     EXPECT_TRUE(context.DrawRect({0, 0, 2, 2}));
     EXPECT_EQ(device->rows[0], "gg....gg....");
     EXPECT_EQ(context.effect.Get(), &echo);
+    context.BeginPath(PATH_FILLED, false);
+    context.DrawRect({0, 0, 2, 2});
+    context.EndPath(false);
+    EXPECT_EQ(echo.echoes, 1) << "a path has none, which would lie under it";
 }
 
 TEST_F(ShapeDrawing, PutsStylesBackAfterInvertingAndFilling)
