@@ -3,6 +3,7 @@
 #include "storage/stream/chunk_stream.h"
 #include "storage/test_drawings.h"
 
+#include <cerrno>
 #include <chrono>
 #include <csignal>
 #include <sys/resource.h>
@@ -24,6 +25,21 @@ extern "C" int fsync(int file)
     return int(syscall(SYS_fsync, file));
 }
 
+// A folder on a disk that takes no more bytes.
+static std::string fullFolder;
+
+extern "C" ssize_t write(int file, const void* bytes, size_t size)
+{
+    const auto isFull = [&] {
+        std::error_code error;
+        const std::string link = "/proc/self/fd/" + std::to_string(file);
+        return std::filesystem::read_symlink(link, error).string().starts_with(fullFolder);
+    };
+    if (fullFolder.empty() || !isFull()) return syscall(SYS_write, file, bytes, size);
+    errno = ENOSPC;
+    return -1;
+}
+
 namespace
 {
 
@@ -37,7 +53,7 @@ TEST_F(DrawingFiles, AnOpenDrawingKeepsOthersFromWritingItsFile)
     drawing.SetPath(path.c_str());
     reader.SetPath(path.c_str());
     ASSERT_TRUE(drawing.Load());
-    EXPECT_EQ(temporary.CountFiles(), 1u); // its working copy
+    EXPECT_EQ(temporary.CountFiles(), 2u); // its working copy with a lock
     ASSERT_TRUE(reader.Load());
     EXPECT_FALSE(reader.Save(RECORD_RAW_BODY));
     EXPECT_NE(ReadWholeFile(path).find("first"), std::string::npos);
@@ -48,8 +64,10 @@ TEST_F(DrawingFiles, AnOpenDrawingKeepsOthersFromWritingItsFile)
     drawing.SetPath(other.c_str());
     EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
     EXPECT_TRUE(reader.Save(RECORD_RAW_BODY)); // the file is free now
-    EXPECT_EQ(temporary.CountFiles(), 2u);
+    EXPECT_EQ(temporary.CountFiles(), 4u);
     EXPECT_EQ(folder.CountFiles(), 2u);
+    for (const auto& copy : std::filesystem::directory_iterator(temporary.Path("")))
+        EXPECT_EQ(copy.status().permissions(), std::filesystem::perms(0600)); // the user's alone
 
     CDrawingDoc saved;
     saved.SetPath(other.c_str());
@@ -117,17 +135,26 @@ TEST_F(DrawingFiles, FilledUpFilesAreReadAsFarAsTheyHoldSomething)
     EXPECT_FALSE(drawing.Load());
 }
 
-TEST_F(DrawingFiles, ADrawingThatCouldNotBeCopiedWhenItWasReadCanBeSaved)
+TEST_F(DrawingFiles, NoDrawingNeedsRoomInTheTemporaryFolder)
 {
-    WriteRecordFile(path, {{40, "bytes"}});
-    for (int i = 0; i < 2; ++i) { // from a plain file, then from the compound one that was saved
-        setenv("TMPDIR", folder.Path("missing").c_str(), 1);
-        CDrawingDoc drawing;
-        drawing.SetPath(path.c_str());
-        EXPECT_TRUE(drawing.Load());
-        EXPECT_FALSE(drawing.Save(RECORD_RAW_BODY));
-        setenv("TMPDIR", temporary.Path("").c_str(), 1);
-        EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+    const Contents contents = {{CONTENT_RAW, Noise(3000000)}};
+    WriteRecordFile(path, contents);
+    // From a plain file, then from the compound one that was saved.
+    for (const char* state : {"missing", "missing", "full", "full", "usual"}) {
+        SCOPED_TRACE(state);
+        const std::string place = *state == 'm' ? folder.Path("missing") : temporary.Path("");
+        setenv("TMPDIR", place.c_str(), 1);
+        if (*state == 'f') fullFolder = place;
+        {
+            CDrawingDoc drawing;
+            drawing.SetPath(path.c_str());
+            EXPECT_TRUE(drawing.Load());
+            EXPECT_EQ(ContentsOf(drawing), contents);
+            EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+            EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+            EXPECT_EQ(folder.CountFiles(), 1u);
+        }
+        fullFolder.clear();
     }
 }
 
@@ -418,16 +445,44 @@ TEST_F(DrawingFiles, AKilledSaveLeavesTheOldFileOrTheNewOne)
         EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY)); // which needs no whole copy any more
         EXPECT_EQ(CountWholeCopies(path), 0u);
     }
-    // The next use sweeps the working copies away.
+    // The next process sweeps the folders. This one does so again under other names.
+    std::filesystem::remove(folder.Path("twin.qvx"));
+    const std::string left = folder.Path("./drawing.qvx");
+    setenv("TMPDIR", temporary.Path(".").c_str(), 1);
     CDrawingDoc next;
-    next.SetPath(path.c_str());
+    next.SetPath(left.c_str());
     EXPECT_TRUE(next.Load());
-    next.ReleaseWorkingCopy();
-    for (const auto& left : std::filesystem::directory_iterator(temporary.Path(""))) {
-        const std::string name = left.path().filename().string();
-        EXPECT_EQ(name.find('-'), name.npos) << name;
-        std::filesystem::remove(left);
-    }
+    EXPECT_TRUE(next.Save(RECORD_RAW_BODY));
+    EXPECT_EQ(temporary.CountFiles(), 2u);
+    EXPECT_EQ(folder.CountFiles(), 2u);
+}
+
+TEST_F(DrawingFiles, OnlyCopiesThatNobodyUsesAreSweptAway)
+{
+    WriteRecordFile(path, {{40, "bytes"}});
+    int started[2];
+    ASSERT_EQ(pipe(started), 0);
+    const pid_t child = StartProcess([&] {
+        CDrawingDoc drawing;
+        drawing.SetPath(path.c_str());
+        if (!drawing.Load() || write(started[1], "", 1) != 1) _exit(1);
+        pause();
+    });
+    char byte;
+    EXPECT_EQ(read(started[0], &byte, 1), 1);
+    const auto countAfterLoad = [&](const char* name) {
+        setenv("TMPDIR", temporary.Path(name).c_str(), 1);
+        CDrawingDoc drawing;
+        drawing.SetPath(path.c_str());
+        EXPECT_TRUE(drawing.Load());
+        return temporary.CountFiles();
+    };
+    EXPECT_EQ(countAfterLoad("."), 4u);
+    kill(child, SIGKILL);
+    WaitFor(child);
+    EXPECT_EQ(countAfterLoad("./."), 2u);
+    close(started[0]);
+    close(started[1]);
 }
 
 } // namespace

@@ -18,14 +18,16 @@ constexpr uint32_t kPathSize = 260;
 constexpr uint32_t kCommitToDisk = 1;
 constexpr const char* kTemporaryPrefix = "qvx";
 
-// An empty file with a name of its own, which goes with this object unless the name is taken.
+// An empty file whose name begins with another one's, beside that. It goes with this object unless
+// the name is taken.
 class TemporaryFile
 {
 public:
-    explicit TemporaryFile(const std::string& folder)
+    explicit TemporaryFile(const std::string& other)
     {
+        const size_t start = other.rfind('/') + 1;
         char name[kPathSize];
-        if (GetTempFileNameA(folder.c_str(), kTemporaryPrefix, 0, name)) path = name;
+        if (GetTempFileNameA(other.substr(0, start).c_str(), &other[start], 0, name)) path = name;
     }
     TemporaryFile(const TemporaryFile&) = delete;
     TemporaryFile& operator=(const TemporaryFile&) = delete;
@@ -37,10 +39,12 @@ public:
     std::string path; // empty when there is none
 };
 
-// Bytes that were written: in memory, or in a temporary file that has no name any more.
+// Bytes that were written: in memory, or in a temporary file that has no name any more. That lies
+// beside the storage's own, where a commit needs room too.
 class WrittenBytes final : public StreamBytes
 {
 public:
+    explicit WrittenBytes(const std::string& storage) : storage(storage) {}
     int64_t Size() const override { return size; }
     uint32_t Read(int64_t at, void* data, uint32_t count) override;
     int32_t Write(int64_t at, const void* data, uint32_t count);
@@ -49,6 +53,7 @@ public:
 private:
     int32_t MoveToFile();
 
+    const std::string storage; // its path; empty: it has none
     int64_t size = 0;
     std::vector<uint8_t> memory;
     std::unique_ptr<BufferedFile> file; // holds all bytes once it is there
@@ -100,8 +105,9 @@ int32_t WrittenBytes::SetSize(int64_t newSize)
 int32_t WrittenBytes::MoveToFile()
 {
     char folder[kPathSize];
-    if (!GetTempPathA(sizeof folder, folder)) return StorageResultOfLastError();
-    const TemporaryFile temporary(folder);
+    if (storage.empty() && !GetTempPathA(sizeof folder, folder)) return StorageResultOfLastError();
+    const TemporaryFile temporary(storage.empty() ? std::string(folder) + kTemporaryPrefix
+                                                  : storage);
     if (temporary.path.empty()) return StorageResultOfLastError();
     HANDLE handle = CreateFileA(temporary.path.c_str(), GENERIC_READ | GENERIC_WRITE, 0, nullptr,
                                 OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, nullptr);
@@ -114,9 +120,10 @@ int32_t WrittenBytes::MoveToFile()
     return STG_OK;
 }
 
-int32_t CopyBytes(StreamBytes& source, int64_t size, std::shared_ptr<WrittenBytes>& copy)
+int32_t CopyBytes(StreamBytes& source, int64_t size, const std::string& storage,
+                  std::shared_ptr<WrittenBytes>& copy)
 {
-    copy = std::make_shared<WrittenBytes>();
+    copy = std::make_shared<WrittenBytes>(storage);
     std::vector<uint8_t> buffer(size_t(std::min<int64_t>(size, kCopySize)));
     for (int64_t at = 0; at < size; at += kCopySize) {
         const auto part = uint32_t(std::min<int64_t>(size - at, kCopySize));
@@ -157,16 +164,16 @@ StorageMember CopyTree(const StorageMember& member)
 }
 
 // A tree that needs nothing of the file or storage it comes from.
-int32_t DetachTree(StorageMember& member)
+int32_t DetachTree(StorageMember& member, const std::string& storage)
 {
     int32_t result = STG_OK;
     if (member.bytes) {
         std::shared_ptr<WrittenBytes> copy;
-        result = CopyBytes(*member.bytes, member.bytes->Size(), copy);
+        result = CopyBytes(*member.bytes, member.bytes->Size(), storage, copy);
         member.bytes = std::move(copy);
     }
     for (size_t i = 0; i < member.members.size() && result == STG_OK; ++i)
-        result = DetachTree(*member.members[i]);
+        result = DetachTree(*member.members[i], storage);
     return result;
 }
 
@@ -210,6 +217,8 @@ public:
     {
         std::copy_n(id, root.classId.size(), root.classId.begin());
     }
+
+    const std::string& GetPath() const { return path; } // empty: none
 
     int32_t CreateStream(const char* name, uint32_t mode, IStream** stream) override;
     int32_t OpenStream(const char* name, uint32_t mode, IStream** stream) override;
@@ -296,7 +305,7 @@ int32_t CompoundStream::MakeWritable(int64_t kept, WrittenBytes*& bytes)
     bytes = dynamic_cast<WrittenBytes*>(member->bytes.get());
     if (bytes && member->bytes.use_count() == 1) return STG_OK;
     std::shared_ptr<WrittenBytes> copy;
-    const int32_t result = CopyBytes(*member->bytes, kept, copy);
+    const int32_t result = CopyBytes(*member->bytes, kept, storage.GetPath(), copy);
     if (result != STG_OK) return result;
     bytes = copy.get();
     member->bytes = std::move(copy);
@@ -323,7 +332,7 @@ int32_t CompoundStorage::CreateStream(const char* name, uint32_t streamMode, ISt
     const bool isReplaceable = member && member->bytes && (streamMode & STGM_CREATE);
     if (member && !isReplaceable) return STG_EXISTS; // a storage is never lost to a stream
 
-    auto bytes = std::make_shared<WrittenBytes>();
+    auto bytes = std::make_shared<WrittenBytes>(path);
     if (!member) {
         member = std::make_shared<StorageMember>();
         member->name = memberName;
@@ -380,7 +389,7 @@ int32_t CompoundStorage::Commit(uint32_t flags)
     }
     if (!(mode & STGM_READWRITE)) return STG_DENIED;
 
-    TemporaryFile beside(path.substr(0, path.rfind('/') + 1));
+    TemporaryFile beside(path);
     if (beside.path.empty()) return StorageResultOfLastError();
     int32_t result = WriteTree(beside.path.c_str(), root, flags & kCommitToDisk);
     if (result != STG_OK) return result;
@@ -414,7 +423,7 @@ int32_t CompoundStorage::CopyTo(IStorage* target)
     if (!other) return STG_FAILED;
     if (other == this) return STG_OK;
     StorageMember copy = CopyTree(root);
-    const int32_t result = DetachTree(copy);
+    const int32_t result = DetachTree(copy, other->path);
     if (result != STG_OK) return result;
     for (auto& member : copy.members)
         PutMember(other->root, std::move(member));

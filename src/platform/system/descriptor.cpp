@@ -7,6 +7,7 @@
 #include <array>
 #include <cerrno>
 #include <fcntl.h>
+#include <filesystem>
 #include <linux/fs.h>
 #include <sys/file.h>
 #include <sys/ioctl.h>
@@ -99,6 +100,14 @@ std::string NativePath(const char* path)
         if (*at == '\\') *at = '/';
     }
     return native;
+}
+
+std::string AbsolutePath(const char* path)
+{
+    const std::string native = NativePath(path);
+    std::error_code error;
+    const std::filesystem::path absolute = std::filesystem::absolute(native, error);
+    return error ? native : absolute.string();
 }
 
 bool FailWithErrno()

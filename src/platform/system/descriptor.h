@@ -9,6 +9,8 @@
 // The name as the system takes it: "\" becomes "/", unless it is the second byte of a character.
 // Empty for null.
 std::string NativePath(const char* path);
+// Begins at the root, so that it leads to the same file when the process has changed its folder.
+std::string AbsolutePath(const char* path);
 
 // Turns errno into the thread's last error; with a path, telling a missing folder from a missing
 // file. Answers false, so that a failing call can return at once.
@@ -38,6 +40,7 @@ public:
     static constexpr mode_t kUsualMode = 0666; // less what the user's mask takes away
 
     Descriptor() = default;
+    explicit Descriptor(int opened) : number(opened) {} // owns it from now on
     Descriptor(const std::string& path, int flags, mode_t mode = kUsualMode);
     Descriptor(Descriptor&& other) noexcept : number(std::exchange(other.number, -1)) {}
     Descriptor& operator=(Descriptor&& other) noexcept

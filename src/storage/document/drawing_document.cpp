@@ -21,22 +21,24 @@ bool CDrawingDoc::PrepareWorkingCopy(std::string& file, bool forWriting)
         ReleaseWorkingCopy();
         if (!CRecordStream::IsRecordFile(file.c_str())) return false; // a copy may take long
         lock.Lock(path);
-        if (!workingCopy.CreateNamed() ||
-            !CopyFileA(file.c_str(), workingCopy.GetPath().c_str(), false)) {
+        if (!workingCopy.Create() || !CopyFileA(file.c_str(), workingCopy.Get().c_str(), false)) {
             ReleaseWorkingCopy(); // the file itself is read
             return false;
         }
-        file = workingCopy.GetPath();
+        file = workingCopy.Get();
         return true;
     }
 
     saveTarget.clear();
-    const bool hasCopy = !workingCopy.GetPath().empty();
+    const bool hasCopy = !workingCopy.Get().empty();
     if (rootStorage && !hasCopy) return true; // a storage that was given: its owner keeps it
-    if (!CFileReplacement(lock).Begin(file) || (!hasCopy && !workingCopy.CreateNamed()))
+    if (!CFileReplacement(lock).Begin(file)) return false;
+    if (!hasCopy && !workingCopy.Create()) {
+        SetLastError(ERROR_DISK_FULL); // whatever the reason: Save knows another place
         return false;
+    }
     saveTarget = file;
-    file = workingCopy.GetPath();
+    file = workingCopy.Get();
     return true;
 }
 
@@ -45,7 +47,7 @@ bool CDrawingDoc::CommitWorkingCopy()
     if (saveTarget.empty()) return true;
     CFileReplacement replacement(lock);
     return replacement.Begin(saveTarget) &&
-           Descriptor(workingCopy.GetPath(), O_RDONLY).CopyTo(replacement.GetFile()) &&
+           Descriptor(workingCopy.Get(), O_RDONLY).CopyTo(replacement.GetFile()) &&
            replacement.Commit();
 }
 

@@ -80,6 +80,7 @@ private:
 
     // drawing_save.cpp
     bool WriteRecordFile(uint32_t flags, const std::string& target);
+    bool WriteWithCopyBeside(uint32_t flags, const std::string& target);
     bool WriteRecords(CRecordStream& stream, uint32_t flags);
     bool WriteChunkFile(uint32_t flags, const std::string& target);
     bool WriteChunks(CChunkStream& stream);
@@ -87,7 +88,7 @@ private:
 
     std::string path;
     StorageHandle rootStorage;
-    CTemporaryFile workingCopy; // of the file that was loaded, or what becomes the new one
+    CTemporaryPath workingCopy; // of the file that was loaded, or what becomes the new one
     std::string saveTarget;     // the file that the working copy will replace
     CFileLock lock;
     bool isModified = false;

@@ -34,7 +34,7 @@ bool CDrawingDoc::Load(std::span<LOADFILTER> filter, const uint32_t* thumbnailSt
     const bool isRead =
         reading == Reading::Done || (reading == Reading::Foreign && ReadChunkFile(filter, options));
     // Without a working copy the storage is the file itself, which no save could replace then.
-    if (workingCopy.GetPath().empty()) rootStorage.reset();
+    if (workingCopy.Get().empty()) rootStorage.reset();
     if (!filter.empty()) isIncomplete = true;
     isModified = false;
     return isRead;

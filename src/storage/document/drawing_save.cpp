@@ -25,6 +25,11 @@ bool IsWrittenToRecords(uint32_t kind, uint16_t version, uint32_t flags)
            std::ranges::find(kLeftOutOnRequest, kind) == std::end(kLeftOutOnRequest);
 }
 
+bool IsPlainFile(uint32_t flags, uint16_t version)
+{
+    return (flags & RECORD_MEDIUM_MASK) == RECORD_PLAIN_FILE || version == FORMAT_PAGES;
+}
+
 // Closing a file that failed must not hide why. Where the system has no reason, a content had none
 // to be written: the form can't hold it.
 template <class Stream, class Write> bool WriteAndClose(Stream& stream, Write write)
@@ -54,13 +59,15 @@ bool CDrawingDoc::Save(uint32_t flags, const char* otherPath, bool sameAsLoad)
     // What was loaded stays until the new file is whole. Only a record file becomes what the
     // document works on from then on.
     StorageHandle earlierStorage;
-    CTemporaryFile earlierCopy;
+    CTemporaryPath earlierCopy;
     if (!sameAsLoad) {
         earlierStorage = std::move(rootStorage);
         earlierCopy = std::move(workingCopy);
     }
-    const bool isWritten =
-        isRecordFile ? WriteRecordFile(flags, target) : WriteChunkFile(flags, target);
+    bool isWritten = isRecordFile ? WriteRecordFile(flags, target) : WriteChunkFile(flags, target);
+    const bool hasCopy = isRecordFile && !IsPlainFile(flags, version) && !sameAsLoad;
+    if (!isWritten && hasCopy && GetLastError() == ERROR_DISK_FULL)
+        isWritten = WriteWithCopyBeside(flags, target);
     const bool isTakenOver = isWritten && isRecordFile && version != FORMAT_PAGES;
     if (isTakenOver) {
         isModified = false;
@@ -92,8 +99,7 @@ bool CDrawingDoc::WriteToRootStorage()
 bool CDrawingDoc::WriteRecordFile(uint32_t flags, const std::string& target)
 {
     const uint16_t version = GetFormatVersion();
-    const bool isPlain =
-        (flags & RECORD_MEDIUM_MASK) == RECORD_PLAIN_FILE || version == FORMAT_PAGES;
+    const bool isPlain = IsPlainFile(flags, version);
     flags = (flags & ~RECORD_MEDIUM_MASK) | (isPlain ? RECORD_PLAIN_FILE : RECORD_COMPOUND_FILE);
     CRecordStream stream(flags, {}, version, this);
 
@@ -104,6 +110,18 @@ bool CDrawingDoc::WriteRecordFile(uint32_t flags, const std::string& target)
                 WriteAndClose(stream, [&] { return WriteRecords(stream, flags); });
     if (isPlain) isWritten = isWritten && replacement.Commit();
     if (!isWritten) stream.SetStatus(DOCSTATUS_WRITE_FAILED);
+    return isWritten;
+}
+
+// The full disk may be that of the temporary folder alone. Nothing stays beside the target.
+bool CDrawingDoc::WriteWithCopyBeside(uint32_t flags, const std::string& target)
+{
+    rootStorage.reset();
+    const bool isWritten =
+        workingCopy.CreateIn(FolderOf(FollowLinks(target))) && WriteRecordFile(flags, target);
+    rootStorage.reset();
+    workingCopy.Delete();
+    if (!isWritten) SetLastError(ERROR_DISK_FULL);
     return isWritten;
 }
 

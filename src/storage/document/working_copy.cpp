@@ -5,13 +5,9 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
-#include <csignal>
 #include <cstdio>
-#include <dirent.h>
 #include <fcntl.h>
 #include <filesystem>
-#include <memory>
-#include <random>
 #include <span>
 #include <string_view>
 #include <sys/file.h>
@@ -22,66 +18,10 @@
 namespace
 {
 
-// Named temporary files: the prefix, the process, a dash, a random number, the ending.
-constexpr std::string_view kPrefix = "qvx", kEnding = ".tmp";
-
 // A file that is being written over begins with this. Behind it stands the name of its whole copy,
 // for people alone: a file may name any other.
 constexpr std::string_view kHalfWritten = "Half written. The whole drawing is in ";
 constexpr size_t kHeadSize = 4096;
-
-constexpr mode_t kUserAlone = 0600;
-
-std::string MakeName()
-{
-    char name[48];
-    std::snprintf(name, sizeof name, "%s%d-%08x%s", kPrefix.data(), int(getpid()),
-                  unsigned(std::random_device()()), kEnding.data());
-    return name;
-}
-
-struct CloseFolder {
-    void operator()(DIR* folder) const { closedir(folder); }
-};
-
-// What killed processes have left. A process that is alive elsewhere still holds its storage. The
-// iterators of the standard library would end the process when memory does.
-void SweepFolder(const std::string& folder)
-{
-    const std::unique_ptr<DIR, CloseFolder> entries(opendir(folder.empty() ? "." : folder.c_str()));
-    while (const dirent* const entry = entries ? readdir(entries.get()) : nullptr) {
-        const std::string_view name = entry->d_name;
-        int process = 0, length = 0; // others use the prefix too
-        std::sscanf(name.data(), "qvx%d-%*8x.tmp%n", &process, &length);
-        const bool isOurs = process > 0 && size_t(length) == name.size();
-        if (!isOurs || kill(process, 0) == 0 || errno != ESRCH) continue;
-        const std::string path = folder + entry->d_name;
-        const Descriptor file(path, O_RDONLY | O_NONBLOCK | O_NOFOLLOW);
-        struct stat info;
-        if (file && fstat(file.Number(), &info) == 0 && info.st_uid == geteuid() &&
-            file.Lock(LOCK_EX)) {
-            unlink(path.c_str());
-        }
-    }
-}
-
-std::string FolderOf(const std::string& file)
-{
-    return file.substr(0, file.rfind('/') + 1);
-}
-
-std::string GetTemporaryFolder()
-{
-    char folder[260];
-    return GetTempPathA(sizeof folder, folder) ? folder : "";
-}
-
-// A restart may empty the temporary folder.
-std::string GetLastingFolder()
-{
-    constexpr char folder[] = "/var/tmp/";
-    return access(folder, W_OK | X_OK) == 0 ? folder : GetTemporaryFolder();
-}
 
 // Where the whole copy of a file stays while that is written over. The name follows from the file
 // itself, whichever of its names leads to it. Empty: it can't be told.
@@ -91,8 +31,8 @@ std::string NameOfCopy(const Descriptor& file)
     struct statvfs system;
     if (fstat(file.Number(), &info) != 0 || fstatvfs(file.Number(), &system) != 0) return "";
     char name[80];
-    std::snprintf(name, sizeof name, "%s-%x-%lx-%lx.qvx", kPrefix.data(), unsigned(geteuid()),
-                  system.f_fsid, static_cast<unsigned long>(info.st_ino));
+    std::snprintf(name, sizeof name, "qvx-%x-%lx-%lx.qvx", unsigned(geteuid()), system.f_fsid,
+                  static_cast<unsigned long>(info.st_ino));
     return GetLastingFolder() + name;
 }
 
@@ -101,17 +41,6 @@ bool IsHalfWritten(const Descriptor& file)
     std::array<char, kHalfWritten.size()> head;
     return pread(file.Number(), head.data(), head.size(), 0) == ssize_t(head.size()) &&
            std::ranges::equal(head, kHalfWritten);
-}
-
-// The file itself, also where the last name is a link to one that isn't there yet.
-std::string FollowLinks(const std::string& path)
-{
-    constexpr int kMostLinks = 40; // a ring of links is no file
-    std::filesystem::path file = NativePath(path.c_str());
-    std::error_code error;
-    for (int i = 0; i < kMostLinks && std::filesystem::is_symlink(file, error); ++i)
-        file = file.parent_path() / std::filesystem::read_symlink(file, error);
-    return file.string();
 }
 
 bool IsSameFile(const struct stat& a, const struct stat& b)
@@ -127,101 +56,14 @@ bool WriteHead(const Descriptor& file, std::span<const char> head)
 
 } // namespace
 
-// ---- temporary files ----
-
-CTemporaryFile::CTemporaryFile(CTemporaryFile&& other) noexcept
+std::string FollowLinks(const std::string& path)
 {
-    *this = std::move(other);
-}
-
-CTemporaryFile& CTemporaryFile::operator=(CTemporaryFile&& other) noexcept
-{
-    Delete();
-    file = std::move(other.file);
-    folder = std::exchange(other.folder, {});
-    path = std::exchange(other.path, {});
-    hasName = std::exchange(other.hasName, false);
-    return *this;
-}
-
-bool CTemporaryFile::CreateIn(const std::string& newFolder, mode_t mode)
-{
-    Delete();
-    folder = newFolder;
-    file = Descriptor(folder.empty() ? "." : folder, O_TMPFILE | O_RDWR, mode);
-    if (!file) return CreateNamedIn(newFolder, mode);
-    path = "/proc/self/fd/" + std::to_string(file.Number());
-    return access(path.c_str(), F_OK) == 0 || CreateNamedIn(newFolder, mode);
-}
-
-bool CTemporaryFile::CreateNamedIn(const std::string& newFolder, mode_t mode)
-{
-    Delete();
-    folder = newFolder;
-    SweepFolder(folder);
-    std::string name;
-    do {
-        name = folder + MakeName();
-        file = Descriptor(name, O_RDWR | O_CREAT | O_EXCL, mode);
-    } while (!file && errno == EEXIST);
-    if (!file) return FailWithErrno(name);
-    path = name;
-    return hasName = true;
-}
-
-bool CTemporaryFile::Create()
-{
-    return CreateIn(GetTemporaryFolder(), kUserAlone);
-}
-
-bool CTemporaryFile::CreateNamed()
-{
-    return CreateNamedIn(GetTemporaryFolder(), kUserAlone);
-}
-
-bool CTemporaryFile::CreateLasting()
-{
-    return CreateIn(GetLastingFolder(), kUserAlone);
-}
-
-bool CTemporaryFile::CreateBeside(const std::string& target)
-{
-    return CreateIn(FolderOf(target), Descriptor::kUsualMode);
-}
-
-void CTemporaryFile::Delete()
-{
-    if (hasName) unlink(path.c_str());
-    file = Descriptor();
-    path.clear();
-    hasName = false;
-}
-
-// False, with the reason in errno, also where there is a file of that name.
-bool CTemporaryFile::Link(const std::string& name)
-{
-    return linkat(AT_FDCWD, path.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0;
-}
-
-// A file without a name gets one for the moment in which it takes the other's place.
-Descriptor CTemporaryFile::PutInPlaceOf(const std::string& target)
-{
-    if (!hasName) {
-        SweepFolder(folder);
-        const std::string name = folder + MakeName();
-        if (!Link(name)) {
-            FailWithErrno(name);
-            return {};
-        }
-        path = name;
-        hasName = true;
-    }
-    if (rename(path.c_str(), target.c_str()) != 0) {
-        FailWithErrno(target);
-        return {};
-    }
-    hasName = false;
-    return std::move(file);
+    constexpr int kMostLinks = 40; // a ring of links is no file
+    std::filesystem::path file = NativePath(path.c_str());
+    std::error_code error;
+    for (int i = 0; i < kMostLinks && std::filesystem::is_symlink(file, error); ++i)
+        file = file.parent_path() / std::filesystem::read_symlink(file, error);
+    return file.string();
 }
 
 // ---- the lock ----
@@ -265,12 +107,12 @@ bool CFileReplacement::CreateBeside()
     if (fstat(old.Number(), &info) != 0 || !S_ISREG(info.st_mode) || info.st_nlink > 1)
         return false;
     if (!written.CreateBeside(target)) return false;
-    const int file = written.GetFile().Number();
+    const Descriptor& file = written.GetFile();
     struct stat own;
-    const bool isOwned =
-        fstat(file, &own) == 0 && ((own.st_uid == info.st_uid && own.st_gid == info.st_gid) ||
-                                   fchown(file, info.st_uid, info.st_gid) == 0);
-    return isBeside = isOwned && fchmod(file, info.st_mode & 07777) == 0;
+    const bool isOwned = fstat(file.Number(), &own) == 0 &&
+                         ((own.st_uid == info.st_uid && own.st_gid == info.st_gid) ||
+                          fchown(file.Number(), info.st_uid, info.st_gid) == 0);
+    return isBeside = isOwned && fchmod(file.Number(), info.st_mode & 07777) == 0;
 }
 
 // From here on the lock is on the new file: nobody writes it before the document lets go.
@@ -299,7 +141,7 @@ bool CFileReplacement::WriteOver()
     if (!S_ISREG(info.st_mode)) return source.CopyTo(old); // a device takes what it gets
 
     CTemporaryFile backup;
-    if (!backup.Create() || !old.CopyTo(backup.GetFile())) return false;
+    if (!backup.CreateLasting() || !old.CopyTo(backup.GetFile())) return false;
     const std::string copy = NameOfCopy(old);
     const Descriptor whole = copy.empty() ? Descriptor() : written.PutInPlaceOf(copy);
     if (!whole) return false;

@@ -2,40 +2,9 @@
 // closed to other writers, and the new file that takes the old one's place when it is whole.
 #pragma once
 
-#include "platform/system/descriptor.h"
+#include "storage/document/temporary_file.h"
 
 #include <string>
-
-// A file that is gone with its owner. It has no name where the system can do without, so that a
-// killed process leaves nothing; names that one leaves are swept away by the next use.
-class CTemporaryFile
-{
-public:
-    CTemporaryFile() = default;
-    CTemporaryFile(CTemporaryFile&& other) noexcept;
-    CTemporaryFile& operator=(CTemporaryFile&& other) noexcept;
-    ~CTemporaryFile() { Delete(); }
-
-    bool Create();        // in the temporary folder, empty, for the user alone
-    bool CreateNamed();   // there, for a compound file, whose saves put new files in its place
-    bool CreateLasting(); // the same, in a folder that a restart leaves alone
-    bool CreateBeside(const std::string& target);
-    void Delete();
-    // Becomes the target's new file, which the answer keeps open; false: that stays as it was.
-    Descriptor PutInPlaceOf(const std::string& target);
-
-    const std::string& GetPath() const { return path; } // within this process; empty: no file
-    const Descriptor& GetFile() const { return file; }
-
-private:
-    bool CreateIn(const std::string& newFolder, mode_t mode);
-    bool CreateNamedIn(const std::string& newFolder, mode_t mode);
-    bool Link(const std::string& name);
-
-    Descriptor file;
-    std::string folder, path;
-    bool hasName = false;
-};
 
 // Others may read the file, but not write it.
 class CFileLock
@@ -79,5 +48,7 @@ private:
     bool isBeside = false;
 };
 
-// The file to read in place of one that a killed save has left half written.
+// Finds the file itself, also where the last name is a link to one that isn't there yet.
+std::string FollowLinks(const std::string& path);
+// Finds the file to read in place of one that a killed save has left half written.
 std::string FindWholeFile(const std::string& path);

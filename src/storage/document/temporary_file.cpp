@@ -1,0 +1,163 @@
+#include "storage/document/temporary_file.h"
+
+#include "platform/platform.h"
+
+#include <algorithm>
+#include <array>
+#include <climits>
+#include <cstdlib>
+#include <dirent.h>
+#include <fcntl.h>
+#include <memory>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace
+{
+
+// A lock has a name of this length. What belongs to it has a longer one that begins so.
+constexpr char kLockName[] = "qvx-working-XXXXXX";
+constexpr size_t kLockLength = sizeof kLockName - 1, kPrefixLength = kLockLength - 6;
+
+constexpr mode_t kUserAlone = 0600;
+
+struct CloseFolder {
+    void operator()(DIR* folder) const { closedir(folder); }
+};
+
+// A lock tells more than the number of a process: containers that share a folder have their own
+// numbers. It is there before the files that belong to it, and as long as they are.
+bool IsLeft(const std::string& lockPath)
+{
+    const Descriptor lock(lockPath, O_RDWR | O_NONBLOCK | O_NOFOLLOW);
+    struct stat info;
+    if (!lock) return errno == ENOENT;
+    return fstat(lock.Number(), &info) == 0 && info.st_uid == geteuid() &&
+           flock(lock.Number(), LOCK_EX | LOCK_NB) == 0;
+}
+
+// Sweeps a folder once in a process: there may be very many files of others. The iterators of the
+// standard library would end the process when memory does.
+void SweepFolder(const std::string& folder)
+{
+    static std::array<std::string, 8> swept; // the last ones
+    static size_t next = 0;
+    if (std::ranges::find(swept, folder) != swept.end()) return;
+    swept[next++ % swept.size()] = folder;
+    const std::unique_ptr<DIR, CloseFolder> entries(opendir(folder.c_str()));
+    while (const dirent* const entry = entries ? readdir(entries.get()) : nullptr) {
+        const std::string name = entry->d_name;
+        if (name.size() >= kLockLength && name.starts_with({kLockName, kPrefixLength}) &&
+            IsLeft(folder + name.substr(0, kLockLength))) {
+            unlink((folder + name).c_str());
+        }
+    }
+}
+
+std::string GetTemporaryFolder()
+{
+    char folder[PATH_MAX];
+    return GetTempPathA(sizeof folder, folder) ? AbsolutePath(folder) : "/tmp/";
+}
+
+} // namespace
+
+std::string FolderOf(const std::string& file)
+{
+    return file.substr(0, file.rfind('/') + 1);
+}
+
+std::string GetLastingFolder()
+{
+    constexpr char folder[] = "/var/tmp/";
+    return access(folder, W_OK | X_OK) == 0 ? folder : GetTemporaryFolder();
+}
+
+// ---- paths ----
+
+CTemporaryPath& CTemporaryPath::operator=(CTemporaryPath&& other) noexcept
+{
+    Delete();
+    path = std::exchange(other.path, {});
+    lockPath = std::exchange(other.lockPath, {});
+    lock = std::move(other.lock);
+    return *this;
+}
+
+bool CTemporaryPath::Create()
+{
+    return CreateIn(GetTemporaryFolder());
+}
+
+bool CTemporaryPath::CreateIn(const std::string& folder)
+{
+    return ReserveIn(folder) &&
+           (Descriptor(path, O_WRONLY | O_CREAT | O_EXCL, kUserAlone) || FailWithErrno(path));
+}
+
+bool CTemporaryPath::ReserveIn(const std::string& folder)
+{
+    Delete();
+    SweepFolder(folder);
+    std::string name = folder + kLockName;
+    lock = Descriptor(mkostemp(name.data(), O_CLOEXEC));
+    if (!lock) return FailWithErrno(name);
+    lockPath = name;
+    struct stat info;
+    const bool isHeld = lock.Lock(LOCK_EX) && fstat(lock.Number(), &info) == 0 && info.st_nlink > 0;
+    if (!isHeld) return ReserveIn(folder); // another process has just swept it away
+    path = lockPath + ".tmp";
+    return true;
+}
+
+void CTemporaryPath::Delete()
+{
+    if (!path.empty()) unlink(path.c_str());
+    if (!lockPath.empty()) unlink(lockPath.c_str());
+    path.clear();
+    lockPath.clear();
+    lock = Descriptor();
+}
+
+// ---- files ----
+
+bool CTemporaryFile::CreateIn(const std::string& folder, mode_t mode)
+{
+    name.Delete();
+    file = Descriptor(folder, O_TMPFILE | O_RDWR, mode);
+    path = "/proc/self/fd/" + std::to_string(file.Number());
+    if (file && access(path.c_str(), F_OK) == 0) return true;
+    if (!name.ReserveIn(folder)) return false;
+    path = name.Get();
+    file = Descriptor(path, O_RDWR | O_CREAT | O_EXCL, mode);
+    return file || FailWithErrno();
+}
+
+bool CTemporaryFile::CreateBeside(const std::string& target)
+{
+    return CreateIn(FolderOf(target), Descriptor::kUsualMode);
+}
+
+bool CTemporaryFile::CreateLasting()
+{
+    return CreateIn(GetLastingFolder(), kUserAlone);
+}
+
+// A file without a name gets one for the moment in which it takes the other's place.
+Descriptor CTemporaryFile::PutInPlaceOf(const std::string& target)
+{
+    if (name.Get().empty()) {
+        if (!name.ReserveIn(FolderOf(target))) return {};
+        if (linkat(AT_FDCWD, path.c_str(), AT_FDCWD, name.Get().c_str(), AT_SYMLINK_FOLLOW) != 0) {
+            FailWithErrno();
+            return {};
+        }
+    }
+    if (rename(name.Get().c_str(), target.c_str()) != 0) {
+        FailWithErrno(target);
+        return {};
+    }
+    name.Delete();
+    return std::move(file);
+}
