@@ -158,6 +158,21 @@ TEST_F(DrawingFiles, NoDrawingNeedsRoomInTheTemporaryFolder)
     }
 }
 
+TEST_F(DrawingFiles, ADrawingStaysAtItsPathWhenTheHostChangesItsFolder)
+{
+    namespace fs = std::filesystem;
+    WriteRecordFile(path, {{40, "bytes"}});
+    const std::string before = ReadWholeFile(path), there = fs::current_path();
+    fs::current_path(temporary.Path(""));
+    setenv("TMPDIR", ".", 1);
+    CDrawingDoc drawing;
+    drawing.SetPath(fs::relative(path).c_str());
+    EXPECT_TRUE(drawing.Load());
+    fs::current_path(there);
+    EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+    EXPECT_NE(ReadWholeFile(path), before);
+}
+
 TEST_F(DrawingFiles, ASaveKeepsLinksAndPermissions)
 {
     namespace fs = std::filesystem;

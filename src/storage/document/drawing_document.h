@@ -49,7 +49,7 @@ public:
     bool WriteToRootStorage();
 
     uint16_t GetFormatVersion() const;
-    void SetPath(const char* newPath) { path = newPath ? newPath : ""; }
+    void SetPath(const char* newPath) { path = AbsolutePath(newPath); }
     const std::string& GetPath() const { return path; }
     void SetModified(bool modified) { isModified = modified; }
     bool IsModified() const { return isModified; }

@@ -48,7 +48,7 @@ template <class Stream, class Write> bool WriteAndClose(Stream& stream, Write wr
 
 bool CDrawingDoc::Save(uint32_t flags, const char* otherPath, bool sameAsLoad)
 {
-    const std::string target = otherPath ? otherPath : path;
+    const std::string target = otherPath ? AbsolutePath(otherPath) : path;
     if (isIncomplete || IsDamagedFile(target)) {
         SetLastError(ERROR_INVALID_DATA);
         return false;
