@@ -3,6 +3,7 @@
 #include "storage/stream/chunk_stream.h"
 #include "storage/test_drawings.h"
 
+#include <array>
 #include <cerrno>
 #include <chrono>
 #include <csignal>
@@ -10,6 +11,7 @@
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
+#include <sys/xattr.h>
 #include <thread>
 #include <unistd.h>
 
@@ -38,6 +40,18 @@ extern "C" ssize_t write(int file, const void* bytes, size_t size)
     if (fullFolder.empty() || !isFull()) return syscall(SYS_write, file, bytes, size);
     errno = ENOSPC;
     return -1;
+}
+
+static bool takesAccessLists = true;
+
+extern "C" int fsetxattr(int file, const char* name, const void* value, size_t size,
+                         int flags) noexcept
+{
+    if (!takesAccessLists && std::string_view(name).starts_with("system.")) {
+        errno = EOPNOTSUPP;
+        return -1;
+    }
+    return int(syscall(SYS_fsetxattr, file, name, value, size, flags));
 }
 
 namespace
@@ -220,6 +234,70 @@ TEST_F(DrawingFiles, ASaveKeepsLinksAndPermissions)
         EXPECT_FALSE(drawing.Save(RECORD_RAW_BODY));
         EXPECT_EQ(folder.CountFiles(), 4u);
         fs::remove(fresh);
+    }
+}
+
+// An entry of a list: whom it is about, what he may do, and his number.
+struct ACCESSENTRY {
+    uint16_t who, rights;
+    uint32_t id;
+};
+
+std::string MakeAccessList(uint16_t rightsOfOther)
+{
+    constexpr uint32_t kVersion = 2, kNobody = 65534, kNoId = ~0u;
+    const ACCESSENTRY entries[] = {{0x01, 6, kNoId},
+                                   {0x02, rightsOfOther, kNobody},
+                                   {0x04, 0, kNoId},
+                                   {0x10, 6, kNoId},
+                                   {0x20, 0, kNoId}};
+    std::string list(reinterpret_cast<const char*>(&kVersion), sizeof kVersion);
+    return list.append(reinterpret_cast<const char*>(entries), sizeof entries);
+}
+
+std::string GetAttribute(const std::string& file, const char* name)
+{
+    std::array<char, 200> value;
+    const ssize_t size = getxattr(file.c_str(), name, value.data(), value.size());
+    return size < 0 ? "none" : std::string(value.data(), size_t(size));
+}
+
+TEST_F(DrawingFiles, ASaveKeepsAccessListsAndOtherAttributes)
+{
+    constexpr char kOfFile[] = "system.posix_acl_access", kOfFolder[] = "system.posix_acl_default";
+    constexpr char kNote[] = "user.note";
+    const std::string list = MakeAccessList(6), listOfFolder = MakeAccessList(4);
+    if (setxattr(folder.Path("").c_str(), kOfFolder, listOfFolder.data(), list.size(), 0) != 0)
+        GTEST_SKIP() << "no access lists here";
+    for (const bool hasList : {true, false}) {
+        for (const bool isWrittenOver : {false, true}) {
+            SCOPED_TRACE(testing::Message() << hasList << isWrittenOver);
+            std::filesystem::remove(path);
+            WriteRecordFile(path, {{40, "bytes"}});
+            const std::string before = ReadWholeFile(path);
+            if (hasList) {
+                EXPECT_EQ(setxattr(path.c_str(), kOfFile, list.data(), list.size(), 0), 0);
+            } else {
+                EXPECT_EQ(removexattr(path.c_str(), kOfFile), 0);
+            }
+            setxattr(path.c_str(), kNote, "a note", 6, 0); // not everywhere
+            const std::string note = GetAttribute(path, kNote);
+            struct stat info, after;
+            stat(path.c_str(), &info);
+
+            CDrawingDoc drawing;
+            drawing.SetPath(path.c_str());
+            EXPECT_TRUE(drawing.Load());
+            takesAccessLists = !isWrittenOver;
+            EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+            takesAccessLists = true;
+            stat(path.c_str(), &after);
+            EXPECT_NE(ReadWholeFile(path), before);
+            EXPECT_EQ(GetAttribute(path, kOfFile), hasList ? list : "none");
+            EXPECT_EQ(GetAttribute(path, kNote), note);
+            EXPECT_EQ(after.st_mode, info.st_mode);
+            EXPECT_EQ(after.st_ino == info.st_ino, hasList && isWrittenOver);
+        }
     }
 }
 

@@ -6,14 +6,18 @@
 #include <array>
 #include <cerrno>
 #include <cstdio>
+#include <cstring>
 #include <fcntl.h>
 #include <filesystem>
+#include <linux/limits.h>
 #include <span>
 #include <string_view>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
+#include <sys/xattr.h>
 #include <unistd.h>
+#include <vector>
 
 namespace
 {
@@ -46,6 +50,23 @@ bool IsHalfWritten(const Descriptor& file)
 bool IsSameFile(const struct stat& a, const struct stat& b)
 {
     return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
+}
+
+// Copies access lists and other attributes. False: a list can't be kept.
+bool CopyAttributes(const Descriptor& from, const Descriptor& to)
+{
+    constexpr std::string_view accessLists = "system.";   // network file systems have their own
+    fremovexattr(to.Number(), "system.posix_acl_access"); // which came from the folder
+    std::vector<char> names(XATTR_LIST_MAX), value(XATTR_SIZE_MAX);
+    const ssize_t length = flistxattr(from.Number(), names.data(), names.size());
+    for (ssize_t at = 0; at < length; at += ssize_t(std::strlen(&names[at]) + 1)) {
+        const char* const name = &names[at];
+        const ssize_t size = fgetxattr(from.Number(), name, value.data(), value.size());
+        const bool isSet =
+            size >= 0 && fsetxattr(to.Number(), name, value.data(), size_t(size), 0) == 0;
+        if (!isSet && std::string_view(name).starts_with(accessLists)) return false;
+    }
+    return true;
 }
 
 bool WriteHead(const Descriptor& file, std::span<const char> head)
@@ -112,7 +133,8 @@ bool CFileReplacement::CreateBeside()
     const bool isOwned = fstat(file.Number(), &own) == 0 &&
                          ((own.st_uid == info.st_uid && own.st_gid == info.st_gid) ||
                           fchown(file.Number(), info.st_uid, info.st_gid) == 0);
-    return isBeside = isOwned && fchmod(file.Number(), info.st_mode & 07777) == 0;
+    return isBeside = isOwned && fchmod(file.Number(), info.st_mode & 07777) == 0 &&
+                      CopyAttributes(old, file);
 }
 
 // From here on the lock is on the new file: nobody writes it before the document lets go.

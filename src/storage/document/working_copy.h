@@ -20,7 +20,8 @@ private:
 };
 
 // Writes a new file beside the target and then renames it, so that the target is the old file or
-// the new one at any moment. Links are followed, and the file keeps its owner and permissions.
+// the new one at any moment. Links are followed, and the file keeps its owner, permissions and
+// attributes.
 //
 // Where that can't be, because the folder takes no new files, the owner would change or the file
 // has other names, the target is written over. A whole copy stays elsewhere until the target is
