@@ -7,6 +7,7 @@
 #include <cerrno>
 #include <chrono>
 #include <csignal>
+#include <fcntl.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
@@ -299,6 +300,21 @@ TEST_F(DrawingFiles, ASaveKeepsAccessListsAndOtherAttributes)
             EXPECT_EQ(after.st_ino == info.st_ino, hasList && isWrittenOver);
         }
     }
+}
+
+TEST_F(DrawingFiles, NothingIsSavedToAFileWithoutAName)
+{
+    WriteRecordFile(path, {{40, "bytes"}});
+    CDrawingDoc drawing;
+    drawing.SetPath(path.c_str());
+    ASSERT_TRUE(drawing.Load());
+    const Descriptor file(folder.Path("gone"), O_RDWR | O_CREAT);
+    std::filesystem::remove(folder.Path("gone"));
+    SetLastError(0);
+    const std::string link = "/dev/fd/" + std::to_string(file.Number());
+    EXPECT_FALSE(drawing.Save(RECORD_RAW_BODY, link.c_str()));
+    EXPECT_NE(GetLastError(), 0u);
+    EXPECT_EQ(folder.CountFiles(), 1u);
 }
 
 TEST_F(DrawingFiles, AStorageOfTheHostServesAsAFile)

@@ -52,6 +52,14 @@ bool IsSameFile(const struct stat& a, const struct stat& b)
     return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
 }
 
+// False for a file that has lost its name, or never had one: only links of the system lead to it.
+bool HasName(const Descriptor& file, const std::string& name)
+{
+    struct stat info, named;
+    return fstat(file.Number(), &info) == 0 && stat(name.c_str(), &named) == 0 &&
+           IsSameFile(info, named);
+}
+
 // Copies access lists and other attributes. False: a list can't be kept.
 bool CopyAttributes(const Descriptor& from, const Descriptor& to)
 {
@@ -111,8 +119,12 @@ bool CFileReplacement::Begin(const std::string& newTarget)
         return false;
     }
     target = FollowLinks(newTarget);
-    old = Descriptor(target, O_RDWR | O_NONBLOCK);
+    old = Descriptor(NativePath(newTarget.c_str()), O_RDWR | O_NONBLOCK);
     if (!old) return errno == ENOENT ? CreateBeside() : FailWithErrno(target);
+    if (!HasName(old, target)) {
+        SetLastError(ERROR_FILE_NOT_FOUND);
+        return false;
+    }
     if (!lock.Holds(old) && !old.Lock(LOCK_EX)) {
         SetLastError(ERROR_SHARING_VIOLATION);
         return false;
