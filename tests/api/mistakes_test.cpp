@@ -240,6 +240,21 @@ TEST_F(HostMistakes, NumbersOutOfRange)
     EXPECT_TRUE(Everything() == before);
 }
 
+TEST_F(HostMistakes, RepeatedChangesStopBeforeTheNumbersEnd)
+{
+    constexpr int kEnough = 2000;
+    int slants = 0;
+    EXPECT_EQ(ScaleSymbol(drawing, lawn, &point, 1e200, 1e200), 1);
+    EXPECT_EQ(ScaleSymbol(drawing, lawn, &point, 1e200, 1e200), 0);
+    while (slants < kEnough &&
+           ShearSymbol(drawing, lawn, slants % 2 ? 1700 : -1700, &point, slants % 2))
+        ++slants;
+    EXPECT_LT(slants, kEnough);
+    AFFINEMATRIX told;
+    EXPECT_EQ(GetTransform(drawing, lawn, &told), 1);
+    EXPECT_EQ(SetTransform(drawing, lawn, &told), 1);
+}
+
 TEST_F(HostMistakes, DrawingsFreedWhileInUse)
 {
     static HDRAWING shown, other;

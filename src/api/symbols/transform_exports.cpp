@@ -2,6 +2,7 @@
 #include "api/symbols/groups_around.h"
 #include "geometry/points/point_algebra.h"
 #include "geometry/points/rounding.h"
+#include "geometry/transforms/affine_matrix.h"
 
 #include <algorithm>
 #include <array>
@@ -10,9 +11,10 @@
 namespace
 {
 
-bool AreNumbers(std::initializer_list<double> values) // and none of them infinite
+bool IsFinite(const AFFINEMATRIX& matrix)
 {
-    return std::all_of(values.begin(), values.end(), [](double v) { return std::isfinite(v); });
+    const std::array terms{matrix.a, matrix.b, matrix.c, matrix.d, matrix.tx, matrix.ty};
+    return std::ranges::all_of(terms, [](double term) { return std::isfinite(term); });
 }
 
 DPOINT ToModel(const CRenderContext& view, POINT point)
@@ -44,6 +46,19 @@ int32_t ChangeInView(HDRAWING drawing, HSYMBOL handle, const Argument* argument,
     });
 }
 
+// Changes about a point can be repeated until the numbers end: then they are refused.
+template <class MatrixAbout, class Change>
+int32_t ChangeAbout(HDRAWING drawing, HSYMBOL handle, const POINT* centre, MatrixAbout matrixAbout,
+                    Change change)
+{
+    return ChangeInView(drawing, handle, centre, [&](CSymbol& symbol, CRenderContext& view) {
+        const DPOINT point = ToModel(view, *centre);
+        AFFINEMATRIX after;
+        matrixAbout(after, point);
+        return IsFinite(XformMultiply(symbol.GetTransform(), after)) && change(symbol, point);
+    });
+}
+
 // The translation that hosts are told, in whole pixels.
 POINT GetOriginInView(const CRenderContext& view, const AFFINEMATRIX& matrix)
 {
@@ -72,13 +87,14 @@ int32_t GetTransform(HDRAWING drawing, HSYMBOL handle, AFFINEMATRIX* matrix)
 int32_t SetTransform(HDRAWING drawing, HSYMBOL handle, const AFFINEMATRIX* matrix)
 {
     return ChangeSymbol(drawing, handle, matrix, [&](CSymbol& symbol, const DRAWINGVIEW& view) {
-        const auto& [a, b, c, d] = static_cast<const LINEARMATRIX&>(*matrix);
-        if (!AreNumbers({a, b, c, d, matrix->tx, matrix->ty})) return false;
+        if (!IsFinite(*matrix)) return false;
         XFORMENTRY entry = symbol.GetTransform(); // its meshes stay
         const POINT wanted{GeoTruncate(matrix->tx), GeoTruncate(matrix->ty)};
         DPOINT origin{entry.tx, entry.ty}; // which stays where the host was told that it is
         if (GetOriginInView(view.context, entry) != wanted) origin = ToModel(view.context, wanted);
-        static_cast<AFFINEMATRIX&>(entry) = AFFINEMATRIX(a, b, c, d, origin.x, origin.y);
+        static_cast<AFFINEMATRIX&>(entry) = *matrix;
+        entry.tx = origin.x;
+        entry.ty = origin.y;
         symbol.SetTransform(entry);
         return true;
     });
@@ -96,18 +112,23 @@ int32_t MoveSymbol(HDRAWING drawing, HSYMBOL handle, const POINT* offset)
 
 int32_t RotateSymbol(HDRAWING drawing, HSYMBOL handle, int32_t angle, const POINT* centre)
 {
-    return ChangeInView(drawing, handle, centre, [&](CSymbol& symbol, CRenderContext& view) {
+    const auto turn = [&](AFFINEMATRIX& matrix, DPOINT point) {
+        XformRotateAbout(matrix, point, SymTenthsToRadians(ANGLE10(angle)));
+    };
+    return ChangeAbout(drawing, handle, centre, turn, [&](CSymbol& symbol, DPOINT point) {
         if (symbol.GetType() == SYMTYPE_PICTURE) return false;
-        symbol.Rotate(ToModel(view, *centre), ANGLE10(angle));
+        symbol.Rotate(point, ANGLE10(angle));
         return true;
     });
 }
 
 int32_t ScaleSymbol(HDRAWING drawing, HSYMBOL handle, const POINT* centre, double sx, double sy)
 {
-    return ChangeInView(drawing, handle, centre, [&](CSymbol& symbol, CRenderContext& view) {
-        if (!AreNumbers({sx, sy})) return false;
-        symbol.Scale(ToModel(view, *centre), sx, sy);
+    const auto scale = [&](AFFINEMATRIX& matrix, DPOINT point) {
+        XformScaleAbout(matrix, point, sx, sy);
+    };
+    return ChangeAbout(drawing, handle, centre, scale, [&](CSymbol& symbol, DPOINT point) {
+        symbol.Scale(point, sx, sy);
         return true;
     });
 }
@@ -115,8 +136,11 @@ int32_t ScaleSymbol(HDRAWING drawing, HSYMBOL handle, const POINT* centre, doubl
 int32_t ShearSymbol(HDRAWING drawing, HSYMBOL handle, int32_t angle, const POINT* centre,
                     int32_t horizontal)
 {
-    return ChangeInView(drawing, handle, centre, [&](CSymbol& symbol, CRenderContext& view) {
-        symbol.Shear(ToModel(view, *centre), ANGLE10(angle), horizontal != 0);
+    const auto slant = [&](AFFINEMATRIX& matrix, DPOINT point) {
+        XformShearAbout(matrix, point, SymTenthsToRadians(ANGLE10(angle)), horizontal != 0);
+    };
+    return ChangeAbout(drawing, handle, centre, slant, [&](CSymbol& symbol, DPOINT point) {
+        symbol.Shear(point, ANGLE10(angle), horizontal != 0);
         return true;
     });
 }
