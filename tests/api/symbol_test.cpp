@@ -282,6 +282,37 @@ TEST_F(HostSymbols, BelongToOneGroupWhenTheHostGetsThem)
     EXPECT_EQ(box.top, other.top + 48);
 }
 
+// As some files have them.
+TEST_F(HostSymbols, PartWithASharedTextWhenOneOfThemChanges)
+{
+    const auto text = MakeRef<CDrawingText>();
+    text->SetText("shared");
+    CSymbolRef symbols[3];
+    HSYMBOL handles[3];
+    RECT before, after;
+    for (int i = 0; i < 3; ++i) {
+        symbols[i] = MakeRef<CTextSymbol>(text.Get());
+        handles[i] = reinterpret_cast<HSYMBOL>(symbols[i].Get());
+        ASSERT_EQ(AppendSymbol(drawing, 1, 1, handles[i]), 1);
+        ASSERT_EQ(GetSymbolRectLogical(drawing, handles[i], &before), 1);
+    }
+    EXPECT_EQ(SetSolidSymbolFill(drawing, handles[0], kBlue, 1), 1);
+    EXPECT_EQ(SetSymbolText(drawing, handles[1], "a text on its own"), 1);
+    const std::pair<const char*, COLORREF> looks[] = {
+        {"shared", kBlue}, {"a text on its own", 0}, {"shared", 0}};
+    for (int i = 0; i < 3; ++i) {
+        SCOPED_TRACE(i);
+        char words[40];
+        COLORREF colour = 0;
+        EXPECT_EQ(GetSymbolText(drawing, handles[i], words, sizeof words), 1);
+        EXPECT_STREQ(words, looks[i].first);
+        GetSolidSymbolFill(drawing, handles[i], &colour);
+        EXPECT_EQ(colour, looks[i].second);
+        EXPECT_EQ(GetSymbolRectLogical(drawing, handles[i], &after), 1);
+        EXPECT_EQ(GeoRectExtent(after).cx == GeoRectExtent(before).cx, i != 1);
+    }
+}
+
 TEST_F(HostSymbols, KeepLinkedTextsInCopiesOfTheirGroup)
 {
     constexpr int kFrames = 4; // of a line each

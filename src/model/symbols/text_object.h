@@ -113,6 +113,7 @@ public:
         if (owner == &symbol) owner = nullptr;
         if (--symbolCount == 0) LeavePage();
     }
+    bool IsShared() const { return symbolCount > 1; }
 
     CSymbol* owner = nullptr; // borrowed: the one that joined or drew last, while it lives
 

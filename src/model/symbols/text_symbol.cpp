@@ -75,6 +75,12 @@ bool CTextSymbol::SetTextObject(CTextObject* other)
     return true;
 }
 
+CTextObject* CTextSymbol::GetOwnText()
+{
+    if (text && text->IsShared()) SetTextObject(text->Duplicate().Get());
+    return text.Get();
+}
+
 // ---- drawing and measuring ----
 
 // A text with a background is as large as its box, which turns with it.
@@ -139,8 +145,8 @@ uint32_t CTextSymbol::GetContentFlags() const
 
 void CTextSymbol::SetLineStyle(const CLineStyle* line, uint32_t mask)
 {
-    if (text) {
-        text->SetLineStyle(line);
+    if (CTextObject* const own = GetOwnText()) {
+        own->SetLineStyle(line);
         styleMask = SymMergeStyleMask(styleMask, mask, kLineOverrides);
     }
     Changed();
@@ -148,8 +154,8 @@ void CTextSymbol::SetLineStyle(const CLineStyle* line, uint32_t mask)
 
 void CTextSymbol::SetFillStyle(const CFillStyle* fill, uint32_t mask)
 {
-    if (text) {
-        text->SetFillStyle(fill);
+    if (CTextObject* const own = GetOwnText()) {
+        own->SetFillStyle(fill);
         styleMask = SymMergeStyleMask(styleMask, mask, kFillOverrides);
     }
     Changed(); // some fills are painted into the letters' outlines
@@ -157,8 +163,8 @@ void CTextSymbol::SetFillStyle(const CFillStyle* fill, uint32_t mask)
 
 void CTextSymbol::SetEffectStyle(const CEffectStyle* effect, uint32_t mask)
 {
-    if (text) {
-        text->SetEffectStyle(effect);
+    if (CTextObject* const own = GetOwnText()) {
+        own->SetEffectStyle(effect);
         styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_EFFECT);
     }
     Changed();
@@ -166,8 +172,8 @@ void CTextSymbol::SetEffectStyle(const CEffectStyle* effect, uint32_t mask)
 
 void CTextSymbol::SetFontRecord(const FONTREC* font, uint32_t mask)
 {
-    if (text) {
-        text->SetFontRecord(font);
+    if (CTextObject* const own = GetOwnText()) {
+        own->SetFontRecord(font);
         styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_FONT);
     }
     Changed();
