@@ -3,6 +3,7 @@
 #include "api/host_callbacks.h"
 #include "engine/engine_start.h"
 #include "engine/value_guard.h"
+#include "import/record_input.h"
 #include "storage/stream/format_versions.h"
 #include "storage/stream/record_stream.h"
 
@@ -109,7 +110,10 @@ HDRAWING LoadThumbnail(const char* path)
         drawing->SetPath(path);
         LOADFILTER onlyThumbnails[] = {{CONTENT_THUMBNAILS, 2}};
         const uint32_t firstPage = 0;
-        if (!Load(*drawing, onlyThumbnails, &firstPage, 1)) return nullptr;
+        if (!Load(*drawing, onlyThumbnails, &firstPage, 1)) {
+            if (CRecordInput().OpenFile(path)) SetLastError(0); // older drawings have none
+            return nullptr;
+        }
         SetLastError(0);
         const auto* const head = drawing->contents.GetHeadObject();
         if (drawing->contents.GetCount() != 1 || head->GetKind() != CONTENT_THUMBNAILS) {

@@ -296,8 +296,16 @@ TEST_F(HostMistakes, FilesThatFailAndWhy)
                  {damaged, ERROR_INVALID_DATA},
                  {cut, ERROR_INVALID_DATA}};
     for (const auto& [path, error] : cases) {
-        EXPECT_EQ(LoadDrawing(path.c_str()), nullptr) << path;
-        EXPECT_EQ(GetLastError(), error) << path;
+        for (const auto load : {LoadDrawing, LoadThumbnail}) {
+            EXPECT_EQ(load(path.c_str()), nullptr) << path;
+            EXPECT_EQ(GetLastError(), error) << path;
+        }
+    }
+    const std::string chunks = folder.Path("chunks.qvx");
+    EXPECT_EQ(SaveDrawing(LoadDrawing(held.c_str()), chunks.c_str(), SAVE_VERSION_2), 1);
+    for (const std::string& sound : {chunks, std::string(QVX_SAMPLES "/older.qvx")}) {
+        EXPECT_EQ(LoadThumbnail(sound.c_str()), nullptr) << sound;
+        EXPECT_EQ(GetLastError(), 0u) << sound;
     }
 
     const HDRAWING scenes = LoadDrawing(QVX_SAMPLES "/scenes.qvx");
