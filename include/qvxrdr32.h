@@ -52,19 +52,22 @@ HDRAWING LoadDrawing(const char* path);
 /* Does the same, or makes a drawing with an empty page. Only SaveDrawing makes its file. */
 HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params);
 /* Opens only the thumbnails of a file, for DrawThumbnail. FreeDrawing ends them. Null also for a
- * drawing that has none, as those of versions 1 and 2. */
+ * drawing that has none, as those of versions 1 and 2: GetLastError then says 0. */
 HDRAWING LoadThumbnail(const char* path);
 /* Writes the drawing to its path, or to a new one, which is its path from then on. A drawing that
  * was loaded keeps other drawings from writing to its file.
  *
  * The file can be read by older programs, so it can't hold all that newer drawings do: pictures
- * lose their masks, blends become groups, gradients and outlines that older programs don't know
- * become simpler ones. Besides,
+ * lose their masks, blends and callouts become groups, gradients and outlines that older programs
+ * don't know become simpler ones. Besides,
  * - record files can't hold 3D scenes: the answer is 0 then, and versions 1 and 2 can. Nor do they
- *   hold how pictures mix with what lies below them;
- * - versions 1 and 2 leave out symbols of unknown kinds, and keep 16 bits of numbers that are
- *   properties;
- * - version 1 gives arrowheads a size that follows their line.
+ *   hold how pictures mix with what lies below them, and turned pictures become upright ones with
+ *   white corners;
+ * - versions 1 and 2 leave out symbols of unknown kinds and the thumbnails, and keep 16 bits of
+ *   numbers that are properties. Drawings that were once saved so, or are older, have no thumbnails
+ *   in record files either;
+ * - version 1 gives arrowheads a size that follows their line, makes groups of dimension lines, and
+ *   parts linked frames, each with the words that it shows.
  *
  * 0 when a part of the drawing could not be read and would be lost: after a damaged file another
  * path may be given. */
@@ -314,8 +317,9 @@ typedef struct GRADIENTFILLINFO {
 int32_t GetSymbolFillType(HDRAWING drawing, HSYMBOL symbol, uint32_t* fillKind);
 /* Tells the colour of a solid fill. 0 for others. */
 int32_t GetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF* color);
-/* Fills a symbol with a colour. 0 when its kind refuses fills. Open lines have no inside: there the
- * answer is 1, and nothing changes. */
+/* Fills a symbol with a colour. 0 when its kind refuses fills, as pictures do and groups that hold
+ * one. Open lines, dimension lines and callouts without a label, and embedded objects without a
+ * picture have no inside: there the answer is 1, and nothing changes. */
 int32_t SetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF color, int32_t own);
 /* Tells what a gradient is made of. 0 for other fills. */
 int32_t GetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, GRADIENTFILLINFO* gradient);
@@ -324,9 +328,10 @@ int32_t SetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, const GRADIENTFI
                               int32_t own);
 /* Leaves a symbol's inside open. */
 int32_t SetInvisibleSymbolFill(HDRAWING drawing, HSYMBOL symbol, int32_t own);
-/* Tells the colour of a symbol's line. 0 when it has no line. */
+/* Tells the colour of a symbol's line, white for an invisible one. 0 when it has no line. */
 int32_t GetSymbolLineColor(HDRAWING drawing, HSYMBOL symbol, COLORREF* color);
-/* Colours a symbol's line. 0 when it has none, as many groups: colour their members then. */
+/* Colours a symbol's line. 0 when it has none, as many groups: colour their members then. An
+ * invisible line stays so, and the answer is 1. */
 int32_t SetSymbolLineColor(HDRAWING drawing, HSYMBOL symbol, COLORREF color, int32_t own);
 
 /* ---- transforms: angles in tenths of a degree, counter-clockwise ---- */
@@ -378,7 +383,8 @@ int32_t RemoveSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symb
 /* Puts a new symbol in an old one's place and ends that one; `fit` gives it the old one's size. */
 int32_t ReplaceSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL oldSymbol,
                       HSYMBOL newSymbol, int32_t fit);
-/* Makes a new symbol for the functions above. It ends with the drawing that takes it. */
+/* Makes a new symbol for the functions above. It ends with the drawing that takes it, or with the
+ * library when none does. To end it earlier, put it on a page and remove it. */
 HSYMBOL CopySymbol(HSYMBOL symbol);
 
 /* ---- decimal numbers ---- */
