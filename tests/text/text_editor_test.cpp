@@ -307,10 +307,26 @@ TEST_F(TextEditing, KeepsTheWindowTrue)
     }
 }
 
-// Letters that hang over into others, underlined blanks, and bullets beside the lines.
+// Letters that hang over into others, underlined blanks, bullets beside the lines, tabs of all
+// kinds, and letters and paragraphs of several formats.
 TEST_F(TextEditing, PaintsAllThatAnEditChanges)
 {
-    std::mt19937 random(7);
+    std::mt19937 random(8);
+    const auto changeFormat = [&](CTextEditor& editor) {
+        if (random() % 2) {
+            FONTREC font;
+            font.height = 4000 + int32_t(random() % 3) * 3000;
+            editor.ApplyFont(font, FONTFIELD_HEIGHT);
+            return "(font)";
+        }
+        PARAFORMATREC paragraph;
+        paragraph.alignment = int32_t(random() % 7);
+        paragraph.leftIndent = int32_t(random() % 2) * 3000;
+        paragraph.tabs = {{9000, int32_t(random() % 4), '.'}, {18000, int32_t(random() % 4), '-'}};
+        editor.ApplyParaFormat(paragraph,
+                               PARAFIELD_ALIGNMENT | PARAFIELD_LEFT_INDENT | PARAFIELD_TABS);
+        return "(paragraph)";
+    };
     for (int round = 0; round < 40; ++round) {
         const PLACE place = kPlaces[round % 5];
         SCOPED_TRACE(std::to_string(round) + " place " + std::to_string(place));
@@ -334,10 +350,12 @@ TEST_F(TextEditing, PaintsAllThatAnEditChanges)
         Press(*window.editor, typed);
         for (int edit = 0; edit < 12; ++edit) {
             constexpr const char* kKeys[] = {
-                "f",         "j",      "y",     "W",    " ",      "{Enter}",  "{Back}",  "{Delete}",
-                "{C-Right}", "{Home}", "{End}", "{Up}", "{Left}", "{Insert}", "{S-Left}"};
+                "f",        "j",         "y",      ".",        "W",      " ",
+                "{Tab}",    "{Tab}",     "{Back}", "{Delete}", "{Home}", "{End}",
+                "{Enter}",  "{C-Right}", "{Up}",   "{Left}",   "{Down}", "{Insert}",
+                "{S-Left}", "{S-Up}",    "",       "",         "",       ""};
             const char* const key = kKeys[random() % std::size(kKeys)];
-            typed += key;
+            typed += *key ? key : changeFormat(*window.editor);
             Press(*window.editor, key);
             ASSERT_TRUE(window.IsTrue()) << typed;
         }
