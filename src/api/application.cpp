@@ -62,22 +62,31 @@ CDrawingDoc* CDrawingApp::Register(std::unique_ptr<CDrawingDoc> drawing, bool is
     return handle;
 }
 
-CDrawingDoc* CDrawingApp::Lookup(const void* handle)
+const CDrawingApp::ENTRY* CDrawingApp::Use(const void* handle)
 {
+    const auto known = std::ranges::find(inUse, handle, &USED::handle);
+    if (known != inUse.end()) return known->entry;
     const auto found = drawings.find(handle);
     if (found == drawings.end()) return nullptr;
-    if (!IsInUse(handle)) inUse.push_back(handle);
-    return found->second.drawing.get();
+    inUse.push_back({handle, &found->second});
+    return &found->second;
+}
+
+CDrawingDoc* CDrawingApp::Lookup(const void* handle)
+{
+    const ENTRY* const entry = Use(handle);
+    return entry ? entry->drawing.get() : nullptr;
 }
 
 DRAWINGVIEW* CDrawingApp::LookupView(const void* handle)
 {
-    return Lookup(handle) ? drawings[handle].view.get() : nullptr;
+    const ENTRY* const entry = Use(handle);
+    return entry ? entry->view.get() : nullptr;
 }
 
 bool CDrawingApp::IsInUse(const void* handle) const
 {
-    return std::ranges::find(inUse, handle) != inUse.end();
+    return std::ranges::find(inUse, handle, &USED::handle) != inUse.end();
 }
 
 bool CDrawingApp::Free(const void* handle)

@@ -80,6 +80,12 @@ private:
         std::unique_ptr<DRAWINGVIEW> view;
     };
 
+    struct USED {
+        const void* handle = nullptr;
+        const ENTRY* entry = nullptr;
+    };
+
+    const ENTRY* Use(const void* handle); // null: not registered
     bool IsInUse(const void* handle) const;
 
     CGreStartCounter engine;
@@ -87,5 +93,5 @@ private:
     CScreenContext screen; // measures what has no context of its own
     std::unordered_map<const void*, ENTRY> drawings;
     std::unordered_map<const CSymbol*, CSymbolRef> copies;
-    std::vector<const void*> inUse; // by the running calls, the innermost one's last
+    std::vector<USED> inUse; // by the running calls, the innermost one's last
 };
