@@ -539,6 +539,23 @@ TEST_F(TextEditing, GoesOnWhenAHostChangesTheTextThatItIsToldAbout)
     }
 }
 
+TEST_F(TextEditing, GoesOnWhenAHostChangesTheTextThatItPaints)
+{
+    std::vector<TextRef> frames;
+    for (int32_t i = 0; i < 5; ++i) {
+        frames.push_back(MakeText(i == 0 ? "one" : ""));
+        frames.back()->SetFrame(*new CRectShape({i * 30000, 0, i * 30000 + 20000, 5000}));
+        if (i > 0) frames[size_t(i) - 1]->FlowInto(*frames.back());
+    }
+    CTextEditor editor(*frames[0]);
+    editor.repaint = [&](CDrawingText& member, const RECT&) {
+        const TEXTRUN runs[] = {{"more\rthan\rwas\rtold\rbefore", member.format}};
+        member.SetRuns(runs);
+    };
+    Press(editor, "{Enter}");
+    EXPECT_EQ(frames[4]->GetText().substr(0, 5), "more\x12");
+}
+
 TEST_F(TextEditing, FormatsWhatIsSelected)
 {
     const TextRef text = MakeText("one two\rthree");
