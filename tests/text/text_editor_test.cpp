@@ -461,6 +461,21 @@ TEST_F(TextEditing, TypesInFramesLowerThanALine)
     }
 }
 
+TEST_F(TextEditing, ShowsACaretWhereNoParagraphIsLeft)
+{
+    const TextRef first = MakeText("all"), second = MakeText("");
+    FONTREC font = *second->GetFontRecord();
+    first->SetFrame(*new CRectShape({0, 0, 20000, 10000}));
+    second->SetFrame(*new CRectShape({30000, 0, 50000, 10000}));
+    ASSERT_TRUE(first->FlowInto(*second));
+    first->SetText("taken along");
+    second->LeaveFrame();
+    font.height = 30000;
+    second->SetFontRecord(&font);
+    CTextEditor editor(*second);
+    EXPECT_GT(GeoRectExtent(editor.GetSelectionBox()).cy, 20000);
+}
+
 TEST_F(TextEditing, TellsAHostThatListens)
 {
     const TextRef first = MakeText("one two"), second = MakeText("");

@@ -68,6 +68,7 @@ bool CTextEditor::HasCaret()
     if (!first->content) { // not even an empty paragraph
         TEDAMAGES none;
         TeAppendContent(engine, first, {{}, {{0, host->AddStyle(text->format)}}}, none);
+        text->PlaceFrameless(); // with room for it
     }
     TEPOSITION end;
     end.chain = first->content;
