@@ -287,6 +287,19 @@ TEST_F(GradientDrawing, TurnsColoursAroundTheCentre)
     }
 }
 
+// With as many bands as there may be, these have to grow with the shape.
+TEST_F(GradientDrawing, EndsInTheEndColourHoweverLargeTheShapeIs)
+{
+    for (const uint32_t type : {GRADIENT_LINEAR, GRADIENT_RADIAL, GRADIENT_RECTANGULAR}) {
+        const CGradientFill fill(
+            {.type = type, .centreX = 50, .centreY = 50, .start = GreRed, .end = GreBlue});
+        for (const int32_t side : {100, 1000, 2050, 2600, 5000, 20000}) {
+            Draw(fill, {{Box({kSide - side, kSide - side, kSide, kSide})}});
+            EXPECT_EQ(PixelAt(kSide - 1, kSide - 1), kBlue) << type << ' ' << side;
+        }
+    }
+}
+
 // Printers draw the rings themselves that lie inside the shapes.
 TEST_F(GradientDrawing, LooksTheSameOnPrinters)
 {
