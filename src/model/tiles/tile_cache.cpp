@@ -116,15 +116,23 @@ bool CTileCache::AddImage(const AFFINEMATRIX& place, const RECT& box, bool isMir
     const SIZE extent = GeoRectExtent(box);
     if ((int64_t{extent.cx} + 1) * (int64_t{extent.cy} + 1) > kMostPixels) return false;
     IMAGE image{{extent.cx + 1, extent.cy + 1}, isMirrored, {}, {}};
+    // Cells lie between pixels in many ways. The image is the same for all, whichever is drawn
+    // first: its middle is the tile's.
+    AFFINEMATRIX scale = place;
+    scale.tx = scale.ty = 0;
+    const RECT& bounds = tile.GetBounds();
+    DPOINT middle{(double(bounds.left) + bounds.right) / 2,
+                  (double(bounds.top) + bounds.bottom) / 2};
+    XformTransformDPoints(XformMultiply(scale, context.GetModelToDevice()), {&middle, 1});
     AFFINEMATRIX toImage = context.GetDeviceMapping();
-    toImage.tx -= box.left;
-    toImage.ty -= box.top;
+    toImage.tx += extent.cx / 2.0 - middle.x;
+    toImage.ty += extent.cy / 2.0 - middle.y;
     const CRaster drawn = SymRenderPixels(image.size, true, [&](CRenderContext& target) {
         const StyleGuard noLine(target.line, GreNoLine);
         target.SetDeviceMatrix(toImage);
         target.SetWorldMatrix(context.GetWorld());
         const ExchangedStack levels(target, context.GetStack());
-        const TransformLevel level(target, place);
+        const TransformLevel level(target, scale);
         return tile.Draw(target, 0);
     });
     if (!drawn) return false;

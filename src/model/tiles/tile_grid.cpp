@@ -9,7 +9,7 @@
 
 CTileGrid::AXIS::AXIS(int32_t from, int32_t to, int32_t visibleFrom, int32_t visibleTo,
                       int32_t size, int32_t gap, int32_t offset, int32_t closest)
-    : areaStart(from), start(from + int64_t{(offset - 100) % 100} * size / 100),
+    : areaSize(int64_t{to} - from), start(from + int64_t{(offset - 100) % 100} * size / 100),
       end(std::min(to, visibleTo)), visible(visibleFrom), size(size),
       pitch(size + int64_t{size} * gap / 100),
       stride(pitch > 0 ? std::max<int64_t>(closest / pitch, 1) : 1)
@@ -46,14 +46,11 @@ double CTileGrid::GetCellCount() const
     return count;
 }
 
-double CTileGrid::GetVisibleCount() const
+double CTileGrid::GetAreaCount() const
 {
     double count = 1;
-    for (const AXIS* const axis : {&x, &y}) {
-        const int64_t hidden = std::max<int64_t>(axis->visible - axis->areaStart, 0);
-        const int64_t way = axis->end - (axis->areaStart + hidden / axis->pitch * axis->pitch);
-        count *= std::floor(double(std::max<int64_t>(way, 0)) / double(axis->pitch) + 0.5);
-    }
+    for (const AXIS* const axis : {&x, &y})
+        count *= std::floor(double(axis->areaSize) / double(axis->pitch) + 0.5);
     return count;
 }
 

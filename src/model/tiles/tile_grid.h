@@ -12,8 +12,8 @@ public:
     CTileGrid(const TILESETTINGS& settings, const RECT& area, const RECT& visible, SIZE cell,
               SIZE closest = {0, 0});
 
-    double GetCellCount() const;    // at most; 0 for cells that get nowhere
-    double GetVisibleCount() const; // about
+    double GetCellCount() const; // at most, of those that show; 0 for cells that get nowhere
+    double GetAreaCount() const; // about, whatever shows
     // Until one call answers false; then that is the answer. The corner is the top left one.
     bool ForEachCell(FunctionRef<bool(POINT corner, bool isMirrored)> draw) const;
 
@@ -23,7 +23,7 @@ private:
              int32_t gap, int32_t offset, int32_t closest);
         int64_t FindFirst(int64_t shift) const;
 
-        const int64_t areaStart;
+        const int64_t areaSize;
         int64_t start, end; // of the cells' near edges
         int64_t visible;    // what ends before it doesn't show
         int64_t size, pitch;

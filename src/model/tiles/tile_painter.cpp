@@ -39,12 +39,15 @@ RECT GetCell(CGroupSymbol& tile)
     return cell;
 }
 
-SIZE GetPixelSize(const CRenderContext& context)
-{
-    const AFFINEMATRIX& toDevice = context.GetModelToDevice();
-    return {GeoTruncate(1 / std::hypot(toDevice.a, toDevice.b)),
-            GeoTruncate(1 / std::hypot(toDevice.c, toDevice.d))};
-}
+struct ZOOM { // pixels to the unit
+    explicit ZOOM(const LINEARMATRIX& toDevice)
+        : x(std::hypot(toDevice.a, toDevice.b)), y(std::hypot(toDevice.c, toDevice.d))
+    {
+    }
+    SIZE GetPixelSize() const { return {GeoTruncate(1 / x), GeoTruncate(1 / y)}; }
+
+    double x, y;
+};
 
 DPOINT ToDouble(POINT point)
 {
@@ -109,13 +112,16 @@ private:
     const double angle;
 };
 
-// Whether an image of the tile pays, or two. Each takes two drawings.
-bool TakesLong(const CGroupSymbol& tile, const CTileGrid& grid, uint16_t flip)
+// Whether an image of the tile pays, or two. Each takes two drawings. All of the area counts, and
+// not only what shows: a part that is painted again has to look as it did before.
+bool TakesLong(const CGroupSymbol& tile, const CTileGrid& grid, double pixels, uint16_t flip)
 {
     constexpr double kLeastCost = 50, kFewestTiles = 4;
+    constexpr double kMostPixels = 512 * 512; // of larger ones few show at once
     const double images = flip == TILEFLIP_CHECKER || flip == TILEFLIP_ALTERNATE ? 2 : 1;
-    const double tiles = grid.GetVisibleCount();
-    return tiles > kFewestTiles * images && tile.GetDrawCost() * tiles >= kLeastCost * images;
+    const double tiles = grid.GetAreaCount();
+    return tiles > kFewestTiles * images && tile.GetDrawCost() * tiles >= kLeastCost * images &&
+           pixels <= kMostPixels;
 }
 
 } // namespace
@@ -151,7 +157,8 @@ bool CTiledFill::DrawTiles(CRenderContext& context, const RECT& area, const PIXE
     XformScaleAbout(scale, ToDouble(GeoRectCentre(cell)), placing.scaleX * 0.01,
                     placing.scaleY * 0.01);
     XformTransformRect(scale, cell);
-    const SIZE size = GeoRectExtent(cell), pixelSize = GetPixelSize(context);
+    const ZOOM zoom(context.GetModelToDevice());
+    const SIZE size = GeoRectExtent(cell), pixelSize = zoom.GetPixelSize();
     if (size.cx <= 0 || size.cy <= 0) return true;
 
     const CTileGrid grid(*this, covered, visible, size, pixelSize);
@@ -168,13 +175,14 @@ bool CTiledFill::DrawTiles(CRenderContext& context, const RECT& area, const PIXE
     if (grid.GetCellCount() == 0) return true;
 
     const POINT pivot = GeoRectCentre(covered);
-    if (CTileCache::Serves(context) && TakesLong(*tile, grid, flip)) {
+    const double tilePixels = size.cx * zoom.x * size.cy * zoom.y;
+    if (CTileCache::Serves(context) && TakesLong(*tile, grid, tilePixels, flip)) {
         CTileCache cache(context, *tile);
         const auto copyTile = [&](const AFFINEMATRIX& place, bool isMirrored) {
             return cache.DrawTile(place, isMirrored);
         };
         const auto copyTiles = [&](const PIXELBOX& block) {
-            RECT seen{block.left - 1, block.top - 1, block.right + 1, block.bottom + 1};
+            RECT seen{block.left - 2, block.top - 2, block.right + 2, block.bottom + 2};
             CoordMapDeviceToModelRect(context, seen);
             if (!rotatesEach) TurnBounds(seen, middle, -angle);
             return placer.DrawGrid(CTileGrid(*this, covered, seen, size, pixelSize), size, pivot,

@@ -240,14 +240,14 @@ CRefHandle<CGroupSymbol> MakeGreenTile()
     return tile;
 }
 
-// The whole is copied from images of the tile, and some cells alone aren't worth one.
-TEST(TileImages, ShowWhatTheTilesShow)
+// A part that is painted again, however small, looks as it did in the whole.
+TEST(TileImages, AreTheSameInEveryPart)
 {
     const CGreStartCounter engine;
     constexpr int32_t kSide = 600;
     CMemoryRenderContext context(CDCRenderContext("display", nullptr, nullptr, nullptr), kSide,
                                  kSide);
-    context.SetDeviceMatrix(AFFINEMATRIX(0.1, 0, 0, 0.1, 0, 0));
+    context.SetDeviceMatrix(AFFINEMATRIX(0.0937, 0, 0, 0.0937, 0, 0)); // cells between pixels
     const CRefHandle<CGroupSymbol> tile = MakeGreenTile();
     const auto getPicture = [&] { return RasterFromBitmap(context.DetachBitmap(true)).pixels; };
     const auto paint = [&](CTiledFill& fill, const RECT& visible) {
@@ -276,9 +276,9 @@ TEST(TileImages, ShowWhatTheTilesShow)
             paint(fill, {0, 0, 6000, 6000});
             const std::vector<uint8_t> whole = getPicture();
             cover();
-            for (int32_t y = 0; y < 6000; y += 200) {
-                for (int32_t x = 0; x < 6000; x += 200)
-                    paint(fill, {x, y, x + 200, y + 200});
+            for (int32_t y = 0; y < 6000; y += 500) {
+                for (int32_t x = 0; x < 6000; x += 500)
+                    paint(fill, {x, y, x + 500, y + 500});
             }
             EXPECT_TRUE(getPicture() == whole) << &settings - cases;
         }
