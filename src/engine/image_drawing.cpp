@@ -234,6 +234,35 @@ bool DrawBlocks(CRenderContext& context, const CTurnedPlace& place, uint32_t rop
     return true;
 }
 
+// The stretches of an upright image between its clear pixels, each as it lies in the whole one.
+bool DrawOpaqueParts(CRenderContext& context, const PIXELBOX& box, uint32_t rop,
+                     const CRaster& image, const PIXELBOX& part, const PIXELBOX& visible)
+{
+    CRaster opaque = image;
+    opaque.mask.clear();
+    opaque.onesAreClear = false;
+    if (opaque.kind == RASTER_MASK) opaque.kind = RASTER_DIB;
+    const SAMPLING columns{box.left, box.right, part.left, part.right};
+    const SAMPLING rows{box.top, box.bottom, part.top, part.bottom};
+    PIXELBOX piece = visible;
+    for (; piece.top <= visible.bottom; piece.top = After(piece.bottom)) {
+        const int32_t source = rows.SourceOf(piece.top);
+        piece.bottom = piece.top; // and the rows that show the same
+        while (piece.bottom < visible.bottom && rows.SourceOf(piece.bottom + 1) == source)
+            ++piece.bottom;
+        piece.left = visible.left;
+        for (int32_t x = visible.left; x <= visible.right + 1; ++x) {
+            if (x <= visible.right && !RasterIsMaskPixel(image, {columns.SourceOf(x), source}))
+                continue;
+            piece.right = x - 1;
+            if (piece.left < x && !StretchPiece(context, box, rop, opaque, part, piece))
+                return false;
+            piece.left = x + 1;
+        }
+    }
+    return true;
+}
+
 bool DrawTurned(CRenderContext& context, const CTurnedPlace& place, uint32_t rop,
                 const CRaster& image, const PIXELBOX& visible)
 {
@@ -302,9 +331,14 @@ bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>
     if (!GeoIntersectRect(turned.GetBox(), context.GetDeviceClipRect(), visible)) return true;
     if (!context.GetClipper() && !GeoIntersectRect(visible, device.GetClipBox(), visible))
         return true;
-    if (image.HasPlainPixels()) return DrawTurned(context, turned, rop, image, visible);
+    const auto draw = [&](const CRaster& plain) {
+        return IsUpright(place) && !(device.info.caps & DEVCAPS_METAFILE)
+                   ? DrawOpaqueParts(context, box, rop, plain, whole, visible)
+                   : DrawTurned(context, turned, rop, plain, visible);
+    };
+    if (image.HasPlainPixels()) return draw(image);
     const CRaster unpacked = RasterUnpack(image);
-    return !unpacked || DrawTurned(context, turned, rop, unpacked, visible);
+    return !unpacked || draw(unpacked);
 }
 
 bool GreWalkTransformedImage(const CRenderContext& context, const std::array<POINT, 4>& corners,

@@ -240,8 +240,12 @@ TEST(TurnedImages, LookTheSameOnEveryDeviceAndInEveryPart)
     };
     for (int i = 0; i < 200; ++i) {
         const CRaster image = MakeChart(pick(1, 60), pick(1, 60), i % 2);
-        const POINT origin{pick(0, 64), pick(0, 64)}, along{pick(-60, 60), pick(-60, 60)},
-            down{pick(-60, 60), pick(-60, 60)};
+        const POINT origin{pick(0, 64), pick(0, 64)};
+        POINT along{pick(-60, 60), pick(-60, 60)}, down{pick(-60, 60), pick(-60, 60)};
+        if (i % 4 == 1) { // upright
+            along = {std::abs(along.x), 0};
+            down = {0, std::abs(down.y)};
+        }
         const auto corner = [&](int a, int b) {
             return POINT{origin.x + a * along.x + b * down.x, origin.y + a * along.y + b * down.y};
         };
