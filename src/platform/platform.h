@@ -252,6 +252,10 @@ struct TTPOLYCURVE {
 };
 enum : uint32_t { TT_POLYGON_TYPE = 24 };
 enum : uint16_t { TT_PRIM_LINE = 1, TT_PRIM_QSPLINE = 2 };
+struct TEXTLINEMETRICS { // the lines under and through letters, in pixels; tops above the baseline
+    int32_t underlineTop, underlineSize, strikeoutTop, strikeoutSize;
+};
+int GetTextLineMetrics(HDC dc, TEXTLINEMETRICS* metrics) QVX_NAME(GetTextLineMetrics);
 int EnumFontFamiliesA(HDC dc, const char* face, FONTENUMPROCA callback, LPARAM value)
     QVX_NAME(EnumFontFamiliesA);
 uint32_t GetGlyphOutlineA(HDC dc, uint32_t character, uint32_t format, GLYPHMETRICS* metrics,

@@ -161,6 +161,11 @@ LOGFONTA DescribeMeasuredFont(const FONTREC& font)
     return FontRecToLogFont(measured);
 }
 
+int32_t ScaleHeight(const FONTREC& wanted, int64_t height)
+{
+    return GeoSaturate(height * wanted.height / kEm);
+}
+
 } // namespace
 
 int32_t FixedToInt(int32_t fixed)
@@ -214,7 +219,7 @@ bool GlyphGetOutline(const CRenderContext& context, uint32_t character, bool asB
         return GeoSaturate(isNatural ? int64_t(x) * wanted.height / kEm
                                      : int64_t(x) * wanted.width / glyph->averageWidth);
     };
-    const auto scaleY = [&](int32_t y) { return GeoSaturate(int64_t(y) * wanted.height / kEm); };
+    const auto scaleY = [&](int32_t y) { return ScaleHeight(wanted, y); };
     advance = {scaleX(glyph->advance.cx), scaleY(glyph->advance.cy)};
     outline = glyph->outline;
     for (POINTLIST& contour : outline.polygons) {
@@ -222,4 +227,17 @@ bool GlyphGetOutline(const CRenderContext& context, uint32_t character, bool asB
             point = {scaleX(point.x), scaleY(point.y)};
     }
     return found;
+}
+
+LETTERLINES GlyphGetLines(const CRenderContext& context)
+{
+    GreMeasureState->SelectFont(DescribeMeasuredFont(context.realisedFont));
+    TEXTMETRICA cell{};
+    GetTextMetricsA(GreMeasureDC, &cell);
+    TEXTLINEMETRICS lines{};
+    GetTextLineMetrics(GreMeasureDC, &lines);
+    const auto scale = [&](int32_t height) { return ScaleHeight(context.requestedFont, height); };
+    return {scale(cell.tmHeight),
+            {scale(cell.tmAscent - lines.underlineTop), scale(lines.underlineSize)},
+            {scale(cell.tmAscent - lines.strikeoutTop), scale(lines.strikeoutSize)}};
 }

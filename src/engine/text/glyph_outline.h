@@ -14,6 +14,16 @@ class CRenderContext;
 bool GlyphGetOutline(const CRenderContext& context, uint32_t character, bool asBeziers,
                      POLYLIST& outline, SIZE& advance);
 
+// Where the lines under and through these letters lie, from the top of their cell down.
+struct LETTERLINES {
+    struct BAR {
+        int32_t top, height;
+    };
+    int32_t cellHeight;
+    BAR underline, strikeout;
+};
+LETTERLINES GlyphGetLines(const CRenderContext& context);
+
 // Appends the contours of a GGO_NATIVE outline, up to the first damaged one.
 void GlyphParseNative(std::span<const uint8_t> native, int32_t baseline, bool asBeziers,
                       POLYLIST& outline);

@@ -5,8 +5,10 @@
 #include "colour/engine_settings.h"
 #include "engine/device/device_clipper.h"
 #include "engine/device/output_device.h"
+#include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/text/glyph_outline.h"
+#include "engine/text/text_bar.h"
 #include "engine/text/text_measure.h"
 #include "engine/value_guard.h"
 #include "geometry/points/fixed_angles.h"
@@ -16,6 +18,7 @@
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
 
+#include <algorithm>
 #include <array>
 #include <numeric>
 #include <utility>
@@ -281,24 +284,105 @@ bool DrawDeviceText(CRenderContext& context, POINT position, std::span<const cha
     return true;
 }
 
-bool DrawTextOutlines(CRenderContext& context, POINT position, std::span<const char> text,
-                      const int32_t* advances, bool unrotated)
+// What devices draw along with a line of letters, where these are outlines: the ground behind them,
+// and the lines under and through them.
+class COutlineCell
 {
-    RECT textBounds = context.bounds;
+public:
+    COutlineCell(CRenderContext& context, POINT corner, std::span<const char> text,
+                 const int32_t* advances, bool unrotated)
+        : context(context), lines(GlyphGetLines(context)),
+          width(advances ? SumOf({advances, text.size()}) : MeasureOutlines(text)), corner(corner)
+    {
+        const uint16_t angle = unrotated ? 0 : context.requestedFont.escapement % 3600;
+        const DPOINT centre{double(corner.x), double(corner.y)};
+        if (angle != 0) XformRotateAbout(turn, centre, GeoAngleToRadians(ANGLE10(angle)));
+    }
+
+    bool DrawGround(const CFillStyle& background)
+    {
+        const std::unique_ptr<CFillStyle> ground = background.Clone();
+        const StyleGuard fill(context.fill, ground.get());
+        const StyleGuard<CLineStyle> noLine(context.line, GreNoLine);
+        const StyleGuard<CEffectStyle> noEffect(context.effect, GreNoEffect);
+        const TransformLevel level(context, turn);
+        return context.DrawRect(GetBox({0, lines.cellHeight}));
+    }
+    bool DrawLine(bool isUnderline)
+    {
+        const TransformLevel level(context, turn);
+        return GreDrawTextBar(context, GetBox(isUnderline ? lines.underline : lines.strikeout));
+    }
+
+private:
+    int32_t MeasureOutlines(std::span<const char> text) const
+    {
+        const bool doubleByte = TxtIsDbcsCharset(context.realisedFont.charSet);
+        int64_t sum = 0;
+        POLYLIST outline;
+        for (SIZE cell; !text.empty(); sum += cell.cx)
+            GlyphGetOutline(context, GreTakeLetter(text, doubleByte), true, outline, cell);
+        return GeoSaturate(sum);
+    }
+    RECT GetBox(const LETTERLINES::BAR& bar) const
+    {
+        const int64_t top = int64_t{corner.y} + bar.top;
+        return {corner.x, GeoSaturate(top), GeoSaturate(int64_t{corner.x} + width),
+                GeoSaturate(top + bar.height)};
+    }
+
+    CRenderContext& context;
+    const LETTERLINES lines;
+    const int32_t width;
+    const POINT corner;
+    XFORMENTRY turn;
+};
+
+bool DrawLetterOutlines(CRenderContext& context, COutlineWalk walk)
+{
+    RECT bounds = context.bounds;
     bool drawn = true;
     SHAPELIST letter;
-    for (COutlineWalk walk(context, position, text, advances, true, unrotated);
-         drawn && !walk.IsDone(); letter.shapes.clear()) {
+    for (; drawn && !walk.IsDone(); letter.shapes.clear()) {
         BOXCORNERS cell = walk.TakeLetter(letter);
         if (!letter.shapes.empty()) {
             drawn = context.DrawShapes(letter);
-            GeoUnionRect(RECT(textBounds), context.bounds, textBounds);
+            GeoUnionRect(RECT(bounds), context.bounds, bounds);
         } else if (context.outputFlags & OUTPUT_BOUNDS) {
             if (context.IsInputInModelSpace()) CoordMapModelToPage(context, cell);
-            GeoBoundsAddPoints(textBounds, cell);
+            GeoBoundsAddPoints(bounds, cell);
         }
     }
-    context.bounds = textBounds;
+    context.bounds = bounds;
+    return drawn;
+}
+
+// From the ground to the lines, or back, where what is drawn first lies on top.
+bool DrawTextOutlines(CRenderContext& context, POINT position, std::span<const char> text,
+                      const int32_t* advances, const CFillStyle* background, bool unrotated)
+{
+    enum PART { GROUND, LETTERS, UNDERLINE, STRIKEOUT };
+    const uint16_t flags = context.requestedFont.flags;
+    std::vector<PART> parts;
+    if (background && background->kind == FILL_SOLID && !context.IsRecordingPath())
+        parts.push_back(GROUND);
+    parts.push_back(LETTERS);
+    if (flags & FONT_UNDERLINE) parts.push_back(UNDERLINE);
+    if (flags & FONT_STRIKEOUT) parts.push_back(STRIKEOUT);
+    if (context.outputFlags & OUTPUT_SOFTWARE_CLIP) std::ranges::reverse(parts);
+
+    const COutlineWalk letters(context, position, text, advances, true, unrotated);
+    if (parts.size() == 1) return DrawLetterOutlines(context, letters);
+    COutlineCell cell(context, position, text, advances, unrotated);
+    RECT bounds = context.bounds;
+    const bool drawn = std::ranges::all_of(parts, [&](PART part) {
+        const bool drawn = part == GROUND    ? cell.DrawGround(*background)
+                           : part == LETTERS ? DrawLetterOutlines(context, letters)
+                                             : cell.DrawLine(part == UNDERLINE);
+        GeoUnionRect(RECT(bounds), context.bounds, bounds);
+        return drawn;
+    });
+    context.bounds = bounds;
     return drawn;
 }
 
@@ -324,10 +408,10 @@ bool GreDrawText(CRenderContext& context, POINT position, std::span<const char> 
 
     bool drawn = true;
     for (CLineWalk lines(context, position, text, advances); lines.Next();) {
-        drawn =
-            outlines
-                ? DrawTextOutlines(context, lines.pen, lines.line, lines.advances, unrotated)
-                : DrawDeviceText(context, lines.pen, lines.line, lines.advances, background, angle);
+        drawn = outlines ? DrawTextOutlines(context, lines.pen, lines.line, lines.advances,
+                                            background, unrotated)
+                         : DrawDeviceText(context, lines.pen, lines.line, lines.advances,
+                                          background, angle);
     }
     return drawn;
 }

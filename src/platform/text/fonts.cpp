@@ -383,6 +383,19 @@ try {
     return 0;
 }
 
+int GetTextLineMetrics(HDC dc, TEXTLINEMETRICS* metrics)
+try {
+    const DeviceContext* context = FindContext(dc);
+    const std::shared_ptr<RealizedFont> font = context ? RealizeFont(*context) : nullptr;
+    if (!font || !metrics) return 0;
+    const FaceMeasures& measures = font->measures;
+    *metrics = {font->InPixels(measures.underlineTop), font->InPixels(measures.underlineSize),
+                font->InPixels(measures.strikeoutTop), font->InPixels(measures.strikeoutSize)};
+    return 1;
+} catch (const std::bad_alloc&) {
+    return 0;
+}
+
 int GetTextFaceA(HDC dc, int size, char* face)
 try {
     const DeviceContext* context = FindContext(dc);

@@ -52,23 +52,28 @@ bool CDrawingText::LayoutSimple(CRenderContext& context, uint32_t drawMask)
     CFillStyle* const behind = format.background.fill.get();
     const bool hasBox = behind && behind->kind != FILL_NONE;
     const PLACEDLINE line = PlaceSimple(hasBox);
-    RECT box = kEmptyRect; // what drawing a text measures takes the place of what was there
-    if (hasBox) {
+    RECT bounds = kEmptyRect; // what drawing a text measures takes the place of what was there
+    const auto drawBox = [&] {
         const StyleGuard fill(context.fill, behind);
         const StyleGuard noLine(context.line, GreNoLine);
         const StyleGuard noEffect(context.effect, GreNoEffect);
         context.DrawRect({line.start.x, line.start.y,
                           GeoSaturate(int64_t{line.start.x} + line.extent.cx),
                           GeoSaturate(int64_t{line.start.y} + line.extent.cy)});
-        box = context.bounds;
-    }
+        GeoUnionRect(bounds, context.bounds, bounds);
+    };
 
+    // Under a clip in software what is drawn first hides what comes later.
+    const bool isFrontFirst = context.outputFlags & OUTPUT_SOFTWARE_CLIP;
+    if (hasBox && !isFrontFirst) drawBox();
     const AppliedStyles applied(format.styles, format.styles.font.get(), context, drawMask);
     // Half a label is none: the host isn't asked in between.
     const ValueGuard whole(context.abortCallback, decltype(context.abortCallback){});
     const bool isDrawn =
         GreDrawText(context, line.start, text, line.advances.data(), behind, false);
-    if (hasBox) GeoUnionRect(box, context.bounds, context.bounds);
+    GeoUnionRect(bounds, context.bounds, bounds);
+    if (hasBox && isFrontFirst) drawBox();
+    context.bounds = bounds;
     return isDrawn;
 }
 

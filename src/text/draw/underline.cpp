@@ -1,10 +1,8 @@
 #include "text/draw/underline.h"
 
-#include "engine/device/output_device.h"
 #include "engine/render_context.h"
 #include "engine/styles/solid_line.h"
-#include "engine/styles/stroked_line.h"
-#include "geometry/points/rectangles.h"
+#include "engine/text/text_bar.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_list.h"
@@ -31,29 +29,6 @@ void Put(TEXTDRAWING& drawing, SHAPEREC shape)
     }
 }
 
-// Bars may fall between the pixels where a metafile is played small. Lines always show.
-bool NeedsLine(const TEXTDRAWING& drawing)
-{
-    const CRenderContext& context = drawing.context;
-    const COutputDevice* const device = context.GetDevice();
-    return !drawing.outlines && context.outputFlags & OUTPUT_ON && device &&
-           device->info.kind == DEVKIND_METAFILE && context.fill->IsPlain() &&
-           context.line->IsNone() && !context.HasMeshes();
-}
-
-void PutLine(TEXTDRAWING& drawing, const RECT& bar, int32_t thickness, bool isVertical)
-{
-    CStrokedLine line;
-    line.SetFill(*drawing.context.fill);
-    line.penSize = {thickness, thickness};
-    line.options = CAP_FLAT | CStrokedLine::kScalesWithObject;
-    const POINT middle = GeoRectCentre(bar);
-    const POINT ends[] = {isVertical ? POINT{middle.x, bar.top} : POINT{bar.left, middle.y},
-                          isVertical ? POINT{middle.x, bar.bottom} : POINT{bar.right, middle.y}};
-    const StyleGuard<CLineStyle> guard(drawing.context.line, &line);
-    Put(drawing, ShapeInitPoints(SHAPE_POLYLINE, ends, false));
-}
-
 } // namespace
 
 bool TxtDrawUnderline(TEXTDRAWING& drawing, const FONTREC& font, POINT pen, int32_t length,
@@ -75,12 +50,12 @@ bool TxtDrawUnderline(TEXTDRAWING& drawing, const FONTREC& font, POINT pen, int3
         bar.right = GeoSaturate(int64_t{pen.x} + length);
         bar.bottom = GeoSaturate(int64_t{bar.top} + thickness);
     }
-    if (dashes == 0 && NeedsLine(drawing)) {
-        PutLine(drawing, bar, thickness, isVertical);
+    if (dashes == 0 && drawing.outlines) {
+        Put(drawing, ShapeInitBox(SHAPE_RECT, bar));
         return true;
     }
     if (dashes == 0) {
-        Put(drawing, ShapeInitBox(SHAPE_RECT, bar));
+        GreDrawTextBar(drawing.context, bar, isVertical);
         return true;
     }
     CSolidLine thin(dashes);

@@ -353,6 +353,45 @@ TEST(TextOutput, KeepsToThePrintersLettersInsideAClip)
     }
 }
 
+// The ground behind letters, and the lines under and through them.
+TEST(TextOutput, DrawsWhatBelongsToLettersAlongWithTheirOutlines)
+{
+    const ValueGuard inSoftware(GreSettings.forceSoftwareClipping, true);
+    const CSolidFill blue(GreBlue);
+    const auto draw = [&](uint16_t flags, uint16_t escapement, auto begin, auto end) {
+        TextCanvas canvas(60, 60);
+        FONTREC font = MakeFont(kBoxFont, 16);
+        font.flags = flags;
+        font.escapement = escapement;
+        canvas.context.SetFontRecord(font);
+        begin(canvas.context);
+        GreDrawText(canvas.context, {2, 30}, std::string_view("Ag"), nullptr, &blue, false);
+        end(canvas.context);
+        const std::string picture = canvas.canvas.Picture(); // turned ones may lie a pixel higher
+        return picture.substr(picture.find_first_of("rb") / 61 * 61, 30 * 61);
+    };
+    const auto clipTightly = [](CRenderContext& context) { // only outlines can be cut
+        context.BeginPath(PATH_FILLED | PATH_OWN_FIGURES, true);
+        context.DrawRect({0, 0, 60, 60});
+        context.EndPath(false);
+    };
+    for (const uint16_t flags : {0, int{FONT_UNDERLINE}, FONT_UNDERLINE | FONT_STRIKEOUT}) {
+        for (const uint16_t escapement : {0, 900}) {
+            SCOPED_TRACE(flags * 1000 + escapement);
+            const auto nothing = [](CRenderContext&) {};
+            const std::string byDevice = draw(flags, escapement, nothing, nothing);
+            EXPECT_EQ(draw(flags, escapement, clipTightly,
+                           [](CRenderContext& context) { context.EndClip(); }),
+                      byDevice);
+            EXPECT_EQ(draw(
+                          flags, escapement,
+                          [](CRenderContext& context) { context.BeginSoftwareClip(); },
+                          [](CRenderContext& context) { context.EndSoftwareClip(); }),
+                      byDevice);
+        }
+    }
+}
+
 // Underlines and backgrounds reach farther than the letters that they belong to.
 TEST(TextOutput, PaintsNothingOutsideAClip)
 {
