@@ -73,16 +73,13 @@ DPOINT PullBack(DPOINT end, DPOINT toward, double way)
     return {end.x + dx * share, end.y + dy * share};
 }
 
-// Draws the outlines in the context, or only measures them where nothing is to be drawn. Bounds
-// serve all scales, and what ends with a gap in one may end with a dash in another: so they are
-// those of the line without gaps.
+// Draws the outlines in the context, or only measures them where nothing is to be drawn.
 class COutlinePainter final : public CWideLineStroker
 {
 public:
     COutlinePainter(CRenderContext& context, const CStrokedLine& line)
         : CWideLineStroker(line.penSize, line.penAngle, line.GetCap(), line.GetJoin(),
-                           context.outputFlags & OUTPUT_ON ? line.dashPattern : 0,
-                           context.outputFlags & OUTPUT_ON),
+                           line.dashPattern, context.outputFlags & OUTPUT_ON),
           context(context), recorded(context, line),
           isDashed(!DashGetWideRuns(line.dashPattern).empty())
     {

@@ -226,6 +226,40 @@ TEST(WideLineStroker, DashesFollowTheirPattern)
     EXPECT_FALSE(square.GetPixels().count({8, 8}));
 }
 
+// Bounds are measured once for all scales: at each of them other dashes meet the corners, and these
+// lie on other pixels.
+TEST(WideLineStroker, BoundsHoldTheLineAtEveryScale)
+{
+    const std::vector<POINT> outline{{0, 0}, {900, 130}, {200, 270}, {700, 900}, {0, 0}};
+    for (const double scale : {1.0, 0.7, 0.31, 0.2}) {
+        std::vector<POINT> points;
+        for (const POINT& point : outline)
+            points.push_back(
+                {int(std::lround(point.x * scale)), int(std::lround(point.y * scale))});
+        for (const uint8_t cap : {CAP_ROUND, CAP_FLAT, CAP_SQUARE}) {
+            for (const uint8_t join : {JOIN_ROUND, JOIN_BEVEL, JOIN_MITER}) {
+                for (uint32_t dashes = 0; dashes < 12; ++dashes) {
+                    for (const bool isClosed : {false, true}) {
+                        const int32_t width = 100;
+                        Stroker measured({{width, width}, cap, join, dashes}, false);
+                        measured.Stroke(outline, isClosed, false);
+                        const int32_t shown = int32_t(width * scale);
+                        const RECT box =
+                            Stroke({{shown, shown}, cap, join, dashes}, points, isClosed)
+                                .GetBounds();
+                        const RECT& all = measured.GetBounds();
+                        EXPECT_TRUE(box.left >= all.left * scale - 1 &&
+                                    box.top >= all.top * scale - 1 &&
+                                    box.right <= all.right * scale + 1 &&
+                                    box.bottom <= all.bottom * scale + 1)
+                            << scale << ' ' << int(cap) << ' ' << int(join) << ' ' << dashes;
+                    }
+                }
+            }
+        }
+    }
+}
+
 TEST(WideLineStroker, LongLinesComeInPieces)
 {
     std::vector<POINT> zigzag;

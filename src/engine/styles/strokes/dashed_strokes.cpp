@@ -25,7 +25,7 @@ void CWideLineStroker::BeginRuns(std::span<const POINT> points)
     partCap = cap;
     run = 0;
     isDashed = false;
-    if (runs.empty()) return;
+    if (runs.empty() || IsMeasuring()) return;
 
     double period = 0, length = 0;
     for (size_t i = 0; i < runs.size(); ++i)
@@ -51,6 +51,20 @@ int64_t CWideLineStroker::GetRunLength(size_t index) const
     }
 }
 
+// Bounds serve all scales, and at each of them dashes end at other places. So they are those of the
+// line without gaps, and of the ends that a dash may have on the vertices' line, which may be the
+// first or the last one of its shape.
+void CWideLineStroker::MeasureDashes(bool isFirst, bool isLast)
+{
+    if (runs.empty() || !IsMeasuring()) return;
+    for (size_t i = 1; i < vertices.size(); ++i) {
+        const bool isStart = isFirst && i == 1, isEnd = isLast && i + 1 == vertices.size();
+        const STROKEDIRECTION along = pen.Look(vertices[i - 1], vertices[i]);
+        DrawCap(vertices[i - 1], along, true, isStart ? cap : GetDashCap());
+        DrawCap(vertices[i], along, false, isEnd ? cap : GetDashCap());
+    }
+}
+
 // Draws the dashes that end on the vertices' line. The last one, or all of a solid line, is left in
 // `part`: only the caller knows how it goes on.
 void CWideLineStroker::Follow(bool smooth)
@@ -59,7 +73,7 @@ void CWideLineStroker::Follow(bool smooth)
         part.insert(part.end(), vertices.begin() + 1, vertices.end());
         return;
     }
-    const uint8_t dashCap = cap == CAP_ROUND ? CAP_ROUND : CAP_FLAT;
+    const uint8_t dashCap = GetDashCap();
     for (size_t i = 1; i < vertices.size() && !IsStopped(); ++i) {
         const DPOINT from = vertices[i - 1], to = vertices[i];
         const double length = GetDistance(from, to);

@@ -34,6 +34,7 @@ protected:
     void FinishOpen();
     void FinishRing(); // the line has come back to its start
     bool IsStopped() const { return isStopped; }
+    bool IsMeasuring() const { return !collect; }
 
 private:
     // Halves go up, on both sides of 0: the outline keeps its form wherever it lies.

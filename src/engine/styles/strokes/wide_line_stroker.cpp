@@ -38,6 +38,17 @@ bool GetMiterTip(const STROKEDIRECTION& in, DPOINT before, const STROKEDIRECTION
     return true;
 }
 
+// Where a drawing is shown, its corners lie on whole pixels, which turns their edges a little. A
+// sharp tip then grows by this factor at most: bounds hold it at every scale.
+constexpr int32_t kStray = 10; // tenths of a degree
+double GetTipReach(int32_t sharpness)
+{
+    constexpr int32_t kSharp = 1200;
+    if (sharpness < kSharp) return 1;
+    const double half = (1800 - sharpness) * M_PI / 3600, stray = kStray * M_PI / 3600;
+    return std::sin(half) / std::sin(half - stray);
+}
+
 // The way from one point of a curve to the next: a direction as long as 1, and how far.
 struct STEP {
     double x, y, length;
@@ -217,10 +228,12 @@ void CWideLineStroker::DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STRO
     Add(inner, at, Opposite(after));
     if (style == JOIN_ROUND) return DrawArc(outer, at, inRim, outRim);
     const int32_t sharpness = turnsLeft ? turn : 3600 - turn;
+    const int32_t sharpest = kSharpestMiter + (IsMeasuring() ? kStray : 0);
     DPOINT tip;
-    if (style == JOIN_MITER && sharpness >= kFlattestMiter && sharpness <= kSharpestMiter &&
+    if (style == JOIN_MITER && sharpness >= kFlattestMiter && sharpness <= sharpest &&
         GetMiterTip(in, before, out, after, tip)) {
-        return Add(outer, at, tip);
+        const double reach = IsMeasuring() ? GetTipReach(sharpness) : 1;
+        return Add(outer, at, {tip.x * reach, tip.y * reach});
     }
     Add(outer, at, before);
     Add(outer, at, after);
@@ -279,6 +292,7 @@ void CWideLineStroker::StrokePolyline(std::span<const POINT> points, bool closed
         if (i == 0 || !(points[i] == points[i - 1])) vertices.push_back(ToDPoint(points[i]));
     }
     const bool hasLength = vertices.size() > 1;
+    MeasureDashes(true, true);
     if (closed && hasLength && !isDashed) {
         FollowCentre(vertices, kNoCap, kNoCap);
         if (points.front() == points.back()) vertices.pop_back();
@@ -316,6 +330,7 @@ void CWideLineStroker::StrokeCurve(std::span<const POINT> points, bool closed)
         const auto segment = points.subspan(i, std::min<size_t>(4, points.size() - i));
         FlattenSegment(segment, pen.GetRadius(), vertices);
         if (vertices.empty()) continue;
+        MeasureDashes(!hasLength, i + 4 >= points.size());
 
         const DPOINT start = vertices[0];
         if (!hasLength) {

@@ -43,7 +43,9 @@ private:
     // ---- dashes ----
     void BeginRuns(std::span<const POINT> points);
     int64_t GetRunLength(size_t index) const;
+    uint8_t GetDashCap() const { return cap == CAP_ROUND ? CAP_ROUND : CAP_FLAT; } // inside
     void Follow(bool smooth);
+    void MeasureDashes(bool isFirst, bool isLast);
 
     const CStrokePen pen;
     const uint8_t cap, join;
