@@ -423,13 +423,6 @@ COLORVALUE GreGetPixel(const CRenderContext& context, POINT point)
     return context.GetDevice()->GetPixel(point);
 }
 
-HBITMAP GreCreateCompatibleBitmap(const CRenderContext& context, const CRenderContext& other,
-                                  int32_t width, int32_t height)
-{
-    COutputDevice *const device = context.GetDevice(), *const like = other.GetDevice();
-    return device && like ? device->CreateBitmap(like, width, height) : nullptr;
-}
-
 // ---- metafiles ----
 
 bool GreDrawMetafile(CRenderContext& context, HMETAFILE metafile, const RECT& box,

@@ -40,5 +40,3 @@ bool GreStretchBlitFromContext(CRenderContext& context, const PIXELBOX& box, uin
 bool GrePatBlt(CRenderContext& context, const PIXELBOX& box, uint32_t rop);
 bool GreFillPixel(CRenderContext& context, POINT point, const COLORVALUE& color);
 COLORVALUE GreGetPixel(const CRenderContext& context, POINT point); // white without a device
-HBITMAP GreCreateCompatibleBitmap(const CRenderContext& context, const CRenderContext& other,
-                                  int32_t width, int32_t height);

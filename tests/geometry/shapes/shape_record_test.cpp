@@ -250,3 +250,68 @@ TEST(ShapeLists, BecomeSmoothAgainAfterAWarp)
     EXPECT_LT(list.shapes[0].points.size(), flatPoints / 2);
     EXPECT_LE(LargestDifference(GetBounds(list.shapes[0]), {0, 0, 20000, 20000}), 100);
 }
+
+// A list is scanned and converted as its shapes are, one after the other.
+TEST(ShapeLists, DoWhatTheirShapesDo)
+{
+    const SHAPELIST list{{ShapeInitBox(SHAPE_ELLIPSE, {0, 0, 40, 30}),
+                          ShapeInitBox(SHAPE_RECT, {100, 0, 120, 10}),
+                          ShapeInitRoundRect({0, 100, 60, 140}, {10, 10})}};
+    std::string rects, pixels, listPixels, outlines;
+    const auto note = [](std::string& text) {
+        return [&text](const auto& box) {
+            text += RectText(box) + ";";
+            return true;
+        };
+    };
+    const auto notePixel = [](std::string& text) {
+        return [&text](int32_t x, int32_t y) {
+            text += std::to_string(x) + "," + std::to_string(y) + ";";
+            return true;
+        };
+    };
+    const auto noteOutline = [](std::string& text) {
+        return [&text](std::span<const POINT> points) {
+            text += PointText(points) + ";";
+            return true;
+        };
+    };
+    RECT coarse = kEmptyRect, exact = kEmptyRect;
+    for (const SHAPEREC& shape : list.shapes) { // they lie apart
+        EXPECT_TRUE(ShapeScanRects(shape, note(rects), false, true));
+        EXPECT_TRUE(ShapeScanPixels(shape, notePixel(pixels)));
+        EXPECT_TRUE(ShapeScanOutlines(shape, noteOutline(outlines), false, true));
+        size_t runs = 0;
+        EXPECT_TRUE(ShapeScanRuns(shape, [&](int32_t, int32_t, int32_t, bool) { return ++runs; }));
+        EXPECT_GT(runs, 3u);
+    }
+    EXPECT_TRUE(ShapeListScanPixels(list, notePixel(listPixels)));
+    EXPECT_EQ(listPixels, pixels);
+    std::string listRects, listOutlines;
+    EXPECT_TRUE(ShapeListScanRects(list, note(listRects), false, true));
+    EXPECT_TRUE(ShapeListScanOutlines(list, noteOutline(listOutlines), false, true));
+    EXPECT_EQ(std::ranges::count(listRects, ';'), std::ranges::count(rects, ';'));
+    EXPECT_EQ(std::ranges::count(listOutlines, ';'), std::ranges::count(outlines, ';'));
+    ShapeListGetBounds(list, exact);
+    ShapeListGetCoarseBounds(list, coarse);
+    EXPECT_EQ(RectText(exact), "0,0 120,140");
+    EXPECT_EQ(RectText(coarse), RectText(exact));
+
+    SHAPELIST curves = list, points = list, taken{{list.shapes[0]}};
+    EXPECT_TRUE(ShapeListToBezier(curves) && ShapeListNormalize(points));
+    for (size_t i = 0; i < list.shapes.size(); ++i) {
+        SHAPEREC curve = list.shapes[i], normal = list.shapes[i];
+        EXPECT_TRUE(ShapeToBezier(curve) && ShapeNormalize(normal));
+        EXPECT_EQ(PointText(curves.shapes[i].points), PointText(curve.points)) << i;
+        EXPECT_EQ(PointText(points.shapes[i].points), PointText(normal.points)) << i;
+    }
+    ShapeListTakeAll(taken, curves);
+    EXPECT_EQ(taken.shapes.size(), 4u);
+    EXPECT_TRUE(curves.shapes.empty());
+
+    SHAPEREC set;
+    ShapeSetPolyline(set, Points{{1, 2}, {3, 4}}, true);
+    EXPECT_TRUE(set.kind == SHAPE_POLYLINE && set.closed && PointText(set.points) == "1,2 3,4");
+    ShapeSetCurve(set, Points{{5, 6}, {7, 8}}, false, 2);
+    EXPECT_TRUE(set.kind == SHAPE_CURVE && !set.closed && set.splineMode == 2);
+}

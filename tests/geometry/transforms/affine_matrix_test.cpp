@@ -144,3 +144,35 @@ TEST(AffineMatrix, StoresOnlyWhatDiffersFromTheIdentity)
     EXPECT_FALSE(XformRead(back, full));
     EXPECT_EQ(Map(back, {{1, 0}}), "2,3");
 }
+
+TEST(AffineMatrix, LinearPartsMapWithoutMovement)
+{
+    const AFFINEMATRIX matrix(3, 1, -1, 2, 500, 700);
+    const LINEARMATRIX& linear = matrix;
+    DPOINT vectors[] = {{10, 20}, {-5, 0.5}};
+    XformTransformDVectors(linear, vectors);
+    EXPECT_TRUE(vectors[0].x == 10 && vectors[0].y == 50);
+    XformInverseTransformDVectors(linear, vectors);
+    EXPECT_NEAR(vectors[0].x, 10, 1e-9);
+    EXPECT_NEAR(vectors[1].y, 0.5, 1e-9);
+
+    DRECT moved{0, 0, 10, 20}, still = moved; // the same box, but for the movement
+    XformTransformDRect(matrix, moved);
+    XformTransformDRectLinear(linear, still);
+    EXPECT_TRUE(moved.left == still.left + 500 && moved.bottom == still.bottom + 700);
+    XformInverseTransformDRect(AFFINEMATRIX(3, 1, -1, 2, 0, 0), moved = still);
+    XformInverseTransformDRectLinear(linear, still);
+    EXPECT_TRUE(moved.left == still.left && moved.bottom == still.bottom);
+
+    LINEARMATRIX made;
+    XformLinearScale(made, 2, 3);
+    XformLinearShear(made, 0.5, true);
+    AFFINEMATRIX whole;
+    XformScaleAbout(whole, {0, 0}, 2, 3);
+    XformShearAbout(whole, {0, 0}, 0.5, true);
+    EXPECT_TRUE(made.a == whole.a && made.b == whole.b && made.c == whole.c && made.d == whole.d);
+    EXPECT_FALSE(XformLinearIsIdentity(made));
+    XformLinearSetIdentity(made);
+    XformSetIdentity(whole);
+    EXPECT_TRUE(XformLinearIsIdentity(made) && XformIsIdentity(whole));
+}

@@ -12,6 +12,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
+#include <numeric>
 
 namespace
 {
@@ -243,4 +245,126 @@ TEST(CoordinateMap, OnlyPointsAndShapesFollowMeshes)
     EXPECT_EQ(PointText(shape.points), "1100,100");
     ShapeTransform(shape, rest);
     EXPECT_EQ(PointText(shape.points), "2200,200");
+}
+
+// Every function maps as the matrix of its two spaces does, and the way back leads back.
+TEST(CoordinateMap, LeadsFromEachSpaceToEachOther)
+{
+    COORDMAP map;
+    map.PushTransform(AFFINEMATRIX(3, 1, -1, 2, 50, -70));
+    map.SetWorld({4, 0, 0, 5, 11, 13});
+    map.SetDeviceMapping({2, 0, 0, 2, -9, 8});
+    using Points = void(const COORDMAP&, std::span<POINT>);
+    using Rect = void(const COORDMAP&, RECT&);
+    const struct {
+        const char* name;
+        const AFFINEMATRIX& matrix;
+        Points *points, *vectors, *pointsBack, *vectorsBack;
+        void (*vector)(const COORDMAP&, POINT&);
+        Rect *rect, *sizes, *rectBack, *sizesBack;
+    } spaces[] = {
+        {"page", map.GetStackComposite(), CoordMapModelToPage, CoordMapModelToPageVectors,
+         CoordMapPageToModel, CoordMapPageToModelVectors, CoordMapModelToPageVector,
+         CoordMapModelToPageRect, CoordMapModelToPageVectorRect, CoordMapPageToModelRect,
+         CoordMapPageToModelVectorRect},
+        {"logical", map.GetModelToLogical(), CoordMapModelToLogical, CoordMapModelToLogicalVectors,
+         CoordMapLogicalToModel, CoordMapLogicalToModelVectors, CoordMapModelToLogicalVector,
+         CoordMapModelToLogicalRect, CoordMapModelToLogicalVectorRect, CoordMapLogicalToModelRect,
+         CoordMapLogicalToModelVectorRect},
+        {"device", map.GetModelToDevice(), CoordMapModelToDevice, CoordMapModelToDeviceVectors,
+         CoordMapDeviceToModel, CoordMapDeviceToModelVectors, CoordMapModelToDeviceVector,
+         CoordMapModelToDeviceRect, CoordMapModelToDeviceVectorRect, CoordMapDeviceToModelRect,
+         CoordMapDeviceToModelVectorRect}};
+    const std::vector<POINT> start{{100, 200}, {-30, 7}, {0, 0}};
+    const RECT startBox{10, 20, 310, 90};
+    for (const auto& space : spaces) {
+        SCOPED_TRACE(space.name);
+        const LINEARMATRIX& linear = space.matrix;
+        std::vector<POINT> points = start, vectors = start, wanted = start, wantedVectors = start;
+        XformTransformPoints(space.matrix, wanted);
+        XformTransformVectors(linear, wantedVectors);
+        space.points(map, points);
+        space.vectors(map, vectors);
+        EXPECT_EQ(PointText(points), PointText(wanted));
+        EXPECT_EQ(PointText(vectors), PointText(wantedVectors));
+        POINT single = start[0];
+        space.vector(map, single);
+        EXPECT_EQ(single, wantedVectors[0]);
+        space.pointsBack(map, points);
+        space.vectorsBack(map, vectors);
+        EXPECT_EQ(PointText(points), PointText(start));
+        EXPECT_EQ(PointText(vectors), PointText(start));
+
+        RECT box = startBox, sizes = startBox, wantedBox = startBox, wantedSizes = startBox;
+        XformTransformRect(space.matrix, wantedBox);
+        XformTransformRectLinear(linear, wantedSizes);
+        space.rect(map, box);
+        space.sizes(map, sizes);
+        EXPECT_EQ(RectText(box), RectText(wantedBox));
+        EXPECT_EQ(RectText(sizes), RectText(wantedSizes));
+        XformInverseTransformRect(space.matrix, wantedBox);
+        XformInverseTransformRectLinear(linear, wantedSizes);
+        space.rectBack(map, box);
+        space.sizesBack(map, sizes);
+        EXPECT_EQ(RectText(box), RectText(wantedBox));
+        EXPECT_EQ(RectText(sizes), RectText(wantedSizes));
+    }
+}
+
+TEST(MeshLists, ChangeAtTheirEnd)
+{
+    MESHLIST list;
+    EXPECT_FALSE(MeshListRemoveLast(list));
+    MeshListReplaceLast(list, Lattice({0, 0, 10, 10}));
+    MeshListReplaceLast(list, Lattice({0, 0, 20, 20}));
+    ASSERT_EQ(list.meshes.size(), 1u);
+    EXPECT_EQ(MeshListGetAt(list, 0).width, 20);
+    EXPECT_TRUE(MeshListGetAt(list, 5).grid.empty());
+    EXPECT_EQ(list.meshes.size(), 2u);
+    MeshListTrimEmpty(list);
+    EXPECT_EQ(list.meshes.size(), 1u);
+
+    MESHWARP mesh = Lattice({0, 0, 100, 100});
+    mesh.grid[3] = {150, 120};
+    MeshMirror(mesh, true, false);
+    EXPECT_EQ(PointText(mesh.grid), "100,0 0,0 100,100 -50,120");
+    MeshMirror(mesh, false, true);
+    EXPECT_EQ(PointText(mesh.grid), "100,100 0,100 100,0 -50,-20");
+}
+
+// All that stands in records without a frame of its own comes back as it was, and takes its bytes.
+TEST(ValueRecords, ComeBackAsTheyWere)
+{
+    MemoryStream stream;
+    const std::vector<POINT> points{{1, -2}, {3, 4}};
+    const POLYLIST polygons{{{points}, {{{5, 6}}}}};
+    const LINEARMATRIX linear(1, 0.5, 0, -1);
+    const SHAPELIST shapes{
+        {ShapeInitBox(SHAPE_ELLIPSE, {0, 0, 9, 5}), ShapeInitPoints(SHAPE_POLYLINE, points, true)}};
+    std::array<uint8_t, 16> few;
+    std::array<uint8_t, 32> many;
+    std::iota(few.begin(), few.end(), uint8_t(7));
+    std::iota(many.begin(), many.end(), uint8_t(90));
+    ASSERT_TRUE(GeoPolyListWriteRecord(polygons, stream) && GeoRaw16Write(few, stream) &&
+                XformLinearWriteRecord(linear, stream) && GeoRaw32Write(many, stream) &&
+                ShapeListWriteRecord(shapes, stream) &&
+                ShapeRecWriteRecord(shapes.shapes[0], stream));
+
+    POLYLIST readPolygons;
+    LINEARMATRIX readLinear;
+    SHAPELIST readShapes;
+    SHAPEREC readShape;
+    std::array<uint8_t, 16> readFew;
+    std::array<uint8_t, 32> readMany;
+    ASSERT_TRUE(GeoPolyListReadRecord(readPolygons, stream) && GeoRaw16Read(readFew, stream) &&
+                XformLinearReadRecord(readLinear, stream) && GeoRaw32Read(readMany, stream) &&
+                ShapeListReadRecord(readShapes, stream) && ShapeRecReadRecord(readShape, stream));
+    EXPECT_EQ(stream.position, stream.bytes.size());
+    ASSERT_EQ(readPolygons.polygons.size(), 2u);
+    EXPECT_EQ(PointText(readPolygons.polygons[0].points), "1,-2 3,4");
+    EXPECT_TRUE(readFew == few && readMany == many);
+    EXPECT_TRUE(readLinear.b == 0.5 && readLinear.d == -1);
+    ASSERT_EQ(readShapes.shapes.size(), 2u);
+    EXPECT_EQ(PointText(readShapes.shapes[1].points), "1,-2 3,4");
+    EXPECT_EQ(RectText(readShape.box), "0,0 9,5");
 }
