@@ -152,5 +152,3 @@ void CRenderContext::InvertRect(const RECT& box)
     const ValueGuard inverted(rop2, uint32_t(R2_NOT));
     DrawRect(box);
 }
-
-// ---- metafiles ----

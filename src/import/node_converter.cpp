@@ -226,7 +226,8 @@ CShapeRef CNodeConverter::MakeCompound(const IMPNODE& node)
 
 XFORMENTRY CNodeConverter::MakeTransform(const IMPNODE& node, CSymbol& symbol) const
 {
-    constexpr double kRadians = 0.0017453292519444444; // of a tenth of a degree
+    // A tenth of a degree, as the programs of older drawings turned by it.
+    constexpr double kRadians = 0.0017453292519444444;
     XFORMENTRY transform;
     const auto move = [&transform](POINT by) {
         transform.tx += by.x;

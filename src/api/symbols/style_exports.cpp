@@ -10,7 +10,16 @@
 namespace
 {
 
-// With these a group recolours the fills and lines of its members.
+// The header repeats what the library's own types name.
+static_assert(FILL_KIND_TILES == uint32_t{FILL_TILED} && FILL_KIND_SOLID == uint32_t{FILL_SOLID} &&
+              FILL_KIND_HATCH == uint32_t{FILL_HATCH} &&
+              FILL_KIND_PATTERN == uint32_t{FILL_PATTERN} &&
+              FILL_KIND_GRADIENT == uint32_t{FILL_GRADIENT} &&
+              FILL_KIND_NONE == uint32_t{FILL_NONE});
+static_assert(GRADIENT_KIND_LINEAR == uint32_t{GRADIENT_LINEAR} &&
+              GRADIENT_KIND_RADIAL == uint32_t{GRADIENT_RADIAL} &&
+              GRADIENT_KIND_RECTANGULAR == uint32_t{GRADIENT_RECTANGULAR} &&
+              GRADIENT_KIND_CONICAL == uint32_t{GRADIENT_CONICAL});
 
 const CFillStyle* FillOf(HDRAWING drawing, HSYMBOL handle)
 {

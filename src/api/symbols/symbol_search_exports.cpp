@@ -10,6 +10,15 @@
 namespace
 {
 
+static_assert(SYMBOL_OTHER == uint32_t{SYMTYPE_OTHER} && SYMBOL_SHAPE == uint32_t{SYMTYPE_SHAPE} &&
+              SYMBOL_TEXT == uint32_t{SYMTYPE_TEXT} &&
+              SYMBOL_PICTURE == uint32_t{SYMTYPE_PICTURE} &&
+              SYMBOL_OBJECT == uint32_t{SYMTYPE_OBJECT} &&
+              SYMBOL_GROUP == uint32_t{SYMTYPE_GROUP} &&
+              SYMBOL_SCENE3D == uint32_t{SYMTYPE_SCENE3D} &&
+              SYMBOL_ANNOTATION == uint32_t{SYMTYPE_ANNOTATION} &&
+              SYMBOL_BLEND == uint32_t{SYMTYPE_BLEND} && SYMBOL_DATA == uint32_t{SYMTYPE_DATA});
+
 constexpr uint32_t kHiddenFlags = WALK_HIDDEN_LAYERS | WALK_HIDDEN_SYMBOLS;
 
 // The host's callback may remove or move what it likes: it gets the symbols that were there at the

@@ -9,8 +9,7 @@
 #include "geometry/shapes/shape_record.h"
 
 COutputDevice::COutputDevice(const COutputDevice& other)
-    : info(other.info), rop2(other.rop2), fillMode(other.fillMode), silhouette(other.silhouette),
-      parameter(other.parameter)
+    : info(other.info), rop2(other.rop2), fillMode(other.fillMode), silhouette(other.silhouette)
 {
 }
 

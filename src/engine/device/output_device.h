@@ -110,7 +110,6 @@ public:
     uint32_t fillMode = ALTERNATE;
     CRenderContext* context = nullptr; // the one that is drawing; null in a clone
     bool silhouette = false;           // draws shapes without their own colours
-    uint32_t parameter = 0;
 
 protected:
     COutputDevice(const COutputDevice& other); // capabilities and modes, no borrowed pointers

@@ -23,6 +23,11 @@ constexpr int32_t GeoMiddle(int32_t a, int32_t b)
 {
     return int32_t((int64_t(a) + b) / 2);
 }
+constexpr DPOINT GeoToDouble(POINT point)
+{
+    return {double(point.x), double(point.y)};
+}
+
 constexpr POINT GeoMiddle(POINT a, POINT b)
 {
     return {GeoMiddle(a.x, b.x), GeoMiddle(a.y, b.y)};

@@ -3,6 +3,7 @@
 #include "model/blends/path_splitting.h"
 
 #include "geometry/curves/bezier_flattening.h"
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/rounding.h"
 
 #include <algorithm>
@@ -20,11 +21,6 @@ POINT Truncate(DPOINT point)
 DPOINT Weigh(DPOINT a, double weightA, DPOINT b, double weightB)
 {
     return {a.x * weightA + b.x * weightB, a.y * weightA + b.y * weightB};
-}
-
-DPOINT Widen(POINT point)
-{
-    return {double(point.x), double(point.y)};
 }
 
 double MeasurePolyline(std::span<const POINT> points)
@@ -54,7 +50,7 @@ void SetLastFlag(CPolyCurveShape& out, uint8_t flag)
 // The weights are a third and two thirds to the last bit, which truncation makes visible.
 void RaiseToCubic(PATHSEGMENT& line)
 {
-    const DPOINT start = Widen(line.points[0]), end = Widen(line.points[3]);
+    const DPOINT start = GeoToDouble(line.points[0]), end = GeoToDouble(line.points[3]);
     line.points[1] = Truncate(Weigh(end, 0.3333333333333333, start, 0.6666666666666667));
     line.points[2] = Truncate(Weigh(end, 0.6666666666666666, start, 0.33333333333333337));
     line.isCurve = true;
@@ -67,7 +63,7 @@ PATHSEGMENT CutOff(PATHSEGMENT& segment, double t, uint8_t flag)
     PATHSEGMENT before = segment;
     before.endFlag = flag;
     DPOINT level[4];
-    std::ranges::transform(segment.points, level, Widen);
+    std::ranges::transform(segment.points, level, GeoToDouble);
     if (segment.isCurve) { // three rounds of de Casteljau, whose outer points are the new controls
         for (size_t round = 1; round <= 3; ++round) {
             for (size_t i = 0; i + round <= 3; ++i)

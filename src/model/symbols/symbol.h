@@ -31,7 +31,8 @@ enum SYMTYPE : uint32_t {
 
 enum BOUNDSMODE { BOUNDS_GEOMETRY = 0, BOUNDS_DRAWING = 1 };
 
-// How symbols turn and shear: a shear takes the radians themselves as its factor.
+// How symbols turn and shear: a shear takes the radians themselves as its factor. The constant is
+// not quite that of a tenth of a degree, but stored matrices have been made with it.
 constexpr double SymTenthsToRadians(ANGLE10 angle)
 {
     return (angle > 1800 ? angle - 3600 : angle) * 0.0017453292520882224;

@@ -49,15 +49,10 @@ struct ZOOM { // pixels to the unit
     double x, y;
 };
 
-DPOINT ToDouble(POINT point)
-{
-    return {double(point.x), double(point.y)};
-}
-
 void TurnBounds(RECT& box, POINT centre, double radians)
 {
     AFFINEMATRIX turn;
-    XformRotateAbout(turn, ToDouble(centre), radians);
+    XformRotateAbout(turn, GeoToDouble(centre), radians);
     XformTransformRect(turn, box);
 }
 
@@ -104,7 +99,7 @@ private:
         };
         AFFINEMATRIX placed(settings.placing.scaleX * mirror(TILE_MIRROR_X), 0, 0,
                             settings.placing.scaleY * mirror(TILE_MIRROR_Y), centre.x, centre.y);
-        if (angle != 0) XformRotateAbout(placed, ToDouble(pivot), angle);
+        if (angle != 0) XformRotateAbout(placed, GeoToDouble(pivot), angle);
         return placed;
     }
 
@@ -154,7 +149,7 @@ bool CTiledFill::DrawTiles(CRenderContext& context, const RECT& area, const PIXE
         TurnBounds(visible, middle, -angle);
     }
     AFFINEMATRIX scale;
-    XformScaleAbout(scale, ToDouble(GeoRectCentre(cell)), placing.scaleX * 0.01,
+    XformScaleAbout(scale, GeoToDouble(GeoRectCentre(cell)), placing.scaleX * 0.01,
                     placing.scaleY * 0.01);
     XformTransformRect(scale, cell);
     const ZOOM zoom(context.GetModelToDevice());

@@ -40,8 +40,9 @@ TEST(CharacterCodes, ControlCodesGetTheirMeaning)
 {
     const struct {
         uint16_t code, normalized, displayed;
-    } cases[] = {{3, 5, 3},    {13, 5, 13},  {8, 6, ' '},  {9, 9, ' '},    {12, '.', 12},
-                 {16, 16, 16}, {18, 18, 18}, {27, 27, 27}, {26, '.', '-'}, {'a', 'a', 'a'}};
+    } cases[] = {{3, 5, 3},      {13, 5, 13},     {8, 6, ' '},    {9, 9, ' '},
+                 {12, '.', 12},  {16, 16, 16},    {18, 18, 18},   {27, 27, 27},
+                 {26, '.', '-'}, {' ', ' ', ' '}, {'a', 'a', 'a'}};
     for (const auto& test : cases) {
         EXPECT_EQ(TeNormalizeChar(test.code), test.normalized) << test.code;
         EXPECT_EQ(TeDisplayCode(test.code), test.displayed) << test.code;

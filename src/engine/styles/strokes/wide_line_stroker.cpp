@@ -20,11 +20,6 @@ constexpr DPOINT Opposite(DPOINT offset)
     return {-offset.x, -offset.y};
 }
 
-constexpr DPOINT ToDPoint(POINT point)
-{
-    return {double(point.x), double(point.y)};
-}
-
 // Where the edges of two pieces meet, on the outer side of their corner and seen from there. They
 // run through `before` and `after`, the rim points. False: they are parallel.
 bool GetMiterTip(const STROKEDIRECTION& in, DPOINT before, const STROKEDIRECTION& out, DPOINT after,
@@ -115,11 +110,11 @@ void FlattenSegment(std::span<const POINT> segment, double radius, std::vector<D
     const POINT first = segment.front(), last = segment.back();
     const POINT start = segment[1], end = segment[segment.size() - 2];
     if (segment.size() == 2 || (start == first && end == last)) {
-        if (!(first == last)) out = {ToDPoint(first), ToDPoint(last)};
+        if (!(first == last)) out = {GeoToDouble(first), GeoToDouble(last)};
         return;
     }
-    const DPOINT p0 = ToDPoint(first), p3 = ToDPoint(last);
-    DPOINT p1 = ToDPoint(start), p2 = ToDPoint(end);
+    const DPOINT p0 = GeoToDouble(first), p3 = GeoToDouble(last);
+    DPOINT p1 = GeoToDouble(start), p2 = GeoToDouble(end);
     if (segment.size() == 3) {
         const DPOINT control = p1;
         p1 = {control.x + (p0.x - control.x) / 3, control.y + (p0.y - control.y) / 3};
@@ -138,12 +133,12 @@ void FlattenSegment(std::span<const POINT> segment, double radius, std::vector<D
 // Where a segment goes from its start, and where it comes from when it reaches its end.
 DPOINT GetFirstControl(std::span<const POINT> segment, const std::vector<DPOINT>& flattened)
 {
-    return segment[1] == segment.front() ? flattened[1] : ToDPoint(segment[1]);
+    return segment[1] == segment.front() ? flattened[1] : GeoToDouble(segment[1]);
 }
 DPOINT GetLastControl(std::span<const POINT> segment, const std::vector<DPOINT>& flattened)
 {
     const POINT control = segment[segment.size() - 2];
-    return control == segment.back() ? flattened[flattened.size() - 2] : ToDPoint(control);
+    return control == segment.back() ? flattened[flattened.size() - 2] : GeoToDouble(control);
 }
 
 // Whether the way from one point by way of another to a third hardly turns.
@@ -289,7 +284,7 @@ void CWideLineStroker::StrokePolyline(std::span<const POINT> points, bool closed
 {
     vertices.clear();
     for (size_t i = 0; i < points.size(); ++i) {
-        if (i == 0 || !(points[i] == points[i - 1])) vertices.push_back(ToDPoint(points[i]));
+        if (i == 0 || !(points[i] == points[i - 1])) vertices.push_back(GeoToDouble(points[i]));
     }
     const bool hasLength = vertices.size() > 1;
     MeasureDashes(true, true);
