@@ -41,11 +41,10 @@ void CDrawingText::ConvertToRich()
     // aligned, the blanks at the end count in labels only.
     const TELINE* const line = frame->block->firstLine;
     if (!hasLetters || !line) return;
-    anchor.x = GeoSaturate(int64_t{anchor.x} + start.x - frame->rect.left - line->x);
-    if (isFitted) {
-        anchor.y =
-            GeoSaturate(int64_t{anchor.y} + start.y - frame->rect.top - line->y - line->shift);
-    }
+    const int64_t x = int64_t{frame->rect.left} + line->x;
+    const int64_t y = isFitted ? int64_t{frame->rect.top} + line->y + line->shift : start.y;
+    if (x == start.x && y == start.y) return;
+    anchor = {GeoSaturate(anchor.x + start.x - x), GeoSaturate(anchor.y + start.y - y)};
     PlaceFrameless();
 }
 

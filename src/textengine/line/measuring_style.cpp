@@ -4,27 +4,29 @@
 #include "textengine/content/character_codes.h"
 #include "textengine/engine_instance.h"
 
-#include <algorithm>
-
 namespace
 {
 
 // What letters may cover around their place on the baseline. Heights are thousandths of the font
-// size, but never nothing; what lies along the line is taken as it is.
+// size, rounded to whole thousands unless that leaves nothing; what lies along the line is taken as
+// it is.
 void MeasureFontBox(TEMEASURING& measuring)
 {
     const auto& [left, top, right, bottom] = measuring.format.fontBox;
-    const int64_t em = std::max<int64_t>((int64_t(measuring.format.fontSize) + 500) / 1000, 1);
+    const int64_t fontSize = measuring.format.fontSize, em = (fontSize + 500) / 1000;
+    const auto up = [&](int64_t height) {
+        return TeSaturate(-(em != 0 ? height * em : height * fontSize / 1000));
+    };
     if (measuring.mode.IsVertical()) {
         measuring.left = TeSaturate(-int64_t(top));
         measuring.right = bottom;
-        measuring.top = TeSaturate(-right * em);
-        measuring.bottom = TeSaturate(-left * em);
+        measuring.top = up(right);
+        measuring.bottom = up(left);
     } else {
         measuring.left = left;
         measuring.right = right;
-        measuring.top = TeSaturate(-top * em);
-        measuring.bottom = TeSaturate(-bottom * em);
+        measuring.top = up(top);
+        measuring.bottom = up(bottom);
     }
 }
 
