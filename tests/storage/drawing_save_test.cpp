@@ -412,13 +412,17 @@ TEST_F(DrawingFiles, AFullDiskLeavesTheOldFile)
     }
 }
 
-// Where whole copies wait for the next load: they are named for the file's number.
-size_t CountWholeCopies(const std::string& path)
+ino_t NumberOf(const std::string& path)
 {
     struct stat info;
+    return stat(path.c_str(), &info) == 0 ? info.st_ino : 0;
+}
+
+// Where whole copies wait for the next load: they are named for the file's number.
+size_t CountWholeCopies(ino_t number)
+{
     char ending[32];
-    if (stat(path.c_str(), &info) != 0) return 0;
-    std::snprintf(ending, sizeof ending, "-%lx.qvx", static_cast<unsigned long>(info.st_ino));
+    std::snprintf(ending, sizeof ending, "-%lx.qvx", static_cast<unsigned long>(number));
     size_t count = 0;
     for (const auto& file : std::filesystem::directory_iterator("/var/tmp"))
         count += file.path().string().ends_with(ending);
@@ -451,14 +455,14 @@ TEST_F(DrawingFiles, ADiskThatFailsWhileAFileIsWrittenOverLeavesAWholeDrawing)
             if (isSaved) _exit(2);
         }));
         EXPECT_EQ(result == 2, syncs == 4) << result;
-        halfWritten += CountWholeCopies(path);
+        halfWritten += CountWholeCopies(NumberOf(path));
         CDrawingDoc drawing;
         drawing.SetPath(twin.c_str());
         ASSERT_TRUE(drawing.Load());
         const Contents found = ContentsOf(drawing);
         EXPECT_TRUE(found == kOldAndNew[0] || found == kOldAndNew[1]);
         EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
-        EXPECT_EQ(CountWholeCopies(path), 0u);
+        EXPECT_EQ(CountWholeCopies(NumberOf(path)), 0u);
     }
     EXPECT_GT(halfWritten, 0u);
 }
@@ -497,6 +501,8 @@ TEST_F(DrawingFiles, AFolderThatTakesNoNewFilesHasItsFilesWrittenInPlace)
             if (!drawing.Load()) _exit(2);
             drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
             if (!drawing.Save(RECORD_RAW_BODY)) _exit(3);
+            setenv("TMPDIR", folder.Path("missing").c_str(), 1);
+            if (!drawing.Save(RECORD_RAW_BODY)) _exit(5);
             drawing.SetPath(folder.Path("new.qvx").c_str());
             if (drawing.Save(RECORD_RAW_BODY)) _exit(4);
             drawing.ReleaseWorkingCopy();
@@ -546,16 +552,17 @@ TEST_F(DrawingFiles, AKilledSaveLeavesTheOldFileOrTheNewOne)
         close(started[0]);
         close(started[1]);
 
+        std::filesystem::remove(twin);
+        const ino_t killed = NumberOf(path);
         CDrawingDoc drawing;
         drawing.SetPath(path.c_str());
         ASSERT_TRUE(drawing.Load());
         const Contents found = ContentsOf(drawing);
         EXPECT_TRUE(found == kOldAndNew[0] || found == kOldAndNew[1]);
         EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY)); // which needs no whole copy any more
-        EXPECT_EQ(CountWholeCopies(path), 0u);
+        EXPECT_EQ(CountWholeCopies(killed), 0u);
     }
     // The next process sweeps the folders. This one does so again under other names.
-    std::filesystem::remove(folder.Path("twin.qvx"));
     const std::string left = folder.Path("./drawing.qvx");
     setenv("TMPDIR", temporary.Path(".").c_str(), 1);
     CDrawingDoc next;

@@ -113,12 +113,14 @@ bool CDrawingDoc::WriteRecordFile(uint32_t flags, const std::string& target)
     return isWritten;
 }
 
-// The full disk may be that of the temporary folder alone. Nothing stays beside the target.
+// The full disk may be that of the temporary folder alone: the working copy then stands where the
+// new file does, and no longer than the save takes.
 bool CDrawingDoc::WriteWithCopyBeside(uint32_t flags, const std::string& target)
 {
     rootStorage.reset();
+    const std::string folder = CFileReplacement(lock).FindFolder(target);
     const bool isWritten =
-        workingCopy.CreateIn(FolderOf(FollowLinks(target))) && WriteRecordFile(flags, target);
+        !folder.empty() && workingCopy.CreateIn(folder) && WriteRecordFile(flags, target);
     rootStorage.reset();
     workingCopy.Delete();
     if (!isWritten) SetLastError(ERROR_DISK_FULL);

@@ -47,6 +47,17 @@ bool IsHalfWritten(const Descriptor& file)
            std::ranges::equal(head, kHalfWritten);
 }
 
+// Finds the file itself, also where the last name is a link to one that isn't there yet.
+std::string FollowLinks(const std::string& path)
+{
+    constexpr int kMostLinks = 40; // a ring of links is no file
+    std::filesystem::path file = NativePath(path.c_str());
+    std::error_code error;
+    for (int i = 0; i < kMostLinks && std::filesystem::is_symlink(file, error); ++i)
+        file = file.parent_path() / std::filesystem::read_symlink(file, error);
+    return file.string();
+}
+
 bool IsSameFile(const struct stat& a, const struct stat& b)
 {
     return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
@@ -85,16 +96,6 @@ bool WriteHead(const Descriptor& file, std::span<const char> head)
 
 } // namespace
 
-std::string FollowLinks(const std::string& path)
-{
-    constexpr int kMostLinks = 40; // a ring of links is no file
-    std::filesystem::path file = NativePath(path.c_str());
-    std::error_code error;
-    for (int i = 0; i < kMostLinks && std::filesystem::is_symlink(file, error); ++i)
-        file = file.parent_path() / std::filesystem::read_symlink(file, error);
-    return file.string();
-}
-
 // ---- the lock ----
 
 void CFileLock::Lock(const std::string& path)
@@ -132,6 +133,12 @@ bool CFileReplacement::Begin(const std::string& newTarget)
     return CreateBeside() || written.CreateLasting();
 }
 
+std::string CFileReplacement::FindFolder(const std::string& newTarget)
+{
+    if (!Begin(newTarget)) return "";
+    return isBeside ? FolderOf(target) : GetLastingFolder();
+}
+
 // With all that the old file has beside its bytes. False: only its own place will do.
 bool CFileReplacement::CreateBeside()
 {
@@ -155,12 +162,12 @@ bool CFileReplacement::Commit()
     const Descriptor& file = written.GetFile();
     if (fsync(file.Number()) != 0) return FailWithErrno(target);
     if (!isBeside) return WriteOver();
-    const std::string earlierCopy = FindWholeFile(target);
+    const std::string earlierCopy = old ? NameOfCopy(old) : ""; // that a killed save has left
     file.Lock(LOCK_EX);
     Descriptor placed = written.PutInPlaceOf(target);
     if (!placed) return false;
     lock.Take(std::move(placed));
-    if (earlierCopy != target) unlink(earlierCopy.c_str());
+    unlink(earlierCopy.c_str());
     return true;
 }
 

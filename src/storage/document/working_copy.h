@@ -32,7 +32,8 @@ public:
     // The lock is the document's, on its file. A successful Commit puts it on the target.
     explicit CFileReplacement(CFileLock& lock) : lock(lock) {}
 
-    bool Begin(const std::string& newTarget); // false: the target can't be written
+    bool Begin(const std::string& newTarget);             // false: the target can't be written
+    std::string FindFolder(const std::string& newTarget); // in which the new file begins, or empty
     const std::string& GetPath() const { return written.GetPath(); }
     const Descriptor& GetFile() const { return written.GetFile(); }
     bool Commit(); // after whoever wrote the new file has closed it
@@ -49,7 +50,5 @@ private:
     bool isBeside = false;
 };
 
-// Finds the file itself, also where the last name is a link to one that isn't there yet.
-std::string FollowLinks(const std::string& path);
 // Finds the file to read in place of one that a killed save has left half written.
 std::string FindWholeFile(const std::string& path);
