@@ -8,6 +8,8 @@
 #include <chrono>
 #include <csignal>
 #include <fcntl.h>
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
@@ -514,6 +516,29 @@ TEST_F(DrawingFiles, AFolderThatTakesNoNewFilesHasItsFilesWrittenInPlace)
         saved.SetPath(path.c_str());
         EXPECT_TRUE(saved.Load());
     }
+}
+
+TEST_F(DrawingFiles, AFileThatAContainerHasFromItsHostIsWrittenInPlace)
+{
+    const std::string ofHost = folder.Path("host.qvx");
+    WriteRecordFile(path, {{40, "old"}});
+    WriteRecordFile(ofHost, {{40, "of the host"}});
+    const std::string before = ReadWholeFile(ofHost);
+    constexpr int kNotAllowed = 77;
+    const int result = WaitFor(StartProcess([&] {
+        if (unshare(CLONE_NEWNS) != 0 ||
+            mount("none", "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
+            mount(ofHost.c_str(), path.c_str(), nullptr, MS_BIND, nullptr) != 0) {
+            _exit(kNotAllowed);
+        }
+        CDrawingDoc drawing;
+        drawing.SetPath(path.c_str());
+        if (!drawing.Load() || !drawing.Save(RECORD_RAW_BODY)) _exit(1);
+        drawing.ReleaseWorkingCopy();
+    }));
+    if (result == kNotAllowed) GTEST_SKIP() << "no mounts here";
+    EXPECT_EQ(result, 0);
+    EXPECT_NE(ReadWholeFile(ofHost), before);
 }
 
 TEST_F(DrawingFiles, AKilledSaveLeavesTheOldFileOrTheNewOne)

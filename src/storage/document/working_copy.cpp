@@ -71,6 +71,14 @@ bool HasName(const Descriptor& file, const std::string& name)
            IsSameFile(info, named);
 }
 
+// Containers see single files of their host in this way. No other file can take the place.
+bool IsMountedAlone(const Descriptor& file)
+{
+    struct statx info;
+    return statx(file.Number(), "", AT_EMPTY_PATH, 0, &info) == 0 &&
+           info.stx_attributes & STATX_ATTR_MOUNT_ROOT;
+}
+
 // Copies access lists and other attributes. False: a list can't be kept.
 bool CopyAttributes(const Descriptor& from, const Descriptor& to)
 {
@@ -144,8 +152,10 @@ bool CFileReplacement::CreateBeside()
 {
     struct stat info;
     if (!old) return isBeside = written.CreateBeside(target);
-    if (fstat(old.Number(), &info) != 0 || !S_ISREG(info.st_mode) || info.st_nlink > 1)
+    if (fstat(old.Number(), &info) != 0 || !S_ISREG(info.st_mode) || info.st_nlink > 1 ||
+        IsMountedAlone(old)) {
         return false;
+    }
     if (!written.CreateBeside(target)) return false;
     const Descriptor& file = written.GetFile();
     struct stat own;
