@@ -8,6 +8,7 @@
 #include "storage/stream/record_stream.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <memory>
 #include <utility>
 
@@ -41,14 +42,30 @@ void ApiCreatePageContainer(CDrawingDoc& drawing, PAGEROLE role)
     drawing.contents.Insert(std::move(container));
 }
 
-// Where the system has no reason for a failure, the bytes are it.
-bool Load(CDrawingDoc& drawing, std::span<LOADFILTER> filter = {},
-          const uint32_t* thumbnailStart = nullptr, uint32_t thumbnailCount = 0)
+std::filesystem::file_time_type GetTimeOfChange(const std::string& path)
 {
-    SetLastError(0);
-    if (drawing.Load(filter, thumbnailStart, thumbnailCount)) return true;
-    if (GetLastError() == 0) SetLastError(ERROR_INVALID_DATA);
-    return false;
+    std::error_code error;
+    return std::filesystem::last_write_time(path, error);
+}
+
+// A file that another process writes over in the meantime is read again. Null for a failure; where
+// the system has no reason for that, the bytes are it.
+std::unique_ptr<CDrawingDoc> Load(const std::string& path, std::span<LOADFILTER> filter = {},
+                                  const uint32_t* thumbnailStart = nullptr,
+                                  uint32_t thumbnailCount = 0)
+{
+    constexpr int kMostReadings = 8; // it may do so without end
+    for (int readings = 1;; ++readings) {
+        const auto changed = GetTimeOfChange(path);
+        auto drawing = std::make_unique<CDrawingDoc>();
+        drawing->SetPath(path.c_str());
+        SetLastError(0);
+        const bool isLoaded = drawing->Load(filter, thumbnailStart, thumbnailCount);
+        if (readings < kMostReadings && GetTimeOfChange(path) != changed) continue;
+        if (isLoaded) return drawing;
+        if (GetLastError() == 0) SetLastError(ERROR_INVALID_DATA);
+        return nullptr;
+    }
 }
 
 // Every drawing has pages. Where there are none, a wrong bit hides them.
@@ -83,15 +100,16 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
         LoadReport report;
         if (!params || !params->path) return nullptr;
         const int64_t size = SizeOfFile(params->path);
-        auto drawing = std::make_unique<CDrawingDoc>();
-        drawing->SetPath(params->path);
+        std::unique_ptr<CDrawingDoc> drawing;
         report.Begin(size > 0 ? uint64_t(size) : 0);
         if (!params->createIfMissing || size != 0) {
-            const bool isLoaded = Load(*drawing);
+            drawing = Load(AbsolutePath(params->path));
             if (report.IsCancelled()) SetLastError(ERROR_CANCELLED);
-            if (!isLoaded || report.IsCancelled()) return nullptr;
+            if (!drawing || report.IsCancelled()) return nullptr;
             if (!HasPages(*drawing)) drawing->SetDamaged();
         } else {
+            drawing = std::make_unique<CDrawingDoc>();
+            drawing->SetPath(params->path);
             drawing->contents.Insert(std::make_unique<CThumbnailSet>()); // DrawThumbnail's place
             ApiCreatePageContainer(*drawing, PAGEROLE_PAGES);
             ApiCreatePageContainer(*drawing, PAGEROLE_BACKGROUND);
@@ -106,11 +124,11 @@ HDRAWING LoadThumbnail(const char* path)
 {
     return ApiCall(HDRAWING{}, [&]() -> HDRAWING {
         if (!path) return nullptr;
-        auto drawing = std::make_unique<CDrawingDoc>();
-        drawing->SetPath(path);
         LOADFILTER onlyThumbnails[] = {{CONTENT_THUMBNAILS, 2}};
         const uint32_t firstPage = 0;
-        if (!Load(*drawing, onlyThumbnails, &firstPage, 1)) {
+        std::unique_ptr<CDrawingDoc> drawing =
+            Load(AbsolutePath(path), onlyThumbnails, &firstPage, 1);
+        if (!drawing) {
             if (CRecordInput().OpenFile(path)) SetLastError(0); // older drawings have none
             return nullptr;
         }

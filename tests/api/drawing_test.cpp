@@ -5,6 +5,7 @@
 #include "storage/stream/chunk_stream.h"
 
 #include <algorithm>
+#include <functional>
 #include <sys/stat.h>
 #include <vector>
 
@@ -392,6 +393,38 @@ TEST_F(HostStoresDrawings, WhileItsCallbackOpensOthers)
     char price[8] = "";
     GetProperty(saved, SymbolFromName(saved, "red"), "price", price, sizeof price);
     EXPECT_STREQ(price, "12");
+}
+
+TEST_F(HostStoresDrawings, AndGetsOneOfTwoThatAreWrittenInOnePlace)
+{
+    constexpr int kNotes = 20;
+    const std::string path = folder.Path("shared.qvx");
+    std::string files[2];
+    for (int i = 0; i < 2; ++i) {
+        const std::string note(20000, char('a' + i));
+        for (int number = 0; number < kNotes; ++number)
+            SetProperty(drawing, Find("red"), std::to_string(number).c_str(), note.c_str());
+        ASSERT_EQ(SaveDrawing(drawing, path.c_str(), SAVE_VERSION_2), 1);
+        files[i] = ReadWholeFile(path);
+    }
+    FreeAllDrawings();
+    WriteWholeFile(path, files[0]);
+    std::function<void()> writeOver = [&] { WriteWholeFile(path, files[1]); };
+    SetLoadStatusCallback(
+        [](uint32_t percent, uintptr_t write) -> int32_t {
+            auto& waiting = *reinterpret_cast<std::function<void()>*>(write);
+            if (percent > 50 && waiting) std::exchange(waiting, nullptr)();
+            return 0;
+        },
+        reinterpret_cast<uintptr_t>(&writeOver), 1);
+    const HDRAWING loaded = LoadDrawing(path.c_str());
+    EXPECT_FALSE(writeOver);
+    for (int number = 0; number < kNotes; ++number) {
+        char note[8] = "";
+        GetProperty(loaded, SymbolFromName(loaded, "red"), std::to_string(number).c_str(), note,
+                    sizeof note);
+        EXPECT_STREQ(note, "bbbbbbb");
+    }
 }
 
 TEST_F(HostStoresDrawings, WithThumbnailsThatOpenAndEndAlone)

@@ -24,8 +24,8 @@ private:
 // attributes.
 //
 // Where that can't be, because the folder takes no new files, the owner would change or the file
-// has other names or is a mount of its own, the target is written over. A whole copy stays elsewhere until the target is
-// whole itself, and the next load finds it.
+// has other names or is a mount of its own, the target is written over. A whole copy stays
+// elsewhere until the target is whole itself, and the next load finds it.
 class CFileReplacement
 {
 public:
