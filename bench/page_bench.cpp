@@ -1,7 +1,8 @@
 // What a host waits for with a page of 100,000 mixed shapes: loading, drawing it fitted and at
 // 400 %, asking for the symbol at a point, saving. Cairo draws the same shapes with antialiasing
 // off. The argument is how many pixels a shape measures when the page is fitted. And a map of a
-// million shapes, of which the window shows the middle: beside it the shapes in there alone.
+// million shapes, of which the window shows the middle: beside it the shapes in there alone. At
+// last what each edit of the page costs.
 #include "api/drawing_lookup.h"
 #include "cairo_page.h"
 #include "engine/engine_start.h"
@@ -18,6 +19,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <numbers>
@@ -335,5 +337,152 @@ void BM_Save(benchmark::State& state)
     FreeDrawing(drawing);
 }
 BENCHMARK(BM_Save)->Arg(12)->Unit(benchmark::kMillisecond);
+
+// A page that was drawn, and its symbols in any order.
+struct EditedPage {
+    EditedPage() : drawing(LoadDrawing(file.path.c_str()))
+    {
+        const auto collect = [](HSYMBOL symbol, uintptr_t list) -> int32_t {
+            reinterpret_cast<std::vector<HSYMBOL>*>(list)->push_back(symbol);
+            return 0;
+        };
+        EnumSymbols(drawing, collect, uintptr_t(&symbols), WALK_CURRENT_LAYER);
+        std::shuffle(symbols.begin(), symbols.end(), random);
+        surface.Draw(drawing, 0);
+        surface.Draw(drawing, 0);
+    }
+    ~EditedPage() { FreeDrawing(drawing); }
+
+    HSYMBOL Any() { return symbols[random() % symbols.size()]; }
+    RECT MoveAny() // answers where it was and is
+    {
+        const HSYMBOL symbol = Any();
+        const POINT offset{random() % 2 ? 5 : -5, 3};
+        RECT before, after;
+        GetSymbolRect(drawing, symbol, &before);
+        MoveSymbol(drawing, symbol, &offset);
+        GetSymbolRect(drawing, symbol, &after);
+        return {std::min(before.left, after.left), std::min(before.top, after.top),
+                std::max(before.right, after.right), std::max(before.bottom, after.bottom)};
+    }
+    bool Paint(const RECT& clip, uint32_t percentage = 0)
+    {
+        return DrawPage(drawing, surface.dc, &kTarget, &clip, nullptr, DRAWOPTION_OWN_STYLES,
+                        (percentage ? VIEW_PERCENTAGE : VIEW_FIT) | VIEW_CENTRE, percentage) != 0;
+    }
+
+    const DrawingFile file{12};
+    const HDRAWING drawing;
+    std::vector<HSYMBOL> symbols;
+    std::mt19937 random{3};
+    Surface surface;
+};
+
+void BM_MoveAndFind(benchmark::State& state)
+{
+    EditedPage page;
+    for (auto _ : state) {
+        const RECT place = page.MoveAny();
+        const POINT middle{(place.left + place.right) / 2, (place.top + place.bottom) / 2};
+        benchmark::DoNotOptimize(SymbolFromPoint(page.drawing, &middle, nullptr, nullptr));
+    }
+}
+void BM_MoveAndPaint(benchmark::State& state)
+{
+    EditedPage page;
+    for (auto _ : state) {
+        if (!page.Paint(page.MoveAny())) state.SkipWithError("the page can't be drawn");
+    }
+}
+void BM_PaintEmptyPlace(benchmark::State& state)
+{
+    EditedPage page;
+    constexpr RECT kCorner{2, 2, 20, 20}; // the page fills the middle half of the window
+    page.Paint(kCorner, 50);
+    for (auto _ : state) {
+        if (!page.Paint(kCorner, 50)) state.SkipWithError("the page can't be drawn");
+    }
+}
+BENCHMARK(BM_MoveAndFind)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BM_MoveAndPaint)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BM_PaintEmptyPlace)->Unit(benchmark::kMicrosecond);
+
+// Each call has a symbol of its own, and a copy to put beside it or in its place.
+void Edit(benchmark::State& state, int32_t (*edit)(HDRAWING drawing, HSYMBOL symbol, HSYMBOL copy))
+{
+    EditedPage page;
+    const auto count = size_t(state.max_iterations);
+    std::vector<HSYMBOL> copies;
+    for (size_t i = 0; i < count; ++i)
+        copies.push_back(CopySymbol(page.Any()));
+    size_t next = 0;
+    for (auto _ : state) {
+        if (!edit(page.drawing, page.symbols[next], copies[next])) state.SkipWithError("no edit");
+        ++next;
+    }
+}
+constexpr int kEdits = 5000;
+#define EDIT(name, call)                                                                           \
+    BENCHMARK_CAPTURE(                                                                             \
+        Edit, name,                                                                                \
+        [](HDRAWING drawing, HSYMBOL symbol, HSYMBOL copy) { return (void)copy, call; })           \
+        ->Iterations(kEdits)                                                                       \
+        ->Unit(benchmark::kMicrosecond)
+EDIT(Remove, RemoveSymbol(drawing, 1, 1, symbol));
+EDIT(Insert, InsertSymbol(drawing, 1, 1, copy, symbol));
+EDIT(Replace, ReplaceSymbol(drawing, 1, 1, symbol, copy, 0));
+EDIT(ToTop, MoveSymbolToTop(drawing, symbol));
+EDIT(ToBottom, MoveSymbolToBottom(drawing, symbol));
+EDIT(StepUp, StepSymbolUp(drawing, symbol));
+EDIT(IsValid, IsValidSymbol(drawing, symbol));
+#undef EDIT
+
+// Every second search follows a change of another symbol's name or number.
+void BM_SymbolFromID(benchmark::State& state)
+{
+    EditedPage page;
+    for (size_t i = 0; i < page.symbols.size(); ++i)
+        SetSymbolID(page.drawing, page.symbols[i], uint32_t(i));
+    SymbolFromID(page.drawing, 0);
+    for (auto _ : state) {
+        const uint32_t id = uint32_t(page.random() % page.symbols.size());
+        if (SymbolFromID(page.drawing, id) != page.symbols[id]) state.SkipWithError("not found");
+        if (id % 2) SetSymbolID(page.drawing, page.symbols[id], id);
+    }
+}
+void BM_SymbolFromName(benchmark::State& state)
+{
+    EditedPage page;
+    for (size_t i = 0; i < page.symbols.size(); ++i)
+        SetSymbolName(page.drawing, page.symbols[i], std::to_string(i).c_str());
+    SymbolFromName(page.drawing, "0");
+    for (auto _ : state) {
+        const size_t i = page.random() % page.symbols.size();
+        const std::string name = std::to_string(i);
+        if (SymbolFromName(page.drawing, name.c_str()) != page.symbols[i]) {
+            state.SkipWithError("not found");
+        }
+        if (i % 2) SetSymbolName(page.drawing, page.symbols[i], name.c_str());
+    }
+}
+BENCHMARK(BM_SymbolFromID)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BM_SymbolFromName)->Unit(benchmark::kMicrosecond);
+
+void BM_FreeAfterEdits(benchmark::State& state)
+{
+    for (auto _ : state) {
+        state.PauseTiming();
+        {
+            EditedPage page;
+            for (int i = 0; i < 100; ++i)
+                page.Paint(page.MoveAny());
+            state.ResumeTiming();
+            FreeDrawing(page.drawing);
+            state.PauseTiming();
+        }
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(BM_FreeAfterEdits)->Iterations(10)->Unit(benchmark::kMillisecond);
 
 } // namespace

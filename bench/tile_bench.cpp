@@ -34,7 +34,7 @@ CSymbol* NewFigure(CShape* shape, const COLORVALUE& color)
 CTiledFill MakeFill(bool hasBackground)
 {
     constexpr int32_t kEnd = kSide * kUnits;
-    const CRefHandle<CGroupSymbol> tile(new CGroupSymbol);
+    const auto tile = MakeRef<CGroupSymbol>();
     tile->children.AddTail(NewFigure(new CEllipseShape({0, 0, kEnd, kEnd}), GreBlue));
     tile->children.AddTail(NewFigure(new CRectShape({400, 400, 1200, 1200}), GreRed));
     tile->children.AddTail(NewFigure(new CEllipseShape({600, 600, 1000, 1000}), GreWhite));
