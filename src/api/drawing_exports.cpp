@@ -32,8 +32,11 @@ RECT ShowingPart(const CRenderContext& context, const RECT& content)
     RECT device = GeoRectOf(context.GetDevice()->GetClipBox());
     device = {GeoSaturate(device.left - int64_t(2)), GeoSaturate(device.top - int64_t(2)),
               GeoSaturate(device.right + int64_t(2)), GeoSaturate(device.bottom + int64_t(2))};
-    RECT showing;
-    return GeoIntersectRect(content, FromDevice(context, device), showing) ? showing : content;
+    const RECT part = FromDevice(context, device);
+    RECT showing, drawn = content;
+    if (GeoIntersectRect(content, part, showing)) return showing;
+    CoordMapModelToDeviceRect(context, drawn); // there is no way back from a scale of 0
+    return GeoRectsTouch(drawn, device) ? content : part;
 }
 
 void PaintBackground(CRenderContext& context, const RECT& target, const CPage& page,
