@@ -48,7 +48,7 @@ CPage& AddPage(CPageContainer& pages, const char* name, SIZE size, const COLORVA
     page.setup.Set(0, size, {margin, margin, size.cx - margin, size.cy - margin}, CPageSetup());
     const CSolidFill fill(paper);
     page.SetFillStyle(&fill, 0);
-    SetName(page.properties, name);
+    SetName(page.ChangeProperties(), name);
     pages.currentPage = 0;
     Add(AddLayer(page, "Paper"), new CRectShape({0, 0, size.cx, size.cy}), fill, kNoOutline);
     return page;
@@ -57,7 +57,7 @@ CPage& AddPage(CPageContainer& pages, const char* name, SIZE size, const COLORVA
 CSymbolList& AddLayer(CPage& page, const char* name)
 {
     CLayer& layer = page.AddLayer();
-    SetName(layer.properties, name);
+    SetName(layer.ChangeProperties(), name);
     page.currentLayer = int32_t(page.layers.size()) - 1;
     return layer.symbols;
 }
@@ -66,7 +66,7 @@ CGroupSymbol& AddGroup(CSymbolList& list, const char* name)
 {
     auto* const group = new CGroupSymbol;
     list.AddTail(group);
-    SetName(group->properties, name);
+    SetName(group->ChangeProperties(), name);
     return *group;
 }
 
@@ -84,12 +84,12 @@ void Add(CSymbolList& list, CSymbol* symbol, const CFillStyle& fill, const CLine
     list.AddTail(symbol);
     symbol->SetLineStyle(&line, 0);
     symbol->SetFillStyle(&fill, 0);
-    SetName(symbol->properties, name);
+    SetName(symbol->ChangeProperties(), name);
 }
 
 void SetNumber(CSymbol& symbol, int number)
 {
-    symbol.properties.SetTextByName("symbol_id", std::to_string(number).c_str());
+    symbol.ChangeProperties().SetTextByName("symbol_id", std::to_string(number).c_str());
 }
 
 POINT PointAt(POINT centre, double radius, double degrees)

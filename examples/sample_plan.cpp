@@ -336,7 +336,7 @@ void AddCallout(CSymbolList& list, const char* words, POINT target, POINT end)
     const CArrowheads arrow(2, 0);
     auto* const callout = new CCalloutSymbol(At(target.x, target.y), At(end.x, end.y), 3);
     list.AddTail(callout);
-    callout->properties.SetText(PROPID_NAME, words);
+    callout->ChangeProperties().SetText(PROPID_NAME, words);
     callout->hasBar = true;
     callout->SetLineStyle(&line, 0);
     callout->SetLineEndStyle(&arrow, 0);

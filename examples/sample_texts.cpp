@@ -41,7 +41,7 @@ CDrawingText& AddText(CSymbolList& list, const char* name, TEXTFORMAT format, PO
     auto* const symbol = new CTextSymbol(text);
     text->format = std::move(format);
     text->anchor = anchor;
-    symbol->properties.SetText(PROPID_NAME, name);
+    symbol->ChangeProperties().SetText(PROPID_NAME, name);
     list.AddTail(symbol);
     return *text;
 }

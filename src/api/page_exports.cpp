@@ -34,7 +34,7 @@ bool CopyName(const CStyledContainer* item, char* name, int32_t size)
 {
     std::string text;
     if (!item || !name) return false;
-    if (!item->properties.GetText(PROPID_NAME, text)) return false;
+    if (!item->GetProperties().GetText(PROPID_NAME, text)) return false;
     lstrcpynA(name, text.c_str(), size);
     return true;
 }

@@ -36,7 +36,7 @@ void SetStyles(CSymbol& symbol, COLORREF color, uint32_t mask)
     symbol.SetLineStyle(GreNoLine, mask);
     symbol.SetLineEndStyle(nullptr, mask);
     symbol.SetEffectStyle(nullptr, mask);
-    symbol.properties.SetNumber(PROPID_FLAG1, 1);
+    symbol.ChangeProperties().SetNumber(PROPID_FLAG1, 1);
 }
 
 CSymbolRef MakeText(const std::string& characters, COLORREF color)
@@ -87,7 +87,7 @@ CRefHandle<CGroupSymbol> ImpMakeDimensionLabel(const CSymbol& line, const IMPNOD
     auto label = MakeRef<CGroupSymbol>();
     label->children.AddTail(box.Get());
     label->children.AddTail(text.Get());
-    label->properties.SetText(kLabelText, characters.c_str());
+    label->ChangeProperties().SetText(kLabelText, characters.c_str());
     XFORMENTRY placed;
     XformRotateAbout(placed, {0, 0}, GetAngle(from, to));
     placed.tx = GeoMiddle(from.x, to.x);

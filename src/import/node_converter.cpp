@@ -89,9 +89,9 @@ CRefHandle<CGroupSymbol> CNodeConverter::ConvertForText(const IMPNODE& node, boo
 void CNodeConverter::Name(CSymbol& symbol, const IMPNODE& node)
 {
     if (node.flags & NODE_NUMBER_AS_NAME) {
-        symbol.properties.SetNumber(PROPID_NAME, node.number);
+        symbol.ChangeProperties().SetNumber(PROPID_NAME, node.number);
     } else if (!node.name.empty()) {
-        symbol.properties.SetText(PROPID_NAME, node.name.c_str());
+        symbol.ChangeProperties().SetText(PROPID_NAME, node.name.c_str());
     }
 }
 

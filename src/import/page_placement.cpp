@@ -148,7 +148,8 @@ void CPagePlacement::FinishLayer(CLayer& target, const OLDERLAYER& record) const
     const CSolidFill fill(ImpToColor(record.color));
     target.SetLineStyle(&line, record.styleMask);
     target.SetFillStyle(&fill, record.styleMask);
-    target.properties.SetNumber(PROPID_FLAG1, record.flag);
+    target.ChangeProperties().SetNumber(PROPID_FLAG1, record.flag);
     target.SetVisible(record.isVisible);
-    target.properties.SetText(PROPID_NAME, record.name.empty() ? nullptr : record.name.c_str());
+    target.ChangeProperties().SetText(PROPID_NAME,
+                                      record.name.empty() ? nullptr : record.name.c_str());
 }

@@ -34,7 +34,7 @@ inline CShapeSymbol* NewSymbol(CShape* shape, COLORREF fill, const char* name)
     const CSolidFill solid(ColorRGB(uint8_t(fill), uint8_t(fill >> 8), uint8_t(fill >> 16)));
     symbol->SetLineStyle(GreBlackHairline, 0);
     symbol->SetFillStyle(&solid, 0);
-    symbol->properties.SetText(PROPID_NAME, name);
+    symbol->ChangeProperties().SetText(PROPID_NAME, name);
     return symbol;
 }
 
@@ -54,11 +54,11 @@ protected:
         CPage& page = container->AddPage();
         container->currentPage = 0;
         page.currentLayer = 0;
-        page.properties.SetText(PROPID_NAME, "first page");
+        page.ChangeProperties().SetText(PROPID_NAME, "first page");
         page.SetFillStyle(GreWhiteFill, 0);
 
         CLayer& front = page.AddLayer();
-        front.properties.SetText(PROPID_NAME, "front");
+        front.ChangeProperties().SetText(PROPID_NAME, "front");
         front.symbols.AddTail(NewSymbol(NewSquare(0, 0), kRed, "red"));
         front.symbols.AddTail(NewSymbol(NewSquare(2, 0), kGreen, "green"));
         const RECT middle{2 * kInch + kInch / 4, kInch / 4, 2 * kInch + kInch * 3 / 4,
@@ -66,11 +66,11 @@ protected:
         front.symbols.AddTail(NewSymbol(new CEllipseShape(middle), kBlue, "blue"));
 
         auto* group = new CGroupSymbol;
-        group->properties.SetText(PROPID_NAME, "group");
+        group->ChangeProperties().SetText(PROPID_NAME, "group");
         group->children.AddTail(NewSymbol(NewSquare(0, 2), kRed, "left"));
         group->children.AddTail(NewSymbol(NewSquare(1, 2), kGreen, "right"));
         CLayer& notes = page.AddLayer();
-        notes.properties.SetText(PROPID_NAME, "notes");
+        notes.ChangeProperties().SetText(PROPID_NAME, "notes");
         notes.symbols.AddTail(group);
 
         CLayer& hidden = page.AddLayer();

@@ -237,7 +237,7 @@ std::vector<std::string> NamesOf(HDRAWING drawing)
         drawing,
         [](HSYMBOL symbol, uintptr_t list) -> int32_t {
             const auto* object = reinterpret_cast<CSymbol*>(symbol);
-            object->properties.GetText(
+            object->GetProperties().GetText(
                 PROPID_NAME, reinterpret_cast<std::vector<std::string>*>(list)->emplace_back());
             return 0;
         },

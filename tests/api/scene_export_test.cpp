@@ -86,7 +86,7 @@ TEST_F(ConvertedScenes, LookTheSameInTheirPlaces)
     list.AddTail(ring);
     list.AddTail(lined);
     list.AddTail(group);
-    list.GetHead()->symbol->properties.SetTextByName("made by", "a host");
+    list.GetHead()->symbol->ChangeProperties().SetTextByName("made by", "a host");
 
     const MemoryBlock scenes(SymListToGlobal(list, 0, 0));
     const std::string before = scenes.GetBytes();
@@ -96,7 +96,7 @@ TEST_F(ConvertedScenes, LookTheSameInTheirPlaces)
     EXPECT_EQ(PictureOf(flat), PictureOf(list));
 
     std::string value;
-    EXPECT_TRUE(flat.GetHead()->symbol->properties.GetTextByName("made by", value));
+    EXPECT_TRUE(flat.GetHead()->symbol->GetProperties().GetTextByName("made by", value));
     EXPECT_EQ(value, "a host");
     ASSERT_GT(flat.GetCount(), 10u);
     for (const CSymbol& symbol : flat)

@@ -22,7 +22,7 @@ protected:
             drawing,
             [](HSYMBOL symbol, uintptr_t text) -> int32_t {
                 std::string name;
-                reinterpret_cast<CSymbol*>(symbol)->properties.GetText(PROPID_NAME, name);
+                reinterpret_cast<CSymbol*>(symbol)->GetProperties().GetText(PROPID_NAME, name);
                 reinterpret_cast<std::string*>(text)->append(name + " ");
                 return 0;
             },

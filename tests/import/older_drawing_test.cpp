@@ -110,7 +110,7 @@ TEST_F(OlderDrawings, BecomeSymbolsThatCanBeSaved)
         const std::vector<CSymbol*> symbols = Symbols();
         ASSERT_EQ(symbols.size(), 5);
         std::string name;
-        EXPECT_TRUE(symbols[0]->properties.GetText(PROPID_NAME, name));
+        EXPECT_TRUE(symbols[0]->GetProperties().GetText(PROPID_NAME, name));
         EXPECT_EQ(name, "a box");
         EXPECT_EQ(symbols[0]->GetGeometryBounds(),
                   (RECT{kInch - 635, -635, 2 * kInch + 635, kInch + 635}));
@@ -182,7 +182,7 @@ TEST_F(OlderDrawings, ShowLengthsOnTheirLines)
         ASSERT_EQ(symbols.size(), 3);
         auto& label = dynamic_cast<CGroupSymbol&>(*symbols[1]);
         std::string length;
-        EXPECT_TRUE(label.properties.GetText(201, length));
+        EXPECT_TRUE(label.GetProperties().GetText(201, length));
         EXPECT_EQ(length, label.children.GetTail()->symbol->GetTextObject()->GetText());
         EXPECT_EQ(std::atof(length.c_str()), 2) << length;
         const POINT centre = GeoRectCentre(label.GetBounds());
@@ -207,7 +207,7 @@ TEST_F(OlderDrawings, LieOnThePagesThatTheyReach)
     EXPECT_EQ(Symbols(1)[0]->GetGeometryBounds().left, -5291);
     EXPECT_EQ(Pages().pages[0]->setup.size.cx, 52916);
     std::string name;
-    EXPECT_TRUE(Pages().pages[1]->layers[0]->properties.GetText(PROPID_NAME, name));
+    EXPECT_TRUE(Pages().pages[1]->layers[0]->GetProperties().GetText(PROPID_NAME, name));
     EXPECT_EQ(name, "front");
 
     HookRegister<CancelHook>(HOOK_IMPORT_FLAGS, [] { return uint16_t{1}; });
@@ -294,7 +294,7 @@ TEST_F(OlderDrawings, AreExchangedWithoutTheirPages)
     std::string names;
     for (const CSymbol& symbol : list) {
         std::string name;
-        EXPECT_TRUE(symbol.properties.GetText(PROPID_NAME, name));
+        EXPECT_TRUE(symbol.GetProperties().GetText(PROPID_NAME, name));
         names += name + ", ";
     }
     EXPECT_EQ(names, "first page, second page, ");

@@ -20,8 +20,9 @@ CTextObject* TextOf(HDRAWING drawing, HSYMBOL handle)
 // "Name" in any case is the symbol's name.
 bool FindProperty(const CSymbol& symbol, const char* property, std::string& text)
 {
-    return _stricmp(property, kNameProperty) == 0 ? symbol.properties.GetText(PROPID_NAME, text)
-                                                  : symbol.properties.GetTextByName(property, text);
+    return _stricmp(property, kNameProperty) == 0
+               ? symbol.GetProperties().GetText(PROPID_NAME, text)
+               : symbol.GetProperties().GetTextByName(property, text);
 }
 
 } // namespace
@@ -88,8 +89,8 @@ int32_t SetProperty(HDRAWING drawing, HSYMBOL handle, const char* property, cons
         CSymbol* symbol = ApiSymbolOf(drawing, handle);
         if (!symbol || !property) return false;
         return std::strcmp(property, kNameProperty) == 0
-                   ? symbol->properties.SetText(PROPID_NAME, value)
-                   : symbol->properties.SetTextByName(property, value);
+                   ? symbol->ChangeProperties().SetText(PROPID_NAME, value)
+                   : symbol->ChangeProperties().SetTextByName(property, value);
     });
 }
 
@@ -115,7 +116,8 @@ int32_t GetSymbolID(HDRAWING drawing, HSYMBOL handle, uint32_t* id)
         *id = 0;
         const CSymbol* symbol = ApiSymbolOf(drawing, handle);
         std::string text;
-        if (!symbol || !symbol->properties.GetTextByName(kSymbolIdProperty, text) || text.empty()) {
+        if (!symbol || !symbol->GetProperties().GetTextByName(kSymbolIdProperty, text) ||
+            text.empty()) {
             return false;
         }
         *id = ApiSymbolIdOf(text);
@@ -128,7 +130,7 @@ int32_t SetSymbolID(HDRAWING drawing, HSYMBOL handle, uint32_t id)
     return ApiCall(0, [&] {
         CSymbol* symbol = ApiSymbolOf(drawing, handle);
         const std::string text = std::to_string(int32_t(id));
-        return symbol && symbol->properties.SetTextByName(kSymbolIdProperty, text.c_str());
+        return symbol && symbol->ChangeProperties().SetTextByName(kSymbolIdProperty, text.c_str());
     });
 }
 

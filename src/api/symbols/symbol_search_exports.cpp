@@ -4,7 +4,10 @@
 #include "api/symbols/symbol_copy.h"
 #include "api/symbols/symbol_walk.h"
 
+#include <algorithm>
+#include <functional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace
@@ -64,6 +67,32 @@ int32_t CountSymbols(HDRAWING drawing, uint32_t walkFlags)
     return CountSymbols(ApiListsOf(drawing, walkFlags), walkFlags);
 }
 
+std::optional<uint32_t> IdOf(const CSymbol& symbol)
+{
+    std::string text;
+    if (!symbol.GetProperties().GetTextByName(kSymbolIdProperty, text)) return std::nullopt;
+    return ApiSymbolIdOf(text);
+}
+uint32_t HashOf(std::string_view name)
+{
+    return uint32_t(std::hash<std::string_view>()(name));
+}
+std::optional<uint32_t> HashName(const CSymbol& symbol)
+{
+    std::string name;
+    if (!symbol.GetProperties().GetText(PROPID_NAME, name)) return std::nullopt;
+    return HashOf(name);
+}
+
+CSymbol* FindByKey(HDRAWING drawing, CSymbolList::KeyOf keyOf, uint32_t key, uint32_t walkFlags,
+                   FunctionRef<bool(const CSymbol&)> isWanted)
+{
+    for (CSymbolList* list : ApiListsOf(drawing, walkFlags)) {
+        if (CSymbol* const found = list->FindByKey(keyOf, key, isWanted)) return found;
+    }
+    return nullptr;
+}
+
 } // namespace
 
 HSYMBOL EnumSymbols(HDRAWING drawing, EnumSymbolsProc callback, uintptr_t userValue,
@@ -95,10 +124,10 @@ int32_t EnumGroupedSymbol(HDRAWING drawing, HSYMBOL handle, EnumSymbolsProc call
 int32_t IsValidSymbol(HDRAWING drawing, HSYMBOL handle)
 {
     return ApiCall(0, [&] {
-        const CSymbol* wanted = ApiSymbolFromHandle(handle);
-        return wanted && ApiWalkDrawing(
-                             drawing, [&](CSymbol& symbol) { return &symbol == wanted; },
-                             WALK_ALL_PAGES | kHiddenFlags);
+        const CSymbol* const wanted = ApiSymbolFromHandle(handle);
+        const auto lists = ApiListsOf(drawing, WALK_ALL_PAGES | kHiddenFlags);
+        return wanted &&
+               std::ranges::any_of(lists, [&](CSymbolList* list) { return list->Find(wanted); });
     });
 }
 
@@ -153,14 +182,8 @@ int32_t GetSymType(HDRAWING drawing, HSYMBOL handle, uint32_t* type)
 HSYMBOL SymbolFromID(HDRAWING drawing, uint32_t id)
 {
     return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
-        std::string text;
-        return ApiHandle(ApiWalkDrawing(
-            drawing,
-            [&](CSymbol& symbol) {
-                return symbol.properties.GetTextByName(kSymbolIdProperty, text) &&
-                       ApiSymbolIdOf(text) == id;
-            },
-            WALK_ALL_PAGES));
+        return ApiHandle(FindByKey(drawing, IdOf, id, WALK_ALL_PAGES,
+                                   [](const CSymbol& symbol) { return symbol.IsVisible(); }));
     });
 }
 
@@ -169,11 +192,10 @@ HSYMBOL SymbolFromName(HDRAWING drawing, const char* name)
     return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
         if (!name) return nullptr;
         std::string text;
-        return ApiHandle(ApiWalkDrawing(
-            drawing,
-            [&](CSymbol& symbol) {
-                return symbol.properties.GetText(PROPID_NAME, text) && text == name;
-            },
-            WALK_ALL_PAGES | kHiddenFlags));
+        const auto isCalledSo = [&](const CSymbol& symbol) {
+            return symbol.GetProperties().GetText(PROPID_NAME, text) && text == name;
+        };
+        return ApiHandle(
+            FindByKey(drawing, HashName, HashOf(name), WALK_ALL_PAGES | kHiddenFlags, isCalledSo));
     });
 }

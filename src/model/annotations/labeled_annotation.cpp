@@ -226,7 +226,7 @@ CRefHandle<CGroupSymbol> CLabeledAnnotation::ExplodeFor(const CDocStream& stream
 CRefHandle<CGroupSymbol> CLabeledAnnotation::Explode(const AFFINEMATRIX& around)
 {
     const CRefHandle<CGroupSymbol> group(new CGroupSymbol);
-    group->properties = properties;
+    group->ChangeProperties() = GetProperties();
     needsUpdate = true;
     UpdateFor(XformMultiply(transform, around));
     for (const PIECE& piece : GetPieces()) {

@@ -167,14 +167,14 @@ CSymbolRef SymRenderAsPicture(CSymbol& symbol, int32_t dotsPerInch, bool hasMask
     CSymbolRef made = MakePicture(std::move(image), bounds);
     if (!made) return made;
     std::string text;
-    if (symbol.properties.GetText(PROPID_NAME, text)) {
-        made->properties.SetText(PROPID_NAME, text.c_str());
+    if (symbol.GetProperties().GetText(PROPID_NAME, text)) {
+        made->ChangeProperties().SetText(PROPID_NAME, text.c_str());
     }
     uint32_t next = 0;
-    for (uint32_t id = symbol.properties.GetFirstId(next); id != 0;
-         id = next != 0 ? symbol.properties.GetNextId(next) : 0) {
-        if (id >= kFirstNamed && symbol.properties.GetTextRaw(id, text)) {
-            made->properties.SetTextRaw(id, text.c_str());
+    for (uint32_t id = symbol.GetProperties().GetFirstId(next); id != 0;
+         id = next != 0 ? symbol.GetProperties().GetNextId(next) : 0) {
+        if (id >= kFirstNamed && symbol.GetProperties().GetTextRaw(id, text)) {
+            made->ChangeProperties().SetTextRaw(id, text.c_str());
         }
     }
     made->SetVisible(symbol.IsVisible());
@@ -184,5 +184,5 @@ CSymbolRef SymRenderAsPicture(CSymbol& symbol, int32_t dotsPerInch, bool hasMask
 bool SymIsOutputAsImage(const CSymbol& symbol)
 {
     std::string text;
-    return symbol.properties.GetTextByName("WKFOutputAsImage", text) && !text.empty();
+    return symbol.GetProperties().GetTextByName("WKFOutputAsImage", text) && !text.empty();
 }

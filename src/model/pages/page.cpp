@@ -7,10 +7,7 @@
 // Symbols that are attached to each other would keep each other alive.
 CLayer::~CLayer()
 {
-    while (const CSymbolList::Position first = symbols.GetHead()) {
-        if (first->symbol) first->symbol->ForgetAllAttached();
-        symbols.Remove(first);
-    }
+    symbols.RemoveAll(true);
 }
 
 bool CLayer::Draw(CRenderContext& context, uint32_t drawFlags)
@@ -18,7 +15,7 @@ bool CLayer::Draw(CRenderContext& context, uint32_t drawFlags)
     constexpr uint16_t marked = 0xFFFF;
     uint16_t mark = 0;
     if (!IsVisible() && !(drawFlags & DRAW_HIDDEN)) return true;
-    if (drawFlags & DRAW_SKIP_MARKED && properties.GetWord(PROPID_LAYER_13, mark) &&
+    if (drawFlags & DRAW_SKIP_MARKED && GetProperties().GetWord(PROPID_LAYER_13, mark) &&
         mark == marked) {
         return true;
     }

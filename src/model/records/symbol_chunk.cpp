@@ -98,7 +98,7 @@ bool SymWriteSymbolBlock(CChunkStream& stream, CSymbol& symbol, uint32_t kind,
 bool CStyledObject::ReadPropertiesChunk(CChunkStream& stream)
 {
     return ChunkReadGroup(stream, SYMCHUNK_PROPERTIES, [&](uint32_t tag) {
-        return tag == TAG_PROPERTY_SET ? properties.ReadChunk(stream) : stream.SkipTag(tag);
+        return tag == TAG_PROPERTY_SET ? ChangeProperties().ReadChunk(stream) : stream.SkipTag(tag);
     });
 }
 

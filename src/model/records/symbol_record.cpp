@@ -158,7 +158,7 @@ bool SymCreateFromRecord(CDocStream& stream, CSymbolRef& symbol)
 
 bool CStyledObject::ReadPropertiesRecord(CDocStream& stream)
 {
-    return properties.ReadRecord(stream);
+    return ChangeProperties().ReadRecord(stream);
 }
 
 bool CStyledObject::WritePropertiesRecord(CDocStream& stream)

@@ -1,23 +1,20 @@
 // The bounds of a list's symbols, sorted so that near ones stand together, under a few levels of
-// boxes around blocks of them. Sorting waits until somebody looks for places: after an edit a host
-// often asks for the total alone.
+// boxes around blocks of them.
 #include "model/symbols/place_index.h"
 
 #include "geometry/points/rectangles.h"
+#include "model/symbols/change_log.h"
+#include "model/symbols/sort_by_key.h"
 
 #include <algorithm>
-#include <array>
-#include <atomic>
 #include <bit>
-#include <numeric>
 
 namespace
 {
 
 constexpr size_t kBlock = 64;
 constexpr int kAxisBits = 11; // of the code, for x and for y
-
-std::atomic<uint64_t> changeNumber{1};
+constexpr uint32_t kUnplaced = 1u << 31;
 
 // The bits of a number with a gap behind each.
 constexpr uint32_t SpreadBits(uint32_t value)
@@ -30,40 +27,33 @@ constexpr uint32_t SpreadBits(uint32_t value)
 
 } // namespace
 
-uint64_t CPlaceIndex::GetChangeNumber()
+CPlaceIndex::CPlaceIndex(Node* head) : seen(CChangeLog::GetCount())
 {
-    return ::changeNumber.load(std::memory_order_relaxed);
-}
-
-void CPlaceIndex::Outdate()
-{
-    ::changeNumber.fetch_add(1, std::memory_order_relaxed);
-}
-
-CPlaceIndex::CPlaceIndex(const CSymbolList& list, MEASURED measured)
-    : changeNumber(GetChangeNumber())
-{
-    places.reserve(list.GetCount());
-    entries.reserve(list.GetCount());
-    for (auto* node = list.GetHead(); node; node = node->next) {
+    for (Node* node = head; node; node = node->next) {
+        node->slot = CSymbolList::kNoSlot;
         if (!node->symbol) continue;
-        CSymbol& symbol = *node->symbol;
-        const auto place = uint32_t(places.size());
-        places.push_back({node, &symbol});
-        const bool isVisible = symbol.IsVisible();
-        const bool isKnown = symbol.IsMeasured() || measured == MEASURED_ALL ||
-                             (measured == MEASURED_VISIBLE && isVisible);
-        const RECT box = isKnown ? symbol.GetBounds() : kEmptyRect;
-        symbol.NotePlace();
-        isComplete &= isKnown;
-        GeoUnionRect(total, box, total);
-        if (isVisible) GeoUnionRect(visibleTotal, box, visibleTotal);
-        if (GeoRectIsEmpty(box)) {
-            unplaced.push_back(place);
+        const ENTRY entry = Measure(*node);
+        if (GeoRectIsEmpty(entry.box)) {
+            node->slot = kUnplaced | uint32_t(unplaced.size());
+            unplaced.push_back(node);
         } else {
-            entries.push_back({box, place, 0});
+            entries.push_back(entry);
         }
     }
+    Sort();
+    for (; used < entries.size(); ++used)
+        entries[used].node->slot = used;
+    const size_t free = kBlock + entries.size() / 16;
+    entries.resize((entries.size() + free) / kBlock * kBlock);
+    AddLevels();
+}
+
+CPlaceIndex::ENTRY CPlaceIndex::Measure(Node& node) const
+{
+    CSymbol& symbol = *node.symbol;
+    ENTRY entry{.box = symbol.GetBounds(), .isVisible = symbol.IsVisible(), .node = &node};
+    symbol.NoteIndexed();
+    return entry;
 }
 
 // By the middles of the boxes, on a grid over all of them.
@@ -81,74 +71,123 @@ void CPlaceIndex::Sort()
         const uint32_t y = (uint32_t(centre.y) - uint32_t(around.top)) >> shift;
         entry.code = SpreadBits(x) | SpreadBits(y) << 1;
     }
-
-    std::vector<ENTRY> sorted(entries.size());
-    for (const int digit : {0, kAxisBits}) { // the lower half of the code first
-        const auto digitOf = [&](const ENTRY& entry) {
-            return entry.code >> digit & ((1u << kAxisBits) - 1);
-        };
-        std::array<uint32_t, (1u << kAxisBits) + 1> starts{};
-        for (const ENTRY& entry : entries)
-            ++starts[digitOf(entry) + 1];
-        std::partial_sum(starts.begin(), starts.end(), starts.begin());
-        for (const ENTRY& entry : entries)
-            sorted[starts[digitOf(entry)]++] = entry;
-        entries.swap(sorted);
-    }
+    SortByKey(entries, 2 * kAxisBits, [](const ENTRY& entry) { return entry.code; });
 }
+
+// ---- the boxes above the entries ----
 
 void CPlaceIndex::AddLevels()
 {
-    const auto addLevel = [&](const auto& below, auto boxOf) {
-        std::vector<RECT> boxes((below.size() + kBlock - 1) / kBlock, kEmptyRect);
-        for (size_t i = 0; i < below.size(); ++i)
-            GeoUnionRect(boxes[i / kBlock], boxOf(below[i]), boxes[i / kBlock]);
-        levels.push_back(std::move(boxes));
+    size_t below = entries.size();
+    do {
+        const size_t level = levels.size(), blocks = (below + kBlock - 1) / kBlock;
+        levels.emplace_back(blocks);
+        for (size_t block = 0; block < blocks; ++block)
+            levels[level][block] = Unite(level, block);
+        below = blocks;
+    } while (below > 1);
+}
+
+CPlaceIndex::BOXES CPlaceIndex::Unite(size_t level, size_t block) const
+{
+    BOXES around;
+    const auto add = [&](const RECT& all, const RECT& visible) {
+        GeoUnionRect(around.all, all, around.all);
+        GeoUnionRect(around.visible, visible, around.visible);
     };
-    addLevel(entries, [](const ENTRY& entry) { return entry.box; });
-    while (levels.back().size() > 1) {
-        const std::vector<RECT> below = levels.back();
-        addLevel(below, [](const RECT& box) { return box; });
+    const size_t size = level == 0 ? entries.size() : levels[level - 1].size();
+    for (size_t i = block * kBlock; i < std::min((block + 1) * kBlock, size); ++i) {
+        if (level == 0) {
+            add(entries[i].box, entries[i].isVisible ? entries[i].box : kEmptyRect);
+        } else {
+            add(levels[level - 1][i].all, levels[level - 1][i].visible);
+        }
+    }
+    return around;
+}
+
+void CPlaceIndex::Store(uint32_t slot, const ENTRY& entry)
+{
+    entries[slot] = entry;
+    size_t block = slot;
+    for (size_t level = 0; level < levels.size(); ++level) {
+        block /= kBlock;
+        levels[level][block] = Unite(level, block);
     }
 }
 
-template <class Found> void CPlaceIndex::FindIn(size_t level, size_t block,
-                                                FunctionRef<bool(const RECT&)> test,
-                                                Found found) const
+const RECT& CPlaceIndex::GetTotal(bool withHidden) const
+{
+    const BOXES& total = levels.back().front();
+    return withHidden ? total.all : total.visible;
+}
+
+// ---- changes ----
+
+bool CPlaceIndex::Take(Node& node)
+{
+    const ENTRY entry = Measure(node);
+    const bool isPlaced = node.slot < kUnplaced;
+    if (isPlaced && !GeoRectIsEmpty(entry.box)) {
+        Store(node.slot, entry);
+        return ++moved < entries.size() / 8;
+    }
+    Leave(node);
+    if (GeoRectIsEmpty(entry.box)) {
+        unplaced.push_back(&node);
+        node.slot = kUnplaced | uint32_t(unplaced.size() - 1);
+        return true;
+    }
+    if (used == entries.size()) return false;
+    node.slot = used++;
+    Store(node.slot, entry);
+    return true;
+}
+
+void CPlaceIndex::Leave(Node& node)
+{
+    const uint32_t slot = std::exchange(node.slot, CSymbolList::kNoSlot);
+    if (slot == CSymbolList::kNoSlot) return;
+    if (slot < kUnplaced) return Store(slot, {});
+    Node* const last = unplaced.back();
+    unplaced.pop_back();
+    if (last == &node) return;
+    unplaced[slot - kUnplaced] = last;
+    last->slot = slot;
+}
+
+// ---- looking for places ----
+
+bool CPlaceIndex::FindIn(size_t level, size_t block, FunctionRef<bool(const RECT&)> test,
+                         std::vector<Node*>& found) const
 {
     const size_t size = level == 0 ? entries.size() : levels[level - 1].size();
-    const size_t end = std::min((block + 1) * kBlock, size);
-    for (size_t i = block * kBlock; i < end; ++i) {
+    for (size_t i = block * kBlock; i < std::min((block + 1) * kBlock, size); ++i) {
+        const RECT& box = level == 0 ? entries[i].box : levels[level - 1][i].all;
+        if (GeoRectIsEmpty(box) || !test(box)) continue;
         if (level == 0) {
-            if (test(entries[i].box)) found(entries[i].place);
-        } else if (test(levels[level - 1][i])) {
-            FindIn(level - 1, i, test, found);
+            found.push_back(entries[i].node);
+        } else if (!FindIn(level - 1, i, test, found)) {
+            return false;
         }
     }
+    return found.size() <= entries.size() / 4;
 }
 
-std::vector<CPlaceIndex::FOUND> CPlaceIndex::Find(FunctionRef<bool(const RECT&)> test)
+bool CPlaceIndex::Find(FunctionRef<bool(const RECT&)> test, std::vector<Node*>& found) const
 {
-    if (levels.empty() && !entries.empty()) {
-        Sort();
-        AddLevels();
-    }
-    std::vector<uint64_t> marks((places.size() + 63) / 64);
-    size_t count = 0;
-    const auto mark = [&](uint32_t place) {
-        marks[place / 64] |= uint64_t{1} << place % 64;
-        ++count;
+    found = unplaced;
+    if (!FindIn(levels.size(), 0, test, found)) return false;
+    struct FOUND {
+        uint32_t order;
+        Node* node;
     };
-    std::ranges::for_each(unplaced, mark);
-    if (!levels.empty()) FindIn(levels.size(), 0, test, mark);
-
-    std::vector<FOUND> found;
-    found.reserve(count);
-    for (size_t i = 0; i < marks.size(); ++i) {
-        for (uint64_t bits = marks[i]; bits != 0; bits &= bits - 1) {
-            const size_t place = i * 64 + size_t(std::countr_zero(bits));
-            found.push_back({uint32_t(place), places[place].symbol});
-        }
-    }
-    return found;
+    std::vector<FOUND> sorted;
+    sorted.reserve(found.size());
+    for (Node* const node : found)
+        sorted.push_back({node->order, node});
+    SortByKey(sorted, 32, [](const FOUND& item) { return item.order; });
+    for (size_t i = 0; i < found.size(); ++i)
+        found[i] = sorted[i].node;
+    return true;
 }

@@ -1,6 +1,6 @@
 // Where the symbols of a long list lie: a view or a hit test finds those that matter without
-// looking at the others. An index holds until any symbol that some index knows, or any list that
-// has one, changes: one number for the process tells, so that symbols need no links to their lists.
+// looking at the others. Symbols that change keep their place among the sorted boxes, only the
+// boxes around them grow or shrink; so the index serves best while most of them stay.
 #pragma once
 
 #include "geometry/points/function_ref.h"
@@ -11,48 +11,42 @@
 class CPlaceIndex
 {
 public:
-    enum MEASURED { MEASURED_KNOWN, MEASURED_VISIBLE, MEASURED_ALL };
+    using Node = CSymbolList::Node;
 
-    // Measures the visible symbols or all of them, or takes only the bounds that are known.
-    CPlaceIndex(const CSymbolList& list, MEASURED measured);
+    explicit CPlaceIndex(Node* head); // measures all symbols
 
-    bool Holds() const { return changeNumber == GetChangeNumber(); }
-    bool IsComplete() const { return isComplete; } // the bounds of all symbols were known
-    const RECT& GetTotal(bool withHidden) const { return withHidden ? total : visibleTotal; }
+    bool Take(Node& node); // one that is new or has changed. False: time for a new index
+    void Leave(Node& node);
 
-    // In drawing order: the symbols whose bounds pass the test, and those without bounds. A box
-    // around one that passes has to pass too.
-    struct FOUND {
-        uint32_t place;
-        CSymbol* symbol;
-    };
-    std::vector<FOUND> Find(FunctionRef<bool(const RECT&)> test);
-    uint32_t GetCount() const { return uint32_t(places.size()); }
-    CSymbolList::Position GetNode(uint32_t place) const { return places[place].node; }
+    const RECT& GetTotal(bool withHidden) const;
+    // In drawing order: the nodes whose bounds pass the test, and those without bounds. A box
+    // around one that passes has to pass too. False: so many that a walk along the list is as
+    // quick.
+    bool Find(FunctionRef<bool(const RECT&)> test, std::vector<Node*>& found) const;
 
-    static uint64_t GetChangeNumber();
-    static void Outdate(); // all that there are
+    uint64_t seen; // changes of CChangeLog
 
 private:
-    struct PLACE {
-        CSymbolList::Position node;
-        CSymbol* symbol; // at hand: nodes lie anywhere in memory
-    };
     struct ENTRY {
-        RECT box;
-        uint32_t place;
-        uint32_t code; // near entries have near codes
+        RECT box = kEmptyRect;
+        uint32_t code : 31 = 0; // near entries have near codes
+        uint32_t isVisible : 1 = 0;
+        Node* node = nullptr;
     };
+    struct BOXES {
+        RECT all = kEmptyRect, visible = kEmptyRect;
+    };
+    ENTRY Measure(Node& node) const;
     void Sort();
     void AddLevels();
-    template <class Found>
-    void FindIn(size_t level, size_t block, FunctionRef<bool(const RECT&)> test, Found found) const;
+    BOXES Unite(size_t level, size_t block) const;
+    void Store(uint32_t slot, const ENTRY& entry);
+    bool FindIn(size_t level, size_t block, FunctionRef<bool(const RECT&)> test,
+                std::vector<Node*>& found) const;
 
-    const uint64_t changeNumber;
-    bool isComplete = true;
-    RECT total = kEmptyRect, visibleTotal = kEmptyRect;
-    std::vector<PLACE> places;
-    std::vector<uint32_t> unplaced;        // without bounds, or with unknown ones
-    std::vector<ENTRY> entries;            // all others, near ones together once they are sorted
-    std::vector<std::vector<RECT>> levels; // around blocks of entries, of these boxes, and so on
+    std::vector<Node*> unplaced;            // without bounds
+    std::vector<ENTRY> entries;             // all others, near ones together, then free ones
+    std::vector<std::vector<BOXES>> levels; // around blocks of entries, of these boxes, and so on
+    uint32_t used = 0;                      // entries, also those whose symbols have left
+    uint32_t moved = 0;                     // since all were sorted
 };

@@ -34,7 +34,7 @@ CSymbolRef CShapeListSymbol::CloneSymbol() const
 CSymbolRef CShapeListSymbol::ToGroup() const
 {
     const auto group = MakeRef<CGroupSymbol>();
-    group->properties = properties;
+    group->ChangeProperties() = GetProperties();
     for (const CSymbol& child : children) {
         const CSymbolRef copy = child.CloneSymbol();
         group->children.AddTail(copy.Get());

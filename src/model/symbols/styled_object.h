@@ -85,7 +85,13 @@ public:
         uint16_t visible = 0;
         return properties.GetWord(PROPID_VISIBLE, visible) && visible != 0;
     }
-    virtual void SetVisible(bool visible) { properties.SetNumber(PROPID_VISIBLE, visible); }
+    void SetVisible(bool visible) { ChangeProperties().SetNumber(PROPID_VISIBLE, visible); }
+    const CPropertySet& GetProperties() const { return properties; }
+    CPropertySet& ChangeProperties()
+    {
+        PropertiesChange();
+        return properties;
+    }
     virtual bool Draw(CRenderContext& /*context*/, uint32_t /*drawFlags*/) { return true; }
 
     // The object goes on owning what the getters answer; the setters store copies, and null clears.
@@ -112,8 +118,6 @@ public:
     bool ReadPropertiesChunk(CChunkStream& stream);
     bool WritePropertiesChunk(CChunkStream& stream);
 
-    CPropertySet properties;
-
 protected:
     // What a setter does. The copy comes first: an object may be given its own style.
     template <class Style> void StoreStyle(std::unique_ptr<Style>& slot, const Style* style,
@@ -124,8 +128,13 @@ protected:
         StyleStored(group);
     }
     virtual void StyleStored(STYLEMASK) {}
+    virtual void PropertiesChange() {}
 
-    uint32_t styleMask = 0;
+private:
+    CPropertySet properties;
+
+protected:
+    uint32_t styleMask = 0; // last: symbols go on in the same word
 };
 
 // An object that owns its five styles. Base is CStyledObject or derives from it.

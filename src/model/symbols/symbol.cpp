@@ -10,7 +10,8 @@
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/mesh_list.h"
 #include "geometry/transforms/transform_stack.h"
-#include "model/symbols/place_index.h"
+#include "model/symbols/change_log.h"
+#include "model/symbols/symbol_list.h"
 
 bool SymMovesOnly(const XFORMENTRY& transform)
 {
@@ -21,7 +22,7 @@ CSymbol::CSymbol(uint32_t type) : type(type) {}
 
 CSymbol::CSymbol(const CSymbol& other)
     : CRefObject(other), CStyledObject(other), type(other.type),
-      stateFlags(other.stateFlags & ~STATE_PLACE_NOTED), origin(other.origin),
+      stateFlags(other.stateFlags & ~STATE_INDEXED), origin(other.origin),
       geometryBounds(other.geometryBounds), drawingBounds(other.drawingBounds),
       transform(other.transform),
       attached(other.attached ? std::make_unique<CSymbolList>(*other.attached) : nullptr)
@@ -96,30 +97,24 @@ uint32_t CSymbol::GetDrawCost() const
 
 // ---- changes ----
 
-// Whatever changes the bounds or the visibility goes through here.
-void CSymbol::LeavePlace()
+// Whatever changes the bounds or the properties goes through here.
+void CSymbol::TellIndexes()
 {
-    if (!(stateFlags & STATE_PLACE_NOTED)) return;
-    stateFlags &= ~STATE_PLACE_NOTED;
-    CPlaceIndex::Outdate();
-}
-
-void CSymbol::SetVisible(bool visible)
-{
-    LeavePlace();
-    CStyledObject::SetVisible(visible);
+    if (!(stateFlags & STATE_INDEXED)) return;
+    stateFlags &= ~STATE_INDEXED;
+    CChangeLog::Add(this);
 }
 
 void CSymbol::Changed()
 {
-    LeavePlace();
+    TellIndexes();
     UpdateAttachedFlag();
     stateFlags |= STATE_GEOMETRY_STALE | STATE_DRAWING_STALE;
 }
 
 void CSymbol::InvalidateBounds()
 {
-    LeavePlace();
+    TellIndexes();
     UpdateAttachedFlag();
     stateFlags |= STATE_DRAWING_STALE;
 }
@@ -216,7 +211,7 @@ void CSymbol::MoveBy(POINT offset)
 void CSymbol::MapBounds(const XFORMENTRY& after)
 {
     if (!SymMovesOnly(after)) return Changed();
-    LeavePlace();
+    TellIndexes();
     for (RECT* bounds : {&geometryBounds, &drawingBounds}) {
         if (!GeoRectIsEmpty(*bounds)) XformTransformRect(after, *bounds);
     }
@@ -224,7 +219,7 @@ void CSymbol::MapBounds(const XFORMENTRY& after)
 
 void CSymbol::OffsetBounds(int32_t dx, int32_t dy)
 {
-    LeavePlace();
+    TellIndexes();
     for (RECT* bounds : {&geometryBounds, &drawingBounds}) {
         if (!GeoRectIsEmpty(*bounds)) GeoMoveRect(*bounds, {dx, dy});
     }

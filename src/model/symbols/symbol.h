@@ -95,11 +95,9 @@ public:
     void ComputeBounds(CRenderContext& context, RECT& out, uint32_t drawFlags);
     virtual void Changed(); // after each change of geometry or styles
     void InvalidateBounds();
-    void SetVisible(bool visible) override;
 
-    // For CPlaceIndex, which learns when the symbol's bounds or its visibility change.
-    bool IsMeasured() const { return !(stateFlags & STATE_DRAWING_STALE); }
-    void NotePlace() { stateFlags |= STATE_PLACE_NOTED; }
+    // For the indexes of lists, which learn from CChangeLog when what they know has changed.
+    void NoteIndexed() { stateFlags |= STATE_INDEXED; }
 
     void AddAttached(CSymbol* symbol);
     virtual void ForgetAllAttached(); // those of its members and of what was attached, too
@@ -115,11 +113,11 @@ protected:
         STATE_GEOMETRY_STALE = 1,
         STATE_DRAWING_STALE = 2,
         STATE_ATTACHED = 4,
-        STATE_PLACE_NOTED = 8
+        STATE_INDEXED = 8
     };
 
-    const uint32_t type; // SYMTYPE
-    uint32_t stateFlags = STATE_GEOMETRY_STALE | STATE_DRAWING_STALE;
+    const uint16_t type; // SYMTYPE
+    uint16_t stateFlags = STATE_GEOMETRY_STALE | STATE_DRAWING_STALE;
     POINT origin{0, 0};                                           // carried along
     RECT geometryBounds = kEmptyRect, drawingBounds = kEmptyRect; // page coordinates
     XFORMENTRY transform;
@@ -135,5 +133,6 @@ private:
     const RECT& RefreshBounds(RECT& cache, uint32_t staleBit, int mode);
     void MapBounds(const XFORMENTRY& after);
     void OffsetBounds(int32_t dx, int32_t dy);
-    void LeavePlace();
+    void TellIndexes();
+    void PropertiesChange() final { TellIndexes(); }
 };

@@ -6,12 +6,16 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "model/symbols/change_log.h"
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/kept_styles.h"
+#include "model/symbols/key_index.h"
 #include "model/symbols/place_index.h"
 #include "storage/services/hook_registry.h"
 
 #include <algorithm>
+#include <map>
+#include <unordered_map>
 
 namespace
 {
@@ -91,15 +95,7 @@ namespace
 {
 
 constexpr uint32_t kLongList = 100; // from here on an index pays
-
-std::shared_ptr<CPlaceIndex> UpdateIndex(std::shared_ptr<CPlaceIndex>& index,
-                                         const CSymbolList& list, CPlaceIndex::MEASURED measured)
-{
-    if (!index || !index->Holds() || !index->IsComplete()) {
-        index = std::make_shared<CPlaceIndex>(list, measured);
-    }
-    return index;
-}
+constexpr uint32_t kPlainWalks = 2; // before somebody seems to ask again and again
 
 // Symbols lie anywhere in memory: while one is drawn, those after it are fetched.
 constexpr size_t kFetchedAhead = 3;
@@ -111,6 +107,42 @@ void FetchAhead(const CSymbol* symbol)
 }
 
 } // namespace
+
+struct CSymbolList::INDEXES {
+    // A list that holds a symbol twice does without, until something leaves it.
+    bool MakeNodes(Node* head, uint32_t count)
+    {
+        if (nodes.empty() && !isPartial) {
+            nodes.reserve(count);
+            for (Node* node = head; node; node = node->next)
+                AddNode(node);
+        }
+        return !isPartial;
+    }
+    void AddNode(Node* node)
+    {
+        if (!node->symbol || isPartial) return;
+        isPartial = true; // should memory end here
+        isPartial = !nodes.emplace(node->symbol.Get(), node).second;
+    }
+    void RemoveNode(const Node* node)
+    {
+        isPartial ? nodes.clear() : void(nodes.erase(node->symbol.Get()));
+        isPartial = false;
+    }
+    Node* GetNode(const CSymbol* symbol) const
+    {
+        const auto found = nodes.find(symbol);
+        return found != nodes.end() ? found->second : nullptr;
+    }
+
+    // Hosts may ask for symbols that are gone: nobody looks into these.
+    std::unordered_map<const CSymbol*, Node*> nodes;
+    bool isPartial = false;
+    std::unique_ptr<CPlaceIndex> places;
+    std::map<KeyOf, CKeyIndex> keys;
+    uint32_t searches = 0, looks = 0; // that had to do without the nodes, and without the places
+};
 
 CSymbolList::CSymbolList() = default;
 
@@ -129,34 +161,74 @@ CSymbolList::~CSymbolList()
 
 CSymbolList::Position CSymbolList::Find(const CSymbol* symbol) const
 {
+    if (!symbol) return nullptr; // places that hold none are many
+    if (INDEXES* const known = GetIndexes()) {
+        const bool isAskedOften = !known->nodes.empty() || known->searches++ >= kPlainWalks;
+        if (isAskedOften && known->MakeNodes(head, count)) return known->GetNode(symbol);
+    }
     Node* node = head;
     while (node && node->symbol.Get() != symbol)
         node = node->next;
     return node;
 }
 
-// Whatever changes the list goes through here.
-void CSymbolList::OutdateIndex()
-{
-    if (index) CPlaceIndex::Outdate();
-}
-
 void CSymbolList::Link(Node* node, Node* previous, Node* next)
 {
-    OutdateIndex();
     node->previous = previous;
     node->next = next;
     (previous ? previous->next : head) = node;
     (next ? next->previous : tail) = node;
     ++count;
+    ++edits;
+
+    // A number between those of its neighbours.
+    constexpr int64_t kRoom = 2048, kMiddle = int64_t{1} << 31, kEnd = int64_t{1} << 32;
+    const int64_t before = previous ? previous->order
+                           : next   ? std::max(next->order - kRoom, int64_t{-1})
+                                    : kMiddle - kRoom;
+    const int64_t after = next ? next->order : std::min(before + kRoom, kEnd);
+    isNumbered &= after - before >= 2;
+    node->order = uint32_t((before + after) / 2);
 }
 
 void CSymbolList::Unlink(Node* node)
 {
-    OutdateIndex();
     (node->previous ? node->previous->next : head) = node->next;
     (node->next ? node->next->previous : tail) = node->previous;
     --count;
+    ++edits;
+}
+
+// With room between them, and more at both ends.
+void CSymbolList::NumberNodes()
+{
+    if (isNumbered) return;
+    const uint32_t step = (1u << 31) / (count + 1);
+    uint32_t order = 1u << 30;
+    for (Node* node = head; node; node = node->next)
+        node->order = order += step;
+    isNumbered = true;
+}
+
+void CSymbolList::Enter(Node* node)
+{
+    if (indexes && !indexes->nodes.empty()) indexes->AddNode(node);
+    TellIndexes(node);
+}
+
+void CSymbolList::TellIndexes(Node* node)
+{
+    ++edits;
+    if (indexes && (indexes->places || !indexes->keys.empty())) {
+        CChangeLog::Add(node->symbol.Get());
+    }
+}
+
+void CSymbolList::Leave(Node* node)
+{
+    if (!indexes || !node->symbol) return;
+    if (indexes->places) indexes->places->Leave(*node);
+    indexes->RemoveNode(node);
 }
 
 CSymbolList::Position CSymbolList::InsertBefore(Position position, CSymbol* symbol)
@@ -164,6 +236,7 @@ CSymbolList::Position CSymbolList::InsertBefore(Position position, CSymbol* symb
     Node* const next = position ? Own(position) : head;
     Node* const node = new Node{CSymbolRef(symbol)};
     Link(node, next ? next->previous : nullptr, next);
+    Enter(node);
     return node;
 }
 
@@ -172,34 +245,44 @@ CSymbolList::Position CSymbolList::InsertAfter(Position position, CSymbol* symbo
     Node* const previous = position ? Own(position) : tail;
     Node* const node = new Node{CSymbolRef(symbol)};
     Link(node, previous, previous ? previous->next : nullptr);
+    Enter(node);
     return node;
 }
 
 void CSymbolList::Replace(Position position, CSymbol* symbol)
 {
-    OutdateIndex();
-    if (keepers > 0) removed.push_back({nullptr, position->symbol});
-    Own(position)->symbol.Assign(symbol);
+    Node* const node = Own(position);
+    Leave(node);
+    if (keepers > 0) removed.push_back({nullptr, node->symbol});
+    node->symbol.Assign(symbol);
+    Enter(node);
 }
 
 CSymbol* CSymbolList::MakeUnique(Position position)
 {
-    OutdateIndex();
-    return Own(position)->symbol.MakeUnique();
+    Node* const node = Own(position);
+    Leave(node);
+    node->symbol.MakeUnique();
+    Enter(node);
+    return node->symbol.Get();
 }
 
 void CSymbolList::Remove(Position position)
 {
     std::unique_ptr<Node> node(Own(position));
+    Leave(node.get());
     Unlink(node.get());
     CSymbolRef symbol = std::move(node->symbol);
     if (keepers > 0) removed.push_back({std::move(node), std::move(symbol)});
 }
 
-void CSymbolList::RemoveAll()
+void CSymbolList::RemoveAll(bool forgetAttached)
 {
-    while (head)
+    indexes.reset();
+    while (head) {
+        if (forgetAttached && head->symbol) head->symbol->ForgetAllAttached();
         Remove(head);
+    }
 }
 
 void CSymbolList::MoveBefore(Position moved, Position position)
@@ -208,6 +291,7 @@ void CSymbolList::MoveBefore(Position moved, Position position)
     if (node == next) return;
     Unlink(node);
     Link(node, next->previous, next);
+    TellIndexes(node);
 }
 
 void CSymbolList::MoveAfter(Position moved, Position position)
@@ -216,6 +300,64 @@ void CSymbolList::MoveAfter(Position moved, Position position)
     if (node == previous) return;
     Unlink(node);
     Link(node, previous, previous->next);
+    TellIndexes(node);
+}
+
+// ---- indexes ----
+
+CSymbolList::INDEXES* CSymbolList::GetIndexes() const
+{
+    if (count < kLongList) return nullptr;
+    if (!indexes) indexes = std::make_unique<INDEXES>();
+    return indexes.get();
+}
+
+// Takes over what has changed. False: it is time for a new index.
+template <class Index> bool CSymbolList::Follow(Index& index)
+{
+    return CChangeLog::Follow(index.seen, [&](const CSymbol* symbol) {
+        if (!indexes->MakeNodes(head, count)) return false;
+        Node* const node = indexes->GetNode(symbol);
+        return !node || index.Take(*node);
+    });
+}
+
+CPlaceIndex* CSymbolList::GetPlaces()
+{
+    INDEXES* const known = GetIndexes();
+    if (!known) return nullptr;
+    if (known->places && !Follow(*known->places)) {
+        known->places.reset();
+        known->looks = 0;
+    }
+    if (!known->places) {
+        if (known->looks++ < kPlainWalks) return nullptr;
+        known->places = std::make_unique<CPlaceIndex>(head);
+    }
+    NumberNodes();
+    return known->places.get();
+}
+
+CSymbol* CSymbolList::FindByKey(KeyOf keyOf, uint32_t key,
+                                FunctionRef<bool(const CSymbol&)> isWanted)
+{
+    INDEXES* const known = GetIndexes();
+    if (!known || !known->MakeNodes(head, count)) {
+        const auto isFound = [&](const CSymbol& symbol) {
+            return keyOf(symbol) == key && isWanted(symbol);
+        };
+        const Iterator found = std::find_if(begin(), end(), isFound);
+        return found != end() ? &*found : nullptr;
+    }
+    auto index = known->keys.try_emplace(keyOf, head, keyOf).first;
+    if (!Follow(index->second)) {
+        known->keys.erase(index);
+        index = known->keys.try_emplace(keyOf, head, keyOf).first;
+    }
+    NumberNodes();
+    const Node* const found = index->second.Find(
+        key, [&](const CSymbol* symbol) { return known->GetNode(symbol); }, isWanted);
+    return found ? found->symbol.Get() : nullptr;
 }
 
 // ---- the symbols together ----
@@ -225,8 +367,12 @@ bool CSymbolList::Draw(CRenderContext& context, uint32_t drawFlags)
     const KeepNodes nodes(*this); // the host may remove what it likes
     const KeptStyles styles(context);
     const CDrawStep step(*this, context, drawFlags);
-    const bool isIndexed = count >= kLongList && !step.isReversed && step.GoesByBounds();
-    return isIndexed ? DrawPlaces(step) : DrawFrom(step.isReversed ? tail : head, step);
+    const CPlaceIndex* const places =
+        !step.isReversed && step.GoesByBounds() ? GetPlaces() : nullptr;
+    std::vector<Node*> found;
+    const auto mayShow = [&](const RECT& box) { return step.MayShow(box); };
+    return places && places->Find(mayShow, found) ? DrawFound(std::move(found), step)
+                                                  : DrawFrom(step.isReversed ? tail : head, step);
 }
 
 bool CSymbolList::DrawFrom(Position node, const CDrawStep& step)
@@ -241,33 +387,32 @@ bool CSymbolList::DrawFrom(Position node, const CDrawStep& step)
 }
 
 // What changes on the way ends the walk along the index, not the drawing.
-bool CSymbolList::DrawPlaces(const CDrawStep& step)
+bool CSymbolList::DrawFound(std::vector<Node*> found, const CDrawStep& step)
 {
-    const auto held = UpdateIndex(index, *this, CPlaceIndex::MEASURED_KNOWN);
-    auto showing = held->Find([&](const RECT& box) { return step.MayShow(box); });
-    const uint32_t end = held->GetCount();
-    showing.insert(showing.end(), kFetchedAhead, {end, nullptr});
-    const CPlaceIndex::FOUND* next = showing.data();
+    found.insert(found.end(), kFetchedAhead + 1, nullptr);
+    const uint32_t editsBefore = edits;
+    const uint64_t changesBefore = CChangeLog::GetCount();
     const bool isHostAsked = step.IsHostAsked();
-    for (uint32_t place = isHostAsked ? 0 : next->place; place < end;
-         place = isHostAsked ? place + 1 : next->place) {
-        if (place == next->place) {
-            FetchAhead(next[kFetchedAhead].symbol);
-            if (!step.Draw(*(next++)->symbol)) return false;
+    Node* const* next = found.data();
+    for (Position node = isHostAsked ? head : *next; node;
+         node = isHostAsked ? node->next : *next) {
+        if (node == *next) {
+            const Position ahead = next[kFetchedAhead];
+            FetchAhead(ahead ? ahead->symbol.Get() : nullptr);
+            ++next;
+            if (!step.Draw(*node->symbol)) return false;
         }
         if (!step.GoesOn()) return false;
-        if (!held->Holds()) return DrawFrom(held->GetNode(place)->next, step);
+        if (edits != editsBefore || CChangeLog::GetCount() != changesBefore) {
+            return DrawFrom(node->next, step);
+        }
     }
     return true;
 }
 
 RECT CSymbolList::UniteBounds(bool withHidden)
 {
-    if (count >= kLongList) {
-        const auto measured =
-            withHidden ? CPlaceIndex::MEASURED_ALL : CPlaceIndex::MEASURED_VISIBLE;
-        return UpdateIndex(index, *this, measured)->GetTotal(withHidden);
-    }
+    if (const CPlaceIndex* const places = GetPlaces()) return places->GetTotal(withHidden);
     RECT bounds = kEmptyRect;
     for (CSymbol& symbol : *this) {
         if (withHidden || symbol.IsVisible()) GeoUnionRect(bounds, symbol.GetBounds(), bounds);
@@ -277,16 +422,17 @@ RECT CSymbolList::UniteBounds(bool withHidden)
 
 std::vector<CSymbol*> CSymbolList::FindSymbols(FunctionRef<bool(const RECT&)> test)
 {
-    std::vector<CSymbol*> found;
-    if (count < kLongList) {
+    std::vector<CSymbol*> symbols;
+    std::vector<Node*> found;
+    const CPlaceIndex* const places = GetPlaces();
+    if (places && places->Find(test, found)) {
+        for (const Node* const node : found)
+            symbols.push_back(node->symbol.Get());
+    } else {
         for (CSymbol& symbol : *this)
-            found.push_back(&symbol);
-        return found;
+            symbols.push_back(&symbol);
     }
-    const auto held = UpdateIndex(index, *this, CPlaceIndex::MEASURED_KNOWN);
-    for (const CPlaceIndex::FOUND& place : held->Find(test))
-        found.push_back(place.symbol);
-    return found;
+    return symbols;
 }
 
 void CSymbolList::ForgetAllAttached()

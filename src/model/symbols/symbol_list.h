@@ -7,6 +7,7 @@
 
 #include <iterator>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class CDrawStep;
@@ -15,10 +16,13 @@ class CPlaceIndex;
 class CSymbolList
 {
 public:
+    static constexpr uint32_t kNoSlot = UINT32_MAX;
     struct Node {
         CSymbolRef symbol;
         Node* previous = nullptr;
         Node* next = nullptr;
+        uint32_t order = 0;      // rises along the list while it is numbered
+        uint32_t slot = kNoSlot; // in CPlaceIndex
     };
     using Position = const Node*; // null: none. Only the list changes its nodes.
 
@@ -76,7 +80,7 @@ public:
     void Replace(Position position, CSymbol* symbol);
     CSymbol* MakeUnique(Position position); // as CRefHandle does; the caller may change the result
     void Remove(Position position);
-    void RemoveAll();
+    void RemoveAll(bool forgetAttached = false);
     void MoveBefore(Position moved, Position position); // null position: to the head
     void MoveAfter(Position moved, Position position);  // null position: to the tail
 
@@ -104,6 +108,9 @@ public:
     // In drawing order: those whose bounds pass the test, and others about which nothing is known.
     // A box around one that passes has to pass too.
     std::vector<CSymbol*> FindSymbols(FunctionRef<bool(const RECT&)> test);
+    // The first one with this key that is wanted. Symbols without a key answer nothing.
+    using KeyOf = std::optional<uint32_t> (*)(const CSymbol& symbol);
+    CSymbol* FindByKey(KeyOf keyOf, uint32_t key, FunctionRef<bool(const CSymbol&)> isWanted);
     uint32_t GetContentFlags() const;
     uint32_t GetElementCount() const;
 
@@ -113,21 +120,31 @@ public:
     bool WriteRecord(CDocStream& stream);
 
 private:
+    struct INDEXES; // long lists have them, once somebody has asked
+
     static Node* Own(Position position) { return const_cast<Node*>(position); }
     void Link(Node* node, Node* previous, Node* next);
     void Unlink(Node* node);
-    void OutdateIndex();
+    void Enter(Node* node); // after it got a symbol
+    void Leave(Node* node); // before it loses its symbol
+    void TellIndexes(Node* node);
+    void NumberNodes();
+    INDEXES* GetIndexes() const; // null: the list is short
+    CPlaceIndex* GetPlaces();    // null: a walk will do
+    template <class Index> bool Follow(Index& index);
     bool DrawFrom(Position node, const CDrawStep& step);
-    bool DrawPlaces(const CDrawStep& step);
+    bool DrawFound(std::vector<Node*> found, const CDrawStep& step);
 
     Node* head = nullptr;
     Node* tail = nullptr;
     uint32_t count = 0;
+    uint32_t edits = 0; // walks along an index notice them
+    bool isNumbered = true;
     uint32_t keepers = 0;
     struct REMOVED {
         std::unique_ptr<Node> node; // null: its symbol was replaced
         CSymbolRef symbol;
     };
-    std::vector<REMOVED> removed;       // while somebody keeps them
-    std::shared_ptr<CPlaceIndex> index; // of long lists, once somebody has asked
+    std::vector<REMOVED> removed; // while somebody keeps them
+    mutable std::unique_ptr<INDEXES> indexes;
 };

@@ -155,7 +155,7 @@ TEST_F(DimensionLines, ComeBackFromFiles)
 {
     const DimensionRef symbol = Make(ANNOTATION_ALIGNED, {0, 20000}, {10000, 10000});
     symbol->hasOutsideArrows = true;
-    symbol->properties.SetText(PROPID_NAME, "Wall");
+    symbol->ChangeProperties().SetText(PROPID_NAME, "Wall");
     const std::string text = TextOf(*symbol);
     EXPECT_TRUE(text.ends_with(" wide") && text.size() > 6) << text;
     CSymbolList list; // with a second one that shares the label

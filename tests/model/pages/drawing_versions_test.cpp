@@ -149,7 +149,7 @@ TEST_F(WholeDrawings, OlderVersionsConvertWhatTheyCannotHold)
         {"numbers have 16 bits in chunks",
          [](const CPage& page) {
              std::string text;
-             page.properties.GetText(PROPID_IMPORT_201, text);
+             page.GetProperties().GetText(PROPID_IMPORT_201, text);
              return text;
          },
          "1", "65537", "65537", "65537", "65537"},
@@ -165,7 +165,7 @@ TEST_F(WholeDrawings, OlderVersionsConvertWhatTheyCannotHold)
         auto pages = std::make_unique<CPageContainer>();
         CPage& page = pages->AddPage();
         page.setup.mode = 2;
-        page.properties.SetNumber(PROPID_IMPORT_201, 65537);
+        page.ChangeProperties().SetNumber(PROPID_IMPORT_201, 65537);
         CSymbolList& symbols = page.AddLayer().symbols;
         symbols.AddTail(new CShapeSymbol(new CPointListShape(pattern, {50, 50}, 3, false)));
         symbols.AddTail(new CRawRecordSymbol(unknownClass));

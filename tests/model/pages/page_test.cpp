@@ -41,8 +41,8 @@ TEST_F(WholeDrawings, FlagsTellWhichLayersAreDrawn)
     EXPECT_EQ(FieldsOf(page), "....");
     AddField(page, 0, GreRed);
     AddField(page, 1, GreGreen).SetVisible(false);
-    AddField(page, 2, GreBlue).properties.SetNumber(PROPID_LAYER_13, 65535);
-    AddField(page, 3, GreRed).properties.SetNumber(PROPID_LAYER_13, 1);
+    AddField(page, 2, GreBlue).ChangeProperties().SetNumber(PROPID_LAYER_13, 65535);
+    AddField(page, 3, GreRed).ChangeProperties().SetNumber(PROPID_LAYER_13, 1);
     AddField(page, 0, GreBlue);
     EXPECT_EQ(FieldsOf(page), "b.br");
     EXPECT_EQ(FieldsOf(page, DRAW_REVERSE), "r.br");

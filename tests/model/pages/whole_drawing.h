@@ -129,7 +129,7 @@ inline void AddEveryOutline(CSymbolList& list)
         if (number % 5 == 1) symbol->SetEffectStyle(&shadow, 0);
         if (number % 4 == 3) symbol->Rotate({0, 0}, 300);
         symbol->MoveBy({1000 * (number % 5), 1000 * (number / 5)});
-        symbol->properties.SetText(PROPID_NAME, std::to_string(++number).c_str());
+        symbol->ChangeProperties().SetText(PROPID_NAME, std::to_string(++number).c_str());
     }
 }
 
@@ -311,7 +311,7 @@ inline std::unique_ptr<CPageContainer> MakePages(bool hasConverted = true, bool 
     pages->currentPage = 1;
     for (int i = 0; i < 3; ++i) {
         CPage& page = pages->AddPage();
-        page.properties.SetTextByName("page number", std::to_string(i).c_str());
+        page.ChangeProperties().SetTextByName("page number", std::to_string(i).c_str());
         page.setup.Set(0, {5000 + i, 4000}, {10, 20, 4990, 3980}, CPageSetup());
         page.currentLayer = i - 1;
         const CSolidFill paper(i == 0 ? GreWhite : GreLightGrey);

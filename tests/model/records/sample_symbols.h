@@ -26,7 +26,7 @@ inline void FillWithSamples(CSymbolList& list)
     styled->SetFontRecord(&font, 0);
     styled->Rotate({100, 100}, 300);
     styled->SetVisible(false);
-    styled->properties.SetText(PROPID_NAME, "styled");
+    styled->ChangeProperties().SetText(PROPID_NAME, "styled");
     styled->AddAttached(new CClipGroupSymbol({1, 2, 3, 4}));
     styled->Changed();
 
@@ -51,7 +51,7 @@ inline void ExpectSamples(const CSymbolList& read, const CSymbolList& samples)
     EXPECT_TRUE(samples.GetTail()->symbol->IsEqual(group));
     EXPECT_FALSE(styled.IsVisible());
     std::string name;
-    EXPECT_TRUE(styled.properties.GetText(PROPID_NAME, name));
+    EXPECT_TRUE(styled.GetProperties().GetText(PROPID_NAME, name));
     EXPECT_EQ(name, "styled");
     EXPECT_EQ(styled.GetAttachedCount(), 1u);
     EXPECT_EQ(styled.GetFontRecord()->height, 500);

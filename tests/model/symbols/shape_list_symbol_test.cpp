@@ -65,7 +65,7 @@ bool WriteByHand(CDocStream& stream)
     std::iota(rest.begin(), rest.end(), 60);
     const CSolidFill fill(GreGreen);
     CGroupSymbol base;
-    base.properties.SetText(PROPID_NAME, "list");
+    base.ChangeProperties().SetText(PROPID_NAME, "list");
     CSymbolList children;
     FillList(children);
     uint32_t record = 0;
@@ -83,7 +83,7 @@ void ExpectGroup(const CSymbolRef& symbol)
 {
     ASSERT_TRUE(symbol && symbol->GetType() == SYMTYPE_GROUP);
     std::string name;
-    EXPECT_TRUE(symbol->properties.GetText(PROPID_NAME, name));
+    EXPECT_TRUE(symbol->GetProperties().GetText(PROPID_NAME, name));
     EXPECT_EQ(name, "list");
     const CSymbolList& children = static_cast<CGroupSymbol&>(*symbol).children;
     ASSERT_EQ(children.GetCount(), 2u);

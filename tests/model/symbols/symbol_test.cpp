@@ -102,12 +102,12 @@ TEST(Symbol, IsCopiedOnWriteUnlessSymbolsAreAttached)
 {
     const CSymbolRef first(new CBoxSymbol);
     CSymbolRef second = first;
-    first->properties.SetText(PROPID_NAME, "original");
+    first->ChangeProperties().SetText(PROPID_NAME, "original");
     second.MakeUnique()->MoveBy({5, 5});
     EXPECT_NE(first.Get(), second.Get());
     EXPECT_TRUE(first->HasIdentityTransform());
     std::string name;
-    EXPECT_TRUE(second->properties.GetText(PROPID_NAME, name));
+    EXPECT_TRUE(second->GetProperties().GetText(PROPID_NAME, name));
     EXPECT_EQ(name, "original");
 
     first->AddAttached(second.Get());

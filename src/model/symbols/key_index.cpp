@@ -1,0 +1,61 @@
+#include "model/symbols/key_index.h"
+
+#include "model/symbols/change_log.h"
+#include "model/symbols/sort_by_key.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr size_t kMostChanged = 4000;
+
+} // namespace
+
+CKeyIndex::CKeyIndex(const Node* head, CSymbolList::KeyOf keyOf)
+    : seen(CChangeLog::GetCount()), keyOf(keyOf)
+{
+    for (const Node* node = head; node; node = node->next) {
+        if (!node->symbol) continue;
+        node->symbol->NoteIndexed();
+        if (const auto key = keyOf(*node->symbol)) sorted.push_back({*key, node->symbol.Get()});
+    }
+    SortByKey(sorted, 32, [](const ENTRY& entry) { return entry.key; });
+}
+
+bool CKeyIndex::Take(const Node& node)
+{
+    CSymbol* const symbol = node.symbol.Get();
+    symbol->NoteIndexed();
+    const ENTRY entry{keyOf(*symbol).value_or(0), symbol};
+    const auto place = std::ranges::lower_bound(changed, symbol, std::less<>(), &ENTRY::symbol);
+    if (place != changed.end() && place->symbol == symbol) {
+        *place = entry;
+    } else {
+        changed.insert(place, entry);
+    }
+    return changed.size() < kMostChanged;
+}
+
+const CKeyIndex::Node* CKeyIndex::Find(uint32_t key,
+                                       FunctionRef<const Node*(const CSymbol*)> nodeOf,
+                                       FunctionRef<bool(const CSymbol&)> isWanted) const
+{
+    const auto lookAt = [&](const ENTRY& entry) {
+        const Node* const node = nodeOf(entry.symbol);
+        return node && keyOf(*node->symbol) == key && isWanted(*node->symbol) ? node : nullptr;
+    };
+    const Node* first = nullptr;
+    for (const ENTRY& entry : std::ranges::equal_range(sorted, key, std::less<>(), &ENTRY::key)) {
+        if (std::ranges::binary_search(changed, entry.symbol, std::less<>(), &ENTRY::symbol)) {
+            continue;
+        }
+        first = lookAt(entry);
+        if (first) break;
+    }
+    for (const ENTRY& entry : changed) {
+        const Node* const node = entry.key == key ? lookAt(entry) : nullptr;
+        if (node && (!first || node->order < first->order)) first = node;
+    }
+    return first;
+}
