@@ -13,13 +13,14 @@
 #include "engine/image_drawing.h"
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
+#include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/value_records.h"
 #include "model/records/chunk_items.h"
 #include "model/symbol_makers.h"
 #include "storage/services/hook_codes.h"
 
-#include <cstdlib>
+#include <cmath>
 
 namespace
 {
@@ -39,11 +40,24 @@ bool CanPlay(const CRenderContext& context)
            view.a > 0 && view.d > 0 && XformClassifyEx(view, angle) <= XFORM_SCALE_TRANSLATION;
 }
 
+// As high for their width as the view shows the picture: players give letters and pens their own
+// form in a picture that is stretched.
+SIZE GetShownExtents(const CRenderContext& context, const RECT& bounds, SIZE extents)
+{
+    const AFFINEMATRIX& view = context.GetModelToLogical();
+    const double width = (double(bounds.right) - bounds.left) * std::hypot(view.a, view.b);
+    const double height = (double(bounds.bottom) - bounds.top) * std::hypot(view.c, view.d);
+    const double shown = std::abs(double(extents.cx)) * height / width;
+    if (shown >= 1) extents.cy = GeoRound(shown);
+    return extents;
+}
+
 // The metafile in the place of its picture. Null: it can't be read.
 CSymbolRef MakeSymbols(HMETAFILE metafile, SIZE extents, const RECT& bounds)
 {
     constexpr double kUnits = 10; // in one of the extents
-    const double width = kUnits * std::abs(extents.cx), height = kUnits * std::abs(extents.cy);
+    const double width = kUnits * std::abs(double(extents.cx));
+    const double height = kUnits * std::abs(double(extents.cy));
     if (!SymMakers.convertMetafile || width == 0 || height == 0) return {};
     const CSymbolRef group = SymMakers.convertMetafile(metafile, extents);
     if (!group) return {};
@@ -76,7 +90,8 @@ bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
         context.DrawRect(bounds);
     }
     if (context.outputFlags & OUTPUT_ON) {
-        const CSymbolRef group = MakeSymbols(metafile.get(), extents, bounds);
+        const SIZE shown = GetShownExtents(context, bounds, extents);
+        const CSymbolRef group = MakeSymbols(metafile.get(), shown, bounds);
         if (group) group->Draw(context, drawMask);
     }
     return true;
