@@ -102,7 +102,7 @@ bool CRenderContext::OutputShapes(SHAPELIST& shapes, const OPENENDS& ends)
     drawn &= ApplyEffect(shapes);
     DRAWREC record;
     PrepareDraw(record, &shapes);
-    drawn &= FillAndStroke(record, frontFirst != line->LiesUnderFill());
+    drawn &= FillAndStroke(record, frontFirst != record.line->LiesUnderFill());
     return (frontFirst || DrawLineEnds(ends)) && drawn;
 }
 
@@ -143,7 +143,7 @@ void CRenderContext::PrepareDraw(DRAWREC& record, SHAPELIST* shapes)
     if (!IsInputInModelSpace()) return;
     if (line->IsWide()) {
         const bool toMetafile = asksDevice && device->info.kind == DEVKIND_METAFILE;
-        record.fittedLine = line->FitToDevice(*this, toMetafile);
+        record.fittedLine = line->FitToDevice(*this, toMetafile ? device : nullptr);
         if (record.fittedLine) {
             record.line = record.fittedLine.get();
             if (asksDevice && !(record.native & NATIVE_LINE))

@@ -72,7 +72,7 @@ bool CRenderContext::MeasurePath(const GREPATH& finished)
     const bool asBeziers = PathToShapes(finished, shapes, true, false, 1);
     if (line->IsWide()) {
         const PageSpaceGuard inPageSpace(*this);
-        const std::unique_ptr<CLineStyle> fitted = line->FitToDevice(*this, false);
+        const std::unique_ptr<CLineStyle> fitted = line->FitToDevice(*this, nullptr);
         CLineStyle* drawn = fitted ? fitted.get() : line.Get();
         if (drawn->IsWide()) {
             const StyleGuard current(line, drawn);

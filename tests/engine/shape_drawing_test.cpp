@@ -211,24 +211,36 @@ TEST_F(ShapeDrawing, FitsPensToTheDevice)
     wide.penSize = {100, 50};
     wide.dashPattern = 3;
     context.SetWorldMatrix({0.1, 0, 0, 0.1, 0, 0});
-    auto fitted = wide.FitToDevice(context, false);
+    auto fitted = wide.FitToDevice(context, nullptr);
     ASSERT_TRUE(fitted && fitted->kind == LINE_STROKED);
     EXPECT_EQ(static_cast<CStrokedLine&>(*fitted).penSize.cx, 10);
     EXPECT_EQ(static_cast<CStrokedLine&>(*fitted).penSize.cy, 5);
     wide.penSize.cy = 4;
-    fitted = wide.FitToDevice(context, false);
+    fitted = wide.FitToDevice(context, nullptr);
     EXPECT_EQ(static_cast<CStrokedLine&>(*fitted).penSize.cy, 1) << "it stays flat";
 
     const TransformLevel smaller(context, AFFINEMATRIX(0.1, 0, 0, 0.1, 0, 0));
-    fitted = wide.FitToDevice(context, false);
+    fitted = wide.FitToDevice(context, nullptr);
     ASSERT_TRUE(fitted && fitted->kind == LINE_STROKED) << "the pen stays";
     wide.options |= 0x40; // goes with the symbol
-    fitted = wide.FitToDevice(context, false);
+    fitted = wide.FitToDevice(context, nullptr);
     ASSERT_TRUE(fitted && fitted->kind == LINE_SOLID);
     EXPECT_EQ(static_cast<CSolidLine&>(*fitted).dashPattern, 3u);
     EXPECT_TRUE(ColorIsEqual(fitted->GetColor1(), GreBlack));
     wide.SetFill(*GreNoFill);
-    EXPECT_EQ(wide.FitToDevice(context, false)->kind, LINE_NONE) << "paints nothing";
+    EXPECT_EQ(wide.FitToDevice(context, nullptr)->kind, LINE_NONE) << "paints nothing";
+}
+
+TEST_F(ShapeDrawing, DrawsFineLinesOverTheFillEvenWhereTheyLieUnderIt)
+{
+    CStrokedLine line;
+    line.SetFill(CSolidFill(GreBlue));
+    line.options = CStrokedLine::kLiesUnderFill;
+    context.SetFillStyle(&green, false);
+    context.SetLineStyle(&line, false);
+    context.DrawRect({2, 1, 7, 4});
+    EXPECT_EQ(device->rows[1], "..bbbbbb....");
+    EXPECT_EQ(device->rows[2], "..bggggb....");
 }
 
 TEST_F(ShapeDrawing, TurnsPensWithTheObject)
@@ -253,7 +265,7 @@ TEST_F(ShapeDrawing, TurnsPensWithTheObject)
         XformRotateAbout(view, {0, 0}, test.degrees * M_PI / 180);
         const TransformLevel level(context, view);
         line.penSize = test.pen;
-        const auto fitted = line.FitToDevice(context, false);
+        const auto fitted = line.FitToDevice(context, nullptr);
         ASSERT_TRUE(fitted && fitted->kind == LINE_STROKED);
         const auto& pen = static_cast<const CStrokedLine&>(*fitted);
         EXPECT_EQ(pen.penSize.cx, test.fitted.cx);

@@ -8,6 +8,7 @@
 
 class CFillStyle;
 class COORDMAP;
+class COutputDevice;
 class CRenderContext;
 
 enum LINEKIND : uint32_t { LINE_SOLID = 2, LINE_STROKED = 4, LINE_NONE = 5 };
@@ -27,8 +28,9 @@ public:
     virtual void SetFill(const CFillStyle&) {}
     // A wide line as the device shows it: a hairline when its pen is under two pixels, else a copy
     // whose pen is measured in pixels. Null when the line serves as it is. Who plays a metafile has
-    // other pixels, so that lines keep their width in one.
-    virtual std::unique_ptr<CLineStyle> FitToDevice(const COORDMAP&, bool /*toMetafile*/) const
+    // other pixels, so that lines keep their width in one; the device is null for all others.
+    virtual std::unique_ptr<CLineStyle> FitToDevice(const COORDMAP&,
+                                                    const COutputDevice* /*metafile*/) const
     {
         return nullptr;
     }

@@ -42,6 +42,12 @@ const COLORVALUE& MainColor(const CFillStyle& fill)
     return fill.kind == FILL_HATCH ? fill.GetColor2() : fill.GetColor1();
 }
 
+// Whether screens show it as a hairline, or nearly so.
+bool IsFine(int32_t width, const COutputDevice& metafile)
+{
+    return int64_t{width} * GreScreenInfo.logPixelsX < int64_t{2} * metafile.info.logPixelsX;
+}
+
 // An outline may fall between the pixels where a metafile is played, but a pen always shows. So a
 // line is recorded with a pen too: under its outline, or, where the line is round, has one colour
 // and is hardly wider than a pixel, in its place, since both together would be wider at some places
@@ -55,8 +61,7 @@ struct RECORDEDPEN {
         isUsed = context.outputFlags & OUTPUT_ON && device &&
                  device->info.kind == DEVKIND_METAFILE && (!wide.fill || !HasGaps(*wide.fill));
         isAlone = isUsed && CStrokePen(wide.penSize, wide.penAngle).IsRound() &&
-                  (!wide.fill || wide.fill->IsPlain()) &&
-                  int64_t{width} * GreScreenInfo.logPixelsX < int64_t{2} * device->info.logPixelsX;
+                  (!wide.fill || wide.fill->IsPlain()) && IsFine(width, *device);
         if (isAlone) line.recordedWidth = width;
     }
 
@@ -297,26 +302,29 @@ bool CStrokedLine::WriteRecordBody(CDocStream& stream) const
            stream.WriteValue(penSize) && (!hasFill || fill->WriteRecord(stream));
 }
 
-std::unique_ptr<CLineStyle> CStrokedLine::FitToDevice(const COORDMAP& map, bool toMetafile) const
+std::unique_ptr<CLineStyle> CStrokedLine::FitToDevice(const COORDMAP& map,
+                                                      const COutputDevice* metafile) const
 {
     PENFORM pen = MapPen({penSize, penAngle},
                          ScalesWithObject() ? map.GetModelToDevice() : map.GetPageToDevice());
     const int32_t width = std::max(pen.size.cx, pen.size.cy);
     const bool hasDashes = !DashGetWideRuns(dashPattern).empty();
-    const bool growsWithItsDashes = toMetafile && width > 0 && hasDashes;
+    const bool growsWithItsDashes = metafile && width > 0 && hasDashes;
     const bool isImage = fill && fill->kind == FILL_TILED; // has no colour of its own
     if (width < 2 && !growsWithItsDashes && !isImage) {
         if (fill && fill->IsNone()) return GreNoLine->Clone();
         auto hairline =
             std::make_unique<CSolidLine>(dashPattern, fill ? fill->GetColor1() : GreBlack);
-        if (toMetafile) hairline->recordedWidth = width;
+        if (metafile) hairline->recordedWidth = width;
         return hairline;
     }
     if (penSize.cy != 0) pen.size.cy = std::max(pen.size.cy, 1); // without a height it is round
-    if (pen.size.cx == penSize.cx && pen.size.cy == penSize.cy && pen.angle == penAngle)
+    const bool isOnTop = LiesUnderFill() && metafile && IsFine(width, *metafile); // like a hairline
+    if (pen.size.cx == penSize.cx && pen.size.cy == penSize.cy && pen.angle == penAngle && !isOnTop)
         return nullptr;
     auto fitted = std::make_unique<CStrokedLine>(*this);
     fitted->penSize = pen.size;
     fitted->penAngle = pen.angle;
+    if (isOnTop) fitted->options &= uint8_t(~kLiesUnderFill);
     return fitted;
 }

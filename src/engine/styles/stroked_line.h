@@ -15,10 +15,11 @@ public:
     std::unique_ptr<CLineStyle> Clone() const override;
     bool IsEqual(const CLineStyle& other) const override;
     bool StrokeShapes(CRenderContext& context, const SHAPELIST& shapes) override;
-    bool LiesUnderFill() const override { return options & 0x80; }
+    bool LiesUnderFill() const override { return options & kLiesUnderFill; }
     const CFillStyle* GetFill() const override { return fill.get(); }
     void SetFill(const CFillStyle& other) override { fill = other.Clone(); }
-    std::unique_ptr<CLineStyle> FitToDevice(const COORDMAP& map, bool toMetafile) const override;
+    std::unique_ptr<CLineStyle> FitToDevice(const COORDMAP& map,
+                                            const COutputDevice* metafile) const override;
     const COLORVALUE& GetColor1() const override;
     const COLORVALUE& GetColor2() const override;
     bool SetColor1(const COLORVALUE& value) override;
@@ -38,7 +39,7 @@ public:
     uint8_t GetJoin() const { return options >> 3 & 7; }
     bool ScalesWithObject() const { return options & kScalesWithObject; }
 
-    static constexpr uint8_t kScalesWithObject = 0x40;
+    static constexpr uint8_t kScalesWithObject = 0x40, kLiesUnderFill = 0x80;
 
     std::unique_ptr<CFillStyle> fill; // null: black
     SIZE penSize{0, 0};   // document units in a symbol's style, device units while stroking
