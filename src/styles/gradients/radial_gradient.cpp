@@ -2,6 +2,7 @@
 // clipped to them. All others get them row by row.
 #include "styles/gradients/radial_gradient.h"
 
+#include "engine/device/coordinate_clamp.h"
 #include "engine/device/output_device.h"
 #include "engine/image_drawing.h"
 #include "engine/render_context.h"
@@ -137,10 +138,12 @@ bool CRadialGradientRenderer::Render()
 
 // ---- rings as ellipses, each over the one around it ----
 
+// The same ones whatever the clip hides.
 size_t CRadialGradientRenderer::FindWholeRings()
 {
     CInnerDisc disc(centre, area);
-    disc.ScanPolygons(area.polygons, area.clipBox.top, area.clipBox.bottom);
+    disc.ScanPolygons(area.polygons, std::max(area.bounds.top, kLowestCoordinate),
+                      std::min(area.bounds.bottom, kHighestCoordinate));
     const int32_t radius = disc.GetRadius();
     const size_t ring = FindRing(radius);
     return radii[ring] > area.ToRows(radius) ? ring + 1 : ring;
@@ -166,6 +169,7 @@ bool CRadialGradientRenderer::PaintRect(const PIXELBOX& box)
         int64_t(piece.left) + piece.right < 2 * int64_t(centre.x) ? piece.left : piece.right,
         int64_t(piece.top) + piece.bottom < 2 * int64_t(centre.y) ? piece.top : piece.bottom};
     size_t ring = FindRing(GetDistance(farthest));
+    if (ring > 0) --ring; // distances are rounded: a pixel of the piece may belong to the next one
     if (takesImages) return PaintImage(piece, ring);
 
     SetColor(colors[ring]);

@@ -324,9 +324,26 @@ TEST_F(GradientDrawing, LooksTheSameOnPrinters)
             EXPECT_TRUE(printing.DrawShapes(shapes));
         }
         int different = 0;
-        for (int i = 0; i < kSide * kSide; ++i)
-            different += PixelAt(i % kSide, i / kSide) != GetPixel(dc, i % kSide, i / kSide);
+        std::vector<COLORREF> printed;
+        for (int i = 0; i < kSide * kSide; ++i) {
+            printed.push_back(GetPixel(dc, i % kSide, i / kSide));
+            different += PixelAt(i % kSide, i / kSide) != printed.back();
+        }
         EXPECT_LT(different, kSide * kSide / 20) << int(centre);
+
+        PatBlt(dc, 0, 0, kSide, kSide, WHITENESS);
+        CDCRenderContext inBands(dc);
+        inBands.line.Borrow(GreNoLine);
+        for (int32_t top = 0; top < kSide; top += 20) {
+            inBands.BeginPath(PATH_FILLED | PATH_OWN_FIGURES, true);
+            inBands.DrawRect({0, top, kSide, top + 20});
+            inBands.EndPath(false);
+            inBands.fill.Own(fill.Clone());
+            EXPECT_TRUE(inBands.DrawShapes(shapes));
+            inBands.EndClip();
+        }
+        for (int i = 0; i < kSide * kSide; ++i)
+            ASSERT_EQ(GetPixel(dc, i % kSide, i / kSide), printed[size_t(i)]) << i;
     }
     DeleteDC(dc);
 }
