@@ -5,6 +5,7 @@
 #include "engine/draw_record.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
 #include "engine/value_guard.h"
 #include "geometry/points/fixed_angles.h"
@@ -16,6 +17,7 @@
 #include "geometry/transforms/affine_matrix.h"
 
 #include <algorithm>
+#include <array>
 
 namespace
 {
@@ -179,9 +181,10 @@ bool CRenderContext::Fill(DRAWREC& record)
     }
     HandStylesToDevice(*record.fill, *record.line);
     SHAPELIST traced;
-    const bool isLineCut = clipper && !record.line->IsNone() && IsCut(record, GreNoFill);
-    // The clipper draws lines along the shapes themselves.
-    const bool isTraced = !isLineCut && device->TracePixels(*record.shapes, traced);
+    const bool areDashesCut = clipper && LineIsDashed(*record.line) && IsCut(record, GreNoFill);
+    // The clipper draws dashes along the shapes themselves.
+    const bool isTraced =
+        !areDashesCut && device->TracePixels(*record.shapes, PAINTEDPART::Bare, traced);
     return record.fill->FillShapes(*this, *record.shapes, isTraced ? traced : *record.shapes);
 }
 
@@ -216,11 +219,30 @@ bool CRenderContext::IsCut(const DRAWREC& record, CFillStyle* fill)
     return GeoRectIsEmpty(box) || !clipper->ShowsWhole(GeoPixelsUnder(box), kMargin + pen);
 }
 
+// Round figures with a thin line, pixel by pixel as the device shows them whole.
+bool CRenderContext::DrawRoundClipped(const DRAWREC& record)
+{
+    SHAPELIST whole, inside;
+    if (record.line->kind != LINE_SOLID || LineIsDashed(*record.line) ||
+        device->info.kind == DEVKIND_PLOTTER ||
+        !device->TracePixels(*record.shapes, PAINTEDPART::Whole, whole) ||
+        !device->TracePixels(*record.shapes, PAINTEDPART::Inside, inside)) {
+        return false;
+    }
+    CSolidFill pen(static_cast<const CSolidLine*>(record.line)->color);
+    const std::array<POINTLIST, 2> ring{whole.shapes[0], inside.shapes[0]};
+    clipper->DrawPolyPolygon(ring, pen, *GreNoLine);
+    clipper->DrawPolyPolygon({&ring[1], 1}, *record.fill, *GreNoLine);
+    return true;
+}
+
 // Closed figures are filled together, so that they can be holes in one another.
 bool CRenderContext::DrawClipped(const DRAWREC& record)
 {
+    if (DrawRoundClipped(record)) return true;
     SHAPELIST traced;
-    const bool isTraced = record.line->IsNone() && device->TracePixels(*record.shapes, traced);
+    const bool isTraced =
+        record.line->IsNone() && device->TracePixels(*record.shapes, PAINTEDPART::Bare, traced);
     const std::vector<SHAPEREC>& shapes = (isTraced ? traced : *record.shapes).shapes;
     const bool areClosed = std::ranges::all_of(shapes, &SHAPEREC::closed);
     POLYLIST polygons;

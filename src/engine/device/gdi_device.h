@@ -30,7 +30,7 @@ public:
     uint32_t RealizePalette() override;
     bool DrawShapes(const SHAPELIST& shapes) override;
     bool DrawPolyline(std::span<const POINT> points, bool closed) override;
-    bool TracePixels(const SHAPELIST& shapes, SHAPELIST& traced) const override;
+    bool TracePixels(const SHAPELIST& shapes, PAINTEDPART part, SHAPELIST& traced) const override;
     void PlayMetafile(HMETAFILE metafile, const RECT& box, const RECT* frame) override;
     bool DrawPath(GREPATH& path) override;
     void FillRect(const PIXELBOX& box) override;

@@ -66,18 +66,20 @@ int32_t GetCornerInset(int64_t row, SIZE corner)
     return std::clamp(int32_t(left), 0, corner.cx / 2);
 }
 
-// Round the pixels that the calls fill without a pen: on each row all but the last one, and only
-// those that have others below them.
-std::vector<POINT> TraceRoundBox(const RECT& box, SIZE corner)
+// Thin pens cover the pixels at the edge, and the fill the others. Without a pen it covers all but
+// the last one of each row, and only those that have others below them.
+std::vector<POINT> TraceRoundBox(const RECT& box, SIZE corner, PAINTEDPART part)
 {
     const auto getInset = [&](int64_t row) {
         return GetCornerInset(std::min(row - box.top, box.bottom - 1 - row), corner);
     };
+    const bool isWhole = part == PAINTEDPART::Whole, isInside = part == PAINTEDPART::Inside;
     std::vector<POINT> outline, left;
-    for (int32_t row = box.top; row + 1 < box.bottom; ++row) {
-        const int32_t here = getInset(row), below = getInset(row + 1);
-        const int32_t first = box.left + std::max(here, below);
-        const int32_t end = std::max(first, box.right - std::max(here + 1, below));
+    for (int32_t row = box.top + isInside; row + !isWhole < box.bottom; ++row) {
+        const int32_t here = getInset(row), below = isWhole ? here : getInset(row + 1);
+        const int32_t around = isInside ? std::max(getInset(row - 1), below) : below;
+        const int32_t first = box.left + std::max(here + isInside, around);
+        const int32_t end = std::max(first, box.right - std::max(here + !isWhole, around));
         outline.insert(outline.end(), {{end, row}, {end, row + 1}});
         left.insert(left.end(), {{first, row}, {first, row + 1}});
     }
@@ -149,7 +151,7 @@ bool CGdiDevice::DrawPolyline(std::span<const POINT> points, bool closed)
 // Whoever plays a metafile has other pixels, and printers with paths know the figures themselves.
 // Several figures are drawn as polygons, and those without end seem straight wherever they are
 // seen.
-bool CGdiDevice::TracePixels(const SHAPELIST& shapes, SHAPELIST& traced) const
+bool CGdiDevice::TracePixels(const SHAPELIST& shapes, PAINTEDPART part, SHAPELIST& traced) const
 {
     constexpr int64_t kMostRows = 1 << 14;
     if (info.kind == DEVKIND_METAFILE || info.caps & DEVCAPS_CLIP_TO_PATH) return false;
@@ -160,7 +162,7 @@ bool CGdiDevice::TracePixels(const SHAPELIST& shapes, SHAPELIST& traced) const
     const bool isEllipse = shape.kind == SHAPE_ELLIPSE;
     if ((!isEllipse && shape.kind != SHAPE_ROUNDRECT) || extent.cy > kMostRows) return false;
     const SIZE corner{std::min(shape.corner.x, extent.cx), std::min(shape.corner.y, extent.cy)};
-    const std::vector<POINT> pixels = TraceRoundBox(box, isEllipse ? extent : corner);
+    const std::vector<POINT> pixels = TraceRoundBox(box, isEllipse ? extent : corner, part);
     traced = ShapeListInitSingle(ShapeInitPoints(SHAPE_POLYLINE, pixels, true));
     return true;
 }

@@ -18,6 +18,12 @@ struct GREPATH;
 
 enum : uint32_t { NATIVE_FILL = 0x1, NATIVE_LINE = 0x2, NATIVE_BOTH = 0x3 }; // of CanDrawNatively
 
+enum class PAINTEDPART { // of a figure
+    Bare,                // by its fill, when it has no line
+    Whole,               // by its fill and a thin line around it
+    Inside               // by its fill alone, when it has such a line
+};
+
 class COutputDevice
 {
 public:
@@ -38,9 +44,12 @@ public:
     virtual uint32_t RealizePalette() { return 0; }
     virtual bool DrawShapes(const SHAPELIST& shapes);
     virtual bool DrawPolyline(std::span<const POINT> points, bool closed);
-    // The outlines of the pixels that a solid fill of these shapes paints, so that other fills meet
-    // the line around them. False: they are those of the shapes themselves.
-    virtual bool TracePixels(const SHAPELIST&, SHAPELIST& /*traced*/) const { return false; }
+    // The outlines of pixels that the device itself paints for these shapes, so that others can do
+    // so too. False: they are those of the shapes themselves.
+    virtual bool TracePixels(const SHAPELIST&, PAINTEDPART, SHAPELIST& /*traced*/) const
+    {
+        return false;
+    }
     virtual void PlayMetafile(HMETAFILE, const RECT& /*box*/, const RECT* /*frame*/) {}
     virtual bool DrawPath(GREPATH& path);
     virtual void FillRect(const PIXELBOX& box);

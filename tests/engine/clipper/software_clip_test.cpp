@@ -126,13 +126,16 @@ TEST_F(SameWhoeverClips, RoundFigures)
                           ShapeInitBox(SHAPE_ELLIPSE, {14, 16, 33, 41}),
                           ShapeInitBox(SHAPE_ROUNDRECT, {20, 20, 59, 59})};
     figures[2].corner = {17, 23};
+    CLineStyle* const lines[] = {GreNoLine, &green};
     for (const SHAPEREC& figure : figures) {
-        for (CDCRenderContext* context : {&clipped, &reference}) {
-            context->FillRect({0, 0, kSize, kSize}, GreBlackFill);
-            context->SetLineStyle(GreNoLine, false);
-            context->DrawShapes(SHAPELIST{{figure}});
+        for (CLineStyle* const line : lines) {
+            for (CDCRenderContext* context : {&clipped, &reference}) {
+                context->FillRect({0, 0, kSize, kSize}, GreBlackFill);
+                context->SetLineStyle(line, false);
+                context->DrawShapes(SHAPELIST{{figure}});
+            }
+            EXPECT_EQ(GetPicture(clipped), GetPicture(reference));
         }
-        EXPECT_EQ(GetPicture(clipped), GetPicture(reference));
     }
 }
 
