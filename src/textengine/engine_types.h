@@ -91,7 +91,9 @@ enum : uint16_t {                // flags of a cell
     TE_CELL_KERNED = 0x0010,     // the width counts an adjustment to the next cell
     TE_CELL_INITIAL = 0x0020,    // the paragraph's large first letter
     TE_CELL_LINEEND = 0x0040,    // the last cell of a line
-    TE_CELL_TRANSIENT = TE_CELL_BREAKMARK | TE_CELL_KERNED | TE_CELL_INITIAL, // not kept in files
+    TE_CELL_OVER = 0x0080,       // a small letter that stands over the next one of full size
+    // The layout finds these anew: files don't keep them.
+    TE_CELL_TRANSIENT = TE_CELL_BREAKMARK | TE_CELL_KERNED | TE_CELL_INITIAL | TE_CELL_OVER,
 };
 
 struct TECELL {        // one character

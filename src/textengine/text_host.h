@@ -44,6 +44,8 @@ struct TESTYLEFORMAT {
     // of the font size; for vertical text, turned.
     std::array<int32_t, 4> fontBox{0, 963, 3000, -378};
     bool breaksAnywhere = false; // lines may end between any two characters
+    // The letters stand, small, over the first one behind them. Both styles break anywhere.
+    bool isAnnotation = false;
 };
 
 struct TETAB {
@@ -69,8 +71,8 @@ struct TEGLYPH {
 struct TEGLYPHRUN { // glyphs of one style in a row
     TESTYLE* style = nullptr;
     bool initialLetter = false; // in the font that the style has for first letters
-    int32_t fontSize = 0;
-    int32_t x = 0, y = 0; // start of the first glyph on the baseline, in the block
+    int32_t fontSize = 0;       // of small letters half of that of the letter below them
+    int32_t x = 0, y = 0;       // start of the first glyph on the baseline, in the block
     TEMODE mode;
     TERECT inkRect;              // of the line
     int32_t lineEnd = INT32_MAX; // along the line, in the block; blanks may stand behind it

@@ -32,14 +32,15 @@ public:
         state.EnterRuns();
         const TECELL& cell = state.node.cells[size_t(now.cell++)];
         now.glyphWidth += TeCellWidth(state.Style(), cell);
-        now.glyphCount += TeIsCountedGlyph(cell.code);
+        now.glyphCount += TeIsCountedGlyph(cell);
         return now.cell < end.cell && now.glyphCount < end.glyphCount;
     }
 
     void Mark(uint16_t quality)
     {
-        state.Record(TE_BREAK_HYPHENATE);
         TECELL& cell = state.node.cells[size_t(state.now.cell - 1)];
+        if (cell.flags & TE_CELL_OVER) return;
+        state.Record(TE_BREAK_HYPHENATE);
         if (!(cell.flags & TE_CELL_SOFTHYPHEN)) cell.flags |= quality;
     }
 

@@ -43,7 +43,7 @@ struct TELINESTYLE { // of a run that the line has reached
     int32_t fontSize = 0, lineHeight = 0, hyphenWidth = 0;
     int32_t left = 0, top = 0, right = 0, bottom = 0;
     uint16_t alignment = 0;
-    bool breaksAnywhere = false;
+    bool breaksAnywhere = false, isAnnotation = false;
 };
 
 struct TEBREAKSTATE {
@@ -65,6 +65,7 @@ struct TEBREAKSTATE {
     bool mayHyphenate = true;
     bool sawIndentMark = false;
     int64_t inkStart = 0; // how far em spaces of negative width move text back
+    int64_t smallWidth = 0, overhang = 0, overTop = 0; // of small letters over others
     int32_t letterSpacing = 0;
 
     const TELINESTYLE& StyleOf(size_t run); // measures it when the line meets it first
@@ -72,6 +73,7 @@ struct TEBREAKSTATE {
     int32_t NextRunStart() const;
     void EnterRuns(); // that begin at the current cell or before it
     void Record(TEBREAKKIND kind);
+    bool IsAnnotation(); // small letters run here, with one of full size behind them
 
     // Whether the line may be justified, and whether its end shows a hyphen.
     bool IsJustified() const { return (alignment & TE_ALIGN_KIND) == TE_ALIGN_JUSTIFY; }
@@ -81,6 +83,7 @@ struct TEBREAKSTATE {
 
 inline int32_t TeCellWidth(const TELINESTYLE& style, const TECELL& cell)
 {
+    if (cell.flags & TE_CELL_OVER) return 0;
     if (cell.code == TE_CH_EMSPACE) return TeEmToUnits(style.fontSize, cell.width);
     return cell.code == TE_CH_SPACE ? TeSaturate(style.space.normal) : cell.width;
 }

@@ -20,15 +20,17 @@ struct TEPRESET {
 };
 TEPRESET TeGetPreset(uint16_t code);
 
-constexpr bool TeIsCountedGlyph(uint16_t code) // of the letters that justifying may move apart
+constexpr bool TeIsCountedGlyph(const TECELL& cell) // one that justifying may move from others
 {
-    return code > TE_CH_SPACE || code == TE_CH_HYPHEN || code == TE_CH_SOFTHYPHEN;
+    const bool isSeen =
+        cell.code > TE_CH_SPACE || cell.code == TE_CH_HYPHEN || cell.code == TE_CH_SOFTHYPHEN;
+    return isSeen && !(cell.flags & TE_CELL_OVER);
 }
 
 // Whether the letter spacing of a line is added to a cell: to letters, unless a space follows.
 constexpr bool TeIsSpaced(const TECELL& cell, const TECELL& next)
 {
-    return TeIsCountedGlyph(cell.code) && next.code != TE_CH_SPACE;
+    return TeIsCountedGlyph(cell) && next.code != TE_CH_SPACE;
 }
 
 // The advance of a cell of a finished line.

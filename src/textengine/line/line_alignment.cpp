@@ -112,7 +112,7 @@ void StretchSpaces(TELINE& line, int32_t blockWidth)
         if (cell.code == TE_CH_SPACE) {
             count += hasWordBehind;
         } else {
-            words += cell.width;
+            if (!(cell.flags & TE_CELL_OVER)) words += cell.width;
             hasWordBehind |= IsVisible(cell);
         }
     }

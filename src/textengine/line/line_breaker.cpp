@@ -1,5 +1,6 @@
 #include "textengine/line/line_breaker.h"
 
+#include "textengine/line/annotation.h"
 #include "textengine/line/break_state.h"
 
 #include <algorithm>
@@ -76,6 +77,16 @@ bool IsTooWide(const TEBREAKSTATE& state) // at a word's start: the words before
     return state.now.spaces.minimum + state.pending.minimum > state.width - state.now.glyphWidth;
 }
 
+// The small letters that the walk has passed stand over this one, and may be wider and higher.
+void WidenForAnnotation(TEBREAKSTATE& state, const TECELL& below)
+{
+    const TELINESTYLE& small = state.StyleOf(state.now.run - 1);
+    const TEANNOTATION over(state.smallWidth, small.fontSize, state.Style().fontSize);
+    state.overhang = std::max(state.overhang, (over.width - below.width + 1) / 2);
+    state.overTop = std::min(state.overTop, -int64_t(over.raise) - over.fontSize);
+    state.smallWidth = 0;
+}
+
 // Walks from the line's start until the text is too wide or a break is forced, and chooses where
 // the line ends. Answers whether the paragraph ends with it.
 bool WalkCells(TEBREAKSTATE& state)
@@ -87,14 +98,16 @@ bool WalkCells(TEBREAKSTATE& state)
     int32_t wordStart = 0;
     bool mayBreak = true;       // a letter begins a word here
     bool holdsNextBack = false; // no line may end before the next letter
+    bool isAnnotation = state.IsAnnotation();
     for (;;) {
         TECELL& cell = cells[now.cell];
         if (now.cell >= nextRun && cell.code != 0) {
             state.EnterRuns();
             nextRun = state.NextRunStart();
             style = state.Style();
+            isAnnotation = state.IsAnnotation();
         }
-        cell.flags &= ~(TE_CELL_LINEEND | TE_CELL_BREAKMARK);
+        cell.flags &= ~(TE_CELL_LINEEND | TE_CELL_BREAKMARK | TE_CELL_OVER);
 
         switch (cell.code) {
         case 0: {
@@ -143,7 +156,7 @@ bool WalkCells(TEBREAKSTATE& state)
 
         // Something that is seen, or takes room like it.
         const bool breaksHere =
-            style.breaksAnywhere && !holdsNextBack && !TeNoBreakBefore(cell.code);
+            style.breaksAnywhere && !isAnnotation && !holdsNextBack && !TeNoBreakBefore(cell.code);
         const bool isEndless = now.glyphWidth > state.width && now.cell - wordStart > kLongestWord;
         if (mayBreak || breaksHere || isEndless) {
             state.Record(TE_BREAK_WORD);
@@ -155,15 +168,22 @@ bool WalkCells(TEBREAKSTATE& state)
             mayBreak = false;
             wordStart = now.cell;
         }
-        holdsNextBack = false;
+        holdsNextBack = isAnnotation; // small letters stay with theirs
+        if (isAnnotation) {
+            cell.flags |= TE_CELL_OVER;
+            state.smallWidth += cell.width;
+            ++now.cell;
+            continue;
+        }
         if (cell.code == TE_CH_FILL) {
             cell.width = 0;
             ++now.fillCount;
             ++now.cell;
             continue;
         }
+        if (state.smallWidth > 0) WidenForAnnotation(state, cell);
         now.glyphWidth += TeCellWidth(style, cell);
-        now.glyphCount += TeIsCountedGlyph(cell.code);
+        now.glyphCount += TeIsCountedGlyph(cell);
         ++now.cell;
         if (cell.code == TE_CH_MINUS) {
             state.Record(TE_BREAK_HYPHEN);
@@ -197,8 +217,10 @@ void MeasureLineBox(TEBREAKSTATE& state, TELINERESULT& result)
     }
     slot.rightExtent = state.Style().right;
 
-    const int64_t inkStart = state.inkStart + slot.leftOverhang;
-    int64_t width = slot.lineWidth - inkStart + slot.rightExtent;
+    if (state.overTop < 0) slot.top = std::min(slot.top, TeSaturate(state.overTop));
+
+    const int64_t inkStart = state.inkStart + slot.leftOverhang - state.overhang;
+    int64_t width = slot.lineWidth - inkStart + slot.rightExtent + state.overhang;
     if (result.count > 0) {
         const TECELL& last = state.node.cells[size_t(state.now.cell - 1)];
         if (last.code >= TE_CH_SPACE) width -= last.width;
@@ -271,7 +293,8 @@ const TELINESTYLE& TEBREAKSTATE::StyleOf(size_t run)
                           from.right,
                           from.bottom,
                           format.alignment,
-                          format.breaksAnywhere});
+                          format.breaksAnywhere,
+                          format.isAnnotation});
     }
     return styles[run - firstRun];
 }
@@ -287,6 +310,16 @@ void TEBREAKSTATE::EnterRuns()
         ++now.run;
         if (node.runs[now.run].position == first + 1) alignment = Style().alignment;
     }
+}
+
+bool TEBREAKSTATE::IsAnnotation()
+{
+    const auto isSmall = [this](size_t run) {
+        return StyleOf(run).breaksAnywhere && StyleOf(run).isAnnotation;
+    };
+    const size_t below = now.run + 1;
+    return isSmall(now.run) && below < node.runs.size() && StyleOf(below).breaksAnywhere &&
+           !isSmall(below) && node.runs[below].position < node.Length();
 }
 
 void TEBREAKSTATE::Record(TEBREAKKIND kind)

@@ -46,6 +46,17 @@ int64_t CLineCells::Advance() const
     return TeSpacedWidth(Cell(), next, fontSize, line.letterSpacing);
 }
 
+int64_t CLineCells::SmallWidthBefore() const
+{
+    int64_t width = 0;
+    for (int32_t i = cell; i > line.firstCell; --i) {
+        const TECELL& before = node.cells[size_t(i - 1)];
+        if (!(before.flags & TE_CELL_OVER)) break;
+        width += before.width;
+    }
+    return width;
+}
+
 void CLineCells::Step()
 {
     x += Advance();

@@ -21,6 +21,10 @@ public:
     int64_t Advance() const;
     void Step(); // to the next cell
 
+    // A small letter over the next one of full size takes no room on the line.
+    bool IsOver() const { return Cell().flags & TE_CELL_OVER; }
+    int64_t SmallWidthBefore() const; // of those over the same letter
+
     // The letter stands before the first cell. Its box lies where it is shown.
     const TEINITIALBOX& InitialLetter() const { return letter; }
     bool ShowsHyphen() const; // behind its last cell

@@ -3,12 +3,14 @@
 #include "textengine/arithmetic.h"
 #include "textengine/content/character_codes.h"
 #include "textengine/engine_instance.h"
+#include "textengine/line/annotation.h"
 #include "textengine/line/glyph_metrics.h"
 #include "textengine/line/line_cells.h"
 #include "textengine/line/line_record.h"
 
 #include <algorithm>
 #include <array>
+#include <vector>
 
 namespace
 {
@@ -67,6 +69,33 @@ public:
         int32_t& along = run.mode.IsVertical() ? run.y : run.x;
         along = TeSaturate(along + width);
         count = 0;
+    }
+
+    // Small letters in the selected style, in the middle of the one below.
+    void DrawAnnotation(const CLineCells& cells)
+    {
+        Flush();
+        const CLineCells below = TeLetterBelow(cells);
+        const int32_t ownSize = run.fontSize;
+        const int32_t sizeBelow = TeStyleFormat(te, below.Style()).fontSize;
+        const bool isVertical = run.mode.IsVertical();
+        std::vector<TEGLYPH> letters;
+        for (CLineCells small = cells; small.Position() < below.Position(); small.Step()) {
+            const TECELL& letter = small.Cell();
+            const int32_t along = TeSaturate(TEANNOTATION(letter.width, ownSize, sizeBelow).width);
+            letters.push_back(
+                {TeDisplayCode(letter.code), isVertical ? 0 : along, isVertical ? along : 0});
+        }
+        const TEANNOTATION all(below.SmallWidthBefore(), ownSize, sizeBelow);
+        const int64_t room = below.IsAtEnd() ? all.width : below.Advance();
+        TEGLYPHRUN over = run;
+        over.fontSize = all.fontSize;
+        over.glyphs = letters;
+        int32_t& along = isVertical ? over.y : over.x;
+        int32_t& across = isVertical ? over.x : over.y;
+        along = TeSaturate(along + (room - all.width) / 2);
+        across = TeSaturate(int64_t(across) + (isVertical ? all.raise : -all.raise));
+        te.host.DrawGlyphs(over, startsParagraph);
     }
 
     void DrawInitialLetter(const TEINITIALBOX& letter)
@@ -155,7 +184,9 @@ void TeDrawLine(TEINSTANCE& te, TELINE& line)
             batch.SelectStyle(style);
         }
         const uint16_t code = cells.Cell().code;
-        if (code == TE_CH_TAB || code == TE_CH_FILL) {
+        if (cells.IsOver()) {
+            if (cells.SmallWidthBefore() == 0) batch.DrawAnnotation(cells);
+        } else if (code == TE_CH_TAB || code == TE_CH_FILL) {
             DrawSpan(te, batch, cells, line.lineNumber % 2 != 0);
         } else {
             batch.Add(TeDisplayCode(code), cells.Advance());

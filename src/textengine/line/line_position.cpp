@@ -3,6 +3,7 @@
 #include "textengine/arithmetic.h"
 #include "textengine/content/character_codes.h"
 #include "textengine/engine_instance.h"
+#include "textengine/line/annotation.h"
 #include "textengine/line/line_cells.h"
 #include "textengine/line/line_record.h"
 
@@ -29,9 +30,12 @@ int64_t FindPosition(TEINSTANCE& te, const TELINE& line, int64_t place, int32_t&
     }
     int64_t lastX = cells.X(); // before the last cell
     int32_t last = cells.Position();
+    bool isOver = false;
     for (; !cells.IsAtEnd(); cells.Step()) {
         lastX = cells.X();
-        last = cells.Position();
+        if (!isOver) last = cells.Position(); // small letters are hit with the one below
+        isOver = cells.IsOver();
+        if (isOver) continue;
         if (2 * (place - lastX) < cells.Advance()) {
             position = last;
             return lastX;
@@ -72,7 +76,8 @@ int32_t TeLineOffsetOf(TEINSTANCE& te, const TELINE& line, int32_t position)
     }
     while (!cells.IsAtEnd() && cells.Position() < position)
         cells.Step();
-    return TeSaturate(cells.X() + (cells.IsAtEnd() ? HyphenWidth(te, line, cells) : 0));
+    return TeSaturate(
+        cells.X() + (cells.IsAtEnd() ? HyphenWidth(te, line, cells) : TeOffsetInAnnotation(cells)));
 }
 
 void TeHighlightLineRange(const TEINSTANCE& te, const TELINE& line, int32_t from, int32_t to,

@@ -57,7 +57,7 @@ LINEPLACE PlaceInBlock(const TEBLOCK& block, const TELINESLOT& slot, const TEREC
 // Lines with the same numbers may show other letters, or stand them elsewhere behind a tab.
 uint64_t HashLetters(const TENODE& node, int32_t first, int32_t end)
 {
-    constexpr TECELL kSeenOfCell{0xFFFF, TE_CELL_HYPHEN | TE_CELL_INITIAL, -1};
+    constexpr TECELL kSeenOfCell{0xFFFF, TE_CELL_HYPHEN | TE_CELL_INITIAL | TE_CELL_OVER, -1};
     constexpr auto kSeen = std::bit_cast<uint64_t>(kSeenOfCell);
     uint64_t hash = 0;
     const auto add = [&](uint64_t value, int32_t place) {
