@@ -414,21 +414,9 @@ TEST_F(DrawingFiles, AFullDiskLeavesTheOldFile)
     }
 }
 
-ino_t NumberOf(const std::string& path)
+bool IsHalfWritten(const std::string& path)
 {
-    struct stat info;
-    return stat(path.c_str(), &info) == 0 ? info.st_ino : 0;
-}
-
-// Where whole copies wait for the next load: they are named for the file's number.
-size_t CountWholeCopies(ino_t number)
-{
-    char ending[32];
-    std::snprintf(ending, sizeof ending, "-%lx.qvx", static_cast<unsigned long>(number));
-    size_t count = 0;
-    for (const auto& file : std::filesystem::directory_iterator("/var/tmp"))
-        count += file.path().string().ends_with(ending);
-    return count;
+    return ReadWholeFile(path).starts_with("Half written");
 }
 
 // Contents of which a test tells the old drawing from the new one.
@@ -439,7 +427,7 @@ TEST_F(DrawingFiles, ADiskThatFailsWhileAFileIsWrittenOverLeavesAWholeDrawing)
     const std::string other = folder.Path("other.qvx"), twin = folder.Path("twin.qvx");
     WriteRecordFile(other, kOldAndNew[1]);
     size_t halfWritten = 0;
-    for (int syncs = 1; syncs <= 4; ++syncs) { // the last one ends the save
+    for (int syncs = 1; syncs <= 5; ++syncs) { // the last one ends the save
         SCOPED_TRACE(syncs);
         std::filesystem::remove(path);
         std::filesystem::remove(twin);
@@ -456,34 +444,33 @@ TEST_F(DrawingFiles, ADiskThatFailsWhileAFileIsWrittenOverLeavesAWholeDrawing)
             drawing.ReleaseWorkingCopy();
             if (isSaved) _exit(2);
         }));
-        EXPECT_EQ(result == 2, syncs == 4) << result;
-        halfWritten += CountWholeCopies(NumberOf(path));
+        EXPECT_EQ(result == 2, syncs == 5) << result;
+        halfWritten += IsHalfWritten(path);
         CDrawingDoc drawing;
         drawing.SetPath(twin.c_str());
         ASSERT_TRUE(drawing.Load());
         const Contents found = ContentsOf(drawing);
         EXPECT_TRUE(found == kOldAndNew[0] || found == kOldAndNew[1]);
         EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
-        EXPECT_EQ(CountWholeCopies(NumberOf(path)), 0u);
+        EXPECT_FALSE(IsHalfWritten(path));
     }
     EXPECT_GT(halfWritten, 0u);
 }
 
-// A file may say that it is half written and name any other.
-TEST_F(DrawingFiles, NoFileLeadsToAnother)
+TEST_F(DrawingFiles, AFileThatOnlySaysThatItIsHalfWrittenIsNoDrawing)
 {
-    const std::string other = folder.Path("qvx1-0000000a.qvx");
-    WriteRecordFile(other, {{40, "of the user's own"}});
-    const std::string before = ReadWholeFile(other);
-    const std::string claim = "Half written. The whole drawing is in " + other;
-    WriteWholeFile(path, claim);
-    CDrawingDoc drawing, reader;
-    drawing.SetPath(path.c_str());
-    EXPECT_FALSE(drawing.Load());
-    reader.SetPath(other.c_str());
-    ASSERT_TRUE(reader.Load());
-    EXPECT_TRUE(reader.Save(RECORD_RAW_BODY, path.c_str()));
-    EXPECT_EQ(ReadWholeFile(other), before);
+    for (const char* claim : {"0 bytes, from 4096", "5000 bytes, from 0", "5001 bytes, from 5000",
+                              "9223372036854775807 bytes, from 9223372036854775807",
+                              "-1 bytes, from 100", "1099511627776 bytes, from 8192"}) {
+        SCOPED_TRACE(claim);
+        std::string bytes = std::string("Half written. The whole drawing has ") + claim + " on.";
+        bytes.resize(10000);
+        WriteWholeFile(path, bytes);
+        std::filesystem::resize_file(path, uint64_t(1) << 41); // as large as no disk
+        CDrawingDoc drawing;
+        drawing.SetPath(path.c_str());
+        EXPECT_FALSE(drawing.Load());
+    }
 }
 
 TEST_F(DrawingFiles, AFolderThatTakesNoNewFilesHasItsFilesWrittenInPlace)
@@ -577,17 +564,17 @@ TEST_F(DrawingFiles, AKilledSaveLeavesTheOldFileOrTheNewOne)
         close(started[0]);
         close(started[1]);
 
-        std::filesystem::remove(twin);
-        const ino_t killed = NumberOf(path);
         CDrawingDoc drawing;
         drawing.SetPath(path.c_str());
         ASSERT_TRUE(drawing.Load());
         const Contents found = ContentsOf(drawing);
         EXPECT_TRUE(found == kOldAndNew[0] || found == kOldAndNew[1]);
-        EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY)); // which needs no whole copy any more
-        EXPECT_EQ(CountWholeCopies(killed), 0u);
+        EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+        EXPECT_FALSE(IsHalfWritten(path));
+        EXPECT_LT(std::filesystem::file_size(path), 500000u); // nothing stays behind the drawing
     }
     // The next process sweeps the folders. This one does so again under other names.
+    std::filesystem::remove(folder.Path("twin.qvx"));
     const std::string left = folder.Path("./drawing.qvx");
     setenv("TMPDIR", temporary.Path(".").c_str(), 1);
     CDrawingDoc next;

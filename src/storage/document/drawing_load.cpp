@@ -51,7 +51,8 @@ CDrawingDoc::Reading CDrawingDoc::ReadRecordFile(std::span<LOADFILTER> filter,
                                                  const STREAMOPTIONS& options)
 {
     CRecordStream stream(RECORD_COMPOUND_FILE, options, 0, this);
-    std::string file = FindWholeFile(path);
+    CTemporaryPath whole;
+    std::string file = FindWholeFile(path, whole);
     const int32_t result = stream.Open(file);
     if (result == 1 && stream.GetStatusCode() != DOCSTATUS_CANCELLED) {
         stream.SetStatus(DOCSTATUS_NOT_RECORD_FILE);
@@ -110,7 +111,8 @@ try {
 bool CDrawingDoc::ReadChunkFile(std::span<LOADFILTER> filter, const STREAMOPTIONS& options)
 {
     CChunkStream stream(CHUNK_PLAIN_BLOCKS, options);
-    if (!stream.Open(FindWholeFile(path).c_str())) {
+    CTemporaryPath whole;
+    if (!stream.Open(FindWholeFile(path, whole).c_str())) {
         const auto import = HookLookup<ImportFilterHook>(HOOK_IMPORT_FILTER);
         if (!filter.empty() || !import) return false;
         stream.SetStatus(DOCSTATUS_IMPORTED);

@@ -68,7 +68,7 @@ std::string FolderOf(const std::string& file)
     return file.substr(0, file.rfind('/') + 1);
 }
 
-std::string GetLastingFolder()
+std::string GetRoomyFolder()
 {
     constexpr char folder[] = "/var/tmp/";
     return access(folder, W_OK | X_OK) == 0 ? folder : GetTemporaryFolder();
@@ -139,9 +139,9 @@ bool CTemporaryFile::CreateBeside(const std::string& target)
     return CreateIn(FolderOf(target), Descriptor::kUsualMode);
 }
 
-bool CTemporaryFile::CreateLasting()
+bool CTemporaryFile::CreateElsewhere()
 {
-    return CreateIn(GetLastingFolder(), kUserAlone);
+    return CreateIn(GetRoomyFolder(), kUserAlone);
 }
 
 // A file without a name gets one for the moment in which it takes the other's place.

@@ -37,7 +37,7 @@ class CTemporaryFile
 {
 public:
     bool CreateBeside(const std::string& target);
-    bool CreateLasting(); // for the user alone, in a folder that a restart leaves alone
+    bool CreateElsewhere(); // for the user alone
     // Becomes the target's new file, which the answer keeps open. Both must lie on one disk.
     Descriptor PutInPlaceOf(const std::string& target);
 
@@ -53,4 +53,4 @@ private:
 };
 
 std::string FolderOf(const std::string& file); // with the slash at its end
-std::string GetLastingFolder();
+std::string GetRoomyFolder();                  // the temporary one may lie in memory

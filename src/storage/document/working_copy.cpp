@@ -10,11 +10,10 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <linux/limits.h>
-#include <span>
+#include <optional>
 #include <string_view>
 #include <sys/file.h>
 #include <sys/stat.h>
-#include <sys/statvfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 #include <vector>
@@ -22,29 +21,86 @@
 namespace
 {
 
-// A file that is being written over begins with this. Behind it stands the name of its whole copy,
-// for people alone: a file may name any other.
-constexpr std::string_view kHalfWritten = "Half written. The whole drawing is in ";
-constexpr size_t kHeadSize = 4096;
+// A file that is being written over begins with this, and has its whole new drawing behind it.
+constexpr char kHalfWritten[] = "Half written. The whole drawing has %lld bytes, from %lld on.";
+constexpr off_t kBlockSize = 4096;
+using Block = std::array<char, kBlockSize>;
 
-// Where the whole copy of a file stays while that is written over. The name follows from the file
-// itself, whichever of its names leads to it. Empty: it can't be told.
-std::string NameOfCopy(const Descriptor& file)
+struct PART {
+    off_t start, size;
+};
+
+// Null for a file that is whole, or only says that it isn't. Holes could be larger than any disk.
+std::optional<PART> FindWholePart(const Descriptor& file)
 {
+    std::array<char, 128> head{};
+    long long size = 0, start = 0;
     struct stat info;
-    struct statvfs system;
-    if (fstat(file.Number(), &info) != 0 || fstatvfs(file.Number(), &system) != 0) return "";
-    char name[80];
-    std::snprintf(name, sizeof name, "qvx-%x-%lx-%lx.qvx", unsigned(geteuid()), system.f_fsid,
-                  static_cast<unsigned long>(info.st_ino));
-    return GetLastingFolder() + name;
+    const bool isHalfWritten = pread(file.Number(), head.data(), head.size() - 1, 0) > 0 &&
+                               std::sscanf(head.data(), kHalfWritten, &size, &start) == 2;
+    if (!isHalfWritten || fstat(file.Number(), &info) != 0 || size <= 0 || start <= 0 ||
+        start > info.st_size - size) {
+        return std::nullopt;
+    }
+    const off_t hole = lseek(file.Number(), start, SEEK_HOLE); // negative: there are none here
+    return hole < 0 || hole >= start + size ? std::optional(PART{start, size}) : std::nullopt;
 }
 
-bool IsHalfWritten(const Descriptor& file)
+bool CopyPart(const Descriptor& from, PART part, const Descriptor& to, off_t target)
 {
-    std::array<char, kHalfWritten.size()> head;
-    return pread(file.Number(), head.data(), head.size(), 0) == ssize_t(head.size()) &&
-           std::ranges::equal(head, kHalfWritten);
+    std::array<char, 65536> buffer;
+    while (part.size > 0) {
+        const auto wanted = size_t(std::min<off_t>(part.size, buffer.size()));
+        const ssize_t got = pread(from.Number(), buffer.data(), wanted, part.start);
+        const ssize_t put = got > 0 ? pwrite(to.Number(), buffer.data(), size_t(got), target) : got;
+        if (put == 0 || (put < 0 && errno != EINTR)) return FailWithErrno();
+        const off_t moved = std::max<ssize_t>(put, 0);
+        part = {part.start + moved, part.size - moved};
+        target += moved;
+    }
+    return true;
+}
+
+bool WriteBlock(const Descriptor& file, const Block& block, off_t at)
+{
+    return pwrite(file.Number(), block.data(), block.size(), at) == kBlockSize || FailWithErrno();
+}
+
+bool Flush(const Descriptor& file)
+{
+    return fsync(file.Number()) == 0 || FailWithErrno();
+}
+
+bool Cut(const Descriptor& file, off_t size)
+{
+    return ftruncate(file.Number(), size) == 0 || FailWithErrno();
+}
+
+// Puts the whole drawing behind the old one, which is still there after a failure.
+bool WriteBehind(const Descriptor& file, const Descriptor& source, PART whole)
+{
+    errno = posix_fallocate(file.Number(), 0, whole.start + whole.size);
+    return (errno == 0 || FailWithErrno()) &&
+           CopyPart(source, {0, whole.size}, file, whole.start) && Flush(file);
+}
+
+// Copies the drawing to its place, the first block last. Until then that says where the whole one
+// is. The zeros end the drawing for who reads it before the rest is cut off.
+bool MoveToStart(const Descriptor& file, PART whole)
+{
+    const PART rest{whole.start + kBlockSize, whole.size - kBlockSize};
+    const Block zeros{};
+    Block first{};
+    std::snprintf(first.data(), first.size(), kHalfWritten, static_cast<long long>(whole.size),
+                  static_cast<long long>(whole.start));
+    if (!WriteBlock(file, first, 0) || !Flush(file) || !CopyPart(file, rest, file, kBlockSize) ||
+        !WriteBlock(file, zeros, std::max(whole.size, kBlockSize)) || !Flush(file)) {
+        return false;
+    }
+    first = zeros;
+    const auto size = size_t(std::min(whole.size, kBlockSize));
+    return pread(file.Number(), first.data(), size, whole.start) == ssize_t(size) &&
+           WriteBlock(file, first, 0) && Flush(file) && Cut(file, whole.size);
 }
 
 // Finds the file itself, also where the last name is a link to one that isn't there yet.
@@ -96,12 +152,6 @@ bool CopyAttributes(const Descriptor& from, const Descriptor& to)
     return true;
 }
 
-bool WriteHead(const Descriptor& file, std::span<const char> head)
-{
-    return pwrite(file.Number(), head.data(), head.size(), 0) == ssize_t(head.size()) &&
-           fsync(file.Number()) == 0;
-}
-
 } // namespace
 
 // ---- the lock ----
@@ -138,13 +188,13 @@ bool CFileReplacement::Begin(const std::string& newTarget)
         SetLastError(ERROR_SHARING_VIOLATION);
         return false;
     }
-    return CreateBeside() || written.CreateLasting();
+    return CreateBeside() || written.CreateElsewhere();
 }
 
 std::string CFileReplacement::FindFolder(const std::string& newTarget)
 {
     if (!Begin(newTarget)) return "";
-    return isBeside ? FolderOf(target) : GetLastingFolder();
+    return isBeside ? FolderOf(target) : GetRoomyFolder();
 }
 
 // With all that the old file has beside its bytes. False: only its own place will do.
@@ -172,17 +222,14 @@ bool CFileReplacement::Commit()
     const Descriptor& file = written.GetFile();
     if (fsync(file.Number()) != 0) return FailWithErrno(target);
     if (!isBeside) return WriteOver();
-    const std::string earlierCopy = old ? NameOfCopy(old) : ""; // that a killed save has left
     file.Lock(LOCK_EX);
     Descriptor placed = written.PutInPlaceOf(target);
     if (!placed) return false;
     lock.Take(std::move(placed));
-    unlink(earlierCopy.c_str());
     return true;
 }
 
-// The room is there before a byte changes. Where the disk fails then, the old bytes come back, and
-// where even they can't, the copy stays for the next load.
+// The zeros between the old drawing and the new one end that for other readers.
 bool CFileReplacement::WriteOver()
 {
     struct stat info, newInfo;
@@ -191,44 +238,25 @@ bool CFileReplacement::WriteOver()
         return FailWithErrno(target);
     if (!S_ISREG(info.st_mode)) return source.CopyTo(old); // a device takes what it gets
 
-    CTemporaryFile backup;
-    if (!backup.CreateLasting() || !old.CopyTo(backup.GetFile())) return false;
-    const std::string copy = NameOfCopy(old);
-    const Descriptor whole = copy.empty() ? Descriptor() : written.PutInPlaceOf(copy);
-    if (!whole) return false;
-    fsync(Descriptor(FolderOf(copy), O_RDONLY).Number()); // the name too outlives a restart
-
-    const off_t room = std::max<off_t>(newInfo.st_size, kHeadSize);
-    const int error = posix_fallocate(old.Number(), 0, room);
-    const bool isWritten = error == 0 && CopyOver(whole, copy);
-    const bool isWhole = isWritten || (error != 0 ? ftruncate(old.Number(), info.st_size) == 0
-                                                  : CopyOver(backup.GetFile(), copy));
-    if (error != 0) errno = error;
-    if (!isWritten) FailWithErrno(target);
-    // What was half written before is so again.
-    if (isWhole && !IsHalfWritten(old)) unlink(copy.c_str());
+    const off_t size = newInfo.st_size;
+    const PART whole{std::max(info.st_size, size) + 2 * kBlockSize, size};
+    if (!WriteBehind(old, source, whole)) {
+        Cut(old, info.st_size);
+        return false;
+    }
+    const bool isWritten = MoveToStart(old, whole);
     if (isWritten && !lock.Holds(old)) lock.Take(std::move(old));
     return isWritten;
 }
 
-// The head comes last; until then the name of the copy stands in its place.
-bool CFileReplacement::CopyOver(const Descriptor& source, const std::string& copy)
-{
-    std::array<char, kHeadSize> head{};
-    std::ranges::copy(std::string(kHalfWritten) + copy, head.begin());
-    if (!WriteHead(old, head) || !source.CopyTo(old, kHeadSize)) return false;
-    const ssize_t size = pread(source.Number(), head.data(), head.size(), 0);
-    return size >= 0 && WriteHead(old, std::span(head).first(size_t(size))) &&
-           (size == ssize_t{kHeadSize} || ftruncate(old.Number(), size) == 0);
-}
-
-std::string FindWholeFile(const std::string& path)
+std::string FindWholeFile(const std::string& path, CTemporaryPath& copy)
 {
     const Descriptor file(NativePath(path.c_str()), O_RDONLY | O_NONBLOCK);
-    if (!file || !IsHalfWritten(file)) return path;
-    const std::string copy = NameOfCopy(file);
-    struct stat info; // others could have put something there
-    const bool isOwn =
-        lstat(copy.c_str(), &info) == 0 && S_ISREG(info.st_mode) && info.st_uid == geteuid();
-    return isOwn ? copy : path;
+    const std::optional<PART> whole = file ? FindWholePart(file) : std::nullopt;
+    const auto isCopied = [&](bool isCreated) {
+        return isCreated && CopyPart(file, *whole, Descriptor(copy.Get(), O_WRONLY), 0);
+    };
+    return whole && (isCopied(copy.Create()) || isCopied(copy.CreateIn(GetRoomyFolder())))
+               ? copy.Get()
+               : path;
 }

@@ -24,8 +24,8 @@ private:
 // attributes.
 //
 // Where that can't be, because the folder takes no new files, the owner would change or the file
-// has other names or is a mount of its own, the target is written over. A whole copy stays
-// elsewhere until the target is whole itself, and the next load finds it.
+// has other names or is a mount of its own, the target is written over. At any
+// moment it holds the old drawing or the new one whole, and the next load finds it.
 class CFileReplacement
 {
 public:
@@ -41,7 +41,6 @@ public:
 private:
     bool CreateBeside();
     bool WriteOver();
-    bool CopyOver(const Descriptor& source, const std::string& copy);
 
     CFileLock& lock;
     std::string target;
@@ -50,5 +49,5 @@ private:
     bool isBeside = false;
 };
 
-// Finds the file to read in place of one that a killed save has left half written.
-std::string FindWholeFile(const std::string& path);
+// Finds the file to read: the copy in place of one that a killed save has left half written.
+std::string FindWholeFile(const std::string& path, CTemporaryPath& copy);
