@@ -3,6 +3,7 @@
 // rectangle stands before them in records.
 #include "model/symbols/group_symbol.h"
 
+#include "geometry/points/rectangles.h"
 #include "geometry/transforms/value_records.h"
 #include "model/conversion/bitmap_renderer.h"
 #include "model/records/object_record.h"
@@ -46,6 +47,22 @@ CGroupSymbol::CGroupSymbol(const CGroupSymbol& other)
 void CGroupSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask)
 {
     children.CalcBounds(context, out, mode, drawMask);
+}
+
+// Members look the same alone and in a group that neither maps them nor has styles for them. So
+// groups within groups are measured once, not once more for each group around.
+bool CGroupSymbol::UniteMembers(RECT& out, int mode)
+{
+    if (type != SYMTYPE_GROUP || !HasIdentityTransform() || styles.fill || styles.font ||
+        styleMask & STYLEMASK_PASSED_ON) {
+        return false;
+    }
+    out = kEmptyRect;
+    for (CSymbol& member : children) {
+        const bool isDrawn = mode == BOUNDS_DRAWING;
+        GeoUnionRect(out, isDrawn ? member.GetBounds() : member.GetGeometryBounds(), out);
+    }
+    return true;
 }
 
 bool CGroupSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)

@@ -39,6 +39,9 @@ public:
 
 protected:
     bool ReadItem(CChunkStream& stream, uint32_t tag); // of the chunk form
+
+private:
+    bool UniteMembers(RECT& out, int mode) override;
 };
 
 class CClipGroupSymbol final : public CGroupSymbol
@@ -56,4 +59,7 @@ public:
     bool WriteRecord(CDocStream& stream) override;
 
     RECT clip; // in the group's own coordinates; empty: everything shows
+
+private:
+    bool UniteMembers(RECT&, int) override { return false; }
 };

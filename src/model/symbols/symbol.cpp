@@ -73,7 +73,9 @@ void CSymbol::ComputeBounds(CRenderContext& context, RECT& out, uint32_t drawFla
 const RECT& CSymbol::RefreshBounds(RECT& cache, uint32_t staleBit, int mode)
 {
     if (!(stateFlags & staleBit)) return cache;
-    GreMeasure([&](CRenderContext& context) { CalcStyledBounds(context, cache, mode, 0); });
+    if (!UniteMembers(cache, mode)) {
+        GreMeasure([&](CRenderContext& context) { CalcStyledBounds(context, cache, mode, 0); });
+    }
     stateFlags &= ~staleBit;
     return cache;
 }

@@ -128,6 +128,8 @@ private:
     {
         stateFlags = isSet ? stateFlags | bit : stateFlags & ~bit;
     }
+    // Whether the bounds are those of its members, which need not be measured once more.
+    virtual bool UniteMembers(RECT& /*out*/, int /*mode*/) { return false; }
     bool ReadFramedParts(CDocStream& stream); // of older records
     bool WriteFramedParts(CDocStream& stream) const;
     const RECT& RefreshBounds(RECT& cache, uint32_t staleBit, int mode);

@@ -60,6 +60,22 @@ TEST(GroupSymbol, MembersAreMeasuredWithTheirPensHoweverTheyAreDrawn)
 }
 
 // What a file that names symbols again and again is measured by.
+TEST(GroupSymbol, MembersAreMeasuredOnceHoweverDeepTheyLie)
+{
+    const Screen screen;
+    auto* const member = new CBoxSymbol({100, 100, 200, 300});
+    CSymbolRef outermost(member);
+    for (int depth = 0; depth < 20; ++depth) {
+        const auto group = MakeRef<CGroupSymbol>();
+        group->children.AddTail(outermost.Get());
+        outermost = group;
+    }
+    EXPECT_EQ(outermost->GetBounds(), member->box);
+    EXPECT_EQ(member->measured, 1);
+    outermost->Scale({0, 0}, 2, 3);
+    EXPECT_EQ(outermost->GetBounds(), (RECT{200, 300, 400, 900}));
+}
+
 TEST(GroupSymbol, CountsThePointsThatItDraws)
 {
     CGroupSymbol group;
