@@ -176,7 +176,8 @@ void DrawAgain(benchmark::State& state, uint32_t percentage,
     const DrawingFile file(int(state.range(0)), figures);
     Surface surface;
     const HDRAWING drawing = LoadDrawing(file.path.c_str());
-    surface.Draw(drawing, percentage);
+    for (int i = 0; i < 2; ++i)
+        surface.Draw(drawing, percentage);
     for (auto _ : state) {
         if (!surface.Draw(drawing, percentage)) state.SkipWithError("the page can't be drawn");
     }

@@ -41,7 +41,7 @@ public:
     CDrawStep(const CSymbolList& list, CRenderContext& context, uint32_t drawFlags)
         : isReversed(drawFlags & DRAW_REVERSE), context(context), drawFlags(drawFlags),
           askHost(HookLookup<DrawStatusHook>(HOOK_DRAW_STATUS)), clip(context.GetClipRect()),
-          toPage(context.GetStackComposite()),
+          toPage(context.GetStackComposite()), isInPage(XformIsIdentity(toPage)),
           isOnlyMoved(XformClassify(toPage) <= XFORM_TRANSLATION),
           drawsAll(context.IsRecordingPath() || context.HasMeshes() ||
                    ((drawFlags & DRAW_NO_LINE) == DRAW_NO_LINE && context.line->IsWide()) ||
@@ -57,7 +57,7 @@ public:
     {
         if (GeoRectIsEmpty(box)) return true; // without bounds nobody knows
         const int64_t reach = isOnlyMoved ? 0 : GetReach(box);
-        XformTransformRect(toPage, box);
+        if (!isInPage) XformTransformRect(toPage, box);
         return box.right + reach >= clip.left && box.left - reach <= clip.right &&
                box.bottom + reach >= clip.top && box.top - reach <= clip.bottom;
     }
@@ -87,7 +87,7 @@ private:
     DrawStatusHook* const askHost;
     const RECT clip;
     const AFFINEMATRIX toPage;
-    const bool isOnlyMoved;
+    const bool isInPage, isOnlyMoved;
     const bool drawsAll; // paths take all, envelopes go anywhere, lines of groups around are wide
 };
 
@@ -377,10 +377,19 @@ bool CSymbolList::Draw(CRenderContext& context, uint32_t drawFlags)
 
 bool CSymbolList::DrawFrom(Position node, const CDrawStep& step)
 {
-    for (; node; node = step.isReversed ? node->previous : node->next) {
+    const auto after = [&](Position place) {
+        return step.isReversed ? place->previous : place->next;
+    };
+    Position ahead = node;
+    for (size_t i = 0; ahead && i < kFetchedAhead; ++i)
+        ahead = after(ahead);
+    for (; node; node = after(node)) {
+        if (ahead) {
+            FetchAhead(ahead->symbol.Get());
+            ahead = after(ahead);
+            __builtin_prefetch(ahead);
+        }
         if (!node->symbol) continue;
-        const Position next = step.isReversed ? node->previous : node->next;
-        FetchAhead(next ? next->symbol.Get() : nullptr);
         if (!step.Draw(*node->symbol) || !step.GoesOn()) return false;
     }
     return true;
