@@ -45,10 +45,12 @@ bool CanPlay(const CRenderContext& context)
 SIZE GetShownExtents(const CRenderContext& context, const RECT& bounds, SIZE extents)
 {
     const AFFINEMATRIX& view = context.GetModelToLogical();
-    const double width = (double(bounds.right) - bounds.left) * std::hypot(view.a, view.b);
-    const double height = (double(bounds.bottom) - bounds.top) * std::hypot(view.c, view.d);
-    const double shown = std::abs(double(extents.cx)) * height / width;
-    if (shown >= 1) extents.cy = GeoRound(shown);
+    const double width = double(bounds.right) - bounds.left;
+    const double height = double(bounds.bottom) - bounds.top;
+    const double stretch = std::abs(view.a * view.d - view.b * view.c) /
+                           (view.a * view.a + view.b * view.b); // of heights, slanted or not
+    const double shown = std::abs(double(extents.cx)) * height / width * stretch;
+    if (shown >= 1 && shown <= INT16_MAX) extents.cy = GeoRound(shown); // as files hold them
     return extents;
 }
 
