@@ -68,7 +68,7 @@ std::unique_ptr<CDrawingDoc> Load(const std::string& path, std::span<LOADFILTER>
     }
 }
 
-// Every drawing has pages. Where there are none, a wrong bit hides them.
+// Every drawing has pages. Where there are none, a wrong bit may hide them.
 bool HasPages(const CDrawingDoc& drawing)
 {
     return std::ranges::any_of(drawing.contents, [](const auto& content) {
@@ -77,6 +77,14 @@ bool HasPages(const CDrawingDoc& drawing)
         if (container) container->properties.GetWord(PROPID_ROLE, role);
         return container && role != PAGEROLE_BACKGROUND && !container->pages.empty();
     });
+}
+
+// Also when the wrong bit is in their name, which nobody knows then.
+bool HasLostContents(const CDrawingDoc& drawing)
+{
+    return drawing.IsDamaged() || std::ranges::any_of(drawing.contents, [](const auto& content) {
+               return content->GetKind() == CONTENT_RAW;
+           });
 }
 
 void AttachThumbnails(HDRAWING drawing)
@@ -106,7 +114,13 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
             drawing = Load(AbsolutePath(params->path));
             if (report.IsCancelled()) SetLastError(ERROR_CANCELLED);
             if (!drawing || report.IsCancelled()) return nullptr;
-            if (!HasPages(*drawing)) drawing->SetDamaged();
+            if (!HasPages(*drawing)) {
+                if (HasLostContents(*drawing)) {
+                    SetLastError(ERROR_INVALID_DATA);
+                    return nullptr;
+                }
+                drawing->SetDamaged();
+            }
         } else {
             drawing = std::make_unique<CDrawingDoc>();
             drawing->SetPath(params->path);

@@ -279,12 +279,12 @@ TEST_F(HostStoresDrawings, OnlyElsewhereWhenAWrongBitCostsSymbols)
     small.contents.Insert(std::move(thumbnails));
     small.contents.Insert(std::move(pages));
 
-    // Where wrong bits are tried: not in pixels, nor in what a chunk holds.
+    // Where wrong bits are tried: not in pixels.
     const struct {
         uint16_t version;
         uint32_t flags;
         size_t head, tail;
-    } forms[] = {{0x200, CHUNK_PLAIN_BLOCKS, 92, 0},
+    } forms[] = {{0x200, CHUNK_PLAIN_BLOCKS, SIZE_MAX, 0},
                  {0x300, RECORD_PLAIN_FILE | RECORD_RAW_BODY, 60, 300},
                  {0x500, RECORD_PLAIN_FILE | RECORD_RAW_BODY, 60, 300}};
     const std::string damaged = folder.Path("damaged.qvx"), rescued = folder.Path("rescued.qvx");
@@ -303,6 +303,7 @@ TEST_F(HostStoresDrawings, OnlyElsewhereWhenAWrongBitCostsSymbols)
             const HDRAWING loaded = LoadDrawing(damaged.c_str());
             if (loaded && NamesOf(loaded).size() < 2) {
                 ++lost;
+                EXPECT_GT(GetNumberOfPages(loaded), 0) << version << " at " << at;
                 EXPECT_EQ(SaveDrawing(loaded, nullptr, 0), 0) << version << " at " << at;
                 saved += SaveDrawing(loaded, rescued.c_str(), 0);
             }

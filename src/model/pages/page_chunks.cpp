@@ -60,7 +60,7 @@ bool CStyledContainer::ReadPartChunk(CChunkStream& stream)
         case kStylesTag:
             return SymReadStylesChunk(stream, STYLE_ALL, styles);
         default:
-            return stream.SkipTag(tag);
+            return ChunkSkipUnknown(stream, tag);
         }
     });
 }
@@ -93,7 +93,7 @@ bool CLayer::WriteChunk(CChunkStream& stream)
 bool CPageSetup::ReadChunk(CChunkStream& stream)
 {
     return ChunkReadGroup(stream, CHUNK_SETUP, [&](uint32_t tag) {
-        if (tag != ITEM_SETUP) return stream.SkipTag(tag);
+        if (tag != ITEM_SETUP) return ChunkSkipUnknown(stream, tag);
         return ChunkReadFixed(stream, kSetupSize, [&] {
             return ReadShort(stream, custom) && ReadShort(stream, mode) && stream.ReadValue(size) &&
                    stream.ReadValue(margins);
@@ -168,7 +168,7 @@ bool CPageContainer::ReadChunk(CChunkStream& stream, FOURCC)
         !stream.ReadValue(begin) || begin != CHUNK_CONTAINER) {
         return false;
     }
-    return ChunkReadGroup(stream, CHUNK_CONTAINER, [&](uint32_t tag) {
+    const bool isRead = ChunkReadGroup(stream, CHUNK_CONTAINER, [&](uint32_t tag) {
         switch (tag) {
         case CHUNK_CONTENT_PROPERTIES:
             return ReadPropertiesChunk(stream);
@@ -181,6 +181,9 @@ bool CPageContainer::ReadChunk(CChunkStream& stream, FOURCC)
             return ChunkSkipUnknown(stream, tag);
         }
     });
+    if (isRead) return true;
+    stream.SetDamaged();
+    return !pages.empty() && !stream.IsOvergrown(); // what was read before the fault is left
 }
 
 bool CPageContainer::WriteChunk(CChunkStream& stream)

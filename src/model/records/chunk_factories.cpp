@@ -9,6 +9,7 @@
 #include "model/records/known_object.h"
 #include "model/records/symbol_chunk.h"
 #include "model/symbol_classes.h"
+#include "model/symbols/group_symbol.h"
 #include "model/symbols/opaque_symbols.h"
 #include "storage/services/hook_registry.h"
 
@@ -19,6 +20,11 @@ struct BLOCKHEAD {
     int32_t id;
     uint32_t kind;
     uint32_t code;
+
+    bool NamesCreator() const { return (kind & kCreatorBits) == kCreatorBits; }
+    // Kinds of other makers name their creators. Any other that nobody knows has a wrong bit, and
+    // behind one that seems to have a creator a tag follows.
+    bool IsDamaged() const { return !NamesCreator() || code & TAG_MARKER; }
 };
 
 // What a host's module makes for its own kinds, or null.
@@ -32,9 +38,10 @@ template <class Class> CRefHandle<Class> CreateByCode(CChunkStream& stream, uint
 CShapeRef NewShape(CChunkStream& stream, const BLOCKHEAD& head)
 {
     if (const SHAPECLASS* const known = SymFindChunkShape(head.kind)) return known->create();
-    if ((head.kind & kCreatorBits) == kCreatorBits) {
+    if (head.NamesCreator()) {
         if (CShapeRef created = CreateByCode<CShape>(stream, head.code)) return created;
     }
+    if (head.IsDamaged()) stream.SetDamaged();
     return MakeRef<CExtDataShape>(SYMCHUNK_SHAPE);
 }
 
@@ -51,11 +58,18 @@ CSymbolRef NewSymbol(CChunkStream& stream, const BLOCKHEAD& head)
         if (!created) stream.SetIncomplete();
         return created;
     }
-    if ((head.kind & kCreatorBits) == kCreatorBits) {
+    if (head.NamesCreator()) {
         if (CSymbolRef created = CreateByCode<CSymbol>(stream, head.code)) return created;
         if (head.code == HOOK_SCENE3D_CREATE_CHUNK) stream.SetIncomplete(); // of no known kind
     }
+    if (head.IsDamaged()) stream.SetDamaged();
     return MakeRef<CExtDataSymbol>(SYMCHUNK_SYMBOL);
+}
+
+bool HoldsSymbols(const CRefObject& object)
+{
+    const auto* const group = dynamic_cast<const CGroupSymbol*>(&object);
+    return group && group->children.GetCount() > 0;
 }
 
 // The rest of a block whose tag has been read. Success with null: nothing has the id that it names,
@@ -75,7 +89,8 @@ template <class Class, class New> bool ReadBlock(CChunkStream& stream, uint32_t 
     const UnfinishedObject unfinished(stream, created);
     const OpenObject level(stream, created.Get());
     if (level.IsTooDeep() || !created->ReadChunk(stream)) {
-        stream.RemoveObject(created.Get()); // it may have its id already
+        stream.RemoveObject(created.Get());                      // it may have its id already
+        if (HoldsSymbols(*created)) object = std::move(created); // all before the fault
         return false;
     }
     object = std::move(created);

@@ -32,9 +32,9 @@ bool ReadBlocks(CChunkStream& stream, uint32_t groupTag, CSymbolList& list,
     return ChunkReadGroup(stream, groupTag, [&](uint32_t tag) {
         CSymbolRef symbol;
         if (tag != SYMCHUNK_SYMBOL) return ChunkSkipUnknown(stream, tag);
-        if (!readSymbol(stream, symbol)) return false;
+        const bool isRead = readSymbol(stream, symbol);
         if (symbol) list.AddTail(symbol.Get());
-        return true;
+        return isRead;
     });
 }
 
@@ -61,7 +61,8 @@ bool SymReadObjectBlock(CChunkStream& stream, CRefObject& object, uint32_t block
     if (id > 0) stream.AddObject(id, &object);
     bool hasBody = false;
     return ChunkReadGroup(stream, blockTag, [&](uint32_t tag) {
-        if (tag != kind || std::exchange(hasBody, true)) return stream.SkipTag(tag);
+        if (tag != kind) return ChunkSkipUnknown(stream, tag);
+        if (std::exchange(hasBody, true)) return stream.SkipTag(tag);
         return ChunkReadGroup(stream, kind, item, endTag);
     });
 }
@@ -98,7 +99,8 @@ bool SymWriteSymbolBlock(CChunkStream& stream, CSymbol& symbol, uint32_t kind,
 bool CStyledObject::ReadPropertiesChunk(CChunkStream& stream)
 {
     return ChunkReadGroup(stream, SYMCHUNK_PROPERTIES, [&](uint32_t tag) {
-        return tag == TAG_PROPERTY_SET ? ChangeProperties().ReadChunk(stream) : stream.SkipTag(tag);
+        return tag == TAG_PROPERTY_SET ? ChangeProperties().ReadChunk(stream)
+                                       : ChunkSkipUnknown(stream, tag);
     });
 }
 
@@ -142,7 +144,7 @@ bool CSymbol::ReadChunk(CChunkStream& stream)
             attached = std::make_unique<CSymbolList>();
             return ReadBlocks(stream, SYMCHUNK_ATTACHED, *attached, SymReadAttachedChunk);
         default:
-            return stream.SkipTag(tag);
+            return ChunkSkipUnknown(stream, tag);
         }
     });
 }

@@ -36,15 +36,15 @@ enum CHUNKKIND : uint32_t { // symbols, then outlines; each ends with the next n
 inline constexpr uint32_t kCreatorBits = 0x88000000; // such a kind names the code of its creator
 
 // After the tag SYMCHUNK_SYMBOL. Success with null: nothing has the id that the file names, or the
-// symbol had to be left out.
+// symbol had to be left out. After a failure there may be a group of what was read before.
 bool SymReadSymbolChunk(CChunkStream& stream, CSymbolRef& symbol);
 // Reads a symbol that is attached to another one. It may still be being read itself; anywhere else
 // it would lie inside itself and be drawn without end.
 bool SymReadAttachedChunk(CChunkStream& stream, CSymbolRef& symbol);
 
 // What each ReadChunk and WriteChunk of a kind does. `item` gets the tags between those of the kind
-// except SYMCHUNK_BASE, and passes over what it doesn't know with SkipTag. `body` writes the items
-// behind the base part; it isn't called for a symbol that the stream has already.
+// except SYMCHUNK_BASE, and passes over what it doesn't know with ChunkSkipUnknown. `body` writes
+// the items behind the base part; it isn't called for a symbol that the stream has already.
 bool SymReadSymbolBlock(CChunkStream& stream, CSymbol& symbol, uint32_t kind,
                         FunctionRef<bool(uint32_t tag)> item, uint32_t endTag = 0);
 bool SymWriteSymbolBlock(CChunkStream& stream, CSymbol& symbol, uint32_t kind,

@@ -54,6 +54,7 @@ public:
     void SetModified(bool modified) { isModified = modified; }
     bool IsModified() const { return isModified; }
     void SetDamaged() { damagedFile = path; } // or it holds what an importer had to leave out
+    bool IsDamaged() const { return !damagedFile.empty(); }
 
     // For the record stream, and for whoever closes the files of a drawing that stays in memory.
     IStorage* GetRootStorage() override { return rootStorage.get(); }
