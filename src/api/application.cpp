@@ -20,6 +20,14 @@ bool hasEnded = false; // static objects of the host may still call then
 
 } // namespace
 
+DRAWINGVIEW::~DRAWINGVIEW()
+{
+    for (const CWeakRef& link : removed) {
+        const CSymbolRef symbol(static_cast<CSymbol*>(link.Get())); // until it has let go
+        if (symbol) symbol->ForgetAllAttached();
+    }
+}
+
 CDrawingApp::HookLifetime::HookLifetime()
 {
     HOOKCONTEXT& context = *HookCreateContext();

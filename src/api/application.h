@@ -27,10 +27,13 @@ public:
 
 // How a drawing was shown last. Points and rectangles of the host are in pixels of that view.
 struct DRAWINGVIEW {
+    ~DRAWINGVIEW();
+
     double scale = 100.0;   // percent
     POINT offset{0, 0};     // document units
     CScreenContext context; // with the world matrix of the last DrawPage
     std::unordered_map<const CSymbol*, GROUPMEMBER> members; // that the host got from groups
+    std::vector<CWeakRef> removed; // symbols with attached ones, which may keep each other alive
 };
 
 class CDrawingApp

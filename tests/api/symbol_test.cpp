@@ -199,6 +199,21 @@ TEST_F(HostSymbols, MayBeRemovedWhileTheyAreListed)
     EXPECT_EQ(GetDrawingSymbolCount(drawing, 0), 1);
 }
 
+// As dimension lines of older drawings and their labels are.
+TEST_F(HostSymbols, GoThoughTheyAreAttachedToEachOther)
+{
+    const HSYMBOL line = Find("red"), label = Find("green");
+    auto *const one = reinterpret_cast<CSymbol*>(line), *const other =
+                                                            reinterpret_cast<CSymbol*>(label);
+    one->AddAttached(other);
+    other->AddAttached(one);
+    const CWeakRef left(one);
+    EXPECT_EQ(RemoveSymbol(drawing, 1, 1, line), 1);
+    EXPECT_EQ(RemoveSymbol(drawing, 1, 1, label), 1);
+    FreeDrawing(drawing);
+    EXPECT_EQ(left.Get(), nullptr);
+}
+
 TEST_F(HostSymbols, ChangeTheirOrder)
 {
     EXPECT_EQ(Order(), "red green blue ");

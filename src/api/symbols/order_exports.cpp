@@ -30,6 +30,11 @@ int32_t MoveInOrder(HDRAWING drawing, HSYMBOL handle, Way way, bool pastAll)
     });
 }
 
+void NoteRemoved(HDRAWING drawing, CSymbol& symbol)
+{
+    if (symbol.GetAttachedCount() > 0) ApiLookupView(drawing)->removed.emplace_back(&symbol);
+}
+
 // Puts the new symbol where the old one is, and with `fit` makes it as large as goes into that.
 void PlaceLike(CSymbol& symbol, const RECT& place, bool fit)
 {
@@ -93,6 +98,7 @@ int32_t RemoveSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symb
         if (!chosenPage || !chosenLayer) return false;
         const SYMBOLPOS place = ApiFindSymbolPosition(drawing, ApiSymbolFromHandle(symbol));
         if (!place.node) return false;
+        NoteRemoved(drawing, *place.node->symbol);
         place.list->Remove(place.node);
         return true;
     });
@@ -109,6 +115,7 @@ int32_t ReplaceSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL old
         if (!place.node) return false;
         CSymbol& symbol = *ApiSymbolFromHandle(newSymbol);
         PlaceLike(symbol, place.node->symbol->GetGeometryBounds(), fit != 0);
+        NoteRemoved(drawing, *place.node->symbol);
         place.list->Replace(place.node, &symbol);
         CDrawingApp::Get()->ReleaseCopy(&symbol);
         return true;
