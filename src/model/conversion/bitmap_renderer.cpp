@@ -20,7 +20,7 @@
 namespace
 {
 
-constexpr int32_t kLeastResolution = 32, kMostResolution = 600;
+constexpr int32_t kLeastResolution = 32;
 constexpr double kMostPixels = 16 << 20; // four bytes each; what is larger becomes coarser
 
 // The bounds and a unit around them onto the pixels of the context.

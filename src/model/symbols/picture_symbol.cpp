@@ -28,6 +28,7 @@
 #include "storage/stream/format_versions.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace
 {
@@ -183,7 +184,7 @@ bool CPictureSymbol::ReadChunk(CChunkStream& stream)
         case CPictureHandle::kBeginTag:
             return readPicture();
         default:
-            return stream.SkipTag(tag);
+            return ChunkSkipUnknown(stream, tag);
         }
     });
 }
@@ -248,13 +249,34 @@ bool CPictureSymbol::NeedsRendering(const CDocStream& stream) const
            !MeshListIsEmpty(transform.meshes) || !corners || *corners != CornersOf(box);
 }
 
+// As many dots per inch as the image has on its page, or a screen where that is more.
+int32_t CPictureSymbol::GetResolution() const
+{
+    auto corners = GetCorners();
+    if (!corners) return kScreenResolution;
+    XformTransformPoints(transform, *corners);
+    const auto [origin, below, opposite, right] = *corners;
+    const auto getDensity = [](POINT from, POINT to, int32_t pixels) {
+        const double length = std::hypot(double(to.x) - from.x, double(to.y) - from.y);
+        return pixels * double(kUnitsPerInch) / std::max(length, 1.0);
+    };
+    const SIZE shown = GeoCountPixels(part);
+    const double density =
+        std::max(getDensity(origin, right, std::min(shown.cx, picture->image.width)),
+                 getDensity(origin, below, std::min(shown.cy, picture->image.height)));
+    return int32_t(
+        std::clamp(std::ceil(density), double(kScreenResolution), double(kMostResolution)));
+}
+
 bool CPictureSymbol::WriteRecord(CDocStream& stream)
 {
     if (NeedsRendering(stream)) {
         // One that can't be rendered is written as it is.
         const uint32_t depth = picture->image.bitsPerPixel;
+        const int32_t resolution =
+            stream.GetFormatVersion() == FORMAT_PAGES ? kScreenResolution : GetResolution();
         const CSymbolRef rendered =
-            SymRenderAsPicture(*this, kScreenResolution, true, depth > 8 ? 24 : depth);
+            SymRenderAsPicture(*this, resolution, true, depth > 8 ? 24 : depth);
         if (rendered) return rendered->WriteRecord(stream);
     }
     const bool hasBoundary = boundary && stream.GetFormatVersion() >= FORMAT_RECORDS_4;

@@ -48,6 +48,7 @@ private:
     void DrawPlaceholder(CRenderContext& context) const;
     bool ReadPicture(CDocStream& stream);
     bool NeedsRendering(const CDocStream& stream) const;
+    int32_t GetResolution() const; // to render it with
 
     CPictureHandleRef picture;
     PIXELBOX part{0, 0, 0, 0};

@@ -86,6 +86,28 @@ TEST_F(WholeDrawings, NothingCountsAsDamagedInWhatASaveWrote)
     }
 }
 
+// Older records hold no turned pictures, but images of them.
+TEST_F(WholeDrawings, TurnedPicturesKeepTheirPixels)
+{
+    constexpr int32_t side = 400, inch = 25400;
+    const CPictureHandleRef image(new CPictureHandle(RasterMake(side, side, 24)));
+    const CSymbolRef picture(
+        new CPictureSymbol(image.Get(), {0, 0, side - 1, side - 1}, {0, 0, inch, inch}));
+    picture->Rotate({0, 0}, 900);
+    CDrawingDoc original, drawing;
+    auto pages = std::make_unique<CPageContainer>();
+    pages->AddPage().AddLayer().symbols.AddTail(picture.Get());
+    original.contents.Insert(std::move(pages));
+    SaveAs(original, path, {0x300, RECORD_PLAIN_FILE | RECORD_RAW_BODY});
+    drawing.SetPath(path.c_str());
+    ASSERT_TRUE(drawing.Load());
+    const CSymbolRef read = PagesOf(drawing).pages[0]->layers[0]->symbols.GetHead()->symbol;
+    const auto* const upright = dynamic_cast<const CPictureSymbol*>(read.Get());
+    ASSERT_TRUE(upright && upright->GetPictureHandle());
+    EXPECT_NEAR(upright->GetPictureHandle()->image.width, side, 2);
+    EXPECT_NEAR(upright->GetPictureHandle()->image.height, side, 2);
+}
+
 // Readers refuse a drawing that repeats too much. Copies share their outlines and what lies in
 // their tiles, which files name again, but only as often as readers take it.
 TEST_F(WholeDrawings, OpenHoweverOftenTheyRepeatWhatTheyHold)
