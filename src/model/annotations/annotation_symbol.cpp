@@ -68,7 +68,7 @@ bool CAnnotationSymbol::ReadAnnotationChunk(CChunkStream& stream)
     const bool isRead = ChunkReadGroup(stream, kAnnotationTag, [&](uint32_t tag) {
         if (tag == SYMCHUNK_BASE) return CSymbol::ReadChunk(stream);
         return tag == kStylesTag ? SymReadStylesChunk(stream, STYLE_ALL, styles)
-                                 : stream.SkipTag(tag);
+                                 : ChunkSkipUnknown(stream, tag);
     });
     if (styles.lineEnd) styles.lineEnd = ToCustom(*styles.lineEnd);
     return isRead;

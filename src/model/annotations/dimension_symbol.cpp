@@ -228,7 +228,7 @@ bool CDimensionSymbol::ReadChunk(CChunkStream& stream)
     const auto readItem = [&](uint32_t tag) {
         if (tag == kLabeledTag) return ReadLabeledChunk(stream);
         return tag == kLinesTag ? ChunkReadFixed(stream, sizeof(CHUNKLINES), readLines)
-                                : stream.SkipTag(tag);
+                                : ChunkSkipUnknown(stream, tag);
     };
     return SymReadObjectBlock(stream, *this, SYMCHUNK_SYMBOL,
                               CHUNKKIND_DIMENSION_1 + 2 * (kind - 1), readItem, kEndTag);

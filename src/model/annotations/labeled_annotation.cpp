@@ -296,7 +296,7 @@ bool CLabeledAnnotation::ReadLabeledChunk(CChunkStream& stream)
         case kShownTag:
             return ChunkReadFixed(stream, sizeof(uint8_t), readShown);
         default:
-            return stream.SkipTag(tag);
+            return ChunkSkipUnknown(stream, tag);
         }
     });
     if (!label) label = NewLabel();

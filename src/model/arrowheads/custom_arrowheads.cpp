@@ -133,7 +133,7 @@ bool CCustomArrowheads::ReadChunk(CChunkStream& stream)
         case kEndSymbolTag | TAG_MARKER_END:
             return true;
         default:
-            return stream.SkipTag(tag);
+            return ChunkSkipUnknown(stream, tag);
         }
     });
 }

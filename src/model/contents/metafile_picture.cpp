@@ -164,7 +164,7 @@ bool CMetafilePicture::ReadChunk(CChunkStream& stream)
         case ITEM_BOUNDS:
             return ChunkReadFixed(stream, sizeof bounds, [&] { return stream.ReadValue(bounds); });
         default:
-            return stream.SkipTag(item);
+            return ChunkSkipUnknown(stream, item);
         }
     });
 }

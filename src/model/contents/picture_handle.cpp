@@ -9,7 +9,8 @@ bool CPictureHandle::ReadChunk(CChunkStream& stream)
     if (!stream.ReadValue(id)) return false;
     if (id > 0) stream.AddObject(id, this);
     return ChunkReadGroup(stream, kBeginTag, [&](uint32_t tag) {
-        return tag == RECVALUE_IMAGE ? RecReadTypedValue(stream, image) : stream.SkipTag(tag);
+        return tag == RECVALUE_IMAGE ? RecReadTypedValue(stream, image)
+                                     : ChunkSkipUnknown(stream, tag);
     });
 }
 

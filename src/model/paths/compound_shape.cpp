@@ -96,7 +96,7 @@ bool CCompoundShape::ReadChunk(CChunkStream& stream)
 {
     return SymReadObjectBlock(stream, *this, SYMCHUNK_SHAPE, CHUNKKIND_COMPOUND, [&](uint32_t tag) {
         if (tag == SYMCHUNK_LIST) return members.ReadChunk(stream);
-        if (tag != kClosedTag) return stream.SkipTag(tag);
+        if (tag != kClosedTag) return ChunkSkipUnknown(stream, tag);
         return ChunkReadFixed(stream, kClosedSize, [&] {
             int16_t stored = 0;
             if (!stream.ReadValue(stored)) return false;

@@ -115,7 +115,7 @@ bool CPolyCurveShape::ReadChunk(CChunkStream& stream)
         SymReadObjectBlock(stream, *this, SYMCHUNK_SHAPE, CHUNKKIND_POLYCURVE, [&](uint32_t tag) {
             if (tag == RECVALUE_POINTS) return RecReadTypedValue(stream, points);
             uint32_t count = 0;
-            if (tag != kFlagsTag) return stream.SkipTag(tag);
+            if (tag != kFlagsTag) return ChunkSkipUnknown(stream, tag);
             return stream.ReadValue(count) && stream.ReadBytes(count, flags);
         });
     FitFlagsToPoints();

@@ -27,10 +27,14 @@ template <class Body> bool ChunkReadSized(CChunkStream& stream, Body readBody)
 }
 
 // Reads an item whose value has so many bytes. A shorter one is of a form that nobody knows, and is
-// passed over.
+// passed over. One that is far longer has a wrong bit in its length, and hides what follows.
 template <class Body> bool ChunkReadFixed(CChunkStream& stream, uint32_t size, Body readBody)
 {
-    return ChunkReadSized(stream, [&](uint32_t length) { return length < size || readBody(); });
+    constexpr uint32_t mostAdded = 0xFF;
+    return ChunkReadSized(stream, [&](uint32_t length) {
+        if (length > size + mostAdded) stream.SetDamaged();
+        return length < size || readBody();
+    });
 }
 
 template <class Body>
@@ -40,7 +44,8 @@ bool ChunkWriteSized(CChunkStream& stream, uint32_t tag, uint32_t length, Body w
 }
 
 // The tags of a group whose begin tag has been read. `readItem` reads what belongs to one of them,
-// or passes over it with SkipTag. An end tag of 0 stands for the number after the begin tag.
+// or passes over it with ChunkSkipUnknown. An end tag of 0 stands for the number after the begin
+// tag.
 template <class Item>
 bool ChunkReadGroup(CChunkStream& stream, uint32_t beginTag, Item readItem, uint32_t endTag = 0)
 {
@@ -51,15 +56,6 @@ bool ChunkReadGroup(CChunkStream& stream, uint32_t beginTag, Item readItem, uint
         if (tag == endTag) return true;
         if (!readItem(tag)) return false;
     }
-}
-
-// Among pages, layers and symbols a later version may have values of its own. Any other tag that
-// nobody knows is one of theirs with a wrong bit.
-inline bool ChunkSkipUnknown(CChunkStream& stream, uint32_t tag)
-{
-    constexpr uint32_t mostValues = 0xFFFF;
-    if (tag > mostValues) stream.SetDamaged();
-    return stream.SkipTag(tag);
 }
 
 template <class Body>

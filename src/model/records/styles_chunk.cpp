@@ -37,7 +37,10 @@ template <class Style> bool ReadStyle(CChunkStream& stream, uint32_t tag,
 {
     return ChunkReadSized(stream, [&](uint32_t& length) {
         length += stream.PeekOverhang(tag, length);
-        if (isWanted && !read(stream, slot)) slot.reset();
+        if (isWanted && !read(stream, slot)) {
+            slot.reset();
+            stream.SetDamaged();
+        }
         return true;
     });
 }
@@ -87,7 +90,7 @@ bool ReadLineFill(CChunkStream& stream, CLineStyle* line)
     }
     stream.ReadValue(tag);
     return ChunkReadGroup(stream, TAG_LINE_FILL, [&](uint32_t item) {
-        if (item != kCreatedStyleTag) return stream.SkipTag(item);
+        if (item != kCreatedStyleTag) return ChunkSkipUnknown(stream, item);
         STYLESET painting;
         if (!ReadCreatedStyle(stream, STYLE_FILL, painting)) return false;
         if (painting.fill) static_cast<CStrokedLine*>(line)->SetFill(*painting.fill);
@@ -160,7 +163,7 @@ bool SymReadStylesChunk(CChunkStream& stream, uint32_t mask, STYLESET& styles)
         case kCreatedStyleTag:
             return ReadCreatedStyle(stream, mask, styles);
         default:
-            return stream.SkipTag(tag);
+            return ChunkSkipUnknown(stream, tag);
         }
     });
 }

@@ -95,7 +95,7 @@ void CEllipseShape::Transform(const AFFINEMATRIX& matrix)
 bool CEllipseShape::ReadChunk(CChunkStream& stream)
 {
     return SymReadObjectBlock(stream, *this, SYMCHUNK_SHAPE, CHUNKKIND_ELLIPSE, [&](uint32_t tag) {
-        if (tag != kEllipseTag) return stream.SkipTag(tag);
+        if (tag != kEllipseTag) return ChunkSkipUnknown(stream, tag);
         return ChunkReadFixed(stream, kEllipseSize, [&] {
             uint16_t stored = 0;
             if (!stream.ReadValue(stored)) return false;

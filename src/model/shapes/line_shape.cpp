@@ -54,7 +54,7 @@ void CLineShape::Transform(const AFFINEMATRIX& matrix)
 bool CLineShape::ReadChunk(CChunkStream& stream)
 {
     return SymReadObjectBlock(stream, *this, SYMCHUNK_SHAPE, CHUNKKIND_LINE, [&](uint32_t tag) {
-        if (tag != kLineTag) return stream.SkipTag(tag);
+        if (tag != kLineTag) return ChunkSkipUnknown(stream, tag);
         return ChunkReadFixed(stream, kLineSize, [&] { return stream.ReadValue(points); });
     });
 }

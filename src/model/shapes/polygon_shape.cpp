@@ -81,7 +81,7 @@ void CPolygonShape::Transform(const AFFINEMATRIX& matrix)
 bool CPolygonShape::ReadChunk(CChunkStream& stream)
 {
     return SymReadObjectBlock(stream, *this, SYMCHUNK_SHAPE, CHUNKKIND_POLYGON, [&](uint32_t tag) {
-        if (tag != kPolygonTag) return stream.SkipTag(tag);
+        if (tag != kPolygonTag) return ChunkSkipUnknown(stream, tag);
         return ChunkReadFixed(stream, kPolygonSize, [&] {
             uint16_t numbers[3] = {};
             if (!stream.ReadValue(numbers)) return false;

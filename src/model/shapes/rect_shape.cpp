@@ -79,7 +79,7 @@ void CRectShape::Transform(const AFFINEMATRIX& matrix)
 bool CRectShape::ReadChunk(CChunkStream& stream)
 {
     return SymReadObjectBlock(stream, *this, SYMCHUNK_SHAPE, CHUNKKIND_RECT, [&](uint32_t tag) {
-        if (tag != kRectTag) return stream.SkipTag(tag);
+        if (tag != kRectTag) return ChunkSkipUnknown(stream, tag);
         return ChunkReadFixed(stream, kRectSize, [&] {
             return stream.ReadValue(cornerSize) && stream.ReadValue(rect);
         });

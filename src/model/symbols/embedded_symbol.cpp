@@ -122,7 +122,7 @@ bool CEmbeddedSymbol::ReadChunk(CChunkStream& stream)
 {
     return SymReadSymbolBlock(stream, *this, CHUNKKIND_EMBEDDED, [&](uint32_t tag) {
         return tag == TAG_CONTENT || tag == TAG_TAGGED_CONTENT ? ReadContentChunk(stream, tag)
-                                                               : stream.SkipTag(tag);
+                                                               : ChunkSkipUnknown(stream, tag);
     });
 }
 

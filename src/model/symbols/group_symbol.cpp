@@ -103,7 +103,7 @@ bool CGroupSymbol::ReadItem(CChunkStream& stream, uint32_t tag)
     case SYMCHUNK_LIST:
         return children.ReadChunk(stream);
     default:
-        return stream.SkipTag(tag);
+        return ChunkSkipUnknown(stream, tag);
     }
 }
 

@@ -81,7 +81,7 @@ bool CShapeSymbol::ReadItem(CChunkStream& stream, uint32_t tag)
     case SYMCHUNK_SHAPE:
         return SymReadShapeChunk(stream, shape); // directly: the bounds that were read stay valid
     default:
-        return stream.SkipTag(tag);
+        return ChunkSkipUnknown(stream, tag);
     }
 }
 

@@ -209,7 +209,7 @@ bool CTextSymbol::ReadTextItem(CChunkStream& stream)
 bool CTextSymbol::ReadTextChunk(CChunkStream& stream, uint32_t kind)
 {
     return SymReadSymbolBlock(stream, *this, kind, [&](uint32_t tag) {
-        return tag == kTextTag ? ReadTextItem(stream) : stream.SkipTag(tag);
+        return tag == kTextTag ? ReadTextItem(stream) : ChunkSkipUnknown(stream, tag);
     });
 }
 

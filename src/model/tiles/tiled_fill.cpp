@@ -156,7 +156,7 @@ bool CTiledFill::ReadChunk(CChunkStream& stream)
     const auto readColors = [&] {
         int number = 0;
         return ChunkReadGroup(stream, kColorsTag, [&](uint32_t tag) {
-            if (tag != RECVALUE_COLOR || number > 1) return stream.SkipTag(tag);
+            if (tag != RECVALUE_COLOR || number > 1) return ChunkSkipUnknown(stream, tag);
             if (number++ == 1) return RecReadTypedValue(stream, backColor);
             if (!RecReadTypedValue(stream, fillColor)) return false;
             lineColor = fillColor;
@@ -178,7 +178,7 @@ bool CTiledFill::ReadChunk(CChunkStream& stream)
         case SYMCHUNK_SYMBOL:
             return readTile();
         default:
-            return stream.SkipTag(tag);
+            return ChunkSkipUnknown(stream, tag);
         }
     });
 }

@@ -172,7 +172,7 @@ bool CSceneContentEx::ReadBody(CChunkStream& stream)
         case CSceneContent::kBeginTag:
             return CSceneContent::ReadBody(stream);
         default:
-            return stream.SkipTag(tag);
+            return ChunkSkipUnknown(stream, tag);
         }
     });
     if (!isRead) return false;

@@ -117,7 +117,8 @@ bool CSceneContent::ReadBody(CChunkStream& stream)
 {
     uint32_t next = 0;
     if (!ChunkPeek(stream, next) || (next == kViewTag && !view.Read(stream))) return false;
-    return ChunkReadGroup(stream, kBeginTag, [&](uint32_t tag) { return stream.SkipTag(tag); });
+    return ChunkReadGroup(stream, kBeginTag,
+                          [&](uint32_t tag) { return ChunkSkipUnknown(stream, tag); });
 }
 
 bool CSceneContent::WriteBody(CChunkStream& stream)

@@ -176,7 +176,7 @@ bool CSceneSymbol::ReadChunk(CChunkStream& stream)
     if (!stream.ReadValue(id)) return false;
     if (id > 0) stream.AddObject(id, this);
     return ChunkReadGroup(stream, SYMCHUNK_SYMBOL, [&](uint32_t tag) {
-        return tag == GetChunkKind() ? ReadChunkBody(stream) : stream.SkipTag(tag);
+        return tag == GetChunkKind() ? ReadChunkBody(stream) : ChunkSkipUnknown(stream, tag);
     });
 }
 
@@ -232,7 +232,7 @@ bool CSceneSymbol::ReadChunkBody(CChunkStream& stream)
                case CSceneContentEx::kBeginTag:
                    return ReadContent(stream, tag);
                default:
-                   return stream.SkipTag(tag);
+                   return ChunkSkipUnknown(stream, tag);
                }
            });
 }
@@ -376,7 +376,7 @@ bool CSceneSymbolEx::ReadChunkBody(CChunkStream& stream)
                case CSceneTransformNode::kBeginTag:
                    return ReadTransformNode(stream);
                default:
-                   return stream.SkipTag(tag);
+                   return ChunkSkipUnknown(stream, tag);
                }
            });
 }

@@ -139,7 +139,7 @@ bool CContentObject::ReadPropertiesChunk(CChunkStream& stream)
         if (!stream.ReadValue(next)) return false;
         if (next == kPropertiesEnd) return true;
         const bool isRead =
-            next == PROPSET_BEGIN ? properties.ReadChunk(stream) : stream.SkipTag(next);
+            next == PROPSET_BEGIN ? properties.ReadChunk(stream) : ChunkSkipUnknown(stream, next);
         if (!isRead) return false;
     }
 }

@@ -224,7 +224,7 @@ bool CPropertySet::ReadChunk(CChunkStream& stream)
             isRead = ReadChunkEntry(stream, tag);
             break;
         default:
-            isRead = stream.SkipTag(tag);
+            isRead = ChunkSkipUnknown(stream, tag);
         }
         if (!isRead) return false;
     }
@@ -251,7 +251,7 @@ bool CPropertySet::ReadChunkEntry(CChunkStream& stream, uint32_t begin)
                             : stream.ReadSizedBlock(&number, sizeof number, true);
             hasValue = true;
         } else {
-            isRead = stream.SkipTag(tag);
+            isRead = ChunkSkipUnknown(stream, tag);
         }
         if (!isRead) return false;
     }

@@ -14,6 +14,7 @@ constexpr MMCKINFO kForm{FOURCC_RIFF, 0, MakeFourCC('Q', 'V', 'X', ' '), 0, 0};
 constexpr MMCKINFO kVersionChunk{MakeFourCC('i', 't', 'p', 'd'), 0, 0, 0, 0};
 constexpr uint32_t kVersionMark = 0x80000000; // written beside the version
 constexpr uint32_t kNewestMajor = 5;
+constexpr uint32_t kLongestVersion = 0xFF;  // four bytes, and what a later version may add
 constexpr uint32_t kFirstBlockSize = 32768; // of memory that is written, and its steps
 constexpr uint32_t kBlockStep = 4096;
 
@@ -74,6 +75,7 @@ bool CChunkStream::ReadVersion()
 
     uint32_t stored;
     if (version.cksize < sizeof stored) return false;
+    if (version.cksize > kLongestVersion) SetDamaged(); // it hides the chunks that follow
     if (mmioRead(file, &stored, sizeof stored) != sizeof stored) {
         SetStatus(DOCSTATUS_READ_FAILED);
         return false;

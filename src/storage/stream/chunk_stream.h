@@ -118,3 +118,12 @@ private:
     bool isCancelled = false;
     uint32_t readCalls = 0;
 };
+
+// A later version may have values of its own. Any other tag that nobody knows is a known one with a
+// wrong bit.
+inline bool ChunkSkipUnknown(CChunkStream& stream, uint32_t tag)
+{
+    constexpr uint32_t mostValues = 0xFF;
+    if (tag > mostValues) stream.SetDamaged();
+    return stream.SkipTag(tag);
+}

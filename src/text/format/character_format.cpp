@@ -37,7 +37,7 @@ bool CHARFORMATREC::ReadChunk(CChunkStream& stream)
     };
     return ChunkReadGroup(stream, kBeginTag, [&](uint32_t tag) {
         if (tag == kFormatItem) return ChunkReadFixed(stream, kFormatChunkSize, readFormat);
-        if (tag != kStylesTag) return stream.SkipTag(tag);
+        if (tag != kStylesTag) return ChunkSkipUnknown(stream, tag);
         STYLESET styles;
         if (!SymReadStylesChunk(stream, STYLE_FONT, styles)) return false;
         if (styles.font) font = *styles.font;

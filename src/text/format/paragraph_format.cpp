@@ -47,7 +47,7 @@ bool ReadTab(CChunkStream& stream, TABSTOP& tab)
     };
     return ChunkReadGroup(stream, kTabTag, [&](uint32_t tag) {
         return tag == ITEM_TAB ? ChunkReadFixed(stream, kTabChunkSize, readValues)
-                               : stream.SkipTag(tag);
+                               : ChunkSkipUnknown(stream, tag);
     });
 }
 
@@ -111,7 +111,7 @@ bool PARAFORMATREC::ReadChunk(CChunkStream& stream)
             object = OwnedGroup::From(symbol);
             return true;
         default:
-            return stream.SkipTag(tag);
+            return ChunkSkipUnknown(stream, tag);
         }
     });
     if (object && objectFlags == 0) objectFlags = kFlagsOfObject;

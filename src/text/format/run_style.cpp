@@ -97,7 +97,7 @@ bool CTextStyle::ReadChunk(CChunkStream& stream, uint32_t& id)
                    format.paragraph.object = OwnedGroup::From(symbol);
                    return true;
                default:
-                   return stream.SkipTag(tag);
+                   return ChunkSkipUnknown(stream, tag);
                }
            });
 }

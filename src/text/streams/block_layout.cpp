@@ -123,7 +123,7 @@ bool CDrawingText::ReadLayoutItem(CChunkStream& stream, uint32_t tag)
     case SYMCHUNK_SHAPE:
         return SymReadShapeChunk(stream, frameShape);
     default:
-        return stream.SkipTag(tag);
+        return ChunkSkipUnknown(stream, tag);
     }
 }
 

@@ -49,7 +49,7 @@ void PlaceEdges(RECT& frame, SIZE size)
 bool TEXTFRAMEREC::ReadChunk(CChunkStream& stream)
 {
     return ChunkReadGroup(stream, kChunkTag, [&](uint32_t tag) {
-        if (tag != kFrameItem) return stream.SkipTag(tag);
+        if (tag != kFrameItem) return ChunkSkipUnknown(stream, tag);
         return ChunkReadFixed(stream, kFrameChunkSize, [&] {
             CHUNKFRAME stored;
             int16_t flags = 0;

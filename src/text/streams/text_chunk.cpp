@@ -109,7 +109,7 @@ bool CDrawingText::ReadRichItem(CChunkStream& stream, uint32_t tag)
             return item == ITEM_FRAME_COUNT
                        ? ChunkReadFixed(stream, sizeof count,
                                         [&] { return stream.ReadValue(count); })
-                       : stream.SkipTag(item);
+                       : ChunkSkipUnknown(stream, item);
         });
     }
     case CTextStyle::kChunkTag: {
@@ -123,7 +123,7 @@ bool CDrawingText::ReadRichItem(CChunkStream& stream, uint32_t tag)
         return ChunkReadSized(
             stream, [&](uint32_t length) { return stream.ReadBytes(length, host->stored); });
     default:
-        return stream.SkipTag(tag);
+        return ChunkSkipUnknown(stream, tag);
     }
 }
 

@@ -1,6 +1,8 @@
 // Damaged drawings are refused, or read as far as they make sense; what was read can be drawn and
 // saved. The seed is fixed; set QVX_FUZZ_ROUNDS to a large number to look for new faults.
 #include "model/records/named_again.h"
+#include "model/records/symbol_chunk.h"
+#include "model/records/typed_value.h"
 #include "scene3d/geometry/line_geometry.h"
 #include "scene3d/geometry/mesh_builders.h"
 #include "scene3d/geometry/primitive_solids.h"
@@ -79,6 +81,43 @@ TEST_F(DamagedDrawings, DoNoHarm)
         SaveAs(drawing, form);
     }
     DamageAndLoad(400);
+}
+
+// In older files it hides a symbol or a part of one.
+TEST_F(DamagedDrawings, CountAWrongBitInATagAsDamage)
+{
+    const struct {
+        const char* what;
+        uint32_t tag;
+    } cases[] = {{"symbol", SYMCHUNK_SYMBOL},
+                 {"kind of symbol", CHUNKKIND_SHAPE},
+                 {"outline", SYMCHUNK_SHAPE},
+                 {"kind of outline", CHUNKKIND_LINE},
+                 {"points", RECVALUE_POINTS},
+                 {"styles", 0x800000C0},
+                 {"fill", 0xC2},
+                 {"text", 0xC0000080},
+                 {"style of a run", 0x8000008A},
+                 {"letters", 0x81}};
+    constexpr size_t wrongByte = 1;
+    CDrawingDoc original;
+    FillDrawing(original, 0x200);
+    ASSERT_TRUE(original.Save(CHUNK_PLAIN_BLOCKS, path.c_str()));
+    original.ReleaseWorkingCopy(); // and with it the file
+    const std::string whole = ReadWholeFile(path);
+    for (const auto& [what, tag] : cases) {
+        const std::string bytes(reinterpret_cast<const char*>(&tag), sizeof tag);
+        std::string file = whole;
+        const size_t place = file.find(bytes);
+        ASSERT_NE(place, std::string::npos) << what;
+        file[place + wrongByte] ^= 2;
+        WriteWholeFile(path, file);
+        CDrawingDoc drawing;
+        drawing.SetPath(path.c_str());
+        EXPECT_TRUE(drawing.Load()) << what;
+        EXPECT_TRUE(drawing.IsDamaged()) << what;
+        EXPECT_FALSE(PagesOf(drawing).pages.empty()) << what;
+    }
 }
 
 // Groups in groups, which show one symbol a hundred thousand times: a few hundred bytes.
