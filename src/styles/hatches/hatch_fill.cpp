@@ -92,10 +92,12 @@ bool CHatchFill::SetColor2(const COLORVALUE& value)
 
 uint32_t CHatchFill::GetElementCount() const
 {
-    constexpr int64_t kDearLines = 10; // times as dear as whole hairlines
+    constexpr int64_t kDearLines = 10; // times as dear as whole hairlines far from each other
+    constexpr uint32_t kFar = 300;
     int64_t elements = 0;
     for (const HATCHLINE& family : lines) {
-        const bool isDear = GetPenWidth(family) > 0 || family.dashPattern != 0;
+        const bool isDense = family.style == HATCHLINE::kCustom && GetSpacing(family) < kFar;
+        const bool isDear = isDense || GetPenWidth(family) > 0 || family.dashPattern != 0;
         elements += kElaborateFill * (isDear ? kDearLines : 1);
     }
     return uint32_t(GeoSaturate(elements));
