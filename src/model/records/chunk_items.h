@@ -26,13 +26,21 @@ template <class Body> bool ChunkReadSized(CChunkStream& stream, Body readBody)
     return end - start >= length || stream.Skip(length - (end - start));
 }
 
-// Reads an item whose value has so many bytes. A shorter one is of a form that nobody knows, and is
-// passed over. One that is far longer has a wrong bit in its length, and hides what follows.
-template <class Body> bool ChunkReadFixed(CChunkStream& stream, uint32_t size, Body readBody)
+// A length with a wrong bit would hide what follows: no later version adds so much to a value.
+inline void ChunkCheckLength(CChunkStream& stream, uint32_t& length, uint32_t size)
 {
     constexpr uint32_t mostAdded = 0xFF;
-    return ChunkReadSized(stream, [&](uint32_t length) {
-        if (length > size + mostAdded) stream.SetDamaged();
+    if (length <= size || length - size <= mostAdded) return;
+    stream.SetDamaged();
+    length = size;
+}
+
+// Reads an item whose value has so many bytes. A shorter one is of a form that nobody knows, and is
+// passed over.
+template <class Body> bool ChunkReadFixed(CChunkStream& stream, uint32_t size, Body readBody)
+{
+    return ChunkReadSized(stream, [&](uint32_t& length) {
+        ChunkCheckLength(stream, length, size);
         return length < size || readBody();
     });
 }
@@ -54,6 +62,10 @@ bool ChunkReadGroup(CChunkStream& stream, uint32_t beginTag, Item readItem, uint
         uint32_t tag = 0;
         if (!stream.ReadValue(tag)) return false;
         if (tag == endTag) return true;
+        if (ChunkIsMarkerLike(tag, endTag)) {
+            stream.SetDamaged();
+            return true;
+        }
         if (!readItem(tag)) return false;
     }
 }

@@ -111,7 +111,14 @@ template <> struct TYPEDFORM<GRADIENTDEF> : OWNFORM<RECVALUE_GRADIENT, GradientD
 
 template <class Value> bool RecReadTypedValue(CChunkStream& stream, Value& value)
 {
-    return ChunkReadSized(stream, [&](uint32_t) { return TYPEDFORM<Value>::read(value, stream); });
+    return ChunkReadSized(stream, [&](uint32_t& length) {
+        uint32_t start = 0, end = 0;
+        stream.GetPosition(&start);
+        if (!TYPEDFORM<Value>::read(value, stream)) return false;
+        stream.GetPosition(&end);
+        ChunkCheckLength(stream, length, end - start);
+        return true;
+    });
 }
 
 template <class Value> bool RecWriteTypedValue(CChunkStream& stream, const Value& value)

@@ -7,6 +7,7 @@
 #include "platform/platform.h"
 #include "storage/stream/document_stream.h"
 
+#include <bit>
 #include <memory>
 #include <vector>
 
@@ -35,6 +36,15 @@ constexpr bool TagHasValue(uint32_t marker)
     constexpr uint32_t textStyle = 0x8000008A;
     return marker & (TAG_MARKER_ID | TAG_MARKER_CODE) || marker == extensionStyle ||
            marker == textStyle;
+}
+
+// Whether a wrong bit has made this of the marker: none of those that tell tags from each other.
+constexpr bool ChunkIsMarkerLike(uint32_t tag, uint32_t marker)
+{
+    constexpr uint32_t used =
+        TAG_MARKER | TAG_MARKER_ID | TAG_MARKER_CODE | TAG_NESTED_CHUNK | 0xFF;
+    const uint32_t wrong = tag ^ marker;
+    return std::has_single_bit(wrong) && !(wrong & used);
 }
 
 class CChunkStream final : public CDocStream

@@ -31,6 +31,7 @@ constexpr uint16_t kWideLine = 4, kOldWideLine = 3, kTransformEffect = 2;
 bool Closes(uint32_t endMarker, uint32_t marker)
 {
     return endMarker == (marker | TAG_MARKER_END) ||
+           ChunkIsMarkerLike(endMarker, marker | TAG_MARKER_END) ||
            (endMarker == kSymbolBodyEnd &&
             (marker == kSymbolBodies[0] || marker == kSymbolBodies[1]));
 }

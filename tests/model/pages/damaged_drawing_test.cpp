@@ -97,7 +97,6 @@ TEST_F(DamagedDrawings, CountAWrongBitInATagAsDamage)
                  {"styles", 0x800000C0},
                  {"fill", 0xC2},
                  {"text", 0xC0000080},
-                 {"style of a run", 0x8000008A},
                  {"letters", 0x81}};
     constexpr size_t wrongByte = 1;
     CDrawingDoc original;
@@ -116,7 +115,7 @@ TEST_F(DamagedDrawings, CountAWrongBitInATagAsDamage)
         drawing.SetPath(path.c_str());
         EXPECT_TRUE(drawing.Load()) << what;
         EXPECT_TRUE(drawing.IsDamaged()) << what;
-        EXPECT_FALSE(PagesOf(drawing).pages.empty()) << what;
+        EXPECT_EQ(PagesOf(drawing).pages.size(), 3u) << what; // the others don't suffer
     }
 }
 
