@@ -104,6 +104,25 @@ TEST_F(HostSymbols, AreFoundInsideMovedGroups)
     EXPECT_STREQ(name, "left");
 }
 
+// Pens keep their width in a group that shrinks.
+TEST_F(HostSymbols, TellWhereTheyArePaintedInAnyGroup)
+{
+    const POINT corner{0, 0}, inside{48, 240};
+    const HSYMBOL group = Find("group");
+    Draw();
+    const HSYMBOL left = ChildSymbolFromPoint(drawing, group, &inside, nullptr);
+    CStrokedLine wide;
+    wide.penSize = {kInch / 4, kInch / 4};
+    reinterpret_cast<CSymbol*>(left)->SetLineStyle(&wide, 0);
+    reinterpret_cast<CSymbol*>(left)->Changed();
+    reinterpret_cast<CSymbol*>(group)->Changed();
+    ScaleSymbol(drawing, group, &corner, 0.5, 0.5);
+    RECT box;
+    GetSymbolRect(drawing, left, &box);
+    EXPECT_EQ(box.top, kPixelsPerInch - kPixelsPerInch / 8);
+    EXPECT_EQ(box.right, kPixelsPerInch / 2 + kPixelsPerInch / 8);
+}
+
 // Members are measured and moved in pixels too, and their group goes with them.
 TEST_F(HostSymbols, AreMovedWithinTheirGroup)
 {
