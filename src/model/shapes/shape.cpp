@@ -20,8 +20,8 @@ CPolyCurveRef CShape::ToPolyCurve() const
 
 uint32_t CShape::GetElementCount() const
 {
-    constexpr uint32_t pointsOfElement = 4;
-    return GetDrawnPointCount() / pointsOfElement;
+    constexpr uint32_t kPointsOfElement = 4;
+    return GetDrawnPointCount() / kPointsOfElement;
 }
 
 bool CShape::IsEqual(const CShape& other) const
