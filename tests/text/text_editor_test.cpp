@@ -554,6 +554,26 @@ TEST_F(TextEditing, GoesOnWhenAHostChangesTheTextThatItIsToldAbout)
     }
 }
 
+TEST_F(TextEditing, GoesOnWhenAHostRemovesTheFrameThatRefusesAFont)
+{
+    const TextRef first = MakeText("one two"), second = MakeText("");
+    first->SetFrame(*new CRectShape({0, 0, 20000, 5000}));
+    second->SetFrame(*new CRectShape({30000, 0, 50000, 5000}));
+    ASSERT_TRUE(first->FlowInto(*second));
+    CRefHandle<CTextSymbol> symbol = MakeRef<CTextSymbol>(first.Get());
+    CTextEditor editor(*first);
+    editor.SelectParagraph(0, false);
+    editor.notify = [&](const EDITNOTICE&) -> uint32_t {
+        symbol = {};
+        return 0;
+    };
+    CHARFORMATREC high;
+    high.font = *first->GetFontRecord();
+    high.font->height = 40000;
+    EXPECT_FALSE(editor.ApplyCharFormat(high, CHARFIELD_ALL));
+    EXPECT_EQ(second->GetText(), "one two");
+}
+
 TEST_F(TextEditing, GoesOnWhenAHostChangesTheTextThatItPaints)
 {
     std::vector<TextRef> frames;

@@ -97,7 +97,7 @@ void CTextEditor::OfferSelectedRuns()
         return TeSetSelectionStyle(Engine(), runs, damage);
     };
     if (isChanged) Change(apply);
-    if (paragraphs.empty()) return;
+    if (paragraphs.empty() || !HasCaret()) return;
     runs = GetSelectedRuns(true);
     for (TESTYLECHANGE& run : runs) {
         const auto paragraph = paragraphs.find(run.nodeNumber);

@@ -34,6 +34,7 @@ std::vector<TESTYLECHANGE> CTextEditor::GetSelectedRuns(bool wholeParagraphs)
 
 bool CTextEditor::Restyle(bool wholeParagraphs, FunctionRef<void(TEXTFORMAT&)> change)
 {
+    if (!HasCaret()) return false;
     std::vector<TESTYLECHANGE> runs = GetSelectedRuns(wholeParagraphs);
     std::unordered_map<const TESTYLE*, CTextStyle*> copies;
     for (TESTYLECHANGE& run : runs) {
@@ -86,6 +87,7 @@ bool CTextEditor::ApplyCharFormat(const CHARFORMATREC& record, uint32_t fields)
     ChangeDefaults(change);
     ChangeDefaults(changeFont);
     if (isRefused) Notify(NOTICE_FONT_REFUSED);
+    if (!HasCaret()) return false;
     if (IsCaret()) {
         change(ChangeTypingFormat());
         changeFont(ChangeTypingFormat());

@@ -234,6 +234,7 @@ RECT CTextEditor::GetFreeBox()
 
 bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
 {
+    if (!HasCaret()) return false;
     const HighlightPause pause(*this);
     const bool isFree = text->IsPlacedFree();
     RECT changed = isFree && repaint ? GetFreeBox() : kEmptyRect;
