@@ -92,6 +92,43 @@ TEST_F(EndOfMemory, LeavesTextsWhole)
     }
 }
 
+// Long lists have indexes, which learn of each change.
+TEST_F(EndOfMemory, LeavesLongListsWhole)
+{
+    const HSYMBOL label = SymbolFromName(drawing, "Texts");
+    for (int i = 0; i < 200; ++i)
+        AppendSymbol(drawing, 1, 1, CopySymbol(label));
+    ASSERT_EQ(SymbolFromName(drawing, "nobody"), nullptr);
+    HSYMBOL last = nullptr, next = CopySymbol(label);
+    const auto goOn = [&] {
+        last = next;
+        next = CopySymbol(label);
+    };
+    Try([&] { return AppendSymbol(drawing, 1, 1, next); },
+        [&](int32_t isAppended) {
+            EXPECT_EQ(IsValidSymbol(drawing, next), isAppended);
+            if (isAppended) goOn();
+        });
+    Try([&] { return ReplaceSymbol(drawing, 1, 1, last, next, 1); },
+        [&](int32_t isReplaced) {
+            EXPECT_EQ(IsValidSymbol(drawing, next), isReplaced);
+            EXPECT_EQ(IsValidSymbol(drawing, last), !isReplaced);
+            if (isReplaced) goOn();
+        });
+}
+
+// What a file shares is held by others, too, while it is read.
+TEST_F(EndOfMemory, LoadsNothingOrAll)
+{
+    const int32_t count = GetDrawingSymbolCount(drawing, WALK_ALL_PAGES);
+    Try([&] { return LoadDrawing(QVX_SAMPLES "/texts.qvx"); },
+        [&](HDRAWING loaded) {
+            if (!loaded) return;
+            EXPECT_EQ(GetDrawingSymbolCount(loaded, WALK_ALL_PAGES), count);
+            FreeDrawing(loaded);
+        });
+}
+
 TEST_F(EndOfMemory, EndsDrawings)
 {
     const RECT box{0, 0, 200, 200};

@@ -109,7 +109,8 @@ void FetchAhead(const CSymbol* symbol)
 } // namespace
 
 struct CSymbolList::INDEXES {
-    // A list that holds a symbol twice does without, until something leaves it.
+    // A list that holds a symbol twice does without, until something leaves it; so does one for
+    // which memory has ended, for its symbols are there already.
     bool MakeNodes(Node* head, uint32_t count)
     {
         if (nodes.empty() && !isPartial) {
@@ -120,10 +121,10 @@ struct CSymbolList::INDEXES {
         return !isPartial;
     }
     void AddNode(Node* node)
-    {
-        if (!node->symbol || isPartial) return;
-        isPartial = true; // should memory end here
-        isPartial = !nodes.emplace(node->symbol.Get(), node).second;
+    try {
+        if (node->symbol && !isPartial) isPartial = !nodes.emplace(node->symbol.Get(), node).second;
+    } catch (const std::bad_alloc&) {
+        isPartial = true;
     }
     void RemoveNode(const Node* node)
     {
@@ -252,19 +253,20 @@ CSymbolList::Position CSymbolList::InsertAfter(Position position, CSymbol* symbo
 void CSymbolList::Replace(Position position, CSymbol* symbol)
 {
     Node* const node = Own(position);
-    Leave(node);
     if (keepers > 0) removed.push_back({nullptr, node->symbol});
+    Leave(node);
     node->symbol.Assign(symbol);
     Enter(node);
 }
 
 CSymbol* CSymbolList::MakeUnique(Position position)
 {
-    Node* const node = Own(position);
-    Leave(node);
-    node->symbol.MakeUnique();
-    Enter(node);
-    return node->symbol.Get();
+    CSymbol* const symbol = position->symbol.Get();
+    if (symbol && symbol->GetRefCount() > 1) {
+        if (const CObjectRef own = symbol->Clone())
+            Replace(position, static_cast<CSymbol*>(own.Get()));
+    }
+    return position->symbol.Get();
 }
 
 void CSymbolList::Remove(Position position)
