@@ -227,11 +227,11 @@ ListedFamily Describe(const FontFamily& family)
 const std::vector<ListedFamily>& ListedFamilies()
 {
     static const auto* const list = [] {
-        auto* const made = new std::vector<ListedFamily>;
+        auto made = std::make_unique<std::vector<ListedFamily>>();
         const std::vector<FontFamily>& families = FontFamilies();
         std::lock_guard guard(FontLock());
         std::transform(families.begin(), families.end(), std::back_inserter(*made), Describe);
-        return made;
+        return made.release();
     }();
     return *list;
 }

@@ -145,11 +145,15 @@ private:
     HANDLE file = INVALID_HANDLE_VALUE;
 };
 
+struct ReleaseStream {
+    void operator()(IStream* stream) const { stream->Release(); }
+};
+using StreamHandle = std::unique_ptr<IStream, ReleaseStream>;
+
 class StorageMedium final : public BufferedMedium
 {
 public:
-    explicit StorageMedium(IStream* stream) : stream(stream) {}
-    ~StorageMedium() override { stream->Release(); }
+    explicit StorageMedium(StreamHandle&& stream) : stream(std::move(stream)) {}
 
     uint64_t GetSize() override { return uint64_t(stream->Size()); }
 
@@ -167,7 +171,7 @@ private:
         return stream->Seek(int64_t(target), FILE_BEGIN, nullptr);
     }
 
-    IStream* const stream;
+    const StreamHandle stream;
 };
 
 // The block grows by half its size and is cut to what it holds when it is handed over.
@@ -285,7 +289,7 @@ std::unique_ptr<CRecordMedium> RecordMediumInFile(const char* path, bool forWrit
 
 std::unique_ptr<CRecordMedium> RecordMediumInStream(IStream* stream)
 {
-    return std::make_unique<StorageMedium>(stream);
+    return std::make_unique<StorageMedium>(StreamHandle(stream));
 }
 
 std::unique_ptr<CRecordMedium> RecordMediumInMemory(HGLOBAL block)
