@@ -28,6 +28,7 @@ bool CDrawingText::Link(CDrawingText& next, const TENODE* following, bool endsIn
     if (TENODE* const copy = host->CopyText(following)) {
         TxtCheckMemory(TeAppendContentChain(engine, block, copy, damage));
     }
+    next.format = TEXTFORMAT(Head().format); // which any of them may have to tell one day
     next.host->Leave(next);
     next.host = host;
     next.frame->block = block;
@@ -59,7 +60,6 @@ void CDrawingText::LinkCopies(const TEXTCOPIES& copies) const
 void CDrawingText::LeavePage()
 {
     if (!IsLinked()) return;
-    format = TEXTFORMAT(Head().format);
     LeaveEngine();
     frameShape.Release();
 }
