@@ -387,6 +387,20 @@ TEST_F(ComposedTexts, FlowThroughLinkedFrames)
     EXPECT_EQ(frames[2]->GetText(), first + last);
 }
 
+TEST_F(ComposedTexts, KeepTheirLookWithoutTheirFirstFrame)
+{
+    TextRef first = MakeText("blue");
+    const TextRef next = MakeText("");
+    const CSolidFill red(GreRed);
+    next->SetFillStyle(&red);
+    PutInFrame(*first, 0);
+    PutInFrame(*next, 40000);
+    ASSERT_TRUE(first->FlowInto(*next));
+    first = {};
+    EXPECT_EQ(next->GetText(), "blue");
+    EXPECT_EQ(ColorToColorRef(next->GetFillStyle()->GetColor1()), ColorToColorRef(GreBlue));
+}
+
 TEST_F(ComposedTexts, ComeBackFromBothForms)
 {
     CSymbolList list;
@@ -649,6 +663,21 @@ TEST_F(ComposedTexts, KeepTheirFramesInOrder)
         EXPECT_EQ(second.GetText(), kLongText);
         EXPECT_EQ(Shown(first), Shown(*frames[0]));
         EXPECT_EQ(Shown(second), Shown(*frames[1]) + Shown(*frames[2]));
+    });
+}
+
+TEST_F(ComposedTexts, StayLinkedInDrawingsThatRepeatAllThatReadersTake)
+{
+    CSymbolList list;
+    const TextRef large = MakeText(std::string(1'000'000, 'x'));
+    for (int i = 0; i < 5; ++i)
+        list.AddTail(new CTextSymbol(large.Get()));
+    const std::vector<TextRef> frames = MakeChain(list);
+    Fill(*frames[0], kLongText);
+    ReadBack(list, [&](CSymbolList& read) {
+        CTextObject& last = *read.GetTail()->symbol->GetTextObject();
+        EXPECT_EQ(last.GetText(), kLongText);
+        EXPECT_EQ(Shown(last), Shown(*frames[2]));
     });
 }
 

@@ -62,8 +62,9 @@ TENODE* CTextEngineHost::CopyText(const TENODE* content)
 
 bool CTextEngineHost::HasRoomFor(int64_t paragraphs) const
 {
+    if (paragraphs == 0) return true; // each letter that is typed asks
     const TENODE* const last = TeListLast(members.front()->frame->block->content);
-    return paragraphs == 0 || !last || last->nodeNumber + paragraphs < kMostParagraphs;
+    return !last || last->nodeNumber + paragraphs < kMostParagraphs;
 }
 
 // ---- styles ----

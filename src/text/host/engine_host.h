@@ -36,7 +36,8 @@ public:
     CTextEngineHost() : engine(TeCreate(*this)) {}
 
     CObjectRef Clone() override { return CObjectRef(this); }
-    uint32_t CountElements() const; // of all letters and their styles
+    bool IsOnlyOne() const override { return true; } // linked frames share it
+    uint32_t CountElements() const;                  // of all letters and their styles
     TEINSTANCE& GetEngine() { return *engine; }
 
     // ---- frames, in the order of the text; the first one tells the format of all ----
