@@ -4,6 +4,7 @@
 #include "engine/engine_start.h"
 #include "engine/raster_render_context.h"
 #include "geometry/points/rectangles.h"
+#include "geometry/transforms/mesh_warp.h"
 #include "import/foreign_metafiles.h"
 #include "import/metafile/metafile_converter.h"
 #include "model/contents/metafile_picture.h"
@@ -178,8 +179,8 @@ TEST_F(ConvertedMetafiles, ShowPicturesInImagesAndMetafiles)
     DeleteMetaFile(recorded);
 }
 
-// Of a bar on the left, twice as wide as it was drawn: as it stands, turned to the top and
-// mirrored. Played and recorded, at ten pixels for a thousand units.
+// A bar on the left, twice as wide as it was drawn: as it stands, turned to the top, mirrored and
+// in an envelope that is half as high. Played and recorded, at ten pixels for a thousand units.
 TEST_F(ConvertedMetafiles, TurnWithTheirPictures)
 {
     constexpr int kSide = 100;
@@ -187,12 +188,22 @@ TEST_F(ConvertedMetafiles, TurnWithTheirPictures)
     constexpr struct {
         ANGLE10 angle;
         double stretch;
+        bool isInEnvelope;
         RECT bar; // in pixels
-    } cases[] = {{0, 1, {50, 30, 60, 70}}, {2700, 1, {50, 30, 90, 40}}, {0, -1, {80, 30, 90, 70}}};
+    } cases[] = {{0, 1, false, {50, 30, 60, 70}},
+                 {2700, 1, false, {50, 30, 90, 40}},
+                 {0, -1, false, {80, 30, 90, 70}},
+                 {0, 1, true, {50, 30, 60, 50}}};
+    constexpr RECT kPlace{5000, 3000, 9000, 7000};
+    XFORMENTRY envelope;
+    MESHWARP& mesh = envelope.meshes.meshes.emplace_back();
+    MeshInit(mesh, kPlace, 1, 1, false);
+    MeshTransformGrid(mesh, AFFINEMATRIX(1, 0, 0, 0.5, 0, 1500));
     for (const auto& view : cases) {
         const CSymbolRef symbol = MakeRef<CEmbeddedSymbol>(
             new CMetafilePicture(Record([](HDC dc) { PatBlt(dc, -100, -100, 250, 1000, PATCOPY); }),
-                                 {1000, 2000}, {5000, 3000, 9000, 7000}));
+                                 {1000, 2000}, kPlace));
+        if (view.isInEnvelope) symbol->SetTransform(envelope);
         symbol->Rotate(kCentre, view.angle);
         symbol->Scale(kCentre, view.stretch, 1);
         const Canvas direct(kSide, kSide), played(kSide, kSide);

@@ -30,14 +30,15 @@ enum ITEM : uint32_t { ITEM_HEADER = 160, ITEM_BITS = 161, ITEM_BOUNDS = 163 };
 constexpr uint32_t kHeaderSize = 4 * sizeof(int16_t);
 constexpr uint8_t kRecordKind = 1;
 
-// Players know no turned or mirrored pictures, and not the software clip.
+// Players know no turned, mirrored or bent pictures, and not the software clip.
 bool CanPlay(const CRenderContext& context)
 {
     ANGLE10 angle = 0;
     const AFFINEMATRIX& view = context.GetModelToDevice();
     const COutputDevice* const device = context.GetDevice();
     return device && device->info.caps & DEVCAPS_PLAYS_METAFILES && !context.GetClipper() &&
-           view.a > 0 && view.d > 0 && XformClassifyEx(view, angle) <= XFORM_SCALE_TRANSLATION;
+           !context.HasMeshes() && view.a > 0 && view.d > 0 &&
+           XformClassifyEx(view, angle) <= XFORM_SCALE_TRANSLATION;
 }
 
 // As high for their width as the view shows the picture: players give letters and pens their own
