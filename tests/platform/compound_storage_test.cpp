@@ -281,6 +281,18 @@ TEST(CompoundStorage, OnlyACommitTouchesTheFile)
     EXPECT_EQ(reading->Commit(0), STG_DENIED);
 }
 
+TEST(CompoundStorage, CommitsUnderLongNames)
+{
+    constexpr size_t kLongestPath = 259;
+    TemporaryFolder folder;
+    const std::string path =
+        folder.Path(std::string(kLongestPath - folder.Path("").size(), 'n').c_str());
+    Storage storage = CreateStorage(path);
+    WriteStream(storage, "text", "words");
+    EXPECT_EQ(storage->Commit(0), STG_OK);
+    EXPECT_EQ(folder.CountFiles(), 1u);
+}
+
 TEST(CompoundStorage, AFullDiskLeavesTheOldFileWhole)
 {
     TemporaryFolder folder;

@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <sys/stat.h>
+#include <unistd.h>
 
 namespace
 {
@@ -18,22 +19,25 @@ constexpr uint32_t kPathSize = 260;
 constexpr uint32_t kCommitToDisk = 1;
 constexpr const char* kTemporaryPrefix = "qvx";
 
-// An empty file whose name begins with another one's, beside that. It goes with this object unless
-// the name is taken.
+// An empty file beside another one, whose name begins like that one's. It goes with this object
+// unless the name is taken.
 class TemporaryFile
 {
 public:
     explicit TemporaryFile(const std::string& other)
     {
+        constexpr size_t kMostOfName = 32; // names have an end
         const size_t start = other.rfind('/') + 1;
+        const std::string folder = other.substr(0, start),
+                          prefix = other.substr(start, kMostOfName);
         char name[kPathSize];
-        if (GetTempFileNameA(other.substr(0, start).c_str(), &other[start], 0, name)) path = name;
+        if (GetTempFileNameA(folder.c_str(), prefix.c_str(), 0, name)) path = name;
     }
     TemporaryFile(const TemporaryFile&) = delete;
     TemporaryFile& operator=(const TemporaryFile&) = delete;
     ~TemporaryFile()
     {
-        if (!path.empty()) DeleteFileA(path.c_str());
+        if (!path.empty()) unlink(path.c_str()); // needs no memory
     }
 
     std::string path; // empty when there is none
