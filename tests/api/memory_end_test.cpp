@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <new>
 #include <string>
+#include <unistd.h>
 
 namespace
 {
@@ -90,6 +91,35 @@ TEST_F(EndOfMemory, LeavesTextsWhole)
                 SetSymbolText(drawing, symbol, old.c_str());
             });
     }
+}
+
+TEST_F(EndOfMemory, LaysOutTextsAfterAChangeThatFailed)
+{
+    const HSYMBOL symbol = SymbolFromName(drawing, "Formula"), copy = CopySymbol(symbol);
+    AppendSymbol(drawing, 1, 1, copy);
+    Try([&] { return SetSolidSymbolFill(drawing, symbol, 0xFF, 0); },
+        [&](int32_t) {
+            RECT box, expected;
+            for (const HSYMBOL changed : {symbol, copy})
+                SetSymbolText(drawing, changed, "one two three\rfour");
+            GetSymbolRectLogical(drawing, symbol, &box);
+            GetSymbolRectLogical(drawing, copy, &expected);
+            EXPECT_EQ(box.right, expected.right);
+        });
+}
+
+TEST_F(EndOfMemory, SavesNothingOrAll)
+{
+    const std::string path = testing::TempDir() + "memory_end_" + std::to_string(getpid());
+    const int32_t count = GetDrawingSymbolCount(drawing, WALK_ALL_PAGES);
+    Try([&] { return SaveDrawing(drawing, path.c_str(), 0); },
+        [&](int32_t isSaved) {
+            if (!isSaved) return;
+            const HDRAWING saved = LoadDrawing(path.c_str());
+            EXPECT_EQ(GetDrawingSymbolCount(saved, WALK_ALL_PAGES), count);
+            FreeDrawing(saved);
+        });
+    unlink(path.c_str());
 }
 
 // Long lists have indexes, which learn of each change.

@@ -147,7 +147,8 @@ struct CSymbolList::INDEXES {
 
 CSymbolList::CSymbolList() = default;
 
-CSymbolList::CSymbolList(const CSymbolList& other)
+// With the first constructor done, the nodes go again where memory ends between them.
+CSymbolList::CSymbolList(const CSymbolList& other) : CSymbolList()
 {
     for (const Node* node = other.head; node; node = node->next)
         AddTail(node->symbol.Get());

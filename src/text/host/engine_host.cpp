@@ -124,13 +124,12 @@ int32_t CTextEngineHost::GetReach() const
 void CTextEngineHost::ChangeStyles(FunctionRef<void(TEXTFORMAT&)> change)
 {
     TEDAMAGES damage;
-    TeDisableReflow(*engine);
+    const LayoutPause pause(*engine);
     for (const auto& style : styles) {
         change(style->format);
         TeStyleChanged(*engine, style.get(), TE_STYLE_WIDTHS | TE_STYLE_LAYOUT | TE_STYLE_COLOURS,
                        damage);
     }
-    TeEnableReflow(*engine, damage);
 }
 
 void CTextEngineHost::DropUnusedStyles()
@@ -231,8 +230,6 @@ bool CTextEngineHost::Write(FunctionRef<bool(const CTextStyle&, uint32_t id)> wr
     return isWritten && status == TE_OK;
 }
 
-// What was stored becomes the text of the frames that are there. Those that are missing give their
-// part to the others.
 bool CTextEngineHost::Complete()
 {
     TEDAMAGES damage;
@@ -242,8 +239,18 @@ bool CTextEngineHost::Complete()
         })) {
         return true;
     }
+    const bool isRead = FillFrames();
+    for (CDrawingText* member : members)
+        member->PlaceFrameless();
+    return isRead;
+}
+
+// What was stored becomes the text of the frames that are there. Those that are missing give their
+// part to the others.
+bool CTextEngineHost::FillFrames()
+{
     if (styles.empty()) AddStyle(members.front()->format);
-    TeDisableReflow(*engine);
+    const LayoutPause pause(*engine);
     const bool isRead = stored.empty() || ReadStored();
     for (CDrawingText* member : members) {
         TEXTFRAMEREC& frame = *member->frame;
@@ -258,9 +265,6 @@ bool CTextEngineHost::Complete()
     stylesById.clear();
     for (CDrawingText* member : members)
         member->FitFrame();
-    TeEnableReflow(*engine, damage);
-    for (CDrawingText* member : members)
-        member->PlaceFrameless();
     return isRead;
 }
 

@@ -30,6 +30,23 @@ inline void TxtCheckMemory(TESTATUS status)
     if (status == TE_ERR_NOMEM) throw std::bad_alloc();
 }
 
+// Changes that are laid out together, when the last of them is made or one has failed.
+class LayoutPause
+{
+public:
+    explicit LayoutPause(TEINSTANCE& engine) : engine(engine) { TeDisableReflow(engine); }
+    ~LayoutPause()
+    {
+        TEDAMAGES damage;
+        TeEnableReflow(engine, damage);
+    }
+    LayoutPause(const LayoutPause&) = delete;
+    LayoutPause& operator=(const LayoutPause&) = delete;
+
+private:
+    TEINSTANCE& engine;
+};
+
 class CTextEngineHost final : public CRefObject, public CTextHost
 {
 public:
@@ -94,6 +111,7 @@ public:
     uint32_t announcedMembers = 1; // by the file
 
 private:
+    bool FillFrames();
     bool ReadStored();
     void PlaceBlocks(std::span<TEBLOCK* const> blocks);
 

@@ -46,7 +46,7 @@ void CDrawingText::SetFrame(CShape& shape, const XFORMENTRY& transform)
     frameTransform = transform;
     frame->path.isOnPath = false;
 
-    TeDisableReflow(engine);
+    const LayoutPause pause(engine);
     TeClearBlockRegion(engine, frame->block, damage);
     const std::shared_ptr<const TEREGION> region =
         TxtRegionOfOutline(GetFrameOutline(), frame->rect);
@@ -54,7 +54,6 @@ void CDrawingText::SetFrame(CShape& shape, const XFORMENTRY& transform)
     TeSetBlockSize(engine, frame->block, damage, std::max(size.cx, 0), std::max(size.cy, 0));
     if (region) TeSetBlockRegion(engine, frame->block, region, damage);
     FitFrame();
-    TeEnableReflow(engine, damage);
 }
 
 bool CDrawingText::PutFrameOnPage(const XFORMENTRY& ofSymbol)

@@ -116,11 +116,10 @@ void CDrawingText::SetFitMode(uint32_t mode)
 {
     fitMode = mode;
     if (!host) return;
-    TEDAMAGES damage;
-    TEINSTANCE& engine = Engine();
-    TeDisableReflow(engine);
-    FitFrame();
-    TeEnableReflow(engine, damage);
+    {
+        const LayoutPause pause(Engine());
+        FitFrame();
+    }
     PlaceFrameless();
 }
 

@@ -23,7 +23,7 @@ bool CDrawingText::Link(CDrawingText& next, const TENODE* following, bool endsIn
     if (next.IsLinked() || &next == this || frame->block->next) return false;
 
     TEDAMAGES damage;
-    TeDisableReflow(engine);
+    const LayoutPause pause(engine);
     TEBLOCK* const block = host->MakeBlockLike(*next.frame->block, *next.frame);
     if (TENODE* const copy = host->CopyText(following)) {
         TxtCheckMemory(TeAppendContentChain(engine, block, copy, damage));
@@ -36,7 +36,6 @@ bool CDrawingText::Link(CDrawingText& next, const TENODE* following, bool endsIn
     const auto link = endsInParagraph ? TeLinkBlocksJoin : TeLinkBlocks;
     const TESTATUS status = link(engine, frame->block, block, damage);
     block->defaultStyle = frame->block->defaultStyle;
-    TeEnableReflow(engine, damage);
     TxtCheckMemory(status);
     return status == TE_OK;
 }

@@ -67,12 +67,11 @@ void CDrawingText::CopyRichText(const CDrawingText& other)
     TENODE* content = nullptr;
     const auto getText = other.IsLinked() ? TeCopyShownText : TeGetBlockContent;
     TxtCheckMemory(getText(source, other.frame->block, content));
-    TeDisableReflow(host->GetEngine());
+    const LayoutPause pause(host->GetEngine());
     frame->block = host->MakeBlockLike(*other.frame->block, *frame);
     if (TENODE* const copy = host->CopyText(content)) {
         TxtCheckMemory(TeAppendContentChain(host->GetEngine(), frame->block, copy, damage));
     }
     if (other.IsLinked()) TeDestroyObject(source, content);
     if (!frame->block->defaultStyle) frame->block->defaultStyle = host->AddStyle(format);
-    TeEnableReflow(host->GetEngine(), damage);
 }
