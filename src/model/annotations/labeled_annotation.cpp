@@ -104,21 +104,21 @@ template <class Change> void CLabeledAnnotation::ChangeText(Change change)
 
 void CLabeledAnnotation::SetHorizontalMode(int32_t mode)
 {
-    constexpr uint32_t alignments[] = {TEXTALIGN_CENTRE, TEXTALIGN_LEFT, TEXTALIGN_CENTRE,
-                                       TEXTALIGN_RIGHT};
+    constexpr uint32_t kAlignments[] = {TEXTALIGN_CENTRE, TEXTALIGN_LEFT, TEXTALIGN_CENTRE,
+                                        TEXTALIGN_RIGHT};
     horizontalMode = mode;
     if (mode >= LABEL_AT_ANCHOR && mode <= LABEL_AT_END) {
-        ChangeText([&](CTextObject& text) { text.SetAlignment(alignments[mode]); });
+        ChangeText([&](CTextObject& text) { text.SetAlignment(kAlignments[mode]); });
     }
     Changed();
 }
 
 void CLabeledAnnotation::SetVerticalMode(int32_t mode)
 {
-    constexpr uint32_t fits[] = {TEXTFIT_ABOVE, TEXTFIT_MIDDLE, TEXTFIT_BELOW};
+    constexpr uint32_t kFits[] = {TEXTFIT_ABOVE, TEXTFIT_MIDDLE, TEXTFIT_BELOW};
     verticalMode = mode;
     if (mode >= LABEL_ABOVE && mode <= LABEL_BELOW) {
-        ChangeText([&](CTextObject& text) { text.SetFitMode(fits[mode]); });
+        ChangeText([&](CTextObject& text) { text.SetFitMode(kFits[mode]); });
     }
     Changed();
 }

@@ -258,9 +258,9 @@ bool DimStyleWriteRecord(const DIMSTYLE& style, CDocStream& stream)
 bool DimLoadFormat(std::string& text, int32_t value, int32_t multiplier, int8_t format,
                    double divisor, bool isMetric)
 {
-    constexpr int32_t wholeNumber = std::size(kValueFormats) + 1;
-    if (format < 1 || format > wholeNumber) return !text.empty();
-    if (format == wholeNumber) {
+    constexpr int32_t kWholeNumber = std::size(kValueFormats) + 1;
+    if (format < 1 || format > kWholeNumber) return !text.empty();
+    if (format == kWholeNumber) {
         const double quotient = uint32_t(multiplier) * uint32_t(value) / divisor;
         // Through 64 bits, which give a negative product back its sign.
         const bool isNumber = std::abs(quotient) < double(INT64_MAX);

@@ -76,10 +76,10 @@ std::unique_ptr<CFillStyle> BlendSameKind(const CFillStyle& a, const CFillStyle&
 std::unique_ptr<CLineStyle> BlendStroked(const CStrokedLine& a, const CStrokedLine& b,
                                          BLENDSTEP step)
 {
-    constexpr uint8_t underFill = 0x80;
+    constexpr uint8_t kUnderFill = 0x80;
     auto blended = std::make_unique<CStrokedLine>();
     blended->dashPattern = b.dashPattern;
-    blended->options = b.options & ~underFill;
+    blended->options = b.options & ~kUnderFill;
     blended->penAngle = BlendAngle(a.penAngle, b.penAngle, step);
     blended->penSize = {BlendInt(a.penSize.cx, b.penSize.cx, step),
                         BlendInt(a.penSize.cy, b.penSize.cy, step)};

@@ -55,14 +55,14 @@ bool HasSteps(const BLENDPAIR& pair)
 // What one step from or to this symbol costs. The letters of a member are outlines, too.
 uint64_t WeighOutline(const CSymbol& symbol)
 {
-    constexpr uint64_t emptyOutline = 6, letterOutline = 12;
+    constexpr uint64_t kEmptyOutline = 6, kLetterOutline = 12;
     CShape* const shape = symbol.GetShape();
     if (!shape) return 0;
     const CCompoundShape* const compound = shape->AsCompound();
-    if (!compound) return emptyOutline + symbol.GetElementCount();
-    uint64_t weight = emptyOutline;
+    if (!compound) return kEmptyOutline + symbol.GetElementCount();
+    uint64_t weight = kEmptyOutline;
     for (const CSymbol& member : compound->members) {
-        weight += member.GetTextObject() ? letterOutline * member.GetElementCount()
+        weight += member.GetTextObject() ? kLetterOutline * member.GetElementCount()
                                          : WeighOutline(member);
     }
     return weight;

@@ -60,14 +60,14 @@ void ClosePath(CPolyCurveShape& path)
 // An envelope bends lines too: the warped outline is fitted with new curves.
 void RefitThroughMesh(CPolyCurveShape& path, const XFORMENTRY& entry)
 {
-    constexpr uint32_t cornerMode = 10;
-    constexpr int32_t tolerance = 800;
+    constexpr uint32_t kCornerMode = 10;
+    constexpr int32_t kTolerance = 800;
     SHAPELIST outline;
     if (!path.AppendToShapeList(outline, true, 1)) return;
     SHAPEREC& shape = outline.shapes.front();
     ShapeTransformByEntry(shape, entry, true);
     GeoRemoveDuplicatePoints(shape.points);
-    const std::vector<POINT> fitted = GeoFitBezier(shape.points, cornerMode, tolerance).points;
+    const std::vector<POINT> fitted = GeoFitBezier(shape.points, kCornerMode, kTolerance).points;
     if (fitted.empty()) return;
 
     const bool isClosed = path.IsClosed();

@@ -12,11 +12,11 @@ CLayer::~CLayer()
 
 bool CLayer::Draw(CRenderContext& context, uint32_t drawFlags)
 {
-    constexpr uint16_t marked = 0xFFFF;
+    constexpr uint16_t kMarked = 0xFFFF;
     uint16_t mark = 0;
     if (!IsVisible() && !(drawFlags & DRAW_HIDDEN)) return true;
     if (drawFlags & DRAW_SKIP_MARKED && GetProperties().GetWord(PROPID_LAYER_13, mark) &&
-        mark == marked) {
+        mark == kMarked) {
         return true;
     }
     const AppliedStyles applied(*this, context, drawFlags);

@@ -112,9 +112,9 @@ bool CShapeListSymbol::ReadEntry(CDocStream& stream, std::optional<ENTRY>& entry
 
 bool CShapeListSymbol::WriteEntry(CDocStream& stream, const std::optional<ENTRY>& entry)
 {
-    constexpr uint8_t reserved[3] = {};
+    constexpr uint8_t kReserved[3] = {};
     return stream.WriteValue(uint8_t(entry.has_value())) &&
-           (!entry || (stream.WriteValue(entry->kind) && stream.WriteValue(reserved) &&
+           (!entry || (stream.WriteValue(entry->kind) && stream.WriteValue(kReserved) &&
                        stream.WriteValue(entry->value) && stream.WriteValue(entry->data)));
 }
 

@@ -70,8 +70,8 @@ std::string FolderOf(const std::string& file)
 
 std::string GetRoomyFolder()
 {
-    constexpr char folder[] = "/var/tmp/";
-    return access(folder, W_OK | X_OK) == 0 ? folder : GetTemporaryFolder();
+    constexpr char kFolder[] = "/var/tmp/";
+    return access(kFolder, W_OK | X_OK) == 0 ? kFolder : GetTemporaryFolder();
 }
 
 // ---- paths ----

@@ -138,7 +138,7 @@ bool IsMountedAlone(const Descriptor& file)
 // Copies access lists and other attributes. False: a list can't be kept.
 bool CopyAttributes(const Descriptor& from, const Descriptor& to)
 {
-    constexpr std::string_view accessLists = "system.";   // network file systems have their own
+    constexpr std::string_view kAccessLists = "system.";  // network file systems have their own
     fremovexattr(to.Number(), "system.posix_acl_access"); // which came from the folder
     std::vector<char> names(XATTR_LIST_MAX), value(XATTR_SIZE_MAX);
     const ssize_t length = flistxattr(from.Number(), names.data(), names.size());
@@ -147,7 +147,7 @@ bool CopyAttributes(const Descriptor& from, const Descriptor& to)
         const ssize_t size = fgetxattr(from.Number(), name, value.data(), value.size());
         const bool isSet =
             size >= 0 && fsetxattr(to.Number(), name, value.data(), size_t(size), 0) == 0;
-        if (!isSet && std::string_view(name).starts_with(accessLists)) return false;
+        if (!isSet && std::string_view(name).starts_with(kAccessLists)) return false;
     }
     return true;
 }
