@@ -62,7 +62,7 @@ void CDrawingText::GetBounds(CRenderContext& context, RECT& out, int mode, uint3
         const TransformLevel level(context, frameTransform);
         frameShape->GetBounds(context, box, mode, drawMask);
     }
-    if (!isFramed || host->HasObjects()) { // which stands beside the frame
+    if (!isFramed || host->HasParaObjectRuns()) { // which stands beside the frame
         context.bounds = kEmptyRect;
         Layout(context, drawMask);
         GeoUnionRect(box, context.bounds, box);

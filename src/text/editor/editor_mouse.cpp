@@ -6,28 +6,20 @@
 namespace
 {
 
-POINT InFrame(const CDrawingText& member, POINT point)
+POINT InFrame(const TEXTFRAMEREC& frame, POINT point)
 {
-    const RECT& frame = member.frame->rect;
-    return {GeoSaturate(int64_t{point.x} - frame.left), GeoSaturate(int64_t{point.y} - frame.top)};
+    return {GeoSaturate(int64_t{point.x} - frame.rect.left),
+            GeoSaturate(int64_t{point.y} - frame.rect.top)};
 }
 
 void DrawNothing(const TERECT&, const TEBLOCK&) {}
 
 } // namespace
 
-// The last one of the linked frames that holds the point.
-CDrawingText& CTextEditor::FindMember(POINT point)
+const TEXTFRAMEREC& CTextEditor::GetFrameAt(POINT point) const
 {
-    CDrawingText* found = text.Get();
-    for (CDrawingText* member : host->members) {
-        const RECT& frame = member->frame->rect;
-        if (point.x >= frame.left && point.x <= frame.right && point.y >= frame.top &&
-            point.y <= frame.bottom) {
-            found = member;
-        }
-    }
-    return *found;
+    const TEXTFRAMEREC* const linked = host->FrameRecordAtPoint(point);
+    return linked ? *linked : *text->frame;
 }
 
 bool CTextEditor::FindPosition(POINT point, TEPOSITION& found)
@@ -38,9 +30,9 @@ bool CTextEditor::FindPosition(POINT point, TEPOSITION& found)
     }
     TEPOSITION anchor, caret;
     TeGetSelectionPoints(Engine(), selection, anchor, caret);
-    const CDrawingText& member = FindMember(point);
+    const TEXTFRAMEREC& frame = GetFrameAt(point);
     TESELECTION* hit = nullptr;
-    const bool isFound = TeSelectAtPoint(Engine(), member.frame->block, InFrame(member, point),
+    const bool isFound = TeSelectAtPoint(Engine(), frame.block, InFrame(frame, point),
                                          TE_SELECT_CARET, hit) == TE_OK;
     found = GetCaret();
     TeMakeSelection(Engine(), &anchor, &caret, selection);
@@ -57,10 +49,10 @@ bool CTextEditor::OnMouseDown(POINT point)
         isMouseDown = TeMakeSelection(Engine(), &place, &place, selection) == TE_OK;
         return isMouseDown;
     }
-    const CDrawingText& member = FindMember(point);
+    const TEXTFRAMEREC& frame = GetFrameAt(point);
     TESELECTION* begun = nullptr;
-    isMouseDown = TeSelectBegin(Engine(), member.frame->block, InFrame(member, point), DrawNothing,
-                                begun) == TE_OK;
+    isMouseDown =
+        TeSelectBegin(Engine(), frame.block, InFrame(frame, point), DrawNothing, begun) == TE_OK;
     return isMouseDown;
 }
 
@@ -74,10 +66,9 @@ bool CTextEditor::OnMouseMove(POINT point)
         caret = FindOnPath(point);
         return TeMakeSelection(Engine(), &anchor, &caret, selection) == TE_OK;
     }
-    const CDrawingText& member = FindMember(point);
+    const TEXTFRAMEREC& frame = GetFrameAt(point);
     TESELECTION* moved = nullptr;
-    return TeSelectMove(Engine(), member.frame->block, InFrame(member, point), DrawNothing,
-                        moved) == TE_OK;
+    return TeSelectMove(Engine(), frame.block, InFrame(frame, point), DrawNothing, moved) == TE_OK;
 }
 
 bool CTextEditor::OnMouseUp(POINT point)

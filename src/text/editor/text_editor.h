@@ -174,7 +174,7 @@ private:
     bool IsCaretInSight();
     void OfferSelectedRuns();
 
-    CDrawingText& FindMember(POINT point);
+    const TEXTFRAMEREC& GetFrameAt(POINT point) const; // its own when no linked one is there
     bool FindPosition(POINT point, TEPOSITION& found); // the selection stays
     bool FindPosition(int32_t paragraph, int32_t position, TEPOSITION& found);
 

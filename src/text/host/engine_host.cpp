@@ -100,7 +100,17 @@ CTextStyle* CTextEngineHost::GetFirstStyle()
     return static_cast<CTextStyle*>(value);
 }
 
-bool CTextEngineHost::HasObjects() const
+const TEXTFRAMEREC* CTextEngineHost::FrameRecordAtPoint(POINT point) const
+{
+    if (members.size() < 2) return nullptr;
+    const auto holdsPoint = [point](const CDrawingText* member) {
+        return GeoRectsTouch(member->frame->rect, RECT{point.x, point.y, point.x, point.y});
+    };
+    const auto found = std::find_if(members.rbegin(), members.rend(), holdsPoint);
+    return found == members.rend() ? nullptr : (*found)->frame.get();
+}
+
+bool CTextEngineHost::HasParaObjectRuns() const
 {
     return std::ranges::any_of(styles, &CTextStyle::HasObject);
 }

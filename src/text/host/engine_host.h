@@ -75,8 +75,8 @@ public:
         return AddStyle(std::make_unique<CTextStyle>(format));
     }
     CTextStyle* GetFirstStyle(); // of the text; null without one
-    bool HasObjects() const;     // of paragraphs
-    int32_t GetReach() const;    // so far at most they and letters stand out of their lines
+    bool HasParaObjectRuns() const;
+    int32_t GetReach() const; // how far objects of paragraphs and letters leave their lines at most
     void ChangeStyles(FunctionRef<void(TEXTFORMAT&)> change);
     void DropUnusedStyles();
 
@@ -105,6 +105,8 @@ public:
     TESTYLE* FindStyle(uint32_t reference) override;
 
     std::vector<CDrawingText*> members;
+    // The last of the linked frames that holds a point; null: none does, or there is only one.
+    const TEXTFRAMEREC* FrameRecordAtPoint(POINT point) const;
     TEXTDRAWING* drawing = nullptr;
 
     std::vector<uint8_t> stored;   // the text in the engine's own form, until all frames are read

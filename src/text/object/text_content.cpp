@@ -12,10 +12,11 @@ bool IsPlainLine(std::string_view characters)
     return std::ranges::none_of(characters, [](char c) { return uint8_t(c) < ' '; });
 }
 
-bool HasSpacing(const TENODE& paragraph) // between its letters, which a label can't have
+bool HasMarkedChars(const TENODE& paragraph) // with spacing of their own, which labels can't have
 {
-    return std::ranges::any_of(paragraph.cells,
-                               [](const TECELL& cell) { return cell.code == TE_CH_EMSPACE; });
+    return std::ranges::any_of(paragraph.cells, [](const TECELL& cell) {
+        return cell.code == TE_CH_EMSPACE || cell.flags & TE_CELL_KERNED;
+    });
 }
 
 // Line ends of any kind end a paragraph. Other codes that mean nothing show as dots.
@@ -96,7 +97,7 @@ bool CDrawingText::ConvertToLabel()
     TeGetChainStyleSet(Engine(), frame->block->content, styles);
     std::string characters = GetText();
     if (styles.size() != 1 || !styles[0] || !IsPlainLine(characters) ||
-        HasSpacing(*frame->block->content)) {
+        HasMarkedChars(*frame->block->content)) {
         return false;
     }
     const TEXTFORMAT& look = static_cast<const CTextStyle*>(styles[0])->format;
