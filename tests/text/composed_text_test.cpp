@@ -555,12 +555,10 @@ TEST_F(ComposedTexts, StandOnThePageInTheOldestFiles)
         SCOPED_TRACE(how);
         const bool isTurned = how == TURNED;
         CSymbolList list;
-        {
-            const TextRef text = MakeText(kLongText);
-            const AFFINEMATRIX shift(1, 0, 0, 1, how == FRAME_MOVED ? 9000 : 0, 0);
-            text->SetFrame(*new CRectShape({0, 0, 30000, 15000}), shift);
-            list.AddTail(new CTextSymbol(text.Get()));
-        }
+        const TextRef text = MakeText(kLongText); // an editor may hold it, too
+        const AFFINEMATRIX shift(1, 0, 0, 1, how == FRAME_MOVED ? 9000 : 0, 0);
+        text->SetFrame(*new CRectShape({0, 0, 30000, 15000}), shift);
+        list.AddTail(new CTextSymbol(text.Get()));
         CSymbol& symbol = *list.begin();
         if (how != FRAME_MOVED) symbol.MoveBy({70000, 5000});
         if (isTurned) symbol.Rotate({0, 0}, 300);

@@ -232,7 +232,7 @@ bool CTextSymbol::WriteChunk(CChunkStream& stream)
     const bool isLinked = isOldest && text->IsLinked();
     const bool isMoved = isOldest && GetContentFlags() & CONTENTFLAG_FRAMED &&
                          (!HasIdentityTransform() || !XformIsIdentity(text->GetFrameTransform())) &&
-                         (isLinked || text->GetRefCount() == 1);
+                         (isLinked || !text->IsShared());
     if (!isLinked && !isMoved) return WriteTextChunk(stream, CHUNKKIND_TEXT, text.Get());
 
     const CTextObjectRef alone = text->CopyAlone(this);
