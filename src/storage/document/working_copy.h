@@ -24,8 +24,8 @@ private:
 // attributes.
 //
 // Where that can't be, because the folder takes no new files, the owner would change or the file
-// has other names or is a mount of its own, the target is written over. At any
-// moment it holds the old drawing or the new one whole, and the next load finds it.
+// has other names or is a mount of its own, the target is written over. At any moment it holds the
+// old drawing or the new one whole, and the next load finds it.
 class CFileReplacement
 {
 public:
