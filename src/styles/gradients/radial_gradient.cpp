@@ -19,7 +19,7 @@ namespace
 {
 
 constexpr uint32_t kBoxesPerPoll = 500;
-constexpr int64_t kMostRings = 65535;
+constexpr int64_t kMostSteps = 65535;
 constexpr int64_t kImageSize = 65500; // bytes; larger ones are painted in parts
 
 // The largest disc around the centre that lies inside the polygons. The rows count that follow one
@@ -85,16 +85,20 @@ CRadialGradientRenderer::CRadialGradientRenderer(CRenderContext& context,
             reach = std::max<int64_t>(reach, GetDistance(point));
     }
     const int64_t wanted = (reach + area.bandWidth - 1) / area.bandWidth;
-    const int64_t count = std::clamp<int64_t>(wanted, 1, kMostRings);
-    colors = GradientDefColorRamp(definition, uint32_t(count));
-    std::ranges::reverse(colors);
-    for (int64_t i = 0; i < count; ++i)
-        radii.push_back(area.ToRows(reach - 2 * reach * i / (2 * count - 1)));
-    if (takesImages) {
-        for (COLORVALUE& color : colors) {
+    const int64_t count = std::clamp<int64_t>(wanted, 1, kMostSteps);
+    std::vector<COLORVALUE> ramp = GradientDefColorRamp(definition, uint32_t(count));
+    std::ranges::reverse(ramp);
+    for (int64_t i = 0; i < count; ++i) {
+        COLORVALUE color = ramp[size_t(i)];
+        if (takesImages) {
             const COLORVALUE::RGBPARTS rgb = ColorGetRGB(color);
             color = ColorRGB(rgb.r, rgb.g, rgb.b);
         }
+        if (colors.empty() || !ColorIsEqual(color, colors.back())) {
+            colors.push_back(color);
+            radii.push_back(area.ToRows(reach - 2 * reach * i / (2 * count - 1)));
+        }
+        ringOfStep.push_back(colors.size() - 1);
     }
     wholeRings = colors.size();
 }
@@ -108,7 +112,8 @@ int32_t CRadialGradientRenderer::GetDistance(POINT point) const
 size_t CRadialGradientRenderer::FindRing(int64_t distance) const
 {
     if (distance >= reach) return 0;
-    return size_t((2 * int64_t(colors.size()) - 1) * (reach - distance) / (2 * reach));
+    const auto steps = int64_t(ringOfStep.size());
+    return ringOfStep[size_t((2 * steps - 1) * (reach - distance) / (2 * reach))];
 }
 
 RECT CRadialGradientRenderer::GetBox(size_t ring) const

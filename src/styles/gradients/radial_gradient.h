@@ -32,5 +32,8 @@ private:
     int64_t reach = 0;              // in columns, to the farthest point
     std::vector<COLORVALUE> colors; // of the rings, from the outermost to the disc in the centre
     std::vector<int32_t> radii;     // likewise, in rows
-    size_t wholeRings;              // from this one on, the device draws them as ellipses
+    // The way to the centre in equal steps. Neighbours of one colour are one ring, so that large
+    // gradients have no more rings than small ones.
+    std::vector<size_t> ringOfStep;
+    size_t wholeRings; // from this one on, the device draws them as ellipses
 };
