@@ -1,6 +1,7 @@
 // The device's tie to its context, what it can draw natively, and everything that is one call.
 #include "engine/device/gdi_device.h"
 
+#include "engine/device/coordinate_clamp.h"
 #include "engine/device/dc_state.h"
 #include "engine/engine_start.h"
 #include "engine/styles/fill_style.h"
@@ -104,13 +105,10 @@ uint32_t CGdiDevice::RealizePalette()
 
 PIXELBOX CGdiDevice::GetClipBox()
 {
-    if (info.kind == DEVKIND_METAFILE) return kInfinitePixels;
+    if (info.kind == DEVKIND_METAFILE) return kRecordedPixels;
     RECT box{0, 0, 0, 0};
-    if (clipRegion) {
-        GetRgnBox(clipRegion, &box);
-    } else {
-        ::GetClipBox(GetDC(), &box);
-    }
+    if (state && clipRegion) state->SelectClipRegion(clipRegion); // it may reach beyond the pixels
+    ::GetClipBox(GetDC(), &box);
     return GeoPixelsOf(box);
 }
 

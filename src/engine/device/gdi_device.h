@@ -83,10 +83,13 @@ private:
     bool DrawBezier(const SHAPEREC& shape);
     bool DrawPolyPolygon(const SHAPELIST& shapes);
     bool DrawPoints(std::span<const POINT> points, bool closed);
+    bool CanCount(const PIXELBOX& box) const;
     bool NeedsDithering(const CRaster& image) const;
     bool DrawWhole(const PIXELBOX& box, uint32_t rop, const CRaster& image, const PIXELBOX& part);
     bool DrawPiece(const PIXELBOX& box, uint32_t rop, const CRaster& image, const PIXELBOX& part,
                    const PIXELBOX& piece);
+    bool RecordPiece(const PIXELBOX& box, uint32_t rop, const CRaster& image, const PIXELBOX& part,
+                     const PIXELBOX& piece);
     void ThinPolygons();
     bool SendPath(const GREPATH& path, bool asClip);
     bool ClipByEscape(const GREPATH& path);

@@ -16,6 +16,12 @@ namespace
 
 constexpr uint64_t kPieceSize = 1 << 20; // of an image that is sampled at once
 
+int64_t GetArea(const PIXELBOX& box)
+{
+    const SIZE size = GeoCountPixels(box);
+    return int64_t{size.cx} * size.cy;
+}
+
 HDC GetSourceDC(COutputDevice* source)
 {
     const auto* device = dynamic_cast<CGdiDevice*>(source);
@@ -35,6 +41,46 @@ private:
     const HDC dc;
     const int previous;
 };
+
+// The first pixel of an image's place that shows a column or row of the image, or one after it.
+int64_t FindFirstOf(const SAMPLING& place, int64_t source)
+{
+    const int64_t extent = int64_t{place.last} - place.first + 1;
+    const int64_t sourceExtent = int64_t{place.sourceLast} - place.sourceFirst + 1;
+    const int64_t halves = 2 * extent * (source - place.sourceFirst) - sourceExtent;
+    return place.first + std::max<int64_t>(halves + 2 * sourceExtent - 1, 0) / (2 * sourceExtent);
+}
+
+// A piece of an image's place: the columns or rows of the image that show whole, and one at each
+// end that is cut. Where the image is shrunk all go together.
+std::vector<SAMPLING> SplitAtCuts(const SAMPLING& place, int32_t first, int32_t last)
+{
+    std::vector<SAMPLING> parts;
+    if (first < 0 && last >= 0) { // together they may be more pixels than a record can count
+        parts = SplitAtCuts(place, first, -1);
+        std::ranges::copy(SplitAtCuts(place, 0, last), std::back_inserter(parts));
+        return parts;
+    }
+    int32_t begin = place.SourceOf(first), end = place.SourceOf(last);
+    const auto placeOf = [&](int32_t from, int32_t to) {
+        const int64_t start = FindFirstOf(place, from),
+                      behind = FindFirstOf(place, int64_t{to} + 1);
+        return SAMPLING{int32_t(std::max<int64_t>(start, first)),
+                        int32_t(std::min<int64_t>(behind - 1, last)), from, to};
+    };
+    if (int64_t{place.last} - place.first < int64_t{place.sourceLast} - place.sourceFirst)
+        return {{first, last, begin, end}};
+    if (begin < end && FindFirstOf(place, begin) < first) {
+        parts.push_back(placeOf(begin, begin));
+        ++begin;
+    }
+    if (begin < end && FindFirstOf(place, int64_t{end} + 1) - 1 > last) {
+        parts.push_back(placeOf(end, end));
+        --end;
+    }
+    parts.push_back(placeOf(begin, end));
+    return parts;
+}
 
 // In the colours of a display, for the place where it shows the first pixel.
 CRaster Dither(const CRaster& image, const DEVICEINFO& info, POINT place)
@@ -136,11 +182,21 @@ bool CGdiDevice::StretchRaster(const PIXELBOX& box, uint32_t rop, const CRaster&
     if (image.pixels.empty() || image.head.compression == BI_BITFIELDS) return true;
     const bool isFrame = image.kind == RASTER_FRAME && info.kind != DEVKIND_METAFILE;
     if (isFrame) {
+        PIXELBOX shown; // its rows are counted up to the last one
+        if (!GeoIntersectRect(piece, GetClipBox(), shown)) return true;
         ApplyClipAndMode();
-        return BandBufDrawFrame({*state, box, part, rop, context}, piece, image);
+        return BandBufDrawFrame({*state, box, part, rop, context}, shown, image);
     }
-    return piece == box && !NeedsDithering(image) ? DrawWhole(box, rop, image, part)
-                                                  : DrawPiece(box, rop, image, part, piece);
+    return piece == box && CanCount(box) && !NeedsDithering(image)
+               ? DrawWhole(box, rop, image, part)
+               : DrawPiece(box, rop, image, part, piece);
+}
+
+// The records of a metafile have 16 bits for it.
+bool CGdiDevice::CanCount(const PIXELBOX& box) const
+{
+    const SIZE size = GeoCountPixels(box);
+    return info.kind != DEVKIND_METAFILE || std::max(size.cx, size.cy) <= INT16_MAX;
 }
 
 // On displays with few colours. Clear pixels wouldn't survive it.
@@ -183,6 +239,9 @@ bool CGdiDevice::DrawPiece(const PIXELBOX& box, uint32_t rop, const CRaster& ima
     if (!GeoIntersectRect(piece, GetClipBox(), shown)) return true;
     const uint64_t rowSize = RasterRowSize(GeoCountPixels(shown).cx, image.bitsPerPixel) + 1;
     const auto rowsAtOnce = int64_t(std::max<uint64_t>(kPieceSize / rowSize, 1));
+    const bool isLarge = !CanCount(shown) || int64_t{shown.bottom} - shown.top >= rowsAtOnce;
+    if (isLarge && info.kind == DEVKIND_METAFILE && GetArea(shown) > GetArea(part))
+        return RecordPiece(box, rop, image, part, shown);
     for (int64_t top = shown.top; top <= shown.bottom; top += rowsAtOnce) {
         const auto bottom = int32_t(std::min<int64_t>(top + rowsAtOnce - 1, shown.bottom));
         const PIXELBOX band{shown.left, int32_t(top), shown.right, bottom};
@@ -190,6 +249,26 @@ bool CGdiDevice::DrawPiece(const PIXELBOX& box, uint32_t rop, const CRaster& ima
         if (NeedsDithering(image)) sampled = Dither(sampled, info, {band.left, band.top});
         const PIXELBOX all{0, 0, sampled.width - 1, sampled.height - 1};
         if (!DrawWhole(band, rop, sampled, all)) return false;
+    }
+    return true;
+}
+
+// Whoever plays a metafile has other pixels, and here may be billions of them: an enlarged image is
+// recorded with its own.
+bool CGdiDevice::RecordPiece(const PIXELBOX& box, uint32_t rop, const CRaster& image,
+                             const PIXELBOX& part, const PIXELBOX& piece)
+{
+    const SAMPLING across{box.left, box.right, part.left, part.right};
+    const SAMPLING down{box.top, box.bottom, part.top, part.bottom};
+    const std::vector<SAMPLING> columns = SplitAtCuts(across, piece.left, piece.right);
+    for (const SAMPLING& row : SplitAtCuts(down, piece.top, piece.bottom)) {
+        for (const SAMPLING& column : columns) {
+            const CRaster shown = RasterCopyRect(
+                image, {column.sourceFirst, row.sourceFirst, column.sourceLast, row.sourceLast});
+            const PIXELBOX place{column.first, row.first, column.last, row.last};
+            if (!DrawWhole(place, rop, shown, {0, 0, shown.width - 1, shown.height - 1}))
+                return false;
+        }
     }
     return true;
 }
