@@ -29,9 +29,7 @@ RECT FromDevice(const CRenderContext& context, RECT box)
 // width of hairlines: symbols that lie outside are passed over.
 RECT ShowingPart(const CRenderContext& context, const RECT& content)
 {
-    RECT device = GeoRectOf(context.GetDevice()->GetClipBox());
-    device = {GeoSaturate(device.left - int64_t(2)), GeoSaturate(device.top - int64_t(2)),
-              GeoSaturate(device.right + int64_t(2)), GeoSaturate(device.bottom + int64_t(2))};
+    const RECT device = GeoWidenRect(GeoRectOf(context.GetDevice()->GetClipBox()), 2);
     const RECT part = FromDevice(context, device);
     RECT showing, drawn = content;
     if (GeoIntersectRect(content, part, showing)) return showing;

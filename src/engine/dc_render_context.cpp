@@ -13,7 +13,8 @@ namespace
 bool HasRoomForRecords(CRenderContext& context)
 {
     const auto* const gdi = dynamic_cast<const CGdiDevice*>(context.GetDevice());
-    return !gdi || gdi->info.kind != DEVKIND_METAFILE || GreQueryEscape(gdi->GetDC(), MFCOMMENT);
+    if (!gdi || gdi->info.kind != DEVKIND_METAFILE) return true;
+    return gdi->rowsToClip > 0 && GreQueryEscape(gdi->GetDC(), MFCOMMENT);
 }
 
 } // namespace

@@ -124,6 +124,13 @@ void CRenderContext::SetDeviceClipRect(const RECT& box)
     isDeviceClipPrimary = true;
 }
 
+PIXELBOX CRenderContext::GetVisiblePixels() const
+{
+    PIXELBOX box = GetDeviceClipRect();
+    if (device) GeoIntersectRect(box, device->GetClipBox(), box);
+    return box;
+}
+
 // ---- bounds: nothing drawn has none in any space ----
 
 void CRenderContext::SetBounds(const RECT& box)

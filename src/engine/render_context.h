@@ -51,7 +51,8 @@ public:
     void SetDeviceClipRect(const RECT& box); // device pixels; likewise
     RECT GetClipRect() const { return logicalClip; }
     PIXELBOX GetDeviceClipRect() const { return GeoPixelsUnder(deviceClip); }
-    void SetBounds(const RECT& box); // model space
+    PIXELBOX GetVisiblePixels() const; // what the device shows of them; an empty box for none
+    void SetBounds(const RECT& box);   // model space
     void SetBoundsToPoint(POINT point);
     RECT GetBoundsInDevice() const;
     RECT GetBoundsInModel() const;

@@ -145,7 +145,8 @@ bool CPolyClipper::ShowsWhole(const PIXELBOX& box, int32_t margin)
 {
     if (frontToBack) return false;
     if (currentClip == kNoClip) return true;
-    const PIXELBOX& clip = clips.GetBox(currentClip);
+    PIXELBOX clip;
+    if (!GeoIntersectRect(clips.GetBox(currentClip), kAllPixels, clip)) return false;
     const int64_t left = int64_t{box.left} - margin, right = int64_t{box.right} + margin;
     const int64_t top = int64_t{box.top} - margin, bottom = int64_t{box.bottom} + margin;
     if (left < clip.left || right > clip.right || top < clip.top || bottom > clip.bottom)
@@ -166,13 +167,21 @@ bool CPolyClipper::CutToVisible(PIXELBOX& box, bool byColumns) const
     return GeoIntersectRect(box, (byColumns ? *clipsByColumns : clips).GetBox(currentClip), box);
 }
 
+// And a pixel around it: lines on some devices leave out their last one.
+bool CPolyClipper::CutToDevice(PIXELBOX& box) const
+{
+    return !GeoRectIsEmpty(box) && GeoIntersectRect(box, GeoWidenRect(GetDeviceBox(), 1), box);
+}
+
 // Whoever asks for pixels paints them.
 PIXELROWVIEW CPolyClipper::TakeVisible(int32_t row, PIXELROWVIEW wanted, bool byColumns)
 {
     if (currentClip != kNoClip) {
         CClipTree& tree = byColumns ? *clipsByColumns : clips;
+        const PIXELROWVIEW clip = tree.GetRow(currentClip, row);
         unclipped.clear();
-        RowAppendCombined(unclipped, wanted, tree.GetRow(currentClip, row), CLIP_INTERSECTION);
+        RowAppendCombined(unclipped, wanted, clip, CLIP_INTERSECTION);
+        if (isMetafile) CountWork(wanted.size() + clip.size());
         wanted = unclipped;
     }
     if (!paintsOnce) return wanted;
@@ -198,12 +207,12 @@ void CPolyClipper::DrawPolyPolygon(POLYVIEW polygons, CFillStyle& fill, CLineSty
     const StyleScope styles(*this, GreNoFill, &line);
     if (deviceKind == DEVKIND_DISPLAY && !LineIsDashed(line)) { // pixels may come in any order
         PIXELBOX box = GetBounds(polygons);
-        if (!CutToVisible(box, false)) return;
+        if (!CutToDevice(box) || !CutToVisible(box, false)) return;
         subject.Assign(polygons, false, false);
         sweep.Start(subject, SCANAREA::Outline, box.top, box.bottom);
         ScanAsLines(box);
     } else {
-        StrokeOutlines(polygons);
+        StrokeOutlines(polygons, line);
     }
 }
 
@@ -226,6 +235,7 @@ void CPolyClipper::FillPolygons(POLYVIEW polygons, CFillStyle& fill, SCANAREA ar
 {
     PIXELBOX box = GetBounds(polygons);
     const bool byColumns = clipsByColumns && IsTall(box);
+    if (!CutToDevice(box)) return;
     if (byColumns) box = SwapAxes(box);
     if (!CutToVisible(box, byColumns)) return;
     subject.Assign(polygons, fill.rule != FILLRULE_ALTERNATE, byColumns);
@@ -251,7 +261,7 @@ void CPolyClipper::FillPolygons(POLYVIEW polygons, CFillStyle& fill, SCANAREA ar
 bool CPolyClipper::Blit(const PIXELBOX& target, FunctionRef<bool(const PIXELBOX& piece)> copy)
 {
     PIXELBOX box = target;
-    if (!CutToVisible(box, false)) return true;
+    if (!CutToDevice(box) || !CutToVisible(box, false)) return true;
     const int32_t columns[] = {box.left, box.right + 1};
     bool copied = true;
     ScanAsRects(
@@ -290,7 +300,7 @@ void CPolyClipper::DrawPolyline(std::span<const POINT> points, CLineStyle& line)
     if (line.kind == LINE_NONE) return;
     while (points.size() > 1 && points.back() == points[points.size() - 2])
         points = points.first(points.size() - 1);
-    if (points.size() < 2 || !BeginStroke(GeoPixelsUnder(GeoPointsBounds(points)))) return;
+    if (points.size() < 2 || !BeginStroke(GeoPixelsUnder(GeoPointsBounds(points)), line)) return;
 
     const StyleScope styles(*this, GreNoFill, &line);
     const ValueGuard once(paintsOnce, true);
@@ -302,9 +312,9 @@ void CPolyClipper::DrawPolyline(std::span<const POINT> points, CLineStyle& line)
 }
 
 // Where edges meet or cross, the first one paints.
-void CPolyClipper::StrokeOutlines(POLYVIEW polygons)
+void CPolyClipper::StrokeOutlines(POLYVIEW polygons, const CLineStyle& line)
 {
-    if (!BeginStroke(GetBounds(polygons))) return;
+    if (!BeginStroke(GetBounds(polygons), line)) return;
     const ValueGuard once(paintsOnce, true);
     for (const auto& [points] : polygons) {
         for (size_t i = 0; i < points.size(); ++i)
@@ -313,9 +323,13 @@ void CPolyClipper::StrokeOutlines(POLYVIEW polygons)
     FinishChain(true);
 }
 
-bool CPolyClipper::BeginStroke(const PIXELBOX& box)
+// Dashes, and the straight lines of a pen, depend on where a line begins. They are the same in each
+// band of a page.
+bool CPolyClipper::BeginStroke(const PIXELBOX& box, const CLineStyle& line)
 {
     strokeBox = box;
+    const bool isSameAnywhere = deviceKind != DEVKIND_PLOTTER && !LineIsDashed(line);
+    if (isSameAnywhere && !CutToDevice(strokeBox)) return false;
     if (!CutToVisible(strokeBox, false)) return false;
     if (frontToBack) return true;
     firstPaintedRow = strokeBox.top;

@@ -46,6 +46,10 @@ protected:
     // What the pieces are drawn with.
     virtual void SetOutFill(CFillStyle* fill) = 0;
     virtual void SetOutLine(CLineStyle* line) = 0;
+    // Nothing shows outside it.
+    virtual PIXELBOX GetDeviceBox() const { return kInfinitePixels; }
+    // Told for each row that is clipped for a metafile.
+    virtual void CountWork(size_t /*columns*/) {}
 
 private:
     using RectCallback = FunctionRef<void(const PIXELBOX& box)>;
@@ -56,6 +60,7 @@ private:
     class CRectOutput;
     class COutlineOutput;
 
+    bool CutToDevice(PIXELBOX& box) const;
     bool CutToVisible(PIXELBOX& box, bool byColumns) const;
     PIXELROWVIEW TakeVisible(int32_t row, PIXELROWVIEW wanted, bool byColumns);
 
@@ -64,8 +69,8 @@ private:
                      RectCallback draw);
     void ScanAsLines(const PIXELBOX& box);
 
-    void StrokeOutlines(POLYVIEW polygons);
-    bool BeginStroke(const PIXELBOX& box);
+    void StrokeOutlines(POLYVIEW polygons, const CLineStyle& line);
+    bool BeginStroke(const PIXELBOX& box, const CLineStyle& line);
     void StrokeEdge(POINT from, POINT to, bool withEnd);
     void AddRun(POINT from, POINT to, bool isStroke);
     void FinishChain(bool isStroke);

@@ -178,3 +178,14 @@ void CDeviceClipper::SetOutLine(CLineStyle* line)
 {
     device.line = line;
 }
+
+PIXELBOX CDeviceClipper::GetDeviceBox() const
+{
+    return device.GetClipBox();
+}
+
+void CDeviceClipper::CountWork(size_t columns)
+{
+    constexpr size_t kColumnsPerRow = 16; // that take as long as the row itself
+    device.rowsToClip -= int64_t(1 + columns / kColumnsPerRow);
+}

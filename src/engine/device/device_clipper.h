@@ -31,6 +31,8 @@ private:
     void OutFillRect(const PIXELBOX& box) override;
     void SetOutFill(CFillStyle* fill) override;
     void SetOutLine(CLineStyle* line) override;
+    PIXELBOX GetDeviceBox() const override;
+    void CountWork(size_t columns) override;
 
     bool HasOwnDashes() const;
     void DrawDashes(std::span<const POINT> points);

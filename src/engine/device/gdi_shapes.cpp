@@ -75,13 +75,15 @@ std::vector<POINT> TraceRoundBox(const RECT& box, SIZE corner, PAINTEDPART part)
     };
     const bool isWhole = part == PAINTEDPART::Whole, isInside = part == PAINTEDPART::Inside;
     std::vector<POINT> outline, left;
-    for (int32_t row = box.top + isInside; row + !isWhole < box.bottom; ++row) {
+    for (int64_t row = int64_t{box.top} + isInside; row + !isWhole < box.bottom; ++row) {
         const int32_t here = getInset(row), below = isWhole ? here : getInset(row + 1);
         const int32_t around = isInside ? std::max(getInset(row - 1), below) : below;
-        const int32_t first = box.left + std::max(here + isInside, around);
-        const int32_t end = std::max(first, box.right - std::max(here + !isWhole, around));
-        outline.insert(outline.end(), {{end, row}, {end, row + 1}});
-        left.insert(left.end(), {{first, row}, {first, row + 1}});
+        const int32_t first = GeoSaturate(int64_t{box.left} + std::max(here + isInside, around));
+        const int32_t end =
+            std::max(first, GeoSaturate(int64_t{box.right} - std::max(here + !isWhole, around)));
+        const auto top = int32_t(row), bottom = int32_t(row + 1);
+        outline.insert(outline.end(), {{end, top}, {end, bottom}});
+        left.insert(left.end(), {{first, top}, {first, bottom}});
     }
     outline.insert(outline.end(), left.rbegin(), left.rend());
     return outline;

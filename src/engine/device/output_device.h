@@ -119,6 +119,9 @@ public:
     uint32_t fillMode = ALTERNATE;
     CRenderContext* context = nullptr; // the one that is drawing; null in a clone
     bool silhouette = false;           // draws shapes without their own colours
+    // A metafile has as many pixels as coordinates. Whoever clips more rows of it than these, some
+    // seconds of work, gives it up.
+    int64_t rowsToClip = 100'000'000;
 
 protected:
     COutputDevice(const COutputDevice& other); // capabilities and modes, no borrowed pointers

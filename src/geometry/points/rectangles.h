@@ -52,6 +52,12 @@ constexpr void GeoMoveRect(RECT& box, POINT delta)
            GeoSaturate(int64_t{box.right} + delta.x), GeoSaturate(int64_t{box.bottom} + delta.y)};
 }
 
+template <class Rect> constexpr Rect GeoWidenRect(const Rect& box, int32_t margin)
+{
+    return {GeoSaturate(int64_t{box.left} - margin), GeoSaturate(int64_t{box.top} - margin),
+            GeoSaturate(int64_t{box.right} + margin), GeoSaturate(int64_t{box.bottom} + margin)};
+}
+
 constexpr POINT GeoRectCentre(const RECT& box)
 {
     return {GeoMiddle(box.left, box.right), GeoMiddle(box.top, box.bottom)};

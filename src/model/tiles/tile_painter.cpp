@@ -27,6 +27,7 @@ namespace
 // fill. A file of a few bytes could ask for more than anybody can wait for.
 constexpr double kMostCells = 50'000'000;
 thread_local double drawnCells = 0;
+constexpr int32_t kHairlineReach = 2; // beyond the bounds of a tile that is shown small
 thread_local bool isInsideTile = false;
 
 // Level and upright lines count as a little wide.
@@ -162,7 +163,14 @@ bool CTiledFill::DrawTiles(CRenderContext& context, const RECT& area, const PIXE
     if (drawnCells > kMostCells) return true;
     const ValueGuard inside(isInsideTile, true);
     const CTilePlacer placer(*this);
+    // Of a grid that lies slanted on the device, few cells may show.
+    const auto isSeen = [&](const AFFINEMATRIX& place) {
+        RECT box = tile->GetBounds();
+        XformTransformRect(XformMultiply(place, context.GetModelToDevice()), box);
+        return GeoRectsTouch(GeoPixelsUnder(GeoWidenRect(box, kHairlineReach)), pixels);
+    };
     const auto drawTile = [&](const AFFINEMATRIX& place, bool) {
+        if (!context.HasMeshes() && !isSeen(place)) return true;
         const TransformLevel level(context, place);
         return tile->Draw(context, 0);
     };
@@ -218,8 +226,7 @@ bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
         if (area.isOnPage) page.emplace(context);
         const ValueGuard inModel(context.outputFlags, context.outputFlags & ~OUTPUT_DEVICE_SPACE);
         PIXELBOX pixels;
-        isWhole = !GeoIntersectRect(GeoPixelsUnder(box), context.GetDeviceClipRect(), pixels) ||
-                  !GeoIntersectRect(pixels, context.GetDevice()->GetClipBox(), pixels) ||
+        isWhole = !GeoIntersectRect(GeoPixelsUnder(box), context.GetVisiblePixels(), pixels) ||
                   DrawTiles(context, area.box, pixels);
     }
     if (hasBackground && isFrontFirst) paintBackground();

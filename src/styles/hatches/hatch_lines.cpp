@@ -37,7 +37,8 @@ class CHatchPainter
 {
 public:
     CHatchPainter(CRenderContext& context, const CHatchFill& hatch, const RECT& box)
-        : context(context), hatch(hatch), box(box), clip(context.GetDeviceClipRect())
+        : context(context), hatch(hatch), box(box),
+          visible(GeoWidenRect(context.GetVisiblePixels(), 1))
     {
     }
 
@@ -56,19 +57,24 @@ public:
         const int64_t height = int64_t{box.bottom} - box.top;
         const int64_t rest = height * kOne % pitchY;
         const int64_t slanted = x - height * kOne - (rest != 0 ? pitchY - rest : 0);
-        const auto level = [&](int64_t at) { return DrawLine(box.left, at, box.right, at); };
-        const auto upright = [&](int64_t at) { return DrawLine(at, box.top, at, box.bottom); };
+        PIXELBOX shown; // lines go no farther; slanted ones are told by their place at the top
+        if (!GeoIntersectRect(GeoPixelsUnder(box), visible, shown)) return true;
+        const int64_t above = int64_t{shown.top} - box.top, end = int64_t{shown.bottom} - box.top;
+        const auto level = [&](int64_t at) { return DrawLine(shown.left, at, shown.right, at); };
+        const auto upright = [&](int64_t at) { return DrawLine(at, shown.top, at, shown.bottom); };
         const auto down = [&](int64_t at) {
-            return DrawLine(at, box.top, at + height, box.bottom);
+            return DrawLine(at + above, shown.top, at + end, shown.bottom);
         };
-        const auto up = [&](int64_t at) { return DrawLine(at, box.top, at - height, box.bottom); };
+        const auto up = [&](int64_t at) {
+            return DrawLine(at - above, shown.top, at - end, shown.bottom);
+        };
         const auto has = [&](uint32_t one, uint32_t both) { return style == one || style == both; };
-        return (!has(0, 4) || Walk(y, pitchY, box.bottom, clip.top, clip.bottom, level)) &&
-               (!has(1, 4) || Walk(x, pitchX, box.right, clip.left, clip.right, upright)) &&
+        return (!has(0, 4) || Walk(y, pitchY, box.bottom, shown.top, shown.bottom, level)) &&
+               (!has(1, 4) || Walk(x, pitchX, box.right, shown.left, shown.right, upright)) &&
                (!has(2, 5) ||
-                Walk(slanted, pitchX, box.right, clip.left - height, clip.right, down)) &&
+                Walk(slanted, pitchX, box.right, shown.left - end, shown.right - above, down)) &&
                (!has(3, 5) ||
-                Walk(x, pitchX, box.right + height, clip.left, clip.right + height, up));
+                Walk(x, pitchX, box.right + height, shown.left + above, shown.right + end, up));
     }
 
     // In the space of the layout rectangle, which is that of the context's model now.
@@ -132,24 +138,25 @@ private:
 
     bool DrawLevel(const HATCHLINE& family, const RECT& layout, bool isUpright)
     {
-        DPOINT across = isUpright ? DPOINT{1, 0} : DPOINT{0, 1};
-        XformTransformDVectors(context.GetModelToDevice(), std::span(&across, 1));
-        const double pixelsPerUnit = std::hypot(across.x, across.y);
+        const LINEARMATRIX& view = context.GetModelToDevice(); // may slant the lines
+        const double length = isUpright ? std::hypot(view.c, view.d) : std::hypot(view.a, view.b);
+        const double area = std::abs(view.a * view.d - view.b * view.c);
+        const double pixelsPerUnit = length > 0 ? area / length : 0;
         const int64_t spacing = hatch.GetSpacing(family);
         const double apart = std::max(pixelsPerUnit * double(spacing), 1e-9);
         const int64_t step = spacing * GeoTruncate(std::ceil(std::max(0.5 / apart, 1.0)));
 
-        RECT visible = GeoBoundsOf(clip);
+        RECT seen = GeoBoundsOf(visible);
         if (context.HasMeshes()) {
-            visible = kInfiniteRect; // nobody knows the way back through them
+            seen = kInfiniteRect; // nobody knows the way back through them
         } else {
-            CoordMapDeviceToModelRect(context, visible);
+            CoordMapDeviceToModelRect(context, seen);
         }
         const int64_t pen = hatch.GetPenWidth(family);
         const int64_t first = isUpright ? layout.left : layout.top;
         const int64_t last = isUpright ? layout.right : layout.bottom;
-        const int64_t lowest = (isUpright ? visible.left : visible.top) - pen;
-        const int64_t highest = (isUpright ? visible.right : visible.bottom) + pen;
+        const int64_t lowest = (isUpright ? seen.left : seen.top) - pen;
+        const int64_t highest = (isUpright ? seen.right : seen.bottom) + pen;
         int64_t at = first + int64_t{hatch.spacingScale} * family.offset / 100;
         if (at < lowest) at += (lowest - at) / step * step;
         for (; at <= last && at <= highest; at += step) {
@@ -162,8 +169,8 @@ private:
 
     CRenderContext& context;
     const CHatchFill& hatch;
-    const RECT box; // on the device
-    const PIXELBOX clip;
+    const RECT box;         // on the device
+    const PIXELBOX visible; // and a pixel around it: lines may leave out their last one
 };
 
 } // namespace
@@ -181,6 +188,7 @@ bool CHatchFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
     ShapeListGetBounds(shapes, box);
     const ValueGuard onDevice(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
     const ShapeClip clip(context, covered);
+    if (GeoRectIsEmpty(context.GetVisiblePixels())) return true;
     CSolidFill paper(background);
     const auto paintBackground = [&] {
         const StyleGuard<CFillStyle> filled(context.fill, &paper);

@@ -88,12 +88,13 @@ SIZE CPatternFill::GetTileSize(const CRenderContext& context) const
     }
     if (tile.right == 0) tile.right = 1;
     if (tile.bottom == 0) tile.bottom = 1;
-    return {std::abs(tile.right - tile.left), std::abs(tile.bottom - tile.top)};
+    GeoNormalizeRect(tile);
+    return GeoRectExtent(tile);
 }
 
 // From the top left corner of the shapes, as far as the clip shows them. Small tiles are painted
 // many at once, but for metafiles, which may be played larger.
-bool CPatternFill::DrawTiles(CRenderContext& context, RECT box) const
+bool CPatternFill::DrawTiles(CRenderContext& context, const RECT& box) const
 {
     const auto [width, height] = GetTileSize(context);
     const CRaster unpacked = image.HasPixels() ? CRaster() : RasterUnpack(image);
@@ -110,13 +111,12 @@ bool CPatternFill::DrawTiles(CRenderContext& context, RECT box) const
     const int32_t across = block ? block.width : width, down = block ? block.height : height;
     const int overlap = block ? 1 : gap;
 
-    const PIXELBOX clip = context.GetDeviceClipRect();
-    const int64_t left = std::max(int64_t{clip.left} - box.left, int64_t{0}) / width * width;
-    const int64_t top = std::max(int64_t{clip.top} - box.top, int64_t{0}) / height * height;
-    const int32_t right = std::min(box.right, clip.right);
-    const int32_t bottom = std::min(box.bottom, clip.bottom);
-    for (int64_t y = box.top + top; y <= bottom; y += down) {
-        for (int64_t x = box.left + left; x <= right; x += across) {
+    PIXELBOX shown;
+    if (!GeoIntersectRect(GeoPixelsUnder(box), context.GetVisiblePixels(), shown)) return true;
+    const int64_t left = shown.left - (int64_t{shown.left} - box.left) % width;
+    const int64_t top = shown.top - (int64_t{shown.top} - box.top) % height;
+    for (int64_t y = top; y <= shown.bottom; y += down) {
+        for (int64_t x = left; x <= shown.right; x += across) {
             const PIXELBOX place{int32_t(x), int32_t(y), GeoSaturate(x + across - overlap),
                                  GeoSaturate(y + down - overlap)};
             GreDrawImage(context, place, SRCCOPY, painted, nullptr);

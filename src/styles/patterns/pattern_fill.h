@@ -44,7 +44,7 @@ public:
 private:
     bool HasColors() const { return image.kind != RASTER_FRAME && image.palette.size() == 2; }
     bool SetColor(size_t place, const COLORVALUE& value);
-    bool DrawTiles(CRenderContext& context, RECT box) const;
+    bool DrawTiles(CRenderContext& context, const RECT& box) const;
     SIZE GetTileSize(const CRenderContext& context) const; // in pixels
     bool WriteRecordBody(CDocStream& stream) const override;
 };

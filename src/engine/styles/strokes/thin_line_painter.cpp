@@ -19,30 +19,6 @@ constexpr int32_t kUsualPixelsPerInch = 96;
 constexpr int32_t kDashUnitsPerInch = 24;
 constexpr int32_t kReach = 1 << 20; // no device has pixels farther out
 
-// The part of a line within reach of any device; false: there is none.
-bool CutToReach(POINT& from, POINT& to)
-{
-    const auto isNear = [](POINT point) {
-        return std::abs(int64_t(point.x)) <= kReach && std::abs(int64_t(point.y)) <= kReach;
-    };
-    if (isNear(from) && isNear(to)) return true;
-
-    const double dx = double(to.x) - from.x, dy = double(to.y) - from.y;
-    double enter = 0, leave = 1;
-    const auto cut = [&](double start, double delta) {
-        if (delta == 0) return std::abs(start) <= kReach;
-        const double a = (-kReach - start) / delta, b = (kReach - start) / delta;
-        enter = std::max(enter, std::min(a, b));
-        leave = std::min(leave, std::max(a, b));
-        return enter <= leave;
-    };
-    if (!cut(from.x, dx) || !cut(from.y, dy)) return false;
-    const POINT start = from;
-    from = {GeoRound(start.x + dx * enter), GeoRound(start.y + dy * enter)};
-    to = {GeoRound(start.x + dx * leave), GeoRound(start.y + dy * leave)};
-    return true;
-}
-
 PIXELBOX GetVisibleBox(COutputDevice& device)
 {
     PIXELBOX box = device.GetClipBox();
@@ -69,14 +45,11 @@ void CThinLinePainter::Paint(std::span<const POINT> polyline)
         PaintRun(first, last, fixed, vertical);
         return true;
     };
+    // A piece that shows in part is straight from end to end.
+    const PIXELBOX walked = drawsPieces ? GeoWidenRect(visible, GeoSaturate(GetPeriod())) : visible;
     for (size_t i = 1; i < polyline.size(); ++i) {
-        POINT from = polyline[i - 1], to = polyline[i];
-        if (!drawsPieces) {
-            GeoWalkLineIn(visible, from, to, paintRun,
-                          [this](int64_t pixels) { SkipPixels(pixels); });
-        } else if (CutToReach(from, to)) {
-            GeoWalkLine(from, to, paintRun);
-        }
+        GeoWalkLineIn(walked, polyline[i - 1], polyline[i], paintRun,
+                      [this](int64_t pixels) { SkipPixels(pixels); });
     }
 }
 
@@ -132,10 +105,7 @@ void CThinLinePainter::PaintPixels(int32_t first, int32_t last, int32_t fixed, b
 void CThinLinePainter::SkipPixels(int64_t count)
 {
     if (runs.empty()) return;
-    int64_t period = 0;
-    for (size_t i = 0; i < runs.size(); ++i)
-        period += GetRunPixels(i);
-    for (count %= period; count >= pixelsLeft;) {
+    for (count %= GetPeriod(); count >= pixelsLeft;) {
         count -= pixelsLeft;
         BeginDash((run + 1) % runs.size());
     }
@@ -164,6 +134,14 @@ void CThinLinePainter::DrawPiece()
 int64_t CThinLinePainter::GetRunPixels(size_t index) const
 {
     return std::max<int64_t>(int64_t(runs[index]) * pixelsPerInch / kDashUnitsPerInch, 1);
+}
+
+int64_t CThinLinePainter::GetPeriod() const
+{
+    int64_t period = 0;
+    for (size_t i = 0; i < runs.size(); ++i)
+        period += GetRunPixels(i);
+    return period;
 }
 
 void CThinLinePainter::BeginDash(size_t index)

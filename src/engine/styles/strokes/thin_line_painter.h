@@ -23,6 +23,7 @@ private:
     void ExtendPiece(POINT from, POINT to);
     void DrawPiece();
     int64_t GetRunPixels(size_t index) const;
+    int64_t GetPeriod() const;
     void BeginDash(size_t index);
 
     COutputDevice& device;
