@@ -41,7 +41,7 @@ struct S3DBUDGET {
 
     uint32_t nodes = 1'000'000;
     size_t faces = 2'000'000;
-    double pixels = 1e10; // that have a depth: a few seconds, or a thousand large screens
+    double pixels = 3e9; // that have a depth: a few seconds, or three hundred large screens
 };
 
 // How many pixels a face covers within the clip, or a few more.
