@@ -137,7 +137,8 @@ bool CThumbnailSet::Draw(CRenderContext& context, const RECT& target, uint32_t r
 {
     const CRaster* const image = GetImage(page, layer);
     if (!image) return false;
-    if (target.right - target.left == image->width && target.bottom - target.top == image->height) {
+    const SIZE size = GeoRectExtent(target);
+    if (size.cx == image->width && size.cy == image->height) {
         return GreDrawRaster(context, target, rop, *image, nullptr);
     }
     return GreDrawImage(context, GeoPixelsOf(target), rop, *image, nullptr);

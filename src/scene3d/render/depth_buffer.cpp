@@ -15,6 +15,15 @@ namespace
 
 constexpr int32_t kNoDepth = INT32_MAX;
 
+// Cells are counted from a corner of the area, so that this is no farther than numbers reach.
+PIXELBOX CutToReach(const PIXELBOX& area)
+{
+    constexpr int32_t kFarthest = 1 << 29;
+    PIXELBOX box;
+    GeoIntersectRect(area, {-kFarthest, -kFarthest, kFarthest, kFarthest}, box);
+    return box;
+}
+
 int32_t GetCellSize(int32_t pixelsPerInch)
 {
     return pixelsPerInch < 150    ? 1
@@ -53,8 +62,11 @@ public:
     // The cells between two places, without that of the right one.
     std::pair<int32_t, int32_t> GetSpan(double left, double right) const
     {
-        return {std::max(GeoTruncate(std::ceil(left)) - firstColumn, 0),
-                std::min(GeoTruncate(std::ceil(right)) - firstColumn, int32_t(cells.size()))};
+        const auto toCell = [this](double column) {
+            return int32_t(std::clamp<int64_t>(
+                int64_t{GeoTruncate(std::ceil(column))} - firstColumn, 0, int64_t(cells.size())));
+        };
+        return {toCell(left), toCell(right)};
     }
 
     void FillSpan(const FACE& face, const SAMPLE& left, const SAMPLE& right)
@@ -76,8 +88,8 @@ public:
     // Lines lie over faces of the same depth, and show through those of their own object.
     void DrawPixel(const FACE& line, int32_t column, const SAMPLE& sample)
     {
+        if (column < firstColumn || column >= firstColumn + int32_t(cells.size())) return;
         column -= firstColumn;
-        if (column < 0 || column >= int32_t(cells.size())) return;
         CELL& cell = cells[size_t(column)];
         const int32_t depth = GeoRound(sample.parts[0]);
         if (depth > cell.depth && (cell.objectTag == 0 || cell.objectTag != line.objectTag)) return;
@@ -120,7 +132,8 @@ private:
     void FillColours(const FACE& face, int32_t begin, int32_t end, const SAMPLE& from,
                      const SAMPLE& step)
     {
-        int32_t depth = GeoRound(from.parts[0]), colour[3], change[3];
+        int64_t depth = GeoRound(from.parts[0]);
+        int32_t colour[3], change[3];
         const int32_t deeper = GeoTruncate(step.parts[0]);
         for (int i = 0; i < 3; ++i) {
             const int32_t last = ToFixed(from.parts[1 + i] + step.parts[1 + i] * (end - begin - 1));
@@ -131,7 +144,7 @@ private:
         for (int32_t column = begin; column < end; ++column, pixel += 3) {
             CELL& cell = cells[size_t(column)];
             if (depth < cell.depth) {
-                cell = {depth, face.objectTag};
+                cell = {GeoSaturate(depth), face.objectTag};
                 pixel[0] = uint8_t(colour[2] >> kByteShift);
                 pixel[1] = uint8_t(colour[1] >> kByteShift);
                 pixel[2] = uint8_t(colour[0] >> kByteShift);
@@ -166,7 +179,7 @@ private:
 // ---- faces ----
 
 CS3dRasterRenderer::CS3dRasterRenderer(const PIXELBOX& area, SIZE resolution)
-    : area(area), cell{GetCellSize(resolution.cx), GetCellSize(resolution.cy)}
+    : area(CutToReach(area)), cell{GetCellSize(resolution.cx), GetCellSize(resolution.cy)}
 {
 }
 
@@ -219,7 +232,7 @@ void CS3dRasterRenderer::AddFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& poi
         const S3DDEVICEPOINT& place = vertices[edge.upper].place;
         return std::pair(place.y, place.x);
     });
-    if (isLine) ++face.endRow;
+    if (isLine) face.endRow = GeoSaturate(int64_t{face.endRow} + 1);
     (isLine ? lines : faces).push_back(std::move(face));
 }
 
@@ -298,18 +311,19 @@ void CS3dRasterRenderer::DrawLine(const FACE& line, int32_t y, CRow& row)
     const EDGE& edge = edges[line.firstEdge];
     const S3DDEVICEPOINT &a = vertices[edge.upper].place, &b = vertices[edge.lower].place;
     const double dx = double(b.x) - a.x, dy = double(b.y) - a.y;
+    const double rows = double(y) - a.y; // below the upper end
     if (std::fabs(dx) <= dy) {
-        const SAMPLE sample = Sample(edge, dy > 0 ? (y - a.y) / dy : 0);
+        const SAMPLE sample = Sample(edge, dy > 0 ? rows / dy : 0);
         return row.DrawPixel(line, GeoRound(sample.x), sample);
     }
-    const auto getColumn = [&](double rows) { // where the line is so many rows below its end
-        return dy > 0 ? a.x + dx / dy * std::clamp(rows, 0.0, dy) : rows < 0 ? a.x : b.x;
+    const auto getColumn = [&](double at) {
+        return dy > 0 ? a.x + dx / dy * std::clamp(at, 0.0, dy) : at < 0 ? a.x : b.x;
     };
-    const double ends[] = {getColumn(y - a.y - 0.5), getColumn(y - a.y + 0.5)};
+    const double ends[] = {getColumn(rows - 0.5), getColumn(rows + 0.5)};
     const int32_t first = GeoTruncate(std::ceil(std::min(ends[0], ends[1])));
     const int32_t last = GeoTruncate(std::floor(std::max(ends[0], ends[1])));
     for (int32_t x = row.Clamp(first); x <= row.Clamp(last); ++x)
-        row.DrawPixel(line, x, Sample(edge, (x - a.x) / dx));
+        row.DrawPixel(line, x, Sample(edge, (double(x) - a.x) / dx));
 }
 
 bool CS3dRasterRenderer::Scan(const S3DRENDERSTATE& state, RunOutput output)

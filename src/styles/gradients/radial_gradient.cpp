@@ -43,7 +43,8 @@ private:
         if (centre.x < x1 || centre.x > x2) return true;
         const int32_t away = area.ToColumns(std::abs(int64_t(y) - centre.y));
         if (int64_t(y) - lastRow == 1) {
-            const int32_t toEnd = std::min(centre.x - x1, x2 - centre.x);
+            const int32_t toEnd =
+                GeoSaturate(std::min(int64_t{centre.x} - x1, int64_t{x2} - centre.x));
             radius = std::min(radius, GeoDistance(0, 0, toEnd, away));
         } else if (y <= centre.y) {
             radius = away;

@@ -58,6 +58,19 @@ protected:
     }
 };
 
+// Hosts enlarge it until its coordinates reach the end of 32 bits.
+TEST_F(SceneSymbol, IsDrawnAsFarAsItShows)
+{
+    for (const uint32_t mode : {SCENE_FLAT, SCENE_GOURAUD, SCENE_PIXELS}) {
+        for (const double size : {1e4, 1e9}) {
+            const auto box = MakeBox(8, 4, mode);
+            box->MoveTo({10, 5});
+            box->Scale({10, 5}, size, size);
+            EXPECT_EQ(Draw(*box).find('.'), std::string::npos) << mode << ", " << size;
+        }
+    }
+}
+
 TEST_F(SceneSymbol, IsStoredWithItsCopies)
 {
     CSymbolList list, read;
