@@ -94,6 +94,13 @@ private:
 namespace
 {
 
+// Holds the symbol first: a new one goes again where memory ends.
+CSymbolList::Node* MakeNode(CSymbol* symbol)
+{
+    CSymbolRef held(symbol);
+    return new CSymbolList::Node{std::move(held)};
+}
+
 constexpr uint32_t kLongList = 100; // from here on an index pays
 constexpr uint32_t kPlainWalks = 2; // before somebody seems to ask again and again
 
@@ -236,7 +243,7 @@ void CSymbolList::Leave(Node* node)
 CSymbolList::Position CSymbolList::InsertBefore(Position position, CSymbol* symbol)
 {
     Node* const next = position ? Own(position) : head;
-    Node* const node = new Node{CSymbolRef(symbol)};
+    Node* const node = MakeNode(symbol);
     Link(node, next ? next->previous : nullptr, next);
     Enter(node);
     return node;
@@ -245,7 +252,7 @@ CSymbolList::Position CSymbolList::InsertBefore(Position position, CSymbol* symb
 CSymbolList::Position CSymbolList::InsertAfter(Position position, CSymbol* symbol)
 {
     Node* const previous = position ? Own(position) : tail;
-    Node* const node = new Node{CSymbolRef(symbol)};
+    Node* const node = MakeNode(symbol);
     Link(node, previous, previous ? previous->next : nullptr);
     Enter(node);
     return node;
