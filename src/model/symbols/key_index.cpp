@@ -46,15 +46,15 @@ const CKeyIndex::Node* CKeyIndex::Find(uint32_t key,
         return node && keyOf(*node->symbol) == key && isWanted(*node->symbol) ? node : nullptr;
     };
     const Node* first = nullptr;
-    for (const ENTRY& entry : std::ranges::equal_range(sorted, key, std::less<>(), &ENTRY::key)) {
-        if (std::ranges::binary_search(changed, entry.symbol, std::less<>(), &ENTRY::symbol)) {
+    auto entry = std::ranges::lower_bound(sorted, key, std::less<>(), &ENTRY::key);
+    for (; !first && entry != sorted.end() && entry->key == key; ++entry) {
+        if (std::ranges::binary_search(changed, entry->symbol, std::less<>(), &ENTRY::symbol)) {
             continue;
         }
-        first = lookAt(entry);
-        if (first) break;
+        first = lookAt(*entry);
     }
-    for (const ENTRY& entry : changed) {
-        const Node* const node = entry.key == key ? lookAt(entry) : nullptr;
+    for (const ENTRY& other : changed) {
+        const Node* const node = other.key == key ? lookAt(other) : nullptr;
         if (node && (!first || node->order < first->order)) first = node;
     }
     return first;
