@@ -8,6 +8,7 @@
 #include <new>
 #include <string>
 #include <unistd.h>
+#include <vector>
 
 namespace
 {
@@ -49,10 +50,11 @@ protected:
     ~EndOfMemory() override { FreeAllDrawings(); }
 
     // With less memory than the call needs, and a little more each time. `check` gets the answer.
-    template <class Call, class Check> static void Try(const Call& call, const Check& check)
+    template <class Call, class Check>
+    static void Try(const Call& call, const Check& check, int step = 1)
     {
         bool hasEnded = true;
-        for (int given = 1; hasEnded; ++given) {
+        for (int given = 1; hasEnded; given += step) {
             allocationsLeft = given;
             const auto answer = call();
             hasEnded = allocationsLeft == 0;
@@ -165,12 +167,29 @@ TEST_F(EndOfMemory, EndsDrawings)
     const HDC dc = CreateCompatibleDC(nullptr);
     const HBITMAP bitmap = CreateBitmap(box.right, box.bottom, 1, 32, nullptr);
     SelectObject(dc, bitmap);
+    const auto draw = [&](HDRAWING drawn) {
+        return DrawPage(drawn, dc, &box, nullptr, nullptr, DRAWOPTION_OWN_STYLES, VIEW_FIT, 0);
+    };
     const HDRAWING plan = LoadDrawing(QVX_SAMPLES "/plan.qvx"); // with tiles
-    Try(
-        [&] {
-            return DrawPage(plan, dc, &box, nullptr, nullptr, DRAWOPTION_OWN_STYLES, VIEW_FIT, 0);
+    Try([&] { return draw(plan); }, [](int32_t) {});
+
+    // Scenes keep what they have made for the next drawing.
+    const auto look = [&](HDRAWING drawn) {
+        std::vector<uint32_t> pixels(size_t(box.right * box.bottom));
+        draw(drawn);
+        GetBitmapBits(bitmap, int32_t(pixels.size() * sizeof pixels[0]), pixels.data());
+        return pixels;
+    };
+    constexpr int kStep = 29;
+    HDRAWING scenes = LoadDrawing(QVX_SAMPLES "/scenes.qvx");
+    const std::vector<uint32_t> whole = look(scenes);
+    Try([&] { return draw(scenes); },
+        [&](int32_t) {
+            EXPECT_TRUE(look(scenes) == whole);
+            FreeDrawing(scenes);
+            scenes = LoadDrawing(QVX_SAMPLES "/scenes.qvx");
         },
-        [](int32_t) {});
+        kStep);
     DeleteDC(dc);
     DeleteObject(bitmap);
 }

@@ -35,7 +35,7 @@ void CS3dExtrudedOutline::Tessellate(const S3DRENDERSTATE&)
         for (const POINT& p : contour.points)
             points.push_back(S3dVecSet(p.x, p.y, 0));
         if ((S3dSignedArea(points) < 0) != isHole) std::ranges::reverse(points);
-        S3dMeshExtrude(*meshes.emplace_back(new CS3dPolyMesh), points,
+        S3dMeshExtrude(*meshes.emplace_back(MakeRef<CS3dPolyMesh>()), points,
                        {.offset = offset,
                         .isTriangulated = std::fabs(scaleX - scaleY) > unlike,
                         .scaleX = scaleX,
@@ -49,7 +49,8 @@ void CS3dExtrudedOutline::Tessellate(const S3DRENDERSTATE&)
             addContour(hole, true);
     }
     if (!all.empty())
-        S3dMeshAddCaps(*meshes.emplace_back(new CS3dPolyMesh), all, ends, offset, scaleX, scaleY);
+        S3dMeshAddCaps(*meshes.emplace_back(MakeRef<CS3dPolyMesh>()), all, ends, offset, scaleX,
+                       scaleY);
 }
 
 bool CS3dExtrudedOutline::EstimateSize(S3DRENDERSTATE& state)

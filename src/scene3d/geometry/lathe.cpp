@@ -121,7 +121,7 @@ void CS3dLatheGeometry::AddSurface(std::vector<VEC3F> profile, bool isProfileClo
             profile.pop_back();
     }
     if (profile.size() < 2) return;
-    S3dMeshRevolve(*meshes.emplace_back(new CS3dPolyMesh), profile, sweep, segments,
+    S3dMeshRevolve(*meshes.emplace_back(MakeRef<CS3dPolyMesh>()), profile, sweep, segments,
                    !isProfileClosed);
 }
 

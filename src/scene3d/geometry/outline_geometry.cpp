@@ -35,7 +35,12 @@ bool CS3dOutlineGeometry::Render(S3DRENDERSTATE& state)
     if (state.mode == S3DMODE_ESTIMATE) return EstimateSize(state);
     if (box.left == box.right && box.top == box.bottom) return false;
     if (state.mode == S3DMODE_BOXES) return S3dDrawBoxWireframe(state, *this);
-    Tessellate(state);
+    try {
+        Tessellate(state);
+    } catch (...) {
+        meshes.clear(); // half a solid would stay for the next drawing
+        throw;
+    }
     return !meshes.empty() &&
            std::ranges::all_of(
                meshes, [&](const CRefHandle<CS3dPolyMesh>& mesh) { return mesh->Render(state); });

@@ -28,7 +28,7 @@ constexpr uint32_t kMostSegments = 1024; // around the axis
 
 CS3dPolyMesh& AddMesh(MESHES& meshes)
 {
-    return *meshes.emplace_back(new CS3dPolyMesh);
+    return *meshes.emplace_back(MakeRef<CS3dPolyMesh>());
 }
 
 // A point of the circle around the lower or the upper end.
@@ -173,8 +173,9 @@ bool CS3dSolidGeometry::Render(S3DRENDERSTATE& state)
     if (state.mode == S3DMODE_BOXES) return S3dDrawBoxWireframe(state, *this);
     const uint32_t wanted = CountSegments(state);
     if (meshes.empty() || wanted != segments) {
-        meshes.clear();
-        solid.build(meshes, wanted);
+        MESHES built; // where memory ends, half a solid doesn't stay
+        solid.build(built, wanted);
+        meshes = std::move(built);
         segments = wanted;
     }
     return !meshes.empty() &&

@@ -176,7 +176,7 @@ S3DRENDERSTATE CS3dView::MakeState(CRenderContext& context, S3DRENDERMODE mode)
 }
 
 void CS3dView::CollectFaces(S3DRENDERSTATE& state, CS3dPolygonRenderer& renderer, bool isExact)
-{
+try {
     renderer.Clear();
     state.polygons = &renderer;
     root->Draw(state);
@@ -185,6 +185,9 @@ void CS3dView::CollectFaces(S3DRENDERSTATE& state, CS3dPolygonRenderer& renderer
     } else {
         renderer.Finish(state);
     }
+} catch (...) {
+    renderer.Clear(); // half a scene would stay for the next drawing
+    throw;
 }
 
 // ---- the stored form ----
