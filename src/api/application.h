@@ -29,7 +29,7 @@ public:
 struct DRAWINGVIEW {
     ~DRAWINGVIEW();
 
-    double scale = 100.0;   // percent
+    double scale = 1;       // 1 is actual size
     POINT offset{0, 0};     // document units
     CScreenContext context; // with the world matrix of the last DrawPage
     std::unordered_map<const CSymbol*, GROUPMEMBER> members; // that the host got from groups

@@ -50,7 +50,7 @@ int32_t GetCurrentScalePercentage(HDRAWING drawing)
 {
     return ApiCall(0, [&] {
         const DRAWINGVIEW* view = ApiLookupView(drawing);
-        return view ? GeoTruncate(view->scale + 0.5) : 0;
+        return view ? GeoTruncate(view->scale * 100 + 0.5) : 0;
     });
 }
 

@@ -23,7 +23,7 @@ double ChooseScale(const DRAWINGVIEW& view, const RECT& bounds, const RECT& targ
     }
     if (viewFlags & VIEW_PERCENTAGE) return percentage * 0.01;
     const bool isStored = !(viewFlags & VIEW_ACTUAL_SIZE) && viewFlags & VIEW_STORED_SCALE;
-    return isStored ? view.scale * 0.01 : 1.0;
+    return isStored ? view.scale : 1.0;
 }
 
 POINT OffsetToCentre(const RECT& shown, const RECT& room)
@@ -91,7 +91,7 @@ AFFINEMATRIX ApiComputeViewMatrix(DRAWINGVIEW& view, const CRenderContext& conte
     world.tx += offset.x;
     world.ty += offset.y;
     if (!(viewFlags & VIEW_KEEP_STORED)) {
-        view.scale = scale * 100.0;
+        view.scale = scale;
         view.offset = offset;
     }
     return world;

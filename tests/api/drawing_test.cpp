@@ -1,5 +1,6 @@
 // A host opens, draws, and saves.
 #include "api/drawing_fixture.h"
+#include "api/view_transform.h"
 #include "model/thumbnails/thumbnail_set.h"
 #include "raster/raster.h"
 #include "storage/stream/chunk_stream.h"
@@ -90,6 +91,22 @@ TEST_F(HostDraws, AtTheScaleItAsksFor)
     EXPECT_EQ(GetCurrentScalePercentage(drawing), 25);
     EXPECT_EQ(offset.x, -10);
     EXPECT_EQ(offset.y, -20);
+}
+
+// To the last digit: edges between two pixels would jump.
+TEST_F(HostDraws, InTheStoredViewWhatItDrewBefore)
+{
+    HostContext context(dc);
+    DRAWINGVIEW view;
+    const RECT bounds{0, 0, 3 * kInch, 3 * kInch};
+    for (int32_t side = 100; side < 200; ++side) {
+        const RECT room{0, 0, side, side};
+        const auto findView = [&](uint32_t flags) {
+            return ApiComputeViewMatrix(view, *context, bounds, room, {0, 0}, flags, 0);
+        };
+        const AFFINEMATRIX drawn = findView(VIEW_FIT);
+        EXPECT_EQ(findView(VIEW_STORED_SCALE).a, drawn.a) << side;
+    }
 }
 
 // Symbols that can't show are passed over; the outline of one that only touches the surface shows.
