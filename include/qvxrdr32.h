@@ -109,7 +109,8 @@ enum {
 /* Draws the current page. The offset moves the page on the device, in 1/25400 inch there, from the
  * corner of the context and not of the target; null leaves it where it was. What sticks out of the
  * target is drawn too, unless a clip cuts it off. The clip may be null; its right and bottom lie
- * outside. */
+ * outside. To paint or print a page in parts, change only the clip from call to call: then the
+ * parts join. */
 int32_t DrawPage(HDRAWING drawing, HDC dc, const RECT* target, const RECT* clip,
                  const POINT* offset, uint32_t options, uint32_t viewFlags, uint32_t percentage);
 /* Draws a layer in the stored view. A number out of range draws the current one. */
@@ -257,7 +258,9 @@ HSYMBOL SymbolFromName(HDRAWING drawing, const char* name);
  *
  * The flags may be null. With HIT_ALL_LAYERS they become the number of the layer, so set them
  * before each call; and the search never gets below the topmost layer where it hits. To see all
- * symbols at a point, make one layer after the other the current one, as examples/click.c does. */
+ * symbols at a point, make one layer after the other the current one, as examples/click.c does.
+ *
+ * Arrowheads and shadows aren't hit: their symbol is where its line and its inside are. */
 HSYMBOL SymbolFromPoint(HDRAWING drawing, const POINT* point, uint32_t* flags, HSYMBOL after);
 /* Finds the topmost visible member of a group at a point. */
 HSYMBOL ChildSymbolFromPoint(HDRAWING drawing, HSYMBOL group, const POINT* point, uint32_t* unused);
@@ -288,7 +291,7 @@ int32_t GetSymbolID(HDRAWING drawing, HSYMBOL symbol, uint32_t* id);
 /* Gives a symbol a number for SymbolFromID. */
 int32_t SetSymbolID(HDRAWING drawing, HSYMBOL symbol, uint32_t id);
 /* Copies the text of a text symbol, cut to size - 1 bytes. Byte 18 separates paragraphs, byte 10
- * lines within them. */
+ * lines within them. Each of linked frames has the whole text. */
 int32_t GetSymbolText(HDRAWING drawing, HSYMBOL symbol, char* text, int32_t size);
 /* Tells the length of a text symbol's text. -1 for other symbols. */
 int32_t GetSymbolTextLength(HDRAWING drawing, HSYMBOL symbol);
@@ -380,11 +383,14 @@ int32_t InsertSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symb
 int32_t AppendSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symbol);
 /* Takes a symbol off its page and ends it. */
 int32_t RemoveSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symbol);
-/* Puts a new symbol in an old one's place and ends that one; `fit` gives it the old one's size. */
+/* Puts a new symbol in an old one's place, middle on middle, and ends that one; `fit` gives it the
+ * old one's size. To take a change back with a copy that was made before it, use InsertSymbol and
+ * RemoveSymbol: they leave the copy where it was. */
 int32_t ReplaceSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL oldSymbol,
                       HSYMBOL newSymbol, int32_t fit);
 /* Makes a new symbol for the functions above. It ends with the drawing that takes it, or with the
- * library when none does. To end it earlier, put it on a page and remove it. */
+ * library when none does. To end it earlier, put it on a page and remove it. The copy of one of
+ * linked frames is on its own, with the words that the frame shows. */
 HSYMBOL CopySymbol(HSYMBOL symbol);
 
 /* ---- decimal numbers ---- */
