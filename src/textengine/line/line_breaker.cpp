@@ -87,112 +87,139 @@ void WidenForAnnotation(TEBREAKSTATE& state, const TECELL& below)
     state.smallWidth = 0;
 }
 
-// Walks from the line's start until the text is too wide or a break is forced, and chooses where
-// the line ends. Answers whether the paragraph ends with it.
-bool WalkCells(TEBREAKSTATE& state)
+// Goes from the line's start until the text is too wide or a break is forced.
+class CLineWalk
 {
-    TEBREAK& now = state.now;
-    TECELL* const cells = state.node.cells.data();
-    int32_t nextRun = state.NextRunStart();
-    TELINESTYLE style = state.Style();
-    int32_t wordStart = 0;
-    bool mayBreak = true;       // a letter begins a word here
-    bool holdsNextBack = false; // no line may end before the next letter
-    bool isAnnotation = state.IsAnnotation();
-    for (;;) {
-        TECELL& cell = cells[now.cell];
+public:
+    explicit CLineWalk(TEBREAKSTATE& state) : state(state) { LookAtRun(); }
+
+    // Chooses where the line ends. Answers whether the paragraph ends with it.
+    bool Run()
+    {
+        while (TakeCell()) {
+        }
+        TeChooseBreak(state);
+        return holdsRest && CodeAt(now.cell) == 0;
+    }
+
+private:
+    uint16_t CodeAt(int32_t cell) const { return state.node.cells[size_t(cell)].code; }
+
+    void LookAtRun()
+    {
+        nextRun = state.NextRunStart();
+        style = state.Style();
+        isAnnotation = state.IsAnnotation();
+    }
+
+    bool TakeCell() // false: the line goes no further
+    {
+        TECELL& cell = state.node.cells[size_t(now.cell)];
         if (now.cell >= nextRun && cell.code != 0) {
             state.EnterRuns();
-            nextRun = state.NextRunStart();
-            style = state.Style();
-            isAnnotation = state.IsAnnotation();
+            LookAtRun();
         }
         cell.flags &= ~(TE_CELL_LINEEND | TE_CELL_BREAKMARK | TE_CELL_OVER);
-
         switch (cell.code) {
-        case 0: {
+        case 0:
             state.Record(TE_BREAK_END);
-            const bool fits = now.Width() <= state.width;
-            TeChooseBreak(state);
-            return fits && cells[now.cell].code == 0;
-        }
+            holdsRest = now.Width() <= state.width;
+            return false;
         case TE_CH_INDENTHERE:
             cell.width = 0;
             state.sawIndentMark = true;
             ++now.cell;
-            continue;
+            return true;
         case TE_CH_TAB:
-            if (!TakeTab(state, cell)) {
-                TeChooseBreak(state);
-                return false;
-            }
-            mayBreak = true;
-            continue;
+            mayBreak = TakeTab(state, cell);
+            return mayBreak;
         case TE_CH_LINEBREAK:
         case TE_CH_FRAMEBREAK:
         case TE_CH_BREAK_CENTRE:
         case TE_CH_BREAK_LEFT:
         case TE_CH_BREAK_RIGHT:
-        case TE_CH_BREAK_JUSTIFY: {
-            cell.width = 0;
-            ++now.cell;
-            const bool isAligned = cell.code >= TE_CH_BREAK_CENTRE;
-            state.Record(cell.code == TE_CH_FRAMEBREAK            ? TE_BREAK_FRAME
-                         : isAligned && cells[now.cell].code == 0 ? TE_BREAK_END
-                                                                  : TE_BREAK_LINE);
-            TeChooseBreak(state);
+        case TE_CH_BREAK_JUSTIFY:
+            TakeBreak(cell);
             return false;
-        }
         case TE_CH_SPACE:
-            cell.width = TeSaturate(style.space.normal);
-            state.pending += style.space;
-            ++now.trailingSpaces;
-            ++now.spaceCount;
-            ++now.cell;
-            mayBreak = true;
-            holdsNextBack = false;
-            continue;
+            TakeSpace(cell);
+            return true;
+        default:
+            return MayGoOnBefore(cell.code) && TakeSeen(cell);
         }
+    }
 
-        // Something that is seen, or takes room like it.
+    void TakeBreak(TECELL& cell)
+    {
+        cell.width = 0;
+        ++now.cell;
+        const bool isAligned = cell.code >= TE_CH_BREAK_CENTRE;
+        state.Record(cell.code == TE_CH_FRAMEBREAK        ? TE_BREAK_FRAME
+                     : isAligned && CodeAt(now.cell) == 0 ? TE_BREAK_END
+                                                          : TE_BREAK_LINE);
+    }
+
+    void TakeSpace(TECELL& cell)
+    {
+        cell.width = TeSaturate(style.space.normal);
+        state.pending += style.space;
+        ++now.trailingSpaces;
+        ++now.spaceCount;
+        ++now.cell;
+        mayBreak = true;
+        holdsNextBack = false;
+    }
+
+    // Notes where the line may end before something that is seen. False: it has to.
+    bool MayGoOnBefore(uint16_t code)
+    {
         const bool breaksHere =
-            style.breaksAnywhere && !isAnnotation && !holdsNextBack && !TeNoBreakBefore(cell.code);
+            style.breaksAnywhere && !isAnnotation && !holdsNextBack && !TeNoBreakBefore(code);
         const bool isEndless = now.glyphWidth > state.width && now.cell - wordStart > kLongestWord;
-        if (mayBreak || breaksHere || isEndless) {
-            state.Record(TE_BREAK_WORD);
-            if (IsTooWide(state)) {
-                TeChooseBreak(state);
-                return false;
-            }
-            CommitSpaces(state);
-            mayBreak = false;
-            wordStart = now.cell;
-        }
+        if (!mayBreak && !breaksHere && !isEndless) return true;
+        state.Record(TE_BREAK_WORD);
+        if (IsTooWide(state)) return false;
+        CommitSpaces(state);
+        mayBreak = false;
+        wordStart = now.cell;
+        return true;
+    }
+
+    bool TakeSeen(TECELL& cell) // a letter, or what takes room like one
+    {
+        ++now.cell;
         holdsNextBack = isAnnotation; // small letters stay with theirs
         if (isAnnotation) {
             cell.flags |= TE_CELL_OVER;
             state.smallWidth += cell.width;
-            ++now.cell;
-            continue;
+            return true;
         }
         if (cell.code == TE_CH_FILL) {
             cell.width = 0;
             ++now.fillCount;
-            ++now.cell;
-            continue;
+            return true;
         }
         if (state.smallWidth > 0) WidenForAnnotation(state, cell);
         now.glyphWidth += TeCellWidth(style, cell);
         now.glyphCount += TeIsCountedGlyph(cell);
-        ++now.cell;
         if (cell.code == TE_CH_MINUS) {
             state.Record(TE_BREAK_HYPHEN);
         } else if (cell.code == TE_CH_EMSPACE) {
             state.inkStart = std::min(state.inkStart, now.glyphWidth);
         }
         holdsNextBack = style.breaksAnywhere && TeNoBreakAfter(cell.code);
+        return true;
     }
-}
+
+    TEBREAKSTATE& state;
+    TEBREAK& now = state.now;
+    TELINESTYLE style;
+    int32_t nextRun = 0, wordStart = 0;
+    bool isAnnotation = false;
+    bool mayBreak = true;       // a letter begins a word here
+    bool holdsNextBack = false; // no line may end before the next letter
+    bool holdsRest = false;     // the whole text up to the paragraph's end
+};
 
 // ---- the finished line ----
 // Its height is that of the tallest run that it reached, and so are its other extents.
@@ -352,7 +379,7 @@ TELINERESULT TeBreakLine(TEINSTANCE& te, TENODE& node, const TEBLOCK& block, TEP
     if (state.width <= 0) return result;
 
     state.now.cell = state.start;
-    const bool endsParagraph = WalkCells(state);
+    const bool endsParagraph = CLineWalk(state).Run();
     TeSetMeasuringStyle(te, state.Style().style);
     PlaceLine(state, endsParagraph);
 
