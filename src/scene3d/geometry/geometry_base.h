@@ -10,6 +10,8 @@ class CS3dGeometry : public CS3dNode
 {
 public:
     virtual bool GetBounds(S3DBOUNDS& bounds) const = 0; // false: nothing is there
+    // Whether the surface is as fine as that already, or always the same.
+    virtual bool HasDetail(int32_t /*detail*/) const { return true; }
     virtual void SetDetail(int32_t /*detail*/) {}
     virtual bool Render(S3DRENDERSTATE& state) = 0; // as state.mode says
     virtual bool EstimateSize(S3DRENDERSTATE& state) = 0;

@@ -21,7 +21,7 @@ CS3dOutlineGeometry::CS3dOutlineGeometry(SHAPELIST list, int32_t detail)
 
 void CS3dOutlineGeometry::SetDetail(int32_t other)
 {
-    if (other == detail) return;
+    if (HasDetail(other)) return;
     detail = other;
     meshes.clear();
 }

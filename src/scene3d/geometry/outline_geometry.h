@@ -10,7 +10,8 @@ public:
     bool Read(CS3dArchive&) override { return true; }
     bool Write(CS3dArchive&) override { return true; }
 
-    void SetDetail(int32_t detail) override; // how far a chord may be from its curve
+    bool HasDetail(int32_t other) const override { return other == detail; }
+    void SetDetail(int32_t other) override; // how far a chord may be from its curve
     bool Render(S3DRENDERSTATE& state) override;
 
 protected:

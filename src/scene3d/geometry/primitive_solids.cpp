@@ -141,9 +141,14 @@ bool CS3dSolidGeometry::GetBounds(S3DBOUNDS& bounds) const
     return true;
 }
 
+bool CS3dSolidGeometry::HasDetail(int32_t detail) const
+{
+    return detail == parameter || solid.kind == S3DKIND_CUBE;
+}
+
 void CS3dSolidGeometry::SetDetail(int32_t detail)
 {
-    if (detail == parameter || solid.kind == S3DKIND_CUBE) return;
+    if (HasDetail(detail)) return;
     parameter = detail;
     meshes.clear();
 }

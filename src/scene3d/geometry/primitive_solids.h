@@ -21,6 +21,7 @@ public:
     bool GetBounds(S3DBOUNDS& bounds) const override;
     // For round solids the detail is how far the surface may be from a perfect one, for a pyramid
     // the number of its sides.
+    bool HasDetail(int32_t detail) const override;
     void SetDetail(int32_t detail) override;
     bool Render(S3DRENDERSTATE& state) override;
     bool EstimateSize(S3DRENDERSTATE& state) override;

@@ -13,7 +13,8 @@ bool CS3dShapeNode::SetDetail(int32_t other)
 {
     if (other < 1) return false;
     detail = uint32_t(other);
-    if (geometry) geometry->SetDetail(other);
+    // Copies of a scene are drawn in sizes of their own.
+    if (geometry && !geometry->HasDetail(other)) geometry.MakeUnique()->SetDetail(other);
     return true;
 }
 

@@ -148,6 +148,14 @@ TEST(Solids, ShowTheEdgesOfTheirBox)
                                       "..#...#.\n..#...#.\n...####.\n........\n");
 }
 
+TEST(Solids, HaveADetailOfTheirOwnAsCopies)
+{
+    const auto sphere = MakeRef<CS3dSolidShape>(S3DKIND_SPHERE_SHAPE), copy = CloneRef(*sphere);
+    EXPECT_TRUE(copy->SetDetail(77));
+    EXPECT_TRUE(copy->GetGeometry()->HasDetail(77));
+    EXPECT_FALSE(sphere->GetGeometry()->HasDetail(77));
+}
+
 TEST(Solids, AreStoredWithTheirDetail)
 {
     CS3dSolidShape sphere(S3DKIND_SPHERE_SHAPE), cube(S3DKIND_CUBE_SHAPE);
