@@ -69,8 +69,9 @@ HDRAWING LoadThumbnail(const char* path);
  * - version 1 gives arrowheads a size that follows their line, makes groups of dimension lines, and
  *   parts linked frames, each with the words that it shows.
  *
- * 0 when a part of the drawing could not be read and would be lost: after a damaged file another
- * path may be given. */
+ * 0 when something would be lost that is still in the old file: where that is damaged, another path
+ * may be given; where it holds parts that the library can't keep, only a copy of the file has them.
+ */
 int32_t SaveDrawing(HDRAWING drawing, const char* newPath, uint32_t options);
 /* Ends a drawing and its symbols, or thumbnails. 0 when it has ended already, or when a call that
  * works on it is still running: in the host's callbacks. */
@@ -144,7 +145,8 @@ int32_t GetSymbolUnion(HDRAWING drawing, HDC dc, RECT* box, uint32_t* dotsPerInc
                        int32_t includeHidden);
 /* Does the same in document units. */
 int32_t GetSymbolUnionLogical(HDRAWING drawing, RECT* box, int32_t includeHidden);
-/* Tells where a symbol is. */
+/* Tells where a symbol is. What it paints may reach two pixels farther on each side: a clip needs
+ * them to paint all of it again. */
 int32_t GetSymbolRect(HDRAWING drawing, HSYMBOL symbol, RECT* box);
 /* Tells the same on the page. */
 int32_t GetSymbolRectLogical(HDRAWING drawing, HSYMBOL symbol, RECT* box);
