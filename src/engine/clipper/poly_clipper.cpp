@@ -260,6 +260,8 @@ void CPolyClipper::FillPolygons(POLYVIEW polygons, CFillStyle& fill, SCANAREA ar
 
 bool CPolyClipper::Blit(const PIXELBOX& target, FunctionRef<bool(const PIXELBOX& piece)> copy)
 {
+    constexpr size_t kColumns = 256; // of a row that takes about as long, whether it shows or not
+    if (isMetafile) CountWork(kColumns);
     PIXELBOX box = target;
     if (!CutToDevice(box) || !CutToVisible(box, false)) return true;
     const int32_t columns[] = {box.left, box.right + 1};
