@@ -13,7 +13,7 @@ constexpr uint8_t kSides[6][4] = {{0, 1, 2, 3}, {7, 6, 5, 4}, {0, 4, 5, 1},
 
 } // namespace
 
-bool S3dDrawBoxWireframe(const S3DRENDERSTATE& state, const CS3dGeometry& geometry)
+bool S3dDrawBoxWireframe(S3DRENDERSTATE& state, const CS3dGeometry& geometry)
 {
     S3DBOUNDS box;
     if (!geometry.GetBounds(box)) return false;

@@ -1,6 +1,7 @@
 #include "scene3d/render/face_emission.h"
 
 #include "engine/render_context.h"
+#include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "scene3d/render/depth_buffer.h"
 #include "scene3d/render/face_list.h"
@@ -41,7 +42,7 @@ std::vector<S3DDEVICEPOINT> MapToDevice(const CRenderContext& context,
     return device;
 }
 
-bool DrawOutline(const S3DRENDERSTATE& state, const S3DMESHPOINTS& points)
+bool DrawOutline(S3DRENDERSTATE& state, const S3DMESHPOINTS& points)
 {
     const std::vector<POINT>& screen = points.screen;
     if (screen.size() == 2 && state.mode != S3DMODE_OUTLINES) // else there and back
@@ -51,6 +52,16 @@ bool DrawOutline(const S3DRENDERSTATE& state, const S3DMESHPOINTS& points)
             return false;
     }
     return true;
+}
+
+// Pixels of lines take about twice as long as those with a depth.
+double WeighLine(const S3DRENDERSTATE& state, std::array<POINT, 2> ends)
+{
+    CoordMapModelToDevice(state.context, ends);
+    PIXELBOX shown;
+    if (!GeoIntersectRect(GeoPixelsUnder(GeoPointsBounds(ends)), state.clip, shown)) return 0;
+    const SIZE size = GeoCountPixels(shown);
+    return 2.0 * std::max(size.cx, size.cy);
 }
 
 } // namespace
@@ -103,10 +114,11 @@ void S3dAddRasterFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
     state.raster->AddFace(state, points, indices, values);
 }
 
-bool S3dDrawSegment(const S3DRENDERSTATE& state, POINT from, POINT to)
+bool S3dDrawSegment(S3DRENDERSTATE& state, POINT from, POINT to)
 {
-    return state.context.DrawPolyline(std::array{from, to}, false) &&
-           state.context.ContinueDrawing();
+    const std::array ends{from, to};
+    return state.budget.TakePixels(WeighLine(state, ends)) &&
+           state.context.DrawPolyline(ends, false) && state.context.ContinueDrawing();
 }
 
 bool S3dEmitPrimitive(S3DRENDERSTATE& state, const S3DPRIMITIVE& primitive)

@@ -47,7 +47,7 @@ void S3dAddRasterFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
 
 // A line with the context's styles, in document units around the middle of the screen; false when
 // drawing should stop.
-bool S3dDrawSegment(const S3DRENDERSTATE& state, POINT from, POINT to);
+bool S3dDrawSegment(S3DRENDERSTATE& state, POINT from, POINT to);
 
 // A single face of up to four points, or a line of two, in the node's space and in any mode.
 struct S3DPRIMITIVE {
@@ -58,7 +58,7 @@ struct S3DPRIMITIVE {
 bool S3dEmitPrimitive(S3DRENDERSTATE& state, const S3DPRIMITIVE& primitive);
 
 // S3DMODE_BOXES: the edges of the geometry's box that can be seen.
-bool S3dDrawBoxWireframe(const S3DRENDERSTATE& state, const CS3dGeometry& geometry);
+bool S3dDrawBoxWireframe(S3DRENDERSTATE& state, const CS3dGeometry& geometry);
 
 // Device pixels, or offsets in them, in the node's space at the depth of its origin.
 void S3dUnprojectToObject(const S3DRENDERSTATE& state, std::span<const POINT> device,
