@@ -129,7 +129,10 @@ int32_t DrawThumbnail(HDRAWING drawing, HDC dc, const RECT* target, intptr_t unu
                       intptr_t unused2, intptr_t unused3, intptr_t unused4, intptr_t unused5);
 /* Makes a METAFILEPICT of a symbol, or of the page for null. qvxplatform.h says how to play it. The
  * caller ends the metafile with DeleteMetaFile, and then the block with GlobalFree. Null also when
- * that would take more than 128 MB or some seconds. */
+ * that would take more than 128 MB or some seconds.
+ *
+ * DrawPage can record into a context of CreateMetaFileA as well. Its target should be thousands of
+ * pixels wide there: each step of a gradient takes 30. */
 HGLOBAL DrawPageAsMetafile(HDRAWING drawing, HSYMBOL symbol);
 /* For hosts that exchange symbols with other programs: makes a copy of such a block of symbols, in
  * which flat outlines stand for the 3D scenes, but for those in groups. The caller frees both. No
