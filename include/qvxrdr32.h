@@ -265,7 +265,8 @@ HSYMBOL SymbolFromName(HDRAWING drawing, const char* name);
  * before each call; and the search never gets below the topmost layer where it hits. To see all
  * symbols at a point, make one layer after the other the current one, as examples/click.c does.
  *
- * Arrowheads and shadows aren't hit: their symbol is where its line and its inside are. */
+ * Shapes are hit on their lines and where they are filled, but not on arrowheads and shadows;
+ * texts, pictures and other symbols anywhere in the box that GetSymbolRect tells. */
 HSYMBOL SymbolFromPoint(HDRAWING drawing, const POINT* point, uint32_t* flags, HSYMBOL after);
 /* Finds the topmost visible member of a group at a point. */
 HSYMBOL ChildSymbolFromPoint(HDRAWING drawing, HSYMBOL group, const POINT* point, uint32_t* unused);
