@@ -3,6 +3,7 @@
 #include "engine/render_context.h"
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
+#include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_record.h"
 #include "scene3d/render/face_list.h"
@@ -18,6 +19,22 @@ void RoundPoints(std::span<const POINT2F> screen, std::vector<POINT>& points)
     points.clear();
     for (const POINT2F& p : screen)
         points.push_back({GeoRound(p.x), GeoRound(p.y)});
+}
+
+// What each pixel of a fill costs beyond a plain one, in these. A picture with more pixels than a
+// screen, on fine or large paper, may take longer: it shows as many faces as there.
+double GetFillCost(const CFillStyle& fill, std::span<const POINT2F> screen, const RECT& clip,
+                   double pixelsOfUnit)
+{
+    constexpr double kScreen = 1e6;
+    const uint32_t elements = fill.GetElementCount();
+    if (elements == 0) return 0;
+    std::vector<POINT> points;
+    RoundPoints(screen, points);
+    RECT picture;
+    GeoIntersectRect(GeoPointsBounds(points), clip, picture);
+    const SIZE size = GeoRectExtent(picture);
+    return elements * std::min(1.0, kScreen / (double(size.cx) * size.cy * pixelsOfUnit));
 }
 
 // Calls `use` with the points of each contour, until it answers false.
@@ -75,9 +92,10 @@ bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, bool backward) const
     RECT clip = GeoRectOf(state.clip);
     CoordMapDeviceToModelRect(context, clip);
     const AFFINEMATRIX& toDevice = context.GetModelToDevice();
-    const double pixelCost =
-        std::abs(toDevice.a * toDevice.d - toDevice.b * toDevice.c) * kPlainPixel;
-    const double styleCost = pixelCost * (1 + context.fill->GetElementCount());
+    const double pixelsOfUnit = std::abs(toDevice.a * toDevice.d - toDevice.b * toDevice.c);
+    const double pixelCost = pixelsOfUnit * kPlainPixel;
+    const double styleCost =
+        pixelCost * (1 + GetFillCost(*context.fill, list.screenPoints, clip, pixelsOfUnit));
 
     return ForEachPolygon(list, backward, [&](const S3DPOLYGON& polygon) {
         RoundPoints(list.GetScreen(polygon), points);

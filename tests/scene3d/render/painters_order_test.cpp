@@ -1,5 +1,6 @@
 // Faces over one another in the flat mode: which ones hide which, as a picture.
 #include "scene3d/stage.h"
+#include "styles/hatches/hatch_fill.h"
 
 #include <gtest/gtest.h>
 
@@ -115,6 +116,33 @@ TEST(PolygonOutput, LeavesHolesOpen)
         return false;
     }));
     EXPECT_EQ(contours, 2u);
+}
+
+// The budget that ends endless scenes leaves ordinary ones whole, however many pixels they take.
+TEST(PolygonOutput, ShowsHatchedFacesOnLargePaper)
+{
+    constexpr int32_t side = 3000;
+    constexpr float edge = side / 2;
+    const struct {
+        size_t families;
+        COLORREF middle;
+    } cases[] = {{12, RGB(255, 0, 0)}, {1000, RGB(255, 255, 255)}};
+    for (const auto& [families, middle] : cases) {
+        Stage stage(side, side);
+        CHatchFill hatch;
+        hatch.lines.assign(families, {HATCHLINE::kCustom, 0, side / 3, 0, 0, PS_DASH});
+        hatch.background = GreRed;
+        stage.context.SetFillStyle(&hatch, false);
+        const std::vector<VEC3F> face{
+            {-edge, -edge, 0}, {edge, -edge, 0}, {edge, edge, 0}, {-edge, edge, 0}};
+        S3DRENDERSTATE state = stage.MakeState(S3DMODE_FLAT);
+        CS3dPolygonRenderer renderer;
+        state.polygons = &renderer;
+        EXPECT_TRUE(S3dEmitPrimitive(state, {face, {0, 0, 1}, true}));
+        renderer.Finish(state);
+        EXPECT_TRUE(renderer.Draw(state, false));
+        EXPECT_EQ(GetPixel(stage.canvas.dc, side / 2, side / 2), middle) << families;
+    }
 }
 
 } // namespace
