@@ -72,6 +72,33 @@ TEST(SharedObjects, CanBeTakenOutAgainAndReplaced)
     EXPECT_EQ(stream.FindOrAddObject(later.Get()), -5);
 }
 
+// Files name shared objects again only as often as readers take it, and images in any number.
+TEST(SharedObjects, AreWrittenAgainOnlyWhenTheirCopiesCostMuch)
+{
+    class Weight final : public CRefObject
+    {
+    public:
+        Weight(uint32_t elements, bool isOnlyOne) : elements(elements), isOnlyOne(isOnlyOne) {}
+        CObjectRef Clone() override { return nullptr; }
+        uint32_t GetElementCount() const override { return elements; }
+        bool IsOnlyOne() const override { return isOnlyOne; }
+
+    private:
+        const uint32_t elements;
+        const bool isOnlyOne;
+    };
+    const auto text = MakeRef<Weight>(4'000'000, true), group = MakeRef<Weight>(10, false),
+               image = MakeRef<Weight>(0, false);
+    const CRefHandle<Weight> holders[] = {text, group, image};
+    CRecordStream stream(RECORD_COUNTING);
+    for (const auto& object : holders)
+        EXPECT_GT(stream.GetIdToWrite(object.Get()), 0);
+    EXPECT_LT(stream.GetIdToWrite(text.Get()), 0);
+    EXPECT_EQ(stream.GetIdToWrite(group.Get()), 0);
+    EXPECT_LT(stream.GetIdToWrite(image.Get()), 0);
+    EXPECT_FALSE(stream.IsOvergrown());
+}
+
 TEST(RefHandle, CopiesBeforeItChangesWhatOthersHold)
 {
     int living = 0;

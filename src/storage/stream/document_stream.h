@@ -108,7 +108,10 @@ public:
     // readers count alike.
     bool CountRepeated(const CRefObject& object);
     bool CountRepeated(uint64_t elements);
-    bool CanRepeat(uint64_t elements) const { return repeated + elements <= kMostNamed; }
+    bool CanRepeat(uint64_t elements) const // always what costs nothing, such as images
+    {
+        return elements == 0 || repeated + elements <= kMostNamed;
+    }
     bool IsOvergrown() const { return isOvergrown; } // or nested too deep: all reading fails
 
     // Something was read over that no class can hold: what was read must not replace the file
