@@ -125,8 +125,8 @@ TEST_F(GdiDevice, DrawsDashesOverHatches)
     EXPECT_EQ(device.CanDrawNatively(&hatch, &dotted, false), NATIVE_FILL | NATIVE_LINE);
     hatch.hatch.opaque = false;
     EXPECT_EQ(device.CanDrawNatively(&hatch, &dotted, false), NATIVE_LINE);
-    device.fill = &hatch;
-    device.line = &dotted;
+    const ValueGuard<CFillStyle*> fill(device.fill, &hatch);
+    const ValueGuard<CLineStyle*> line(device.line, &dotted);
     for (const bool isOpaque : {true, false}) {
         hatch.hatch.opaque = isOpaque;
         PatBlt(canvas.dc, 0, 0, 8, 6, BLACKNESS);
