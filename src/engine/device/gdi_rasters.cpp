@@ -239,8 +239,9 @@ bool CGdiDevice::DrawPiece(const PIXELBOX& box, uint32_t rop, const CRaster& ima
     if (!GeoIntersectRect(piece, GetClipBox(), shown)) return true;
     const uint64_t rowSize = RasterRowSize(GeoCountPixels(shown).cx, image.bitsPerPixel) + 1;
     const auto rowsAtOnce = int64_t(std::max<uint64_t>(kPieceSize / rowSize, 1));
-    const bool isLarge = !CanCount(shown) || int64_t{shown.bottom} - shown.top >= rowsAtOnce;
-    if (isLarge && info.kind == DEVKIND_METAFILE && GetArea(shown) > GetArea(part))
+    const bool isLarge = int64_t{shown.bottom} - shown.top >= rowsAtOnce;
+    const bool isPlayed = info.kind == DEVKIND_METAFILE;
+    if (!CanCount(shown) || (isPlayed && isLarge && GetArea(shown) > GetArea(part)))
         return RecordPiece(box, rop, image, part, shown);
     for (int64_t top = shown.top; top <= shown.bottom; top += rowsAtOnce) {
         const auto bottom = int32_t(std::min<int64_t>(top + rowsAtOnce - 1, shown.bottom));

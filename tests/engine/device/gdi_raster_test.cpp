@@ -120,6 +120,35 @@ TEST_F(GdiRaster, ShowsTheSamePlaceInEveryPiece)
     }
 }
 
+// Records count up to 32767 pixels. An image that begins left of the page may cover more, and still
+// fewer than it has itself.
+TEST(RecordedImages, ShowAllOfTheirWidth)
+{
+    constexpr int kSide = 201, kReach = 20000;
+    constexpr PIXELBOX kWhole{0, 0, kSide - 1, kSide - 1}, kPlace{-kReach, 0, kReach, 0};
+    CRaster image = RasterMake(kSide, kSide, 24, {});
+    RasterFillRect(image, kWhole, GreRed);
+    RasterFillRect(image, {kSide / 2, 0, kSide - 1, kSide - 1}, GreGreen);
+    const HDC recorder = CreateMetaFileA(nullptr);
+    {
+        CGdiDevice device;
+        device.AttachDC(recorder);
+        EXPECT_TRUE(device.StretchRaster(kPlace, SRCCOPY, image, kWhole, kPlace));
+    }
+    const HMETAFILE metafile = CloseMetaFile(recorder);
+
+    const Canvas canvas(8, 1);
+    SetMapMode(canvas.dc, MM_ANISOTROPIC);
+    SetWindowOrgEx(canvas.dc, -kReach, 0, nullptr);
+    SetWindowExtEx(canvas.dc, kReach, 1, nullptr);
+    SetViewportExtEx(canvas.dc, canvas.width / 2, 1, nullptr);
+    PlayMetaFile(canvas.dc, metafile);
+    SetMapMode(canvas.dc, MM_TEXT);
+    SetWindowOrgEx(canvas.dc, 0, 0, nullptr);
+    EXPECT_EQ(canvas.Picture(), "rrrrgggg\n");
+    DeleteMetaFile(metafile);
+}
+
 // Every way to paint an area mixes the same colour from those of the display.
 TEST(FewColors, MixAllOthers)
 {
