@@ -155,7 +155,7 @@ private:
     bool DrawNatively(const DRAWREC& record);
     bool IsCut(const DRAWREC& record, CFillStyle* fill);
     bool DrawClipped(const DRAWREC& record);
-    bool DrawRoundClipped(const DRAWREC& record);
+    bool DrawTracedClipped(const DRAWREC& record);
     void MeasureShapes(SHAPELIST& shapes, const OPENENDS& ends);
     void AddPathBounds(const SHAPELIST& shapes);
     bool MeasurePath(const GREPATH& finished);

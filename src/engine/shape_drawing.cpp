@@ -219,8 +219,8 @@ bool CRenderContext::IsCut(const DRAWREC& record, CFillStyle* fill)
     return GeoRectIsEmpty(box) || !clipper->ShowsWhole(GeoPixelsUnder(box), kMargin + pen);
 }
 
-// Round figures with a thin line, pixel by pixel as the device shows them whole.
-bool CRenderContext::DrawRoundClipped(const DRAWREC& record)
+// Boxes and round figures with a thin line, pixel by pixel as the device shows them whole.
+bool CRenderContext::DrawTracedClipped(const DRAWREC& record)
 {
     SHAPELIST whole, inside;
     if (record.line->kind != LINE_SOLID || LineIsDashed(*record.line) ||
@@ -239,7 +239,7 @@ bool CRenderContext::DrawRoundClipped(const DRAWREC& record)
 // Closed figures are filled together, so that they can be holes in one another.
 bool CRenderContext::DrawClipped(const DRAWREC& record)
 {
-    if (DrawRoundClipped(record)) return true;
+    if (DrawTracedClipped(record)) return true;
     SHAPELIST traced;
     const bool isTraced =
         record.line->IsNone() && device->TracePixels(*record.shapes, PAINTEDPART::Bare, traced);

@@ -89,6 +89,16 @@ std::vector<POINT> TraceRoundBox(const RECT& box, SIZE corner, PAINTEDPART part)
     return outline;
 }
 
+std::vector<POINT> TraceBox(const RECT& box, PAINTEDPART part)
+{
+    const int before = part == PAINTEDPART::Inside, behind = part != PAINTEDPART::Whole;
+    const int32_t left = GeoSaturate(int64_t{box.left} + before);
+    const int32_t top = GeoSaturate(int64_t{box.top} + before);
+    const int32_t right = std::max(left, GeoSaturate(int64_t{box.right} - behind));
+    const int32_t bottom = std::max(top, GeoSaturate(int64_t{box.bottom} - behind));
+    return {{left, top}, {left, bottom}, {right, bottom}, {right, top}};
+}
+
 POINT ThirdOfWay(POINT from, POINT to)
 {
     return {from.x + int32_t((int64_t(to.x) - from.x) / 3),
@@ -159,12 +169,14 @@ bool CGdiDevice::TracePixels(const SHAPELIST& shapes, PAINTEDPART part, SHAPELIS
     if (info.kind == DEVKIND_METAFILE || info.caps & DEVCAPS_CLIP_TO_PATH) return false;
     if (shapes.shapes.size() != 1) return false;
     const SHAPEREC& shape = shapes.shapes[0];
+    const bool isRound = shape.kind != SHAPE_RECT;
     const RECT box = ToDrawnBox(shape.box);
     const SIZE extent = GeoRectExtent(box);
-    const bool isEllipse = shape.kind == SHAPE_ELLIPSE;
-    if ((!isEllipse && shape.kind != SHAPE_ROUNDRECT) || extent.cy > kMostRows) return false;
+    if (!IsBox(shape) || (isRound && extent.cy > kMostRows)) return false;
     const SIZE corner{std::min(shape.corner.x, extent.cx), std::min(shape.corner.y, extent.cy)};
-    const std::vector<POINT> pixels = TraceRoundBox(box, isEllipse ? extent : corner, part);
+    const std::vector<POINT> pixels =
+        isRound ? TraceRoundBox(box, shape.kind == SHAPE_ELLIPSE ? extent : corner, part)
+                : TraceBox(box, part);
     traced = ShapeListInitSingle(ShapeInitPoints(SHAPE_POLYLINE, pixels, true));
     return true;
 }

@@ -119,12 +119,15 @@ TEST_F(SameWhoeverClips, FillsWithoutOutline)
     }
 }
 
-// Those that the clip cuts, and those that it leaves whole.
-TEST_F(SameWhoeverClips, RoundFigures)
+// The clip cuts some of them and leaves others whole.
+TEST_F(SameWhoeverClips, BoxesAndRoundFigures)
 {
     SHAPEREC figures[] = {ShapeInitBox(SHAPE_ELLIPSE, {0, 3, 37, 58}),
                           ShapeInitBox(SHAPE_ELLIPSE, {14, 16, 33, 41}),
-                          ShapeInitBox(SHAPE_ROUNDRECT, {20, 20, 59, 59})};
+                          ShapeInitBox(SHAPE_ROUNDRECT, {20, 20, 59, 59}),
+                          ShapeInitBox(SHAPE_RECT, {5, 20, 30, 30}),
+                          ShapeInitBox(SHAPE_RECT, {5, 20, 58, 20}), // thinner than a pixel
+                          ShapeInitBox(SHAPE_RECT, {20, 5, 20, 58})};
     figures[2].corner = {17, 23};
     CLineStyle* const lines[] = {GreNoLine, &green};
     for (const SHAPEREC& figure : figures) {
