@@ -1,7 +1,6 @@
 #include "scene3d/render/face_emission.h"
 
 #include "engine/render_context.h"
-#include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "scene3d/render/depth_buffer.h"
 #include "scene3d/render/face_list.h"
@@ -52,16 +51,6 @@ bool DrawOutline(S3DRENDERSTATE& state, const S3DMESHPOINTS& points)
             return false;
     }
     return true;
-}
-
-// Pixels of lines take about twice as long as those with a depth.
-double WeighLine(const S3DRENDERSTATE& state, std::array<POINT, 2> ends)
-{
-    CoordMapModelToDevice(state.context, ends);
-    PIXELBOX shown;
-    if (!GeoIntersectRect(GeoPixelsUnder(GeoPointsBounds(ends)), state.clip, shown)) return 0;
-    const SIZE size = GeoCountPixels(shown);
-    return 2.0 * std::max(size.cx, size.cy);
 }
 
 } // namespace
@@ -117,7 +106,7 @@ void S3dAddRasterFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
 bool S3dDrawSegment(S3DRENDERSTATE& state, POINT from, POINT to)
 {
     const std::array ends{from, to};
-    return state.budget.TakePixels(WeighLine(state, ends)) &&
+    return state.budget.TakePixels(S3dWeighLine(state.context, state.clip, ends)) &&
            state.context.DrawPolyline(ends, false) && state.context.ContinueDrawing();
 }
 

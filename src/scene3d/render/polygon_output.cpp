@@ -102,7 +102,9 @@ bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, bool backward) const
         const bool hasContextStyles = polygon.flags & S3DPOLY_CONTEXT_STYLES;
         const double covered =
             S3dCountPixels(points.size(), clip, [&](size_t i) { return points[i]; });
-        if (!budget.TakePixels(covered * (hasContextStyles ? styleCost : pixelCost))) return true;
+        if (!budget.TakePixels(covered * (hasContextStyles ? styleCost : pixelCost) +
+                               S3dWeighLine(context, state.clip, points)))
+            return true;
         if (hasContextStyles)
             return DrawFigure(context, list, polygon, points) && context.ContinueDrawing();
         fill.color = line.color = S3dToColorValue(polygon.colour);

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 class CRenderContext;
 class CS3dLineAttribute;
@@ -66,6 +67,10 @@ double S3dCountPixels(size_t corners, const RECT& clip, GetCorner getCorner)
     const double height = std::min<double>(bottom, clip.bottom) - std::max<double>(top, clip.top);
     return width < 0 || height < 0 ? 0 : std::min(area, width * height);
 }
+
+// How many pixels with a depth take as long as a line through these points in the context's style.
+double S3dWeighLine(const CRenderContext& context, const PIXELBOX& clip,
+                    std::span<const POINT> points);
 
 struct S3DESTIMATE {
     uint32_t bytes = 0, faces = 0, vertices = 0;
