@@ -308,7 +308,7 @@ void CMetafileReader::SetLook(const MetafileRecord& record, IMPNODE& node) const
         node.flags |= kNoLine;
     } else if (isStroked) {
         const int32_t width = state.MapSize({pen.lopnWidth.x, 0}).cx;
-        const bool isWide = 2 * width * kScreenPixels > 3 * kDeviceUnits; // two pixels at least
+        const bool isWide = 2 * kScreenPixels * width > 3 * kDeviceUnits; // two pixels at least
         // Players draw dashes by hairlines, and wide pens solid.
         const bool hasDashes = pen.lopnStyle >= PS_DASH && pen.lopnStyle <= PS_DASHDOTDOT;
         if (!hasDashes || !isWide) node.flags |= uint8_t(pen.lopnStyle);
