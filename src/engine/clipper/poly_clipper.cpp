@@ -167,7 +167,7 @@ bool CPolyClipper::CutToVisible(PIXELBOX& box, bool byColumns) const
     return GeoIntersectRect(box, (byColumns ? *clipsByColumns : clips).GetBox(currentClip), box);
 }
 
-// And a pixel around it: lines on some devices leave out their last one.
+// Leaves a pixel around the device: lines on some devices leave out their last one.
 bool CPolyClipper::CutToDevice(PIXELBOX& box) const
 {
     return !GeoRectIsEmpty(box) && GeoIntersectRect(box, GeoWidenRect(GetDeviceBox(), 1), box);

@@ -222,7 +222,8 @@ private:
         return made;
     }
 
-    // With the cells of its letters, not with the letters as high as the font.
+    // A font of an older drawing is as high as the cells of its letters. The metrics are those of
+    // letters that are as high as the font.
     int32_t GetLineHeight() const
     {
         const GRETEXTMETRIC metrics = TxtGetFontMetrics(font);

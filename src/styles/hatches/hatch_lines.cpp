@@ -170,7 +170,7 @@ private:
     CRenderContext& context;
     const CHatchFill& hatch;
     const RECT box;         // on the device
-    const PIXELBOX visible; // and a pixel around it: lines may leave out their last one
+    const PIXELBOX visible; // with a pixel more on each side: lines may leave out their last one
 };
 
 } // namespace
