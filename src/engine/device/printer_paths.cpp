@@ -6,7 +6,7 @@
 #include "engine/device/gdi_device.h"
 #include "engine/engine_start.h"
 #include "engine/recorded_path.h"
-#include "geometry/points/point_algebra.h"
+#include "geometry/points/point_arrays.h"
 
 #include <algorithm>
 
@@ -27,8 +27,7 @@ static_assert(sizeof(PATHINFO) == 36);
 
 bool IsUprightBox(std::span<const POINT> outline)
 {
-    return outline.size() == 5 &&
-           std::ranges::adjacent_find(outline, GeoIsSlanted) == outline.end();
+    return outline.size() == 5 && !GeoHasSlantedEdge(outline);
 }
 
 bool SendClipMode(HDC dc, int32_t mode)

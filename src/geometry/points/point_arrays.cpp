@@ -80,3 +80,9 @@ bool GeoIntersectLines(POINT a0, POINT a1, POINT b0, POINT b1, POINT& out)
     out = {GeoTruncate(x), GeoTruncate(a.AtX(x))};
     return true;
 }
+
+bool GeoHasSlantedEdge(std::span<const POINT> outline)
+{
+    return std::ranges::adjacent_find(outline, GeoIsSlanted) != outline.end() ||
+           (!outline.empty() && GeoIsSlanted(outline.back(), outline.front()));
+}

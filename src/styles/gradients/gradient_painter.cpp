@@ -10,7 +10,7 @@
 #include "engine/image_drawing.h"
 #include "engine/styles/shape_clip.h"
 #include "geometry/points/fixed_angles.h"
-#include "geometry/points/point_algebra.h"
+#include "geometry/points/point_arrays.h"
 #include "geometry/points/polygon_list.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
@@ -58,11 +58,8 @@ bool IsLinearAlongAxis(const GRADIENTDEF& definition, const GRADIENTAREA& area)
 // there.
 bool HasSlantedEdges(POLYVIEW polygons)
 {
-    return std::ranges::any_of(polygons, [](const POINTLIST& polygon) {
-        const std::vector<POINT>& points = polygon.points;
-        return std::ranges::adjacent_find(points, GeoIsSlanted) != points.end() ||
-               (!points.empty() && GeoIsSlanted(points.back(), points.front()));
-    });
+    return std::ranges::any_of(
+        polygons, [](const POINTLIST& polygon) { return GeoHasSlantedEdge(polygon.points); });
 }
 
 // Whether shapes that can't clip are composed. Rings and rectangles can also be painted row by row;
