@@ -26,10 +26,10 @@ class TemporaryFile
 public:
     explicit TemporaryFile(const std::string& other)
     {
-        constexpr size_t kMostOfName = 32; // names have an end
-        const size_t start = other.rfind('/') + 1;
+        constexpr size_t kMostOfName = 32, kAdded = 10, kLongest = kPathSize - 1 - kAdded;
+        const size_t start = other.rfind('/') + 1, room = kLongest - std::min(start, kLongest);
         const std::string folder = other.substr(0, start),
-                          prefix = other.substr(start, kMostOfName);
+                          prefix = other.substr(start, std::min(kMostOfName, room));
         char name[kPathSize];
         if (GetTempFileNameA(folder.c_str(), prefix.c_str(), 0, name)) path = name;
     }

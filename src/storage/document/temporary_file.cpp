@@ -27,14 +27,16 @@ struct CloseFolder {
 };
 
 // A lock tells more than the number of a process: containers that share a folder have their own
-// numbers. It is there before the files that belong to it, and as long as they are.
-bool IsLeft(const std::string& lockPath)
+// numbers. It is there before the files that belong to it, and as long as they are. The file goes
+// while the lock is held here: another process may have made it and be about to take it.
+void DeleteIfLeft(const std::string& path, const std::string& lockPath)
 {
     const Descriptor lock(lockPath, O_RDWR | O_NONBLOCK | O_NOFOLLOW);
     struct stat info;
-    if (!lock) return errno == ENOENT;
-    return fstat(lock.Number(), &info) == 0 && info.st_uid == geteuid() &&
-           flock(lock.Number(), LOCK_EX | LOCK_NB) == 0;
+    const bool isLeft = lock ? fstat(lock.Number(), &info) == 0 && info.st_uid == geteuid() &&
+                                   flock(lock.Number(), LOCK_EX | LOCK_NB) == 0
+                             : errno == ENOENT;
+    if (isLeft) unlink(path.c_str());
 }
 
 // Sweeps a folder once in a process: there may be very many files of others. The iterators of the
@@ -48,10 +50,8 @@ void SweepFolder(const std::string& folder)
     const std::unique_ptr<DIR, CloseFolder> entries(opendir(folder.c_str()));
     while (const dirent* const entry = entries ? readdir(entries.get()) : nullptr) {
         const std::string name = entry->d_name;
-        if (name.size() >= kLockLength && name.starts_with({kLockName, kPrefixLength}) &&
-            IsLeft(folder + name.substr(0, kLockLength))) {
-            unlink((folder + name).c_str());
-        }
+        if (name.size() >= kLockLength && name.starts_with({kLockName, kPrefixLength}))
+            DeleteIfLeft(folder + name, folder + name.substr(0, kLockLength));
     }
 }
 
