@@ -177,6 +177,7 @@ void TeDrawLine(TEINSTANCE& te, TELINE& line)
     if (!batch.SelectStyle(style)) return;
     if (hasInitial) batch.DrawInitialLetter(cells.InitialLetter());
 
+    bool wasOver = false;
     for (; !cells.IsAtEnd(); cells.Step()) {
         if (cells.Style() != style) {
             batch.Flush();
@@ -184,8 +185,10 @@ void TeDrawLine(TEINSTANCE& te, TELINE& line)
             batch.SelectStyle(style);
         }
         const uint16_t code = cells.Cell().code;
-        if (cells.IsOver()) {
-            if (cells.SmallWidthBefore() == 0) batch.DrawAnnotation(cells);
+        const bool isFirstOver = cells.IsOver() && !wasOver;
+        wasOver = cells.IsOver();
+        if (wasOver) {
+            if (isFirstOver) batch.DrawAnnotation(cells);
         } else if (code == TE_CH_TAB || code == TE_CH_FILL) {
             DrawSpan(te, batch, cells, line.lineNumber % 2 != 0);
         } else {
