@@ -1,5 +1,5 @@
-// A host that a coverage-guided fuzzer feeds: loads whatever it makes up, draws, searches and saves
-// it. Needs clang, and goes on for as long as one likes:
+// A host that a coverage-guided fuzzer feeds: loads whatever it makes up, draws it, asks which
+// symbols lie where, and saves it. Needs clang, and goes on for as long as one likes:
 //
 //   cmake --preset fuzz && cmake --build --preset fuzz --target drawing_fuzzer
 //   mkdir found && build/fuzz/bin/drawing_fuzzer -detect_leaks=0 found examples/samples

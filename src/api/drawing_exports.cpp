@@ -6,7 +6,6 @@
 #include "engine/engine_start.h"
 #include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
-#include "geometry/points/rounding.h"
 
 namespace
 {

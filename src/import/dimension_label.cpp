@@ -82,7 +82,7 @@ CRefHandle<CGroupSymbol> ImpMakeDimensionLabel(const CSymbol& line, const IMPNOD
     const CSymbolRef text = MakeText(characters, node.lineColor);
     if (!text || GeoRectExtent(text->GetBounds()).cx >= length) return {};
 
-    const CSymbolRef box = MakeRef<CShapeSymbol>(new CRectShape(text->GetBounds()));
+    const CSymbolRef box = MakeRef<CShapeSymbol>(MakeRef<CRectShape>(text->GetBounds()).Get());
     SetStyles(*box, node.secondColor, kOwnAllButFill);
     auto label = MakeRef<CGroupSymbol>();
     label->children.AddTail(box.Get());

@@ -131,7 +131,8 @@ CSymbolRef CNodeConverter::MakePicture(const IMPNODE& node) const
     const SIZE size = GeoRectExtent(node.bounds);
     const RECT box{0, 0, tables.ToUnits(double(size.cx) + node.widthStretch),
                    tables.ToUnits(double(size.cy) + node.heightStretch)};
-    return MakeRef<CPictureSymbol>(new CPictureHandle(node.image), GeoPixelsUnder(node.box), box);
+    return MakeRef<CPictureSymbol>(MakeRef<CPictureHandle>(node.image).Get(),
+                                   GeoPixelsUnder(node.box), box);
 }
 
 // The fill of the object itself shows between the tiles: a solid one as their background, any other

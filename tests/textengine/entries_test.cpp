@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 // Texts go out with two bytes 13 behind each paragraph, and come in with a byte 18.
 TEST(TextEntries, TakePlainTextInAndOut)
 {
@@ -60,24 +62,23 @@ TEST(TextEntries, TellAndReplaceWhatIsSelected)
 TEST(TextEntries, TellTheSizeOfTexts)
 {
     CEditedText text("abcd/ef");
-    uint32_t follows = 9;
-    TERECT extent;
-    double distance = 0;
-    EXPECT_EQ(TeGetWidthFollowsText(*text.te, text.block, follows), TE_OK);
-    EXPECT_EQ(follows, 0u);
+    // Whether its width follows the text, and whether its height does.
+    const auto follows = [&] {
+        uint32_t width = 9, height = 9;
+        EXPECT_EQ(TeGetWidthFollowsText(*text.te, text.block, width), TE_OK);
+        EXPECT_EQ(TeGetHeightFollowsText(*text.te, text.block, height), TE_OK);
+        return std::pair(width != 0, height != 0);
+    };
+    EXPECT_EQ(follows(), std::pair(false, false));
     EXPECT_EQ(TeSetWidthFollowsText(*text.te, text.block, text.damage), TE_OK);
     EXPECT_EQ(TeSetHeightFollowsText(*text.te, text.block, text.damage), TE_OK);
-    EXPECT_EQ(TeGetWidthFollowsText(*text.te, text.block, follows), TE_OK);
-    EXPECT_NE(follows, 0u);
-    EXPECT_EQ(TeGetHeightFollowsText(*text.te, text.block, follows), TE_OK);
-    EXPECT_NE(follows, 0u);
+    EXPECT_EQ(follows(), std::pair(true, true));
     EXPECT_EQ(TeClearWidthFollowsText(*text.te, text.block, text.damage), TE_OK);
     EXPECT_EQ(TeClearHeightFollowsText(*text.te, text.block, text.damage), TE_OK);
-    EXPECT_EQ(TeGetWidthFollowsText(*text.te, text.block, follows), TE_OK);
-    EXPECT_EQ(follows, 0u);
-    EXPECT_EQ(TeGetHeightFollowsText(*text.te, text.block, follows), TE_OK);
-    EXPECT_EQ(follows, 0u);
+    EXPECT_EQ(follows(), std::pair(false, false));
 
+    TERECT extent;
+    double distance = 0;
     EXPECT_EQ(TeGetContentExtent(*text.te, text.block, extent), TE_OK);
     EXPECT_EQ(extent.width, 4);
     EXPECT_EQ(TeHitTestDistance(*text.te, text.block, {1, 100}, distance), TE_OK);

@@ -20,7 +20,7 @@ bool IsFinite(const AFFINEMATRIX& matrix)
 DPOINT ToModel(const CRenderContext& view, POINT point)
 {
     CoordMapDeviceToModel(view, {&point, 1});
-    return {double(point.x), double(point.y)};
+    return GeoToDouble(point);
 }
 
 // `change` answers whether it changed the symbol.

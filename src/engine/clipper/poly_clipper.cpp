@@ -6,6 +6,7 @@
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
 #include "engine/value_guard.h"
+#include "geometry/points/polygon_list.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/scan/rect_collector.h"
 #include "geometry/scan/span_region_collector.h"
@@ -32,8 +33,7 @@ bool IsTall(const PIXELBOX& box)
 PIXELBOX GetBounds(POLYVIEW polygons)
 {
     RECT box = kEmptyRect;
-    for (const POINTLIST& polygon : polygons)
-        GeoBoundsAddPoints(box, polygon.points);
+    GeoPolyListBounds(polygons, box);
     return GeoPixelsUnder(box);
 }
 

@@ -295,8 +295,8 @@ public:
           width(advances ? SumOf({advances, text.size()}) : MeasureOutlines(text)), corner(corner)
     {
         const uint16_t angle = unrotated ? 0 : context.requestedFont.escapement % 3600;
-        const DPOINT centre{double(corner.x), double(corner.y)};
-        if (angle != 0) XformRotateAbout(turn, centre, GeoAngleToRadians(ANGLE10(angle)));
+        if (angle != 0)
+            XformRotateAbout(turn, GeoToDouble(corner), GeoAngleToRadians(ANGLE10(angle)));
     }
 
     bool DrawGround(const CFillStyle& background)

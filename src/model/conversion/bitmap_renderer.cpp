@@ -103,7 +103,7 @@ CSymbolRef MakePicture(CRaster image, const RECT& bounds)
 {
     if (!image) return {};
     const PIXELBOX whole{0, 0, image.width - 1, image.height - 1};
-    return MakeRef<CPictureSymbol>(new CPictureHandle(std::move(image)), whole, bounds);
+    return MakeRef<CPictureSymbol>(MakeRef<CPictureHandle>(std::move(image)).Get(), whole, bounds);
 }
 
 } // namespace

@@ -29,8 +29,8 @@ template <class Body> bool ChunkReadSized(CChunkStream& stream, Body readBody)
 // A length with a wrong bit would hide what follows: no later version adds so much to a value.
 inline void ChunkCheckLength(CChunkStream& stream, uint32_t& length, uint32_t size)
 {
-    constexpr uint32_t mostAdded = 0xFF;
-    if (length <= size || length - size <= mostAdded) return;
+    constexpr uint32_t kMostAdded = 0xFF;
+    if (length <= size || length - size <= kMostAdded) return;
     stream.SetDamaged();
     length = size;
 }

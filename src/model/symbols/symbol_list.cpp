@@ -149,7 +149,8 @@ struct CSymbolList::INDEXES {
     bool isPartial = false;
     std::unique_ptr<CPlaceIndex> places;
     std::map<KeyOf, CKeyIndex> keys;
-    uint32_t searches = 0, looks = 0; // that had to do without the nodes, and without the places
+    // How often somebody had to walk the whole list, for want of the nodes or of the places.
+    uint32_t nodeWalks = 0, placeWalks = 0;
 };
 
 CSymbolList::CSymbolList() = default;
@@ -172,7 +173,7 @@ CSymbolList::Position CSymbolList::Find(const CSymbol* symbol) const
 {
     if (!symbol) return nullptr; // places that hold none are many
     if (INDEXES* const known = GetIndexes()) {
-        const bool isAskedOften = !known->nodes.empty() || known->searches++ >= kPlainWalks;
+        const bool isAskedOften = !known->nodes.empty() || known->nodeWalks++ >= kPlainWalks;
         if (isAskedOften && known->MakeNodes(head, count)) return known->GetNode(symbol);
     }
     Node* node = head;
@@ -338,10 +339,10 @@ CPlaceIndex* CSymbolList::GetPlaces()
     if (!known) return nullptr;
     if (known->places && !Follow(*known->places)) {
         known->places.reset();
-        known->looks = 0;
+        known->placeWalks = 0;
     }
     if (!known->places) {
-        if (known->looks++ < kPlainWalks) return nullptr;
+        if (known->placeWalks++ < kPlainWalks) return nullptr;
         known->places = std::make_unique<CPlaceIndex>(head);
     }
     NumberNodes();

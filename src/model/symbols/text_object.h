@@ -20,6 +20,8 @@ class CTextObject;
 
 using CTextObjectRef = CRefHandle<CTextObject>;
 
+constexpr uint32_t kTextTag = 0xC0000080; // a text in files of chunks
+
 enum TEXTALIGNMENT : uint32_t { // where a text without a frame lies beside its anchor point
     TEXTALIGN_CENTRE = 0,
     TEXTALIGN_RIGHT = 4, // ends there

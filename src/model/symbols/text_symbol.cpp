@@ -19,7 +19,6 @@
 namespace
 {
 
-constexpr uint32_t kTextTag = 0xC0000080;
 constexpr uint8_t kHasText = 1;
 
 // Only the override bits: what lies inside a text has no styles of its own.

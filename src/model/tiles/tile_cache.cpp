@@ -91,8 +91,7 @@ bool CTileCache::DrawTile(const AFFINEMATRIX& place, bool isMirrored)
     RECT box = tile.GetBounds();
     XformTransformRect(toDevice, box);
     // Hairlines reach farther out when the drawing is shown small.
-    box = {GeoSaturate(int64_t{box.left} - 1), GeoSaturate(int64_t{box.top} - 1),
-           GeoSaturate(int64_t{box.right} + 1), GeoSaturate(int64_t{box.bottom} + 1)};
+    box = GeoWidenRect(box, 1);
     if (!GeoRectsTouch(GeoPixelsUnder(box), block)) return true;
     const IMAGE* const image = FindImage(place, box, isMirrored);
     if (image) Copy(*image, {box.left - block.left, box.top - block.top});

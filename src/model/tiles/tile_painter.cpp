@@ -112,11 +112,11 @@ private:
 // not only what shows: a part that is painted again has to look as it did before.
 bool TakesLong(const CGroupSymbol& tile, const CTileGrid& grid, double pixels, uint16_t flip)
 {
-    constexpr double kLeastCost = 50, kFewestTiles = 4;
+    constexpr double kLeastCost = 50, kFewestTiles = 4, kSquaredPixelsPerCost = 1e7;
     const double images = flip == TILEFLIP_CHECKER || flip == TILEFLIP_ALTERNATE ? 2 : 1;
     const double tiles = grid.GetAreaCount(), cost = tile.GetDrawCost();
     // The larger a tile is, the longer its image takes, and the fewer places show it at once.
-    const bool isSmall = pixels * pixels <= 1e7 * cost;
+    const bool isSmall = pixels * pixels <= kSquaredPixelsPerCost * cost;
     return isSmall && tiles > kFewestTiles * images && cost * tiles >= kLeastCost * images;
 }
 

@@ -33,5 +33,5 @@ private:
     struct Found {
         uint32_t pixel = ~0u, result = 0;
     };
-    std::vector<Found> found; // results of costly searches, by the pixel's low bits
+    std::vector<Found> found; // pixels converted before, by their low bits
 };

@@ -71,16 +71,16 @@ bool Descriptor::Lock(int how) const
     return flock(number, how | LOCK_NB) == 0 || errno != EWOULDBLOCK;
 }
 
-bool Descriptor::CopyTo(const Descriptor& other, off_t start) const
+bool Descriptor::CopyTo(const Descriptor& other) const
 {
     struct stat info, otherInfo;
     if (fstat(number, &info) != 0 || fstat(other.number, &otherInfo) != 0) return FailWithErrno();
     const bool isFile = S_ISREG(otherInfo.st_mode), isNew = isFile && otherInfo.st_size == 0;
-    if (isFile && lseek(other.number, start, SEEK_SET) != start) return FailWithErrno();
+    if (isFile && lseek(other.number, 0, SEEK_SET) != 0) return FailWithErrno();
     if (isNew && ioctl(other.number, FICLONE, number) == 0) return true; // shares the blocks
 
     std::array<uint8_t, 65536> buffer;
-    off_t at = start;
+    off_t at = 0;
     for (;;) {
         if (isNew && !GoToData(number, other.number, at)) break;
         if (lseek(number, at, SEEK_SET) != at) return FailWithErrno();

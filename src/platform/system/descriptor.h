@@ -58,9 +58,8 @@ public:
     // Keeps others out until the file is closed: LOCK_EX or LOCK_SH. A file system without locks is
     // used without them.
     bool Lock(int how) const;
-    // All of it, or all from `start` on, over another file, which then is as long. GetLastError
-    // tells why not.
-    bool CopyTo(const Descriptor& other, off_t start = 0) const;
+    // Copies all of it over another file, which then is as long. GetLastError tells why not.
+    bool CopyTo(const Descriptor& other) const;
 
 private:
     int number = -1;

@@ -12,6 +12,6 @@ struct SCENESTYLES {
 };
 
 // One path for the outlines of a face, which are holes in one another; a line gets a hairline of
-// its colour. It is new and held by nobody.
+// its colour.
 CSymbolRef S3dPolygonsToSymbol(const SHAPELIST& outlines, const VEC3F& colour,
                                const SCENESTYLES& styles);

@@ -20,12 +20,6 @@ RECT PlaceInFrame(const TERECT& piece, const RECT& frame)
             GeoSaturate(top + piece.height)};
 }
 
-RECT WithMargin(const RECT& area, int64_t margin)
-{
-    return {GeoSaturate(area.left - margin), GeoSaturate(area.top - margin),
-            GeoSaturate(area.right + margin), GeoSaturate(area.bottom + margin)};
-}
-
 bool EndsParagraph(uint16_t code)
 {
     return code == TE_CH_PARAGRAPH || TeNormalizeChar(code) == TE_CMD_PARAGRAPH;
@@ -248,7 +242,7 @@ bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
     const int32_t reach = host->GetReach();
     if (isFree) {
         GeoUnionRect(changed, GetFreeBox(), changed);
-        if (!GeoRectIsEmpty(changed)) repaint(*text, WithMargin(changed, reach));
+        if (!GeoRectIsEmpty(changed)) repaint(*text, GeoWidenRect(changed, reach));
         return true;
     }
     const std::vector<TEDAMAGE> changes(damages.begin(), damages.end());
@@ -263,7 +257,7 @@ bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
         } else {
             area.right = std::max(area.right, frame.right);
         }
-        repaint(*member, WithMargin(area, reach));
+        repaint(*member, GeoWidenRect(area, reach));
     }
     return true;
 }

@@ -21,7 +21,7 @@
 namespace
 {
 
-constexpr uint32_t kTextTag = 0xC0000080, kChainTag = 0xC0000082, kLayoutTag = 0x80000088;
+constexpr uint32_t kChainTag = 0xC0000082, kLayoutTag = 0x80000088;
 enum ITEM : uint32_t {
     ITEM_CHARACTERS = 128,
     ITEM_ENGINE_DATA = 129,

@@ -2,18 +2,6 @@
 
 #include "textengine/line/line_record.h"
 
-namespace
-{
-
-// The line behind this one, when it goes on with the same paragraph.
-TELINE* NextOfNode(const TELINE& line)
-{
-    TELINE* next = TeNextLine(line);
-    return next && next->node == line.node ? next : nullptr;
-}
-
-} // namespace
-
 TELINE* TeFirstLineFrom(const TENODE& node, TEBLOCK*& block)
 {
     while (block && !block->firstLine)
@@ -25,14 +13,14 @@ TELINE* TeNodeEndLine(const TENODE& node)
 {
     TELINE* line = node.firstLine;
     while (line && !line->lastInParagraph)
-        line = NextOfNode(*line);
+        line = TeNextOfNode(*line);
     return line;
 }
 
 TELINE* TeNodeLastLine(const TENODE& node)
 {
     TELINE* last = node.firstLine;
-    while (TELINE* next = last ? NextOfNode(*last) : nullptr)
+    while (TELINE* next = last ? TeNextOfNode(*last) : nullptr)
         last = next;
     return last;
 }
@@ -63,7 +51,7 @@ TELINE* TeLineAtPosition(const TENODE& node, int32_t position)
 {
     TELINE* line = node.firstLine;
     while (line && (position < line->firstCell || position > line->endCell)) {
-        line = NextOfNode(*line);
+        line = TeNextOfNode(*line);
     }
     return line;
 }
@@ -81,7 +69,7 @@ void TeDropNodeLines(TEINSTANCE& te, TENODE& node, TELINE* fromLine, const TEBLO
 
 void TeMarkLinesInRange(TENODE& node, int32_t from, int32_t to)
 {
-    for (TELINE* line = node.firstLine; line && line->firstCell <= to; line = NextOfNode(*line)) {
+    for (TELINE* line = node.firstLine; line && line->firstCell <= to; line = TeNextOfNode(*line)) {
         if (line->endCell > from) TeMarkLine(*line);
     }
 }

@@ -30,9 +30,7 @@ const TECELL& LastCell(const TELINE& line)
 // A paragraph that loses its first line begins with the next one, which may lie in the next block.
 void PassOnFirstLine(const TELINE& line)
 {
-    if (line.node->firstLine != &line) return;
-    TELINE* const next = TeNextLine(line);
-    line.node->firstLine = next && next->node == line.node ? next : nullptr;
+    if (line.node->firstLine == &line) line.node->firstLine = TeNextOfNode(line);
 }
 
 // What a line of vertical text has in the block: the breaker lays it out from left to right.
@@ -219,6 +217,12 @@ TELINE* TeNextLine(const TELINE& line)
     while (block && !block->firstLine)
         block = block->next;
     return block ? block->firstLine : nullptr;
+}
+
+TELINE* TeNextOfNode(const TELINE& line)
+{
+    TELINE* const next = TeNextLine(line);
+    return next && next->node == line.node ? next : nullptr;
 }
 
 int32_t TeLineBaseline(const TELINE& line)

@@ -32,6 +32,7 @@ bool TeLineEndsWithHyphen(const TELINE& line);
 uint16_t TeLastLineCode(const TELINE& line);
 TELINE* TePrevLine(const TELINE& line); // across the blocks of the chain
 TELINE* TeNextLine(const TELINE& line);
+TELINE* TeNextOfNode(const TELINE& line);   // null: the paragraph doesn't go on behind this one
 int32_t TeLineBaseline(const TELINE& line); // in the block's frame, for vertical text turned back
 int32_t TeLineStartX(const TELINE& line);
 

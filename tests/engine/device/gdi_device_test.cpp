@@ -234,6 +234,14 @@ TEST_F(GdiDevice, CopiesAndStretches)
     copy.fill = &red;
     copy.FillRect({1, 0, 3, 0});
     EXPECT_EQ(target.Picture(), "grrrggbb\n");
+
+    BITMAP like{};
+    const HBITMAP bitmap = copy.CreateBitmap(&device, 3, 2);
+    EXPECT_NE(GetObjectA(bitmap, sizeof like, &like), 0);
+    EXPECT_EQ(like.bmWidth, 3);
+    EXPECT_EQ(like.bmHeight, 2);
+    DeleteObject(bitmap);
+    EXPECT_EQ(copy.CreateBitmap(nullptr, 3, 2), nullptr);
 }
 
 TEST(GdiPrinter, DrawsAndClipsByEscapes)

@@ -1,8 +1,10 @@
 // Damaged drawings are refused, or read as far as they make sense; what was read can be drawn and
 // saved. The seed is fixed; set QVX_FUZZ_ROUNDS to a large number to look for new faults.
 #include "model/records/named_again.h"
+#include "model/records/styles_chunk.h"
 #include "model/records/symbol_chunk.h"
 #include "model/records/typed_value.h"
+#include "model/symbols/text_object.h"
 #include "scene3d/geometry/line_geometry.h"
 #include "scene3d/geometry/mesh_builders.h"
 #include "scene3d/geometry/primitive_solids.h"
@@ -94,9 +96,9 @@ TEST_F(DamagedDrawings, CountAWrongBitInATagAsDamage)
                  {"outline", SYMCHUNK_SHAPE},
                  {"kind of outline", CHUNKKIND_LINE},
                  {"points", RECVALUE_POINTS},
-                 {"styles", 0x800000C0},
+                 {"styles", kStylesTag},
                  {"fill", 0xC2},
-                 {"text", 0xC0000080},
+                 {"text", kTextTag},
                  {"letters", 0x81}};
     constexpr size_t wrongByte = 1;
     CDrawingDoc original;

@@ -59,7 +59,6 @@ TEST(GroupSymbol, MembersAreMeasuredWithTheirPensHoweverTheyAreDrawn)
     }
 }
 
-// What a file that names symbols again and again is measured by.
 TEST(GroupSymbol, MembersAreMeasuredOnceHoweverDeepTheyLie)
 {
     const Screen screen;
@@ -76,6 +75,7 @@ TEST(GroupSymbol, MembersAreMeasuredOnceHoweverDeepTheyLie)
     EXPECT_EQ(outermost->GetBounds(), (RECT{200, 300, 400, 900}));
 }
 
+// What a file that names symbols again and again is measured by.
 TEST(GroupSymbol, CountsThePointsThatItDraws)
 {
     CGroupSymbol group;

@@ -33,9 +33,10 @@ bool GetMiterTip(const STROKEDIRECTION& in, DPOINT before, const STROKEDIRECTION
     return true;
 }
 
+constexpr int32_t kStray = 10; // tenths of a degree that whole pixels may turn an edge
+
 // Where a drawing is shown, its corners lie on whole pixels, which turns their edges a little. A
 // sharp tip then grows by this factor at most: bounds hold it at every scale.
-constexpr int32_t kStray = 10; // tenths of a degree
 double GetTipReach(int32_t sharpness)
 {
     constexpr int32_t kSharp = 1200;
