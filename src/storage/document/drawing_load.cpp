@@ -1,5 +1,6 @@
 // Loading: a record file is tried first, then a chunk file, then whatever the import filter knows.
 #include "storage/document/drawing_document.h"
+#include "storage/document/file_overwriting.h"
 #include "storage/services/hook_registry.h"
 #include "storage/stream/chunk_stream.h"
 #include "storage/stream/record_stream.h"

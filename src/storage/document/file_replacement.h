@@ -1,5 +1,4 @@
-// Files that come and go with a document: the copy on which it works while its own file stays
-// closed to other writers, and the new file that takes the old one's place when it is whole.
+// The new file of a document, which takes the old one's place when it is whole.
 #pragma once
 
 #include "storage/document/temporary_file.h"
@@ -24,8 +23,7 @@ private:
 // attributes.
 //
 // Where that can't be, because the folder takes no new files, the owner would change or the file
-// has other names or is a mount of its own, the target is written over. At any moment it holds the
-// old drawing or the new one whole, and the next load finds it.
+// has other names or is a mount of its own, the target is written over (file_overwriting.h).
 class CFileReplacement
 {
 public:
@@ -40,7 +38,6 @@ public:
 
 private:
     bool CreateBeside();
-    bool WriteOver();
 
     CFileLock& lock;
     std::string target;
@@ -48,6 +45,3 @@ private:
     CTemporaryFile written;
     bool isBeside = false;
 };
-
-// Finds the file to read: the copy in place of one that a killed save has left half written.
-std::string FindWholeFile(const std::string& path, CTemporaryPath& copy);

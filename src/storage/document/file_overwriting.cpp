@@ -1,0 +1,126 @@
+#include "storage/document/file_overwriting.h"
+
+#include "platform/platform.h"
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <cstdio>
+#include <fcntl.h>
+#include <optional>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace
+{
+
+// A file that is being written over begins with this, and has its whole new drawing behind it.
+constexpr char kHalfWritten[] = "Half written. The whole drawing has %lld bytes, from %lld on.";
+constexpr off_t kBlockSize = 4096;
+using Block = std::array<char, kBlockSize>;
+
+struct PART {
+    off_t start, size;
+};
+
+// Null for a file that is whole, or only says that it isn't. Holes could be larger than any disk.
+std::optional<PART> FindWholePart(const Descriptor& file)
+{
+    std::array<char, 128> head{};
+    long long size = 0, start = 0;
+    struct stat info;
+    const bool isHalfWritten = pread(file.Number(), head.data(), head.size() - 1, 0) > 0 &&
+                               std::sscanf(head.data(), kHalfWritten, &size, &start) == 2;
+    if (!isHalfWritten || fstat(file.Number(), &info) != 0 || size <= 0 || start <= 0 ||
+        start > info.st_size - size) {
+        return std::nullopt;
+    }
+    const off_t hole = lseek(file.Number(), start, SEEK_HOLE); // negative: there are none here
+    return hole < 0 || hole >= start + size ? std::optional(PART{start, size}) : std::nullopt;
+}
+
+bool CopyPart(const Descriptor& from, PART part, const Descriptor& to, off_t target)
+{
+    std::array<char, 65536> buffer;
+    while (part.size > 0) {
+        const auto wanted = size_t(std::min<off_t>(part.size, buffer.size()));
+        const ssize_t got = pread(from.Number(), buffer.data(), wanted, part.start);
+        const ssize_t put = got > 0 ? pwrite(to.Number(), buffer.data(), size_t(got), target) : got;
+        if (put == 0 || (put < 0 && errno != EINTR)) return FailWithErrno();
+        const off_t moved = std::max<ssize_t>(put, 0);
+        part = {part.start + moved, part.size - moved};
+        target += moved;
+    }
+    return true;
+}
+
+bool WriteBlock(const Descriptor& file, const Block& block, off_t at)
+{
+    return pwrite(file.Number(), block.data(), block.size(), at) == kBlockSize || FailWithErrno();
+}
+
+bool Flush(const Descriptor& file)
+{
+    return fsync(file.Number()) == 0 || FailWithErrno();
+}
+
+bool Cut(const Descriptor& file, off_t size)
+{
+    return ftruncate(file.Number(), size) == 0 || FailWithErrno();
+}
+
+// Puts the whole drawing behind the old one, which is still there after a failure.
+bool WriteBehind(const Descriptor& file, const Descriptor& source, PART whole)
+{
+    errno = posix_fallocate(file.Number(), 0, whole.start + whole.size);
+    return (errno == 0 || FailWithErrno()) &&
+           CopyPart(source, {0, whole.size}, file, whole.start) && Flush(file);
+}
+
+// Copies the drawing to its place, the first block last. Until then that says where the whole one
+// is. The zeros end the drawing for who reads it before the rest is cut off.
+bool MoveToStart(const Descriptor& file, PART whole)
+{
+    const PART rest{whole.start + kBlockSize, whole.size - kBlockSize};
+    const Block zeros{};
+    Block first{};
+    std::snprintf(first.data(), first.size(), kHalfWritten, static_cast<long long>(whole.size),
+                  static_cast<long long>(whole.start));
+    if (!WriteBlock(file, first, 0) || !Flush(file) || !CopyPart(file, rest, file, kBlockSize) ||
+        !WriteBlock(file, zeros, std::max(whole.size, kBlockSize)) || !Flush(file)) {
+        return false;
+    }
+    first = zeros;
+    const auto size = size_t(std::min(whole.size, kBlockSize));
+    return pread(file.Number(), first.data(), size, whole.start) == ssize_t(size) &&
+           WriteBlock(file, first, 0) && Flush(file) && Cut(file, whole.size);
+}
+
+} // namespace
+
+// The zeros between the old drawing and the new one end that for other readers.
+bool WriteOverFile(const Descriptor& file, const Descriptor& source)
+{
+    struct stat info, newInfo;
+    if (fstat(file.Number(), &info) != 0 || fstat(source.Number(), &newInfo) != 0)
+        return FailWithErrno();
+    if (!S_ISREG(info.st_mode)) return source.CopyTo(file); // a device takes what it gets
+
+    const off_t size = newInfo.st_size;
+    const PART whole{std::max(info.st_size, size) + 2 * kBlockSize, size};
+    if (WriteBehind(file, source, whole)) return MoveToStart(file, whole);
+    Cut(file, info.st_size);
+    return false;
+}
+
+std::string FindWholeFile(const std::string& path, CTemporaryPath& copy)
+{
+    const Descriptor file(NativePath(path.c_str()), O_RDONLY | O_NONBLOCK);
+    const std::optional<PART> whole = file ? FindWholePart(file) : std::nullopt;
+    const auto isCopied = [&](bool isCreated) {
+        return isCreated && CopyPart(file, *whole, Descriptor(copy.Get(), O_WRONLY), 0);
+    };
+    return whole && (isCopied(copy.Create()) || isCopied(copy.CreateIn(GetRoomyFolder())))
+               ? copy.Get()
+               : path;
+}
