@@ -11,8 +11,6 @@
 class CRenderContext;
 struct CRaster;
 
-bool GreDrawRaster(CRenderContext& context, const RECT& box, uint32_t rop, const CRaster& image,
-                   const POINT* origin);
 bool GreDrawImage(CRenderContext& context, const PIXELBOX& box, uint32_t rop, const CRaster& image,
                   const PIXELBOX* part);
 bool GreDrawMetafile(CRenderContext& context, HMETAFILE metafile, const RECT& box,

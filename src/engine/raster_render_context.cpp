@@ -140,16 +140,6 @@ bool CRasterDevice::StretchBlt(const PIXELBOX& box, uint32_t, COutputDevice* sou
     return true;
 }
 
-bool CRasterDevice::DrawRaster(const RECT& box, uint32_t rop, const CRaster& source, POINT origin)
-{
-    const PIXELBOX target = GeoPixelsOf(box);
-    if (GeoRectIsEmpty(target)) return true;
-    const SIZE size = GeoCountPixels(target);
-    const PIXELBOX part{origin.x, origin.y, GeoSaturate(int64_t(origin.x) + size.cx - 1),
-                        GeoSaturate(int64_t(origin.y) + size.cy - 1)};
-    return StretchRaster(target, rop, source, part, target);
-}
-
 bool CRasterDevice::StretchRaster(const PIXELBOX& box, uint32_t, const CRaster& source,
                                   const PIXELBOX& part, const PIXELBOX& piece)
 {

@@ -26,7 +26,6 @@ public:
     bool BitBlt(const RECT& box, uint32_t rop, COutputDevice* source, const POINT* origin) override;
     bool StretchBlt(const PIXELBOX& box, uint32_t rop, COutputDevice* source,
                     const PIXELBOX& part) override;
-    bool DrawRaster(const RECT& box, uint32_t rop, const CRaster& source, POINT origin) override;
     bool StretchRaster(const PIXELBOX& box, uint32_t rop, const CRaster& source,
                        const PIXELBOX& part, const PIXELBOX& piece) override;
     PIXELBOX GetClipBox() override;

@@ -21,12 +21,6 @@ struct BlitDevice : COutputDevice {
         info.kind = DEVKIND_DISPLAY;
         info.caps = DEVCAPS_BITBLT;
     }
-    bool DrawRaster(const RECT& box, uint32_t, const CRaster&, POINT from) override
-    {
-        target = box;
-        part = {from.x, from.y, from.x, from.y};
-        return true;
-    }
     bool StretchRaster(const PIXELBOX& box, uint32_t, const CRaster&, const PIXELBOX& from,
                        const PIXELBOX& visible) override
     {
@@ -157,19 +151,9 @@ TEST_F(ImageDrawing, StretchesTheVisiblePart)
     EXPECT_EQ(device->part, (RECT{0, 0, 0, 0}));
 }
 
-TEST_F(ImageDrawing, CopiesPixelForPixelInsideTheClip)
+TEST_F(ImageDrawing, CopiesFromWhereTheOtherContextHasThePoint)
 {
-    const CRaster image = RasterMake(100, 50, 24);
     const POINT origin{3, 4};
-    context.SetDeviceClipRect({10, 0, 19, 19});
-    EXPECT_TRUE(GreDrawRaster(context, {0, 0, 100, 50}, SRCCOPY, image, &origin));
-    EXPECT_EQ(device->target, (RECT{10, 0, 20, 20})); // the last clip pixel is painted
-    EXPECT_EQ(device->part, (RECT{13, 4, 13, 4}));
-
-    device->target = kEmptyRect;
-    EXPECT_TRUE(GreDrawRaster(context, {30, 0, 40, 10}, SRCCOPY, image, nullptr));
-    EXPECT_EQ(device->target, kEmptyRect);
-
     CRenderContext source(RC_DC);
     source.SetWorldMatrix({2, 0, 0, 2, 0, 0});
     GreBlitFromContext(context, {0, 0, 100, 50}, SRCCOPY, &source, &origin);
@@ -208,10 +192,6 @@ TEST_F(ImageDrawing, TakesClippedPiecesFromTheirPlaceInTheImage)
     EXPECT_EQ(device->target, (RECT{0, 0, 99, 99}));
     EXPECT_EQ(device->part, (RECT{0, 0, 49, 49}));
     EXPECT_EQ(device->piece, (RECT{10, 10, 29, 29}));
-    const POINT origin{3, 4};
-    GreDrawRaster(context, {0, 0, 100, 100}, SRCCOPY, image, &origin);
-    EXPECT_EQ(device->target, (RECT{10, 10, 30, 30}));
-    EXPECT_EQ(device->part, (RECT{13, 14, 13, 14}));
     GrePatBlt(context, {0, 0, 99, 99}, PATCOPY);
     EXPECT_EQ(device->target, (RECT{10, 10, 29, 29}));
 }

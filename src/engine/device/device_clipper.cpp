@@ -67,13 +67,6 @@ bool CDeviceClipper::BitBlt(const RECT& box, uint32_t rop, COutputDevice* source
     });
 }
 
-bool CDeviceClipper::DrawRaster(const RECT& box, uint32_t rop, const CRaster& image, POINT origin)
-{
-    return Blit(GeoPixelsOf(box), [&](const PIXELBOX& piece) {
-        return device.DrawRaster(GeoRectOf(piece), rop, image, FindOrigin(origin, box, piece));
-    });
-}
-
 bool CDeviceClipper::StretchBlt(const PIXELBOX& box, uint32_t rop, COutputDevice* source,
                                 const PIXELBOX& part)
 {

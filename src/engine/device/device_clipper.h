@@ -19,7 +19,6 @@ public:
 
     // The operations of the device, with the same rectangles.
     bool BitBlt(const RECT& box, uint32_t rop, COutputDevice* source, const POINT* origin);
-    bool DrawRaster(const RECT& box, uint32_t rop, const CRaster& image, POINT origin);
     bool StretchBlt(const PIXELBOX& box, uint32_t rop, COutputDevice* source, const PIXELBOX& part);
     bool StretchRaster(const PIXELBOX& box, uint32_t rop, const CRaster& image,
                        const PIXELBOX& part, const PIXELBOX& piece);

@@ -43,7 +43,6 @@ public:
     bool BitBlt(const RECT& box, uint32_t rop, COutputDevice* source, const POINT* origin) override;
     bool StretchBlt(const PIXELBOX& box, uint32_t rop, COutputDevice* source,
                     const PIXELBOX& part) override;
-    bool DrawRaster(const RECT& box, uint32_t rop, const CRaster& image, POINT origin) override;
     bool StretchRaster(const PIXELBOX& box, uint32_t rop, const CRaster& image,
                        const PIXELBOX& part, const PIXELBOX& piece) override;
     PIXELBOX GetClipBox() override;
@@ -85,10 +84,10 @@ private:
     bool DrawPoints(std::span<const POINT> points, bool closed);
     bool CanCount(const PIXELBOX& box) const;
     bool NeedsDithering(const CRaster& image) const;
-    bool DrawWhole(const PIXELBOX& box, uint32_t rop, const CRaster& image, const PIXELBOX& part);
-    bool DrawPiece(const PIXELBOX& box, uint32_t rop, const CRaster& image, const PIXELBOX& part,
+    void DrawWhole(const PIXELBOX& box, uint32_t rop, const CRaster& image, const PIXELBOX& part);
+    void DrawPiece(const PIXELBOX& box, uint32_t rop, const CRaster& image, const PIXELBOX& part,
                    const PIXELBOX& piece);
-    bool RecordPiece(const PIXELBOX& box, uint32_t rop, const CRaster& image, const PIXELBOX& part,
+    void RecordPiece(const PIXELBOX& box, uint32_t rop, const CRaster& image, const PIXELBOX& part,
                      const PIXELBOX& piece);
     void ThinPolygons();
     bool SendPath(const GREPATH& path, bool asClip);

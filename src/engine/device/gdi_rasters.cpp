@@ -160,21 +160,6 @@ bool CGdiDevice::StretchBlt(const PIXELBOX& box, uint32_t rop, COutputDevice* so
 
 // ---- images ----
 
-bool CGdiDevice::DrawRaster(const RECT& box, uint32_t rop, const CRaster& image, POINT origin)
-{
-    const SIZE size = GeoRectExtent(box);
-    if (size.cx <= 0 || size.cy <= 0) return true;
-    const PIXELBOX all{0, 0, image.width - 1, image.height - 1};
-    const PIXELBOX asked{origin.x, origin.y, GeoSaturate(int64_t(origin.x) + size.cx - 1),
-                         GeoSaturate(int64_t(origin.y) + size.cy - 1)};
-    PIXELBOX part;
-    if (!image || !GeoIntersectRect(asked, all, part)) return bool(image);
-    const POINT first{box.left + part.left - asked.left, box.top + part.top - asked.top};
-    const PIXELBOX target{first.x, first.y, first.x + part.right - part.left,
-                          first.y + part.bottom - part.top};
-    return StretchRaster(target, rop, image, part, target);
-}
-
 bool CGdiDevice::StretchRaster(const PIXELBOX& box, uint32_t rop, const CRaster& image,
                                const PIXELBOX& part, const PIXELBOX& piece)
 {
@@ -187,9 +172,12 @@ bool CGdiDevice::StretchRaster(const PIXELBOX& box, uint32_t rop, const CRaster&
         ApplyClipAndMode();
         return BandBufDrawFrame({*state, box, part, rop, context}, shown, image);
     }
-    return piece == box && CanCount(box) && !NeedsDithering(image)
-               ? DrawWhole(box, rop, image, part)
-               : DrawPiece(box, rop, image, part, piece);
+    if (piece == box && CanCount(box) && !NeedsDithering(image)) {
+        DrawWhole(box, rop, image, part);
+    } else {
+        DrawPiece(box, rop, image, part, piece);
+    }
+    return true;
 }
 
 // The records of a metafile have 16 bits for it.
@@ -206,57 +194,63 @@ bool CGdiDevice::NeedsDithering(const CRaster& image) const
            !(image.onesAreClear && image.IsMonochrome());
 }
 
-bool CGdiDevice::DrawWhole(const PIXELBOX& box, uint32_t rop, const CRaster& image,
+void CGdiDevice::DrawWhole(const PIXELBOX& box, uint32_t rop, const CRaster& image,
                            const PIXELBOX& part)
 {
-    if (!image) return false;
+    if (!image) return;
     ApplyClipAndMode();
     const PlainStretching mode(GetDC());
     const IMAGEPLACE place{*state, box, part, rop};
     if (image.kind == RASTER_FRAME) {
         const CRaster plain = RasterToKind(image, RASTER_DIB);
-        return GreStretchDib(place, DIBHEAD(plain), plain.pixels.data());
+        GreStretchDib(place, DIBHEAD(plain), plain.pixels.data());
+        return;
     }
     const DIBHEAD head(image);
     const void* const bits = image.pixels.data();
     if (!image.mask.empty()) {
-        return GreStretchMaskedDib(place, head, bits, DIBHEAD::OfMask(image), image.mask.data());
+        GreStretchMaskedDib(place, head, bits, DIBHEAD::OfMask(image), image.mask.data());
+    } else if (image.IsMask()) {
+        GreStretchTransparentDib(place, head, bits);
+    } else {
+        GreStretchDib(place, head, bits);
     }
-    return image.IsMask() ? GreStretchTransparentDib(place, head, bits)
-                          : GreStretchDib(place, head, bits);
 }
 
 // The layer can only map whole images. What a piece shows of one is sampled here, as the layer
 // would, and goes there pixel for pixel.
-bool CGdiDevice::DrawPiece(const PIXELBOX& box, uint32_t rop, const CRaster& image,
+void CGdiDevice::DrawPiece(const PIXELBOX& box, uint32_t rop, const CRaster& image,
                            const PIXELBOX& part, const PIXELBOX& piece)
 {
     if (!image.HasPlainPixels()) {
-        const CRaster unpacked = RasterUnpack(image);
-        return !unpacked || DrawPiece(box, rop, unpacked, part, piece);
+        if (const CRaster unpacked = RasterUnpack(image)) {
+            DrawPiece(box, rop, unpacked, part, piece);
+        }
+        return;
     }
     PIXELBOX shown; // enlarged images may reach far beyond the page
-    if (!GeoIntersectRect(piece, GetClipBox(), shown)) return true;
+    if (!GeoIntersectRect(piece, GetClipBox(), shown)) return;
     const uint64_t rowSize = RasterRowSize(GeoCountPixels(shown).cx, image.bitsPerPixel) + 1;
     const auto rowsAtOnce = int64_t(std::max<uint64_t>(kPieceSize / rowSize, 1));
     const bool isLarge = int64_t{shown.bottom} - shown.top >= rowsAtOnce;
     const bool isPlayed = info.kind == DEVKIND_METAFILE;
-    if (!CanCount(shown) || (isPlayed && isLarge && GetArea(shown) > GetArea(part)))
-        return RecordPiece(box, rop, image, part, shown);
+    if (!CanCount(shown) || (isPlayed && isLarge && GetArea(shown) > GetArea(part))) {
+        RecordPiece(box, rop, image, part, shown);
+        return;
+    }
     for (int64_t top = shown.top; top <= shown.bottom; top += rowsAtOnce) {
         const auto bottom = int32_t(std::min<int64_t>(top + rowsAtOnce - 1, shown.bottom));
         const PIXELBOX band{shown.left, int32_t(top), shown.right, bottom};
         CRaster sampled = RasterSample(image, part, box, band);
         if (NeedsDithering(image)) sampled = Dither(sampled, info, {band.left, band.top});
         const PIXELBOX all{0, 0, sampled.width - 1, sampled.height - 1};
-        if (!DrawWhole(band, rop, sampled, all)) return false;
+        DrawWhole(band, rop, sampled, all);
     }
-    return true;
 }
 
 // Whoever plays a metafile has other pixels, and here may be billions of them: an enlarged image is
 // recorded with its own.
-bool CGdiDevice::RecordPiece(const PIXELBOX& box, uint32_t rop, const CRaster& image,
+void CGdiDevice::RecordPiece(const PIXELBOX& box, uint32_t rop, const CRaster& image,
                              const PIXELBOX& part, const PIXELBOX& piece)
 {
     const SAMPLING across{box.left, box.right, part.left, part.right};
@@ -267,14 +261,12 @@ bool CGdiDevice::RecordPiece(const PIXELBOX& box, uint32_t rop, const CRaster& i
             const CRaster shown = RasterCopyRect(
                 image, {column.sourceFirst, row.sourceFirst, column.sourceLast, row.sourceLast});
             const PIXELBOX place{column.first, row.first, column.last, row.last};
-            if (!DrawWhole(place, rop, shown, {0, 0, shown.width - 1, shown.height - 1}))
-                return false;
+            DrawWhole(place, rop, shown, {0, 0, shown.width - 1, shown.height - 1});
         }
     }
-    return true;
 }
 
-bool GreStretchDib(const IMAGEPLACE& place, const DIBHEAD& head, const void* bits)
+void GreStretchDib(const IMAGEPLACE& place, const DIBHEAD& head, const void* bits)
 {
     const PIXELBOX &box = place.box, &part = place.part;
     const SIZE size = GeoCountPixels(box), partSize = GeoCountPixels(part);
@@ -282,31 +274,33 @@ bool GreStretchDib(const IMAGEPLACE& place, const DIBHEAD& head, const void* bit
     StretchDIBits(place.state.GetDC(), box.left, box.top, size.cx, size.cy, part.left,
                   GeoSaturate(std::max<int64_t>(rowsBelow, 0)), partSize.cx, partSize.cy, bits,
                   &head.GetInfo(), DIB_RGB_COLORS, place.rop);
-    return true;
 }
 
-bool GreStretchTransparentDib(const IMAGEPLACE& place, const DIBHEAD& head, const void* bits)
+void GreStretchTransparentDib(const IMAGEPLACE& place, const DIBHEAD& head, const void* bits)
 {
     DIBHEAD pass = head;
     const auto stretch = [&](uint32_t rop) {
-        return GreStretchDib({place.state, place.box, place.part, rop}, pass, bits);
+        GreStretchDib({place.state, place.box, place.part, rop}, pass, bits);
     };
     pass.colors[0] = {0, 0, 0, 0};
     pass.colors[1] = {255, 255, 255, 0};
     stretch(SRCAND);
     pass.colors[0] = head.colors[0];
     pass.colors[1] = {0, 0, 0, 0};
-    return stretch(SRCPAINT);
+    stretch(SRCPAINT);
 }
 
-bool GreStretchMaskedDib(const IMAGEPLACE& place, const DIBHEAD& head, const void* bits,
+void GreStretchMaskedDib(const IMAGEPLACE& place, const DIBHEAD& head, const void* bits,
                          const DIBHEAD& maskHead, const void* maskBits)
 {
     const auto withRop = [&place](uint32_t rop) {
         return IMAGEPLACE{place.state, place.box, place.part, rop};
     };
-    if (place.rop != SRCCOPY) return GreStretchDib(place, head, bits);
+    if (place.rop != SRCCOPY) {
+        GreStretchDib(place, head, bits);
+        return;
+    }
     GreStretchDib(withRop(SRCINVERT), head, bits);
     GreStretchDib(withRop(SRCAND), maskHead, maskBits);
-    return GreStretchDib(withRop(SRCINVERT), head, bits);
+    GreStretchDib(withRop(SRCINVERT), head, bits);
 }

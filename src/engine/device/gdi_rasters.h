@@ -18,9 +18,9 @@ struct IMAGEPLACE {
 struct DIBHEAD;
 
 // Rows come bottom row first.
-bool GreStretchDib(const IMAGEPLACE& place, const DIBHEAD& head, const void* bits);
+void GreStretchDib(const IMAGEPLACE& place, const DIBHEAD& head, const void* bits);
 // One bit per pixel: 0 shows the first colour, 1 what lies below.
-bool GreStretchTransparentDib(const IMAGEPLACE& place, const DIBHEAD& head, const void* bits);
+void GreStretchTransparentDib(const IMAGEPLACE& place, const DIBHEAD& head, const void* bits);
 // Where the mask is black the image shows, where it is white what lies below.
-bool GreStretchMaskedDib(const IMAGEPLACE& place, const DIBHEAD& head, const void* bits,
+void GreStretchMaskedDib(const IMAGEPLACE& place, const DIBHEAD& head, const void* bits,
                          const DIBHEAD& maskHead, const void* maskBits);

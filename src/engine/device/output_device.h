@@ -67,13 +67,8 @@ public:
     virtual bool PatBlt(const PIXELBOX&, uint32_t /*rop*/) { return false; }
     virtual COLORVALUE GetPixel(POINT) { return GreWhite; }
     virtual void SetPixel(POINT, const COLORVALUE&) {}
-    // 1:1 copies.
     virtual bool BitBlt(const RECT&, uint32_t /*rop*/, COutputDevice* /*source*/,
                         const POINT* /*origin*/)
-    {
-        return true;
-    }
-    virtual bool DrawRaster(const RECT&, uint32_t /*rop*/, const CRaster&, POINT /*origin*/)
     {
         return true;
     }

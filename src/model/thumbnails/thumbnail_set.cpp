@@ -136,12 +136,7 @@ bool CThumbnailSet::Draw(CRenderContext& context, const RECT& target, uint32_t r
                          int32_t layer)
 {
     const CRaster* const image = GetImage(page, layer);
-    if (!image) return false;
-    const SIZE size = GeoRectExtent(target);
-    if (size.cx == image->width && size.cy == image->height) {
-        return GreDrawRaster(context, target, rop, *image, nullptr);
-    }
-    return GreDrawImage(context, GeoPixelsOf(target), rop, *image, nullptr);
+    return image && GreDrawImage(context, GeoPixelsOf(target), rop, *image, nullptr);
 }
 
 void CThumbnailSet::UpdatePage(int32_t page, int32_t layer)

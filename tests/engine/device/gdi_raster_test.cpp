@@ -46,9 +46,7 @@ protected:
 TEST_F(GdiRaster, CoversTheSamePixelsStretchedAndPlain)
 {
     const CRaster image = MakeImage();
-    EXPECT_TRUE(device.DrawRaster({1, 0, 4, 2}, SRCCOPY, image, {1, 0})); // right, bottom outside
-    EXPECT_EQ(canvas.Picture(), "#rgg....\n#grg....\n####....\n");
-    EXPECT_TRUE(device.DrawRaster({4, 0, 4, 2}, SRCCOPY, image, {0, 0}));
+    EXPECT_TRUE(device.StretchRaster({1, 0, 3, 1}, SRCCOPY, image, {1, 0, 3, 1}, {1, 0, 3, 1}));
     EXPECT_TRUE(
         device.StretchRaster({0, 2, 7, 2}, SRCCOPY, image, {0, 1, 3, 1}, {0, 2, 7, 2})); // inside
     EXPECT_EQ(canvas.Picture(), "#rgg....\n#grg....\nrrggrrgg\n");

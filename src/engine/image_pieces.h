@@ -1,0 +1,18 @@
+// Cuts turned and partly clear images into upright pieces, which every device can draw.
+#pragma once
+
+#include "engine/turned_place.h"
+#include "geometry/points/function_ref.h"
+
+struct CRaster;
+
+// Draws a piece of the box that a part of an image fills. False ends the cutting.
+using ImagePieceSink = FunctionRef<bool(const PIXELBOX& box, const CRaster& image,
+                                        const PIXELBOX& part, const PIXELBOX& piece)>;
+
+// Pieces may keep the clear pixels of their row in a mask, or lie between them.
+bool GreCutTurnedImage(const CTurnedPlace& place, const CRaster& image, const PIXELBOX& visible,
+                       bool keepsMask, ImagePieceSink draw);
+// The stretches between clear pixels, each as it lies in the whole image.
+bool GreCutUprightImage(const PIXELBOX& box, const CRaster& image, const PIXELBOX& part,
+                        const PIXELBOX& visible, ImagePieceSink draw);
