@@ -5,152 +5,21 @@
 #include "colour/engine_settings.h"
 #include "engine/device/device_clipper.h"
 #include "engine/device/output_device.h"
-#include "engine/engine_start.h"
 #include "engine/render_context.h"
-#include "engine/text/glyph_outline.h"
-#include "engine/text/text_bar.h"
+#include "engine/text/text_lines.h"
 #include "engine/text/text_measure.h"
+#include "engine/text/text_outlines.h"
 #include "engine/value_guard.h"
-#include "geometry/points/fixed_angles.h"
-#include "geometry/points/point_algebra.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
-#include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
 
 #include <algorithm>
-#include <array>
-#include <numeric>
 #include <utility>
+#include <vector>
 
 namespace
 {
-
-using BOXCORNERS = std::array<POINT, 4>;
-
-LINEARMATRIX TurnBy(uint16_t escapement)
-{
-    LINEARMATRIX turn;
-    if (escapement) XformLinearRotate(turn, GeoAngleToRadians(ANGLE10(escapement % 3600)));
-    return turn;
-}
-
-int32_t SumOf(std::span<const int32_t> advances)
-{
-    return GeoSaturate(std::accumulate(advances.begin(), advances.end(), int64_t(0)));
-}
-
-BOXCORNERS TurnedBox(POINT origin, SIZE size, const LINEARMATRIX& turn)
-{
-    std::array<POINT, 2> sides{{{size.cx, 0}, {0, size.cy}}};
-    XformTransformVectors(turn, sides);
-    const POINT end = GeoPointSum(origin, sides[0]);
-    return {origin, end, GeoPointSum(end, sides[1]), GeoPointSum(origin, sides[1])};
-}
-
-// The letters of one line as closed shapes in model units.
-class COutlineWalk
-{
-public:
-    COutlineWalk(const CRenderContext& context, POINT pen, std::span<const char> text,
-                 const int32_t* advances, bool asBeziers, bool unrotated)
-        : context(context), asBeziers(asBeziers),
-          doubleByte(TxtIsDbcsCharset(context.realisedFont.charSet)),
-          turn(TurnBy(unrotated ? 0 : context.requestedFont.escapement)), pen(pen), text(text),
-          advances(advances)
-    {
-    }
-
-    bool IsDone() const { return text.empty(); }
-
-    // Appends the next letter's contours, none for a blank, and moves the pen on. Answers the
-    // letter's cell.
-    BOXCORNERS TakeLetter(SHAPELIST& shapes)
-    {
-        const size_t before = text.size();
-        const uint32_t letter = GreTakeLetter(text, doubleByte);
-        SIZE cell;
-        GlyphGetOutline(context, letter, asBeziers, outline, cell);
-        uint32_t isFirst = true;
-        for (POINTLIST& contour : outline.polygons) {
-            if (contour.points.empty()) continue;
-            SHAPEREC& shape = shapes.shapes.emplace_back();
-            shape.kind = asBeziers ? SHAPE_BEZIER : SHAPE_POLYLINE;
-            shape.degree = 3;
-            shape.closed = true;
-            shape.groupStart = std::exchange(isFirst, false);
-            shape.points = std::move(contour.points);
-            XformTransformVectors(turn, shape.points);
-            for (POINT& point : shape.points)
-                point = GeoPointSum(point, pen);
-        }
-        if (advances) {
-            const size_t bytes = before - text.size();
-            cell.cx = SumOf({advances, bytes});
-            advances += bytes;
-        }
-        const BOXCORNERS corners = TurnedBox(pen, cell, turn);
-        pen = corners[1];
-        return corners;
-    }
-
-private:
-    const CRenderContext& context;
-    const bool asBeziers, doubleByte;
-    const LINEARMATRIX turn;
-    POINT pen;
-    std::span<const char> text;
-    const int32_t* advances; // one for each byte, or null for the font's own
-    POLYLIST outline;
-};
-
-// The lines of a text, each one line height below the one before. The height is measured when there
-// is a second line.
-class CLineWalk
-{
-public:
-    CLineWalk(CRenderContext& context, POINT position, std::span<const char> text,
-              const int32_t* advances)
-        : pen(position), advances(advances), context(context), rest(text),
-          doubleByte(TxtIsDbcsCharset(context.requestedFont.charSet))
-    {
-    }
-
-    bool Next() // lines without letters are passed over
-    {
-        while (!rest.empty()) {
-            if (next > 0) MoveDown();
-            size_t length;
-            GreNextTextLine(rest, doubleByte, length, next);
-            line = rest.first(length);
-            rest = rest.subspan(next);
-            if (length > 0) return true;
-        }
-        return false;
-    }
-
-    std::span<const char> line;
-    POINT pen;
-    const int32_t* advances;
-
-private:
-    void MoveDown()
-    {
-        if (lineHeight < 0) {
-            GRETEXTMETRIC metrics;
-            GreGetTextMetrics(context, metrics, false);
-            lineHeight = int64_t(metrics.height) + metrics.externalLeading;
-        }
-        pen.y = GeoSaturate(pen.y + lineHeight);
-        if (advances) advances += next;
-    }
-
-    CRenderContext& context;
-    std::span<const char> rest;
-    const bool doubleByte;
-    size_t next = 0; // bytes of the line before, with its end
-    int64_t lineHeight = -1;
-};
 
 // Rounding the sums keeps errors from adding up along the line.
 std::vector<int32_t> MapAdvances(std::span<const int32_t> advances, const LINEARMATRIX& mapping)
@@ -187,10 +56,11 @@ RECT MeasureCells(CRenderContext& context, POINT position, std::span<const char>
                   const int32_t* advances)
 {
     RECT cells = kEmptyRect;
-    for (CLineWalk lines(context, position, text, advances); lines.Next();) {
+    for (CTextLineWalk lines(context, position, text, advances); lines.Next();) {
         SIZE size = GreMeasureText(context, lines.line);
-        if (lines.advances) size.cx = SumOf({lines.advances, lines.line.size()});
-        BOXCORNERS cell = TurnedBox(lines.pen, size, TurnBy(context.requestedFont.escapement));
+        if (lines.advances) size.cx = GreSumAdvances({lines.advances, lines.line.size()});
+        TEXTCELL cell =
+            GreGetTextCell(lines.pen, size, GreGetTextTurn(context.requestedFont.escapement));
         if (context.IsInputInModelSpace()) CoordMapModelToDevice(context, cell);
         GeoBoundsAddPoints(cells, cell);
     }
@@ -272,8 +142,9 @@ bool DrawDeviceText(CRenderContext& context, POINT position, std::span<const cha
     }
     if (context.outputFlags & OUTPUT_BOUNDS) {
         SIZE extent = context.GetDevice()->GetTextExtent(text);
-        if (advances) extent.cx = SumOf({advances, text.size()});
-        BOXCORNERS cell = TurnedBox(position, extent, TurnBy(context.realisedFont.escapement));
+        if (advances) extent.cx = GreSumAdvances({advances, text.size()});
+        TEXTCELL cell =
+            GreGetTextCell(position, extent, GreGetTextTurn(context.realisedFont.escapement));
         XformInverseTransformPoints(context.GetPageToDevice(), cell);
         GeoBoundsAddPoints(context.bounds, cell);
     }
@@ -282,108 +153,6 @@ bool DrawDeviceText(CRenderContext& context, POINT position, std::span<const cha
         context.GetDevice()->TextOut(position, text, advances, background);
     }
     return true;
-}
-
-// What devices draw along with a line of letters, where these are outlines: the ground behind them,
-// and the lines under and through them.
-class COutlineCell
-{
-public:
-    COutlineCell(CRenderContext& context, POINT corner, std::span<const char> text,
-                 const int32_t* advances, bool unrotated)
-        : context(context), lines(GlyphGetLines(context)),
-          width(advances ? SumOf({advances, text.size()}) : MeasureOutlines(text)), corner(corner)
-    {
-        const uint16_t angle = unrotated ? 0 : context.requestedFont.escapement % 3600;
-        if (angle != 0)
-            XformRotateAbout(turn, GeoToDouble(corner), GeoAngleToRadians(ANGLE10(angle)));
-    }
-
-    bool DrawGround(const CFillStyle& background)
-    {
-        const std::unique_ptr<CFillStyle> ground = background.Clone();
-        const StyleGuard fill(context.fill, ground.get());
-        const StyleGuard<CLineStyle> noLine(context.line, GreNoLine);
-        const StyleGuard<CEffectStyle> noEffect(context.effect, GreNoEffect);
-        const TransformLevel level(context, turn);
-        return context.DrawRect(GetBox({0, lines.cellHeight}));
-    }
-    bool DrawLine(bool isUnderline)
-    {
-        const TransformLevel level(context, turn);
-        return GreDrawTextBar(context, GetBox(isUnderline ? lines.underline : lines.strikeout));
-    }
-
-private:
-    int32_t MeasureOutlines(std::span<const char> text) const
-    {
-        const bool doubleByte = TxtIsDbcsCharset(context.realisedFont.charSet);
-        int64_t sum = 0;
-        POLYLIST outline;
-        for (SIZE cell; !text.empty(); sum += cell.cx)
-            GlyphGetOutline(context, GreTakeLetter(text, doubleByte), true, outline, cell);
-        return GeoSaturate(sum);
-    }
-    RECT GetBox(const LETTERLINES::BAR& bar) const
-    {
-        const int64_t top = int64_t{corner.y} + bar.top;
-        return {corner.x, GeoSaturate(top), GeoSaturate(int64_t{corner.x} + width),
-                GeoSaturate(top + bar.height)};
-    }
-
-    CRenderContext& context;
-    const LETTERLINES lines;
-    const int32_t width;
-    const POINT corner;
-    XFORMENTRY turn;
-};
-
-bool DrawLetterOutlines(CRenderContext& context, COutlineWalk walk)
-{
-    RECT bounds = context.bounds;
-    bool drawn = true;
-    SHAPELIST letter;
-    for (; drawn && !walk.IsDone(); letter.shapes.clear()) {
-        BOXCORNERS cell = walk.TakeLetter(letter);
-        if (!letter.shapes.empty()) {
-            drawn = context.DrawShapes(letter);
-            GeoUnionRect(RECT(bounds), context.bounds, bounds);
-        } else if (context.outputFlags & OUTPUT_BOUNDS) {
-            if (context.IsInputInModelSpace()) CoordMapModelToPage(context, cell);
-            GeoBoundsAddPoints(bounds, cell);
-        }
-    }
-    context.bounds = bounds;
-    return drawn;
-}
-
-// From the ground to the lines, or back, where what is drawn first lies on top.
-bool DrawTextOutlines(CRenderContext& context, POINT position, std::span<const char> text,
-                      const int32_t* advances, const CFillStyle* background, bool unrotated)
-{
-    enum PART { GROUND, LETTERS, UNDERLINE, STRIKEOUT };
-    const uint16_t flags = context.requestedFont.flags;
-    std::vector<PART> parts;
-    if (background && background->kind == FILL_SOLID && !context.IsRecordingPath())
-        parts.push_back(GROUND);
-    parts.push_back(LETTERS);
-    if (flags & FONT_UNDERLINE) parts.push_back(UNDERLINE);
-    if (flags & FONT_STRIKEOUT) parts.push_back(STRIKEOUT);
-    if (context.outputFlags & OUTPUT_SOFTWARE_CLIP) std::ranges::reverse(parts);
-
-    const COutlineWalk letters(context, position, text, advances, true, unrotated);
-    if (parts.size() == 1) return DrawLetterOutlines(context, letters);
-    COutlineCell cell(context, position, text, advances, unrotated);
-    RECT bounds = context.bounds;
-    const bool drawn = std::ranges::all_of(parts, [&](PART part) {
-        const bool drawn = part == GROUND    ? cell.DrawGround(*background)
-                           : part == LETTERS ? DrawLetterOutlines(context, letters)
-                                             : cell.DrawLine(part == UNDERLINE);
-        GeoUnionRect(RECT(bounds), context.bounds, bounds);
-        return drawn;
-    });
-    context.bounds = bounds;
-    return drawn;
 }
 
 } // namespace
@@ -407,27 +176,11 @@ bool GreDrawText(CRenderContext& context, POINT position, std::span<const char> 
     outlines |= route == TEXT_AS_OUTLINES;
 
     bool drawn = true;
-    for (CLineWalk lines(context, position, text, advances); lines.Next();) {
-        drawn = outlines ? DrawTextOutlines(context, lines.pen, lines.line, lines.advances,
-                                            background, unrotated)
+    for (CTextLineWalk lines(context, position, text, advances); lines.Next();) {
+        drawn = outlines ? GreDrawTextOutlines(context, lines.pen, lines.line, lines.advances,
+                                               background, unrotated)
                          : DrawDeviceText(context, lines.pen, lines.line, lines.advances,
                                           background, angle);
     }
     return drawn;
-}
-
-bool GreTextToShapes(CRenderContext& context, SHAPELIST& out, POINT origin,
-                     std::span<const char> text, const int32_t* advances, bool asBeziers,
-                     bool unrotated)
-{
-    if (text.empty() || GreSelectFont(context, true, 0) == TEXT_NOTHING) return true;
-    for (CLineWalk lines(context, origin, text, advances); lines.Next();) {
-        const size_t before = out.shapes.size();
-        COutlineWalk walk(context, lines.pen, lines.line, lines.advances, asBeziers, unrotated);
-        while (!walk.IsDone())
-            walk.TakeLetter(out);
-        for (size_t i = before; i < out.shapes.size(); ++i)
-            CoordMapModelToPage(context, out.shapes[i].points);
-    }
-    return true;
 }

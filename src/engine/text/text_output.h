@@ -13,9 +13,6 @@ class CRenderContext;
 // `advances` has one number for each byte, or is null for the font's own.
 bool GreDrawText(CRenderContext& context, POINT position, std::span<const char> text,
                  const int32_t* advances, const CFillStyle* background, bool unrotated);
-bool GreTextToShapes(CRenderContext& context, SHAPELIST& out, POINT origin,
-                     std::span<const char> text, const int32_t* advances, bool asBeziers,
-                     bool unrotated);
 
 SIZE GreMeasureText(CRenderContext& context, std::span<const char> text);
 // Without `select` of the font that was selected last.

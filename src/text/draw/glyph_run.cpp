@@ -1,6 +1,7 @@
 // Draws a run of glyphs where the engine has put it: in the run's styles, with its underline and,
 // at the start of a paragraph, the paragraph's object.
 #include "engine/render_context.h"
+#include "engine/text/text_outlines.h"
 #include "engine/text/text_output.h"
 #include "engine/value_guard.h"
 #include "model/symbols/silent_drawing.h"

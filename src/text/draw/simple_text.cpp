@@ -2,6 +2,7 @@
 // every device.
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/text/text_outlines.h"
 #include "engine/text/text_output.h"
 #include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"

@@ -4,6 +4,7 @@
 #include "engine/device/output_device.h"
 #include "engine/styles/solid_line.h"
 #include "engine/text/text_measure.h"
+#include "engine/text/text_outlines.h"
 #include "engine/text/text_output.h"
 #include "engine/value_guard.h"
 #include "geometry/transforms/affine_matrix.h"
