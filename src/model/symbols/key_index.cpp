@@ -12,7 +12,7 @@ constexpr size_t kMostChanged = 4000;
 
 } // namespace
 
-CKeyIndex::CKeyIndex(const Node* head, CSymbolList::KeyOf keyOf)
+CKeyIndex::CKeyIndex(const Node* head, CSymbolIndexes::KeyOf keyOf)
     : seen(CChangeLog::GetCount()), keyOf(keyOf)
 {
     for (const Node* node = head; node; node = node->next) {

@@ -3,16 +3,16 @@
 #pragma once
 
 #include "geometry/points/function_ref.h"
-#include "model/symbols/symbol_list.h"
+#include "model/symbols/symbol_indexes.h"
 
 #include <vector>
 
 class CKeyIndex
 {
 public:
-    using Node = CSymbolList::Node;
+    using Node = SYMBOLNODE;
 
-    CKeyIndex(const Node* head, CSymbolList::KeyOf keyOf);
+    CKeyIndex(const Node* head, CSymbolIndexes::KeyOf keyOf);
 
     bool Take(const Node& node); // one that is new or has changed. False: time for a new index
 
@@ -28,7 +28,7 @@ private:
         uint32_t key;
         const CSymbol* symbol;
     };
-    const CSymbolList::KeyOf keyOf;
+    const CSymbolIndexes::KeyOf keyOf;
     std::vector<ENTRY> sorted;  // by their keys, equal ones in drawing order
     std::vector<ENTRY> changed; // by their symbols; they count in place of the others
 };

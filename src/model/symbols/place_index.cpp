@@ -30,7 +30,7 @@ constexpr uint32_t SpreadBits(uint32_t value)
 CPlaceIndex::CPlaceIndex(Node* head) : seen(CChangeLog::GetCount())
 {
     for (Node* node = head; node; node = node->next) {
-        node->slot = CSymbolList::kNoSlot;
+        node->slot = Node::kNoSlot;
         if (!node->symbol) continue;
         const ENTRY entry = Measure(*node);
         if (GeoRectIsEmpty(entry.box)) {
@@ -146,8 +146,8 @@ bool CPlaceIndex::Take(Node& node)
 
 void CPlaceIndex::Leave(Node& node)
 {
-    const uint32_t slot = std::exchange(node.slot, CSymbolList::kNoSlot);
-    if (slot == CSymbolList::kNoSlot) return;
+    const uint32_t slot = std::exchange(node.slot, Node::kNoSlot);
+    if (slot == Node::kNoSlot) return;
     if (slot < kUnplaced) return Store(slot, {});
     Node* const last = unplaced.back();
     unplaced.pop_back();
@@ -159,7 +159,7 @@ void CPlaceIndex::Leave(Node& node)
 // ---- looking for places ----
 
 bool CPlaceIndex::FindIn(size_t level, size_t block, FunctionRef<bool(const RECT&)> test,
-                         std::vector<Node*>& found) const
+                         std::vector<const Node*>& found) const
 {
     const size_t size = level == 0 ? entries.size() : levels[level - 1].size();
     for (size_t i = block * kBlock; i < std::min((block + 1) * kBlock, size); ++i) {
@@ -174,17 +174,17 @@ bool CPlaceIndex::FindIn(size_t level, size_t block, FunctionRef<bool(const RECT
     return found.size() <= entries.size() / 4;
 }
 
-bool CPlaceIndex::Find(FunctionRef<bool(const RECT&)> test, std::vector<Node*>& found) const
+bool CPlaceIndex::Find(FunctionRef<bool(const RECT&)> test, std::vector<const Node*>& found) const
 {
-    found = unplaced;
+    found.assign(unplaced.begin(), unplaced.end());
     if (!FindIn(levels.size(), 0, test, found)) return false;
     struct FOUND {
         uint32_t order;
-        Node* node;
+        const Node* node;
     };
     std::vector<FOUND> sorted;
     sorted.reserve(found.size());
-    for (Node* const node : found)
+    for (const Node* const node : found)
         sorted.push_back({node->order, node});
     SortByKey(sorted, 32, [](const FOUND& item) { return item.order; });
     for (size_t i = 0; i < found.size(); ++i)

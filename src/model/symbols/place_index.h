@@ -4,14 +4,14 @@
 #pragma once
 
 #include "geometry/points/function_ref.h"
-#include "model/symbols/symbol_list.h"
+#include "model/symbols/symbol_node.h"
 
 #include <vector>
 
 class CPlaceIndex
 {
 public:
-    using Node = CSymbolList::Node;
+    using Node = SYMBOLNODE;
 
     explicit CPlaceIndex(Node* head); // measures all symbols
 
@@ -22,7 +22,7 @@ public:
     // In drawing order: the nodes whose bounds pass the test, and those without bounds. A box
     // around one that passes has to pass too. False: so many that a walk along the list is as
     // quick.
-    bool Find(FunctionRef<bool(const RECT&)> test, std::vector<Node*>& found) const;
+    bool Find(FunctionRef<bool(const RECT&)> test, std::vector<const Node*>& found) const;
 
     uint64_t seen; // changes of CChangeLog
 
@@ -42,7 +42,7 @@ private:
     BOXES Unite(size_t level, size_t block) const;
     void Store(uint32_t slot, const ENTRY& entry);
     bool FindIn(size_t level, size_t block, FunctionRef<bool(const RECT&)> test,
-                std::vector<Node*>& found) const;
+                std::vector<const Node*>& found) const;
 
     std::vector<Node*> unplaced;            // without bounds
     std::vector<ENTRY> entries;             // all others, near ones together, then free ones

@@ -3,27 +3,16 @@
 #pragma once
 
 #include "geometry/points/function_ref.h"
-#include "model/symbols/symbol.h"
+#include "model/symbols/symbol_indexes.h"
 
 #include <iterator>
 #include <memory>
-#include <optional>
 #include <vector>
-
-class CDrawStep;
-class CPlaceIndex;
 
 class CSymbolList
 {
 public:
-    static constexpr uint32_t kNoSlot = UINT32_MAX;
-    struct Node {
-        CSymbolRef symbol;
-        Node* previous = nullptr;
-        Node* next = nullptr;
-        uint32_t order = 0;      // rises along the list while it is numbered
-        uint32_t slot = kNoSlot; // in CPlaceIndex
-    };
+    using Node = SYMBOLNODE;
     using Position = const Node*; // null: none. Only the list changes its nodes.
 
     // A range `for` walks the symbols, and passes over places that hold none.
@@ -61,7 +50,7 @@ public:
         }
         const Node* node = nullptr;
     };
-    Iterator begin() const { return Iterator(head); }
+    Iterator begin() const { return Iterator(chain.head); }
     Iterator end() const { return Iterator(nullptr); }
 
     CSymbolList();
@@ -69,9 +58,10 @@ public:
     CSymbolList& operator=(const CSymbolList&) = delete;
     ~CSymbolList();
 
-    uint32_t GetCount() const { return count; }
-    Position GetHead() const { return head; }
-    Position GetTail() const { return tail; }
+    uint32_t GetCount() const { return chain.count; }
+    uint32_t GetEditCount() const { return edits; } // walks notice by it what comes and goes
+    Position GetHead() const { return chain.head; }
+    Position GetTail() const { return chain.tail; }
     Position Find(const CSymbol* symbol) const;
 
     Position InsertBefore(Position position, CSymbol* symbol); // null position: at the head
@@ -101,15 +91,17 @@ public:
         CSymbolList& list;
     };
 
-    bool Draw(CRenderContext& context, uint32_t drawFlags);
+    bool Draw(CRenderContext& context, uint32_t drawFlags); // symbol_list_drawing.cpp
     void ForgetAllAttached();
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawFlags);
     RECT UniteBounds(bool withHidden); // GetBounds of all
     // In drawing order: those whose bounds pass the test, and others about which nothing is known.
     // A box around one that passes has to pass too.
     std::vector<CSymbol*> FindSymbols(FunctionRef<bool(const RECT&)> test);
+    // The same. False: a walk along the list is as quick.
+    bool FindPlaces(FunctionRef<bool(const RECT&)> test, std::vector<Position>& found);
     // The first one with this key that is wanted. Symbols without a key answer nothing.
-    using KeyOf = std::optional<uint32_t> (*)(const CSymbol& symbol);
+    using KeyOf = CSymbolIndexes::KeyOf;
     CSymbol* FindByKey(KeyOf keyOf, uint32_t key, FunctionRef<bool(const CSymbol&)> isWanted);
     uint32_t GetContentFlags() const;
     uint32_t GetElementCount() const;
@@ -120,31 +112,17 @@ public:
     bool WriteRecord(CDocStream& stream);
 
 private:
-    struct INDEXES; // long lists have them, once somebody has asked
-
     static Node* Own(Position position) { return const_cast<Node*>(position); }
     void Link(Node* node, Node* previous, Node* next);
     void Unlink(Node* node);
-    void Enter(Node* node); // after it got a symbol
-    void Leave(Node* node); // before it loses its symbol
-    void TellIndexes(Node* node);
-    void NumberNodes();
-    INDEXES* GetIndexes() const; // null: the list is short
-    CPlaceIndex* GetPlaces();    // null: a walk will do
-    template <class Index> bool Follow(Index& index);
-    bool DrawFrom(Position node, const CDrawStep& step);
-    bool DrawFound(std::vector<Node*> found, const CDrawStep& step);
 
-    Node* head = nullptr;
-    Node* tail = nullptr;
-    uint32_t count = 0;
-    uint32_t edits = 0; // walks along an index notice them
-    bool isNumbered = true;
+    SYMBOLCHAIN chain;
+    mutable CSymbolIndexes indexes;
+    uint32_t edits = 0;
     uint32_t keepers = 0;
     struct REMOVED {
         std::unique_ptr<Node> node; // null: its symbol was replaced
         CSymbolRef symbol;
     };
     std::vector<REMOVED> removed; // while somebody keeps them
-    mutable std::unique_ptr<INDEXES> indexes;
 };
