@@ -76,11 +76,10 @@ bool Walk(LINESTEPS line, int64_t left, RunCallback callback) // steps still to 
         const int64_t steps =
             line.minor == 0 ? left + 1 : (line.error + line.minor - 1) / line.minor;
         const int64_t length = std::min(steps - 1, left);
-        const bool goOn =
-            callback(int32_t(line.along), int32_t(line.along + line.majorStep * length),
-                     int32_t(line.fixed), line.vertical);
-        GeoLineWalkFirstRun = false;
-        if (!goOn) return false;
+        if (!callback(int32_t(line.along), int32_t(line.along + line.majorStep * length),
+                      int32_t(line.fixed), line.vertical)) {
+            return false;
+        }
         if (steps > left) return true;
         left -= steps;
         line.along += line.majorStep * steps;
@@ -93,7 +92,6 @@ bool Walk(LINESTEPS line, int64_t left, RunCallback callback) // steps still to 
 
 bool GeoWalkLine(POINT from, POINT to, RunCallback callback)
 {
-    GeoLineWalkFirstRun = true;
     if (from == to) return true;
     const LINESTEPS line(from, to);
     return Walk(line, line.major, callback);
@@ -102,7 +100,6 @@ bool GeoWalkLine(POINT from, POINT to, RunCallback callback)
 void GeoWalkLineIn(const PIXELBOX& box, POINT from, POINT to, RunCallback callback,
                    FunctionRef<void(int64_t pixels)> skip)
 {
-    GeoLineWalkFirstRun = true;
     if (from == to) return;
     LINESTEPS line(from, to);
     const auto [first, last] = line.FindStepsIn(GeoBoundsOf(box));

@@ -10,9 +10,6 @@
 using RunCallback = FunctionRef<bool(int32_t first, int32_t last, int32_t fixed, bool vertical)>;
 using PixelCallback = FunctionRef<bool(int32_t x, int32_t y)>;
 
-// True during the first run that is reported of each segment: dashes start anew there.
-inline constinit thread_local bool GeoLineWalkFirstRun = false;
-
 bool GeoWalkLine(POINT from, POINT to, RunCallback callback);
 
 // Goes the way of GeoWalkLine, without the pixels before and behind the stretch that meets the box:

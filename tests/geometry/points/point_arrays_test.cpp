@@ -73,15 +73,15 @@ TEST(LineWalker, ReportsRunsInOrder)
         POINT from, to;
         const char* runs;
     } const cases[] = {
-        {{0, 0}, {1, 4}, "|0..1@0* |2..4@1 "}, {{0, 0}, {3, 0}, "-0..3@0* "},
-        {{0, 0}, {0, -3}, "|0..-3@0* "},       {{2, 2}, {2, 2}, ""},
-        {{0, 0}, {1, 0}, "-0..1@0* "},         {{5, 1}, {0, 0}, "-5..3@1* -2..0@0 "},
+        {{0, 0}, {1, 4}, "|0..1@0 |2..4@1 "}, {{0, 0}, {3, 0}, "-0..3@0 "},
+        {{0, 0}, {0, -3}, "|0..-3@0 "},       {{2, 2}, {2, 2}, ""},
+        {{0, 0}, {1, 0}, "-0..1@0 "},         {{5, 1}, {0, 0}, "-5..3@1 -2..0@0 "},
     };
     for (const auto& c : cases) {
         std::string runs;
         EXPECT_TRUE(GeoWalkLine(c.from, c.to, [&](int first, int last, int fixed, bool vertical) {
             runs += (vertical ? "|" : "-") + std::to_string(first) + ".." + std::to_string(last) +
-                    "@" + std::to_string(fixed) + (GeoLineWalkFirstRun ? "* " : " ");
+                    "@" + std::to_string(fixed) + " ";
             return true;
         }));
         EXPECT_EQ(runs, c.runs);

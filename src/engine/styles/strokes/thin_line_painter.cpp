@@ -48,6 +48,7 @@ void CThinLinePainter::Paint(std::span<const POINT> polyline)
     // A piece that shows in part is straight from end to end.
     const PIXELBOX walked = drawsPieces ? GeoWidenRect(visible, GeoSaturate(GetPeriod())) : visible;
     for (size_t i = 1; i < polyline.size(); ++i) {
+        Finish(); // a piece never goes round a corner
         GeoWalkLineIn(walked, polyline[i - 1], polyline[i], paintRun,
                       [this](int64_t pixels) { SkipPixels(pixels); });
     }
@@ -55,7 +56,7 @@ void CThinLinePainter::Paint(std::span<const POINT> polyline)
 
 void CThinLinePainter::PaintPixel(POINT pixel)
 {
-    GeoLineWalkFirstRun = true;
+    Finish();
     PaintRun(pixel.x, pixel.x, pixel.y, false);
 }
 
@@ -112,10 +113,8 @@ void CThinLinePainter::SkipPixels(int64_t count)
     pixelsLeft -= count;
 }
 
-// A piece never goes round a corner.
 void CThinLinePainter::ExtendPiece(POINT from, POINT to)
 {
-    if (hasPiece && GeoLineWalkFirstRun) DrawPiece();
     if (!hasPiece) pieceStart = from;
     pieceEnd = to;
     hasPiece = true;
