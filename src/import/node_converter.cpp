@@ -141,7 +141,7 @@ CSymbolRef CNodeConverter::LayTiles(const IMPNODE& node, CSymbol& symbol)
 {
     const auto tile = MakeRef<CGroupSymbol>();
     ConvertAll(node.tile, tile->children);
-    if (tile->GetElementCount() < 2 || !symbol.GetShape()) return {};
+    if (tile->children.GetCount() == 0 || !symbol.GetShape()) return {};
     const CSymbolRef outline = MakeRef<CShapeSymbol>(symbol.GetShape());
     CTiledFill tiles = ImpMakeTiles(node, outline->GetGeometryBounds(), tables);
     tiles.SetTile(tile);

@@ -162,7 +162,7 @@ TEST_F(OlderDrawings, RepeatTheTilesOfTheirFills)
         EXPECT_EQ(tiles.hasBackground, expected.fill == kSolid);
         EXPECT_NEAR(tiles.placing.offsetX, expected.offsetX, expected.type == kOnce);
         EXPECT_NEAR(tiles.placing.offsetY, expected.offsetY, expected.type == kOnce);
-        EXPECT_GT(tiles.GetElementCount(), 1);
+        EXPECT_GT(tiles.GetDrawWeight(), 1);
         EXPECT_EQ(symbols.front()->GetFillStyle()->kind == FILL_HATCH, expected.fill == kHatch);
     }
 }

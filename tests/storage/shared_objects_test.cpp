@@ -80,7 +80,7 @@ TEST(SharedObjects, AreWrittenAgainOnlyWhenTheirCopiesCostMuch)
     public:
         Weight(uint32_t elements, bool isOnlyOne) : elements(elements), isOnlyOne(isOnlyOne) {}
         CObjectRef Clone() override { return nullptr; }
-        uint32_t GetElementCount() const override { return elements; }
+        uint32_t GetDrawWeight() const override { return elements; }
         bool IsOnlyOne() const override { return isOnlyOne; }
 
     private:

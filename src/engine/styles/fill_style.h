@@ -27,7 +27,7 @@ struct DEVICEHATCH {
     bool opaque = false;    // its second colour lies under the lines
 };
 
-// Elements of a fill that paints a shape in many lines or colours.
+// The weight of a fill that paints a shape in many lines or colours.
 inline constexpr uint32_t kElaborateFill = 100;
 
 class CFillStyle : public CStyle

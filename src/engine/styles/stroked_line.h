@@ -24,10 +24,10 @@ public:
     const COLORVALUE& GetColor2() const override;
     bool SetColor1(const COLORVALUE& value) override;
     bool SetColor2(const COLORVALUE& value) override;
-    uint32_t GetElementCount() const override
+    uint32_t GetDrawWeight() const override
     {
         constexpr uint32_t stroke = 10;
-        return stroke + (fill ? fill->GetElementCount() : 0);
+        return stroke + (fill ? fill->GetDrawWeight() : 0);
     }
     uint32_t GetChunkSize() const override;
     bool ReadChunk(CChunkStream& stream) override;

@@ -26,7 +26,7 @@ public:
     virtual bool SetColor2(const COLORVALUE&) { return false; }
 
     // What drawing costs beyond a plain colour, in symbols and points.
-    virtual uint32_t GetElementCount() const { return 0; }
+    virtual uint32_t GetDrawWeight() const { return 0; }
 
     // Reading begins after the kind, writing with it.
     virtual uint32_t GetChunkSize() const { return sizeof(uint16_t); } // with the kind

@@ -20,7 +20,7 @@ public:
     explicit CAnnotationSymbol(uint32_t kind) : CStyledSymbol(SYMTYPE_ANNOTATION), kind(kind) {}
 
     uint32_t GetContentFlags() const override { return CONTENTFLAG_FRAMED; }
-    uint32_t GetElementCount() const override { return 1 + styles.GetElementCount(); }
+    uint32_t GetDrawWeight() const override { return 1 + styles.GetDrawWeight(); }
     void SetLineEndStyle(const CLineEndStyle* lineEnd, uint32_t mask) override;
     void Changed() override;
     void Transform(const XFORMENTRY& after) override; // the bounds don't follow

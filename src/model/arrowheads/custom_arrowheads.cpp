@@ -90,10 +90,10 @@ bool CCustomArrowheads::IsEqual(const CLineEndStyle& other) const
            IsSameHead(start, heads.start) && IsSameHead(end, heads.end);
 }
 
-uint32_t CCustomArrowheads::GetElementCount() const
+uint32_t CCustomArrowheads::GetDrawWeight() const
 {
-    return (start.symbol ? start.symbol->GetElementCount() : 0) +
-           (end.symbol ? end.symbol->GetElementCount() : 0);
+    return (start.symbol ? start.symbol->GetDrawWeight() : 0) +
+           (end.symbol ? end.symbol->GetDrawWeight() : 0);
 }
 
 // ---- file forms ----

@@ -24,7 +24,7 @@ public:
 
     std::unique_ptr<CLineEndStyle> Clone() const override;
     bool IsEqual(const CLineEndStyle& other) const override;
-    uint32_t GetElementCount() const override;
+    uint32_t GetDrawWeight() const override;
     bool GetShortening(CRenderContext& context, const LINEENDS& ends, const CLineStyle& line,
                        int32_t& atStart, int32_t& atEnd) override;
     bool Draw(CRenderContext& context, const LINEENDS& ends, const CLineStyle& line,

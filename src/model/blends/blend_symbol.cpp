@@ -59,11 +59,11 @@ uint64_t WeighOutline(const CSymbol& symbol)
     CShape* const shape = symbol.GetShape();
     if (!shape) return 0;
     const CCompoundShape* const compound = shape->AsCompound();
-    if (!compound) return kEmptyOutline + symbol.GetElementCount();
+    if (!compound) return kEmptyOutline + symbol.GetDrawWeight();
     uint64_t weight = kEmptyOutline;
     for (const CSymbol& member : compound->members) {
-        weight += member.GetTextObject() ? kLetterOutline * member.GetElementCount()
-                                         : WeighOutline(member);
+        weight +=
+            member.GetTextObject() ? kLetterOutline * member.GetDrawWeight() : WeighOutline(member);
     }
     return weight;
 }
@@ -189,9 +189,9 @@ void CBlendSymbol::Rebuild()
             }
             if (end && pair.end.isShown) children.AddTail(end);
         }
-        endElements = 0;
+        endWeight = 0;
         for (const CSymbolRef& end : ends)
-            endElements += end ? end->GetElementCount() : 0;
+            endWeight += end ? end->GetDrawWeight() : 0;
         Changed();
     }
     needsRebuild = false;
@@ -357,14 +357,14 @@ bool CBlendSymbol::WritePairs(CDocStream& stream) const
 // A pair of 40 bytes may show large ends again, or make many steps between long outlines.
 uint64_t CBlendSymbol::CountGrowth() const
 {
-    uint64_t elements = 0;
+    uint64_t weight = 0;
     for (const BLENDPAIR& pair : pairs) {
         const CSymbol *const start = GetEnd(pair.start.index), *const end = GetEnd(pair.end.index);
-        if (start && pair.start.isShown) elements += start->GetElementCount();
-        if (end && pair.end.isShown) elements += end->GetElementCount();
+        if (start && pair.start.isShown) weight += start->GetDrawWeight();
+        if (end && pair.end.isShown) weight += end->GetDrawWeight();
         if (start && end && HasSteps(pair)) {
-            elements += uint64_t(pair.steps) * std::max(WeighOutline(*start), WeighOutline(*end));
+            weight += uint64_t(pair.steps) * std::max(WeighOutline(*start), WeighOutline(*end));
         }
     }
-    return elements;
+    return weight;
 }

@@ -30,9 +30,9 @@ public:
                           uint32_t drawFlags) override;
     bool Draw(CRenderContext& context, uint32_t drawFlags) override;
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
-    uint32_t GetElementCount() const override // the ends or all children are drawn, never both
+    uint32_t GetDrawWeight() const override // the ends or all children are drawn, never both
     {
-        return std::max(endElements, CGroupSymbol::GetElementCount());
+        return std::max(endWeight, CGroupSymbol::GetDrawWeight());
     }
 
     // The styles of the last end; what is set, all ends take.
@@ -77,7 +77,7 @@ private:
     uint64_t CountGrowth() const; // from the file to what is drawn
 
     std::vector<BLENDPAIR> pairs;
-    size_t endCount = 0;      // that the pairs were made for
-    uint32_t endElements = 0; // of the symbols in them
+    size_t endCount = 0;    // that the pairs were made for
+    uint32_t endWeight = 0; // of the symbols in them
     bool needsRebuild = false;
 };

@@ -100,10 +100,10 @@ bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
     return true;
 }
 
-uint32_t CMetafilePicture::GetElementCount() const
+uint32_t CMetafilePicture::GetDrawWeight() const
 {
-    constexpr uint32_t kBytesOfElement = 64; // a few short calls
-    return metafile ? GetMetaFileBitsEx(metafile.get(), 0, nullptr) / kBytesOfElement : 0;
+    constexpr uint32_t kBytesOfSymbol = 64; // a few short calls
+    return metafile ? GetMetaFileBitsEx(metafile.get(), 0, nullptr) / kBytesOfSymbol : 0;
 }
 
 // ---- what both forms store ----

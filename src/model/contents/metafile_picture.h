@@ -22,7 +22,7 @@ public:
     void GetBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool Draw(CRenderContext& context, uint32_t drawMask) override;
     uint32_t GetContentFlags() const override { return CONTENTFLAGS_METAFILE; }
-    uint32_t GetElementCount() const override;
+    uint32_t GetDrawWeight() const override;
 
     bool ReadChunk(CChunkStream& stream) override;
     bool WriteChunk(CChunkStream& stream) override;

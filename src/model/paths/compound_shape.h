@@ -17,7 +17,7 @@ public:
     uint32_t GetKeyPoints(std::span<POINT>) const override { return 0; }
     bool AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_t tolerance) const override;
     uint32_t GetContentFlags() const override { return members.GetContentFlags(); }
-    uint32_t GetElementCount() const override { return members.GetElementCount(); }
+    uint32_t GetDrawWeight() const override { return members.GetDrawWeight(); }
     bool HasCurves() const override;
     bool IsClosed() const override { return closed; }
     void Offset(POINT delta) override;

@@ -8,6 +8,18 @@
 #include "model/paths/poly_curve_shape.h"
 #include "model/shapes/line_shape.h"
 
+namespace
+{
+
+uint32_t CountMembers(const CShape& shape)
+{
+    return shape.GetKind() == SHAPETYPE_COMPOUND
+               ? static_cast<const CCompoundShape&>(shape).members.GetCount()
+               : 0;
+}
+
+} // namespace
+
 CObjectRef CShape::Clone()
 {
     return CloneShape();
@@ -18,15 +30,15 @@ CPolyCurveRef CShape::ToPolyCurve() const
     return nullptr;
 }
 
-uint32_t CShape::GetElementCount() const
+uint32_t CShape::GetDrawWeight() const
 {
-    constexpr uint32_t kPointsOfElement = 4;
-    return GetDrawnPointCount() / kPointsOfElement;
+    constexpr uint32_t kPointsOfSymbol = 4;
+    return GetDrawnPointCount() / kPointsOfSymbol;
 }
 
 bool CShape::IsEqual(const CShape& other) const
 {
-    return kind == other.kind && GetElementCount() == other.GetElementCount() &&
+    return kind == other.kind && CountMembers(*this) == CountMembers(other) &&
            GetContentFlags() == other.GetContentFlags() && GetNodeCount() == other.GetNodeCount() &&
            GetDrawnPointCount() == other.GetDrawnPointCount() &&
            GetKeyPointCount() == other.GetKeyPointCount();

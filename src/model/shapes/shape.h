@@ -43,7 +43,7 @@ public:
     virtual bool AppendToShapeList(SHAPELIST& list, bool asBeziers, uint32_t tolerance) const = 0;
     virtual uint32_t GetContentFlags() const { return 0; }
     virtual uint32_t GetDrawnPointCount() const { return GetNodeCount(); } // of all that is drawn
-    uint32_t GetElementCount() const override;
+    uint32_t GetDrawWeight() const override;
     virtual bool HasCurves() const { return false; }
     virtual void Offset(POINT delta);
     virtual bool Render(CRenderContext& context, uint32_t drawFlags) = 0;

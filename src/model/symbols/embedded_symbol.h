@@ -24,10 +24,7 @@ public:
     {
         return content ? content->GetContentFlags() : CONTENTFLAGS_UNKNOWN_TEXT;
     }
-    uint32_t GetElementCount() const override
-    {
-        return 1 + (content ? content->GetElementCount() : 0);
-    }
+    uint32_t GetDrawWeight() const override { return 1 + (content ? content->GetDrawWeight() : 0); }
 
     bool ReadChunk(CChunkStream& stream) override;
     bool WriteChunk(CChunkStream& stream) override;

@@ -19,9 +19,9 @@ public:
     bool IsEqual(const CSymbol& other) const override;
     uint32_t GetDrawCost() const override;
     uint32_t GetContentFlags() const override { return children.GetContentFlags(); }
-    uint32_t GetElementCount() const override
+    uint32_t GetDrawWeight() const override
     {
-        return 1 + children.GetElementCount() + styles.GetElementCount();
+        return 1 + children.GetDrawWeight() + styles.GetDrawWeight();
     }
 
     void ForgetAllAttached() override

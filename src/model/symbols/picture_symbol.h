@@ -27,7 +27,7 @@ public:
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
     bool IsEqual(const CSymbol& other) const override; // whatever their images show
     uint32_t GetContentFlags() const override { return CONTENTFLAGS_PICTURE; }
-    uint32_t GetElementCount() const override { return 5; } // as a rectangle that is filled
+    uint32_t GetDrawWeight() const override { return 5; } // as a rectangle that is filled
 
     CFillStyle* GetFillStyle() const override { return styles.fill.get(); }
     void SetFillStyle(const CFillStyle* fill, uint32_t mask) override

@@ -17,7 +17,7 @@ public:
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
     bool IsShapeList() const override { return true; }
-    uint32_t GetElementCount() const override { return 1 + children.GetElementCount(); }
+    uint32_t GetDrawWeight() const override { return 1 + children.GetDrawWeight(); }
     CSymbolRef ToGroup() const; // for files that know no such lists
 
     CLineStyle* GetLineStyle() const override { return styles.line.get(); }

@@ -50,9 +50,9 @@ uint32_t CShapeSymbol::GetContentFlags() const
     return shape ? shape->GetContentFlags() : 0;
 }
 
-uint32_t CShapeSymbol::GetElementCount() const
+uint32_t CShapeSymbol::GetDrawWeight() const
 {
-    return 1 + (shape ? shape->GetElementCount() : 0) + styles.GetElementCount();
+    return 1 + (shape ? shape->GetDrawWeight() : 0) + styles.GetDrawWeight();
 }
 
 void CShapeSymbol::SetLineEndStyle(const CLineEndStyle* lineEnd, uint32_t mask)

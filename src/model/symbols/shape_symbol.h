@@ -19,7 +19,7 @@ public:
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
     bool IsEqual(const CSymbol& other) const override;
     uint32_t GetContentFlags() const override;
-    uint32_t GetElementCount() const override;
+    uint32_t GetDrawWeight() const override;
 
     // A closed outline refuses line ends and an open one fills, but the mask bits are taken over.
     void SetLineEndStyle(const CLineEndStyle* lineEnd, uint32_t mask) override;

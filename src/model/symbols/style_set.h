@@ -47,10 +47,10 @@ struct STYLESET {
     }
 
     bool IsEmpty() const { return !line && !lineEnd && !fill && !effect && !font; }
-    uint32_t GetElementCount() const // what they add to that of the symbol
+    uint32_t GetDrawWeight() const // what they add to that of the symbol
     {
-        return (line ? line->GetElementCount() : 0) + (lineEnd ? lineEnd->GetElementCount() : 0) +
-               (fill ? fill->GetElementCount() : 0) + (effect ? effect->GetElementCount() : 0);
+        return (line ? line->GetDrawWeight() : 0) + (lineEnd ? lineEnd->GetDrawWeight() : 0) +
+               (fill ? fill->GetDrawWeight() : 0) + (effect ? effect->GetDrawWeight() : 0);
     }
     bool IsEqualButEffect(const STYLESET& other) const;
 };

@@ -65,7 +65,7 @@ public:
     virtual bool IsShapeList() const { return false; }
     virtual uint32_t GetDrawCost() const;
     virtual uint32_t GetContentFlags() const { return 0; }
-    uint32_t GetElementCount() const override { return 1; }
+    uint32_t GetDrawWeight() const override { return 1; }
 
     // The whole symbol in both file forms; the base has only the part that all symbols have. The
     // chunk form is read after its block's tag. `remaining` counts the unread bytes of the record,

@@ -203,10 +203,10 @@ uint32_t CSymbolList::GetContentFlags() const
     return flags;
 }
 
-uint32_t CSymbolList::GetElementCount() const
+uint32_t CSymbolList::GetDrawWeight() const
 {
-    int64_t elements = 0;
+    int64_t weight = 0;
     for (const CSymbol& symbol : *this)
-        elements += symbol.GetElementCount();
-    return uint32_t(GeoSaturate(elements));
+        weight += symbol.GetDrawWeight();
+    return uint32_t(GeoSaturate(weight));
 }

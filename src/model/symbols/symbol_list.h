@@ -104,7 +104,7 @@ public:
     using KeyOf = CSymbolIndexes::KeyOf;
     CSymbol* FindByKey(KeyOf keyOf, uint32_t key, FunctionRef<bool(const CSymbol&)> isWanted);
     uint32_t GetContentFlags() const;
-    uint32_t GetElementCount() const;
+    uint32_t GetDrawWeight() const;
 
     bool ReadChunk(CChunkStream& stream); // after the begin tag
     bool WriteChunk(CChunkStream& stream);

@@ -61,7 +61,7 @@ public:
     // Frames that follow each other, and were copied one by one, are linked again.
     virtual void LinkCopies(const TEXTCOPIES& copies) const = 0;
 
-    uint32_t GetElementCount() const override { return 1; } // with its letters
+    uint32_t GetDrawWeight() const override { return 1; } // with its letters
     // Linked frames share their styles: the first one answers, and all take what is set. The text
     // keeps copies; null clears.
     virtual CLineStyle* GetLineStyle() const = 0;

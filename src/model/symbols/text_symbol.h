@@ -21,7 +21,7 @@ public:
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
     bool IsEqual(const CSymbol& other) const override; // by their styles, not their words
     uint32_t GetContentFlags() const override;
-    uint32_t GetElementCount() const override { return 1 + (text ? text->GetElementCount() : 0); }
+    uint32_t GetDrawWeight() const override { return 1 + (text ? text->GetDrawWeight() : 0); }
 
     CLineStyle* GetLineStyle() const override { return text ? text->GetLineStyle() : nullptr; }
     CFillStyle* GetFillStyle() const override { return text ? text->GetFillStyle() : nullptr; }

@@ -54,9 +54,9 @@ public:
     const COLORVALUE& GetColor2() const override { return backColor; }
     bool SetColor1(const COLORVALUE& value) override;
     bool SetColor2(const COLORVALUE& value) override;
-    uint32_t GetElementCount() const override
+    uint32_t GetDrawWeight() const override
     {
-        return tile ? kElaborateFill + tile->GetElementCount() : 0;
+        return tile ? kElaborateFill + tile->GetDrawWeight() : 0;
     }
 
     bool ReadChunk(CChunkStream& stream) override; // behind the begin tag and the creator's code

@@ -9,7 +9,7 @@ void CS3dGroupNode::AddChild(CS3dShapeBase* child)
 {
     children.emplace_back(child);
     nodeCount =
-        uint32_t(std::min<uint64_t>(uint64_t(nodeCount) + child->GetElementCount(), INT32_MAX));
+        uint32_t(std::min<uint64_t>(uint64_t(nodeCount) + child->GetDrawWeight(), INT32_MAX));
 }
 
 // Answers for the last child.

@@ -12,7 +12,7 @@ public:
     bool Read(CS3dArchive& archive) override;
     bool Write(CS3dArchive& archive) override;
     uint32_t GetTypeId() const override { return S3DKIND_GROUP; }
-    uint32_t GetElementCount() const override { return nodeCount; }
+    uint32_t GetDrawWeight() const override { return nodeCount; }
 
     const std::vector<CRefHandle<CS3dShapeBase>>& GetChildren() const { return children; }
     void AddChild(CS3dShapeBase* child);

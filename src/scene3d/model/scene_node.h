@@ -19,7 +19,7 @@ public:
     virtual bool Write(CS3dArchive& archive) = 0;
     virtual uint32_t GetTypeId() const = 0; // S3DKIND
     // With all that lies inside, counted again each time it is repeated.
-    uint32_t GetElementCount() const override { return 1; }
+    uint32_t GetDrawWeight() const override { return 1; }
 
     std::string name; // empty: none
 

@@ -73,9 +73,9 @@ void MakeBar(SHAPELIST& outline, RECT& box)
 
 } // namespace
 
-uint32_t CS3dSymbolSolid::GetElementCount() const
+uint32_t CS3dSymbolSolid::GetDrawWeight() const
 {
-    return symbol ? GeoSaturate(int64_t(1) + symbol->GetElementCount()) : 1;
+    return symbol ? GeoSaturate(int64_t(1) + symbol->GetDrawWeight()) : 1;
 }
 
 bool CS3dSymbolSolid::GetLocalBounds(S3DBOUNDS& bounds, S3DBUDGET& budget)

@@ -8,7 +8,7 @@
 class CS3dSymbolSolid : public CS3dShapeNode
 {
 public:
-    uint32_t GetElementCount() const override;
+    uint32_t GetDrawWeight() const override;
     bool GetLocalBounds(S3DBOUNDS& bounds, S3DBUDGET& budget) override;
 
     void SetSymbol(CSymbol* other)

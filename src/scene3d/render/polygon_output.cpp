@@ -27,14 +27,14 @@ double GetFillCost(const CFillStyle& fill, std::span<const POINT2F> screen, cons
                    double pixelsOfUnit)
 {
     constexpr double kScreen = 1e6;
-    const uint32_t elements = fill.GetElementCount();
-    if (elements == 0) return 0;
+    const uint32_t weight = fill.GetDrawWeight();
+    if (weight == 0) return 0;
     std::vector<POINT> points;
     RoundPoints(screen, points);
     RECT picture;
     GeoIntersectRect(GeoPointsBounds(points), clip, picture);
     const SIZE size = GeoRectExtent(picture);
-    return elements * std::min(1.0, kScreen / (double(size.cx) * size.cy * pixelsOfUnit));
+    return weight * std::min(1.0, kScreen / (double(size.cx) * size.cy * pixelsOfUnit));
 }
 
 // Calls `use` with the points of each contour, until it answers false.

@@ -30,7 +30,7 @@ double S3dWeighLine(const CRenderContext& context, const PIXELBOX& clip,
             width = std::max(pen.cx, pen.cy);
         }
     }
-    const double corners = kElementAtCorner * double(points.size()) * line.GetElementCount();
+    const double corners = kElementAtCorner * double(points.size()) * line.GetDrawWeight();
     std::vector<POINT> places(points.begin(), points.end());
     CoordMapModelToDevice(context, places);
     const PIXELBOX reach =

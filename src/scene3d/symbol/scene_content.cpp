@@ -30,10 +30,10 @@ constexpr uint32_t kViewTag = 0xC000103C;
 
 } // namespace
 
-uint32_t CSceneContent::GetElementCount() const
+uint32_t CSceneContent::GetDrawWeight() const
 {
     const CS3dShapeBase* const root = view.GetRoot();
-    return root ? root->GetElementCount() : 0;
+    return root ? root->GetDrawWeight() : 0;
 }
 
 // ---- drawing and measuring ----

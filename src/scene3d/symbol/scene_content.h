@@ -15,7 +15,7 @@ public:
     CSceneContent() = default;
 
     CObjectRef Clone() override { return CObjectRef(new CSceneContent(*this)); }
-    uint32_t GetElementCount() const override;
+    uint32_t GetDrawWeight() const override;
     virtual bool IsExtended() const { return false; }
     virtual uint32_t GetBeginTag() const { return kBeginTag; }
 

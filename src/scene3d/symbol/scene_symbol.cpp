@@ -79,9 +79,9 @@ CSceneSymbol::CSceneSymbol(const CSceneSymbol& other)
 {
 }
 
-uint32_t CSceneSymbol::GetElementCount() const
+uint32_t CSceneSymbol::GetDrawWeight() const
 {
-    return GeoSaturate(int64_t(1) + (content ? content->GetElementCount() : 0));
+    return GeoSaturate(int64_t(1) + (content ? content->GetDrawWeight() : 0));
 }
 
 // ---- drawing and measuring ----

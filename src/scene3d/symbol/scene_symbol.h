@@ -33,7 +33,7 @@ public:
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
     uint32_t GetContentFlags() const override { return CONTENTFLAGS_SCENE; }
-    uint32_t GetElementCount() const override;
+    uint32_t GetDrawWeight() const override;
 
     CLineStyle* GetLineStyle() const override { return line.get(); }
     CFillStyle* GetFillStyle() const override { return fill.get(); }

@@ -61,14 +61,14 @@ int32_t CDocStream::GetIdToWrite(CRefObject* object)
     if (object->GetRefCount() <= 1) return 0;
     const int32_t id = FindOrAddObject(object);
     if (id >= 0) return id;
-    const uint32_t elements = object->GetElementCount();
-    if (!CanRepeat(elements) && !object->IsOnlyOne()) {
-        rewritten += elements;
+    const uint32_t weight = object->GetDrawWeight();
+    if (!CanRepeat(weight) && !object->IsOnlyOne()) {
+        rewritten += weight;
         if (rewritten > kMostRewritten) isOvergrown = true;
         return 0;
     }
     CountLevels(objects.GetHeight(object) + 1);
-    CountRepeated(elements);
+    CountRepeated(weight);
     return id;
 }
 
@@ -105,12 +105,12 @@ void CDocStream::CountLevels(uint32_t height)
 bool CDocStream::CountRepeated(const CRefObject& object)
 {
     CountLevels(objects.GetHeight(&object) + 1);
-    return CountRepeated(object.GetElementCount());
+    return CountRepeated(object.GetDrawWeight());
 }
 
-bool CDocStream::CountRepeated(uint64_t elements)
+bool CDocStream::CountRepeated(uint64_t drawWeight)
 {
-    repeated += std::min(elements, kMostRepeated + 1);
+    repeated += std::min(drawWeight, kMostRepeated + 1);
     if (repeated > kMostRepeated) isOvergrown = true;
     return !isOvergrown;
 }

@@ -107,10 +107,10 @@ public:
     // False: a few lines would grow into more than anybody can draw, or nest too deep. Writers and
     // readers count alike.
     bool CountRepeated(const CRefObject& object);
-    bool CountRepeated(uint64_t elements);
-    bool CanRepeat(uint64_t elements) const // always what costs nothing, such as images
+    bool CountRepeated(uint64_t drawWeight);
+    bool CanRepeat(uint64_t drawWeight) const // always what costs nothing, such as images
     {
-        return elements == 0 || repeated + elements <= kMostNamed;
+        return drawWeight == 0 || repeated + drawWeight <= kMostNamed;
     }
     bool IsOvergrown() const { return isOvergrown; } // or nested too deep: all reading fails
 

@@ -28,7 +28,7 @@ public:
     virtual CObjectRef Clone() = 0;
 
     // What drawing it costs, in symbols: files repeat no more than can be drawn in seconds.
-    virtual uint32_t GetElementCount() const { return 0; }
+    virtual uint32_t GetDrawWeight() const { return 0; }
     // Whether others know this very object, so that a second one wouldn't do in a file.
     virtual bool IsOnlyOne() const { return false; }
 

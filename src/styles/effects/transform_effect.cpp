@@ -58,10 +58,10 @@ bool CTransformEffect::IsEqual(const CEffectStyle& other) const
            fill->IsEqual(effect.GetFill()) && line->IsEqual(effect.GetLine());
 }
 
-uint32_t CTransformEffect::GetElementCount() const
+uint32_t CTransformEffect::GetDrawWeight() const
 {
     constexpr uint32_t again = 10; // the shape is drawn once more
-    return again + (fill ? fill->GetElementCount() : 0) + (line ? line->GetElementCount() : 0);
+    return again + (fill ? fill->GetDrawWeight() : 0) + (line ? line->GetDrawWeight() : 0);
 }
 
 // ---- file forms ----

@@ -15,7 +15,7 @@ public:
     bool DrawEffect(CRenderContext& context, SHAPELIST& shapes) override;
     std::unique_ptr<CEffectStyle> Clone() const override;
     bool IsEqual(const CEffectStyle& other) const override;
-    uint32_t GetElementCount() const override;
+    uint32_t GetDrawWeight() const override;
     uint32_t GetChunkSize() const override;
     bool ReadChunk(CChunkStream& stream) override;
     bool WriteChunk(CChunkStream& stream) const override;

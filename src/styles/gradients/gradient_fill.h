@@ -19,7 +19,7 @@ public:
     const COLORVALUE& GetColor2() const override { return definition.end; }
     bool SetColor1(const COLORVALUE& value) override;
     bool SetColor2(const COLORVALUE& value) override;
-    uint32_t GetElementCount() const override { return kElaborateFill; }
+    uint32_t GetDrawWeight() const override { return kElaborateFill; }
     uint32_t GetChunkSize() const override;
     bool ReadChunk(CChunkStream& stream) override;
     bool WriteChunk(CChunkStream& stream) const override;

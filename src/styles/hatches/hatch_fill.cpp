@@ -90,17 +90,17 @@ bool CHatchFill::SetColor2(const COLORVALUE& value)
     return true;
 }
 
-uint32_t CHatchFill::GetElementCount() const
+uint32_t CHatchFill::GetDrawWeight() const
 {
     constexpr int64_t kDearLines = 10; // times as dear as whole hairlines far from each other
     constexpr uint32_t kFar = 300;
-    int64_t elements = 0;
+    int64_t weight = 0;
     for (const HATCHLINE& family : lines) {
         const bool isDense = family.style == HATCHLINE::kCustom && GetSpacing(family) < kFar;
         const bool isDear = isDense || GetPenWidth(family) > 0 || family.dashPattern != 0;
-        elements += kElaborateFill * (isDear ? kDearLines : 1);
+        weight += kElaborateFill * (isDear ? kDearLines : 1);
     }
-    return uint32_t(GeoSaturate(elements));
+    return uint32_t(GeoSaturate(weight));
 }
 
 // The swatch of own families shows about four lines of the densest one.

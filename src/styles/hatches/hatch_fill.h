@@ -38,7 +38,7 @@ public:
     const COLORVALUE& GetColor2() const override { return background; }
     bool SetColor1(const COLORVALUE& value) override;
     bool SetColor2(const COLORVALUE& value) override;
-    uint32_t GetElementCount() const override;
+    uint32_t GetDrawWeight() const override;
     uint32_t GetChunkSize() const override;
     bool ReadChunk(CChunkStream& stream) override;
     bool WriteChunk(CChunkStream& stream) const override;

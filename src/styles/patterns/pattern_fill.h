@@ -30,7 +30,7 @@ public:
     }
     bool SetColor1(const COLORVALUE& value) override { return SetColor(0, value); }
     bool SetColor2(const COLORVALUE& value) override { return SetColor(1, value); }
-    uint32_t GetElementCount() const override { return kElaborateFill; }
+    uint32_t GetDrawWeight() const override { return kElaborateFill; }
     uint32_t GetChunkSize() const override;
     bool ReadChunk(CChunkStream& stream) override;
     bool WriteChunk(CChunkStream& stream) const override;

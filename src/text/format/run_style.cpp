@@ -29,10 +29,10 @@ const FONTREC& TEXTFORMAT::GetFont() const
     return styles.font ? *styles.font : GreSystemFontRec;
 }
 
-uint32_t TEXTFORMAT::GetElementCount() const
+uint32_t TEXTFORMAT::GetDrawWeight() const
 {
-    return styles.GetElementCount() + background.GetElementCount() +
-           (paragraph.object ? paragraph.object->GetElementCount() : 0);
+    return styles.GetDrawWeight() + background.GetDrawWeight() +
+           (paragraph.object ? paragraph.object->GetDrawWeight() : 0);
 }
 
 // ---- the object of a paragraph ----

@@ -16,8 +16,8 @@ struct TEXTFORMAT {
     PARAFORMATREC paragraph;
     CHARFORMATREC character;
 
-    const FONTREC& GetFont() const;   // the system's when there is none
-    uint32_t GetElementCount() const; // of the symbols in it
+    const FONTREC& GetFont() const; // the system's when there is none
+    uint32_t GetDrawWeight() const; // of the symbols in it
 };
 
 enum : uint16_t { // letters that stand for the paragraph's object

@@ -79,7 +79,7 @@ uint32_t CTextEngineHost::CountElements() const
     }
     int64_t count = letters + int64_t(stored.size() + styles.size());
     for (const auto& style : styles)
-        count += style->format.GetElementCount();
+        count += style->format.GetDrawWeight();
     return uint32_t(GeoSaturate(count));
 }
 

@@ -27,9 +27,9 @@ public:
     CTextObjectRef CopyAlone(CSymbol* newOwner) const override;
     void LinkCopies(const TEXTCOPIES& copies) const override;
 
-    uint32_t GetElementCount() const override
+    uint32_t GetDrawWeight() const override
     {
-        return 1 + uint32_t(text.size()) + format.GetElementCount() +
+        return 1 + uint32_t(text.size()) + format.GetDrawWeight() +
                (host ? host->CountElements() : 0);
     }
     CLineStyle* GetLineStyle() const override { return Head().format.styles.line.get(); }

@@ -140,7 +140,7 @@ TEST_F(WholeDrawings, OpenHoweverOftenTheyRepeatWhatTheyHold)
         drawing.SetPath(path.c_str());
         ASSERT_TRUE(drawing.Load());
         CPage& read = *PagesOf(drawing).pages[0];
-        EXPECT_GT(read.layers[0]->symbols.GetElementCount(), 1u << 22); // or nothing was to be seen
+        EXPECT_GT(read.layers[0]->symbols.GetDrawWeight(), 1u << 22); // or nothing was to be seen
         EXPECT_TRUE(PictureOf(read) == PictureOf(*PagesOf(original).pages[0]));
         EXPECT_LT(ReadWholeFile(path).size(), 250'000u);
     }

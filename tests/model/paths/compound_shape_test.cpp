@@ -63,6 +63,20 @@ TEST_F(CompoundPath, DrawsItsMembersAsOne)
     EXPECT_EQ(nothing.GetNodeCount(), 0u);
 }
 
+TEST_F(CompoundPath, IsEqualByItsOutlinesAlone)
+{
+    const auto make = [](int members, const CLineStyle& line) {
+        CCompoundShape path;
+        for (int i = 0; i < members; ++i) {
+            path.members.AddTail(new CShapeSymbol(new CRectShape({0, 0, 10, 10})));
+            path.members.GetTail()->symbol->SetLineStyle(&line, 0);
+        }
+        return path;
+    };
+    EXPECT_TRUE(make(2, *GreNoLine).IsEqual(make(2, CStrokedLine())));
+    EXPECT_FALSE(make(2, *GreNoLine).IsEqual(make(3, *GreNoLine)));
+}
+
 TEST_F(CompoundPath, MovesOnlyItsOwnMembers)
 {
     const CShapeRef copy(path.CloneShape());

@@ -82,8 +82,8 @@ TEST(GroupSymbol, CountsThePointsThatItDraws)
     auto* const symbol = new CShapeSymbol(new CRectShape({0, 0, 10, 10}));
     group.children.AddTail(symbol);
     group.children.AddTail(symbol);
-    EXPECT_EQ(symbol->GetShape()->GetElementCount(), 1u); // four points
-    EXPECT_EQ(group.GetElementCount(), 1 + 2 * 2u);
+    EXPECT_EQ(symbol->GetShape()->GetDrawWeight(), 1u); // four points
+    EXPECT_EQ(group.GetDrawWeight(), 1 + 2 * 2u);
 }
 
 TEST(GroupSymbol, CopiesShareAllButTexts)

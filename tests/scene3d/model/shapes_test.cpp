@@ -59,7 +59,7 @@ TEST(SceneGroup, GivesItsPlaceAndMaterialToWhatLiesInside)
     S3DBUDGET budget;
     EXPECT_TRUE(outer->GetLocalBounds(box, budget));
     EXPECT_EQ(box, (S3DBOUNDS{{-6, -2, 0}, {}, {6, 2, 0}}));
-    EXPECT_EQ(outer->GetElementCount(), 5u);
+    EXPECT_EQ(outer->GetDrawWeight(), 5u);
 }
 
 // Forty groups, each of which holds the next one twice.
@@ -73,7 +73,7 @@ TEST(SceneGroup, EndsAWalkThatWouldTakeForever)
     S3DBOUNDS box;
     S3DBUDGET budget;
     EXPECT_FALSE(tower->GetLocalBounds(box, budget));
-    EXPECT_EQ(tower->GetElementCount(), uint32_t(INT32_MAX));
+    EXPECT_EQ(tower->GetDrawWeight(), uint32_t(INT32_MAX));
     Stage stage(4, 4);
     S3DRENDERSTATE state = stage.MakeState(S3DMODE_RELEASE);
     EXPECT_FALSE(tower->Draw(state));
