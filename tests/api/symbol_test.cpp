@@ -316,34 +316,39 @@ TEST_F(HostSymbols, BelongToOneGroupWhenTheHostGetsThem)
     EXPECT_EQ(box.top, other.top + 48);
 }
 
-// As some files have them.
-TEST_F(HostSymbols, PartWithASharedTextWhenOneOfThemChanges)
+// As some files have them: on the page, and within groups that the host never opened.
+TEST_F(HostSymbols, ShowChangesOfTheTextThatTheyShare)
 {
     const auto text = MakeRef<CDrawingText>();
     text->SetText("shared");
-    CSymbolRef symbols[3];
     HSYMBOL handles[3];
-    RECT before, after;
+    int32_t widths[3];
+    const auto measure = [&](HSYMBOL symbol) {
+        RECT box;
+        EXPECT_EQ(GetSymbolRectLogical(drawing, symbol, &box), 1);
+        return GeoRectExtent(box).cx;
+    };
     for (int i = 0; i < 3; ++i) {
-        symbols[i] = MakeRef<CTextSymbol>(text.Get());
-        handles[i] = reinterpret_cast<HSYMBOL>(symbols[i].Get());
+        CSymbol* symbol = new CTextSymbol(text.Get());
+        for (int level = 0; level < i; ++level) {
+            auto* const group = new CGroupSymbol;
+            group->children.AddTail(symbol);
+            symbol = group;
+        }
+        handles[i] = reinterpret_cast<HSYMBOL>(symbol);
         ASSERT_EQ(AppendSymbol(drawing, 1, 1, handles[i]), 1);
-        ASSERT_EQ(GetSymbolRectLogical(drawing, handles[i], &before), 1);
+        widths[i] = measure(handles[i]);
     }
     EXPECT_EQ(SetSolidSymbolFill(drawing, handles[0], kBlue, 1), 1);
-    EXPECT_EQ(SetSymbolText(drawing, handles[1], "a text on its own"), 1);
-    const std::pair<const char*, COLORREF> looks[] = {
-        {"shared", kBlue}, {"a text on its own", 0}, {"shared", 0}};
+    EXPECT_EQ(SetSymbolText(drawing, handles[0], "shared by all of them"), 1);
     for (int i = 0; i < 3; ++i) {
         SCOPED_TRACE(i);
-        char words[40];
-        COLORREF colour = 0;
-        EXPECT_EQ(GetSymbolText(drawing, handles[i], words, sizeof words), 1);
-        EXPECT_STREQ(words, looks[i].first);
-        GetSolidSymbolFill(drawing, handles[i], &colour);
-        EXPECT_EQ(colour, looks[i].second);
-        EXPECT_EQ(GetSymbolRectLogical(drawing, handles[i], &after), 1);
-        EXPECT_EQ(GeoRectExtent(after).cx == GeoRectExtent(before).cx, i != 1);
+        EXPECT_GT(measure(handles[i]), 2 * widths[i]);
+        CSymbol* shown = reinterpret_cast<CSymbol*>(handles[i]);
+        while (shown->GetType() == SYMTYPE_GROUP)
+            shown = static_cast<CGroupSymbol*>(shown)->children.GetHead()->symbol.Get();
+        EXPECT_EQ(shown->GetTextObject()->GetText(), "shared by all of them");
+        EXPECT_EQ(ColorToColorRef(shown->GetFillStyle()->GetColor1()), kBlue);
     }
 }
 

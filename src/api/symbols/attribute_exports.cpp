@@ -1,7 +1,7 @@
 // Visibility, names, ids, named properties, and the words of text symbols.
 #include "api/symbols/groups_around.h"
 #include "api/symbols/symbol_walk.h"
-#include "model/symbols/text_symbol.h"
+#include "model/symbols/text_object.h"
 
 #include <cstring>
 #include <string>
@@ -156,11 +156,11 @@ int32_t GetSymbolTextLength(HDRAWING drawing, HSYMBOL symbol)
 int32_t SetSymbolText(HDRAWING drawing, HSYMBOL handle, const char* text)
 {
     return ApiCall(0, [&] {
-        if (!TextOf(drawing, handle)) return false;
-        auto& symbol = static_cast<CTextSymbol&>(*ApiSymbolFromHandle(handle));
-        if (!symbol.GetOwnText()->SetText(text ? text : "")) return false;
+        CTextObject* const object = TextOf(drawing, handle);
+        if (!object) return false;
+        CSymbol& symbol = *ApiSymbolFromHandle(handle);
         symbol.Changed();
-        if (const DRAWINGVIEW* view = ApiLookupView(drawing)) ApiGroupsChanged(*view, symbol);
-        return true;
+        ApiLookChanges(drawing, symbol); // first: a linked frame leaves the others now
+        return object->SetText(text ? text : "");
     });
 }

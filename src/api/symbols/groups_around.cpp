@@ -1,6 +1,27 @@
 // The chain of groups from a member to the page.
 #include "api/symbols/groups_around.h"
 
+#include "api/symbols/symbol_walk.h"
+#include "model/symbols/text_object.h"
+
+namespace
+{
+
+// Whether it or a member of it shows some of the text.
+bool MeasureAgain(CSymbol& symbol, const CTextObject& changed)
+{
+    const CTextObject* const text = symbol.GetTextObject();
+    bool isShown = text && text->IsPartOf(changed);
+    if (const CGroupSymbol* const group = ApiGroupOf(&symbol)) {
+        for (CSymbol& member : group->children)
+            isShown |= MeasureAgain(member, changed);
+    }
+    if (isShown) symbol.Changed();
+    return isShown;
+}
+
+} // namespace
+
 void ApiRememberMember(DRAWINGVIEW& view, CSymbol& member, CGroupSymbol& group)
 {
     view.members.insert_or_assign(&member, GROUPMEMBER{CWeakRef(&member), CWeakRef(&group)});
@@ -25,6 +46,20 @@ void ApiGroupsChanged(const DRAWINGVIEW& view, const CSymbol& symbol)
 {
     for (CGroupSymbol* group : ApiGroupsAround(view, symbol))
         group->Changed();
+}
+
+void ApiLookChanges(HDRAWING drawing, const CSymbol& symbol)
+{
+    if (const DRAWINGVIEW* view = ApiLookupView(drawing)) ApiGroupsChanged(*view, symbol);
+    const CTextObject* const text = symbol.GetTextObject();
+    if (!text || !(text->IsShared() || text->IsLinked())) return;
+    ApiWalkDrawing(
+        drawing,
+        [&](CSymbol& shown) {
+            MeasureAgain(shown, *text);
+            return false;
+        },
+        WALK_ALL_PAGES | WALK_HIDDEN_LAYERS | WALK_HIDDEN_SYMBOLS);
 }
 
 GroupLevels::GroupLevels(COORDMAP& map, const DRAWINGVIEW& view, const CSymbol& symbol) : map(map)

@@ -13,6 +13,9 @@ void ApiRememberMember(DRAWINGVIEW& view, CSymbol& member, CGroupSymbol& group);
 std::vector<CGroupSymbol*> ApiGroupsAround(const DRAWINGVIEW& view, const CSymbol& symbol);
 // After a change of the symbol: their bounds are those of their members.
 void ApiGroupsChanged(const DRAWINGVIEW& view, const CSymbol& symbol);
+// The same where its look or its words change. Files may give several symbols one text, and texts
+// flow on in linked frames: all that show some of it are measured again, with the groups around.
+void ApiLookChanges(HDRAWING drawing, const CSymbol& symbol);
 
 // The transforms of the groups around a symbol, until the end of the scope.
 class GroupLevels

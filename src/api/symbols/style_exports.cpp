@@ -32,7 +32,7 @@ bool SetFill(HDRAWING drawing, HSYMBOL handle, const CFillStyle& fill, int32_t o
     CSymbol* symbol = ApiSymbolOf(drawing, handle);
     if (!symbol || symbol->GetContentFlags() & CONTENTFLAG_FILL_LOCKED) return false;
     symbol->SetFillStyle(&fill, own ? uint32_t{STYLEMASK_PASSES_FILL_COLOR} : 0);
-    if (const DRAWINGVIEW* view = ApiLookupView(drawing)) ApiGroupsChanged(*view, *symbol);
+    ApiLookChanges(drawing, *symbol);
     return true;
 }
 

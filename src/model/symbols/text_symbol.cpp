@@ -74,12 +74,6 @@ bool CTextSymbol::SetTextObject(CTextObject* other)
     return true;
 }
 
-CTextObject* CTextSymbol::GetOwnText()
-{
-    if (text && text->IsShared()) SetTextObject(text->Duplicate().Get());
-    return text.Get();
-}
-
 // ---- drawing and measuring ----
 
 // A text with a background is as large as its box, which turns with it.
@@ -104,7 +98,7 @@ bool CTextSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
 {
     if (!(drawMask & DRAW_TEXT_OUTLINE)) {
         if (!text) return true;
-        if (!text->owner) text->owner = this;
+        text->owner = this;
         return text->Layout(context, drawMask);
     }
 
@@ -144,8 +138,8 @@ uint32_t CTextSymbol::GetContentFlags() const
 
 void CTextSymbol::SetLineStyle(const CLineStyle* line, uint32_t mask)
 {
-    if (CTextObject* const own = GetOwnText()) {
-        own->SetLineStyle(line);
+    if (text) {
+        text->SetLineStyle(line);
         styleMask = SymMergeStyleMask(styleMask, mask, kLineOverrides);
     }
     Changed();
@@ -153,8 +147,8 @@ void CTextSymbol::SetLineStyle(const CLineStyle* line, uint32_t mask)
 
 void CTextSymbol::SetFillStyle(const CFillStyle* fill, uint32_t mask)
 {
-    if (CTextObject* const own = GetOwnText()) {
-        own->SetFillStyle(fill);
+    if (text) {
+        text->SetFillStyle(fill);
         styleMask = SymMergeStyleMask(styleMask, mask, kFillOverrides);
     }
     Changed(); // some fills are painted into the letters' outlines
@@ -162,8 +156,8 @@ void CTextSymbol::SetFillStyle(const CFillStyle* fill, uint32_t mask)
 
 void CTextSymbol::SetEffectStyle(const CEffectStyle* effect, uint32_t mask)
 {
-    if (CTextObject* const own = GetOwnText()) {
-        own->SetEffectStyle(effect);
+    if (text) {
+        text->SetEffectStyle(effect);
         styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_EFFECT);
     }
     Changed();
@@ -171,8 +165,8 @@ void CTextSymbol::SetEffectStyle(const CEffectStyle* effect, uint32_t mask)
 
 void CTextSymbol::SetFontRecord(const FONTREC* font, uint32_t mask)
 {
-    if (CTextObject* const own = GetOwnText()) {
-        own->SetFontRecord(font);
+    if (text) {
+        text->SetFontRecord(font);
         styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_FONT);
     }
     Changed();

@@ -14,7 +14,6 @@ public:
 
     CTextObject* GetTextObject() const override { return text.Get(); }
     bool SetTextObject(CTextObject* other); // null changes nothing
-    CTextObject* GetOwnText();              // to change it: symbols that share one part here
 
     CSymbolRef CloneSymbol() const override { return MakeRef<CTextSymbol>(*this); }
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;

@@ -53,6 +53,11 @@ public:
     bool IsFrameless() const override { return !frameShape; }
     bool IsOnPath() const override { return frame && frame->path.isOnPath; }
     bool IsLinked() const override { return host && host->members.size() > 1; }
+    bool IsPartOf(const CTextObject& other) const override
+    {
+        return this == &other ||
+               (host && host.Get() == static_cast<const CDrawingText&>(other).host.Get());
+    }
     CShape* GetFrameShape() const override { return frameShape.Get(); }
     const XFORMENTRY& GetFrameTransform() const override { return frameTransform; }
     bool PutFrameOnPage(const XFORMENTRY& ofSymbol) override;
