@@ -72,4 +72,15 @@ TEST_F(Labels, BecomeOutlinesLetterByLetter)
     EXPECT_EQ(outlines.runs[0].end, 4u);
 }
 
+TEST_F(Labels, MeasureTheLettersOfTheCodePage)
+{
+    const TextRef label = MakeText("\xB6\xB6\xB6"); // paragraph signs, or narrow Japanese letters
+    const RECT western = BoundsOf(*label);
+    SetCodePage(932);
+    const RECT japanese = BoundsOf(*label);
+    SetCodePage(1252);
+    EXPECT_NE(GeoRectExtent(japanese).cx, GeoRectExtent(western).cx);
+    EXPECT_EQ(BoundsOf(*label), western);
+}
+
 } // namespace

@@ -56,9 +56,13 @@ public:
 
 private:
     struct ENTRY {
-        explicit ENTRY(const FONTREC& font) : font(font) { letters.fill(kNotMeasured); }
+        ENTRY(const FONTREC& font, bool hasPairs) : font(font), hasPairs(hasPairs)
+        {
+            letters.fill(kNotMeasured);
+        }
 
         FONTREC font;
+        bool hasPairs; // in the code page, which tells what each byte stands for
         std::optional<GRETEXTMETRIC> metrics;
         std::array<SIZE, 256> letters;
         std::unordered_map<uint16_t, SIZE> pairs;
@@ -66,12 +70,15 @@ private:
 
     ENTRY& Find(const FONTREC& font)
     {
-        const auto found = std::ranges::find(entries, font, &ENTRY::font);
+        const bool hasPairs = GetSystemMetrics(SM_DBCSENABLED) != 0; // hosts may change it
+        const auto found = std::ranges::find_if(entries, [&](const ENTRY& entry) {
+            return entry.font == font && entry.hasPairs == hasPairs;
+        });
         if (found != entries.end()) {
             entries.splice(entries.begin(), entries, found);
         } else {
             if (entries.size() == kMostFonts) entries.pop_back();
-            entries.emplace_front(font);
+            entries.emplace_front(font, hasPairs);
         }
         return entries.front();
     }
