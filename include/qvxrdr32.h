@@ -283,14 +283,15 @@ int32_t SetAllSymbolVisibleFlags(HDRAWING drawing, int32_t visible);
 int32_t GetSymbolName(HDRAWING drawing, HSYMBOL symbol, char* name, int32_t size);
 /* Tells the length of a symbol's name. -1 when it has none. */
 int32_t GetSymbolNameLength(HDRAWING drawing, HSYMBOL symbol);
-/* Names a symbol; null removes the name. */
+/* Names a symbol; null removes the name. 0 for more than 65,535 bytes, which no file could hold. */
 int32_t SetSymbolName(HDRAWING drawing, HSYMBOL symbol, const char* name);
 /* Copies a property like a name. "Name", in any case, is the symbol's name. */
 int32_t GetProperty(HDRAWING drawing, HSYMBOL symbol, const char* property, char* value,
                     int32_t size);
 /* Tells the length of a property. -1 when there is none. */
 int32_t GetPropertyLength(HDRAWING drawing, HSYMBOL symbol, const char* property);
-/* Sets a property; null removes it. "Name", written so, is the symbol's name. */
+/* Sets a property; null removes it. "Name", written so, is the symbol's name. 0 when the property's
+ * name or the value has more than 65,535 bytes. */
 int32_t SetProperty(HDRAWING drawing, HSYMBOL symbol, const char* property, const char* value);
 /* Tells a symbol's number. 0, and the number 0, when it has none. */
 int32_t GetSymbolID(HDRAWING drawing, HSYMBOL symbol, uint32_t* id);

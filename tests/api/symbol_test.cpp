@@ -463,6 +463,14 @@ TEST_F(HostSymbols, HaveNamesNumbersAndProperties)
     EXPECT_EQ(GetProperty(drawing, red, "material", text, sizeof text), 0);
     EXPECT_STREQ(text, "");
     EXPECT_EQ(GetPropertyLength(drawing, red, "material"), -1);
+
+    const std::string longest(65535, 'x'), longer = longest + 'x'; // than files can hold
+    EXPECT_EQ(SetProperty(drawing, red, longest.c_str(), longest.c_str()), 1);
+    EXPECT_EQ(SetProperty(drawing, red, longest.c_str(), longer.c_str()), 0);
+    EXPECT_EQ(SetProperty(drawing, red, longer.c_str(), "short"), 0);
+    EXPECT_EQ(SetSymbolName(drawing, red, longer.c_str()), 0);
+    EXPECT_EQ(GetSymbolNameLength(drawing, red), 7);
+    EXPECT_EQ(GetPropertyLength(drawing, red, longest.c_str()), 65535);
 }
 
 TEST_F(HostSymbols, TakeFillsAndLineColours)

@@ -25,6 +25,11 @@ bool FindProperty(const CSymbol& symbol, const char* property, std::string& text
                : symbol.GetProperties().GetTextByName(property, text);
 }
 
+bool IsTooLong(const char* text) // a file would hold only its beginning
+{
+    return text && std::strlen(text) > kLongestPropertyText;
+}
+
 } // namespace
 
 int32_t GetSymbolVisibleFlag(HDRAWING drawing, HSYMBOL handle)
@@ -87,7 +92,7 @@ int32_t SetProperty(HDRAWING drawing, HSYMBOL handle, const char* property, cons
 {
     return ApiCall(0, [&] {
         CSymbol* symbol = ApiSymbolOf(drawing, handle);
-        if (!symbol || !property) return false;
+        if (!symbol || !property || IsTooLong(property) || IsTooLong(value)) return false;
         return std::strcmp(property, kNameProperty) == 0
                    ? symbol->ChangeProperties().SetText(PROPID_NAME, value)
                    : symbol->ChangeProperties().SetTextByName(property, value);

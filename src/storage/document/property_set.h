@@ -25,7 +25,8 @@ enum PROPID : uint32_t {
     PROPID_FIRST_NAMED = 0x10000 // from here on: names, as property_names.h issues them
 };
 
-constexpr uint32_t PROPSET_BEGIN = 0x80000010; // the tag before a set in a chunk
+constexpr uint32_t PROPSET_BEGIN = 0x80000010;   // the tag before a set in a chunk
+constexpr uint32_t kLongestPropertyText = 65535; // in files, of names too
 
 struct PROPVALUE {
     std::string text;

@@ -19,8 +19,6 @@
 namespace
 {
 
-constexpr uint32_t kLongestText = 65535;
-
 enum PROPENTRY : uint8_t {
     ENTRY_FLAGS = 1,
     ENTRY_NAMED_TEXT = 2,
@@ -48,12 +46,12 @@ constexpr uint16_t kVisible = 2; // here the flag isn't inverted
 
 uint32_t GetStoredSize(const std::string& text)
 {
-    return uint32_t(std::min<size_t>(text.size(), kLongestText));
+    return uint32_t(std::min<size_t>(text.size(), kLongestPropertyText));
 }
 
 bool ReadBytes(CDocStream& stream, std::string& text, uint32_t size)
 {
-    if (size > kLongestText) return false;
+    if (size > kLongestPropertyText) return false;
     text.resize(size);
     return stream.Read(text.data(), size);
 }
