@@ -123,8 +123,9 @@ int32_t DrawLayer(HDRAWING drawing, HDC dc, int32_t layer, const RECT* target, u
 int32_t DrawSymbol(HDRAWING drawing, HSYMBOL symbol, HDC dc, const RECT* target, uint32_t options,
                    uint32_t placement, int32_t drawHidden);
 /* Draws the thumbnail that LoadThumbnail found, or a crossed box for null. Always answers 0. The
- * image is as wide as high, with the page in its middle, and fills the target: a square one keeps
- * the page's proportions. Drawings of LoadDrawing may show nothing: DrawPage draws them. */
+ * image has 100 x 75 pixels, with the page in its middle, and fills the target: one of 4 to 3 keeps
+ * the page's proportions, a square one stretches it. Drawings of LoadDrawing may show nothing:
+ * DrawPage draws them. */
 int32_t DrawThumbnail(HDRAWING drawing, HDC dc, const RECT* target, intptr_t unused1,
                       intptr_t unused2, intptr_t unused3, intptr_t unused4, intptr_t unused5);
 /* Makes a METAFILEPICT of a symbol, or of the page for null. qvxplatform.h says how to play it. The
@@ -336,7 +337,8 @@ int32_t GetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, GRADIENTFILLINFO
 /* Fills a symbol with a gradient. */
 int32_t SetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, const GRADIENTFILLINFO* gradient,
                               int32_t own);
-/* Leaves a symbol's inside open. */
+/* Leaves a symbol's inside open. With `own` the members of a group turn white instead: they hide
+ * what lies below. */
 int32_t SetInvisibleSymbolFill(HDRAWING drawing, HSYMBOL symbol, int32_t own);
 /* Tells the colour of a symbol's line, white for an invisible one. 0 when it has no line. */
 int32_t GetSymbolLineColor(HDRAWING drawing, HSYMBOL symbol, COLORREF* color);
