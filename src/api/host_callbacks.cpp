@@ -52,12 +52,12 @@ int ApiDrawStatus()
 
 } // namespace
 
-void LoadReport::Begin(uint64_t fileSize)
+void LoadReport::Begin(int64_t fileSize)
 {
     progress.consumed = 0;
     progress.lastReported = 0;
     progress.cancelAnswer = 0;
-    if (progress.callback) progress.total = fileSize;
+    if (progress.callback) progress.total = uint64_t(std::max<int64_t>(fileSize, 0));
 }
 
 bool LoadReport::IsCancelled() const

@@ -12,6 +12,6 @@ public:
     LoadReport(const LoadReport&) = delete;
     LoadReport& operator=(const LoadReport&) = delete;
 
-    void Begin(uint64_t fileSize);
+    void Begin(int64_t fileSize); // 0 and less: unknown
     bool IsCancelled() const;
 };

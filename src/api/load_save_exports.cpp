@@ -49,8 +49,9 @@ std::filesystem::file_time_type GetTimeOfChange(const std::string& path)
 }
 
 // A file that another process writes over in the meantime is read again. Null for a failure; where
-// the system has no reason for that, the bytes are it.
-std::unique_ptr<CDrawingDoc> Load(const std::string& path, std::span<LOADFILTER> filter = {},
+// neither the host nor the system has a reason for that, the bytes are it.
+std::unique_ptr<CDrawingDoc> Load(const LoadReport& report, const std::string& path,
+                                  std::span<LOADFILTER> filter = {},
                                   const uint32_t* thumbnailStart = nullptr,
                                   uint32_t thumbnailCount = 0)
 {
@@ -61,6 +62,10 @@ std::unique_ptr<CDrawingDoc> Load(const std::string& path, std::span<LOADFILTER>
         drawing->SetPath(path.c_str());
         SetLastError(0);
         const bool isLoaded = drawing->Load(filter, thumbnailStart, thumbnailCount);
+        if (report.IsCancelled()) {
+            SetLastError(ERROR_CANCELLED);
+            return nullptr;
+        }
         if (readings < kMostReadings && GetTimeOfChange(path) != changed) continue;
         if (isLoaded) return drawing;
         if (GetLastError() == 0) SetLastError(ERROR_INVALID_DATA);
@@ -109,11 +114,10 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
         if (!params || !params->path) return nullptr;
         const int64_t size = SizeOfFile(params->path);
         std::unique_ptr<CDrawingDoc> drawing;
-        report.Begin(size > 0 ? uint64_t(size) : 0);
+        report.Begin(size);
         if (!params->createIfMissing || size != 0) {
-            drawing = Load(AbsolutePath(params->path));
-            if (report.IsCancelled()) SetLastError(ERROR_CANCELLED);
-            if (!drawing || report.IsCancelled()) return nullptr;
+            drawing = Load(report, AbsolutePath(params->path));
+            if (!drawing) return nullptr;
             if (!HasPages(*drawing)) {
                 if (HasLostContents(*drawing)) {
                     SetLastError(ERROR_INVALID_DATA);
@@ -137,13 +141,16 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
 HDRAWING LoadThumbnail(const char* path)
 {
     return ApiCall(HDRAWING{}, [&]() -> HDRAWING {
+        LoadReport report;
         if (!path) return nullptr;
+        report.Begin(SizeOfFile(path));
         LOADFILTER onlyThumbnails[] = {{CONTENT_THUMBNAILS, 2}};
         const uint32_t firstPage = 0;
         std::unique_ptr<CDrawingDoc> drawing =
-            Load(AbsolutePath(path), onlyThumbnails, &firstPage, 1);
+            Load(report, AbsolutePath(path), onlyThumbnails, &firstPage, 1);
         if (!drawing) {
-            if (CRecordInput().OpenFile(path)) SetLastError(0); // older drawings have none
+            const bool isOlder = !report.IsCancelled() && CRecordInput().OpenFile(path);
+            if (isOlder) SetLastError(0); // they have none
             return nullptr;
         }
         SetLastError(0);

@@ -458,6 +458,11 @@ TEST_F(HostStoresDrawings, WithThumbnailsThatOpenAndEndAlone)
     EXPECT_NE(LoadThumbnail(fresh.c_str()), nullptr);
     EXPECT_EQ(FreeAllDrawings(), 1);
     EXPECT_EQ(FreeAllDrawings(), 0);
+
+    SetLoadStatusCallback([](uint32_t, uintptr_t) -> int32_t { return 1; }, 0, 0);
+    EXPECT_EQ(LoadThumbnail(fresh.c_str()), nullptr);
+    EXPECT_EQ(GetLastError(), ERROR_CANCELLED);
+    EXPECT_NE(LoadThumbnail(fresh.c_str()), nullptr);
 }
 
 TEST_F(HostStoresDrawings, AndFailsWithoutLosingTheirPlace)
