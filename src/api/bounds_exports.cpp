@@ -73,7 +73,7 @@ int32_t GetSymbolUnion(HDRAWING drawing, HDC dc, RECT* box, uint32_t* dotsPerInc
         HostContext context(dc);
         if (!context) return false;
         RECT bounds = ApiUnionSymbolBounds(*page, ApiGetBackgroundPage(drawing), includeHidden);
-        CoordMapModelToDeviceRect(*context, bounds);
+        if (!GeoRectIsEmpty(bounds)) CoordMapModelToDeviceRect(*context, bounds);
         if (dotsPerInch) *dotsPerInch = uint32_t(context->GetDevice()->info.logPixelsX);
         *box = {0, 0, ApiWidth(bounds), ApiHeight(bounds)};
         return true;

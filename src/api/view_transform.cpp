@@ -83,7 +83,7 @@ AFFINEMATRIX ApiComputeViewMatrix(DRAWINGVIEW& view, const CRenderContext& conte
     const double scale = ChooseScale(view, bounds, target, room, viewFlags, percentage);
     XformScaleAbout(world, {0, 0}, scale, scale);
 
-    if (viewFlags & VIEW_CENTRE) {
+    if (viewFlags & VIEW_CENTRE && !GeoRectIsEmpty(bounds)) {
         RECT shown = bounds;
         XformTransformRect(world, shown);
         offset = OffsetToCentre(shown, room);

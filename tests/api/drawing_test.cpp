@@ -93,6 +93,26 @@ TEST_F(HostDraws, AtTheScaleItAsksFor)
     EXPECT_EQ(offset.y, -20);
 }
 
+// What comes later shows where it would have been.
+TEST_F(HostDraws, EmptyPagesWhereTheyAre)
+{
+    const POINT before{kInch / 2, kInch / 4};
+    const HSYMBOL red = CopySymbol(Find("red"));
+    SetCurrentPage(drawing, 2);
+    Draw(DRAWOPTION_OWN_STYLES, VIEW_ACTUAL_SIZE, 0, before);
+    DrawPage(drawing, dc, &target, nullptr, nullptr, DRAWOPTION_OWN_STYLES, VIEW_FIT | VIEW_CENTRE,
+             0);
+    POINT offset;
+    EXPECT_EQ(GetCurrentViewOffset(drawing, &offset), 1);
+    EXPECT_EQ(offset, (POINT{-before.x, -before.y}));
+    RECT box;
+    EXPECT_EQ(GetSymbolUnion(drawing, dc, &box, nullptr, 0), 1);
+    EXPECT_LE(std::max(box.right, box.bottom), 1);
+    EXPECT_EQ(AppendSymbol(drawing, 2, 1, red), 1);
+    DrawPage(drawing, dc, &target, nullptr, nullptr, DRAWOPTION_OWN_STYLES, VIEW_STORED_SCALE, 0);
+    EXPECT_EQ(GetPixel(dc, kPixelsPerInch, kPixelsPerInch), kRed);
+}
+
 // To the last digit: edges between two pixels would jump.
 TEST_F(HostDraws, InTheStoredViewWhatItDrewBefore)
 {
