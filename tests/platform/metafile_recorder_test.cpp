@@ -6,6 +6,9 @@
 #include <gtest/gtest.h>
 
 #include <climits>
+#include <csignal>
+#include <sys/resource.h>
+#include <unistd.h>
 #include <vector>
 
 namespace
@@ -348,6 +351,36 @@ TEST(MetafileRecorder, WritesFiles)
         EXPECT_EQ(CloseMetaFile(lost), nullptr);
     }
     EXPECT_EQ(HandleCount(), before);
+}
+
+TEST(MetafileRecorder, AFullDiskLeavesTheOldFileWhole)
+{
+    const TemporaryFolder folder;
+    const std::string path = folder.Path("drawing.wmf"), link = folder.Path("link.wmf");
+    const std::string newPath = folder.Path("new.wmf");
+    std::filesystem::create_symlink(path, link);
+    const auto writeTo = [](const std::string& target) {
+        const HDC dc = CreateMetaFileA(target.c_str());
+        Rectangle(dc, 1, 2, 3, 4);
+        return DeleteMetaFile(CloseMetaFile(dc)) != 0;
+    };
+    WriteWholeFile(path, "a picture that nobody has elsewhere");
+    std::filesystem::permissions(path, std::filesystem::perms(0640));
+
+    const auto writeOnFullDisk = [&] {
+        signal(SIGXFSZ, SIG_IGN);
+        const rlimit limit = {20, 20};
+        setrlimit(RLIMIT_FSIZE, &limit);
+        _exit(writeTo(path) || writeTo(newPath));
+    };
+    EXPECT_EXIT(writeOnFullDisk(), testing::ExitedWithCode(0), "");
+    EXPECT_EQ(ReadWholeFile(path), "a picture that nobody has elsewhere");
+
+    EXPECT_TRUE(writeTo(link));
+    EXPECT_EQ(ReadWholeFile(path).size(), 18u + 14 + 6);
+    EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0640));
+    EXPECT_TRUE(std::filesystem::is_symlink(link));
+    EXPECT_EQ(folder.CountFiles(), 2u);
 }
 
 } // namespace

@@ -2,13 +2,10 @@
 // are written to; the file itself changes only when a commit replaces it as a whole.
 #include "platform/documents/compound_file.h"
 #include "platform/system/descriptor.h"
+#include "platform/system/temporary_file.h"
 
 #include <algorithm>
-#include <climits>
-#include <cstdlib>
 #include <cstring>
-#include <sys/stat.h>
-#include <unistd.h>
 
 namespace
 {
@@ -18,30 +15,6 @@ constexpr uint32_t kCopySize = 1u << 18;
 constexpr uint32_t kPathSize = 260;
 constexpr uint32_t kCommitToDisk = 1;
 constexpr const char* kTemporaryPrefix = "qvx";
-
-// An empty file beside another one, whose name begins like that one's. It goes with this object
-// unless the name is taken.
-class TemporaryFile
-{
-public:
-    explicit TemporaryFile(const std::string& other)
-    {
-        constexpr size_t kMostOfName = 32, kAdded = 10, kLongest = kPathSize - 1 - kAdded;
-        const size_t start = other.rfind('/') + 1, room = kLongest - std::min(start, kLongest);
-        const std::string folder = other.substr(0, start),
-                          prefix = other.substr(start, std::min(kMostOfName, room));
-        char name[kPathSize];
-        if (GetTempFileNameA(folder.c_str(), prefix.c_str(), 0, name)) path = name;
-    }
-    TemporaryFile(const TemporaryFile&) = delete;
-    TemporaryFile& operator=(const TemporaryFile&) = delete;
-    ~TemporaryFile()
-    {
-        if (!path.empty()) unlink(path.c_str()); // needs no memory
-    }
-
-    std::string path; // empty when there is none
-};
 
 // Bytes that were written: in memory, or in a temporary file that has no name any more. That lies
 // beside the storage's own, where a commit needs room too.
@@ -112,8 +85,8 @@ int32_t WrittenBytes::MoveToFile()
     if (storage.empty() && !GetTempPathA(sizeof folder, folder)) return StorageResultOfLastError();
     const TemporaryFile temporary(storage.empty() ? std::string(folder) + kTemporaryPrefix
                                                   : storage);
-    if (temporary.path.empty()) return StorageResultOfLastError();
-    HANDLE handle = CreateFileA(temporary.path.c_str(), GENERIC_READ | GENERIC_WRITE, 0, nullptr,
+    if (temporary.Path().empty()) return StorageResultOfLastError();
+    HANDLE handle = CreateFileA(temporary.Path().c_str(), GENERIC_READ | GENERIC_WRITE, 0, nullptr,
                                 OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, nullptr);
     if (handle == INVALID_HANDLE_VALUE) return StorageResultOfLastError();
     auto newFile = std::make_unique<BufferedFile>(handle);
@@ -394,19 +367,16 @@ int32_t CompoundStorage::Commit(uint32_t flags)
     if (!(mode & STGM_READWRITE)) return STG_DENIED;
 
     TemporaryFile beside(path);
-    if (beside.path.empty()) return StorageResultOfLastError();
-    int32_t result = WriteTree(beside.path.c_str(), root, flags & kCommitToDisk);
+    if (beside.Path().empty()) return StorageResultOfLastError();
+    int32_t result = WriteTree(beside.Path().c_str(), root, flags & kCommitToDisk);
     if (result != STG_OK) return result;
-    auto newFile = OpenFile(beside.path.c_str(), mode, OPEN_EXISTING);
+    auto newFile = OpenFile(beside.Path().c_str(), mode, OPEN_EXISTING);
     if (!newFile) return StorageResultOfLastError();
     StorageMember written;
     result = ReadCompoundFile(newFile, written);
     if (result != STG_OK) return result;
 
-    struct stat old;
-    if (stat(path.c_str(), &old) == 0) chmod(beside.path.c_str(), old.st_mode & 07777);
-    if (!MoveFileA(beside.path.c_str(), path.c_str())) return StorageResultOfLastError();
-    beside.path.clear();
+    if (!beside.PutInPlaceOf(path)) return StorageResultOfLastError();
     TakeBytes(root, written);
     committed = std::move(written);
     file = std::move(newFile);
@@ -434,14 +404,6 @@ int32_t CompoundStorage::CopyTo(IStorage* target)
     other->root.classId = copy.classId;
     other->root.stateBits = copy.stateBits;
     return STG_OK;
-}
-
-// The file behind all links, so that a commit replaces the file and not a link to it.
-std::string RealPath(const char* path)
-{
-    const std::string native = NativePath(path);
-    char real[PATH_MAX];
-    return realpath(native.c_str(), real) ? real : native;
 }
 
 } // namespace

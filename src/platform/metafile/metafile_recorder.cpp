@@ -3,6 +3,8 @@
 
 #include "platform/device/device_context.h"
 #include "platform/pixels/dib_format.h"
+#include "platform/system/descriptor.h"
+#include "platform/system/temporary_file.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -72,6 +74,20 @@ void PutFont(uint16_t* out, const LOGFONTA& font, size_t faceBytes)
     const auto* record = reinterpret_cast<const uint8_t*>(&font);
     const size_t first = offsetof(LOGFONTA, lfItalic), face = offsetof(LOGFONTA, lfFaceName);
     PutBytes(out, std::span(record + first, face - first + faceBytes));
+}
+
+HANDLE OpenToWrite(const std::string& path, uint32_t disposition)
+{
+    return CreateFileA(path.c_str(), GENERIC_WRITE, 0, nullptr, disposition, FILE_ATTRIBUTE_NORMAL,
+                       nullptr);
+}
+
+bool WriteAndClose(HANDLE file, const Metafile::Bytes& bytes, bool toDisk)
+{
+    const bool isWritten =
+        WriteFile(file, bytes.data(), uint32_t(bytes.size()), nullptr, nullptr) &&
+        (!toDisk || FlushFileBuffers(file));
+    return CloseHandle(file) && isWritten;
 }
 
 } // namespace
@@ -282,17 +298,28 @@ std::unique_ptr<Metafile> MetafileRecorder::Finish()
     return std::make_unique<Metafile>(std::move(bytes));
 }
 
+// A whole new file takes the place of an old one, which a full disk then can't cost. Where none can,
+// as in a folder that takes no new files, the old one is written over.
 bool MetafileRecorder::WriteFile() const
 {
-    const HANDLE file = CreateFileA(path->c_str(), GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS,
-                                    FILE_ATTRIBUTE_NORMAL, nullptr);
+    const HANDLE old = OpenToWrite(*path, OPEN_EXISTING);
+    const bool isNew = old == INVALID_HANDLE_VALUE, hasBytes = GetFileSize(old) > 0;
+    CloseHandle(old);
+    if (hasBytes) {
+        const std::string target = RealPath(path->c_str());
+        TemporaryFile beside(target);
+        if (!beside.Path().empty()) {
+            const HANDLE file = OpenToWrite(beside.Path(), OPEN_EXISTING);
+            if (!WriteAndClose(file, bytes, true)) return false;
+            if (beside.PutInPlaceOf(target)) return true;
+        } else if (GetLastError() == ERROR_DISK_FULL) {
+            return false;
+        }
+    }
+    const HANDLE file = OpenToWrite(*path, CREATE_ALWAYS);
     if (file == INVALID_HANDLE_VALUE) return false;
-    uint32_t done = 0;
-    const bool isWritten =
-        ::WriteFile(file, bytes.data(), uint32_t(bytes.size()), &done, nullptr) &&
-        done == bytes.size();
-    if (CloseHandle(file) && isWritten) return true;
-    DeleteFileA(path->c_str());
+    if (WriteAndClose(file, bytes, false)) return true;
+    if (isNew) DeleteFileA(path->c_str());
     return false;
 }
 

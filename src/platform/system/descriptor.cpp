@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <climits>
+#include <cstdlib>
 #include <fcntl.h>
 #include <filesystem>
 #include <linux/fs.h>
@@ -108,6 +110,13 @@ std::string AbsolutePath(const char* path)
     std::error_code error;
     const std::filesystem::path absolute = std::filesystem::absolute(native, error);
     return error ? native : absolute.string();
+}
+
+std::string RealPath(const char* path)
+{
+    const std::string native = NativePath(path);
+    char real[PATH_MAX];
+    return realpath(native.c_str(), real) ? real : native;
 }
 
 bool FailWithErrno()

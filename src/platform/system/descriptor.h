@@ -11,6 +11,8 @@
 std::string NativePath(const char* path);
 // Begins at the root, so that it leads to the same file when the process has changed its folder.
 std::string AbsolutePath(const char* path);
+// The file behind all links, so that a new file replaces it and not a link to it.
+std::string RealPath(const char* path);
 
 // Turns errno into the thread's last error; with a path, telling a missing folder from a missing
 // file. Answers false, so that a failing call can return at once.
