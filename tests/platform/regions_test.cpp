@@ -5,6 +5,16 @@
 
 #include <climits>
 
+#ifndef __SANITIZE_ADDRESS__ // which has an allocator of its own
+static bool isMemoryLeft = true;
+
+extern "C" void* __libc_malloc(size_t size);
+extern "C" void* malloc(size_t size)
+{
+    return isMemoryLeft ? __libc_malloc(size) : nullptr;
+}
+#endif
+
 namespace
 {
 
@@ -100,5 +110,32 @@ TEST(Regions, ClipWhatIsDrawn)
     DeleteObject(column);
     DeleteObject(empty);
 }
+
+#ifndef __SANITIZE_ADDRESS__
+TEST(Regions, KeepTheOldClipWhereMemoryEnds)
+{
+    const Canvas canvas(4, 1);
+    const HRGN clip = CreateRectRgn(1, 0, 3, 1), edges = CreateRectRgn(0, 0, 4, 1);
+    CombineRgn(edges, edges, clip, RGN_DIFF);
+    const auto withoutMemory = [](const auto& call) {
+        isMemoryLeft = false;
+        const int answer = call();
+        isMemoryLeft = true;
+        return answer;
+    };
+    SelectClipRgn(canvas.dc, clip);
+    EXPECT_EQ(withoutMemory([&] { return SelectClipRgn(canvas.dc, edges); }), RGN_ERROR);
+    EXPECT_EQ(withoutMemory([&] { return CombineRgn(clip, edges, clip, RGN_COPY); }), RGN_ERROR);
+    EXPECT_EQ(PictureOf(clip, 4, 1), ".##.\n");
+    PatBlt(canvas.dc, 0, 0, 4, 1, BLACKNESS);
+    SelectClipRgn(canvas.dc, edges);
+    EXPECT_EQ(withoutMemory([&] { return PatBlt(canvas.dc, 0, 0, 4, 1, BLACKNESS); }), 0);
+    EXPECT_EQ(withoutMemory([&] { return SaveDC(canvas.dc); }), 0);
+    SelectClipRgn(canvas.dc, nullptr);
+    EXPECT_EQ(canvas.Picture(), ".##.\n");
+    DeleteObject(clip);
+    DeleteObject(edges);
+}
+#endif
 
 } // namespace

@@ -122,9 +122,9 @@ const PixelRegion& DeviceContext::VisibleRegion()
     const Surface* pixels = Pixels();
     const int width = pixels ? pixels->width : driver->Capability(HORZRES);
     const int height = pixels ? pixels->height : driver->Capability(VERTRES);
-    visible.emplace(RECT{0, 0, width, height});
-    if (state.clip) visible->Intersect(*state.clip);
-    return *visible;
+    PixelRegion surface(RECT{0, 0, width, height});
+    if (state.clip) surface.Intersect(*state.clip);
+    return visible.emplace(std::move(surface));
 }
 
 void DeviceContext::CutClip(const RECT& box, bool isExcluded)

@@ -1,10 +1,13 @@
-// A set of pixels as boxes, sorted by row and then by column; right and bottom lie outside.
+// A set of pixels as boxes, sorted by row and then by column; right and bottom lie outside. Where
+// memory is short, copies and cuts throw and leave the region as it was.
 #pragma once
 
 #include "platform/platform.h"
 
+#include <new>
 #include <pixman.h>
 #include <span>
+#include <utility>
 
 class PixelRegion
 {
@@ -21,23 +24,18 @@ public:
     }
     PixelRegion(const PixelRegion& other) : PixelRegion()
     {
-        pixman_region32_copy(&region, &other.region);
+        if (!pixman_region32_copy(&region, &other.region)) throw std::bad_alloc();
     }
-    PixelRegion& operator=(const PixelRegion& other)
+    PixelRegion(PixelRegion&& other) noexcept : PixelRegion() { std::swap(region, other.region); }
+    PixelRegion& operator=(PixelRegion other) noexcept
     {
-        pixman_region32_copy(&region, &other.region);
+        std::swap(region, other.region);
         return *this;
     }
     ~PixelRegion() { pixman_region32_fini(&region); }
 
-    void Intersect(const PixelRegion& other)
-    {
-        pixman_region32_intersect(&region, &region, &other.region);
-    }
-    void Subtract(const PixelRegion& other)
-    {
-        pixman_region32_subtract(&region, &region, &other.region);
-    }
+    void Intersect(const PixelRegion& other) { Combine(pixman_region32_intersect, other); }
+    void Subtract(const PixelRegion& other) { Combine(pixman_region32_subtract, other); }
 
     std::span<const pixman_box32_t> Boxes() const
     {
@@ -50,4 +48,12 @@ public:
     bool IsEmpty() const { return Boxes().empty(); }
 
     pixman_region32_t region;
+
+private:
+    template <class Operation> void Combine(Operation operation, const PixelRegion& other)
+    {
+        PixelRegion result;
+        if (!operation(&result.region, &region, &other.region)) throw std::bad_alloc();
+        std::swap(region, result.region);
+    }
 };

@@ -75,7 +75,8 @@ int CombineRgn(HRGN out, HRGN a, HRGN b, int how)
 {
     Region *target = FindRegion(out), *first = FindRegion(a), *second = FindRegion(b);
     if (!target || !first || (!second && how != RGN_COPY)) return RGN_ERROR;
-    pixman_region32_t* const result = &target->pixels.region;
+    PixelRegion combined; // the target may be one of the others, and stays where memory ends
+    pixman_region32_t* const result = &combined.region;
     int isDone = 0;
     switch (how) {
     case RGN_AND:
@@ -91,7 +92,9 @@ int CombineRgn(HRGN out, HRGN a, HRGN b, int how)
         isDone = pixman_region32_copy(result, &first->pixels.region);
         break;
     }
-    return isDone ? KindOf(target->pixels) : RGN_ERROR;
+    if (!isDone) return RGN_ERROR;
+    target->pixels = std::move(combined);
+    return KindOf(target->pixels);
 }
 
 int GetRgnBox(HRGN region, RECT* box)
@@ -103,7 +106,7 @@ int GetRgnBox(HRGN region, RECT* box)
 }
 
 int GetClipBox(HDC dc, RECT* box)
-{
+try {
     DeviceContext* context = FindContext(dc);
     if (!context || !box) return RGN_ERROR;
     const PixelRegion& visible = context->VisibleRegion();
@@ -114,10 +117,12 @@ int GetClipBox(HDC dc, RECT* box)
     const POINT end = mapping.ToLogical({box->right, box->bottom});
     *box = {start.x, start.y, end.x, end.y};
     return KindOf(visible);
+} catch (const std::bad_alloc&) {
+    return RGN_ERROR;
 }
 
 int SelectClipRgn(HDC dc, HRGN region)
-{
+try {
     DeviceContext* context = FindContext(dc);
     const Region* clip = FindRegion(region);
     if (!context || context->Recorder() || (region && !clip)) return RGN_ERROR;
@@ -128,6 +133,8 @@ int SelectClipRgn(HDC dc, HRGN region)
     }
     context->ClipChanged();
     return clip ? KindOf(clip->pixels) : SIMPLEREGION;
+} catch (const std::bad_alloc&) {
+    return RGN_ERROR;
 }
 
 int FillRgn(HDC dc, HRGN region, HBRUSH brush)

@@ -55,13 +55,13 @@ public:
             if (now[i]->handle != selected[i]) SelectObject(dc, selected[i]);
         }
         if (state.palette->handle != palette) SelectPalette(dc, palette, 0);
-        context->state.clip = clip;
+        context->state.clip = std::move(clip);
         context->ClipChanged();
     }
 
 private:
     const HDC dc;
-    const std::optional<PixelRegion> clip;
+    std::optional<PixelRegion> clip;
     const HPALETTE palette;
     const std::array<HGDIOBJ, 3> selected;
     const size_t savedStates;

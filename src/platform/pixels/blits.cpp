@@ -143,17 +143,19 @@ try {
 }
 
 COLORREF GetPixel(HDC dc, int x, int y)
-{
+try {
     DeviceContext* context = FindContext(dc);
     const Surface* pixels = context ? context->Pixels() : nullptr;
     if (!pixels) return CLR_INVALID;
     const POINT point = context->state.mapping.ToDevice(POINT{x, y});
     if (!IsVisible(*context, point)) return CLR_INVALID;
     return pixels->ColorOf(pixels->GetPixel(point.x, point.y));
+} catch (const std::bad_alloc&) {
+    return CLR_INVALID;
 }
 
 COLORREF SetPixel(HDC dc, int x, int y, COLORREF color)
-{
+try {
     DeviceContext* context = FindContext(dc);
     if (!context) return CLR_INVALID;
     if (MetafileRecorder* recorder = context->Recorder()) {
@@ -167,6 +169,8 @@ COLORREF SetPixel(HDC dc, int x, int y, COLORREF color)
     const uint32_t pixel = pixels->PixelOf(ResolveColor(*context, color));
     pixels->SetPixel(point.x, point.y, pixel);
     return pixels->ColorOf(pixel);
+} catch (const std::bad_alloc&) {
+    return CLR_INVALID;
 }
 
 COLORREF GetNearestColor(HDC dc, COLORREF color)
