@@ -337,6 +337,42 @@ TEST(Shapes, FillWhatPolygonsEnclose)
     }
 }
 
+// The rule again: nearer than half the width. All lengths are in half pixels.
+bool IsInWideLine(POINT from, POINT to, int width, int64_t x, int64_t y)
+{
+    using Wide = __int128;
+    const int even = width % 2 == 0 ? 1 : 0;
+    const int64_t u = 2 * (x - from.x) + even, v = 2 * (y - from.y) + even;
+    const int64_t dx = 2 * (int64_t{to.x} - from.x), dy = 2 * (int64_t{to.y} - from.y);
+    const auto square = [](int64_t a, int64_t b) { return Wide{a} * a + Wide{b} * b; };
+    const Wide along = Wide{u} * dx + Wide{v} * dy, across = Wide{u} * dy - Wide{v} * dx;
+    const Wide length = square(dx, dy), nearest = Wide{width} * width;
+    if (along <= 0) return square(u, v) < nearest;
+    if (along >= length) return square(u - dx, v - dy) < nearest;
+    return across * across < nearest * length;
+}
+
+TEST(Shapes, PaintWideLinesFromNearAndFar)
+{
+    std::mt19937 random(7);
+    for (int round = 0; round < 600; ++round) {
+        const int reach = round % 3 == 0 ? 1 << 28 : round % 3 == 1 ? 3000 : 40;
+        std::uniform_int_distribution<int> number(-reach, reach + 30);
+        const POINT line[] = {{number(random), number(random)}, {number(random), number(random)}};
+        const int width = 2 + round * round % (round % 2 == 0 ? 9 : 3000);
+        const Canvas canvas(30, 20);
+        const SelectedPen pen(canvas.dc, PS_SOLID, width);
+        Polyline(canvas.dc, line, 2);
+        std::string expected;
+        for (int y = 0; y < canvas.height; ++y) {
+            for (int x = 0; x < canvas.width; ++x)
+                expected += IsInWideLine(line[0], line[1], width, x, y) ? 'r' : '.';
+            expected += '\n';
+        }
+        ASSERT_EQ(canvas.Picture(), expected) << "round " << round;
+    }
+}
+
 TEST(Shapes, TakeAnyCoordinates)
 {
     constexpr POINT kEnds[] = {{INT_MIN, INT_MIN}, {INT_MAX, INT_MAX}, {INT_MIN, INT_MAX}};

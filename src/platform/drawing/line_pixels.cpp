@@ -102,6 +102,24 @@ WideLine::WideLine(POINT from, POINT to, int width)
         ++reach;
 }
 
+// The rows in which the line can show. Large curves have very many lines, and most of them pass far
+// beside what is visible.
+PixelRange WideLine::FindRows(const pixman_box32_t& visible) const
+{
+    const int grown = width / 2 + 1;
+    const auto [left, right] = std::minmax(from.x, to.x);
+    const auto [top, bottom] = std::minmax(from.y, to.y);
+    if (left - grown >= visible.x2 || right + grown < visible.x1) return {0, 0};
+    const int even = width % 2 == 0 ? 1 : 0;
+    const auto rise = [&](int x) { return (2 * (int64_t{x} - from.x) + even) * dy; };
+    const auto [least, most] = std::minmax({rise(visible.x1), rise(visible.x2)});
+    Stretch rows{2 * (int64_t{std::max(top - grown, visible.y1)} - from.y) + even,
+                 2 * (int64_t{std::min(bottom + grown, visible.y2 - 1)} - from.y) + even};
+    rows.Limit(dx, most + reach, 0);
+    rows.Limit(-dx, reach - least, 0);
+    return {from.y + DivideUp(rows.first - even, 2), from.y + DivideDown(rows.last - even, 2) + 1};
+}
+
 // The pixels of a row that lie in one of the round ends or in the box between them. The figure is
 // convex, so they stand side by side.
 bool WideLine::FindRow(int y, int64_t& left, int64_t& right) const

@@ -107,9 +107,8 @@ public:
 
     template <class Paint> void ForEachSpan(const pixman_box32_t& visible, Paint&& paint) const
     {
-        const int reach = width / 2 + 1;
-        const int end = std::min(std::max(from.y, to.y) + reach + 1, visible.y2);
-        for (int y = std::max(std::min(from.y, to.y) - reach, visible.y1); y < end; ++y) {
+        const PixelRange rows = FindRows(visible);
+        for (int y = int(rows.first); y < rows.end; ++y) {
             int64_t left, right;
             if (!FindRow(y, left, right)) continue;
             left = std::max<int64_t>(left, visible.x1);
@@ -119,6 +118,7 @@ public:
     }
 
 private:
+    PixelRange FindRows(const pixman_box32_t& visible) const;
     bool FindRow(int y, int64_t& left, int64_t& right) const;
 
     POINT from, to;
