@@ -30,7 +30,6 @@ constinit DEVICEINFO GreScreenInfo;
 HPALETTE GreEnginePalette;
 HDC GreMeasureDC;
 CDCState* GreMeasureState;
-const FONTLIST* GreFontList;
 CGlyphCache* GreGlyphCache;
 
 namespace
@@ -89,9 +88,7 @@ public:
         DescribeStockFonts();
         FontSetDefaultFace(GreSettings.defaultFont);
         GreGlyphCache = &glyphs;
-        GreFontList = &fonts;
         const HDC screen = GetDC(nullptr);
-        fonts = GreEnumScreenFonts(screen);
         GreScreenInfo = GreGetDeviceInfo(screen, DEVKIND_DISPLAY);
         if (GreSettings.enableSweepingPalette && GreScreenInfo.caps & DEVCAPS_PALETTE) {
             const int32_t free = GreScreenInfo.sizePalette - GreScreenInfo.numReserved;
@@ -101,6 +98,7 @@ public:
         ReleaseDC(nullptr, screen);
         measureState = std::make_unique<CDCState>(GreMeasureDC);
         GreMeasureState = measureState.get();
+        GetFonts();
     }
     CEngine(const CEngine&) = delete;
     CEngine& operator=(const CEngine&) = delete;
@@ -109,6 +107,12 @@ public:
         measureState.reset();
         DeleteDC(GreMeasureDC);
         if (GreEnginePalette) DeleteObject(std::exchange(GreEnginePalette, nullptr));
+    }
+
+    const FONTLIST& GetFonts()
+    {
+        if (fonts.entries.empty()) fonts = GreEnumScreenFonts(GreMeasureDC);
+        return fonts;
     }
 
 private:
@@ -123,6 +127,11 @@ int starts = 0;
 CEngine* engine; // belongs to the starts: static objects may hold one until the very end
 
 } // namespace
+
+const FONTLIST& GreGetFontList()
+{
+    return engine->GetFonts();
+}
 
 void GreEngineInit()
 {

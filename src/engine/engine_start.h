@@ -51,8 +51,9 @@ extern CFillStyle* GreLightGreyFill;
 extern CFillStyle* GreWhiteFill;
 
 extern DEVICEINFO GreScreenInfo;
-extern HPALETTE GreEnginePalette;   // null unless the screen has a palette
-extern HDC GreMeasureDC;            // measures text
-extern CDCState* GreMeasureState;   // of GreMeasureDC
-extern const FONTLIST* GreFontList; // of the screen
+extern HPALETTE GreEnginePalette; // null unless the screen has a palette
+extern HDC GreMeasureDC;          // measures text
+extern CDCState* GreMeasureState; // of GreMeasureDC
 extern CGlyphCache* GreGlyphCache;
+
+const FONTLIST& GreGetFontList(); // of the screen; read again as long as it is empty

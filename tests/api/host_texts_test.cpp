@@ -7,6 +7,8 @@
 
 #include <cstdlib>
 #include <string>
+#include <sys/resource.h>
+#include <unistd.h>
 
 namespace
 {
@@ -170,5 +172,29 @@ TEST(HostTexts, MayBeOpenWhenTheHostEnds)
     };
     EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
 }
+
+#ifndef __SANITIZE_ADDRESS__ // whose checks open files
+// In a process of its own: fonts that were used once stay open.
+TEST(HostTexts, ComeBackAfterAMomentWithoutFilesToSpare)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto draw = [] {
+        const HDRAWING drawing = LoadDrawing(QVX_SAMPLES "/plan.qvx");
+        const HDC dc = CreateDCA("display", nullptr, nullptr, nullptr);
+        const RECT target{0, 0, 800, 600};
+        rlimit usual;
+        getrlimit(RLIMIT_NOFILE, &usual);
+        const auto drawWith = [&](rlim_t files) {
+            const rlimit limit{files, usual.rlim_max};
+            setrlimit(RLIMIT_NOFILE, &limit);
+            return DrawPage(drawing, dc, &target, nullptr, nullptr, DRAWOPTION_OWN_STYLES, VIEW_FIT,
+                            0);
+        };
+        const int32_t without = drawWith(0), with = drawWith(usual.rlim_cur);
+        _exit(without == 0 && with == 1 ? 0 : 1);
+    };
+    EXPECT_EXIT(draw(), testing::ExitedWithCode(0), "");
+}
+#endif
 
 } // namespace

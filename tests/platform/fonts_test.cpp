@@ -5,7 +5,9 @@
 
 #include <algorithm>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <tuple>
+#include <unistd.h>
 #include <vector>
 
 namespace
@@ -227,3 +229,41 @@ TEST(Fonts, MappedContextsMeasureInTheirOwnUnits)
     EXPECT_EQ(metrics.tmHeight, 50);
     EXPECT_EQ(metrics.tmAscent, 40);
 }
+
+#ifndef __SANITIZE_ADDRESS__ // whose checks open files
+// A process of its own, since fonts are read once.
+TEST(Fonts, AreLookedForAgainWhereTheSystemHadNoFileToSpare)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto check = [] {
+        const Canvas canvas(5, 5);
+        SetBkMode(canvas.dc, TRANSPARENT);
+        const auto draws = [&canvas](const char* face) {
+            const SelectedFont font(canvas.dc, FontRecord(face, -4));
+            TEXTMETRICA metrics;
+            const int isDrawn = ExtTextOutA(canvas.dc, 0, 0, 0, nullptr, "A", 1, nullptr);
+            EXPECT_EQ(GetTextMetricsA(canvas.dc, &metrics), isDrawn);
+            return isDrawn && canvas.Picture().find('#') != std::string::npos;
+        };
+        rlimit usual;
+        getrlimit(RLIMIT_NOFILE, &usual);
+        const rlimit none{0, usual.rlim_max};
+        setrlimit(RLIMIT_NOFILE, &none);
+        EXPECT_FALSE(draws(kBoxFont)) << "no fonts are known";
+        setrlimit(RLIMIT_NOFILE, &usual);
+        for (int tries = 0; tries < 200 && !draws(kBoxFont); ++tries)
+            usleep(10'000);
+        EXPECT_TRUE(draws(kBoxFont));
+
+        PatBlt(canvas.dc, 0, 0, 5, 5, WHITENESS);
+        setrlimit(RLIMIT_NOFILE, &none);
+        EXPECT_FALSE(draws(kSymbolFont)) << "its file can't be opened";
+        EXPECT_EQ(Families().Read(nullptr), 0) << "nor those of others";
+        setrlimit(RLIMIT_NOFILE, &usual);
+        EXPECT_TRUE(draws(kSymbolFont));
+        EXPECT_NE(Families().Read(nullptr), 0);
+        _exit(testing::Test::HasFailure());
+    };
+    EXPECT_EXIT(check(), testing::ExitedWithCode(0), "");
+}
+#endif

@@ -44,11 +44,12 @@ bool FontEnumFamilies(HDC dc, const char* face, FontVisitor visit)
 FONTLIST GreEnumScreenFonts(HDC screen)
 {
     FONTLIST list;
-    FontEnumFamilies(screen, nullptr, [&list](const FONTLISTENTRY& entry) {
+    const bool isWhole = FontEnumFamilies(screen, nullptr, [&list](const FONTLISTENTRY& entry) {
         const bool isListedItself = entry.font.flags & FONT_VERTICAL; // without its "@"
         if (!isListedItself) list.entries.push_back(entry);
         return true;
     });
+    if (!isWhole) return {};
     std::ranges::stable_sort(list.entries, {},
                              [](const FONTLISTENTRY& entry) { return entry.font.technology; });
     return list;

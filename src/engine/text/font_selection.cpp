@@ -92,7 +92,7 @@ FONTKIND ClassifyFont(CRenderContext& context)
 FONTKIND FindFont(CRenderContext& context, bool outlines)
 {
     FONTREC& font = context.realisedFont;
-    const FONTTECH technology = FontListFind(*GreFontList, font.face);
+    const FONTTECH technology = FontListFind(GreGetFontList(), font.face);
     if (technology == FONTTECH_TRUETYPE) return {FONT_TRUETYPE, DEVCAPS_DRAWS_TRUETYPE};
     if (!outlines) {
         const bool isVector = technology == FONTTECH_VECTOR;
@@ -190,7 +190,7 @@ bool GreEnumFonts(const CRenderContext& context, const char* face, FontVisitor v
     const FONTTECH last = isDisplay                                   ? FONTTECH_RASTER
                           : HasCaps(context, DEVCAPS_DRAWS_GDI_FONTS) ? FONTTECH_VECTOR
                                                                       : FONTTECH_MANAGED;
-    for (const FONTLISTENTRY& entry : GreFontList->entries)
+    for (const FONTLISTENTRY& entry : GreGetFontList().entries)
         if (entry.font.technology <= last && !visit(entry)) return false;
     return isDisplay || !HasCaps(context, DEVCAPS_OWN_FONTS) || device->EnumFonts(nullptr, visit);
 }

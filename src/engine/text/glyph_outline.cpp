@@ -11,6 +11,7 @@
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/text/glyph_cache.h"
+#include "engine/text/text_measure.h"
 #include "geometry/curves/bezier_flattening.h"
 #include "geometry/points/polygon_list.h"
 #include "geometry/points/rounding.h"
@@ -144,7 +145,7 @@ bool ReadGlyph(GLYPHCACHEENTRY& glyph)
     GreMeasureState->SelectFont(glyph.font);
     glyph.advance = MeasureLetter(glyph.character, glyph.font.lfCharSet);
     TEXTMETRICA metrics{};
-    GetTextMetricsA(GreMeasureDC, &metrics);
+    FontCheckMeasured(GetTextMetricsA(GreMeasureDC, &metrics) != 0);
     glyph.averageWidth = metrics.tmAveCharWidth;
     return !(metrics.tmPitchAndFamily & TMPF_TRUETYPE) ||
            ReadOutline(glyph.character, metrics.tmAscent, glyph);

@@ -12,6 +12,7 @@
 #include "geometry/transforms/affine_matrix.h"
 
 #include <algorithm>
+#include <new>
 
 namespace
 {
@@ -109,6 +110,11 @@ GRETEXTMETRIC GreConvertMetrics(const TEXTMETRICA& source)
     return metrics;
 }
 
+void FontCheckMeasured(bool known)
+{
+    if (!known && !GreGetFontList().entries.empty()) throw std::bad_alloc();
+}
+
 void GreSelectFont(CDCState& state, const FONTREC& font)
 {
     state.SelectFont(FontRecToLogFont(font));
@@ -120,6 +126,7 @@ SIZE GreGetTextExtent(CDCState& state, const FONTREC& font, std::span<const char
     SIZE extent;
     const bool known =
         GetTextExtentPointA(state.GetDC(), text.data(), int(text.size()), &extent) != 0;
+    FontCheckMeasured(known);
     return known ? extent : SIZE{1, 1};
 }
 
@@ -128,6 +135,7 @@ bool GreGetTextMetrics(CDCState& state, const FONTREC& font, GRETEXTMETRIC& metr
     GreSelectFont(state, font);
     TEXTMETRICA source{};
     const bool known = GetTextMetricsA(state.GetDC(), &source) != 0;
+    FontCheckMeasured(known);
     if (!known) {
         source = {};
         source.tmHeight = 2;

@@ -25,6 +25,10 @@ LINEARMATRIX GreGetTextMapping(const COORDMAP& map, ANGLE10 angle);
 
 GRETEXTMETRIC GreConvertMetrics(const TEXTMETRICA& source);
 
+// Where there are fonts, one can't be measured only when the system has no memory or no file to
+// spare. Then whoever needs it gives up, as at the end of memory, and nobody keeps a wrong measure.
+void FontCheckMeasured(bool known);
+
 // On a context whose state is known; the font is selected there first.
 void GreSelectFont(CDCState& state, const FONTREC& font);
 SIZE GreGetTextExtent(CDCState& state, const FONTREC& font, std::span<const char> text);

@@ -6,11 +6,15 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
+#include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <fontconfig/fontconfig.h>
 #include <map>
+#include <new>
 #include <span>
 
 namespace
@@ -129,6 +133,13 @@ std::vector<FontFamily> ReadFamilies()
     return families;
 }
 
+// The system may have no descriptor or memory to spare for a moment: then the call fails, and the
+// next one tries again.
+void ThrowIfExhausted(int error)
+{
+    if (error == EMFILE || error == ENFILE || error == ENOMEM) throw std::bad_alloc();
+}
+
 // The first bytes of a table, or of the list of tables; reading past the end gives 0.
 class FontTable
 {
@@ -172,7 +183,10 @@ uint8_t LetterFamily(const FontTable& os2)
 bool ReadTables(const FontFace& face, FaceMeasures& measures)
 {
     const FileOwner file(std::fopen(face.path.c_str(), "rb"));
-    if (!file) return false;
+    if (!file) {
+        ThrowIfExhausted(errno);
+        return false;
+    }
     std::setvbuf(file.get(), nullptr, _IONBF, 0); // a few small pieces are wanted, no more
     uint32_t start = 0;
     if (FontTable(file.get(), 0, 4).Long(0) == Tag("ttcf")) {
@@ -246,12 +260,14 @@ const FaceMeasures& FontFace::Measures()
 FT_Face FontFace::Open()
 {
     if (open) return *open;
-    static const FT_Library library = [] {
-        FT_Library made = nullptr;
-        return FT_Init_FreeType(&made) == 0 ? made : nullptr;
-    }();
+    static FT_Library library = nullptr;
+    if (!library && FT_Init_FreeType(&library) != 0) throw std::bad_alloc();
     FT_Face face = nullptr;
-    if (!library || FT_New_Face(library, path.c_str(), index, &face) != 0) face = nullptr;
+    errno = 0;
+    if (const FT_Error error = FT_New_Face(library, path.c_str(), index, &face); error != 0) {
+        ThrowIfExhausted(error == FT_Err_Out_Of_Memory ? ENOMEM : errno);
+        face = nullptr;
+    }
     if (face && isSymbol) FT_Select_Charmap(face, FT_ENCODING_MS_SYMBOL);
     open = face;
     return face;
@@ -276,8 +292,22 @@ FontFace& FontFamily::Face(int weight, bool italic) const
 // Never destroyed: fonts behind handles may outlive this file's end.
 const std::vector<FontFamily>& FontFamilies()
 {
-    static const auto* const families = new std::vector<FontFamily>(ReadFamilies());
-    return *families;
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::seconds kPause(1);
+    static const auto& none = *new std::vector<FontFamily>;
+    static std::atomic<const std::vector<FontFamily>*> known = &none;
+    static std::mutex lock;
+    static std::optional<Clock::time_point> lastRead;
+    if (const auto* const families = known.load(); !families->empty()) return *families;
+
+    const std::lock_guard guard(lock);
+    const Clock::time_point now = Clock::now();
+    if (known.load()->empty() && (!lastRead || now - *lastRead >= kPause)) {
+        lastRead = now;
+        auto read = std::make_unique<std::vector<FontFamily>>(ReadFamilies());
+        if (!read->empty()) known = read.release();
+    }
+    return *known;
 }
 
 const FontFamily* FindFontFamily(const char* name)

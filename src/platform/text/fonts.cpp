@@ -224,16 +224,13 @@ ListedFamily Describe(const FontFamily& family)
     return listed;
 }
 
-const std::vector<ListedFamily>& ListedFamilies()
+std::vector<ListedFamily> ListFamilies()
 {
-    static const auto* const list = [] {
-        auto made = std::make_unique<std::vector<ListedFamily>>();
-        const std::vector<FontFamily>& families = FontFamilies();
-        std::lock_guard guard(FontLock());
-        std::transform(families.begin(), families.end(), std::back_inserter(*made), Describe);
-        return made.release();
-    }();
-    return *list;
+    const std::vector<FontFamily>& families = FontFamilies();
+    std::vector<ListedFamily> list;
+    const std::lock_guard guard(FontLock());
+    std::ranges::transform(families, std::back_inserter(list), Describe);
+    return list;
 }
 
 } // namespace
@@ -432,7 +429,7 @@ try {
     const FontFamily* only = face ? FindFontFamily(face) : nullptr;
     const POINT resolution = ResolutionOf(dc);
     int answer = 1;
-    for (const ListedFamily& family : ListedFamilies()) {
+    for (const ListedFamily& family : ListFamilies()) {
         if (face && (!only || only->name != family.font.elfLogFont.lfFaceName)) continue;
         NEWTEXTMETRICA metrics = family.metrics;
         metrics.tm.tmDigitizedAspectX = resolution.x;

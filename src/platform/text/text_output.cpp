@@ -159,8 +159,8 @@ try {
     if (state.path && state.path->open) return 0; // paths hold no text
     const std::span letters(text, count);
     MetafileRecorder* recorder = context->Recorder();
-    if (recorder && !recorder->RecordText(x, y, options, box, letters, advances)) return 0;
     const std::shared_ptr<RealizedFont> font = RealizeFont(*context);
+    if (recorder && !recorder->RecordText(x, y, options, box, letters, advances)) return 0;
     if (!font) return recorder != nullptr;
 
     const TextRun run{*font, *context, letters, advances};

@@ -30,7 +30,9 @@ public:
         ENTRY& entry = Find(font);
         if (!entry.metrics) {
             screen.SetFontRecord(font);
-            GreGetTextMetrics(screen, entry.metrics.emplace());
+            GRETEXTMETRIC metrics;
+            if (!GreGetTextMetrics(screen, metrics)) return metrics;
+            entry.metrics = metrics;
         }
         return *entry.metrics;
     }

@@ -48,8 +48,8 @@ TEST(FaceNames, MakeEqualFontsOfEqualNames)
 TEST(FontList, KnowsInstalledFaces)
 {
     const CGreStartCounter engine;
-    EXPECT_EQ(FontListFind(*GreFontList, kBoxFont), FONTTECH_TRUETYPE);
-    EXPECT_EQ(FontListFind(*GreFontList, "test boxes"), FONTTECH_UNKNOWN);
+    EXPECT_EQ(FontListFind(GreGetFontList(), kBoxFont), FONTTECH_TRUETYPE);
+    EXPECT_EQ(FontListFind(GreGetFontList(), "test boxes"), FONTTECH_UNKNOWN);
 }
 
 TEST(FontList, ShowsWhatTextsCanHave)
