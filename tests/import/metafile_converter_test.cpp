@@ -137,6 +137,25 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              LineTo(dc, 0, 700);
          }},
         {"fill without a line", [](HDC dc) { PatBlt(dc, 100, 100, 500, 300, PATCOPY); }},
+        {"white words on dark ground",
+         [](HDC dc) {
+             const HFONT font = CreateFontA(-300, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, "Arial");
+             SelectObject(dc, font);
+             SetTextColor(dc, RGB(255, 255, 255));
+             SetBkColor(dc, RGB(0, 0, 90));
+             ExtTextOutA(dc, 0, 0, 0, nullptr, "HELLO", 5, nullptr);
+             SetBkMode(dc, TRANSPARENT);
+             SetTextColor(dc, 0);
+             ExtTextOutA(dc, 0, 450, 0, nullptr, "HELLO", 5, nullptr);
+             SelectObject(dc, GetStockObject(SYSTEM_FONT));
+             DeleteObject(font);
+         }},
+        {"box filled by a text without letters",
+         [](HDC dc) {
+             const RECT box{100, 200, 800, 600};
+             SetBkColor(dc, RGB(0, 90, 0));
+             ExtTextOutA(dc, 0, 0, ETO_OPAQUE, &box, nullptr, 0, nullptr);
+         }},
         {"what was selected before",
          [](HDC dc) {
              SaveDC(dc);

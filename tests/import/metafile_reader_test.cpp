@@ -207,7 +207,7 @@ TEST(MetafileReader, FindsObjectsAfterOthersAreDeleted)
 
 TEST(MetafileReader, PutsTextsWhereTheyAreDrawn)
 {
-    const READ read = Read(Record([](HDC dc) {
+    READ read = Read(Record([](HDC dc) {
         const RECT box{0, 0, 900, 900};
         SetTextColor(dc, kRed);
         SelectFont(dc, 0);
@@ -224,7 +224,10 @@ TEST(MetafileReader, PutsTextsWhereTheyAreDrawn)
         ExtTextOutA(dc, 0, 0, 0, nullptr, "one", 3, nullptr);
         ExtTextOutA(dc, 0, 0, 0, nullptr, "two", 3, nullptr);
     }));
-    ASSERT_EQ(read.nodes.size(), 6u);
+    ASSERT_EQ(read.nodes.size(), 7u);
+    EXPECT_EQ(Describe(read.nodes[1]), "10 at 0,0 box 0,0,900,900");
+    EXPECT_EQ(DescribeLook(read.nodes[1]), "line 5 0 0 fill 40 ffffff");
+    read.nodes.erase(read.nodes.begin() + 1);
     for (const IMPNODE& node : read.nodes) {
         EXPECT_EQ(node.type, NODE_TEXT);
         EXPECT_EQ(node.text.height, 100);
@@ -236,7 +239,7 @@ TEST(MetafileReader, PutsTextsWhereTheyAreDrawn)
     const IMPNODE &top = read.nodes[0], &boxed = read.nodes[1], &base = read.nodes[2],
                   &up = read.nodes[3], &one = read.nodes[4], &two = read.nodes[5];
     EXPECT_EQ(top.text.characters, "top");
-    EXPECT_EQ(top.origin, (POINT{10, 20}));
+    EXPECT_EQ(top.origin, (POINT{10, 11})); // letters are higher than what is above their baseline
     EXPECT_EQ(boxed.text.characters, "boxed");
     EXPECT_EQ(base.text.alignment, 2 | 8);
     EXPECT_EQ(base.origin.x, 10);
@@ -244,9 +247,9 @@ TEST(MetafileReader, PutsTextsWhereTheyAreDrawn)
     EXPECT_EQ(up.rotation, 900);
     EXPECT_EQ(up.origin.x - 10, base.origin.y - 20);
     EXPECT_EQ(up.origin.y, 20);
-    EXPECT_EQ(one.origin, (POINT{100, 100}));
+    EXPECT_EQ(one.origin, (POINT{100, 91}));
     EXPECT_GT(two.origin.x, 200);
-    EXPECT_EQ(two.origin.y, 100);
+    EXPECT_EQ(two.origin.y, 91);
 }
 
 TEST(MetafileReader, KeepsImages)

@@ -1,6 +1,7 @@
 // Clips, raster operations and the patterns of brushes are lost on the way: nodes have none.
 #include "import/metafile/metafile_reader.h"
 
+#include "engine/text/text_measure.h"
 #include "geometry/points/rectangles.h"
 #include "import/metafile/metafile_state.h"
 #include "raster/device_bitmap.h"
@@ -42,6 +43,13 @@ COLORVALUE ColorOf(COLORREF color)
     return value;
 }
 
+void SetBox(IMPNODE& node, const RECT& box)
+{
+    const SIZE size = GeoRectExtent(box);
+    node.origin = {box.left, box.top};
+    node.box = {0, 0, std::max(size.cx, 1), std::max(size.cy, 1)};
+}
+
 // Points in device units. Two make a line, fewer nothing.
 bool MakeFigure(std::span<const POINT> points, NODETYPE type, IMPNODE& node)
 {
@@ -79,7 +87,8 @@ private:
     bool MakeNode(const MetafileRecord& record, IMPNODE& node);
     bool MakeCall(uint16_t function, const MetafileRecord::Arguments& a, IMPNODE& node);
     bool MakeCompound(const MetafileRecord& record, IMPNODE& node);
-    bool MakeText(const MetafileRecord& record, IMPNODE& node) const;
+    bool MakeText(const MetafileRecord& record, IMPNODE& node);
+    void AddFilledBox(const RECT& box, COLORREF color);
     bool MakeDib(const MetafileRecord& record, size_t words, IMPNODE& node) const;
     bool MakeBitmap(const MetafileRecord& record, size_t words, IMPNODE& node) const;
     void PlaceImage(const MetafileRecord::Arguments& a, IMPNODE& node) const;
@@ -177,9 +186,7 @@ bool CMetafileReader::MakeCall(uint16_t function, const MetafileRecord::Argument
     default:
         return false;
     }
-    const SIZE size = GeoRectExtent(box);
-    node.origin = {box.left, box.top};
-    node.box = {0, 0, std::max(size.cx, 1), std::max(size.cy, 1)};
+    SetBox(node, box);
     return true;
 }
 
@@ -202,10 +209,22 @@ bool CMetafileReader::MakeCompound(const MetafileRecord& record, IMPNODE& node)
 
 // ---- texts ----
 
-bool CMetafileReader::MakeText(const MetafileRecord& record, IMPNODE& node) const
+void CMetafileReader::AddFilledBox(const RECT& box, COLORREF color)
+{
+    IMPNODE node;
+    node.type = NODE_RECT;
+    SetBox(node, MapBox({box.left, box.top, box.right, box.bottom}));
+    node.flags = kNoLine;
+    node.fill = NODEFILL_COLOR;
+    node.fillColor = color;
+    nodes.push_back(std::move(node));
+}
+
+bool CMetafileReader::MakeText(const MetafileRecord& record, IMPNODE& node)
 {
     const std::optional<RecordedText> text = ReadTextRecord(record);
     if (!text) return false;
+    if (text->options & ETO_OPAQUE) AddFilledBox(text->box, GetBkColor(dc));
     const LOGFONTA& font = state.GetFont();
     const SelectedFont selected(dc, font);
     const int align = GetTextAlign(dc);
@@ -220,22 +239,26 @@ bool CMetafileReader::MakeText(const MetafileRecord& record, IMPNODE& node) cons
     if (node.text.characters.empty()) return false;
 
     TEXTMETRICA metrics{};
-    GetTextMetricsA(dc, &metrics);
+    FontCheckMeasured(GetTextMetricsA(dc, &metrics) != 0);
     const int32_t height =
         font.lfHeight < 0 ? -font.lfHeight : metrics.tmHeight - metrics.tmInternalLeading;
     constexpr int kFullTurn = 3600;
     const int turn = (font.lfEscapement % kFullTurn + kFullTurn) % kFullTurn;
-    if ((align & TA_BASELINE) == TA_BASELINE) { // nodes stand on the lower edge of their letters
-        const double angle = turn * std::numbers::pi / (kFullTurn / 2);
-        const int32_t descent = state.MapSize({0, metrics.tmDescent}).cy;
-        node.origin.x += GeoRound(descent * std::sin(angle));
-        node.origin.y += GeoRound(descent * std::cos(angle));
-    }
     const int across = align & TA_CENTER;
     node.text.alignment = across == TA_CENTER ? 1 : across == TA_RIGHT ? 2 : 0;
     if (align & TA_BOTTOM) node.text.alignment |= 8;
+    // Nodes have their baseline a letter's height below their place, or their cell there where they
+    // are aligned. A baseline becomes the lower edge of the cell.
+    const int32_t lower = (align & TA_BASELINE) == TA_BASELINE ? metrics.tmDescent
+                          : node.text.alignment == 0           ? metrics.tmAscent - height
+                                                               : 0;
+    const double down = std::copysign(state.MapSize({0, lower}).cy, lower);
+    const double angle = turn * std::numbers::pi / (kFullTurn / 2);
+    node.origin.x += GeoRound(down * std::sin(angle));
+    node.origin.y += GeoRound(down * std::cos(angle));
     node.text.height = state.MapSize({0, height}).cy;
     node.text.font = state.GetTools().font;
+    if (GetBkMode(dc) != TRANSPARENT) node.text.ground = GetBkColor(dc);
     node.rotation = uint16_t(turn);
     if (font.lfWeight > FW_NORMAL) node.flags |= NODE_BOLD;
     if (font.lfItalic) node.flags |= NODE_ITALIC;

@@ -6,6 +6,7 @@
 #include "raster/raster.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -67,6 +68,7 @@ struct NODETEXT {
     POINT offset{0, 0};
     int32_t lineHeight = 0;
     uint8_t alignment = 0; // bits 0 and 1: left, centre, right; 2 and 3: top, middle, bottom
+    std::optional<COLORREF> ground{}; // behind the letters
 };
 
 struct NODETEXTBLOCK;

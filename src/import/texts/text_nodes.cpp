@@ -65,6 +65,10 @@ CSymbolRef ImpMakeText(const IMPNODE& node, const OLDERTABLES& tables)
     const CSolidFill fill(ImpToColor(node.lineColor));
     text->SetFillStyle(&fill);
     text->SetLineStyle(GreNoLine);
+    if (source.ground) {
+        const CSolidFill ground(ImpToColor(*source.ground));
+        text->SetBackgroundFill(&ground);
+    }
 
     const bool isLabel =
         source.lineHeight == 0 && source.characters.find_first_of("\r\n") == std::string::npos;
