@@ -66,6 +66,7 @@ typedef struct LOGBRUSH {
     uint32_t lbHatch; /* HandleValue of the pattern, or a hatch from 0 to 5: - | \ / + x */
 } LOGBRUSH;
 typedef struct LOGFONTA {
+    /* lfEscapement turns the text, in tenths of a degree counter-clockwise. */
     int32_t lfHeight, lfWidth, lfEscapement, lfOrientation, lfWeight;
     uint8_t lfItalic, lfUnderline, lfStrikeOut, lfCharSet;
     uint8_t lfOutPrecision, lfClipPrecision, lfQuality, lfPitchAndFamily;
@@ -201,16 +202,16 @@ enum {
     TA_BOTTOM = 8,
     TA_BASELINE = 24
 };
-/* SetMapMode */
+/* SetMapMode. From MM_LOMETRIC to MM_TWIPS y grows upwards. */
 enum {
-    MM_TEXT = 1,
-    MM_LOMETRIC,
-    MM_HIMETRIC,
-    MM_LOENGLISH,
-    MM_HIENGLISH,
-    MM_TWIPS,
-    MM_ISOTROPIC,
-    MM_ANISOTROPIC
+    MM_TEXT = 1,   /* pixels */
+    MM_LOMETRIC,   /* 1/10 millimetre */
+    MM_HIMETRIC,   /* 1/100 millimetre */
+    MM_LOENGLISH,  /* 1/100 inch */
+    MM_HIENGLISH,  /* 1/1000 inch */
+    MM_TWIPS,      /* 1/1440 inch */
+    MM_ISOTROPIC,  /* as SetWindowExtEx and SetViewportExtEx say, the same both ways */
+    MM_ANISOTROPIC /* as they say */
 };
 /* LOGPEN styles */
 enum { PS_SOLID = 0, PS_DASH, PS_DOT, PS_DASHDOT, PS_DASHDOTDOT, PS_NULL, PS_INSIDEFRAME };
@@ -440,7 +441,8 @@ int Pie(HDC dc, int left, int top, int right, int bottom, int xStart, int yStart
 /* ---- bitmaps and device-independent bitmaps ----
  * 32-bit pixels are blue, green, red and 0: the fourth byte is not opacity. */
 
-/* Makes a bitmap: one plane of 32 bits fits every host. Without data it is black. */
+/* Makes a bitmap: one plane of 32 bits fits every host. Without data it is black. Rows begin with
+ * the top one, and each is padded to an even number of bytes. */
 HBITMAP CreateBitmap(int width, int height, uint32_t planes, uint32_t bits, const void* data)
     QVX_NAME(CreateBitmap);
 /* Makes a bitmap of a context's depth: that of a new memory context is one bit. */
@@ -449,11 +451,12 @@ HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height) QVX_NAME(CreateCom
  * biHeight is negative. The section is null, the offset 0. */
 HBITMAP CreateDIBSection(HDC dc, const BITMAPINFO* info, uint32_t usage, void** bits,
                          HANDLE section, uint32_t offset) QVX_NAME(CreateDIBSection);
-/* Copies the pixels, top row first. Answers the bytes copied. */
+/* Copies the pixels, in rows as CreateBitmap takes them. Answers the bytes copied. */
 int32_t GetBitmapBits(HBITMAP bitmap, int32_t size, void* bits) QVX_NAME(GetBitmapBits);
-/* Replaces them in the same order. */
+/* Replaces them by such rows. */
 int32_t SetBitmapBits(HBITMAP bitmap, uint32_t size, const void* bits) QVX_NAME(SetBitmapBits);
-/* Draws a part of a DIB at any size. Answers the part's height. */
+/* Draws a part of a DIB at any size. Answers the part's height. sourceY counts from the lowest row,
+ * or from the top one where biHeight is negative. */
 int StretchDIBits(HDC dc, int x, int y, int width, int height, int sourceX, int sourceY,
                   int sourceWidth, int sourceHeight, const void* bits, const BITMAPINFO* info,
                   uint32_t usage, uint32_t operation) QVX_NAME(StretchDIBits);
@@ -519,7 +522,8 @@ typedef int (*MFENUMPROC)(HDC dc, HANDLETABLE* table, METARECORD* record, int ob
                           LPARAM value);
 
 /* Makes a context that records what is drawn: into a file, or in memory for null. FillRect,
- * InvertRect, PolyBezier and clips can't be recorded and answer 0. */
+ * InvertRect, PolyBezier and clips can't be recorded and answer 0. Coordinates have 16 bits: what
+ * is further away is recorded at -32768 or 32767. */
 HDC CreateMetaFileA(const char* path) QVX_NAME(CreateMetaFileA);
 /* Ends such a context, and makes a metafile of it. */
 HMETAFILE CloseMetaFile(HDC dc) QVX_NAME(CloseMetaFile);
