@@ -171,10 +171,10 @@ bool ReadRuns(CTextHost& host, TENODE& node, int32_t count, std::vector<uint32_t
     return isWhole;
 }
 
-TESTATUS ReadNode(TEINSTANCE& te, TENODE& node)
+bool ReadNode(TEINSTANCE& te, TENODE& node)
 {
     std::array<uint8_t, kNodeBytes> body;
-    if (!ReadRecord(te.host, body)) return TE_ERR_IO;
+    if (!ReadRecord(te.host, body)) return false;
     CBytesRead in(body.data() + 4);
     const int32_t runCount = in.TakeInt();
     in.Skip(8);
@@ -182,25 +182,30 @@ TESTATUS ReadNode(TEINSTANCE& te, TENODE& node)
     in.Skip(16);
     node.nodeId = in.Take32();
     node.flags = TE_NODE_MEASURE | TE_NODE_CHANGED;
-    if (runCount < 0 || length < 0) return TE_ERR_IO;
-    const bool isWhole = ReadCells(te.host, node, length) &&
-                         ReadRuns(te.host, node, runCount, te.reading->styles[&node]);
-    return isWhole ? TE_OK : TE_ERR_IO;
+    return runCount >= 0 && length >= 0 && ReadCells(te.host, node, length) &&
+           ReadRuns(te.host, node, runCount, te.reading->styles[&node]);
 }
 
 // Nodes up to the closing mark. In a file they may link to anything; here they follow each other.
+// The first one that can't be read ends them.
 TESTATUS ReadNodes(TEINSTANCE& te, TENODE*& first)
 {
     TENODE* last = nullptr;
     for (;;) {
         RECORDHEAD head;
-        if (ReadHead(te.host, head) != TE_OK) return TE_ERR_IO;
+        if (ReadHead(te.host, head) != TE_OK) return TE_DAMAGED;
         if (head.kind == TE_KIND_END) return TE_OK;
-        if (head.kind != TE_KIND_NODE) return TE_ERR_IO;
-        last = &TeNewNode(te, nullptr, last, last ? last->nodeNumber + 1 : 0);
-        if (!first) first = last;
-        const TESTATUS status = ReadNode(te, *last);
-        if (status != TE_OK) return status;
+        if (head.kind != TE_KIND_NODE) return TE_DAMAGED;
+        TENODE& node = TeNewNode(te, nullptr, last, last ? last->nodeNumber + 1 : 0);
+        if (!first) first = &node;
+        if (!ReadNode(te, node)) {
+            if (first == &node) first = nullptr;
+            te.reading->styles.erase(&node);
+            TeUnlinkObject(node);
+            TeFreeNode(te, node);
+            return TE_DAMAGED;
+        }
+        last = &node;
     }
 }
 
@@ -211,10 +216,10 @@ uint32_t StoredFrameKind(uint32_t kind)
     return kind == TE_FRAME_REGION || (kind & ~kFollowsText) == 0 ? kind : TE_FRAME_FIXED;
 }
 
-TESTATUS ReadBlockBody(TEINSTANCE& te, TEBLOCK& block)
+bool ReadBlockBody(TEINSTANCE& te, TEBLOCK& block)
 {
     std::array<uint8_t, kBlockBytes> body;
-    if (!ReadRecord(te.host, body)) return TE_ERR_IO;
+    if (!ReadRecord(te.host, body)) return false;
     CBytesRead in(body.data());
     block.mode.lineFlow = in.Take16();
     block.mode.charFlow = in.Take16();
@@ -227,11 +232,11 @@ TESTATUS ReadBlockBody(TEINSTANCE& te, TEBLOCK& block)
     te.reading->styles[&block] = {in.Take32()};
     in.Skip(10);
     block.fitMode = in.TakeInt();
-    if (block.frameKind != TE_FRAME_REGION) return TE_OK;
+    if (block.frameKind != TE_FRAME_REGION) return true;
 
-    if (!TeRegionRead(te.host, block.region)) return TE_ERR_IO;
+    if (!TeRegionRead(te.host, block.region)) return false;
     if (!block.region) block.frameKind = TE_FRAME_FIXED;
-    return TE_OK;
+    return true;
 }
 
 // Which block follows which: two that name each other, each of a number of its own. A ring is left
@@ -328,17 +333,20 @@ TESTATUS TeWriteNodes(TEINSTANCE& te, const TENODE& chain)
 TESTATUS TeReadBlockRecord(TEINSTANCE& te, TEFRAME* hostValue, TEBLOCK*& block)
 {
     RECORDHEAD head;
-    TESTATUS status = ReadHead(te.host, head);
+    const TESTATUS status = ReadHead(te.host, head);
     if (status != TE_OK) return status;
     TEBLOCK& read = TeNewBlock(te, hostValue, 0, 0);
     te.reading->blocks.push_back({&read, head.number, head.next, head.previous});
-    status = ReadBlockBody(te, read);
-    if (status == TE_OK) status = ReadNodes(te, read.content);
-    if (status == TE_OK) {
-        read.flags |= TE_BLOCK_LAYOUT;
-        block = &read;
+    if (!ReadBlockBody(te, read)) {
+        te.reading->blocks.pop_back();
+        te.reading->styles.erase(&read);
+        TeFreeBlock(te, read);
+        return TE_ERR_IO;
     }
-    return status;
+    read.flags |= TE_BLOCK_LAYOUT;
+    const TESTATUS ended = ReadNodes(te, read.content);
+    block = &read; // unless memory has ended
+    return ended;
 }
 
 TESTATUS TeReadNodes(TEINSTANCE& te, TENODE*& chain)

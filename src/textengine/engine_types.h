@@ -22,6 +22,7 @@ struct TEREGION;
 enum TESTATUS : int16_t {
     TE_OK = 0,
     TE_UNCHANGED = 1,     // there was nothing to do or to find
+    TE_DAMAGED = 2,       // the bytes are: what stands before the damage was read
     TE_ERR_STATE = -1,    // the object is in a state that forbids the call
     TE_ERR_IO = -2,       // the host moved fewer bytes than asked, or the bytes make no sense
     TE_ERR_NOMEM = -3,    // memory has ended

@@ -117,7 +117,8 @@ TESTATUS TeImportTextFromMemory(TEINSTANCE& te, const std::string& text, TENODE*
 
 // ---- the engine's own form, through the host's stream ----
 // Writing: begin, prepare every block, write every block. Reading: begin, read every block, resolve
-// every block, end; after any failure abort, which frees all that was read.
+// every block, end; after any failure abort, which frees all that was read. A text with damage in
+// it (TE_DAMAGED) ends before that, and no block follows.
 TESTATUS TeBeginWrite(TEINSTANCE& te);
 TESTATUS TePrepareWrite(TEINSTANCE& te, TEOBJECT* object);
 TESTATUS TeWriteBlock(TEINSTANCE& te, TEBLOCK* block);

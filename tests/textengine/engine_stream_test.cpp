@@ -54,19 +54,27 @@ TEST(EngineStream, TakesTheBytesOfItsForm)
     EXPECT_EQ(head, (std::vector<uint8_t>{0xEE, 0xDA, 0xDA, 0xEE, 0, 3, 0, 1, 0, 136, 0, 1}));
 }
 
-TEST(EngineStream, RefusesTextsThatEndEarly)
+TEST(EngineStream, KeepsWhatStandsBeforeDamage)
 {
     CUnitHost host;
     UNITSTYLE other;
     StoreText(host, other);
     const std::vector<uint8_t> stored = host.stream;
+    const TEINSTANCEPTR whole = TeCreate(host);
+    const std::string text = ChainText(ReadText(*whole, 2).at(0)->content);
+    size_t most = 0;
     for (size_t size = 0; size < stored.size(); size += 7) {
         host.stream.assign(stored.begin(), stored.begin() + ptrdiff_t(size));
         host.readPosition = 0;
         const TEINSTANCEPTR te = TeCreate(host);
-        EXPECT_TRUE(ReadText(*te, 2).empty()) << size;
-        EXPECT_EQ(te->nodes.Count() + te->blocks.Count(), 0u) << size;
+        const std::vector<TEBLOCK*> blocks = ReadText(*te, 2);
+        EXPECT_EQ(te->blocks.Count(), blocks.size()) << size;
+        const std::string read = blocks.empty() ? "" : ChainText(blocks[0]->content);
+        EXPECT_EQ(read, text.substr(0, read.size())) << size;
+        EXPECT_GE(read.size(), most) << size;
+        most = read.size();
     }
+    EXPECT_EQ(most, text.size());
 }
 
 // A ring of blocks, two of one number, a text that is shared: all numbers come from the file.

@@ -49,18 +49,19 @@ inline void StoreText(CUnitHost& host, UNITSTYLE& other)
     ASSERT_EQ(TeWriteBlock(*te, second), TE_OK);
 }
 
-// Reads blocks as the host of a text does. Answers no blocks when that fails.
+// Reads blocks as the host of a text does: up to damage.
 inline std::vector<TEBLOCK*> ReadText(TEINSTANCE& te, size_t count)
 {
-    std::vector<TEBLOCK*> blocks(count);
+    std::vector<TEBLOCK*> blocks;
     TEDAMAGES damage;
     TESTATUS status = TeBeginRead(te);
-    for (size_t i = 0; i < count && status == TE_OK; ++i)
-        status = TeReadBlock(te, nullptr, blocks[i]);
-    for (size_t i = 0; i < count && status == TE_OK; ++i)
-        status = TeResolveReferences(te, blocks[i]);
-    if (status == TE_OK) status = TeEndRead(te, damage);
-    if (status == TE_OK) return blocks;
-    TeAbortRead(te);
-    return {};
+    while (blocks.size() < count && status == TE_OK) {
+        TEBLOCK* block = nullptr;
+        status = TeReadBlock(te, nullptr, block);
+        if (block) blocks.push_back(block);
+    }
+    for (TEBLOCK* block : blocks)
+        EXPECT_EQ(TeResolveReferences(te, block), TE_OK);
+    EXPECT_EQ(TeEndRead(te, damage), TE_OK);
+    return blocks;
 }

@@ -249,58 +249,67 @@ bool CTextEngineHost::Complete()
         })) {
         return true;
     }
-    const bool isRead = FillFrames();
+    const bool isWhole = FillFrames();
     for (CDrawingText* member : members)
         member->PlaceFrameless();
-    return isRead;
+    return isWhole;
 }
 
 // What was stored becomes the text of the frames that are there. Those that are missing give their
-// part to the others.
+// part to the others. Where damage hides what a frame was like, the text flows on into its shape.
 bool CTextEngineHost::FillFrames()
 {
     if (styles.empty()) AddStyle(members.front()->format);
     const LayoutPause pause(*engine);
-    const bool isRead = stored.empty() || ReadStored();
+    const bool isWhole = stored.empty() || ReadStored();
+    TEBLOCK* previous = nullptr;
     for (CDrawingText* member : members) {
         TEXTFRAMEREC& frame = *member->frame;
-        const SIZE size = GeoRectExtent(frame.rect);
         if (!frame.block) {
+            TEDAMAGES damage;
+            RECT box;
+            const SIZE size = GeoRectExtent(frame.rect);
             TxtCheckMemory(TeCreateBlock(*engine, &frame, frame.block, std::max(size.cx, 0),
                                          std::max(size.cy, 0)));
+            TeSetBlockRegion(*engine, frame.block,
+                             TxtRegionOfOutline(member->GetFrameOutline(), box), damage);
+            if (previous) TxtCheckMemory(TeLinkBlocks(*engine, previous, frame.block, damage));
         }
+        previous = frame.block;
         if (!frame.block->defaultStyle) frame.block->defaultStyle = styles.back().get();
     }
     std::vector<uint8_t>().swap(stored);
     stylesById.clear();
     for (CDrawingText* member : members)
         member->FitFrame();
-    return isRead;
+    return isWhole;
 }
 
+// False where the text is damaged: then only what stands before the damage is there.
 bool CTextEngineHost::ReadStored()
 {
     TEDAMAGES damage;
     std::vector<TEBLOCK*> blocks;
     readPosition = 0;
     const size_t count = std::max<size_t>(announcedMembers, members.size());
-    TESTATUS status = TeBeginRead(*engine);
-    while (status == TE_OK && blocks.size() < count && readPosition < stored.size()) {
-        TEBLOCK* block = nullptr;
-        status = TeReadBlock(*engine, nullptr, block);
-        if (block) blocks.push_back(block);
-    }
-    for (TEBLOCK* block : blocks) {
-        if (status == TE_OK) status = TeResolveReferences(*engine, block);
-    }
-    if (status == TE_OK) status = TeEndRead(*engine, damage);
-    if (status != TE_OK) {
-        TeAbortRead(*engine);
-        TxtCheckMemory(status); // the next call reads it again
-        return false;
+    TESTATUS status = TE_OK;
+    try {
+        TxtCheckMemory(TeBeginRead(*engine));
+        while (status == TE_OK && blocks.size() < count && readPosition < stored.size()) {
+            TEBLOCK* block = nullptr;
+            status = TeReadBlock(*engine, nullptr, block);
+            TxtCheckMemory(status);
+            if (block) blocks.push_back(block);
+        }
+        for (TEBLOCK* block : blocks)
+            TxtCheckMemory(TeResolveReferences(*engine, block));
+        TxtCheckMemory(TeEndRead(*engine, damage));
+    } catch (...) {
+        TeAbortRead(*engine); // the next call reads it again
+        throw;
     }
     PlaceBlocks(blocks);
-    return true;
+    return status == TE_OK;
 }
 
 // Files of ours tell the place of each frame along the text; in others the blocks stand in the
@@ -308,13 +317,13 @@ bool CTextEngineHost::ReadStored()
 void CTextEngineHost::PlaceBlocks(std::span<TEBLOCK* const> blocks)
 {
     std::vector<TEBLOCK*> inOrder(blocks.begin(), blocks.end());
-    std::vector<bool> isTaken(blocks.size());
-    const bool hasPlaces = std::ranges::all_of(members, [&](const CDrawingText* member) {
-        const size_t place = member->frame->storedPlace;
-        if (place == 0 || place > blocks.size() || isTaken[place - 1]) return false;
-        isTaken[place - 1] = true;
-        return true;
-    });
+    std::vector<size_t> places;
+    for (const CDrawingText* member : members)
+        places.push_back(member->frame->storedPlace);
+    std::ranges::sort(places);
+    const bool hasPlaces = places.front() > 0 &&
+                           places.back() <= std::max<size_t>(announcedMembers, members.size()) &&
+                           std::ranges::adjacent_find(places) == places.end();
     if (hasPlaces) {
         std::ranges::sort(members, {},
                           [](const CDrawingText* member) { return member->frame->storedPlace; });

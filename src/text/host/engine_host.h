@@ -83,7 +83,7 @@ public:
     // ---- files ----
     void AddStoredStyle(std::unique_ptr<CTextStyle> style, uint32_t id);
     void NumberFrames(); // by their place along the text
-    bool Complete();
+    bool Complete();     // false: what the file holds is damaged
     // The engine's own form; before it ends, the styles that it names are written.
     bool Write(FunctionRef<bool(const CTextStyle&, uint32_t id)> writeEntry,
                std::vector<uint8_t>& bytes);

@@ -93,6 +93,7 @@ public:
     // For the host, when the block has its text or its styles have changed.
     void FitFrame();       // gives the block the fit mode
     void PlaceFrameless(); // around the anchor point, as high as its text
+    SHAPELIST GetFrameOutline() const;
 
     TEXTFORMAT format; // of the whole text; its runs have copies, which may differ
     POINT anchor{0, 0};
@@ -112,7 +113,6 @@ private:
     uint32_t GetFittingFields(const PARAFORMATREC& record, uint32_t fields) const;
     // Whether the letters' own font is higher than the frame. Then it is refused.
     bool Refuses(const CHARFORMATREC& record, uint32_t fields) const;
-    SHAPELIST GetFrameOutline() const;
     void LeavePath();
     bool PathRunsForward() const;
     std::vector<POINT> GetPathOutline() const; // in the direction of the text; may be empty
@@ -138,7 +138,7 @@ private:
     // ---- files ----
     void StartRich(); // an empty frame and a host of its own
     bool JoinStored(CDocStream& stream, int32_t id);
-    bool EndRead(CDocStream& stream);
+    void EndRead(CDocStream& stream);
     bool ReadRichItem(CChunkStream& stream, uint32_t tag);
     bool WriteRichChunk(CChunkStream& stream);
     bool ReadLayoutChunk(CChunkStream& stream);

@@ -78,7 +78,8 @@ bool CDrawingText::ReadChunk(CChunkStream& stream)
             return ReadRichItem(stream, tag);
         }
     });
-    return isRead && EndRead(stream);
+    if (isRead) EndRead(stream);
+    return isRead;
 }
 
 // Any item that labels don't have makes the text one of the engine.

@@ -20,11 +20,9 @@ bool CDrawingText::JoinStored(CDocStream& stream, int32_t id)
     return true;
 }
 
-bool CDrawingText::EndRead(CDocStream& stream)
+void CDrawingText::EndRead(CDocStream& stream)
 {
-    if (!host) return true;
+    if (!host) return;
     if (IsOnPath() && GetPathOutline().empty()) LeavePath();
-    if (host->members.size() < host->announcedMembers || host->Complete()) return true;
-    stream.SetStatus(DOCSTATUS_NO_MEMORY);
-    return false;
+    if (host->members.size() >= host->announcedMembers && !host->Complete()) stream.SetDamaged();
 }

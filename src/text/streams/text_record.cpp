@@ -34,8 +34,11 @@ bool CDrawingText::ReadRecord(CDocStream& stream, int32_t id)
     }
     if (!(flags & RECORD_IS_SIMPLE)) {
         StartRich();
-        return stream.ReadFramed(RECORDFRAME_TEXT, [&] { return ReadRichRecord(stream); }) &&
-               EndRead(stream);
+        if (!stream.ReadFramed(RECORDFRAME_TEXT, [&] { return ReadRichRecord(stream); })) {
+            return false;
+        }
+        EndRead(stream);
+        return true;
     }
     return stream.ReadFramed(RECORDFRAME_TEXT, [&] {
         uint8_t hasAnchorMode = 0, kind = 0, fit = 0;

@@ -107,18 +107,18 @@ TESTATUS TeResolveReferences(TEINSTANCE& te, TEOBJECT* object)
 
 TESTATUS TeReadBlockAlone(TEINSTANCE& te, TEBLOCK*& block)
 {
+    block = nullptr;
     TESTATUS status = TeBeginRead(te);
     if (status == TE_OK) status = TeReadBlock(te, nullptr, block);
-    if (status == TE_OK) status = TeResolveReferences(te, block);
-    if (status != TE_OK) {
-        TeAbortRead(te);
-        block = nullptr;
-        return status;
-    }
-    return TeGuarded([&] {
+    const TESTATUS ended = !block ? status : TeGuarded([&] {
+        TeResolveStyles(te, *block);
         TeLinkBlocksRead(te);
         return TE_OK;
     });
+    if (ended == TE_OK) return status;
+    TeAbortRead(te);
+    block = nullptr;
+    return ended;
 }
 
 TESTATUS TeEndRead(TEINSTANCE& te, TEDAMAGES& damage)
