@@ -18,21 +18,19 @@ bool EndsTabText(uint16_t code)
            (code >= TE_CH_BREAK_CENTRE && code <= TE_CH_BREAK_JUSTIFY) || code == TE_CH_FILL;
 }
 
-// The width of the text behind a tab, up to the next one; for a decimal tab also up to the point.
-int64_t MeasureTabText(TEBREAKSTATE& state, int64_t& toPoint)
+// The width of the text behind a tab, up to the next one; for a decimal tab up to the point.
+int64_t MeasureTabText(TEBREAKSTATE& state, bool isDecimal)
 {
     const TERUNARRAY& runs = state.node.runs;
     size_t run = state.now.run;
     int64_t width = 0;
-    toPoint = -1;
     for (size_t i = size_t(state.now.cell) + 1; !EndsTabText(state.node.cells[i].code); ++i) {
         while (run + 1 < runs.size() && runs[run + 1].position <= int32_t(i))
             ++run;
         const TECELL& cell = state.node.cells[i];
-        if (cell.code == '.' && toPoint < 0) toPoint = width;
+        if (isDecimal && cell.code == '.') break;
         width += TeCellWidth(state.StyleOf(run), cell);
     }
-    if (toPoint < 0) toPoint = width;
     return width;
 }
 
@@ -49,9 +47,8 @@ bool TakeTab(TEBREAKSTATE& state, TECELL& cell)
 
     int64_t text = 0, shift = 0;
     if (tab.kind >= 1 && tab.kind <= 3) {
-        int64_t toPoint;
-        text = MeasureTabText(state, toPoint);
-        shift = tab.kind == 1 ? text : tab.kind == 2 ? text / 2 : toPoint;
+        text = MeasureTabText(state, tab.kind == 3);
+        shift = tab.kind == 2 ? text / 2 : text;
     }
     const int64_t width = std::max<int64_t>(tab.position - x - shift, 0);
     if (width + text + x > state.width && used > 0) return false;

@@ -170,6 +170,8 @@ TEST(LineBreaker, LeadsTabsToTheirStops)
     // A tab whose text doesn't fit takes it to the next line, unless it is the first there.
     style.tabs = {{30, 1}};
     EXPECT_EQ(CParagraph("ab\tcd", &style).Lines(25), "ab|\t|cd|");
+    style.tabs = {{10, 3}}; // there the text up to the point must fit
+    EXPECT_EQ(CParagraph("ab\t12.3456", &style).Lines(12), "ab\t|12.3456|");
 }
 
 TEST(LineBreaker, SpacesOfAllKindsHaveTheirWidths)
