@@ -157,9 +157,13 @@ size_t ChooseForJustifiedLine(TEBREAKSTATE& state)
 void TeChooseBreak(TEBREAKSTATE& state)
 {
     size_t chosen = state.IsJustified() ? ChooseForJustifiedLine(state) : ChooseForPlainLine(state);
-    // A line always moves on.
+    // A line always moves on, and the blanks behind a hyphen stay with it.
     const std::vector<TEBREAK>& ends = state.candidates;
-    if (chosen == 0 && ends[0].cell == state.start && ends.size() > 1) chosen = 1;
+    if (chosen == 0 && ends[0].cell == state.start && ends.size() > 1) {
+        const bool takesBlanks = ends.size() > 2 && ends[1].kind == TE_BREAK_HYPHEN &&
+                                 ends[2].Width() == ends[1].Width();
+        chosen = takesBlanks ? 2 : 1;
+    }
 
     state.now = ends[chosen];
     state.now.spaceCount -= state.now.trailingSpaces;

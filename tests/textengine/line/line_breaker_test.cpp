@@ -153,6 +153,18 @@ TEST(LineBreaker, JustifiesAllLinesButTheLast)
     EXPECT_EQ(lines[0].result.letterSpacing, 10);
 }
 
+// Also where the hyphen fills the line to its end.
+TEST(LineBreaker, LeavesBlanksBehindAHyphenOnItsLine)
+{
+    UNITSTYLE style;
+    for (const uint16_t alignment : {TE_ALIGN_LEFT, TE_ALIGN_JUSTIFY}) {
+        style.format.alignment = alignment;
+        for (const std::string first : {"abcd-  ", "abcd-\n"})
+            EXPECT_EQ(CParagraph(first + "fgh", &style).Lines(5), first + "|fgh|") << alignment;
+        EXPECT_EQ(CParagraph("abcd- ", &style).Lines(5), "abcd- |") << alignment;
+    }
+}
+
 TEST(LineBreaker, LeadsTabsToTheirStops)
 {
     UNITSTYLE style;
