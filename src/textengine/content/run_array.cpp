@@ -74,7 +74,7 @@ void TeRunsNormalize(TERUNARRAY& runs, int32_t length)
     size_t count = 1;
     for (size_t i = 1; i < runs.size(); ++i) {
         const TERUN run = runs[i];
-        if (run.position >= length) break;
+        if (run.position >= std::max(length, 1)) break;        // an emptied text keeps its last run
         if (run.position <= runs[count - 1].position) --count; // which was empty
         if (count > 0 && runs[count - 1].value == run.value) continue;
         runs[count++] = run;

@@ -82,7 +82,7 @@ TEST(RunArray, TypedTextLooksLikeWhatItFollows)
     EXPECT_EQ(empty[0].value, &styles[2]);
     empty = Runs("AB");
     TeRunsDeleteRange(empty, 0, 0, 2);
-    EXPECT_EQ(empty, (TERUNARRAY{{0, &styles[0]}}));
+    EXPECT_EQ(empty, (TERUNARRAY{{0, &styles[1]}}));
 }
 
 TEST(RunArray, ListsTheStylesOfARange)
