@@ -27,8 +27,9 @@ int64_t MeasureTabText(TEBREAKSTATE& state, bool isDecimal)
     for (size_t i = size_t(state.now.cell) + 1; !EndsTabText(state.node.cells[i].code); ++i) {
         while (run + 1 < runs.size() && runs[run + 1].position <= int32_t(i))
             ++run;
-        const TECELL& cell = state.node.cells[i];
+        TECELL& cell = state.node.cells[i];
         if (isDecimal && cell.code == '.') break;
+        cell.flags &= ~TE_CELL_OVER; // of the layout before
         width += TeCellWidth(state.StyleOf(run), cell);
     }
     return width;

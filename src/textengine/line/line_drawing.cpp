@@ -155,12 +155,10 @@ void DrawSpan(TEINSTANCE& te, CGlyphBatch& batch, const CLineCells& cells, bool 
         batch.Add(TE_CH_SPACE, span);
         return;
     }
-    int64_t left = span;
-    const int64_t leadIn = StartLeaders(isTab ? 0 : tab.kind, start, span, width, isOddLine);
-    if (leadIn > 0 && leadIn <= left) {
-        batch.Add(TE_CH_SPACE, leadIn);
-        left -= leadIn;
-    }
+    const int64_t leadIn =
+        std::min(StartLeaders(isTab ? 0 : tab.kind, start, span, width, isOddLine), span);
+    int64_t left = span - leadIn;
+    if (leadIn > 0) batch.Add(TE_CH_SPACE, leadIn);
     for (; left >= width; left -= width)
         batch.Add(TeDisplayCode(tab.leader), width);
     if (left > 0) batch.Add(TE_CH_SPACE, left);

@@ -56,6 +56,20 @@ TEST(Annotations, StandOverTheLetterBehindThem)
     EXPECT_EQ(hits, "0 1 4 4 5 7 8 ");
 }
 
+TEST(Annotations, LeaveTabsWhereTheyAreWhenTextIsTyped)
+{
+    CAnnotatedText annotated(1000);
+    CEditedText& text = annotated.text;
+    annotated.large.tabs = {{200, 1}};
+    const TETEXTREC record{"\tabC D",
+                           {{0, &annotated.large}, {1, &annotated.small}, {3, &annotated.large}}};
+    ASSERT_EQ(TeReplaceContentText(*text.te, text.block->content, record, text.damage), TE_OK);
+    const int32_t width = text.block->content->cells[0].width;
+    text.Type(">>>>>>x~");
+    EXPECT_EQ(text.Text(), "\tabC D");
+    EXPECT_EQ(text.block->content->cells[0].width, width);
+}
+
 TEST(Annotations, StayWithTheirLetterAndInTheLinesBox)
 {
     for (const int32_t width : {10, 20, 30, 40}) {

@@ -66,6 +66,12 @@ TEST(LineDrawing, FillsTabsWithLeaders)
             width += glyph.advanceX;
         EXPECT_EQ(width, int64_t(test.stop) + 2);
     }
+    // Those of fills may stand half a width further in every other line.
+    style.tabs = {{0, 1, '.'}};
+    for (const auto& [width, drawn] : {std::pair(5, "0:b |"), std::pair(14, "0:b ..|")}) {
+        CParagraph paragraph("a\nb\x19", &style);
+        EXPECT_EQ(Draw(paragraph, *paragraph.LayOut(width).next), drawn);
+    }
 }
 
 // Without blanks letters move apart, and nothing else does: neither tabs and marks nor spaces that
