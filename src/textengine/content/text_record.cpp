@@ -5,6 +5,8 @@
 #include "textengine/content/run_array.h"
 #include "textengine/engine_instance.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -26,6 +28,8 @@ public:
     {
         node.runs.clear();
         node.flags |= TE_NODE_MEASURE | TE_NODE_CHANGED;
+        const size_t end = text.bytes.find(char(TE_CH_PARAGRAPH), position);
+        node.cells.reserve(std::min(end, text.bytes.size()) - position + 1);
         bool endsParagraph = false;
         TESTYLE* value = Value();
         while (position < text.bytes.size() && !endsParagraph) {

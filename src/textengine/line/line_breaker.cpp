@@ -10,6 +10,7 @@ namespace
 
 constexpr size_t kMostCandidates = 99; // of very long lines only the last ones count
 constexpr int32_t kLongestWord = 1000; // one that is too wide isn't followed to its end
+constexpr uint16_t kFoundAnew = TE_CELL_LINEEND | TE_CELL_BREAKMARK | TE_CELL_OVER;
 
 // ---- tabs ----
 bool EndsTabText(uint16_t code)
@@ -117,7 +118,7 @@ private:
             state.EnterRuns();
             LookAtRun();
         }
-        cell.flags &= ~(TE_CELL_LINEEND | TE_CELL_BREAKMARK | TE_CELL_OVER);
+        cell.flags &= ~kFoundAnew;
         switch (cell.code) {
         case 0:
             state.Record(TE_BREAK_END);
@@ -206,7 +207,20 @@ private:
             state.inkStart = std::min(state.inkStart, now.glyphWidth);
         }
         holdsNextBack = style.breaksAnywhere && TeNoBreakAfter(cell.code);
+        if (!style.breaksAnywhere) TakeLetters();
         return true;
+    }
+
+    void TakeLetters() // up to the word's end: no line ends between them
+    {
+        const int32_t first = now.cell, end = std::min(nextRun, wordStart + kLongestWord);
+        for (; now.cell < end; ++now.cell) {
+            TECELL& cell = state.node.cells[size_t(now.cell)];
+            if (cell.code <= TE_CH_SPACE || cell.code == TE_CH_MINUS) break;
+            cell.flags &= ~kFoundAnew;
+            now.glyphWidth += cell.width;
+        }
+        now.glyphCount += now.cell - first;
     }
 
     TEBREAKSTATE& state;
@@ -370,6 +384,7 @@ TELINERESULT TeBreakLine(TEINSTANCE& te, TENODE& node, const TEBLOCK& block, TEP
     TEBREAKSTATE state{te, node, slot, flow.firstCell, flow.run};
     state.start = flow.firstCell;
     state.now.run = flow.run;
+    state.candidates.reserve(2 * kMostCandidates);
     TeSetUpLine(state, block, flow);
 
     TELINERESULT result;
