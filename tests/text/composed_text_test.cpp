@@ -679,30 +679,35 @@ TEST_F(ComposedTexts, StayLinkedInDrawingsThatRepeatAllThatReadersTake)
     });
 }
 
-// One wrong bit, and a letter takes more bytes than before. The frames go on as they were.
+// One wrong bit, and a letter takes more bytes than before, or a frame is no longer the one that
+// others name. The frames go on as they were.
 TEST_F(ComposedTexts, KeepTheWordsBeforeDamage)
 {
     CSymbolList list;
     const std::vector<TextRef> frames = MakeChain(list);
     frames[1]->SetFrame(*new CEllipseShape({40000, 0, 80000, 20000}));
     Fill(*frames[0], std::string(kLongText) + "\x12" + "7 words\x12lost");
+    const Bytes letter{0, '7', 0, 0}, frameNumber{0, 136, 0, 1};
     for (const uint16_t version : {0x300, 0x400, 0x500, 0x510}) {
-        SCOPED_TRACE(version);
-        Bytes bytes = WriteRecordFile(
+        const Bytes whole = WriteRecordFile(
             version, [&](CRecordStream& stream) { return list.WriteRecord(stream); });
-        const auto letter = std::ranges::search(bytes, Bytes{0, '7', 0, 0});
-        ASSERT_FALSE(letter.empty());
-        letter[1] ^= 0x20;
-        RecordFile file(bytes);
-        CSymbolList read;
-        ASSERT_TRUE(read.ReadRecord(file.stream));
-        EXPECT_TRUE(file.stream.IsDamaged());
-        ASSERT_EQ(read.GetCount(), frames.size());
-        size_t i = 0;
-        for (CSymbol& symbol : read) {
-            CTextObject& text = *symbol.GetTextObject();
-            EXPECT_TRUE(text.GetText().starts_with(kLongText));
-            EXPECT_EQ(Shown(text).substr(0, 50), Shown(*frames[i++]).substr(0, 50));
+        for (const bool losesWords : {true, false}) {
+            SCOPED_TRACE(version + losesWords);
+            Bytes bytes = whole;
+            const auto found = std::ranges::search(bytes, losesWords ? letter : frameNumber);
+            ASSERT_FALSE(found.empty());
+            found[losesWords ? 1 : 2] ^= 0x20;
+            RecordFile file(bytes);
+            CSymbolList read;
+            ASSERT_TRUE(read.ReadRecord(file.stream));
+            EXPECT_EQ(file.stream.IsDamaged(), losesWords);
+            ASSERT_EQ(read.GetCount(), frames.size());
+            size_t i = 0;
+            for (CSymbol& symbol : read) {
+                CTextObject& text = *symbol.GetTextObject();
+                EXPECT_TRUE(text.GetText().starts_with(kLongText));
+                EXPECT_EQ(Shown(text).substr(0, 50), Shown(*frames[i++]).substr(0, 50));
+            }
         }
     }
 }

@@ -263,17 +263,19 @@ bool CTextEngineHost::FillFrames()
     const LayoutPause pause(*engine);
     const bool isWhole = stored.empty() || ReadStored();
     TEBLOCK* previous = nullptr;
+    TEDAMAGES damage;
     for (CDrawingText* member : members) {
         TEXTFRAMEREC& frame = *member->frame;
         if (!frame.block) {
-            TEDAMAGES damage;
             RECT box;
             const SIZE size = GeoRectExtent(frame.rect);
             TxtCheckMemory(TeCreateBlock(*engine, &frame, frame.block, std::max(size.cx, 0),
                                          std::max(size.cy, 0)));
             TeSetBlockRegion(*engine, frame.block,
                              TxtRegionOfOutline(member->GetFrameOutline(), box), damage);
-            if (previous) TxtCheckMemory(TeLinkBlocks(*engine, previous, frame.block, damage));
+        }
+        if (previous && frame.block->prev != previous) {
+            TxtCheckMemory(TeLinkBlocks(*engine, previous, frame.block, damage));
         }
         previous = frame.block;
         if (!frame.block->defaultStyle) frame.block->defaultStyle = styles.back().get();
