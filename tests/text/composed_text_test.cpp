@@ -588,6 +588,37 @@ TEST_F(ComposedTexts, StandOnThePageInTheOldestFiles)
     }
 }
 
+// Their lines may be moved as in any rectangle.
+TEST_F(ComposedTexts, KeepTheirHeightInBoxesWithRoundCorners)
+{
+    const TextRef text = MakeText("word");
+    text->SetFrame(*new CRectShape({0, 0, 30000, 40000}, 3000));
+    const std::shared_ptr<const TEREGION> rows = text->frame->block->region;
+    text->SetFitMode(TEXTFIT_ABOVE);
+    CSymbolList list;
+    list.AddTail(new CTextSymbol(text.Get()));
+    (*list.begin()).MoveBy({9000, 7000});
+    const auto check = [](CSymbolList& read) {
+        auto& found = static_cast<CDrawingText&>(*(*read.begin()).GetTextObject());
+        CDCRenderContext context("display", nullptr, nullptr, nullptr);
+        TEXTOUTLINES outlines;
+        ASSERT_TRUE(found.GetOutlines(context, outlines));
+        for (const SHAPEREC& letter : outlines.contours.shapes)
+            EXPECT_GT(GeoPointsBounds(letter.points).top, found.frame->rect.top + 30000);
+    };
+    const ChunkMemory oldest([&](CChunkStream& stream) { return list.WriteChunk(stream); }, 0x100);
+    CSymbolList read;
+    ASSERT_TRUE(oldest.ReadBack([&](CChunkStream& stream) {
+        uint32_t tag = 0;
+        return stream.ReadValue(tag) && read.ReadChunk(stream);
+    }));
+    check(read);
+
+    text->frame->block->region = rows; // as others store it
+    text->frame->block->frameKind = TE_FRAME_REGION;
+    ReadBack(list, check);
+}
+
 // As others write them.
 TEST_F(ComposedTexts, TakeFramesAtTheirWord)
 {

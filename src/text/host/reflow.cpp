@@ -1,6 +1,7 @@
 // Where the text of a frame stands: in its shape, or around its anchor point when it has none.
 #include "geometry/shapes/shape_list.h"
 #include "model/paths/poly_curve_shape.h"
+#include "model/shapes/rect_shape.h"
 #include "text/object/drawing_text.h"
 
 #include <algorithm>
@@ -26,15 +27,20 @@ int32_t MapFitMode(uint32_t mode)
     }
 }
 
+SHAPELIST OutlineOf(const CShape& shape, const XFORMENTRY& transform)
+{
+    SHAPELIST outline;
+    if (!shape.AppendToShapeList(outline, false, 0)) return {};
+    ShapeListTransformByEntry(outline, transform, false, false);
+    ShapeListFlatten(outline);
+    return outline;
+}
+
 } // namespace
 
 SHAPELIST CDrawingText::GetFrameOutline() const
 {
-    SHAPELIST outline;
-    if (!frameShape || !frameShape->AppendToShapeList(outline, false, 0)) return {};
-    ShapeListTransformByEntry(outline, frameTransform, false, false);
-    ShapeListFlatten(outline);
-    return outline;
+    return frameShape ? OutlineOf(*frameShape, frameTransform) : SHAPELIST();
 }
 
 void CDrawingText::SetFrame(CShape& shape, const XFORMENTRY& transform)
@@ -65,7 +71,9 @@ bool CDrawingText::PutFrameOnPage(const XFORMENTRY& ofSymbol)
     const CRefHandle<CPolyCurveShape> path(frameShape->ToPolyCurve());
     if (!path) return false;
     path->Offset(offset);
-    SetFrame(*path);
+    frameShape.Assign(path.Get());
+    frameTransform = {};
+    TxtRegionOfOutline(GetFrameOutline(), frame->rect); // in which the lines stay as they are
     return true;
 }
 
@@ -81,14 +89,23 @@ void CDrawingText::LeaveFrame()
     PlaceFrameless();
 }
 
+// With round corners, too.
+bool CDrawingText::IsFrameUpright() const
+{
+    RECT box;
+    if (!frameShape || frameShape->GetKind() != SHAPETYPE_RECT) {
+        return !TxtRegionOfOutline(GetFrameOutline(), box);
+    }
+    const CRectShape square(static_cast<const CRectShape&>(*frameShape).rect);
+    return !TxtRegionOfOutline(OutlineOf(square, frameTransform), box);
+}
+
 // Lines are moved in upright rectangles only.
 void CDrawingText::FitFrame()
 {
     TEDAMAGES damage;
-    RECT box;
     const int32_t mode = MapFitMode(fitMode);
-    if (mode != TE_FIT_NONE && frame->block->region &&
-        !TxtRegionOfOutline(GetFrameOutline(), box)) {
+    if (mode != TE_FIT_NONE && frame->block->region && IsFrameUpright()) {
         TeClearBlockRegion(host->GetEngine(), frame->block, damage);
     }
     TeSetBlockFitMode(host->GetEngine(), frame->block, mode);

@@ -113,6 +113,7 @@ private:
     uint32_t GetFittingFields(const PARAFORMATREC& record, uint32_t fields) const;
     // Whether the letters' own font is higher than the frame. Then it is refused.
     bool Refuses(const CHARFORMATREC& record, uint32_t fields) const;
+    bool IsFrameUpright() const; // a rectangle
     void LeavePath();
     bool PathRunsForward() const;
     std::vector<POINT> GetPathOutline() const; // in the direction of the text; may be empty
