@@ -154,7 +154,7 @@ TEST_F(ComposedTexts, KeepUnderlinesInMetafilesThatArePlayedSmall)
 }
 
 // Neither blanks nor the room between the letters of a line that is filled stand out.
-TEST_F(ComposedTexts, HaveABackgroundAsLongAsTheirLines)
+TEST_F(ComposedTexts, AreStruckOutAndHaveABackgroundAsLongAsTheirLines)
 {
     const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
     CMemoryRenderContext context(screen, 100, 100);
@@ -164,10 +164,15 @@ TEST_F(ComposedTexts, HaveABackgroundAsLongAsTheirLines)
     text->SetFrame(*new CRectShape(kFrame));
     TEXTFORMAT format(text->format);
     format.styles.line = std::make_unique<CNoLine>();
+    TEXTFORMAT struckOut(format);
+    struckOut.styles.font->flags |= FONT_STRIKEOUT;
     format.background.fill = std::make_unique<CSolidFill>(GreRed);
     format.paragraph.alignment = 3;
-    for (const char* words : {"word            word", "wwwwwwwwwwww"}) {
-        const TEXTRUN runs[] = {{words, format}};
+    const std::pair<const char*, const TEXTFORMAT&> cases[] = {{"word            word", format},
+                                                               {"wwwwwwwwwwww", format},
+                                                               {"word            word", struckOut}};
+    for (const auto& [words, look] : cases) {
+        const TEXTRUN runs[] = {{words, look}};
         text->SetRuns(runs);
         context.FillRect({0, 0, 50000, 50000}, GreWhiteFill);
         text->Layout(context, 0);

@@ -137,7 +137,7 @@ private:
         advances.push_back(advance);
     }
 
-    // What lies behind the letters ends with the line.
+    // What lies behind or on the letters ends with the line.
     void TakeFromEnd(int64_t beyond)
     {
         for (size_t i = advances.size(); i-- > 0 && beyond > 0;) {
@@ -161,7 +161,8 @@ private:
         }
         int32_t& along = isVertical ? pen.y : pen.x;
         const int64_t end = std::accumulate(advances.begin(), advances.end(), int64_t{along});
-        if (style.format.background.fill) TakeFromEnd(end - lineEnd);
+        const bool isStruckOut = drawn.flags & FONT_STRIKEOUT;
+        if (isStruckOut || style.format.background.fill) TakeFromEnd(end - lineEnd);
         const ValueGuard fontGuard(context.requestedFont, drawn);
         if (drawing.outlines) {
             drawing.goesOn = GreTextToShapes(context, drawing.outlines->contours, corner, bytes,
