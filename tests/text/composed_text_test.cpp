@@ -153,6 +153,33 @@ TEST_F(ComposedTexts, KeepUnderlinesInMetafilesThatArePlayedSmall)
     }
 }
 
+// Else what is painted there isn't painted again.
+TEST_F(ComposedTexts, AreMeasuredWhereTheyLeaveTheirFrame)
+{
+    CDCRenderContext context("display", nullptr, nullptr, nullptr);
+    for (const char* what : {"right", "first line", "underline"}) {
+        for (int32_t height = 8000; height < 12000; height += 500) {
+            SCOPED_TRACE(testing::Message() << what << ' ' << height);
+            const TextRef text = MakeText("");
+            text->SetFrame(*new CRectShape({0, 0, 20000, height}));
+            TEXTFORMAT format(text->format);
+            PARAFORMATREC& paragraph = format.paragraph;
+            if (what[0] == 'r') paragraph.rightIndent = -3000;
+            if (what[0] == 'f') paragraph.firstLinesIndent = -3000;
+            if (what[0] == 'u') format.styles.font->flags |= FONT_UNDERLINE;
+            paragraph.firstLines = 1;
+            const TEXTRUN runs[] = {{"xxx xxx xxx xxx xxx xxx xxx xxx", format}};
+            text->SetRuns(runs);
+            TEXTOUTLINES outlines;
+            ASSERT_TRUE(text->GetOutlines(context, outlines));
+            RECT ink = BoundsOf(*text);
+            for (const SHAPEREC& contour : outlines.contours.shapes)
+                GeoUnionRect(ink, GeoPointsBounds(contour.points), ink);
+            EXPECT_EQ(BoundsOf(*text), ink);
+        }
+    }
+}
+
 // Neither blanks nor the room between the letters of a line that is filled stand out.
 TEST_F(ComposedTexts, AreStruckOutAndHaveABackgroundAsLongAsTheirLines)
 {

@@ -62,10 +62,14 @@ void CDrawingText::GetBounds(CRenderContext& context, RECT& out, int mode, uint3
         const TransformLevel level(context, frameTransform);
         frameShape->GetBounds(context, box, mode, drawMask);
     }
-    if (!isFramed || host->HasParaObjectRuns()) { // which stands beside the frame
+    if (!isFramed || host->LeavesFrames()) {
         context.bounds = kEmptyRect;
         Layout(context, drawMask);
         GeoUnionRect(box, context.bounds, box);
+    } else if (host->HasUnderlines()) { // that of the last line may lie below the frame
+        TEXTDRAWING drawing{context, drawMask};
+        DrawLetters(drawing);
+        GeoUnionRect(box, drawing.underlineBounds, box);
     }
     out = box;
 }

@@ -55,10 +55,10 @@ public:
     }
 
 private:
-    void AddBounds()
+    void AddBounds(RECT& to)
     {
         if (drawing.context.outputFlags & OUTPUT_BOUNDS) {
-            GeoUnionRect(drawing.bounds, drawing.context.bounds, drawing.bounds);
+            GeoUnionRect(to, drawing.context.bounds, to);
         }
     }
 
@@ -170,7 +170,7 @@ private:
         } else {
             drawing.goesOn = GreDrawText(context, corner, bytes, advances.data(),
                                          style.format.background.fill.get(), false);
-            AddBounds();
+            AddBounds(drawing.bounds);
         }
         along = GeoSaturate(end);
         bytes.clear();
@@ -186,7 +186,10 @@ private:
         if (length <= 0) return;
         const FONTREC scaled =
             TxtLetterForm(font, style.format.character.flags & ~CHAR_SMALL_CAPITALS, 0).font;
-        if (TxtDrawUnderline(drawing, scaled, start, GeoSaturate(length), isVertical)) AddBounds();
+        if (TxtDrawUnderline(drawing, scaled, start, GeoSaturate(length), isVertical)) {
+            AddBounds(drawing.bounds);
+            AddBounds(drawing.underlineBounds);
+        }
     }
 
     TEXTDRAWING& drawing;

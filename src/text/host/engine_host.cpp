@@ -1,6 +1,7 @@
 #include "text/host/engine_host.h"
 
 #include "geometry/points/rounding.h"
+#include "text/draw/underline.h"
 #include "text/object/drawing_text.h"
 
 #include <algorithm>
@@ -110,9 +111,21 @@ const TEXTFRAMEREC* CTextEngineHost::FrameRecordAtPoint(POINT point) const
     return found == members.rend() ? nullptr : (*found)->frame.get();
 }
 
-bool CTextEngineHost::HasParaObjectRuns() const
+bool CTextEngineHost::LeavesFrames() const
 {
-    return std::ranges::any_of(styles, &CTextStyle::HasObject);
+    return std::ranges::any_of(styles, [](const std::unique_ptr<CTextStyle>& style) {
+        const PARAFORMATREC& paragraph = style->format.paragraph;
+        const int64_t left = std::max(paragraph.leftIndent, 0); // only first lines go beyond
+        return style->HasObject() || paragraph.rightIndent < 0 ||
+               left + paragraph.firstLinesIndent < 0;
+    });
+}
+
+bool CTextEngineHost::HasUnderlines() const
+{
+    return std::ranges::any_of(styles, [](const std::unique_ptr<CTextStyle>& style) {
+        return style->format.GetFont().flags & (FONT_UNDERLINE | TXT_LINE_CODE);
+    });
 }
 
 int32_t CTextEngineHost::GetReach() const

@@ -20,7 +20,8 @@ struct TEXTDRAWING { // in progress
     uint32_t drawMask = 0;
     TEXTOUTLINES* outlines = nullptr; // in place of the context
     bool joinsRun = false;            // the next letters belong to the outlines' last run
-    RECT bounds{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
+    RECT bounds = kEmptyRect;         // of all that was drawn
+    RECT underlineBounds = kEmptyRect;
     bool goesOn = true;
 };
 
@@ -75,7 +76,8 @@ public:
         return AddStyle(std::make_unique<CTextStyle>(format));
     }
     CTextStyle* GetFirstStyle(); // of the text; null without one
-    bool HasParaObjectRuns() const;
+    bool LeavesFrames() const;   // with objects beside paragraphs, or indents to the outside
+    bool HasUnderlines() const;
     int32_t GetReach() const; // how far objects of paragraphs and letters leave their lines at most
     void ChangeStyles(FunctionRef<void(TEXTFORMAT&)> change);
     void DropUnusedStyles();
