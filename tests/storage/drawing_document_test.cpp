@@ -103,8 +103,9 @@ TEST_F(DrawingFiles, UnknownRecordsAndListsKeepTheirBytes)
         ASSERT_TRUE(drawing.Save(RECORD_RAW_BODY | RECORD_PLAIN_FILE));
     }
     const std::string records = ReadWholeFile(saved);
-    EXPECT_EQ(records.substr(records.size() - 12), "\x09\x0A"
-                                                   "0123456789"); // contents without bytes are gone
+    EXPECT_TRUE(records.ends_with(std::string("\x09\x0A"
+                                              "0123456789\x09\0",
+                                              14)));
 
     // A list of a type that nobody knows, whose content isn't even chunks.
     {

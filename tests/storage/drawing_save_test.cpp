@@ -117,7 +117,7 @@ TEST_F(DrawingFiles, FilesOfAllFormsBelongToTheDrawingThatSavedThem)
     }
 }
 
-// A hole, as large as no disk: neither it nor contents without bytes fill the memory.
+// A hole, as large as no disk: neither it nor very many contents without bytes fill the memory.
 TEST_F(DrawingFiles, FilledUpFilesAreReadAsFarAsTheyHoldSomething)
 {
     {
@@ -126,18 +126,17 @@ TEST_F(DrawingFiles, FilledUpFilesAreReadAsFarAsTheyHoldSomething)
         CDrawingDoc drawing;
         drawing.SetPath(path.c_str());
         EXPECT_TRUE(drawing.Load());
-        EXPECT_EQ(ContentsOf(drawing), (Contents{{CONTENT_RAW, "bytes"}}));
+        EXPECT_EQ(ContentsOf(drawing), (Contents{{CONTENT_RAW, "bytes"}, {CONTENT_RAW, ""}}));
     }
-    {
-        Contents contents(100000, {41, ""}); // which deflate to nearly nothing
-        contents.front() = {40, "bytes"};
+    for (const size_t count : {1000u, 100000u}) { // which deflate to nearly nothing
+        Contents contents(count, {41, ""});
         contents.push_back({0, std::string(1 << 24, '\0')});
         WriteRecordFile(path, contents, 0x500, RECORD_PACKED_BODY);
         EXPECT_LT(std::filesystem::file_size(path), 1u << 18);
         CDrawingDoc drawing;
         drawing.SetPath(path.c_str());
-        EXPECT_TRUE(drawing.Load());
-        EXPECT_EQ(ContentsOf(drawing), (Contents{{CONTENT_RAW, "bytes"}}));
+        EXPECT_EQ(drawing.Load(), count == 1000);
+        EXPECT_LT(drawing.contents.GetCount(), 100000u);
     }
     // The file cuts the content short: its length reaches into the hole.
     WriteRecordFile(path, {{40, std::string(20000, 'x')}}, 0x400);

@@ -98,8 +98,7 @@ try {
         auto object = CreateContent(stream, code, tag, HOOKOP_CREATE_RECORD);
         if (!object) object = std::make_unique<CContentObject>(CONTENT_RAW);
         if (!object->ReadRecord(stream, tag) || contents.GetCount() == kMostContents) return false;
-        if (object->GetKind() != CONTENT_RAW || !object->GetData().empty())
-            contents.Insert(std::move(object));
+        contents.Insert(std::move(object));
     }
     return !HasFailed(stream); // the last code may be missing because the host cancelled
 } catch (const std::bad_alloc&) {
