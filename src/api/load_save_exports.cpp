@@ -73,7 +73,7 @@ std::unique_ptr<CDrawingDoc> Load(const LoadReport& report, const std::string& p
     }
 }
 
-// Every drawing has pages. Where there are none, a wrong bit may hide them.
+// Beside those that only lie behind others.
 bool HasPages(const CDrawingDoc& drawing)
 {
     return std::ranges::any_of(drawing.contents, [](const auto& content) {
@@ -84,12 +84,21 @@ bool HasPages(const CDrawingDoc& drawing)
     });
 }
 
-// Also when the wrong bit is in their name, which nobody knows then.
-bool HasLostContents(const CDrawingDoc& drawing)
+// Whether a wrong bit in their name has made pages contents that nobody knows. What follows the
+// first layer may be damaged too.
+bool HidesPages(CContentObject& content)
 {
-    return drawing.IsDamaged() || std::ranges::any_of(drawing.contents, [](const auto& content) {
-               return content->GetKind() == CONTENT_RAW;
-           });
+    CPageContainer pages;
+    const bool isWhole = content.GetKind() == CONTENT_RAW && content.ReadAgain(pages);
+    return !pages.pages.empty() && (isWhole || !pages.pages[0]->layers.empty());
+}
+
+bool HasLostPages(const CDrawingDoc& drawing)
+{
+    return !HasPages(drawing) &&
+           (drawing.IsDamaged() || std::ranges::any_of(drawing.contents, [](const auto& content) {
+                return HidesPages(*content);
+            }));
 }
 
 void AttachThumbnails(HDRAWING drawing)
@@ -118,13 +127,12 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
         if (!params->createIfMissing || size != 0) {
             drawing = Load(report, AbsolutePath(params->path));
             if (!drawing) return nullptr;
-            if (!HasPages(*drawing)) {
-                if (HasLostContents(*drawing)) {
-                    SetLastError(ERROR_INVALID_DATA);
-                    return nullptr;
-                }
-                drawing->SetDamaged();
+            const bool isLost = HasLostPages(*drawing); // which reads on, and asks the host
+            if (isLost || report.IsCancelled()) {
+                SetLastError(report.IsCancelled() ? ERROR_CANCELLED : ERROR_INVALID_DATA);
+                return nullptr;
             }
+            if (drawing->contents.GetCount() == 0) drawing->SetDamaged(); // perhaps cut short
         } else {
             drawing = std::make_unique<CDrawingDoc>();
             drawing->SetPath(params->path);

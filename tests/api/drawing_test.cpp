@@ -4,6 +4,7 @@
 #include "model/thumbnails/thumbnail_set.h"
 #include "raster/raster.h"
 #include "storage/stream/chunk_stream.h"
+#include "storage/test_drawings.h"
 
 #include <algorithm>
 #include <functional>
@@ -349,6 +350,56 @@ TEST_F(HostStoresDrawings, OnlyElsewhereWhenAWrongBitCostsSymbols)
     }
     EXPECT_GT(lost, 20);
     EXPECT_GT(saved, lost / 2); // all but those with styles of kinds that nobody knows
+}
+
+// A wrong bit in the name of the pages makes them contents that nobody knows. Others really are.
+TEST_F(HostStoresDrawings, WithContentsThatNobodyKnowsUnlessTheseAreThePages)
+{
+    const std::string other = folder.Path("other.qvx");
+    for (const uint16_t version : {0x200, 0x300, 0x500, 0x510}) {
+        CDrawingDoc small;
+        auto pages = std::make_unique<CPageContainer>();
+        pages->AddPage().AddLayer();
+        small.contents.Insert(std::move(pages));
+        small.properties.SetNumber(PROPID_FORMAT_VERSION, version);
+        ASSERT_TRUE(small.Save(RECORD_PLAIN_FILE | RECORD_RAW_BODY, other.c_str()));
+        small.ReleaseWorkingCopy();
+        const std::string whole = ReadWholeFile(other);
+        constexpr size_t kProperties = 17; // a length and so many bytes
+        const size_t name =
+            version == 0x200 ? whole.find("dids") : kProperties + 1 + uint8_t(whole[kProperties]);
+        for (size_t bit = 0; bit < (version == 0x200 ? 32 : 8); ++bit) {
+            std::string file = whole;
+            file[name + bit / 8] = char(file[name + bit / 8] ^ 1 << bit % 8);
+            WriteWholeFile(other, file);
+            EXPECT_EQ(LoadDrawing(other.c_str()), nullptr) << version << " bit " << bit;
+            EXPECT_EQ(GetLastError(), ERROR_INVALID_DATA);
+        }
+        // Nothing at all may be what is left of a longer file.
+        WriteWholeFile(other, whole.substr(0, name));
+        EXPECT_EQ(SaveDrawing(LoadDrawing(other.c_str()), nullptr, 0), 0);
+        FreeAllDrawings();
+    }
+    const Contents strange = {{40, "0123456789"}, {11, ""}};
+    WriteRecordFile(other, strange);
+    for (const auto options : {0u, uint32_t{SAVE_VERSION_2}, uint32_t{SAVE_RUN_LENGTH}}) {
+        const HDRAWING loaded = LoadDrawing(other.c_str());
+        ASSERT_NE(loaded, nullptr);
+        EXPECT_EQ(ContentsOf(*reinterpret_cast<CDrawingDoc*>(loaded)), AsRaw(strange));
+        EXPECT_EQ(SaveDrawing(loaded, nullptr, options), 1);
+        FreeDrawing(loaded);
+    }
+}
+
+TEST_F(HostStoresDrawings, InPlaceWhenAllPagesAreForTheBackground)
+{
+    auto& document = *reinterpret_cast<CDrawingDoc*>(drawing);
+    document.contents.GetHeadObject()->properties.SetNumber(PROPID_ROLE, PAGEROLE_BACKGROUND);
+    EXPECT_EQ(SaveDrawing(drawing, nullptr, 0), 1);
+    FreeAllDrawings();
+    const HDRAWING loaded = LoadDrawing(path.c_str());
+    EXPECT_EQ(NamesOf(loaded).size(), 5u);
+    EXPECT_EQ(SaveDrawing(loaded, nullptr, 0), 1);
 }
 
 TEST_F(HostStoresDrawings, ThatDidNotExistBefore)

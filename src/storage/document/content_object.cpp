@@ -16,6 +16,12 @@ constexpr uint32_t kLongestPlain = 0x3FFFFFFF; // which holds no more
 constexpr uint32_t kTypeSize = sizeof(FOURCC); // before the data of a list
 constexpr uint32_t kPropertiesBegin = 0x80000000, kPropertiesEnd = 0x80000001;
 
+struct FreeBlock {
+    using pointer = HGLOBAL;
+    void operator()(HGLOBAL block) const { GlobalFree(block); }
+};
+using BlockHandle = std::unique_ptr<HGLOBAL, FreeBlock>;
+
 } // namespace
 
 CContentObject::CContentObject(uint32_t kind) : kind(kind) {}
@@ -118,6 +124,31 @@ bool CContentObject::WriteChunk(CChunkStream& stream)
         left = left.subspan(size_t(part));
     }
     return true;
+}
+
+// Contents of a deflated file make no sense here. But no wrong bit gets past its checksum.
+bool CContentObject::ReadAgain(CContentObject& reader)
+{
+    HGLOBAL written = nullptr;
+    if (recordForm != 0) {
+        CRecordStream copy(RECORD_MEMORY | RECORD_RAW_BODY, {}, recordForm), stream(RECORD_MEMORY);
+        std::string noPath;
+        uint8_t code;
+        if (copy.Create(noPath) != 0 || !WriteRecord(copy) || !copy.Close(true, &written))
+            return false;
+        BlockHandle block(written);
+        if (stream.Open(noPath, written) != 0) return false;
+        block.release(); // the stream has it now
+        return stream.ReadValue(code) && reader.ReadRecord(stream, tag);
+    }
+    CChunkStream copy(CHUNK_MEMORY | CHUNK_PLAIN_BLOCKS, {}, FORMAT_CHUNKS_2);
+    if (!copy.Create() || !WriteChunk(copy) || !copy.Close(true, &written)) return false;
+    const BlockHandle block(written);
+    CChunkStream stream(CHUNK_MEMORY);
+    bool isList = false;
+    FOURCC id;
+    return stream.Open(nullptr, written) && stream.Ascend(0) &&
+           stream.Descend(isList, id) == CHUNK_ENTERED && reader.ReadChunk(stream, id);
 }
 
 // ---- properties of the derived classes ----

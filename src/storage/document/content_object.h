@@ -31,6 +31,9 @@ public:
     virtual bool ReadRecord(CRecordStream& stream, FOURCC tag);
     virtual bool WriteRecord(CRecordStream& stream);
     virtual std::unique_ptr<CContentObject> Clone() const;
+    // Lets another object read the bytes that are kept here: a wrong bit in the name of a content
+    // makes it one that nobody knows. False: the bytes make no sense to it.
+    bool ReadAgain(CContentObject& reader);
 
     uint32_t GetKind() const { return kind; }
     std::span<const uint8_t> GetData() const { return {data.get(), size}; }

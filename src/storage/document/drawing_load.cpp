@@ -83,8 +83,10 @@ try {
         return false;
     }
     for (bool isDone = false; !isDone && !HasFailed(stream) && stream.ReadValue(code);) {
-        if (code == 0) { // no kind: something has filled up the file
-            if (stream.ReadValue(code) && code != 0) stream.SetDamaged();
+        if (code == 0) { // no kind: something has filled up the file, unless more lies behind
+            for (int left = 512; left > 0 && code == 0 && stream.ReadValue(code); --left) {
+            }
+            if (code != 0) stream.SetDamaged();
             break;
         }
         stream.ClearObjects(); // their ids hold for one content
