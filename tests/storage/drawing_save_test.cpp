@@ -169,6 +169,10 @@ TEST_F(DrawingFiles, NoDrawingNeedsRoomInTheTemporaryFolder)
             EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
             EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
             EXPECT_EQ(folder.CountFiles(), 1u);
+            CDrawingDoc reader;
+            reader.SetPath(path.c_str());
+            EXPECT_TRUE(reader.Load());
+            EXPECT_EQ(ContentsOf(reader), contents);
         }
         fullFolder.clear();
     }
