@@ -46,16 +46,20 @@ bool HasFill(const CPage& page)
     return fill && fill->kind != FILL_NONE;
 }
 
-// The whole page in the middle of the image.
+// The whole page in the middle of the image. Its shorter side takes whole pixels.
 AFFINEMATRIX FitPage(SIZE page, SIZE image)
 {
-    const bool isUpright = page.cy >= page.cx;
-    const double scale = isUpright ? double(image.cy) / page.cy : double(image.cx) / page.cx;
-    const auto width = int32_t(page.cx * scale), height = int32_t(page.cy * scale);
-    const double sx = isUpright ? double(width) / page.cx : scale;
-    const double sy = isUpright ? scale : double(height) / page.cy;
-    return AFFINEMATRIX(sx, 0, 0, sy, isUpright ? (image.cx - width) / 2 : 0,
-                        isUpright ? 0 : (image.cy - height) / 2);
+    const auto fit = [](int32_t side, int32_t longer, int32_t pixels) {
+        return int32_t(int64_t{side} * pixels / longer);
+    };
+    if (page.cy >= page.cx) {
+        const int32_t width = fit(page.cx, page.cy, image.cy);
+        return AFFINEMATRIX(double(width) / page.cx, 0, 0, double(image.cy) / page.cy,
+                            (image.cx - width) / 2, 0);
+    }
+    const int32_t height = fit(page.cy, page.cx, image.cx);
+    return AFFINEMATRIX(double(image.cx) / page.cx, 0, 0, double(height) / page.cy, 0,
+                        (image.cy - height) / 2);
 }
 
 // Displays with 256 colours show images as they can by themselves.

@@ -59,6 +59,27 @@ TEST_F(Thumbnails, ShowThePageInTheMiddle)
     EXPECT_EQ(PixelOf(*set.GetImage(0), {50, 37}), RGB(255, 255, 255));
 }
 
+TEST_F(Thumbnails, KeepAllRowsAndColumnsOfPagesOfAnySize)
+{
+    CPage& page = *pages.pages[0];
+    page.layers.clear();
+    const CSolidFill fill(GreRed);
+    page.SetFillStyle(&fill, 0);
+    // Half as high as they are wide, or half as wide: rows 12 to 61, or columns 31 to 67.
+    for (int32_t side = 100; side < 50000; side += 100) {
+        for (const SIZE size : {SIZE{2 * side, side}, SIZE{side, 2 * side}}) {
+            page.setup.size = size;
+            page.setup.margins = {0, 0, size.cx, size.cy};
+            set.UpdatePage(0);
+            const CRaster& image = *set.GetImage(0);
+            const bool isWide = size.cx > size.cy;
+            for (const POINT at :
+                 {isWide ? POINT{0, 12} : POINT{31, 0}, isWide ? POINT{99, 61} : POINT{67, 74}})
+                ASSERT_EQ(PixelOf(image, at), RGB(255, 0, 0)) << size.cx << " by " << size.cy;
+        }
+    }
+}
+
 TEST_F(Thumbnails, ComeOutOfFilesWithoutTheirPages)
 {
     for (const uint16_t version : {0x300, 0x400, 0x500}) {
