@@ -124,6 +124,7 @@ public:
     uint32_t nesting = 0; // DrawShapes calls in progress
     // Asked by long drawings; false stops them. Null never stops.
     bool (*abortCallback)(CRenderContext& context) = nullptr;
+    bool wasStopped = false; // by the host, between two symbols
 
     FONTREC requestedFont; // model units; callers set it before they draw or measure text
     FONTREC searchedFont;  // as it stood when the font list was last searched

@@ -484,6 +484,37 @@ TEST_F(HostStoresDrawings, WhileItsCallbackOpensOthers)
     EXPECT_STREQ(price, "12");
 }
 
+// The host may stop that. Half a thumbnail never takes the place of a whole one.
+TEST_F(HostStoresDrawings, WithTheEarlierThumbnailWhenItsCallbackStops)
+{
+    const std::string fresh = folder.Path("fresh.qvx");
+    const LOADDRAWINGPARAMS params{sizeof params, fresh.c_str(), 1};
+    const HDRAWING made = LoadDrawingEx(&params);
+    for (const char* name : {"red", "blue", "green"})
+        EXPECT_EQ(AppendSymbol(made, 1, 1, CopySymbol(Find(name))), 1);
+    const auto saveAndShow = [&](HDRAWING saved, bool isStopped) {
+        static int calls;
+        calls = 0;
+        SetDrawStatusCallback([](uintptr_t stops) -> int32_t { return ++calls < 2 || !stops; },
+                              isStopped);
+        EXPECT_EQ(SaveDrawing(saved, nullptr, 0), 1);
+        SetDrawStatusCallback(nullptr, 0);
+        EXPECT_EQ(calls, isStopped ? 2 : 3);
+        PatBlt(dc, 0, 0, kWidth, kHeight, BLACKNESS);
+        DrawThumbnail(LoadThumbnail(fresh.c_str()), dc, &target, 0, 0, 0, 0, 0);
+        std::vector<uint32_t> pixels(size_t{kWidth} * kHeight);
+        GetBitmapBits(bitmap, int32_t(pixels.size() * sizeof pixels[0]), pixels.data());
+        return pixels;
+    };
+    const auto whole = saveAndShow(made, false);
+    SetSolidSymbolFill(made, SymbolFromName(made, "red"), kBlue, 0);
+    EXPECT_TRUE(saveAndShow(made, true) == whole);
+    FreeDrawing(made);
+    const HDRAWING loaded = LoadDrawing(fresh.c_str());
+    EXPECT_TRUE(saveAndShow(loaded, true) == whole);
+    EXPECT_FALSE(saveAndShow(loaded, false) == whole);
+}
+
 TEST_F(HostStoresDrawings, AndGetsOneOfTwoThatAreWrittenInOnePlace)
 {
     constexpr int kNotes = 20;

@@ -59,7 +59,12 @@ public:
         return !mayShow || symbol.Draw(context, drawFlags);
     }
     // The host is asked after each symbol, also after one that lies outside the clip.
-    bool GoesOn() const { return !(askHost && askHost() == 0) && context.ContinueDrawing(); }
+    bool GoesOn() const
+    {
+        const bool isStopped = askHost && askHost() == 0;
+        if (isStopped) context.wasStopped = true;
+        return !isStopped && context.ContinueDrawing();
+    }
 
     const bool isReversed;
 

@@ -73,13 +73,16 @@ CRaster FitToDisplay(CRaster image)
 
 } // namespace
 
+// The images that were read are out of date, and stay until there are new ones.
 void CThumbnailSet::Attach(CPageContainer& container, CPage* behind)
 {
     pages = &container;
     background = behind;
-    entries.clear();
-    for (const auto& page : container.pages)
-        entries.emplace_back().layers.resize(page->layers.size());
+    entries.resize(container.pages.size());
+    for (size_t i = 0; i < entries.size(); ++i) {
+        entries[i].isValid = false;
+        entries[i].layers.assign(container.pages[i]->layers.size(), {});
+    }
 }
 
 CThumbnailSet::ENTRY* CThumbnailSet::FindEntry(int32_t page, int32_t layer)
@@ -102,10 +105,11 @@ const CRaster* CThumbnailSet::GetImage(int32_t page, int32_t layer)
     ENTRY* const entry = FindEntry(page, layer);
     if (!entry) return nullptr;
     if (!entry->isValid) {
-        entry->image = RenderPage(page, layer);
-        entry->isValid = bool(entry->image);
+        CRaster image = RenderPage(page, layer);
+        entry->isValid = bool(image);
+        if (image) entry->image = std::move(image);
     }
-    return entry->isValid ? &entry->image : nullptr;
+    return entry->image ? &entry->image : nullptr;
 }
 
 CRaster CThumbnailSet::RenderPage(int32_t number, int32_t layer, SIZE size) const
@@ -132,7 +136,7 @@ CRaster CThumbnailSet::RenderPage(int32_t number, int32_t layer, SIZE size) cons
             if (layer > 0) page.layers[0]->Draw(context, 0);
             page.layers[size_t(layer)]->Draw(context, 0);
         }
-        return true;
+        return !context.wasStopped;
     });
 }
 

@@ -22,7 +22,8 @@ public:
 
     // The pages whose images it makes; they outlive it. The background page lies behind all others.
     void Attach(CPageContainer& container, CPage* behind);
-    const CRaster* GetImage(int32_t page, int32_t layer = kWholePage); // null: there is none
+    // Null: there is none. Where the host stops the drawing of a new one, the earlier one stays.
+    const CRaster* GetImage(int32_t page, int32_t layer = kWholePage);
     CRaster RenderPage(int32_t page, int32_t layer, SIZE size = kSize) const;
     // False when there is nothing to draw.
     bool Draw(CRenderContext& context, const RECT& target, uint32_t rop, int32_t page,
