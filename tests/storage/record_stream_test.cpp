@@ -420,11 +420,10 @@ TEST(RecordStream, TheHostHearsOfEach1024BytesAndMayStop)
     HookDestroyContext();
 }
 
-// A document as the stream sees it: its file, a working copy, the storage that stays open.
+// A document as the stream sees it: the storage that stays open.
 class Owner final : public CRecordFileOwner
 {
 public:
-    explicit Owner(std::string file) : file(std::move(file)) {}
     ~Owner() { SetRootStorage(nullptr); }
 
     IStorage* GetRootStorage() override { return root; }
@@ -433,38 +432,28 @@ public:
         if (root) root->Release();
         root = storage;
     }
-    bool PrepareWorkingCopy(std::string& path, bool forWriting) override
-    {
-        if (!forWriting && !CopyFileA(file.c_str(), copy.c_str(), 0)) return false;
-        path = copy;
-        return true;
-    }
-    bool CommitWorkingCopy() override { return CopyFileA(copy.c_str(), file.c_str(), 0); }
-    void ReleaseWorkingCopy() override { std::filesystem::remove(copy); }
+    void PrepareWorkingCopy(std::string&) override {}
+    void ReleaseWorkingCopy() override {}
 
 private:
-    const std::string file, copy = file + ".copy";
     IStorage* root = nullptr;
 };
 
 TEST(RecordStream, ACompoundFileChangesOnlyWhenItIsCommitted)
 {
     const TemporaryFolder folder;
-    const std::string file = folder.Path("compound.qvx");
+    std::string file = folder.Path("compound.qvx");
     const auto save = [&](const Bytes& body, bool commit) {
-        Owner owner(file);
+        Owner owner;
         CRecordStream stream(RECORD_COMPOUND_FILE | RECORD_RAW_BODY, {}, 0x300, &owner);
-        std::string path = file;
-        ASSERT_EQ(stream.Create(path), 0);
-        EXPECT_NE(path, file);
+        ASSERT_EQ(stream.Create(file), 0);
         WriteRecord(stream, body);
         EXPECT_TRUE(stream.Close(commit));
     };
     const auto load = [&] {
-        Owner owner(file);
+        Owner owner;
         CRecordStream stream(0, {}, 0, &owner);
-        std::string path = file;
-        EXPECT_EQ(stream.Open(path), 0);
+        EXPECT_EQ(stream.Open(file), 0);
         EXPECT_NE(owner.GetRootStorage(), nullptr);
         uint32_t record, length = 0;
         EXPECT_TRUE(stream.BeginReadRecord(record, 4, &length));

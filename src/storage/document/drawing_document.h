@@ -59,8 +59,7 @@ public:
     // For the record stream, and for whoever closes the files of a drawing that stays in memory.
     IStorage* GetRootStorage() override { return rootStorage.get(); }
     void SetRootStorage(IStorage* storage) override { rootStorage.reset(storage); }
-    bool PrepareWorkingCopy(std::string& file, bool forWriting) override;
-    bool CommitWorkingCopy() override;
+    void PrepareWorkingCopy(std::string& file) override;
     void ReleaseWorkingCopy() override;
 
     CPropertySet properties;
@@ -81,7 +80,8 @@ private:
 
     // drawing_save.cpp
     bool WriteRecordFile(uint32_t flags, const std::string& target);
-    bool WriteWithCopyBeside(uint32_t flags, const std::string& target);
+    bool WriteWorkingCopy(CRecordStream& stream, uint32_t flags, CFileReplacement& replacement);
+    bool WriteRecordsTo(const std::string& file, CRecordStream& stream, uint32_t flags);
     bool WriteRecords(CRecordStream& stream, uint32_t flags);
     bool WriteChunkFile(uint32_t flags, const std::string& target);
     bool WriteChunks(CChunkStream& stream);
@@ -90,7 +90,6 @@ private:
     std::string path;
     StorageHandle rootStorage;
     CTemporaryPath workingCopy; // of the file that was loaded, or what becomes the new one
-    std::string saveTarget;     // the file that the working copy will replace
     CFileLock lock;
     bool isModified = false;
     bool isIncomplete = false; // something was left out, or no class could hold it

@@ -3,9 +3,11 @@
 #include "storage/document/drawing_document.h"
 #include "storage/stream/chunk_stream.h"
 #include "storage/stream/format_versions.h"
+#include "storage/stream/record_medium.h"
 #include "storage/stream/record_stream.h"
 
 #include <algorithm>
+#include <fcntl.h>
 #include <filesystem>
 #include <new>
 #include <utility>
@@ -64,10 +66,8 @@ bool CDrawingDoc::Save(uint32_t flags, const char* otherPath, bool sameAsLoad)
         earlierStorage = std::move(rootStorage);
         earlierCopy = std::move(workingCopy);
     }
-    bool isWritten = isRecordFile ? WriteRecordFile(flags, target) : WriteChunkFile(flags, target);
-    const bool hasCopy = isRecordFile && !IsPlainFile(flags, version) && !sameAsLoad;
-    if (!isWritten && hasCopy && GetLastError() == ERROR_DISK_FULL)
-        isWritten = WriteWithCopyBeside(flags, target);
+    const bool isWritten =
+        isRecordFile ? WriteRecordFile(flags, target) : WriteChunkFile(flags, target);
     const bool isTakenOver = isWritten && isRecordFile && version != FORMAT_PAGES;
     if (isTakenOver) {
         isModified = false;
@@ -95,36 +95,53 @@ bool CDrawingDoc::WriteToRootStorage()
 
 // ---- record files ----
 
-// Compound files go through the working copy, which the stream's Close puts in the target's place.
+// A storage that the host gave is no file: nothing is replaced.
 bool CDrawingDoc::WriteRecordFile(uint32_t flags, const std::string& target)
 {
     const uint16_t version = GetFormatVersion();
     const bool isPlain = IsPlainFile(flags, version);
     flags = (flags & ~RECORD_MEDIUM_MASK) | (isPlain ? RECORD_PLAIN_FILE : RECORD_COMPOUND_FILE);
     CRecordStream stream(flags, {}, version, this);
+    if (!isPlain && rootStorage && workingCopy.Get().empty())
+        return WriteRecordsTo(target, stream, flags);
 
     CFileReplacement replacement(lock);
-    bool isWritten = !isPlain || replacement.Begin(target);
-    std::string file = isPlain ? replacement.GetPath() : target;
-    isWritten = isWritten && stream.Create(file) == 0 &&
-                WriteAndClose(stream, [&] { return WriteRecords(stream, flags); });
-    if (isPlain) isWritten = isWritten && replacement.Commit();
-    if (!isWritten) stream.SetStatus(DOCSTATUS_WRITE_FAILED);
+    const bool isWritten = replacement.Begin(target) &&
+                           (isPlain ? WriteRecordsTo(replacement.GetPath(), stream, flags)
+                                    : WriteWorkingCopy(stream, flags, replacement)) &&
+                           replacement.Commit();
+    if (!isWritten) stream.SetStatusFromScode(RecordMediumLastError(), DOCSTATUS_WRITE_FAILED);
     return isWritten;
 }
 
-// The full disk may be that of the temporary folder alone: the working copy then stands where the
-// new file does, and no longer than the save takes.
-bool CDrawingDoc::WriteWithCopyBeside(uint32_t flags, const std::string& target)
+// The document keeps the compound file, in the temporary folder, and the new file gets its bytes.
+// Where that folder has no room, it lies beside the new file and no longer than the save takes.
+bool CDrawingDoc::WriteWorkingCopy(CRecordStream& stream, uint32_t flags,
+                                   CFileReplacement& replacement)
 {
-    rootStorage.reset();
-    const std::string folder = CFileReplacement(lock).FindFolder(target);
-    const bool isWritten =
-        !folder.empty() && workingCopy.CreateIn(folder) && WriteRecordFile(flags, target);
-    rootStorage.reset();
-    workingCopy.Delete();
-    if (!isWritten) SetLastError(ERROR_DISK_FULL);
+    const bool isLoaded = !workingCopy.Get().empty();
+    bool isWritten =
+        (isLoaded || workingCopy.Create()) && WriteRecordsTo(workingCopy.Get(), stream, flags);
+    const bool isBeside =
+        !isWritten && !isLoaded && (workingCopy.Get().empty() || GetLastError() == ERROR_DISK_FULL);
+    if (isBeside) {
+        rootStorage.reset();
+        CRecordStream again(flags, {}, GetFormatVersion(), this);
+        isWritten = workingCopy.CreateIn(replacement.GetFolder()) &&
+                    WriteRecordsTo(workingCopy.Get(), again, flags);
+    }
+    isWritten = isWritten && Descriptor(workingCopy.Get(), O_RDONLY).CopyTo(replacement.GetFile());
+    if (isBeside) {
+        rootStorage.reset();
+        workingCopy.Delete();
+    }
     return isWritten;
+}
+
+bool CDrawingDoc::WriteRecordsTo(const std::string& file, CRecordStream& stream, uint32_t flags)
+{
+    return stream.Create(file) == 0 &&
+           WriteAndClose(stream, [&] { return WriteRecords(stream, flags); });
 }
 
 bool CDrawingDoc::WriteRecords(CRecordStream& stream, uint32_t flags)

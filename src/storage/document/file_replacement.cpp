@@ -106,9 +106,8 @@ bool CFileReplacement::Begin(const std::string& newTarget)
     return CreateBeside() || written.CreateElsewhere();
 }
 
-std::string CFileReplacement::FindFolder(const std::string& newTarget)
+std::string CFileReplacement::GetFolder() const
 {
-    if (!Begin(newTarget)) return "";
     return isBeside ? FolderOf(target) : GetRoomyFolder();
 }
 

@@ -30,8 +30,8 @@ public:
     // The lock is the document's, on its file. A successful Commit puts it on the target.
     explicit CFileReplacement(CFileLock& lock) : lock(lock) {}
 
-    bool Begin(const std::string& newTarget);             // false: the target can't be written
-    std::string FindFolder(const std::string& newTarget); // in which the new file begins, or empty
+    bool Begin(const std::string& newTarget); // false: the target can't be written
+    std::string GetFolder() const;            // in which the new file begins
     const std::string& GetPath() const { return written.GetPath(); }
     const Descriptor& GetFile() const { return written.GetFile(); }
     bool Commit(); // after whoever wrote the new file has closed it

@@ -18,7 +18,6 @@ namespace
 
 constexpr const char* kStreamName = "TavolineDoc"; // in a compound file
 constexpr uint8_t kNewestMajor = 8;
-constexpr int32_t kAccessDenied = int32_t(0x80070005);
 
 struct RECORDHEADER {
     char magic[12];
@@ -95,7 +94,7 @@ int32_t CRecordStream::OpenMedium(std::string& path, HGLOBAL block)
     IStorage* root = owner ? owner->GetRootStorage() : nullptr;
     const bool isNewRoot = !root;
     if (!root) {
-        if (owner) owner->PrepareWorkingCopy(path, false);
+        if (owner) owner->PrepareWorkingCopy(path);
         if (!owner || StgIsStorageFile(path.c_str()) != STG_OK) {
             mediumKind = RECORD_PLAIN_FILE;
             medium = RecordMediumInFile(path.c_str(), false);
@@ -153,7 +152,7 @@ bool CRecordStream::ReadHeader()
     return encoding != Encoding::Deflate || OpenDeflatedBody();
 }
 
-int32_t CRecordStream::Create(std::string& path)
+int32_t CRecordStream::Create(const std::string& path)
 try {
     state = State::Writing;
     int32_t result = CreateMedium(path);
@@ -171,7 +170,7 @@ try {
     return 1;
 }
 
-int32_t CRecordStream::CreateMedium(std::string& path)
+int32_t CRecordStream::CreateMedium(const std::string& path)
 {
     if (mediumKind == RECORD_MEMORY || mediumKind == RECORD_COUNTING) {
         medium =
@@ -184,7 +183,6 @@ int32_t CRecordStream::CreateMedium(std::string& path)
         return medium ? 0 : -std::abs(LastErrorOr(1));
     }
 
-    if (!owner->PrepareWorkingCopy(path, true)) return kAccessDenied;
     IStorage* root = owner->GetRootStorage();
     if (!root) {
         const int32_t result = StgCreateDocfile(
@@ -273,8 +271,8 @@ bool CRecordStream::FinishBody()
     }
 }
 
-// Half a drawing never replaces a whole one: the document's file changes only when everything
-// before has succeeded.
+// Half a drawing never replaces a whole one: a compound file changes only when everything before
+// has succeeded.
 bool CRecordStream::CloseMedium(bool isKept)
 {
     const bool isWritten = state == State::Writing;
@@ -291,10 +289,6 @@ bool CRecordStream::CloseMedium(bool isKept)
     const int32_t result = !root ? STG_FAILED : isKept ? root->Commit(0) : root->Revert();
     if (result != STG_OK) {
         SetStatusFromScode(result, DOCSTATUS_OLE_ERROR);
-        return false;
-    }
-    if (isKept && !owner->CommitWorkingCopy()) {
-        SetStatusFromScode(RecordMediumLastError(), DOCSTATUS_WRITE_FAILED);
         return false;
     }
     return isWhole;

@@ -38,14 +38,15 @@ public:
 
     static bool IsRecordFile(const char* path); // by its head
 
-    // Both answer 0 when the stream is ready. The path may change to that of a working copy.
-    // Open: 1, no record file is there; other values, why the medium can't be opened. A block is
-    // the stream's from then on, until Close hands it back.
+    // Both answer 0 when the stream is ready.
+    // Open: 1, no record file is there; other values, why the medium can't be opened. The path may
+    // change to that of a working copy. A block is the stream's from then on, until Close hands it
+    // back.
     int32_t Open(std::string& path, HGLOBAL block = nullptr);
     // Create: 1, the header can't be written; below 0, why the medium can't be made.
-    int32_t Create(std::string& path);
-    // Without commit nothing that was written replaces the document's file. A block of memory is
-    // handed to the caller, or freed when nobody asks for it.
+    int32_t Create(const std::string& path);
+    // Without commit a compound file stays as it was. A block of memory is handed to the caller, or
+    // freed when nobody asks for it.
     bool Close(bool commit, HGLOBAL* block = nullptr);
 
     bool Read(void* data, uint32_t size) override; // never beyond the innermost record
@@ -65,6 +66,7 @@ public:
     // Stored records can be moved as bytes between files of one form. 0: to no other file, because
     // the lengths of records inside them lie elsewhere.
     uint16_t GetRecordForm() const { return encoding == Encoding::Deflate ? 0 : formatVersion; }
+    void SetStatusFromScode(int32_t scode, uint32_t otherwise); // of a medium or storage
     bool WritesFirstPageOnly() const { return firstPageOnly; }
 
 private:
@@ -88,14 +90,13 @@ private:
 
     // record_stream.cpp
     int32_t OpenMedium(std::string& path, HGLOBAL block);
-    int32_t CreateMedium(std::string& path);
+    int32_t CreateMedium(const std::string& path);
     bool ReadHeader();
     bool WriteHeader();
     void AbandonMedium();
     void LetGo(); // of the medium and all that was read or written through it
     bool FinishBody();
     bool CloseMedium(bool isKept);
-    void SetStatusFromScode(int32_t scode, uint32_t otherwise);
 
     // record_framing.cpp: records, numbers and the two ways through the body buffer
     uint64_t GetBodyPosition() const;
