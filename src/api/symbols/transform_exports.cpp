@@ -55,7 +55,7 @@ int32_t ChangeAbout(HDRAWING drawing, HSYMBOL handle, const POINT* centre, Matri
         const DPOINT point = ToModel(view, *centre);
         AFFINEMATRIX after;
         matrixAbout(after, point);
-        return IsFinite(XformMultiply(symbol.GetTransform(), after)) && change(symbol, point);
+        return IsFinite(XformMultiply(symbol.GetMatrix(), after)) && change(symbol, point);
     });
 }
 
@@ -76,7 +76,7 @@ int32_t GetTransform(HDRAWING drawing, HSYMBOL handle, AFFINEMATRIX* matrix)
         const DRAWINGVIEW* view = ApiLookupView(drawing);
         const CSymbol* symbol = ApiSymbolFromHandle(handle);
         if (!view || !symbol || !matrix) return false;
-        *matrix = symbol->GetTransform();
+        *matrix = symbol->GetMatrix();
         const POINT origin = GetOriginInView(view->context, *matrix);
         matrix->tx = origin.x;
         matrix->ty = origin.y;
@@ -88,14 +88,11 @@ int32_t SetTransform(HDRAWING drawing, HSYMBOL handle, const AFFINEMATRIX* matri
 {
     return ChangeSymbol(drawing, handle, matrix, [&](CSymbol& symbol, const DRAWINGVIEW& view) {
         if (!IsFinite(*matrix)) return false;
-        XFORMENTRY entry = symbol.GetTransform(); // its meshes stay
+        const AFFINEMATRIX& old = symbol.GetMatrix();
         const POINT wanted{GeoTruncate(matrix->tx), GeoTruncate(matrix->ty)};
-        DPOINT origin{entry.tx, entry.ty}; // which stays where the host was told that it is
-        if (GetOriginInView(view.context, entry) != wanted) origin = ToModel(view.context, wanted);
-        static_cast<AFFINEMATRIX&>(entry) = *matrix;
-        entry.tx = origin.x;
-        entry.ty = origin.y;
-        symbol.SetTransform(entry);
+        DPOINT origin{old.tx, old.ty}; // which stays where the host was told that it is
+        if (GetOriginInView(view.context, old) != wanted) origin = ToModel(view.context, wanted);
+        symbol.SetMatrix({matrix->a, matrix->b, matrix->c, matrix->d, origin.x, origin.y});
         return true;
     });
 }

@@ -3,6 +3,7 @@
 
 #include "geometry/curves/bezier_flattening.h"
 #include "geometry/curves/box_outlines.h"
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/point_arrays.h"
 #include "geometry/points/point_buffer.h"
 #include "geometry/points/rounding.h"
@@ -149,6 +150,14 @@ bool MeshIsLattice(const MESHWARP& mesh, int32_t tolerance)
 void MeshTransformGrid(MESHWARP& mesh, const AFFINEMATRIX& matrix)
 {
     XformTransformPoints(matrix, mesh.grid);
+}
+
+void MeshMoveBy(MESHWARP& mesh, POINT offset)
+{
+    mesh.left = GeoSaturate(int64_t{mesh.left} + offset.x);
+    mesh.top = GeoSaturate(int64_t{mesh.top} + offset.y);
+    for (POINT& point : mesh.grid)
+        point = GeoPointSum(point, offset);
 }
 
 void MeshWarpPoints(const MESHWARP& mesh, std::span<POINT> points, const AFFINEMATRIX& matrix)

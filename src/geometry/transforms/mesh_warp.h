@@ -14,6 +14,7 @@ void MeshMirror(MESHWARP& mesh, bool flipX, bool flipY);
 bool MeshIsEqual(const MESHWARP& a, const MESHWARP& b);
 bool MeshIsLattice(const MESHWARP& mesh, int32_t tolerance);
 void MeshTransformGrid(MESHWARP& mesh, const AFFINEMATRIX& matrix);
+void MeshMoveBy(MESHWARP& mesh, POINT offset); // with its rectangle
 
 // The warp, then the matrix. A curved mesh with `refit` turns the shape into a fine polyline
 // first, so that straight parts can bend.

@@ -1,10 +1,24 @@
 // How transforms of nested drawing compose, and how the stack keeps count of its meshes.
 #include "geometry/transforms/transform_stack.h"
 
+#include "geometry/points/point_algebra.h"
+#include "geometry/points/rectangles.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/mesh_list.h"
 
 #include <algorithm>
+
+namespace
+{
+
+MESHWARP* FindLastWarp(MESHLIST& list) // null when there is none
+{
+    const auto last = std::find_if(list.meshes.rbegin(), list.meshes.rend(),
+                                   [](const MESHWARP& mesh) { return !mesh.grid.empty(); });
+    return last == list.meshes.rend() ? nullptr : &*last;
+}
+
+} // namespace
 
 XFORMENTRY XformEntryCompose(const XFORMENTRY& first, const XFORMENTRY& second)
 {
@@ -16,16 +30,39 @@ XFORMENTRY XformEntryCompose(const XFORMENTRY& first, const XFORMENTRY& second)
 // A matrix that acts after a warp is the same as a warp to the grid that the matrix has mapped.
 void XformEntryConcat(XFORMENTRY& entry, const XFORMENTRY& next)
 {
-    std::vector<MESHWARP>& meshes = entry.meshes.meshes;
     const std::vector<MESHWARP> added = next.meshes.meshes; // `next` may be the entry itself
-    const auto last = std::find_if(meshes.rbegin(), meshes.rend(),
-                                   [](const MESHWARP& mesh) { return !mesh.grid.empty(); });
-    if (last != meshes.rend()) {
+    if (MESHWARP* const last = FindLastWarp(entry.meshes)) {
         MeshTransformGrid(*last, next);
     } else if (!XformIsIdentity(next)) {
         XformConcat(entry, next);
     }
+    std::vector<MESHWARP>& meshes = entry.meshes.meshes;
     meshes.insert(meshes.end(), added.begin(), added.end());
+}
+
+// The way from the old matrix to the new one is gone behind the envelopes. They are moved with it
+// as far as their middle: so whoever looks at the matrix alone finds the place. Where no way leads
+// back, the new matrix stands in front, from where it can be taken away again.
+XFORMENTRY XformEntryReplaceMatrix(const XFORMENTRY& entry, const AFFINEMATRIX& matrix)
+{
+    XFORMENTRY result = entry;
+    MESHWARP* const last = FindLastWarp(result.meshes);
+    if (!last || XformIsSingular(entry) || XformIsSingular(matrix)) {
+        static_cast<AFFINEMATRIX&>(result) = matrix;
+        return result;
+    }
+    const AFFINEMATRIX after = XformMultiply(XformInvert(entry), matrix);
+    const POINT middle = GeoRectCentre(GeoPointsBounds(last->grid));
+    POINT moved = middle;
+    XformTransformPoints(after, {&moved, 1});
+    const POINT offset = GeoPointDifference(moved, middle);
+    result.tx += offset.x;
+    result.ty += offset.y;
+    for (MESHWARP& mesh : result.meshes.meshes)
+        MeshMoveBy(mesh, offset);
+    const AFFINEMATRIX back(1, 0, 0, 1, -double(offset.x), -double(offset.y));
+    MeshTransformGrid(*last, XformMultiply(back, after));
+    return result;
 }
 
 uint32_t XformEntryStreamSize(const XFORMENTRY& entry)

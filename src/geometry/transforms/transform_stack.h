@@ -8,6 +8,9 @@ class CDocStream;
 
 XFORMENTRY XformEntryCompose(const XFORMENTRY& first, const XFORMENTRY& second);
 void XformEntryConcat(XFORMENTRY& entry, const XFORMENTRY& next);
+// Another matrix for the whole entry: what it draws is moved and turned as if it had no envelopes,
+// and these keep their shape.
+XFORMENTRY XformEntryReplaceMatrix(const XFORMENTRY& entry, const AFFINEMATRIX& matrix);
 uint32_t XformEntryStreamSize(const XFORMENTRY& entry);
 bool XformEntryRead(XFORMENTRY& entry, CDocStream& stream);
 bool XformEntryWrite(const XFORMENTRY& entry, CDocStream& stream);

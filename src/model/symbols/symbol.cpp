@@ -5,6 +5,7 @@
 
 #include "engine/measuring_context.h"
 #include "engine/render_context.h"
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
@@ -25,7 +26,8 @@ CSymbol::CSymbol(const CSymbol& other)
       stateFlags(other.stateFlags & ~STATE_INDEXED), origin(other.origin),
       geometryBounds(other.geometryBounds), drawingBounds(other.drawingBounds),
       transform(other.transform),
-      attached(other.attached ? std::make_unique<CSymbolList>(*other.attached) : nullptr)
+      attached(other.attached ? std::make_unique<CSymbolList>(*other.attached) : nullptr),
+      bent(other.bent ? std::make_unique<BENT>(*other.bent) : nullptr)
 {
     UpdateAttachedFlag();
 }
@@ -129,7 +131,9 @@ bool CSymbol::HasIdentityTransform() const
 void CSymbol::Transform(const XFORMENTRY& after)
 {
     MapBounds(after);
+    if (MeshListIsEmpty(after.meshes)) return ReplaceMatrix(XformMultiply(GetMatrix(), after));
     XformEntryConcat(transform, after);
+    bent.reset();
 }
 
 void CSymbol::ClearTransform()
@@ -140,6 +144,7 @@ void CSymbol::ClearTransform()
         Changed();
     }
     transform = {};
+    bent.reset();
 }
 
 void CSymbol::ClearTransformKeepBounds()
@@ -154,7 +159,32 @@ void CSymbol::ClearTransformKeepBounds()
 void CSymbol::SetTransform(const XFORMENTRY& other)
 {
     transform = other;
+    bent.reset();
     Changed();
+}
+
+const AFFINEMATRIX& CSymbol::GetMatrix() const
+{
+    if (bent) return bent->matrix;
+    return transform;
+}
+
+void CSymbol::SetMatrix(const AFFINEMATRIX& matrix)
+{
+    if (MeshListIsEmpty(transform.meshes)) return SetTransform(matrix);
+    ReplaceMatrix(matrix);
+    Changed();
+}
+
+void CSymbol::ReplaceMatrix(const AFFINEMATRIX& matrix)
+{
+    if (MeshListIsEmpty(transform.meshes)) {
+        static_cast<AFFINEMATRIX&>(transform) = matrix;
+        return;
+    }
+    if (!bent) bent = std::make_unique<BENT>(BENT{transform, {}});
+    bent->matrix = matrix;
+    transform = XformEntryReplaceMatrix(bent->original, matrix);
 }
 
 void CSymbol::Scale(DPOINT centre, double sx, double sy)
@@ -166,13 +196,17 @@ void CSymbol::Scale(DPOINT centre, double sx, double sy)
 
 void CSymbol::Rotate(DPOINT centre, ANGLE10 angle)
 {
-    XformRotateAbout(transform, centre, SymTenthsToRadians(angle));
+    AFFINEMATRIX turned = GetMatrix();
+    XformRotateAbout(turned, centre, SymTenthsToRadians(angle));
+    ReplaceMatrix(turned);
     Changed();
 }
 
 void CSymbol::Shear(DPOINT centre, ANGLE10 angle, bool horizontal)
 {
-    XformShearAbout(transform, centre, SymTenthsToRadians(angle), horizontal);
+    AFFINEMATRIX slanted = GetMatrix();
+    XformShearAbout(slanted, centre, SymTenthsToRadians(angle), horizontal);
+    ReplaceMatrix(slanted);
     Changed();
 }
 
@@ -180,33 +214,41 @@ void CSymbol::Shear(DPOINT centre, ANGLE10 angle, bool horizontal)
 
 void CSymbol::MoveToExact(DPOINT position)
 {
-    OffsetBounds(GeoTruncate(position.x - transform.tx), GeoTruncate(position.y - transform.ty));
-    transform.tx = position.x;
-    transform.ty = position.y;
+    const AFFINEMATRIX& old = GetMatrix();
+    OffsetBounds(GeoTruncate(position.x - old.tx), GeoTruncate(position.y - old.ty));
+    ReplacePosition(position);
 }
 
 void CSymbol::MoveTo(POINT position)
 {
-    OffsetBounds(GeoSaturate(int64_t{position.x} - GeoTruncate(transform.tx)),
-                 GeoSaturate(int64_t{position.y} - GeoTruncate(transform.ty)));
-    transform.tx = position.x;
-    transform.ty = position.y;
+    const AFFINEMATRIX& old = GetMatrix();
+    OffsetBounds(GeoSaturate(int64_t{position.x} - GeoTruncate(old.tx)),
+                 GeoSaturate(int64_t{position.y} - GeoTruncate(old.ty)));
+    ReplacePosition(GeoToDouble(position));
 }
 
 void CSymbol::MoveByExact(DPOINT offset)
 {
-    transform.tx += offset.x;
-    transform.ty += offset.y;
+    const AFFINEMATRIX& old = GetMatrix();
+    ReplacePosition({old.tx + offset.x, old.ty + offset.y});
     OffsetBounds(GeoTruncate(offset.x), GeoTruncate(offset.y));
     UpdateAttachedFlag();
 }
 
 void CSymbol::MoveBy(POINT offset)
 {
-    transform.tx += offset.x;
-    transform.ty += offset.y;
+    const AFFINEMATRIX& old = GetMatrix();
+    ReplacePosition({old.tx + offset.x, old.ty + offset.y});
     OffsetBounds(offset.x, offset.y);
     UpdateAttachedFlag();
+}
+
+void CSymbol::ReplacePosition(DPOINT position)
+{
+    AFFINEMATRIX moved = GetMatrix();
+    moved.tx = position.x;
+    moved.ty = position.y;
+    ReplaceMatrix(moved);
 }
 
 // Stale bounds are mapped along with the others: nobody reads them.

@@ -76,6 +76,10 @@ public:
     virtual bool WriteRecord(CDocStream& stream);
 
     virtual const XFORMENTRY& GetTransform() const { return transform; }
+    // What has moved, turned and stretched the symbol, in one matrix. Envelopes keep their shape:
+    // whoever notes the matrix can put it back later.
+    const AFFINEMATRIX& GetMatrix() const;
+    void SetMatrix(const AFFINEMATRIX& matrix);
     virtual bool HasIdentityTransform() const;
     virtual void Transform(const XFORMENTRY& after);
     virtual void ClearTransform();
@@ -116,6 +120,8 @@ protected:
         STATE_INDEXED = 8
     };
 
+    virtual void ReplaceMatrix(const AFFINEMATRIX& matrix); // and nothing else
+
     const uint16_t type; // SYMTYPE
     uint16_t stateFlags = STATE_GEOMETRY_STALE | STATE_DRAWING_STALE;
     POINT origin{0, 0};                                           // carried along
@@ -124,6 +130,13 @@ protected:
     std::unique_ptr<CSymbolList> attached;
 
 private:
+    // How a symbol in envelopes was before it moved and turned, and its matrix since then: a grid of
+    // whole numbers doesn't come back from all turns.
+    struct BENT {
+        XFORMENTRY original;
+        AFFINEMATRIX matrix;
+    };
+
     void SetState(uint32_t bit, bool isSet)
     {
         stateFlags = isSet ? stateFlags | bit : stateFlags & ~bit;
@@ -133,8 +146,11 @@ private:
     bool ReadFramedParts(CDocStream& stream); // of older records
     bool WriteFramedParts(CDocStream& stream) const;
     const RECT& RefreshBounds(RECT& cache, uint32_t staleBit, int mode);
+    void ReplacePosition(DPOINT position);
     void MapBounds(const XFORMENTRY& after);
     void OffsetBounds(int32_t dx, int32_t dy);
     void TellIndexes();
     void PropertiesChange() final { TellIndexes(); }
+
+    std::unique_ptr<BENT> bent;
 };
