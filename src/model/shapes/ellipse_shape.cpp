@@ -15,10 +15,26 @@
 #include "model/records/symbol_chunk.h"
 #include "model/shapes/shape_storage.h"
 
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
 namespace
 {
 
 constexpr uint32_t kEllipseTag = 112, kEllipseSize = 34;
+
+// The same ray through a point farther out: near the centre, pixels are too coarse for it.
+POINT MoveOut(const RECT& box, POINT point)
+{
+    const POINT centre = GeoRectCentre(box);
+    const SIZE extent = GeoRectExtent(box);
+    const int64_t dx = int64_t{point.x} - centre.x, dy = int64_t{point.y} - centre.y;
+    const int64_t times = std::min(extent.cx / std::max<int64_t>(2 * std::abs(dx), 1),
+                                   extent.cy / std::max<int64_t>(2 * std::abs(dy), 1));
+    if (times <= 1) return point;
+    return {int32_t(centre.x + times * dx), int32_t(centre.y + times * dy)};
+}
 
 } // namespace
 
@@ -44,6 +60,14 @@ CPolyCurveRef CEllipseShape::ToPolyCurve() const
         curve->SetPointFlags(i, uint8_t((flags & ~POINT_NODE) | POINT_ROUND_NODE));
     }
     return curve;
+}
+
+ARCREC CEllipseShape::GetArc() const
+{
+    RECT box = rect;
+    GeoNormalizeRect(box);
+    const bool isClockwise = IsClockwise() != IsMirrored();
+    return {box, MoveOut(box, start), MoveOut(box, end), IsChord(), isClockwise, IsPie()};
 }
 
 uint32_t CEllipseShape::GetNodeCount() const
@@ -85,7 +109,9 @@ bool CEllipseShape::Render(CRenderContext& context, uint32_t)
 
 void CEllipseShape::Transform(const AFFINEMATRIX& matrix)
 {
+    const bool isMirrored = IsMirrored() != (matrix.a * matrix.d < matrix.b * matrix.c);
     XformTransformRect(matrix, rect);
+    if (isMirrored && arcKind != ARC_ELLIPSE) std::swap(rect.left, rect.right);
     XformTransformPoints(matrix, {&start, 1});
     XformTransformPoints(matrix, {&end, 1});
 }

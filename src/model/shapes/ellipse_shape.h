@@ -39,11 +39,12 @@ public:
 
     uint32_t arcKind;
     POINT start, end; // the arc begins and ends on the rays from the centre through these
-    RECT rect;        // of the whole ellipse
+    RECT rect;        // of the whole ellipse; with one side swapped, arcs run the other way
 
 private:
     bool IsChord() const { return arcKind == ARC_CHORD || arcKind == ARC_PIE; }
     bool IsClockwise() const { return arcKind == ARC_CLOCKWISE; }
     bool IsPie() const { return arcKind == ARC_PIE; }
-    ARCREC GetArc() const { return {rect, start, end, IsChord(), IsClockwise(), IsPie()}; }
+    bool IsMirrored() const { return (rect.right < rect.left) != (rect.bottom < rect.top); }
+    ARCREC GetArc() const;
 };

@@ -1,6 +1,6 @@
 // Simple geometries: their outlines as paths, what moves and turns leave of them, and their bounds.
+#include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
-#include "engine/render_context.h"
 #include "engine/styles/solid_fill.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/line_shape.h"
@@ -8,6 +8,7 @@
 #include "model/shapes/polygon_shape.h"
 #include "model/shapes/rect_shape.h"
 #include "path_device.h"
+#include "platform/canvas.h"
 #include "stored_shapes.h"
 
 namespace
@@ -85,6 +86,45 @@ TEST(Shapes, MoveAndTurn)
     figure.Offset({5, 5});
     EXPECT_EQ(figure.centre, (POINT{6, 6}));
     EXPECT_EQ(figure.pattern.points[0], (POINT{15, 5}));
+}
+
+TEST(Shapes, ArcsShowTheSamePieceHoweverTheyAreStored)
+{
+    const auto draw = [](CShape& shape, const AFFINEMATRIX& matrix) {
+        const Canvas canvas(60, 60);
+        CDCRenderContext context(canvas.dc);
+        context.SetDeviceMatrix({0.01, 0, 0, 0.01, 0, 0});
+        const StyleGuard fill(context.fill, GreBlackFill);
+        const TransformLevel level(context, matrix);
+        shape.Render(context, 0);
+        return canvas.Picture();
+    };
+    const AFFINEMATRIX upright, mirrored(-1, 0, 0, 1, 6000, 0);
+    const RECT box{1000, 1000, 5000, 4000};
+    for (const uint32_t kind : {ARC_CLOCKWISE, ARC_OPEN, ARC_CHORD, ARC_PIE}) {
+        SCOPED_TRACE(kind);
+        CEllipseShape arc(box, {4500, 3500}, {1500, 3400}, kind);
+        const std::string picture = draw(arc, upright), mirrorImage = draw(arc, mirrored);
+        EXPECT_NE(picture, mirrorImage);
+        CEllipseShape narrow(box, {3015, 2510}, {2985, 2509}, kind); // the same rays
+        EXPECT_EQ(draw(narrow, upright), picture);
+        CEllipseShape turned({5000, 4000, 1000, 1000}, arc.start, arc.end, kind);
+        EXPECT_EQ(draw(turned, upright), picture);
+
+        // One swapped side means the rest of the ellipse.
+        CEllipseShape rest(box, arc.end, arc.start, kind);
+        if (!rest.IsClosed()) { // and is drawn from the same end
+            std::swap(rest.start, rest.end);
+            rest.arcKind = kind == ARC_OPEN ? ARC_CLOCKWISE : ARC_OPEN;
+        }
+        for (const RECT& swapped : {RECT{5000, 1000, 1000, 4000}, {1000, 4000, 5000, 1000}}) {
+            CEllipseShape other(swapped, arc.start, arc.end, kind);
+            EXPECT_EQ(draw(other, upright), draw(rest, upright));
+            EXPECT_EQ(draw(*other.ToPolyCurve(), mirrored), draw(*rest.ToPolyCurve(), mirrored));
+        }
+        arc.Transform(mirrored);
+        EXPECT_EQ(draw(arc, upright), mirrorImage);
+    }
 }
 
 TEST(Shapes, NameTheirKeyPoints)
