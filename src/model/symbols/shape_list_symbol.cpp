@@ -44,7 +44,7 @@ CSymbolRef CShapeListSymbol::ToGroup() const
     }
     const uint32_t mask =
         (styleMask & STYLEMASK_OVERRIDES) | (outlinesOnly ? STYLEMASK_PASSED_ON : 0u);
-    group->SetLineStyle(styles.line.get(), mask);
+    group->SetLineStyle(outlinesOnly ? GreBlackHairline : styles.line.get(), mask);
     group->SetLineEndStyle(nullptr, mask);
     group->SetFillStyle(styles.fill.get(), mask);
     group->SetEffectStyle(nullptr, mask);
@@ -54,9 +54,10 @@ CSymbolRef CShapeListSymbol::ToGroup() const
 
 // ---- drawing and measuring ----
 
-// Outlines where they lie, whatever the transforms and styles of their symbols.
 void CShapeListSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask)
 {
+    if (!outlinesOnly) return children.CalcBounds(context, out, mode, 0);
+    const StyleGuard<CLineStyle> hairline(context.line, GreBlackHairline);
     out = kEmptyRect;
     for (const CSymbol& child : children) {
         CShape* const shape = child.GetShape();

@@ -4,6 +4,7 @@
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/styles/solid_fill.h"
+#include "engine/styles/stroked_line.h"
 #include "model/records/record_file.h"
 #include "model/records/style_list_record.h"
 #include "model/records/symbol_chunk.h"
@@ -34,18 +35,23 @@ TEST(ShapeList, DrawsSymbolsOrTheirOutlinesAlone)
     CRenderContext context(RC_DC);
     auto* const device = new CPathDevice;
     context.AttachDevice(device);
+    CStrokedLine wide;
+    wide.penSize = {6, 6};
     CShapeListSymbol list;
     FillList(list.children);
-    for (const char* const drawn : {"closed rect 20,0 30,10", "closed rect 0,0 10,10"}) {
-        EXPECT_TRUE(list.DrawGeometry(context, 0));
+    list.SetLineStyle(&wide, 0); // which never shows
+    const std::pair<const char*, RECT> cases[] = {{"closed rect 20,0 30,10", {20, 0, 30, 10}},
+                                                  {"closed rect 0,0 10,10", {0, 0, 10, 10}}};
+    for (const auto& [drawn, bounds] : cases) {
+        EXPECT_TRUE(list.Draw(context, 0));
         EXPECT_EQ(std::exchange(device->calls, {}), drawn);
+        EXPECT_EQ(list.GetBounds(), bounds);
         EXPECT_TRUE(list.ToGroup()->Draw(context, 0)); // looks the same
         EXPECT_EQ(std::exchange(device->calls, {}), drawn);
+        EXPECT_EQ(list.ToGroup()->GetBounds(), bounds);
         list.outlinesOnly = 1;
+        list.Changed();
     }
-    RECT bounds;
-    list.CalcBounds(context, bounds, 0, 0);
-    EXPECT_EQ(bounds, (RECT{0, 0, 10, 10}));
 
     const CSymbolRef copy(list.CloneSymbol());
     auto& copied = static_cast<CShapeListSymbol&>(*copy).children;
