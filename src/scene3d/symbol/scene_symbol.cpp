@@ -31,7 +31,8 @@
 #include "storage/services/hook_registry.h"
 
 #include <algorithm>
-#include <cstdlib>
+#include <array>
+#include <cmath>
 
 namespace
 {
@@ -349,10 +350,10 @@ int32_t CSceneSymbolEx::ComputeDetailSize(const CRenderContext& context) const
             size = kOther[level];
         }
     }
-    POINT mapped{size, size};
-    CoordMapPageToModelVectors(context, {&mapped, 1});
-    return std::min(GeoSaturate(std::abs(int64_t(mapped.x))),
-                    GeoSaturate(std::abs(int64_t(mapped.y))));
+    std::array sides{POINT{size, 0}, POINT{0, size}}; // a group around may turn them
+    CoordMapPageToModelVectors(context, sides);
+    const auto getLength = [](POINT side) { return std::hypot(double(side.x), double(side.y)); };
+    return GeoRound(std::min(getLength(sides[0]), getLength(sides[1])));
 }
 
 bool CSceneSymbolEx::ReadChunkBody(CChunkStream& stream)

@@ -3,6 +3,7 @@
 
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
+#include "geometry/transforms/affine_matrix.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
 #include "scene3d/geometry/line_geometry.h"
@@ -12,6 +13,8 @@
 #include "storage/services/hook_registry.h"
 
 #include <gtest/gtest.h>
+
+#include <numbers>
 
 namespace
 {
@@ -176,6 +179,24 @@ TEST_F(SceneSymbol, TurnsAsOtherSymbolsDo)
         EXPECT_NEAR(a.top, b.top, 2) << change.what;
         EXPECT_NEAR(a.right, b.right, 2) << change.what;
         EXPECT_NEAR(a.bottom, b.bottom, 2) << change.what;
+    }
+}
+
+// Whatever groups around it do, curved surfaces are as fine as on an upright page.
+TEST_F(SceneSymbol, HasTheSameDetailInTurnedGroups)
+{
+    const CRefHandle<CSceneContentEx> content(new CSceneContentEx);
+    content->view.SetRoot(new CS3dSolidShape(S3DKIND_SPHERE_SHAPE));
+    CSceneSymbolEx scene(content.Get());
+    CRenderContext context(RC_DC);
+    for (const int degrees : {0, 30, 45, 44, 90, 180}) {
+        AFFINEMATRIX turn;
+        XformRotateAbout(turn, {500, 700}, degrees * std::numbers::pi / 180);
+        const TransformLevel group(context, turn);
+        scene.SetQuality(1, true); // forgets the detail
+        scene.FitDetail(context);
+        const CS3dShapeBase* const root = scene.GetContent()->view.GetRoot();
+        EXPECT_EQ(static_cast<const CS3dSolidShape&>(*root).GetDetail(), 2000) << degrees;
     }
 }
 
