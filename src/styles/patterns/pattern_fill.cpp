@@ -25,12 +25,14 @@ enum PATTERNFLAG : uint8_t { PATTERN_IS_BRUSH = 1, PATTERN_SCALES = 2 };
 
 constexpr int32_t kBlockSide = 256; // pixels that small tiles fill together
 
-// For each pixel of a row of tiles, the pixel of the image that shows there.
-std::vector<int32_t> RepeatSources(int32_t size, int32_t extent, int32_t last)
+// For each pixel of a row of tiles, as long as the room or a block, the pixel of the image that
+// shows there.
+std::vector<int32_t> RepeatSources(int32_t size, int32_t extent, int32_t last, int64_t room)
 {
     const SAMPLING sampling{0, last, 0, extent - 1};
+    const int64_t count = std::min<int64_t>(kBlockSide / size, (room + size - 1) / size);
     std::vector<int32_t> sources;
-    for (int32_t i = 0; i < kBlockSide / size * size; ++i) {
+    for (int32_t i = 0; i < count * size; ++i) {
         sources.push_back(sampling.SourceOf(i % size));
     }
     return sources;
@@ -100,21 +102,22 @@ bool CPatternFill::DrawTiles(CRenderContext& context, const RECT& box) const
     const CRaster unpacked = image.HasPixels() ? CRaster() : RasterUnpack(image);
     const CRaster& tile = unpacked ? unpacked : image;
     if (width == 0 || height == 0 || !tile.HasPixels()) return true;
-    const int gap = image.kind == RASTER_FRAME ? 0 : 1; // frames lie over their neighbours' edge
-    CRaster block;
-    if (std::max(width, height) <= kBlockSide / 2 &&
-        context.GetDevice()->info.kind != DEVKIND_METAFILE) {
-        block = RasterPick(tile, RepeatSources(width, tile.width, width - gap),
-                           RepeatSources(height, tile.height, height - gap));
-    }
-    const CRaster& painted = block ? block : tile;
-    const int32_t across = block ? block.width : width, down = block ? block.height : height;
-    const int overlap = block ? 1 : gap;
-
     PIXELBOX shown;
     if (!GeoIntersectRect(GeoPixelsUnder(box), context.GetVisiblePixels(), shown)) return true;
     const int64_t left = shown.left - (int64_t{shown.left} - box.left) % width;
     const int64_t top = shown.top - (int64_t{shown.top} - box.top) % height;
+
+    const int gap = image.kind == RASTER_FRAME ? 0 : 1; // frames lie over their neighbours' edge
+    CRaster block;
+    if (std::max(width, height) <= kBlockSide / 2 &&
+        context.GetDevice()->info.kind != DEVKIND_METAFILE) {
+        block =
+            RasterPick(tile, RepeatSources(width, tile.width, width - gap, shown.right - left + 1),
+                       RepeatSources(height, tile.height, height - gap, shown.bottom - top + 1));
+    }
+    const CRaster& painted = block ? block : tile;
+    const int32_t across = block ? block.width : width, down = block ? block.height : height;
+    const int overlap = block ? 1 : gap;
     for (int64_t y = top; y <= shown.bottom; y += down) {
         for (int64_t x = left; x <= shown.right; x += across) {
             const PIXELBOX place{int32_t(x), int32_t(y), GeoSaturate(x + across - overlap),
