@@ -49,7 +49,7 @@ class CS3dRasterRenderer::CRow
 public:
     CRow(const S3DRENDERSTATE& state, int32_t firstColumn, int32_t columns)
         : state(state), firstColumn(firstColumn), cells(size_t(columns)),
-          image(RasterMake(columns, 1, 24))
+          unlit(state.mode == S3DMODE_PIXELS ? cells.size() : 0), image(RasterMake(columns, 1, 24))
     {
     }
 
@@ -94,12 +94,17 @@ public:
         const int32_t depth = GeoRound(sample.parts[0]);
         if (depth > cell.depth && (cell.objectTag == 0 || cell.objectTag != line.objectTag)) return;
         cell = {depth, line.objectTag};
-        SetColour(column, state.mode == S3DMODE_GOURAUD ? GetValue(sample) : Light(line, sample));
+        if (state.mode == S3DMODE_GOURAUD) {
+            SetColour(column, GetValue(sample));
+        } else {
+            LightLater(column, line, sample);
+        }
     }
 
     // Each run of cells that something was drawn in.
-    bool Output(RunOutput output, POINT origin, SIZE cell) const
+    bool Output(RunOutput output, POINT origin, SIZE cell)
     {
+        LightCells();
         const auto isDrawn = [](const CELL& c) { return c.depth != kNoDepth; };
         for (auto begin = cells.begin(), end = begin;; begin = end) {
             begin = std::find_if(begin, cells.end(), isDrawn);
@@ -114,11 +119,26 @@ public:
     }
 
 private:
+    struct UNLIT {
+        const CS3dMaterial* material;
+        VEC3F point, normal; // in the world
+    };
+
     static VEC3F GetValue(const SAMPLE& s) { return S3dVecSet(s.parts[1], s.parts[2], s.parts[3]); }
-    VEC3F Light(const FACE& face, const SAMPLE& s) const
+
+    // Light is dear: only what no later face hides gets some.
+    void LightLater(int32_t column, const FACE& face, const SAMPLE& s)
     {
-        const VEC3F point = S3dVecSet(s.parts[4], s.parts[5], s.parts[6]);
-        return S3dShade(state, face.material.Get(), point, GetValue(s));
+        unlit[size_t(column)] = {face.material.Get(), S3dVecSet(s.parts[4], s.parts[5], s.parts[6]),
+                                 GetValue(s)};
+    }
+    void LightCells()
+    {
+        for (size_t i = 0; i < unlit.size(); ++i) {
+            const auto& [material, point, normal] = unlit[i];
+            if (cells[i].depth != kNoDepth)
+                SetColour(int32_t(i), S3dShade(state, material, point, normal));
+        }
     }
 
     void SetColour(int32_t column, const VEC3F& colour)
@@ -163,7 +183,7 @@ private:
             const int32_t depth = GeoRound(sample.parts[0]);
             if (depth < cell.depth) {
                 cell = {depth, face.objectTag};
-                SetColour(column, Light(face, sample));
+                LightLater(column, face, sample);
             }
             for (size_t i = 0; i < std::size(step.parts); ++i)
                 sample.parts[i] += step.parts[i];
@@ -173,6 +193,7 @@ private:
     const S3DRENDERSTATE& state;
     const int32_t firstColumn;
     std::vector<CELL> cells;
+    std::vector<UNLIT> unlit; // S3DMODE_PIXELS: what shows in each cell
     CRaster image;
 };
 
