@@ -82,7 +82,7 @@ uint32_t CS3dLatheGeometry::CountSegments(const S3DRENDERSTATE& state) const
     const double radius =
         std::max({across * std::hypot(m[0], m[1], m[2]), up * std::hypot(m[3], m[4], m[5]),
                   across * std::hypot(m[6], m[7], m[8])});
-    return S3dSegmentCount(radius, detail, 2 * kPi, 1024);
+    return S3dSegmentCount(radius, detail * state.coarseness, 2 * kPi, 1024);
 }
 
 void CS3dLatheGeometry::Tessellate(const S3DRENDERSTATE& state)

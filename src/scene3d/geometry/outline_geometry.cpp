@@ -23,6 +23,7 @@ void CS3dOutlineGeometry::SetDetail(int32_t other)
 {
     if (HasDetail(other)) return;
     detail = other;
+    pointCount = 0;
     meshes.clear();
 }
 
@@ -46,13 +47,13 @@ bool CS3dOutlineGeometry::Render(S3DRENDERSTATE& state)
                meshes, [&](const CRefHandle<CS3dPolyMesh>& mesh) { return mesh->Render(state); });
 }
 
-size_t CS3dOutlineGeometry::CountPoints() const
+size_t CS3dOutlineGeometry::CountPoints()
 {
-    size_t count = 0;
+    if (pointCount > 0) return pointCount;
     for (const S3DCONTOURSET& set : S3dFindContours(outline, detail)) {
-        count += set.outer.points.size();
+        pointCount += set.outer.points.size();
         for (const S3DCONTOUR& hole : set.holes)
-            count += hole.points.size();
+            pointCount += hole.points.size();
     }
-    return count;
+    return pointCount;
 }

@@ -22,10 +22,13 @@ protected:
     // Makes the meshes, unless those that are there will do.
     virtual void Tessellate(const S3DRENDERSTATE& state) = 0;
     bool HasOutline() const { return !outline.shapes.empty(); }
-    size_t CountPoints() const; // of the flattened outline
+    size_t CountPoints(); // of the flattened outline
 
     SHAPELIST outline; // with y up
     RECT box{0, 0, 0, 0};
     int32_t detail = 1;
     std::vector<CRefHandle<CS3dPolyMesh>> meshes;
+
+private:
+    size_t pointCount = 0; // 0: nobody has counted them yet
 };

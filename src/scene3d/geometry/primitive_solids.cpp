@@ -164,7 +164,7 @@ uint32_t CS3dSolidGeometry::CountSegments(const S3DRENDERSTATE& state) const
     double radius = std::max(getRadius(0), getRadius(2));
     const bool isSphere = solid.kind == S3DKIND_SPHERE;
     if (isSphere) radius = std::max(radius, getRadius(1));
-    return S3dSegmentCount(radius, parameter, solid.dividedAngle,
+    return S3dSegmentCount(radius, parameter * state.coarseness, solid.dividedAngle,
                            isSphere ? kMostSegments / 2 : kMostSegments);
 }
 
@@ -177,6 +177,7 @@ bool CS3dSolidGeometry::Render(S3DRENDERSTATE& state)
     if (state.mode == S3DMODE_ESTIMATE) return EstimateSize(state);
     if (state.mode == S3DMODE_BOXES) return S3dDrawBoxWireframe(state, *this);
     const uint32_t wanted = CountSegments(state);
+    if (solid.estimate(wanted).faces > state.budget.faces) return false; // nobody would draw them
     if (meshes.empty() || wanted != segments) {
         MESHES built; // where memory ends, half a solid doesn't stay
         solid.build(built, wanted);

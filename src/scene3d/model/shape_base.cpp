@@ -28,6 +28,7 @@ bool CS3dShapeBase::Draw(S3DRENDERSTATE& state)
     const ValueGuard record(state.estimate, &own);
     const bool isDone = Render(state);
     estimate = own;
+    state.askedFaces += own.faces;
     return isDone;
 }
 

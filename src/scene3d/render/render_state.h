@@ -41,7 +41,7 @@ struct S3DBUDGET {
     bool TakePixels(double count) { return (pixels -= count) > 0; }
 
     uint32_t nodes = 1'000'000;
-    size_t faces = 2'000'000;
+    size_t faces = 1'000'000;
     double pixels = 3e9; // that have a depth: a few seconds, or three hundred large screens
 };
 
@@ -100,6 +100,8 @@ struct S3DRENDERSTATE {
     CS3dPolygonRenderer* polygons = nullptr; // takes the faces of S3DMODE_FLAT
     CS3dRasterRenderer* raster = nullptr;    // those of the two modes above it
     S3DESTIMATE* estimate = nullptr;         // filled in S3DMODE_ESTIMATE
+    uint64_t askedFaces = 0;                 // by all shapes so far, in the same mode
+    double coarseness = 1;                   // times the tolerance that round solids have
     S3DBUDGET budget;
     uint32_t objectTag = 0;   // lines of one object show through its own faces
     bool drawsAtOnce = false; // something was drawn before the faces: it has to be drawn each time

@@ -125,6 +125,7 @@ bool CS3dView::Draw(CRenderContext& context, uint32_t flags, S3DRENDERMODE mode)
     if (mode == S3DMODE_GOURAUD || mode == S3DMODE_PIXELS) return DrawRaster(context, mode);
     S3DRENDERSTATE state = MakeState(context, mode);
     if (mode == S3DMODE_ESTIMATE || mode == S3DMODE_RELEASE) faces = {};
+    if (mode == S3DMODE_WIREFRAME) FitFaces(state);
     if (mode >= S3DMODE_ESTIMATE && mode < S3DMODE_FLAT) return drawn->Draw(state);
     // A mode that nobody knows adds no faces: it shows those that are there.
     if (isChanged || faces.IsEmpty()) {
@@ -149,6 +150,7 @@ bool CS3dView::DrawRaster(CRenderContext& context, S3DRENDERMODE mode)
     if (!GeoRectsTouch(area, state.clip)) return true;
     CS3dRasterRenderer renderer(area, {device->info.logPixelsX, device->info.logPixelsY});
     state.raster = &renderer;
+    FitFaces(state);
     root->Draw(state);
     const ValueGuard inPixels(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
     return renderer.Scan(state,
@@ -175,10 +177,25 @@ S3DRENDERSTATE CS3dView::MakeState(CRenderContext& context, S3DRENDERMODE mode)
     return {place, *camera, lights, context, viewport, mode};
 }
 
+// Round solids have as many faces as their sizes ask for. Where that is more than a scene may have,
+// all of them get coarser alike, as long as it helps.
+void CS3dView::FitFaces(S3DRENDERSTATE& state)
+{
+    for (uint64_t before = UINT64_MAX;;) {
+        S3DRENDERSTATE counting = MakeState(state.context, S3DMODE_ESTIMATE);
+        counting.coarseness = state.coarseness;
+        root->Draw(counting);
+        if (counting.askedFaces <= state.budget.faces || counting.askedFaces >= before) return;
+        before = counting.askedFaces;
+        state.coarseness *= std::max(2.0, double(before) / double(state.budget.faces));
+    }
+}
+
 void CS3dView::CollectFaces(S3DRENDERSTATE& state, CS3dPolygonRenderer& renderer, bool isExact)
 try {
     renderer.Clear();
     state.polygons = &renderer;
+    FitFaces(state);
     root->Draw(state);
     if (sortsFaces) {
         renderer.Sort(state, isExact, sortsContours);

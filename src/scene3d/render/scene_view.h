@@ -56,6 +56,7 @@ public:
 
 private:
     S3DRENDERSTATE MakeState(CRenderContext& context, S3DRENDERMODE mode);
+    void FitFaces(S3DRENDERSTATE& state);
     void CollectFaces(S3DRENDERSTATE& state, CS3dPolygonRenderer& renderer, bool isExact);
     bool DrawRaster(CRenderContext& context, S3DRENDERMODE mode);
 

@@ -2,6 +2,7 @@
 #include "scene3d/render/scene_view.h"
 
 #include "scene3d/geometry/primitive_solids.h"
+#include "scene3d/model/group_node.h"
 #include "scene3d/stage.h"
 
 #include <gtest/gtest.h>
@@ -36,6 +37,34 @@ TEST(SceneView, KeepsItsFlatPictureUntilItChanges)
     EXPECT_FALSE(shows(S3DMODE_RELEASE));
     EXPECT_FALSE(shows(unknownMode));
     EXPECT_TRUE(shows(S3DMODE_FLAT));
+}
+
+// Each of them would like to have half a million faces.
+TEST(SceneView, ShowsAllBallsHoweverFineTheyAre)
+{
+    constexpr double size = 96000, apart = 1e5;
+    const CRefHandle<CS3dGroupNode> balls(new CS3dGroupNode);
+    for (const double x : {-apart, 0.0, apart}) {
+        const CRefHandle<CS3dSolidShape> ball(new CS3dSolidShape(S3DKIND_SPHERE_SHAPE));
+        S3dMatScale(ball->matrix, size, size, size, true);
+        ball->matrix.m[9] = x;
+        balls->AddChild(ball.Get());
+    }
+    balls->SetMaterial(new CPaint({1, 0, 0}));
+    CS3dView view;
+    view.SetRoot(balls.Get());
+    view.SetViewport({0, 0, 30, -30});
+    CS3dSceneRoot& camera = view.ChangeCamera();
+    camera.SetEye({0, 0, 1e6f});
+    camera.SetProjection(S3DPROJ_PARALLEL);
+    camera.SetViewWidth(int32_t(3 * apart));
+    for (const S3DRENDERMODE mode : {S3DMODE_FLAT, S3DMODE_GOURAUD}) {
+        Stage stage(30, 1);
+        EXPECT_TRUE(view.Draw(stage.context, 0, mode));
+        const std::string row = stage.canvas.Picture();
+        for (const size_t middle : {5, 15, 25})
+            EXPECT_EQ(row[middle], 'r') << mode << ", " << middle;
+    }
 }
 
 } // namespace
