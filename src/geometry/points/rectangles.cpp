@@ -45,7 +45,8 @@ bool GeoIntersectRect(const RECT& a, const RECT& b, RECT& out)
 
 bool GeoIntersectRect(const PIXELBOX& a, const PIXELBOX& b, PIXELBOX& out)
 {
-    return Intersect(a, b, GeoPixelsUnder(kEmptyRect), out);
+    // The clip that hides everything ends before it begins, and still touches others.
+    return Intersect(a, b, GeoPixelsUnder(kEmptyRect), out) && !GeoRectIsEmpty(out);
 }
 
 bool GeoIntersectDRect(const DRECT& a, const DRECT& b, DRECT& out)

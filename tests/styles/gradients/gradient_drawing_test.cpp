@@ -300,6 +300,31 @@ TEST_F(GradientDrawing, EndsInTheEndColourHoweverLargeTheShapeIs)
     }
 }
 
+// A strip beside the bitmap, and clips without a pixel in common.
+TEST_F(GradientDrawing, LeavesEverythingWhereNothingShows)
+{
+    constexpr uint32_t kClip = PATH_FILLED | PATH_OWN_FIGURES;
+    const std::vector<std::vector<RECT>> cases{{{kSide, 0, kSide + 10, kSide}},
+                                               {{0, 0, kSide, 40}, {0, 60, kSide, kSide}}};
+    for (const std::vector<RECT>& clips : cases) {
+        for (const uint32_t type :
+             {GRADIENT_LINEAR, GRADIENT_RADIAL, GRADIENT_RECTANGULAR, GRADIENT_CONICAL}) {
+            PatBlt(context.GetDC(), 0, 0, kSide, kSide, WHITENESS);
+            for (const RECT& clip : clips) {
+                context.BeginPath(kClip, true);
+                context.DrawRect(clip);
+                context.EndPath(false);
+            }
+            const CGradientFill fill({.type = type, .start = GreRed, .end = GreBlue});
+            context.fill.Own(fill.Clone());
+            EXPECT_TRUE(context.DrawShapes({{Box({-50, -50, 150, 150})}})) << type;
+            for (size_t i = 0; i < clips.size(); ++i)
+                context.EndClip();
+            EXPECT_EQ(GetCovered().find('#'), std::string::npos) << type;
+        }
+    }
+}
+
 // Printers draw the rings themselves that lie inside the shapes.
 TEST_F(GradientDrawing, LooksTheSameOnPrinters)
 {
