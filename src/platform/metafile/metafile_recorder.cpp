@@ -298,8 +298,8 @@ std::unique_ptr<Metafile> MetafileRecorder::Finish()
     return std::make_unique<Metafile>(std::move(bytes));
 }
 
-// A whole new file takes the place of an old one, which a full disk then can't cost. Where none can,
-// as in a folder that takes no new files, the old one is written over.
+// A whole new file takes the place of an old one, which a full disk then can't cost. Where none
+// can, as in a folder that takes no new files, the old one is written over.
 bool MetafileRecorder::WriteFile() const
 {
     const HANDLE old = OpenToWrite(*path, OPEN_EXISTING);

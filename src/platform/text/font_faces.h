@@ -54,8 +54,8 @@ struct FontFamily {
     FontFace& Face(int weight, bool italic) const;
 };
 
-// Sorted by name. Read once: fonts installed later are not seen. Only as long as there are none, they
-// are looked for again, at most once a second.
+// Sorted by name. Read once: fonts installed later are not seen. Only as long as there are none,
+// they are looked for again, at most once a second.
 const std::vector<FontFamily>& FontFamilies();
 
 // The family of that name, without case and leading "@"; null when there is none.
