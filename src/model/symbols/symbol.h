@@ -130,8 +130,8 @@ protected:
     std::unique_ptr<CSymbolList> attached;
 
 private:
-    // How a symbol in envelopes was before it moved and turned, and its matrix since then: a grid of
-    // whole numbers doesn't come back from all turns.
+    // How a symbol in envelopes was before it moved and turned, and its matrix since then: a grid
+    // of whole numbers doesn't come back from all turns.
     struct BENT {
         XFORMENTRY original;
         AFFINEMATRIX matrix;

@@ -7,9 +7,9 @@
 #pragma once
 
 #include "storage/document/content_object.h"
+#include "storage/document/file_replacement.h"
 #include "storage/document/load_filter.h"
 #include "storage/document/property_set.h"
-#include "storage/document/file_replacement.h"
 #include "storage/stream/record_file_owner.h"
 
 #include <cstdint>

@@ -1,5 +1,5 @@
-// Writes over a file that no other can replace. At any moment it holds the old drawing or the new one
-// whole, also when the process is killed: the next load finds it.
+// Writes over a file that no other can replace. At any moment it holds the old drawing or the new
+// one whole, also when the process is killed: the next load finds it.
 #pragma once
 
 #include "storage/document/temporary_file.h"

@@ -17,7 +17,7 @@
 namespace
 {
 
-// How wide the line counts. Its pen is measured as the line is, in pixels where that has been mapped.
+// How wide the line counts, in pixels where it has been mapped to them.
 double GetLineSize(const CRenderContext& context, const CLineStyle& line, const ARROWSIZING& sizing)
 {
     constexpr uint32_t kWithoutMinimum = 3175, kFixedSizing = 0xFFFF;
