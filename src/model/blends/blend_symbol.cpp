@@ -8,6 +8,7 @@
 
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
+#include "geometry/points/rectangles.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/mesh_list.h"
 #include "geometry/transforms/transform_stack.h"
@@ -244,7 +245,15 @@ void CBlendSymbol::CalcStyledBounds(CRenderContext& context, RECT& out, int mode
                                     uint32_t drawFlags)
 {
     Rebuild();
-    CGroupSymbol::CalcStyledBounds(context, out, mode, drawFlags);
+    if (!(drawFlags & DRAW_NO_FILL))
+        return CGroupSymbol::CalcStyledBounds(context, out, mode, drawFlags);
+    const TransformLevel level(context, transform);
+    out = kEmptyRect;
+    for (const CSymbolRef& end : ends) {
+        RECT box = kEmptyRect;
+        if (end) end->CalcStyledBounds(context, box, mode, drawFlags);
+        if (!GeoRectIsEmpty(box)) GeoUnionRect(out, box, out);
+    }
 }
 
 // Without their own fills the steps would hide each other: then only the ends show.

@@ -5,13 +5,23 @@
 #include "engine/recorded_path.h"
 #include "engine/render_context.h"
 #include "geometry/points/rectangles.h"
+#include "geometry/shapes/shape_record.h"
 #include "model/records/typed_value.h"
 
-inline void SymClipBounds(const CRenderContext& context, RECT clip, RECT& bounds)
+inline void SymClipBounds(const CRenderContext& context, const RECT& clip, RECT& bounds)
 {
     if (GeoRectIsEmpty(clip)) return;
-    CoordMapModelToPageRect(context, clip);
-    GeoIntersectRect(bounds, clip, bounds);
+    RECT shown = clip;
+    if (context.HasMeshes()) { // which bend its sides
+        AFFINEMATRIX fromPage;
+        SHAPEREC outline = ShapeInitBox(SHAPE_RECT, clip);
+        CoordMapShapeToDevice(context, outline, &fromPage);
+        shown = kEmptyRect;
+        ShapeGetBounds(outline, shown);
+    } else {
+        CoordMapModelToPageRect(context, shown);
+    }
+    GeoIntersectRect(bounds, shown, bounds);
 }
 
 inline bool SymWriteClipChunk(CChunkStream& stream, const RECT& clip)

@@ -22,6 +22,14 @@ bool HoldsAnnotations(const CSymbolList& list)
     });
 }
 
+// Whether groups around make symbols larger than they are by themselves.
+bool WearsOtherStyles(const CRenderContext& context, uint32_t drawFlags)
+{
+    return (drawFlags & DRAW_NO_LINE && context.line->IsWide()) ||
+           (drawFlags & DRAW_NO_LINE_END && !context.lineEnd->IsNone()) ||
+           (drawFlags & DRAW_NO_EFFECT && !context.effect->IsNone());
+}
+
 // Draws symbols one by one, if they can show: their bounds against what the context clips to. Those
 // were measured without the groups around. Where one of these turns or stretches its members, pens,
 // arrowheads and letters keep their sizes on the page, and dimension lines and callouts even go
@@ -34,9 +42,9 @@ public:
           askHost(HookLookup<DrawStatusHook>(HOOK_DRAW_STATUS)), clip(context.GetClipRect()),
           toPage(context.GetStackComposite()), isInPage(XformIsIdentity(toPage)),
           isOnlyMoved(XformClassify(toPage) <= XFORM_TRANSLATION),
+          isAsMeasured(isOnlyMoved && !(drawFlags & DRAW_NO_FILL)),
           drawsAll(context.IsRecordingPath() || context.HasMeshes() ||
-                   ((drawFlags & DRAW_NO_LINE) == DRAW_NO_LINE && context.line->IsWide()) ||
-                   (!isOnlyMoved && HoldsAnnotations(list)))
+                   WearsOtherStyles(context, drawFlags) || (!isOnlyMoved && HoldsAnnotations(list)))
     {
     }
 
@@ -47,7 +55,7 @@ public:
     bool MayShow(RECT box) const
     {
         if (GeoRectIsEmpty(box)) return true; // without bounds nobody knows
-        const int64_t reach = isOnlyMoved ? 0 : GetReach(box);
+        const int64_t reach = isAsMeasured ? 0 : GetReach(box);
         if (!isInPage) XformTransformRect(toPage, box);
         return box.right + reach >= clip.left && box.left - reach <= clip.right &&
                box.bottom + reach >= clip.top && box.top - reach <= clip.bottom;
@@ -84,7 +92,8 @@ private:
     const RECT clip;
     const AFFINEMATRIX toPage;
     const bool isInPage, isOnlyMoved;
-    const bool drawsAll; // paths take all, envelopes go anywhere, lines of groups around are wide
+    const bool isAsMeasured; // without fills, blends and embedded objects show other outlines
+    const bool drawsAll;     // paths take all, and envelopes go anywhere
 };
 
 // Symbols lie anywhere in memory: while one is drawn, those after it are fetched.

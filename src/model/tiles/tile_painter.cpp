@@ -57,6 +57,21 @@ void TurnBounds(RECT& box, POINT centre, double radians)
     XformTransformRect(turn, box);
 }
 
+// How far tiles reach beyond their cells: their origin lies in the middle, and those that are turned
+// each have been stretched before.
+int32_t FindReach(CGroupSymbol& tile, const TILESETTINGS& settings, SIZE cell)
+{
+    const RECT bounds = tile.GetBounds();
+    const int32_t x = std::max(GeoSaturate(-int64_t{bounds.left}), bounds.right);
+    const int32_t y = std::max(GeoSaturate(-int64_t{bounds.top}), bounds.bottom);
+    RECT box{-x, -y, x, y}; // also when it is mirrored
+    AFFINEMATRIX placed(settings.placing.scaleX * 0.01, 0, 0, settings.placing.scaleY * 0.01, 0, 0);
+    if (settings.rotatesEach)
+        XformRotateAbout(placed, {}, SymTenthsToRadians(settings.placing.angle));
+    XformTransformRect(placed, box);
+    return std::max({box.right - cell.cx / 2, box.bottom - cell.cy / 2, 0});
+}
+
 // Finds the places of tiles.
 class CTilePlacer
 {
@@ -157,7 +172,8 @@ bool CTiledFill::DrawTiles(CRenderContext& context, const RECT& area, const PIXE
     const SIZE size = GeoRectExtent(cell), pixelSize = zoom.GetPixelSize();
     if (size.cx <= 0 || size.cy <= 0) return true;
 
-    const CTileGrid grid(*this, covered, visible, size, pixelSize);
+    const int32_t reach = FindReach(*tile, *this, size);
+    const CTileGrid grid(*this, covered, GeoWidenRect(visible, reach), size, pixelSize);
     if (!isInsideTile) drawnCells = 0;
     drawnCells += layout == TILE_SINGLE ? 1 : grid.GetCellCount();
     if (drawnCells > kMostCells) return true;
@@ -188,8 +204,8 @@ bool CTiledFill::DrawTiles(CRenderContext& context, const RECT& area, const PIXE
             RECT seen{block.left - 2, block.top - 2, block.right + 2, block.bottom + 2};
             CoordMapDeviceToModelRect(context, seen);
             if (!rotatesEach) TurnBounds(seen, middle, -angle);
-            return placer.DrawGrid(CTileGrid(*this, covered, seen, size, pixelSize), size, pivot,
-                                   copyTile);
+            const CTileGrid part(*this, covered, GeoWidenRect(seen, reach), size, pixelSize);
+            return placer.DrawGrid(part, size, pivot, copyTile);
         };
         if (cache.Paint(pixels, copyTiles)) return true;
     }

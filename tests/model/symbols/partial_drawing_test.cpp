@@ -4,13 +4,19 @@
 #include "engine/engine_start.h"
 #include "engine/styles/stroked_line.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "geometry/transforms/mesh_list.h"
 #include "model/annotations/callout_symbol.h"
 #include "model/annotations/dimension_symbol.h"
+#include "model/blends/blend_symbol.h"
 #include "model/paths/poly_curve_shape.h"
+#include "model/shapes/line_shape.h"
+#include "model/shapes/rect_shape.h"
 #include "model/symbol_makers.h"
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/shape_symbol.h"
+#include "model/tiles/tiled_fill.h"
 #include "platform/canvas.h"
+#include "styles/arrowheads/arrowheads.h"
 #include "text/object/drawing_text.h"
 
 #include <gtest/gtest.h>
@@ -27,7 +33,7 @@ protected:
     ~PartialDrawing() override { SymMakers.makeText = nullptr; }
 
     // In squares of so many pixels, each with a clip of its own.
-    static std::string Draw(CGroupSymbol& group, int side)
+    static std::string Draw(CGroupSymbol& group, int side, uint32_t drawFlags = 0)
     {
         constexpr int kSide = 200, kPixel = 100;
         const Canvas canvas(kSide, kSide);
@@ -40,7 +46,7 @@ protected:
                 context.DrawRect(square);
                 context.EndPath(false);
                 context.SetClipRect(square);
-                EXPECT_TRUE(group.Draw(context, 0));
+                EXPECT_TRUE(group.Draw(context, drawFlags));
                 context.EndClip();
             }
         }
@@ -111,6 +117,99 @@ TEST_F(PartialDrawing, ShowsWhatKeepsItsSizeInTurnedAndStretchedGroups)
                 EXPECT_TRUE(Draw(*group, 20) == whole) << count;
             }
         }
+    }
+}
+
+// ---- what reaches out of the bounds that a symbol has by itself ----
+
+CSymbolRef MakeBox(const RECT& box)
+{
+    const CSymbolRef symbol = MakeRef<CShapeSymbol>(new CRectShape(box, 0));
+    symbol->SetFillStyle(GreBlackFill, 0);
+    return symbol;
+}
+
+GroupRef MakeGroup(const CSymbolRef& member)
+{
+    const GroupRef group(new CGroupSymbol);
+    group->children.AddTail(member.Get());
+    return group;
+}
+
+GroupRef MakeGroupThatPassesOnItsLine()
+{
+    CStrokedLine wide;
+    wide.penSize = {1500, 1500};
+    const GroupRef group = MakeGroup(MakeBox({8600, 8600, 11400, 11400})); // which has none
+    group->SetLineStyle(&wide, STYLEMASK_PASSES_LINE_COLOR);
+    return group;
+}
+
+GroupRef MakeGroupThatPassesOnItsArrowheads()
+{
+    const GroupRef group =
+        MakeGroup(MakeRef<CShapeSymbol>(new CLineShape({5000, 9500}, {9500, 9500})));
+    CArrowheads heads(0, 1);
+    heads.sizing.minSize = 4000;
+    group->SetLineEndStyle(&heads, STYLEMASK_LINE_END);
+    return group;
+}
+
+GroupRef MakeClippedGroupInAnEnvelope()
+{
+    const CRefHandle<CClipGroupSymbol> group(new CClipGroupSymbol);
+    group->clip = {0, 0, 4000, 4000};
+    group->children.AddTail(MakeBox({0, 0, 6000, 6000}).Get());
+    MESHWARP mesh;
+    MeshInit(mesh, {0, 0, 6000, 6000}, 1, 1, false);
+    MeshTransformGrid(mesh, {1, 0, 0.5, 1, 3000, 3000});
+    XFORMENTRY transform;
+    MeshListAppend(transform.meshes, mesh);
+    group->SetTransform(transform);
+    return MakeGroup(group);
+}
+
+// Each lies across its cell, and reaches far beyond it.
+GroupRef MakeTurnedTiles()
+{
+    CTiledFill tiles;
+    tiles.SetTile(MakeBox({0, 0, 1000, 1000}));
+    tiles.layout = TILE_ROWS;
+    tiles.placing.scaleX = 800;
+    tiles.placing.gapY = 900;
+    tiles.placing.angle = 900;
+    const CSymbolRef area = MakeBox({1000, 1000, 19000, 19000});
+    area->SetFillStyle(&tiles, 0);
+    return MakeGroup(area);
+}
+
+GroupRef MakeBlendWithHiddenEnds()
+{
+    const std::vector<CSymbolRef> ends{MakeBox({3000, 3000, 6000, 6000}),
+                                       MakeBox({12000, 3000, 15000, 9000})};
+    BLENDPAIR pair;
+    pair.end.index = 1;
+    pair.start.isShown = pair.end.isShown = false;
+    pair.steps = 1;
+    return MakeGroup(MakeRef<CBlendSymbol>(ends, std::vector{pair}));
+}
+
+TEST_F(PartialDrawing, ShowsWhatReachesBeyondItsSymbol)
+{
+    const struct {
+        const char* name;
+        GroupRef (*make)();
+        uint32_t drawFlags;
+    } cases[] = {{"line", MakeGroupThatPassesOnItsLine, 0},
+                 {"arrowheads", MakeGroupThatPassesOnItsArrowheads, 0},
+                 {"clip", MakeClippedGroupInAnEnvelope, 0},
+                 {"tiles", MakeTurnedTiles, 0},
+                 {"blend", MakeBlendWithHiddenEnds, DRAW_WIREFRAME}};
+    for (const auto& [name, make, drawFlags] : cases) {
+        SCOPED_TRACE(name);
+        const std::string whole = Draw(*make(), 200, drawFlags);
+        EXPECT_NE(whole.find('#'), std::string::npos);
+        EXPECT_EQ(Draw(*make(), 20, drawFlags), whole);
     }
 }
 
