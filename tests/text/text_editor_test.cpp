@@ -223,6 +223,24 @@ TEST_F(TextEditing, LeavesTheTextAsIfItHadBeenSet)
     }
 }
 
+TEST_F(TextEditing, MeasuresLabelsAsTheyLookWhileItIsOpen)
+{
+    const TextRef label = MakeText("label");
+    FONTREC font = *label->GetFontRecord();
+    font.flags |= FONT_UNDERLINE;
+    label->SetFontRecord(&font);
+    CTextSymbol symbol(label.Get());
+    const RECT closed = symbol.GetBounds();
+    {
+        const CTextEditor editor(*label);
+        const RECT open = symbol.GetBounds();
+        symbol.Changed();
+        EXPECT_EQ(symbol.GetBounds(), open);
+        EXPECT_NE(open, closed);
+    }
+    EXPECT_EQ(symbol.GetBounds(), closed);
+}
+
 TEST_F(TextEditing, LeavesTheWordsOfALabelInTheirPlace)
 {
     CDCRenderContext context("display", nullptr, nullptr, nullptr);

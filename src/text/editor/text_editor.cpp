@@ -25,6 +25,11 @@ bool EndsParagraph(uint16_t code)
     return code == TE_CH_PARAGRAPH || TeNormalizeChar(code) == TE_CMD_PARAGRAPH;
 }
 
+void MeasureAgain(const CDrawingText& text)
+{
+    if (text.owner) text.owner->Changed();
+}
+
 } // namespace
 
 CTextEditor::CTextEditor(CDrawingText& edited, CRenderContext* context, const POINT* click)
@@ -41,7 +46,11 @@ CTextEditor::CTextEditor(CDrawingText& edited, CRenderContext* context, const PO
 CTextEditor::~CTextEditor()
 {
     HideSelection();
-    if (!text->ConvertToLabel() && text->host) text->host->DropUnusedStyles();
+    if (text->ConvertToLabel()) {
+        MeasureAgain(*text);
+    } else if (text->host) {
+        text->host->DropUnusedStyles();
+    }
 }
 
 // ---- what is selected ----
@@ -50,7 +59,10 @@ CTextEditor::~CTextEditor()
 // has gone, the text is laid out in the others first.
 bool CTextEditor::HasCaret()
 {
-    text->ConvertToRich();
+    if (!text->host) { // labels have their underlines elsewhere
+        text->ConvertToRich();
+        MeasureAgain(*text);
+    }
     TEINSTANCE& engine = text->Engine();
     if (host.Get() == text->host.Get() && selection && selection->anchor.node &&
         selection->caret.node) {
@@ -234,9 +246,8 @@ bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
     RECT changed = isFree && repaint ? GetFreeBox() : kEmptyRect;
     TEDAMAGES damages;
     if (change(damages) != TE_OK) return false;
-    for (const CDrawingText* member : host->members) {
-        if (member->owner) member->owner->Changed();
-    }
+    for (const CDrawingText* member : host->members)
+        MeasureAgain(*member);
     if (isFree) text->PlaceFrameless(); // it may move as a whole
     if (!repaint) return true;
     const int32_t reach = host->GetReach();
