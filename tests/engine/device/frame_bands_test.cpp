@@ -71,6 +71,14 @@ TEST(FrameBands, StopWhenTheHostSaysSo)
     EXPECT_EQ(std::ranges::count(picture, '#'), 81);
 }
 
+TEST(FrameBands, ReachAcrossWidePaper)
+{
+    const Canvas canvas(20000, 1);
+    CDCRenderContext context(canvas.dc);
+    EXPECT_TRUE(Draw(context, MakeFrame(1, {{0}}), {0, 0, 19999, 0}));
+    EXPECT_EQ(canvas.Picture(), std::string(20000, '#') + '\n');
+}
+
 TEST(FrameBands, CutLongPlacesWithTheirPartOfTheImage)
 {
     const Canvas canvas(4, 1);
