@@ -125,9 +125,12 @@ bool CutBlocks(const CTurnedPlace& place, const CRaster& image, const PIXELBOX& 
             shared.left = std::max(shared.left, rows[i].left);
             shared.right = std::min(shared.right, rows[i].right);
         }
+        TURNEDROW middle;
+        const int64_t middleRow = std::min<int64_t>(top + size / 2, place.GetBox().bottom);
+        if (!place.FindRow(int32_t(middleRow), middle)) return true;
         for (int32_t i = 0; i < samples.width; ++i) {
-            const POINT source = place.FindSource(
-                {GeoSaturate(int64_t(startOf(i)) + size / 2), GeoSaturate(top + size / 2)});
+            const int32_t column = GeoSaturate(int64_t(startOf(i)) + size / 2);
+            const POINT source = middle.SourceOf(std::clamp(column, middle.left, middle.right));
             const BGR color = reader.Read(source);
             std::memcpy(samples.Row(0) + size_t(i) * sizeof color, &color, sizeof color);
             isClear[size_t(i)] = RasterIsMaskPixel(image, source);

@@ -114,19 +114,3 @@ bool CTurnedPlace::FindRow(int32_t y, TURNEDROW& row) const
     row.lineStep = (between(b.from.y, b.to.y, rightShare) - row.line) / steps;
     return true;
 }
-
-POINT CTurnedPlace::FindSource(POINT pixel) const
-{
-    const auto toCorner = [&](size_t i) {
-        return DPOINT{double(corners[i].x) - corners[0].x, double(corners[i].y) - corners[0].y};
-    };
-    const DPOINT down = toCorner(1), along = toCorner(3);
-    const DPOINT at{double(pixel.x) - corners[0].x, double(pixel.y) - corners[0].y};
-    const double area = along.x * down.y - along.y * down.x;
-    if (area == 0) return {part.left, part.top};
-    const auto between = [](int32_t from, int32_t to, double share) {
-        return int32_t(std::lround(from + (double(to) - from) * std::clamp(share, 0.0, 1.0)));
-    };
-    return {between(part.left, part.right, (at.x * down.y - at.y * down.x) / area),
-            between(part.top, part.bottom, (at.y * along.x - at.x * along.y) / area)};
-}

@@ -31,7 +31,6 @@ public:
     int32_t GetBlockSize() const; // pixels that may share one of the image, in both directions
     // For rows of the box. False: no row, or corners in an order that no image has.
     bool FindRow(int32_t y, TURNEDROW& row) const;
-    POINT FindSource(POINT pixel) const; // the nearest one of the image, also from beside it
 
 private:
     struct EDGE { // from its upper end to its lower one

@@ -265,6 +265,26 @@ TEST(TurnedImages, LookTheSameOnEveryDeviceAndInEveryPart)
     }
 }
 
+// In any corners that an envelope gives them.
+TEST(TurnedImages, KeepTheirShapeWhenEnlarged)
+{
+    const CRaster few = MakeChart(8, 8, false);
+    CRaster many = RasterMake(64, 64, 24);
+    for (POINT at{0, 0}; at.y < 64; ++at.y) {
+        for (at.x = 0; at.x < 64; ++at.x)
+            RasterSetPixel(many, at, RasterGetPixel(few, {at.x / 8, at.y / 8}));
+    }
+    const CORNERS corners{{{20, 0}, {0, 60}, {63, 50}, {40, 10}}};
+    const CRaster expected = DrawTurned(corners, many, 0), shown = DrawTurned(corners, few, 0);
+    for (POINT at{0, 0}; at.y < 64; ++at.y) {
+        for (at.x = 0; at.x < 64; ++at.x) {
+            const COLORVALUE a = RasterGetPixel(shown, at), b = RasterGetPixel(expected, at);
+            ASSERT_NEAR(a.rgb.r, b.rgb.r, 1) << at.x << ", " << at.y;
+            ASSERT_NEAR(a.rgb.g, b.rgb.g, 1) << at.x << ", " << at.y;
+        }
+    }
+}
+
 TEST(TurnedImages, SurviveAnyCorners)
 {
     const CRaster image = MakeChart(9, 9, true);
