@@ -27,12 +27,16 @@ PIXELBOX ClampPart(const CRaster& image, const PIXELBOX* part)
             std::clamp(part->right, 0, right), std::clamp(part->bottom, 0, bottom)};
 }
 
-bool IsUpright(const std::array<POINT, 4>& place)
+// Whether the part fills an upright box. Where its place mirrors it, its sides are swapped instead.
+bool StandUpright(const std::array<POINT, 4>& place, PIXELBOX& part)
 {
     const auto& [topLeft, bottomLeft, bottomRight, topRight] = place;
-    return bottomLeft.x == topLeft.x && topRight.y == topLeft.y && topRight.x == bottomRight.x &&
-           bottomLeft.y == bottomRight.y && bottomRight.x >= topLeft.x &&
-           bottomRight.y >= topLeft.y;
+    if (bottomLeft.x != topLeft.x || topRight.y != topLeft.y || topRight.x != bottomRight.x ||
+        bottomLeft.y != bottomRight.y)
+        return false;
+    if (bottomRight.x < topLeft.x) std::swap(part.left, part.right);
+    if (bottomRight.y < topLeft.y) std::swap(part.top, part.bottom);
+    return true;
 }
 
 // Whether there is anything to draw on. The device is prepared then.
@@ -125,15 +129,15 @@ bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>
         context.bounds = GeoPointsBounds(onPage);
     }
     if (!PrepareBlit(context)) return true;
-    const PIXELBOX whole = ClampPart(image, part);
+    PIXELBOX whole = ClampPart(image, part);
     std::array<POINT, 4> place = corners;
     if (context.IsInputInModelSpace()) CoordMapModelToDevice(context, place);
+    const bool isUpright = StandUpright(place, whole);
     const PIXELBOX box = GeoPixelsUnder(GeoPointsBounds(place));
     // Only displays can draw a partly clear image whole.
     COutputDevice& device = *context.GetDevice();
     const bool isWhole = !image.IsMask() || device.info.caps & DEVCAPS_DISPLAY;
-    if (IsUpright(place) && (isWhole || box.top == box.bottom))
-        return StretchRaster(context, box, rop, image, whole);
+    if (isUpright && isWhole) return StretchRaster(context, box, rop, image, whole);
     const CTurnedPlace turned(place, whole);
     PIXELBOX visible;
     if (!GeoIntersectRect(turned.GetBox(), context.GetDeviceClipRect(), visible)) return true;
@@ -144,9 +148,8 @@ bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>
     };
     const bool keepsMask = rop == SRCCOPY && device.info.caps & DEVCAPS_DISPLAY;
     const auto draw = [&](const CRaster& plain) {
-        return IsUpright(place) && !(device.info.caps & DEVCAPS_METAFILE)
-                   ? GreCutUprightImage(box, plain, whole, visible, drawPiece)
-                   : GreCutTurnedImage(turned, plain, visible, keepsMask, drawPiece);
+        return isUpright ? GreCutUprightImage(box, plain, whole, visible, drawPiece)
+                         : GreCutTurnedImage(turned, plain, visible, keepsMask, drawPiece);
     };
     if (image.HasPlainPixels()) return draw(image);
     const CRaster unpacked = RasterUnpack(image);
@@ -159,13 +162,13 @@ bool GreWalkTransformedImage(const CRenderContext& context, const std::array<POI
 {
     std::array<POINT, 4> place = corners;
     if (context.IsInputInModelSpace()) CoordMapModelToDevice(context, place);
-    const PIXELBOX whole = ClampPart(image, part);
+    PIXELBOX whole = ClampPart(image, part);
+    const bool isUpright = StandUpright(place, whole);
     const PIXELBOX all = GeoPixelsUnder(GeoPointsBounds(place));
     PIXELBOX shared;
     if (!image || !GeoIntersectRect(all, box, shared)) return false;
     const SAMPLING columns{all.left, all.right, whole.left, whole.right};
     const SAMPLING rows{all.top, all.bottom, whole.top, whole.bottom};
-    const bool isUpright = IsUpright(place);
     const CTurnedPlace turned(place, whole);
     TURNEDROW row;
     bool visited = false;

@@ -39,7 +39,7 @@ CTurnedPlace::CTurnedPlace(const std::array<POINT, 4>& ends, const PIXELBOX& par
 int32_t CTurnedPlace::GetBlockSize() const
 {
     const auto times = [](int32_t first, int32_t last, int32_t sourceFirst, int32_t sourceLast) {
-        return uint32_t(last - first) / uint32_t(std::max(sourceLast - sourceFirst, 1));
+        return uint32_t(last - first) / uint32_t(std::max(std::abs(sourceLast - sourceFirst), 1));
     };
     const uint32_t enlarged = std::min(times(box.left, box.right, part.left, part.right),
                                        times(box.top, box.bottom, part.top, part.bottom));

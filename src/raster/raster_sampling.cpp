@@ -99,5 +99,6 @@ CRaster RasterCopyRect(const CRaster& raster, const PIXELBOX& box)
 {
     const bool isInside =
         raster.Contains({box.left, box.top}) && raster.Contains({box.right, box.bottom});
-    return isInside ? RasterSample(raster, box, box, box) : CRaster{};
+    const PIXELBOX all{0, 0, std::abs(box.right - box.left), std::abs(box.bottom - box.top)};
+    return isInside ? RasterSample(raster, box, all, all) : CRaster{};
 }

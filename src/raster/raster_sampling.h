@@ -3,17 +3,20 @@
 
 #include "raster/raster.h"
 
+#include <cstdlib>
+
 struct SAMPLING { // of columns or rows; the last ones belong to both
     int32_t first, last;
-    int32_t sourceFirst, sourceLast;
+    int32_t sourceFirst, sourceLast; // the higher one first: mirrored
 
+    int64_t CountSources() const { return std::abs(int64_t(sourceLast) - sourceFirst) + 1; }
     // What the layer shows of a stretched image: the pixel under the middle.
     int32_t SourceOf(int64_t position) const
     {
         const uint64_t extent = uint64_t(int64_t(last) - first) + 1;
-        const uint64_t sourceExtent = uint64_t(int64_t(sourceLast) - sourceFirst) + 1;
         const uint64_t halves = 2 * uint64_t(position - first) + 1;
-        return int32_t(sourceFirst + int64_t(halves * sourceExtent / (2 * extent)));
+        const auto steps = int64_t(halves * uint64_t(CountSources()) / (2 * extent));
+        return int32_t(sourceLast < sourceFirst ? sourceFirst - steps : sourceFirst + steps);
     }
 };
 
@@ -23,5 +26,5 @@ CRaster RasterPick(const CRaster& raster, std::span<const int32_t> columns,
 // What `piece` shows while the part of the image fills the box around it.
 CRaster RasterSample(const CRaster& raster, const PIXELBOX& part, const PIXELBOX& box,
                      const PIXELBOX& piece);
-// No image when the box reaches out of this one.
+// No image when the box reaches out of this one. Swapped sides mirror it.
 CRaster RasterCopyRect(const CRaster& raster, const PIXELBOX& box);

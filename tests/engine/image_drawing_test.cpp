@@ -92,7 +92,8 @@ CRaster MakeChart(int32_t width, int32_t height, bool hasHoles)
 
 using CORNERS = std::array<POINT, 4>;
 
-CRaster DrawTurned(const CORNERS& corners, const CRaster& image, uint32_t caps, int32_t tile = 64)
+CRaster DrawTurned(const CORNERS& corners, const CRaster& image, uint32_t caps, int32_t tile = 64,
+                   const PIXELBOX* part = nullptr)
 {
     CRenderContext context(RC_DC);
     auto* const device = new PaintDevice(caps);
@@ -100,7 +101,7 @@ CRaster DrawTurned(const CORNERS& corners, const CRaster& image, uint32_t caps, 
     for (int32_t y = 0; y < 64; y += tile) {
         for (int32_t x = 0; x < 64; x += tile) {
             context.SetDeviceClipRect({x, y, x + tile - 1, y + tile - 1});
-            EXPECT_TRUE(GreDrawImageTransformed(context, corners, SRCCOPY, image, nullptr));
+            EXPECT_TRUE(GreDrawImageTransformed(context, corners, SRCCOPY, image, part));
         }
     }
     return device->page;
@@ -199,16 +200,21 @@ TEST_F(ImageDrawing, TakesClippedPiecesFromTheirPlaceInTheImage)
 TEST(TurnedImages, ShowEachPixelInItsPlace)
 {
     const CRaster image = MakeChart(3, 2, false);
+    constexpr PIXELBOX kWhole{0, 0, 2, 1}, kMirrored{2, 0, 0, 1}, kUpsideDown{0, 1, 2, 0};
     const struct {
         CORNERS corners;
+        PIXELBOX part;
         const char* picture;
     } kCases[] = {
-        {{{{0, 1}, {0, 0}, {2, 0}, {2, 1}}}, "12 22 32\n11 21 31\n00 00 00\n"}, // upside down
-        {{{{1, 0}, {0, 0}, {0, 2}, {1, 2}}}, "12 11 00\n22 21 00\n32 31 00\n"}, // a quarter round
-        {{{{2, 0}, {2, 1}, {0, 1}, {0, 0}}}, "31 21 11\n32 22 12\n00 00 00\n"}, // mirrored
+        {{{{0, 1}, {0, 0}, {2, 0}, {2, 1}}}, kWhole, "12 22 32\n11 21 31\n00 00 00\n"},
+        {{{{0, 1}, {0, 0}, {2, 0}, {2, 1}}}, kUpsideDown, "11 21 31\n12 22 32\n00 00 00\n"},
+        {{{{1, 0}, {0, 0}, {0, 2}, {1, 2}}}, kWhole, "12 11 00\n22 21 00\n32 31 00\n"},
+        {{{{1, 0}, {0, 0}, {0, 2}, {1, 2}}}, kMirrored, "32 31 00\n22 21 00\n12 11 00\n"},
+        {{{{2, 0}, {2, 1}, {0, 1}, {0, 0}}}, kWhole, "31 21 11\n32 22 12\n00 00 00\n"},
+        {{{{0, 0}, {0, 1}, {2, 1}, {2, 0}}}, kMirrored, "31 21 11\n32 22 12\n00 00 00\n"},
     };
-    for (const auto& [corners, picture] : kCases)
-        EXPECT_EQ(Describe(DrawTurned(corners, image, DEVCAPS_DISPLAY), 3, 3), picture);
+    for (const auto& [corners, part, picture] : kCases)
+        EXPECT_EQ(Describe(DrawTurned(corners, image, DEVCAPS_DISPLAY, 64, &part), 3, 3), picture);
 }
 
 // Whatever the clip cuts, and whether the device knows masks or gets single runs.

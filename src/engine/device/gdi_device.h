@@ -82,7 +82,7 @@ private:
     bool DrawBezier(const SHAPEREC& shape);
     bool DrawPolyPolygon(const SHAPELIST& shapes);
     bool DrawPoints(std::span<const POINT> points, bool closed);
-    bool CanCount(const PIXELBOX& box) const;
+    bool TakesWhole(const PIXELBOX& box, const CRaster& image, const PIXELBOX& part) const;
     bool NeedsDithering(const CRaster& image) const;
     void DrawWhole(const PIXELBOX& box, uint32_t rop, const CRaster& image, const PIXELBOX& part);
     void DrawPiece(const PIXELBOX& box, uint32_t rop, const CRaster& image, const PIXELBOX& part,

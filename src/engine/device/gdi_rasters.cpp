@@ -16,10 +16,10 @@ namespace
 
 constexpr uint64_t kPieceSize = 1 << 20; // of an image that is sampled at once
 
-int64_t GetArea(const PIXELBOX& box)
+bool CanRecord(const PIXELBOX& box) // with 16 bits for each side
 {
     const SIZE size = GeoCountPixels(box);
-    return int64_t{size.cx} * size.cy;
+    return std::max(size.cx, size.cy) <= INT16_MAX;
 }
 
 HDC GetSourceDC(COutputDevice* source)
@@ -42,44 +42,48 @@ private:
     const int previous;
 };
 
-// The first pixel of an image's place that shows a column or row of the image, or one after it.
-int64_t FindFirstOf(const SAMPLING& place, int64_t source)
+// A few pixels take more room with a palette than as colours.
+bool IsSmallerAsColors(const CRaster& image)
 {
-    const int64_t extent = int64_t{place.last} - place.first + 1;
-    const int64_t sourceExtent = int64_t{place.sourceLast} - place.sourceFirst + 1;
-    const int64_t halves = 2 * extent * (source - place.sourceFirst) - sourceExtent;
-    return place.first + std::max<int64_t>(halves + 2 * sourceExtent - 1, 0) / (2 * sourceExtent);
+    const uint64_t palette = RasterColorCount(image.bitsPerPixel) * sizeof(RGBQUAD);
+    return image.HasPlainPixels() && !image.IsMask() &&
+           RasterRowSize(image.width, 24) * uint64_t(image.height) < palette + image.pixels.size();
 }
 
-// A piece of an image's place: the columns or rows of the image that show whole, and one at each
-// end that is cut. Where the image is shrunk all go together.
-std::vector<SAMPLING> SplitAtCuts(const SAMPLING& place, int32_t first, int32_t last)
+struct RECORDEDRUN {              // of columns or rows
+    int32_t first, last;          // in an image's place
+    std::vector<int32_t> sources; // what they show of the image
+};
+
+// A piece of an image's place. Whoever plays a metafile has other pixels, and here may be thousands
+// of them for one of the image: an enlarged one goes with its own, and what is cut by itself.
+std::vector<RECORDEDRUN> SplitAtCuts(const SAMPLING& place, int32_t first, int32_t last)
 {
-    std::vector<SAMPLING> parts;
     if (first < 0 && last >= 0) { // together they may be more pixels than a record can count
-        parts = SplitAtCuts(place, first, -1);
-        std::ranges::copy(SplitAtCuts(place, 0, last), std::back_inserter(parts));
-        return parts;
+        std::vector<RECORDEDRUN> runs = SplitAtCuts(place, first, -1);
+        std::ranges::move(SplitAtCuts(place, 0, last), std::back_inserter(runs));
+        return runs;
     }
-    int32_t begin = place.SourceOf(first), end = place.SourceOf(last);
-    const auto placeOf = [&](int32_t from, int32_t to) {
-        const int64_t start = FindFirstOf(place, from),
-                      behind = FindFirstOf(place, int64_t{to} + 1);
-        return SAMPLING{int32_t(std::max<int64_t>(start, first)),
-                        int32_t(std::min<int64_t>(behind - 1, last)), from, to};
+    const bool isEnlarged = place.CountSources() <= (int64_t{place.last} - place.first + 1) / 2;
+    const auto isCutBefore = [&](int64_t position) {
+        return isEnlarged && position > place.first && position <= place.last &&
+               place.SourceOf(position - 1) == place.SourceOf(position);
     };
-    if (int64_t{place.last} - place.first < int64_t{place.sourceLast} - place.sourceFirst)
-        return {{first, last, begin, end}};
-    if (begin < end && FindFirstOf(place, begin) < first) {
-        parts.push_back(placeOf(begin, begin));
-        ++begin;
+    const int32_t begin = place.SourceOf(first), end = place.SourceOf(last);
+    const bool isBeginCut = isCutBefore(first), isEndCut = isCutBefore(int64_t{last} + 1);
+    std::vector<RECORDEDRUN> runs{{first, first, {begin}}};
+    for (int32_t position = first + 1, shown = begin; position <= last; ++position) {
+        const int32_t source = place.SourceOf(position);
+        const bool isNext = source != shown;
+        if (isNext && ((isBeginCut && shown == begin) || (isEndCut && source == end))) {
+            runs.push_back({position, position, {source}});
+        } else if (isNext || !isEnlarged) {
+            runs.back().sources.push_back(source);
+        }
+        runs.back().last = position;
+        shown = source;
     }
-    if (begin < end && FindFirstOf(place, int64_t{end} + 1) - 1 > last) {
-        parts.push_back(placeOf(end, end));
-        --end;
-    }
-    parts.push_back(placeOf(begin, end));
-    return parts;
+    return runs;
 }
 
 // In the colours of a display, for the place where it shows the first pixel.
@@ -172,7 +176,7 @@ bool CGdiDevice::StretchRaster(const PIXELBOX& box, uint32_t rop, const CRaster&
         ApplyClipAndMode();
         return BandBufDrawFrame({*state, box, part, rop, context}, shown, image);
     }
-    if (piece == box && CanCount(box) && !NeedsDithering(image)) {
+    if (piece == box && TakesWhole(box, image, part)) {
         DrawWhole(box, rop, image, part);
     } else {
         DrawPiece(box, rop, image, part, piece);
@@ -180,11 +184,12 @@ bool CGdiDevice::StretchRaster(const PIXELBOX& box, uint32_t rop, const CRaster&
     return true;
 }
 
-// The records of a metafile have 16 bits for it.
-bool CGdiDevice::CanCount(const PIXELBOX& box) const
+// The records of a metafile keep all of the image, whatever shows.
+bool CGdiDevice::TakesWhole(const PIXELBOX& box, const CRaster& image, const PIXELBOX& part) const
 {
-    const SIZE size = GeoCountPixels(box);
-    return info.kind != DEVKIND_METAFILE || std::max(size.cx, size.cy) <= INT16_MAX;
+    if (info.kind == DEVKIND_METAFILE)
+        return CanRecord(box) && part == PIXELBOX{0, 0, image.width - 1, image.height - 1};
+    return !GeoRectIsEmpty(part) && !NeedsDithering(image);
 }
 
 // On displays with few colours. Clear pixels wouldn't survive it.
@@ -198,6 +203,10 @@ void CGdiDevice::DrawWhole(const PIXELBOX& box, uint32_t rop, const CRaster& ima
                            const PIXELBOX& part)
 {
     if (!image) return;
+    if (info.kind == DEVKIND_METAFILE && IsSmallerAsColors(image)) {
+        const CRaster colors = DibConvertRows(image, part, {image.width, image.height}, 24, {0, 0});
+        return DrawWhole(box, rop, colors, part);
+    }
     ApplyClipAndMode();
     const PlainStretching mode(GetDC());
     const IMAGEPLACE place{*state, box, part, rop};
@@ -230,14 +239,9 @@ void CGdiDevice::DrawPiece(const PIXELBOX& box, uint32_t rop, const CRaster& ima
     }
     PIXELBOX shown; // enlarged images may reach far beyond the page
     if (!GeoIntersectRect(piece, GetClipBox(), shown)) return;
+    if (info.kind == DEVKIND_METAFILE) return RecordPiece(box, rop, image, part, shown);
     const uint64_t rowSize = RasterRowSize(GeoCountPixels(shown).cx, image.bitsPerPixel) + 1;
     const auto rowsAtOnce = int64_t(std::max<uint64_t>(kPieceSize / rowSize, 1));
-    const bool isLarge = int64_t{shown.bottom} - shown.top >= rowsAtOnce;
-    const bool isPlayed = info.kind == DEVKIND_METAFILE;
-    if (!CanCount(shown) || (isPlayed && isLarge && GetArea(shown) > GetArea(part))) {
-        RecordPiece(box, rop, image, part, shown);
-        return;
-    }
     for (int64_t top = shown.top; top <= shown.bottom; top += rowsAtOnce) {
         const auto bottom = int32_t(std::min<int64_t>(top + rowsAtOnce - 1, shown.bottom));
         const PIXELBOX band{shown.left, int32_t(top), shown.right, bottom};
@@ -248,20 +252,20 @@ void CGdiDevice::DrawPiece(const PIXELBOX& box, uint32_t rop, const CRaster& ima
     }
 }
 
-// Whoever plays a metafile has other pixels, and here may be billions of them: an enlarged image is
-// recorded with its own.
 void CGdiDevice::RecordPiece(const PIXELBOX& box, uint32_t rop, const CRaster& image,
                              const PIXELBOX& part, const PIXELBOX& piece)
 {
-    const SAMPLING across{box.left, box.right, part.left, part.right};
-    const SAMPLING down{box.top, box.bottom, part.top, part.bottom};
-    const std::vector<SAMPLING> columns = SplitAtCuts(across, piece.left, piece.right);
-    for (const SAMPLING& row : SplitAtCuts(down, piece.top, piece.bottom)) {
-        for (const SAMPLING& column : columns) {
-            const CRaster shown = RasterCopyRect(
-                image, {column.sourceFirst, row.sourceFirst, column.sourceLast, row.sourceLast});
-            const PIXELBOX place{column.first, row.first, column.last, row.last};
-            DrawWhole(place, rop, shown, {0, 0, shown.width - 1, shown.height - 1});
+    const auto record = [&](const PIXELBOX& place, const CRaster& shown) {
+        DrawWhole(place, rop, shown, {0, 0, shown.width - 1, shown.height - 1});
+    };
+    if (piece == box && CanRecord(box)) return record(box, RasterCopyRect(image, part));
+    const std::vector<RECORDEDRUN> columns =
+        SplitAtCuts({box.left, box.right, part.left, part.right}, piece.left, piece.right);
+    for (const RECORDEDRUN& row :
+         SplitAtCuts({box.top, box.bottom, part.top, part.bottom}, piece.top, piece.bottom)) {
+        for (const RECORDEDRUN& column : columns) {
+            record({column.first, row.first, column.last, row.last},
+                   RasterPick(image, column.sources, row.sources));
         }
     }
 }

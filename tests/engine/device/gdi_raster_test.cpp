@@ -94,6 +94,8 @@ TEST_F(GdiRaster, ShowsTheSamePlaceInEveryPiece)
             return from + int(random() % unsigned(to - from));
         };
         const PIXELBOX box{any(-20, 10), any(-20, 10), any(10, 60), any(10, 60)};
+        PIXELBOX part{any(0, 13), any(0, 7), any(0, 13), any(0, 7)}; // mirrored, too
+        if (round % 3 == 0) part = {12, 6, 0, 0};
         const Canvas whole(32, 32), parts(32, 32);
         const auto draw = [&](HDC dc, const RECT& clip, const RECT* besideDisc) {
             CDCRenderContext context(dc);
@@ -104,7 +106,7 @@ TEST_F(GdiRaster, ShowsTheSamePlaceInEveryPiece)
                 context.DrawRect(*besideDisc);
                 context.EndPath(false);
             }
-            EXPECT_TRUE(GreDrawImage(context, box, SRCCOPY, image, nullptr));
+            EXPECT_TRUE(GreDrawImage(context, box, SRCCOPY, image, &part));
         };
         const RECT around{-20, -20, 80, 80}, far{70, 70, 80, 80};
         const int x = any(1, 31);
@@ -145,6 +147,43 @@ TEST(RecordedImages, ShowAllOfTheirWidth)
     SetWindowOrgEx(canvas.dc, 0, 0, nullptr);
     EXPECT_EQ(canvas.Picture(), "rrrrgggg\n");
     DeleteMetaFile(metafile);
+}
+
+// Each stretch between clear pixels has a record of its own. Players show what the screen does.
+TEST(RecordedImages, HoldOnlyThePixelsThatShow)
+{
+    constexpr int kSide = 32, kScale = 8;
+    std::mt19937 random(3);
+    for (const uint32_t depth : {8u, 24u}) {
+        std::vector<COLORVALUE> palette(RasterColorCount(depth));
+        for (COLORVALUE& color : palette)
+            color = ColorRGB(uint8_t(random()), uint8_t(random()), uint8_t(random()));
+        CRaster image = RasterMake(kSide, kSide, depth, palette);
+        for (uint8_t& byte : image.pixels)
+            byte = uint8_t(random());
+        RasterInitMask(image, true);
+        for (int y = 0; y < kSide; ++y)
+            RasterSetMaskBit(image, {int(random() % kSide), y}, false);
+        const int end = kSide * kScale - 1;
+        for (const auto& corners :
+             {std::array<POINT, 4>{{{0, 0}, {0, end}, {end, end}, {end, 0}}},
+              std::array<POINT, 4>{{{end, 0}, {end, end}, {0, end}, {0, 0}}}}) {
+            const auto draw = [&](HDC dc) {
+                CDCRenderContext context(dc);
+                EXPECT_TRUE(GreDrawImageTransformed(context, corners, SRCCOPY, image, nullptr));
+            };
+            const HDC recorder = CreateMetaFileA(nullptr);
+            draw(recorder);
+            const HMETAFILE metafile = CloseMetaFile(recorder);
+            EXPECT_LT(GetMetaFileBitsEx(metafile, 0, nullptr), 20000u);
+            const Canvas screen(end + 1, end + 1), played(end + 1, end + 1);
+            draw(screen.dc);
+            PlayMetaFile(played.dc, metafile);
+            DeleteMetaFile(metafile);
+            for (int i = 0; i <= end; ++i)
+                ASSERT_EQ(GetPixel(played.dc, i, end - i), GetPixel(screen.dc, i, end - i)) << i;
+        }
+    }
 }
 
 // Every way to paint an area mixes the same colour from those of the display.
