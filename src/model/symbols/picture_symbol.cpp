@@ -92,7 +92,10 @@ std::optional<std::array<POINT, 4>> CPictureSymbol::GetCorners() const
 RECT CPictureSymbol::GetBoundaryBounds() const
 {
     const auto corners = GetCorners();
-    return corners ? GeoPointsBounds(*corners) : kEmptyRect;
+    if (!corners) return kEmptyRect;
+    const auto& [topLeft, bottomLeft, bottomRight, topRight] = *corners;
+    const RECT box{topLeft.x, topLeft.y, bottomRight.x, bottomRight.y};
+    return *corners == CornersOf(box) ? box : GeoPointsBounds(*corners);
 }
 
 // ---- drawing ----

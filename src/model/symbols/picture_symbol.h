@@ -20,7 +20,8 @@ public:
     void SetPictureHandle(CPictureHandle* other);
     CPictureHandle* GetPictureHandle() const { return picture.Get(); }
     void SetBoundaryRect(const RECT& box);
-    RECT GetBoundaryBounds() const; // in the symbol's own coordinates
+    // In the symbol's own coordinates. Sides that mirror the picture are swapped.
+    RECT GetBoundaryBounds() const;
 
     CSymbolRef CloneSymbol() const override { return MakeRef<CPictureSymbol>(*this); }
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;

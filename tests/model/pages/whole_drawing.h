@@ -180,7 +180,7 @@ inline void AddBlends(CSymbolList& list)
     group->Scale({0, 4000}, 0.5, 0.5);
 }
 
-// An image upright, turned, clear in places and in other forms.
+// An image upright, turned, mirrored, clear in places and in other forms.
 inline void AddPictures(CSymbolList& list)
 {
     CRaster image = RasterMake(20, 10, 24);
@@ -203,8 +203,9 @@ inline void AddPictures(CSymbolList& list)
                                            {0, 0, 19, 9}, {0, 0, 900, 600});
     auto* const colored =
         new CPictureSymbol(new CPictureHandle(few), {0, 0, 19, 9}, {0, 0, 900, 600});
+    auto* const mirrored = new CPictureSymbol(shared.Get(), {0, 9, 19, 0}, {900, 0, 0, 600});
     int32_t x = 0;
-    for (CPictureSymbol* const picture : {upright, turned, masked, frame, colored}) {
+    for (CPictureSymbol* const picture : {upright, turned, masked, frame, colored, mirrored}) {
         list.AddTail(picture);
         picture->MoveBy({x, 3000});
         x += 1000;
