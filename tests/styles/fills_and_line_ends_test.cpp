@@ -76,25 +76,6 @@ TEST(FillsAndLineEnds, PatternsBeginAtTheCornerOfTheShape)
     EXPECT_EQ(DrawBox(pattern, 7, 3), ".......\n.rrggr.\n.......\n");
 }
 
-// Some outlines come to them in pixels already.
-TEST(FillsAndLineEnds, ArrowheadsAreAsLargeInPixelsAsOnThePage)
-{
-    CArrowheads heads(0, 12);
-    heads.sizing.minSize = 4000;
-    const auto draw = [&](std::array<POINT, 2> points, uint32_t flags) {
-        const Canvas canvas(80, 60);
-        CDCRenderContext context(canvas.dc);
-        context.SetDeviceMatrix({0.01, 0, 0, 0.01, 0, 0});
-        const StyleGuard<CLineEndStyle> ends(context.lineEnd, &heads);
-        const ValueGuard<uint32_t> input(context.outputFlags,
-                                         context.outputFlags | OUTPUT_LINE_ENDS | flags);
-        EXPECT_TRUE(context.DrawPolyline(points, false));
-        return canvas.Picture();
-    };
-    EXPECT_EQ(draw({{{10, 30}, {40, 30}}}, OUTPUT_DEVICE_SPACE),
-              draw({{{1000, 3000}, {4000, 3000}}}, 0));
-}
-
 TEST(FillsAndLineEnds, PatternsMayBeRunLengthCoded)
 {
     const COLORVALUE colors[] = {GreRed, GreBlue};

@@ -12,18 +12,15 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 namespace
 {
 
-// How wide the line counts, in pixels where it has been mapped to them.
-double GetLineSize(const CRenderContext& context, const CLineStyle& line, const ARROWSIZING& sizing)
+// How wide the line counts.
+double GetLineSize(const CLineStyle& line, const ARROWSIZING& sizing)
 {
     constexpr uint32_t kWithoutMinimum = 3175, kFixedSizing = 0xFFFF;
-    const LINEARMATRIX& toDevice = context.GetPageToDevice();
-    const double zoom = context.IsInputInModelSpace() ? 1 : std::hypot(toDevice.a, toDevice.b);
-    const double least = zoom * sizing.minSize / sizing.sizeFactor;
+    const double least = double(sizing.minSize) / sizing.sizeFactor;
     if (line.kind == LINE_SOLID) return least;
     if (line.kind != LINE_STROKED) return 0;
     const auto& stroked = static_cast<const CStrokedLine&>(line);
@@ -95,7 +92,7 @@ bool CArrowheads::Draw(CRenderContext& context, const LINEENDS& ends, const CLin
 {
     if (sizing.sizeFactor == 0) return true;
     const StyleGuard noLineEnd(context.lineEnd, GreNoLineEnd);
-    const double scale = sizing.sizeFactor * GetLineSize(context, line, sizing) / 200;
+    const double scale = sizing.sizeFactor * GetLineSize(line, sizing) / 200;
     const auto draw = [&](const ARROWEND& head, POINT at, ANGLE10 direction, double side) {
         const double along = head.mirror & 2 ? -1 : 1, across = head.mirror & 1 ? 1 : -1;
         AFFINEMATRIX placed(along, 0, 0, across, 0, 0);
