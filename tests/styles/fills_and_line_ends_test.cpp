@@ -4,6 +4,7 @@
 #include "engine/engine_start.h"
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
+#include "engine/styles/stroked_line.h"
 #include "engine/value_guard.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
@@ -192,6 +193,31 @@ TEST(FillsAndLineEnds, ArrowheadsPointAlongTheirLine)
     EXPECT_GE(heightAt(6), 5); // the back of the triangle
     EXPECT_EQ(heightAt(8), 1);
     EXPECT_GE(heightAt(10), 6); // the bar
+}
+
+TEST(FillsAndLineEnds, ArrowheadsGrowWithTheirLine)
+{
+    const CSolidLine hairline;
+    CStrokedLine wide;
+    wide.penSize = {1000, 1000};
+    const struct {
+        const CLineStyle& line;
+        uint32_t sizeFactor;
+        int32_t length;
+    } cases[] = {{hairline, 4, 1587},
+                 {wide, 4, 4000},
+                 {hairline, ARROWSIZING::kFixedSizing, 1587},
+                 {wide, ARROWSIZING::kFixedSizing, 4381}};
+    for (const auto& known : cases) {
+        CRenderContext context(RC_DC);
+        context.outputFlags = OUTPUT_BOUNDS;
+        CArrowheads heads(0, 2);
+        heads.sizing.sizeFactor = known.sizeFactor;
+        heads.end.usesLineStyle = false;
+        const LINEENDS ends{1800, 0, {0, 0}, {10000, 0}};
+        EXPECT_TRUE(heads.Draw(context, ends, known.line, false));
+        EXPECT_NEAR(context.bounds.right - context.bounds.left, known.length, 1);
+    }
 }
 
 } // namespace

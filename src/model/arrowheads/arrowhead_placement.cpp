@@ -21,8 +21,6 @@
 namespace
 {
 
-constexpr double kFixedSize = 2381; // 3/32 inch
-
 bool HasDirections(const LINEENDS& ends)
 {
     return ends.startDirection != LINEENDS::kNone && ends.endDirection != -1;
@@ -118,11 +116,11 @@ struct PLACE {
 class CHeadPainter
 {
 public:
-    CHeadPainter(CRenderContext& context, const CLineStyle& line, double width, uint32_t sizeFactor,
-                 bool isShortened)
+    CHeadPainter(CRenderContext& context, const CLineStyle& line, double width,
+                 const ARROWSIZING& sizing, bool isShortened)
         : context(context), line(line), stroked(AsStroked(line)), width(width),
-          isFixed(sizeFactor == CCustomArrowheads::kFixedSizing),
-          baseSize(isFixed ? 2 * width + kFixedSize : sizeFactor * width), isShortened(isShortened)
+          isFixed(sizing.sizeFactor == ARROWSIZING::kFixedSizing),
+          baseSize(sizing.GetHeadSize(width)), isShortened(isShortened)
     {
     }
 
@@ -270,7 +268,7 @@ bool CCustomArrowheads::Draw(CRenderContext& context, const LINEENDS& ends, cons
     const StyleGuard noFill(context.fill, GreNoFill);
     const StyleGuard noEffect(context.effect, GreNoEffect);
     const ExchangedStack page(context);
-    CHeadPainter painter(context, *headLine, width, sizeFactor, shortened);
+    CHeadPainter painter(context, *headLine, width, *this, shortened);
     if (start.IsThere()) {
         painter.Draw(start, {onPage.first, ANGLE10(onPage.startDirection), true, atStart});
     }

@@ -16,9 +16,6 @@ struct ARROWHEADEND : ARROWEND {
 class CCustomArrowheads final : public CLineEndStyle, public ARROWSIZING
 {
 public:
-    static constexpr uint32_t kFixedSizing = 0xFFFF;  // a sizeFactor: twice the width and 3/32 inch
-    static constexpr uint32_t kWithoutMinimum = 3175; // a minSize
-
     explicit CCustomArrowheads(uint32_t startType = 0, uint32_t endType = 0);
     explicit CCustomArrowheads(const CArrowheads& plain);
 

@@ -23,6 +23,16 @@ struct ARROWEND {
 };
 
 struct ARROWSIZING {
+    static constexpr uint32_t kFixedSizing = 0xFFFF; // a sizeFactor: twice the width and kFixedSize
+    static constexpr uint32_t kWithoutMinimum = 3175; // a minSize
+    static constexpr double kFixedSize = 2381;        // 3/32 inch
+
+    // Of a head at 100 percent.
+    double GetHeadSize(double lineWidth) const
+    {
+        return sizeFactor == kFixedSizing ? 2 * lineWidth + kFixedSize : sizeFactor * lineWidth;
+    }
+
     uint32_t minSize = 1587; // 1/16 inch
     // Widths of the line; what is thinner than minSize / sizeFactor counts so.
     uint32_t sizeFactor = 4;

@@ -16,20 +16,19 @@
 namespace
 {
 
-// How wide the line counts.
-double GetLineSize(const CLineStyle& line, const ARROWSIZING& sizing)
+double GetHeadSize(const CLineStyle& line, const ARROWSIZING& sizing)
 {
-    constexpr uint32_t kWithoutMinimum = 3175, kFixedSizing = 0xFFFF;
-    const double least = double(sizing.minSize) / sizing.sizeFactor;
-    if (line.kind == LINE_SOLID) return least;
-    if (line.kind != LINE_STROKED) return 0;
+    if (line.kind == LINE_SOLID) return sizing.minSize;
+    if (line.kind != LINE_STROKED) return sizing.GetHeadSize(0);
     const auto& stroked = static_cast<const CStrokedLine&>(line);
     const int64_t width = stroked.penSize.cx, height = stroked.penSize.cy;
     const ANGLE10 angle = width == height ? 0 : stroked.penAngle;
     const int64_t size =
         std::abs(GeoCos(angle)) * height / kFixedOne + std::abs(GeoSin(angle)) * width / kFixedOne;
-    const bool hasMinimum = sizing.minSize != kWithoutMinimum && sizing.sizeFactor != kFixedSizing;
-    return hasMinimum ? std::max(double(size), least) : double(size);
+    const double head = sizing.GetHeadSize(double(size));
+    const bool hasMinimum = sizing.minSize != ARROWSIZING::kWithoutMinimum &&
+                            sizing.sizeFactor != ARROWSIZING::kFixedSizing;
+    return hasMinimum ? std::max(head, double(sizing.minSize)) : head;
 }
 
 // The figure is placed, not the context: so its pen stays as wide as the line's.
@@ -92,7 +91,7 @@ bool CArrowheads::Draw(CRenderContext& context, const LINEENDS& ends, const CLin
 {
     if (sizing.sizeFactor == 0) return true;
     const StyleGuard noLineEnd(context.lineEnd, GreNoLineEnd);
-    const double scale = sizing.sizeFactor * GetLineSize(line, sizing) / 200;
+    const double scale = GetHeadSize(line, sizing) / 200;
     const auto draw = [&](const ARROWEND& head, POINT at, ANGLE10 direction, double side) {
         const double along = head.mirror & 2 ? -1 : 1, across = head.mirror & 1 ? 1 : -1;
         AFFINEMATRIX placed(along, 0, 0, across, 0, 0);
