@@ -236,28 +236,28 @@ bool CRenderContext::DrawTracedClipped(const DRAWREC& record)
     return true;
 }
 
-// Closed figures are filled together, so that they can be holes in one another.
+// Closed figures are filled together, so that they can be holes in one another, and open ones lie
+// over them.
 bool CRenderContext::DrawClipped(const DRAWREC& record)
 {
     if (DrawTracedClipped(record)) return true;
     SHAPELIST traced;
     const bool isTraced =
         record.line->IsNone() && device->TracePixels(*record.shapes, PAINTEDPART::Bare, traced);
-    const std::vector<SHAPEREC>& shapes = (isTraced ? traced : *record.shapes).shapes;
-    const bool areClosed = std::ranges::all_of(shapes, &SHAPEREC::closed);
-    POLYLIST polygons;
-    for (const SHAPEREC& shape : shapes) {
+    POLYLIST polygons, lines;
+    for (const SHAPEREC& shape : (isTraced ? traced : *record.shapes).shapes) {
         POINTBUF outline;
         if (!ShapeAppendPolyline(shape, outline)) return false;
-        if (areClosed) {
-            GeoPolyListAdopt(polygons, std::move(outline));
-        } else if (shape.closed) {
-            const POINTLIST& polygon = outline;
-            clipper->DrawPolyPolygon({&polygon, 1}, *record.fill, *record.line);
-        } else {
-            clipper->DrawPolyline(outline.points, *record.line);
-        }
+        GeoPolyListAdopt(shape.closed ? polygons : lines, std::move(outline));
     }
-    if (areClosed) clipper->DrawPolyPolygon(polygons.polygons, *record.fill, *record.line);
+    const auto drawLines = [&] {
+        for (const POINTLIST& open : lines.polygons)
+            clipper->DrawPolyline(open.points, *record.line);
+    };
+    const bool frontFirst = outputFlags & OUTPUT_SOFTWARE_CLIP;
+    if (frontFirst) drawLines();
+    if (!polygons.polygons.empty())
+        clipper->DrawPolyPolygon(polygons.polygons, *record.fill, *record.line);
+    if (!frontFirst) drawLines();
     return true;
 }

@@ -181,15 +181,22 @@ bool CGdiDevice::TracePixels(const SHAPELIST& shapes, PAINTEDPART part, SHAPELIS
     return true;
 }
 
+// Closed figures are drawn together, so that they can be holes in one another, and open ones over
+// them.
 bool CGdiDevice::DrawFigures(const SHAPELIST& shapes)
 {
-    const std::vector<SHAPEREC>& figures = shapes.shapes;
-    if (figures.size() == 1) return DrawFigure(figures[0]);
-    const auto isClosed = [](const SHAPEREC& shape) { return shape.closed; };
-    if (std::ranges::all_of(figures, isClosed)) return DrawPolyPolygon(shapes);
     bool drawn = true;
-    for (const SHAPEREC& figure : figures)
-        drawn &= DrawFigure(figure);
+    const auto drawEach = [&](bool closed) {
+        for (const SHAPEREC& figure : shapes.shapes) {
+            if (figure.closed == closed) drawn &= DrawFigure(figure);
+        }
+    };
+    if (std::ranges::count(shapes.shapes, true, &SHAPEREC::closed) > 1) {
+        drawn = DrawPolyPolygon(shapes);
+    } else {
+        drawEach(true);
+    }
+    drawEach(false);
     return drawn;
 }
 
@@ -307,6 +314,7 @@ bool CGdiDevice::DrawPolyPolygon(const SHAPELIST& shapes)
     clamped.clear();
     counts.clear();
     for (const SHAPEREC& shape : shapes.shapes) {
+        if (!shape.closed) continue;
         outline.points.clear();
         if (!ShapeAppendPolyline(shape, outline)) return false;
         const size_t start = clamped.size();

@@ -146,11 +146,12 @@ TEST_F(SameWhoeverClips, BoxesAndRoundFigures)
 TEST_F(SameWhoeverClips, FiguresOfAllKindsTogether)
 {
     SHAPELIST mixed;
-    mixed.shapes = {ShapeInitPoints(SHAPE_POLYLINE, GetPoints(4), false),
-                    ShapeInitPoints(SHAPE_POLYLINE, GetPoints(4), true)};
-    clipped.DrawShapes(std::as_const(mixed));
-    reference.DrawShapes(std::as_const(mixed));
-    EXPECT_EQ(GetPicture(clipped), GetPicture(reference));
+    for (const bool closed : {false, true, true}) {
+        mixed.shapes.push_back(ShapeInitPoints(SHAPE_POLYLINE, GetPoints(4), closed));
+        clipped.DrawShapes(std::as_const(mixed));
+        reference.DrawShapes(std::as_const(mixed));
+        EXPECT_EQ(GetPicture(clipped), GetPicture(reference));
+    }
 
     const POINT box[] = {{15, 15}, {40, 15}, {40, 40}, {15, 40}, {15, 15}};
     for (const uint32_t pattern : {2, 9}) { // known to the device, and painted by the line itself

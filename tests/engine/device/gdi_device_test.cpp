@@ -83,12 +83,16 @@ TEST_F(GdiDevice, FillsAndOutlines)
 
 TEST_F(GdiDevice, FillsRingsAsOneFigure)
 {
-    const SHAPELIST ring{{ShapeInitBox(SHAPE_RECT, {0, 0, 7, 5}),
-                          ShapeInitBox(SHAPE_RECT, {2, 1, 4, 3}),
-                          Polyline({{6, 1}, {6, 1}}, true)}};
+    SHAPELIST ring{{ShapeInitBox(SHAPE_RECT, {0, 0, 7, 5}), ShapeInitBox(SHAPE_RECT, {2, 1, 4, 3}),
+                    Polyline({{6, 1}, {6, 1}}, true)}};
     EXPECT_EQ(Draw(ring), "rrrrrrr.\nrr..rrr.\nrr..rrr.\nrrrrrrr.\nrrrrrrr.\n........\n");
     device.fillMode = WINDING;
     EXPECT_EQ(Draw(ring), "rrrrrrr.\nrrrrrrr.\nrrrrrrr.\nrrrrrrr.\nrrrrrrr.\n........\n");
+
+    device.fillMode = ALTERNATE; // the hole stays open beside a line
+    device.line = &blueLine;
+    ring.shapes.back() = Polyline({{5, 2}, {7, 2}}, false);
+    EXPECT_EQ(Draw(ring), "bbbbbbbb\nbrbbbrrb\nbrb.bbbb\nbrbbbrrb\nbrrrrrrb\nbbbbbbbb\n");
 }
 
 TEST_F(GdiDevice, DrawsArcsInTheirDirection)
