@@ -7,6 +7,7 @@
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
 #include "geometry/shapes/shape_list.h"
+#include "geometry/shapes/shape_record.h"
 
 #include <utility>
 
@@ -42,9 +43,27 @@ uint32_t CRenderContext::BeginPath(uint32_t mode, bool asClip)
     return path->depth;
 }
 
+// The first open shape begins the path's line, and the last one ends it.
+void CRenderContext::AddPathEnds(const SHAPELIST& shapes)
+{
+    if (path->mode & PATH_FILLED || path->current != 0 || !IsInputInModelSpace()) return;
+    const std::vector<XFORMENTRY>& entries = GetStack().entries;
+    for (SHAPEREC shape : shapes.shapes) {
+        for (size_t i = entries.size(); i > pathStackDepth; --i)
+            ShapeTransformByEntry(shape, entries[i - 1], true);
+        const LINEENDS found = ShapeGetLineEnds(shape);
+        LINEENDS& ends = path->ends;
+        if (found.startDirection == LINEENDS::kNone) continue;
+        if (ends.startDirection == LINEENDS::kNone) ends = found;
+        ends.endDirection = found.endDirection;
+        ends.last = found.last;
+    }
+}
+
 // Shapes stay in page space, where curves are smooth, and carry the way to the device along.
 bool CRenderContext::AppendToPath(SHAPELIST& shapes)
 {
+    AddPathEnds(shapes);
     AFFINEMATRIX toDevice;
     const bool mapped = IsInputInModelSpace();
     if (mapped) CoordMapShapeListToDevice(*this, shapes, &toDevice, true);
@@ -67,17 +86,21 @@ bool CRenderContext::EndPath(bool discard)
     if (!discard && finished->asClip && device) {
         done = PushClipPath(*finished);
     } else if (!discard) {
+        const ValueGuard level(nesting, nesting + 1);
         const ValueGuard flags(outputFlags);
-        if (outputFlags & OUTPUT_BOUNDS) done = MeasurePath(*finished);
+        const OPENENDS ends{DrawsLineEnds(), false, finished->ends};
+        if (outputFlags & OUTPUT_BOUNDS) done = MeasurePath(*finished, ends);
         outputFlags &= ~OUTPUT_BOUNDS;
-        if (outputFlags & OUTPUT_ON && device) DrawRecordedPath(*finished);
+        if (outputFlags & OUTPUT_ON && device) DrawRecordedPath(*finished, ends);
     }
     boundsStack.pop_back();
     return done;
 }
 
-void CRenderContext::DrawRecordedPath(GREPATH& drawn)
+void CRenderContext::DrawRecordedPath(GREPATH& drawn, const OPENENDS& ends)
 {
+    const bool frontFirst = outputFlags & OUTPUT_SOFTWARE_CLIP;
+    if (frontFirst) DrawLineEnds(ends);
     DRAWREC record;
     PrepareDraw(record, nullptr);
     PathBakeTransforms(drawn);
@@ -95,6 +118,7 @@ void CRenderContext::DrawRecordedPath(GREPATH& drawn)
         const ValueGuard flags(outputFlags, outputFlags | OUTPUT_DEVICE_SPACE);
         DrawShapes(figures);
     }
+    if (!frontFirst) DrawLineEnds(ends);
 }
 
 // ---- clips ----

@@ -29,6 +29,7 @@ struct GREPATH {
     uint32_t nesting = 0; // of these, within the current figure
     uint32_t current = 0; // the figure that receives shapes
     std::vector<PATHFIGURE> figures;
+    LINEENDS ends; // of its open figure, in the units of the place where recording began
 };
 
 GREPATH PathInit(uint32_t mode, bool asClip);    // with its first figure open

@@ -144,6 +144,7 @@ private:
 
     void RederiveClips();
     bool DrawPrimitive(FunctionRef<void(SHAPEREC& shape)> describe);
+    bool DrawsLineEnds() const;
     OPENENDS FindOpenEnds(const SHAPELIST& shapes) const;
     bool OutputShapes(SHAPELIST& shapes, const OPENENDS& ends);
     bool ShortenAtEnds(SHAPEREC& shape, const LINEENDS& ends);
@@ -159,10 +160,11 @@ private:
     bool DrawTracedClipped(const DRAWREC& record);
     void MeasureShapes(SHAPELIST& shapes, const OPENENDS& ends);
     void AddPathBounds(const SHAPELIST& shapes);
-    bool MeasurePath(const GREPATH& finished);
+    void AddPathEnds(const SHAPELIST& shapes);
+    bool MeasurePath(const GREPATH& finished, const OPENENDS& ends);
     bool AppendToPath(SHAPELIST& shapes);
     bool PushClipPath(GREPATH& clip);
-    void DrawRecordedPath(GREPATH& drawn);
+    void DrawRecordedPath(GREPATH& drawn, const OPENENDS& ends);
 
     COutputDevice* device = nullptr; // holds one of its references
     std::unique_ptr<GREPATH> path;   // being recorded

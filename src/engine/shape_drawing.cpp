@@ -83,9 +83,15 @@ bool CRenderContext::DrawShapes(SHAPELIST& shapes)
     return OutputShapes(shapes, ends);
 }
 
+// Lines that come in device space are parts of something that is being drawn, such as a hatch.
+bool CRenderContext::DrawsLineEnds() const
+{
+    return outputFlags & OUTPUT_LINE_ENDS && IsInputInModelSpace() && !lineEnd->IsNone();
+}
+
 CRenderContext::OPENENDS CRenderContext::FindOpenEnds(const SHAPELIST& shapes) const
 {
-    if (!(outputFlags & OUTPUT_LINE_ENDS) || lineEnd->IsNone()) return {};
+    if (!DrawsLineEnds()) return {};
     const bool polyline = !shapes.shapes.empty() && shapes.shapes[0].kind == SHAPE_POLYLINE;
     return {true, shortenAtLineEnds && polyline, ShapeListGetLineEnds(shapes)};
 }

@@ -65,25 +65,25 @@ void CRenderContext::AddPathBounds(const SHAPELIST& shapes)
     GeoUnionRect(boundsStack.back(), box, boundsStack.back());
 }
 
-bool CRenderContext::MeasurePath(const GREPATH& finished)
+bool CRenderContext::MeasurePath(const GREPATH& finished, const OPENENDS& ends)
 {
-    if (nesting == 0) bounds = kEmptyRect;
+    if (nesting == 1) bounds = kEmptyRect;
+    const PageSpaceGuard inPageSpace(*this);
     SHAPELIST shapes;
     const bool asBeziers = PathToShapes(finished, shapes, true, false, 1);
-    if (line->IsWide()) {
-        const PageSpaceGuard inPageSpace(*this);
-        const std::unique_ptr<CLineStyle> fitted = line->FitToDevice(*this, nullptr);
-        CLineStyle* drawn = fitted ? fitted.get() : line.Get();
-        if (drawn->IsWide()) {
-            const StyleGuard current(line, drawn);
-            const ValueGuard flags(outputFlags, outputFlags | OUTPUT_DEVICE_SPACE);
-            return drawn->StrokeShapes(*this, shapes);
+    const std::unique_ptr<CLineStyle> fitted = line->FitToDevice(*this, nullptr);
+    CLineStyle* drawn = fitted ? fitted.get() : line.Get();
+    bool isMeasured = true;
+    if (drawn->IsWide()) {
+        const StyleGuard current(line, drawn);
+        const ValueGuard flags(outputFlags, outputFlags | OUTPUT_DEVICE_SPACE);
+        isMeasured = drawn->StrokeShapes(*this, shapes);
+    } else {
+        if (!asBeziers) {
+            shapes.shapes.clear();
+            PathToShapes(finished, shapes, false, false, 1);
         }
+        ShapeListGetBounds(shapes, bounds);
     }
-    if (!asBeziers) {
-        shapes.shapes.clear();
-        PathToShapes(finished, shapes, false, false, 1);
-    }
-    ShapeListGetBounds(shapes, bounds);
-    return true;
+    return DrawLineEnds(ends) && isMeasured;
 }

@@ -195,6 +195,52 @@ TEST(FillsAndLineEnds, ArrowheadsPointAlongTheirLine)
     EXPECT_GE(heightAt(10), 6); // the bar
 }
 
+// A path of several pieces looks like one line, whatever paints it.
+TEST(FillsAndLineEnds, ArrowheadsStandAtBothEndsOfAPath)
+{
+    const CSolidLine hairline;
+    CStrokedLine plain, hatched, graded;
+    CHatchFill lines(0);
+    lines.isOpaque = false;
+    hatched.SetFill(lines);
+    graded.SetFill(CGradientFill(GRADIENTDEF{.start = GreRed, .end = GreRed}));
+    for (CStrokedLine* const wide : {&plain, &hatched, &graded}) {
+        wide->penSize = {30, 30};
+        wide->options = CAP_FLAT;
+    }
+    CArrowheads heads(2, 7);
+    heads.sizing.minSize = 100;
+    const POINT whole[] = {{100, 400}, {500, 400}, {900, 200}};
+    const POINT first[] = {{100, 400}, {500, 400}}, second[] = {{250, 200}, {450, 100}};
+
+    for (const CLineStyle* const line :
+         std::initializer_list<const CLineStyle*>{&hairline, &plain, &hatched, &graded}) {
+        const auto draw = [&](auto drawLine) {
+            const Canvas canvas(100, 60);
+            CDCRenderContext context(canvas.dc);
+            context.SetWorldMatrix({0.1, 0, 0, 0.1, 0, 0});
+            context.lineEnd.Own(heads.Clone());
+            context.line.Own(line->Clone());
+            context.SetFillStyle(GreNoFill, false);
+            context.outputFlags |= OUTPUT_LINE_ENDS | OUTPUT_BOUNDS;
+            drawLine(context);
+            return std::pair(canvas.Picture(), context.bounds);
+        };
+        const auto expected = draw([&](CRenderContext& c) { c.DrawPolyline(whole, false); });
+        const auto recorded = draw([&](CRenderContext& c) {
+            c.BeginPath(PATH_OWN_FIGURES, false);
+            c.DrawPolyline(first, false);
+            {
+                const TransformLevel member(c, AFFINEMATRIX(2, 0, 0, 2, 0, 0));
+                c.DrawPolyline(second, false);
+            }
+            c.EndPath(false);
+        });
+        EXPECT_EQ(recorded.first, expected.first);
+        EXPECT_EQ(recorded.second, expected.second);
+    }
+}
+
 TEST(FillsAndLineEnds, ArrowheadsGrowWithTheirLine)
 {
     const CSolidLine hairline;
