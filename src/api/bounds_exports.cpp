@@ -2,21 +2,11 @@
 #include "api/symbols/groups_around.h"
 #include "api/view_transform.h"
 #include "engine/device/output_device.h"
-#include "engine/measuring_context.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
-#include "geometry/transforms/affine_matrix.h"
 
 namespace
 {
-
-// Pens, arrowheads and dimension lines keep their sizes on the page in groups that are turned or
-// stretched: there the symbol is measured anew.
-bool IsTurnedOrStretched(DRAWINGVIEW& view, const CSymbol& symbol)
-{
-    const GroupLevels levels(view.context, view, symbol);
-    return XformClassify(view.context.GetStackComposite()) > XFORM_TRANSLATION;
-}
 
 int32_t MeasureSymbol(HDRAWING drawing, HSYMBOL handle, RECT* box,
                       void (*map)(const COORDMAP& map, RECT& box))
@@ -27,17 +17,13 @@ int32_t MeasureSymbol(HDRAWING drawing, HSYMBOL handle, RECT* box,
         DRAWINGVIEW* view = ApiLookupView(drawing);
         CSymbol* symbol = ApiSymbolFromHandle(handle);
         if (!view || !symbol) return false;
-        *box = symbol->GetBounds();
-        if (GeoRectIsEmpty(*box)) { // an empty group, say, is nowhere
-            *box = {0, 0, 0, 0};
-        } else if (IsTurnedOrStretched(*view, *symbol)) {
-            GreMeasure([&](CRenderContext& context) {
-                const GroupLevels levels(context, *view, *symbol);
-                symbol->CalcStyledBounds(context, *box, BOUNDS_DRAWING, 0);
-            });
-            map(view->context, *box);
-        } else {
+        {
             const GroupLevels levels(view->context, *view, *symbol);
+            *box = ApiGetPlaceOnPage(view->context, *symbol);
+        }
+        if (GeoRectIsEmpty(*box)) {
+            *box = {0, 0, 0, 0}; // an empty group, say, is nowhere
+        } else {
             map(view->context, *box);
         }
         return true;

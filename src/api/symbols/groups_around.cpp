@@ -2,6 +2,10 @@
 #include "api/symbols/groups_around.h"
 
 #include "api/symbols/symbol_walk.h"
+#include "engine/measuring_context.h"
+#include "engine/render_context.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/transforms/affine_matrix.h"
 #include "model/symbols/text_object.h"
 
 namespace
@@ -60,6 +64,23 @@ void ApiLookChanges(HDRAWING drawing, const CSymbol& symbol)
             return false;
         },
         WALK_ALL_PAGES | WALK_HIDDEN_LAYERS | WALK_HIDDEN_SYMBOLS);
+}
+
+// In groups that turn, stretch or bend their members the symbol is measured anew: pens, arrowheads
+// and dimension lines keep their sizes on the page.
+RECT ApiGetPlaceOnPage(const COORDMAP& map, CSymbol& symbol)
+{
+    RECT box = symbol.GetBounds();
+    if (GeoRectIsEmpty(box)) return box;
+    if (!map.HasMeshes() && XformClassify(map.GetStackComposite()) <= XFORM_TRANSLATION) {
+        CoordMapModelToPageRect(map, box);
+    } else {
+        GreMeasure([&](CRenderContext& context) {
+            const ExchangedStack levels(context, map.GetStack());
+            symbol.CalcStyledBounds(context, box, BOUNDS_DRAWING, 0);
+        });
+    }
+    return box;
 }
 
 GroupLevels::GroupLevels(COORDMAP& map, const DRAWINGVIEW& view, const CSymbol& symbol) : map(map)

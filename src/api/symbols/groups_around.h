@@ -17,6 +17,9 @@ void ApiGroupsChanged(const DRAWINGVIEW& view, const CSymbol& symbol);
 // flow on in linked frames: all that show some of it are measured again, with the groups around.
 void ApiLookChanges(HDRAWING drawing, const CSymbol& symbol);
 
+// Where a symbol is painted on the page. The map has the transforms of the groups around it.
+RECT ApiGetPlaceOnPage(const COORDMAP& map, CSymbol& symbol);
+
 // The transforms of the groups around a symbol, until the end of the scope.
 class GroupLevels
 {

@@ -1,145 +1,130 @@
-// Hit tests run in two steps: the bounds first, then the outline as it would be drawn.
+// Hit tests look at bounds first, then at the outline as it is drawn: what is painted is hit.
 #include "api/symbols/groups_around.h"
 #include "api/symbols/symbol_copy.h"
 #include "api/symbols/symbol_walk.h"
-#include "api/view_transform.h"
 #include "engine/styles/stroked_line.h"
+#include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_hit_test.h"
 #include "geometry/shapes/shape_list.h"
+#include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
-#include "geometry/transforms/mesh_list.h"
 #include "model/shapes/shape.h"
+#include "model/symbols/shape_symbol.h"
+#include "model/symbols/shown_part.h"
 
 #include <algorithm>
-#include <array>
+#include <memory>
+#include <vector>
 
 namespace
 {
 
-constexpr uint32_t kHitFlatness = 200; // document units
-
-bool IsNearBox(const CRenderContext& context, POINT point, const RECT& box)
+bool IsNearBox(const CRenderContext& context, POINT point, RECT boxOnPage)
 {
-    if (GeoRectIsEmpty(box)) return false;
-    std::array corners{POINT{box.left, box.top}, POINT{box.left, box.bottom},
-                       POINT{box.right, box.bottom}, POINT{box.right, box.top}};
-    CoordMapModelToDevice(context, corners);
-    return GeoRectsTouch(GeoPointsBounds(corners), GeoRectAround(point, 1));
+    if (GeoRectIsEmpty(boxOnPage)) return false;
+    XformTransformRect(context.GetPageToDevice(), boxOnPage);
+    return GeoRectsTouch(boxOnPage, GeoRectAround(point, 1));
 }
 
-// In drawing order. Envelopes take boxes anywhere.
-std::vector<CSymbol*> FindNear(const CRenderContext& context, POINT point, CSymbolList& list)
+// In drawing order: those that may paint pixels beside the point. A line that keeps its width
+// reaches half of that out of its place.
+std::vector<CSymbol*> FindNear(const CRenderContext& context, POINT point, CSymbolList& list,
+                               uint32_t drawFlags)
 {
-    return list.FindSymbols(
-        [&](const RECT& box) { return context.HasMeshes() || IsNearBox(context, point, box); });
-}
-
-// Whether a ray from the point along +x meets the polygon's edges an odd number of times. The
-// polygon is not closed here.
-bool ApiCrossingParity(std::span<const POINT> points, POINT from)
-{
-    bool isOdd = false;
-    for (size_t i = 1; i < points.size(); ++i) {
-        const POINT &a = points[i - 1], &b = points[i];
-        if ((a.y < from.y) == (b.y < from.y)) continue;
-        const double down = double(from.y) - a.y; // as far as the ray lies below the first end
-        const double x = a.x + down * (double(b.x) - a.x) / (double(b.y) - a.y);
-        isOdd ^= (a.x >= from.x && b.x >= from.x) || x > from.x;
-    }
-    return isOdd;
-}
-
-bool ApiPointInShape(const CRenderContext& context, POINT point, const CSymbol& symbol,
-                     const CShape& shape)
-{
-    const CFillStyle* fill = symbol.GetFillStyle();
-    const bool isWinding = fill && fill->rule == FILLRULE_WINDING;
-    CoordMapDeviceToModel(context, {&point, 1});
-    SHAPELIST outline;
-    shape.AppendToShapeList(outline, false, kHitFlatness);
-    ShapeListFlatten(outline);
-    bool isOdd = false;
-    for (const SHAPEREC& polygon : outline.shapes) {
-        const bool isInside = ApiCrossingParity(polygon.points, point);
-        if (isWinding && isInside) return true;
-        isOdd ^= isInside;
-    }
-    return !isWinding && isOdd;
+    constexpr int32_t kMargin = 2; // pixels, with those that rounding takes
+    constexpr int64_t kSizesOfReach = 1;
+    RECT around = GeoRectAround(point, kMargin);
+    XformInverseTransformRect(context.GetPageToDevice(), around);
+    const CShownPart part(list, context, around, drawFlags, kSizesOfReach);
+    return list.FindSymbols([&](const RECT& box) { return part.MayShow(box); });
 }
 
 // Half the width of a wide line on the device, and a pixel more.
-uint32_t LineTolerance(const CRenderContext& context)
+uint32_t GetLineReach(const CRenderContext& context)
 {
-    if (context.line->kind != LINE_STROKED) return 1;
-    const auto& line = static_cast<const CStrokedLine&>(*context.line);
-    RECT pen{0, 0, line.penSize.cx, line.penSize.cy};
-    if (line.ScalesWithObject()) {
-        CoordMapModelToDeviceVectorRect(context, pen);
-    } else {
-        XformTransformRectLinear(context.GetPageToDevice(), pen);
-    }
-    return uint32_t(std::max({ApiWidth(pen), ApiHeight(pen), 0})) / 2 + 1;
+    const std::unique_ptr<CLineStyle> fitted = context.line->FitToDevice(context, nullptr);
+    const CLineStyle& line = fitted ? *fitted : *context.line;
+    if (line.kind != LINE_STROKED) return 1;
+    const SIZE pen = static_cast<const CStrokedLine&>(line).penSize;
+    return uint32_t(std::max({pen.cx, pen.cy, 0})) / 2 + 1;
 }
 
-bool HitsOutline(const CRenderContext& context, POINT point, const CSymbol& symbol,
-                 const CShape& shape)
+// As it is drawn, in pixels of the device.
+SHAPELIST GetDrawnOutline(CRenderContext& context, CShape& shape, uint32_t drawFlags)
 {
-    const CFillStyle* fill = symbol.GetFillStyle();
-    const bool isArea = shape.IsClosed() && context.fill->kind != FILL_NONE;
+    struct Recording {
+        ~Recording() { context.EndPath(true); }
+        CRenderContext& context;
+    };
     SHAPELIST outline;
-    shape.AppendToShapeList(outline, true, 1);
-    CoordMapShapeListToDevice(context, outline);
+    context.BeginPath(PATH_OWN_FIGURES | (shape.IsClosed() ? PATH_FILLED : 0u), false);
+    const Recording recording{context};
+    shape.Render(context, drawFlags);
+    context.PathToPolygons(outline, false, 1);
+    return outline;
+}
+
+bool HitsShape(CRenderContext& context, POINT point, CShape& shape, uint32_t drawFlags)
+{
+    const bool isArea = shape.IsClosed() && context.fill->kind != FILL_NONE;
+    // A filled shape with a hairline ends there.
+    const uint32_t reach = isArea && context.line->kind != LINE_STROKED ? 0 : GetLineReach(context);
+    SHAPELIST outline = GetDrawnOutline(context, shape, drawFlags);
     return ShapeListHitTest(outline, point, isArea ? SHAPEHIT_AREA : SHAPEHIT_OUTLINE,
-                            isArea && fill && fill->rule == FILLRULE_WINDING,
-                            LineTolerance(context));
+                            context.fill->rule == FILLRULE_WINDING, reach);
 }
 
-bool HitsShape(const CRenderContext& context, POINT point, const CSymbol& symbol,
-               const CShape& shape, bool skipInside)
+RECT GetClip(const CSymbol& symbol) // empty: nothing is cut off
 {
-    const bool hasInside = shape.IsClosed() && MeshListIsEmpty(symbol.GetTransform().meshes) &&
-                           !skipInside && context.fill->kind != FILL_NONE;
-    if (hasInside) {
-        if (ApiPointInShape(context, point, symbol, shape)) return true;
-        if (context.line->kind != LINE_STROKED) return false;
+    if (const auto* const group = dynamic_cast<const CClipGroupSymbol*>(&symbol)) {
+        return group->clip;
     }
-    return HitsOutline(context, point, symbol, shape);
+    const auto* const shape = dynamic_cast<const CClipShapeSymbol*>(&symbol);
+    return shape ? shape->clip : kEmptyRect;
 }
 
-bool ApiHitTestSymbol(CRenderContext& context, POINT point, CSymbol& symbol, uint32_t drawFlags,
-                      bool skipInside)
+// Whether the symbol, whose transform is on the context, shows there what it holds.
+bool IsInClip(const CRenderContext& context, POINT point, const CSymbol& symbol)
 {
-    if (!IsNearBox(context, point, symbol.GetBounds())) return false;
-    const CShape* shape = symbol.GetShape();
-    CGroupSymbol* group = ApiGroupOf(&symbol);
-    if (!shape && !group) return true;
+    const RECT clip = GetClip(symbol);
+    if (GeoRectIsEmpty(clip)) return true;
+    SHAPELIST frame = ShapeListInitSingle(ShapeInitBox(SHAPE_RECT, clip));
+    CoordMapShapeListToDevice(context, frame);
+    return ShapeListHitTest(frame, point, SHAPEHIT_AREA, false, 1);
+}
+
+bool HitsSymbol(CRenderContext& context, POINT point, CSymbol& symbol, uint32_t drawFlags)
+{
+    if (!symbol.IsVisible() && !(drawFlags & DRAW_HIDDEN)) return false;
+    CShape* const shape = symbol.GetShape();
+    CGroupSymbol* const group = ApiGroupOf(&symbol);
+    if (!shape && !group) return IsNearBox(context, point, ApiGetPlaceOnPage(context, symbol));
 
     const TransformLevel level(context, symbol.GetTransform());
+    if (!IsInClip(context, point, symbol)) return false;
     const AppliedStyles applied(symbol, context, drawFlags);
-    if (shape) return HitsShape(context, point, symbol, *shape, skipInside);
-    skipInside |= !MeshListIsEmpty(symbol.GetTransform().meshes);
-    return std::ranges::any_of(FindNear(context, point, group->children), [&](CSymbol* child) {
-        return ApiHitTestSymbol(context, point, *child, applied.GetDrawMask(), skipInside);
-    });
+    const uint32_t drawMask = applied.GetDrawMask();
+    if (shape) return HitsShape(context, point, *shape, drawMask);
+    return std::ranges::any_of(
+        FindNear(context, point, group->children, drawMask),
+        [&](CSymbol* member) { return HitsSymbol(context, point, *member, drawMask); });
 }
 
 // Symbols from the top down, past one that was found before.
 struct HITSEARCH {
     CRenderContext& context;
     POINT point;
-    bool withHidden = false;
-    const CSymbol* after = nullptr; // look below this one first, then from the top
     uint32_t drawFlags = 0;
+    const CSymbol* after = nullptr; // look below this one first, then from the top
     CSymbol* firstHit = nullptr;
     bool isPast = false;
 
     bool Visit(CSymbol& symbol)
     {
-        if (!withHidden && !symbol.IsVisible()) return false;
         const bool mayEnd = !after || isPast;
         if (mayEnd || !firstHit) {
-            const bool isHit = ApiHitTestSymbol(context, point, symbol, drawFlags, false);
+            const bool isHit = HitsSymbol(context, point, symbol, drawFlags);
             if (mayEnd && isHit) return true;
             if (isHit) firstHit = &symbol;
         }
@@ -149,23 +134,43 @@ struct HITSEARCH {
 
     CSymbol* FindIn(CSymbolList& list)
     {
-        const std::vector<CSymbol*> near = FindNear(context, point, list);
-        if (!after || std::ranges::find(near, after) != near.end()) {
-            const auto found = std::find_if(near.rbegin(), near.rend(),
-                                            [&](CSymbol* symbol) { return Visit(*symbol); });
-            return found != near.rend() ? *found : nullptr;
+        std::vector<CSymbol*> near = FindNear(context, point, list, drawFlags);
+        if (after && std::ranges::find(near, after) == near.end()) InsertAfter(near, list);
+        const auto found = std::find_if(near.rbegin(), near.rend(),
+                                        [&](CSymbol* symbol) { return Visit(*symbol); });
+        return found != near.rend() ? *found : nullptr;
+    }
+
+    // Where it stands among those that were found.
+    void InsertAfter(std::vector<CSymbol*>& near, CSymbolList& list) const
+    {
+        auto next = near.begin();
+        for (CSymbol& symbol : list) {
+            if (&symbol == after) {
+                near.insert(next, &symbol);
+                return;
+            }
+            if (next != near.end() && *next == &symbol) ++next;
         }
-        return ApiWalkSymbolList(
-            list, [this](CSymbol& symbol) { return Visit(symbol); },
-            WALK_REVERSE | WALK_HIDDEN_SYMBOLS);
     }
 };
+
+// Looks at what lies on a layer, under the styles that it and its page have for it.
+CSymbol* FindOnLayer(const CPage& page, const CLayer& layer, HITSEARCH& search,
+                     FunctionRef<CSymbol*()> find)
+{
+    const AppliedStyles ofPage(page, search.context, search.drawFlags);
+    const AppliedStyles ofLayer(layer, search.context, ofPage.GetDrawMask());
+    const ValueGuard within(search.drawFlags, ofLayer.GetDrawMask());
+    return find();
+}
 
 // Looks at the members of the first group, under the transforms and styles of all.
 CSymbol* FindMember(std::span<CGroupSymbol* const> groups, HITSEARCH& search)
 {
     CGroupSymbol& outermost = *groups.back();
     const TransformLevel level(search.context, outermost.GetTransform());
+    if (!IsInClip(search.context, search.point, outermost)) return nullptr;
     const AppliedStyles applied(outermost, search.context, search.drawFlags);
     search.drawFlags = applied.GetDrawMask();
     return groups.size() > 1 ? FindMember(groups.first(groups.size() - 1), search)
@@ -181,11 +186,13 @@ HSYMBOL SymbolFromPoint(HDRAWING drawing, const POINT* point, uint32_t* flags, H
         DRAWINGVIEW* view = ApiLookupView(drawing);
         if (!page || !view || !point) return nullptr;
         const uint32_t asked = flags ? *flags : 0;
-        HITSEARCH search{view->context, *point, (asked & HIT_HIDDEN_SYMBOLS) != 0,
+        HITSEARCH search{view->context, *point,
+                         asked & HIT_HIDDEN_SYMBOLS ? uint32_t{DRAW_HIDDEN} : 0,
                          ApiSymbolFromHandle(after)};
         const auto findOn = [&](CLayer& layer) -> CSymbol* {
             if (!layer.IsVisible()) return nullptr;
-            CSymbol* found = search.FindIn(layer.symbols);
+            CSymbol* found =
+                FindOnLayer(*page, layer, search, [&] { return search.FindIn(layer.symbols); });
             return found ? found : search.firstHit; // round again
         };
         if (!(asked & HIT_ALL_LAYERS)) {
@@ -205,14 +212,21 @@ HSYMBOL SymbolFromPoint(HDRAWING drawing, const POINT* point, uint32_t* flags, H
 HSYMBOL ChildSymbolFromPoint(HDRAWING drawing, HSYMBOL handle, const POINT* point, uint32_t*)
 {
     return ApiCall(HSYMBOL{}, [&]() -> HSYMBOL {
+        const CPage* page = ApiGetCurrentPage(drawing);
         DRAWINGVIEW* view = ApiLookupView(drawing);
         CGroupSymbol* group = ApiGroupOf(ApiSymbolOf(drawing, handle));
-        if (!view || !group || !point) return nullptr;
+        if (!page || !view || !group || !point) return nullptr;
         std::vector<CGroupSymbol*> groups = ApiGroupsAround(*view, *group);
         groups.insert(groups.begin(), group);
         ApiSeparateMembers(*view, *group);
         HITSEARCH search{view->context, *point};
-        CSymbol* found = FindMember(groups, search);
+        const auto findMember = [&] { return FindMember(groups, search); };
+        const auto layer = std::ranges::find_if(page->layers, [&](const auto& each) {
+            return each->symbols.Find(groups.back()) != nullptr;
+        });
+        CSymbol* found = layer != page->layers.end()
+                             ? FindOnLayer(*page, **layer, search, findMember)
+                             : findMember(); // of a group that is on no page yet
         if (found) ApiRememberMember(*view, *found, *group);
         return ApiHandle(found);
     });

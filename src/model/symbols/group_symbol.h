@@ -44,6 +44,13 @@ private:
     bool UniteMembers(RECT& out, int mode) override;
 };
 
+inline bool SymHoldsAnnotations(CSymbol& symbol) // or is one
+{
+    return symbol.GetType() == SYMTYPE_GROUP
+               ? static_cast<CGroupSymbol&>(symbol).children.HoldsAnnotations()
+               : symbol.GetType() == SYMTYPE_ANNOTATION;
+}
+
 class CClipGroupSymbol final : public CGroupSymbol
 {
 public:

@@ -4,6 +4,7 @@
 
 #include "geometry/points/rectangles.h"
 #include "model/symbols/change_log.h"
+#include "model/symbols/group_symbol.h"
 #include "model/symbols/sort_by_key.h"
 
 #include <algorithm>
@@ -48,10 +49,11 @@ CPlaceIndex::CPlaceIndex(Node* head) : seen(CChangeLog::GetCount())
     AddLevels();
 }
 
-CPlaceIndex::ENTRY CPlaceIndex::Measure(Node& node) const
+CPlaceIndex::ENTRY CPlaceIndex::Measure(Node& node)
 {
     CSymbol& symbol = *node.symbol;
     ENTRY entry{.box = symbol.GetBounds(), .isVisible = symbol.IsVisible(), .node = &node};
+    holdsAnnotations |= SymHoldsAnnotations(symbol);
     symbol.NoteIndexed();
     return entry;
 }

@@ -19,6 +19,7 @@ public:
     void Leave(Node& node);
 
     const RECT& GetTotal(bool withHidden) const;
+    bool HoldsAnnotations() const { return holdsAnnotations; } // or did once
     // In drawing order: the nodes whose bounds pass the test, and those without bounds. A box
     // around one that passes has to pass too. False: so many that a walk along the list is as
     // quick.
@@ -36,7 +37,7 @@ private:
     struct BOXES {
         RECT all = kEmptyRect, visible = kEmptyRect;
     };
-    ENTRY Measure(Node& node) const;
+    ENTRY Measure(Node& node);
     void Sort();
     void AddLevels();
     BOXES Unite(size_t level, size_t block) const;
@@ -49,4 +50,5 @@ private:
     std::vector<std::vector<BOXES>> levels; // around blocks of entries, of these boxes, and so on
     uint32_t used = 0;                      // entries, also those whose symbols have left
     uint32_t moved = 0;                     // since all were sorted
+    bool holdsAnnotations = false;
 };

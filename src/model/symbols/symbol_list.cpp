@@ -4,6 +4,7 @@
 
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
+#include "model/symbols/group_symbol.h"
 #include "model/symbols/place_index.h"
 
 #include <algorithm>
@@ -159,6 +160,12 @@ RECT CSymbolList::UniteBounds(bool withHidden)
     return bounds;
 }
 
+bool CSymbolList::HoldsAnnotations()
+{
+    const CPlaceIndex* const places = indexes.GetPlaces(chain);
+    return places ? places->HoldsAnnotations() : std::ranges::any_of(*this, SymHoldsAnnotations);
+}
+
 bool CSymbolList::FindPlaces(FunctionRef<bool(const RECT&)> test, std::vector<Position>& found)
 {
     const CPlaceIndex* const places = indexes.GetPlaces(chain);
@@ -173,8 +180,10 @@ std::vector<CSymbol*> CSymbolList::FindSymbols(FunctionRef<bool(const RECT&)> te
         for (const Position place : found)
             symbols.push_back(place->symbol.Get());
     } else {
-        for (CSymbol& symbol : *this)
-            symbols.push_back(&symbol);
+        for (CSymbol& symbol : *this) {
+            const RECT& box = symbol.GetBounds();
+            if (GeoRectIsEmpty(box) || test(box)) symbols.push_back(&symbol);
+        }
     }
     return symbols;
 }

@@ -1,65 +1,30 @@
 // Lists draw what shows: all symbols one by one, or only those that an index finds.
 #include "engine/render_context.h"
-#include "geometry/points/rectangles.h"
-#include "geometry/transforms/affine_matrix.h"
 #include "model/symbols/change_log.h"
-#include "model/symbols/group_symbol.h"
 #include "model/symbols/kept_styles.h"
-#include "model/symbols/symbol_list.h"
+#include "model/symbols/shown_part.h"
 #include "storage/services/hook_registry.h"
-
-#include <algorithm>
 
 namespace
 {
 
-bool HoldsAnnotations(const CSymbolList& list)
-{
-    return std::ranges::any_of(list, [](const CSymbol& symbol) {
-        return symbol.GetType() == SYMTYPE_GROUP
-                   ? HoldsAnnotations(static_cast<const CGroupSymbol&>(symbol).children)
-                   : symbol.GetType() == SYMTYPE_ANNOTATION;
-    });
-}
+constexpr int64_t kLongestTip = 6; // of a line, in widths of its pen
 
-// Whether groups around make symbols larger than they are by themselves.
-bool WearsOtherStyles(const CRenderContext& context, uint32_t drawFlags)
-{
-    return (drawFlags & DRAW_NO_LINE && context.line->IsWide()) ||
-           (drawFlags & DRAW_NO_LINE_END && !context.lineEnd->IsNone()) ||
-           (drawFlags & DRAW_NO_EFFECT && !context.effect->IsNone());
-}
-
-// Draws symbols one by one, if they can show: their bounds against what the context clips to. Those
-// were measured without the groups around. Where one of these turns or stretches its members, pens,
-// arrowheads and letters keep their sizes on the page, and dimension lines and callouts even go
-// other ways.
+// Draws symbols one by one, if they can show in what the context clips to. Paths take all.
 class CDrawStep
 {
 public:
-    CDrawStep(const CSymbolList& list, CRenderContext& context, uint32_t drawFlags)
+    CDrawStep(CSymbolList& list, CRenderContext& context, uint32_t drawFlags)
         : isReversed(drawFlags & DRAW_REVERSE), context(context), drawFlags(drawFlags),
-          askHost(HookLookup<DrawStatusHook>(HOOK_DRAW_STATUS)), clip(context.GetClipRect()),
-          toPage(context.GetStackComposite()), isInPage(XformIsIdentity(toPage)),
-          isOnlyMoved(XformClassify(toPage) <= XFORM_TRANSLATION),
-          isAsMeasured(isOnlyMoved && !(drawFlags & DRAW_NO_FILL)),
-          drawsAll(context.IsRecordingPath() || context.HasMeshes() ||
-                   WearsOtherStyles(context, drawFlags) || (!isOnlyMoved && HoldsAnnotations(list)))
+          askHost(HookLookup<DrawStatusHook>(HOOK_DRAW_STATUS)),
+          part(list, context, context.GetClipRect(), drawFlags, kLongestTip),
+          drawsAll(context.IsRecordingPath() || !part.GoesByBounds())
     {
     }
 
     bool GoesByBounds() const { return !drawsAll; }
+    bool MayShow(const RECT& box) const { return part.MayShow(box); }
     bool IsHostAsked() const { return askHost || context.abortCallback; }
-
-    // What shows within a box shows within every box around it.
-    bool MayShow(RECT box) const
-    {
-        if (GeoRectIsEmpty(box)) return true; // without bounds nobody knows
-        const int64_t reach = isAsMeasured ? 0 : GetReach(box);
-        if (!isInPage) XformTransformRect(toPage, box);
-        return box.right + reach >= clip.left && box.left - reach <= clip.right &&
-               box.bottom + reach >= clip.top && box.top - reach <= clip.bottom;
-    }
 
     bool Draw(CSymbol& symbol) const
     {
@@ -77,23 +42,11 @@ public:
     const bool isReversed;
 
 private:
-    // How far a symbol that keeps its size may reach: the longest tip of a line is as long as six
-    // pens are wide.
-    static int64_t GetReach(const RECT& box)
-    {
-        constexpr int64_t kLongestTip = 6;
-        const SIZE extent = GeoRectExtent(box);
-        return kLongestTip * std::max(extent.cx, extent.cy);
-    }
-
     CRenderContext& context;
     const uint32_t drawFlags;
     DrawStatusHook* const askHost;
-    const RECT clip;
-    const AFFINEMATRIX toPage;
-    const bool isInPage, isOnlyMoved;
-    const bool isAsMeasured; // without fills, blends and embedded objects show other outlines
-    const bool drawsAll;     // paths take all, and envelopes go anywhere
+    const CShownPart part;
+    const bool drawsAll;
 };
 
 // Symbols lie anywhere in memory: while one is drawn, those after it are fetched.

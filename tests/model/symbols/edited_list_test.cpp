@@ -175,13 +175,8 @@ TEST_F(EditedList, AnswersAsIfEverySymbolWereAsked)
         EXPECT_EQ(list.UniteBounds(true), all);
         EXPECT_EQ(list.UniteBounds(false), visible);
         EXPECT_EQ(list.FindByKey(NameOf, name, isVisible), named);
-        std::vector<CSymbol*> found =
-            list.FindSymbols([&](const RECT& box) { return GeoRectsTouch(box, part); });
-        std::erase_if(found, [&](CSymbol* symbol) {
-            const RECT box = symbol->GetBounds();
-            return !GeoRectIsEmpty(box) && !GeoRectsTouch(box, part);
-        });
-        EXPECT_EQ(found, inside);
+        EXPECT_EQ(list.FindSymbols([&](const RECT& box) { return GeoRectsTouch(box, part); }),
+                  inside);
         const CSymbol* const wanted = Any(list)->symbol.Get();
         auto place = list.GetHead();
         while (place->symbol.Get() != wanted)

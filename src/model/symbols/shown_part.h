@@ -1,0 +1,56 @@
+// Which symbols of a list can show in a part of the page: their bounds tell, which were measured
+// without the groups around. Where one of these turns or stretches its members, pens, arrowheads
+// and letters keep their sizes on the page, and dimension lines and callouts even go other ways.
+#pragma once
+
+#include "engine/render_context.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "model/symbols/symbol_list.h"
+
+#include <algorithm>
+
+class CShownPart
+{
+public:
+    // The context has the transforms and styles of what lies around the list. A symbol that keeps
+    // its size may reach as many times that size out of its place.
+    CShownPart(CSymbolList& list, const CRenderContext& context, const RECT& part,
+               uint32_t drawFlags, int64_t sizesOfReach)
+        : sizesOfReach(sizesOfReach), part(part), toPage(context.GetStackComposite()),
+          isInPage(XformIsIdentity(toPage)),
+          isOnlyMoved(XformClassify(toPage) <= XFORM_TRANSLATION),
+          isAsMeasured(isOnlyMoved && !(drawFlags & DRAW_NO_FILL)),
+          mayShowAll(context.HasMeshes() || WearsOtherStyles(context, drawFlags) ||
+                     (!isOnlyMoved && list.HoldsAnnotations()))
+    {
+    }
+
+    bool GoesByBounds() const { return !mayShowAll; }
+
+    // What shows within a box shows within every box around it.
+    bool MayShow(RECT box) const
+    {
+        if (mayShowAll || GeoRectIsEmpty(box)) return true; // without bounds nobody knows
+        const SIZE size = GeoRectExtent(box);
+        const int64_t reach = isAsMeasured ? 0 : sizesOfReach * std::max(size.cx, size.cy);
+        if (!isInPage) XformTransformRect(toPage, box);
+        return box.right + reach >= part.left && box.left - reach <= part.right &&
+               box.bottom + reach >= part.top && box.top - reach <= part.bottom;
+    }
+
+private:
+    // Whether groups around make symbols larger than they are by themselves.
+    static bool WearsOtherStyles(const CRenderContext& context, uint32_t drawFlags)
+    {
+        return (drawFlags & DRAW_NO_LINE && context.line->IsWide()) ||
+               (drawFlags & DRAW_NO_LINE_END && !context.lineEnd->IsNone()) ||
+               (drawFlags & DRAW_NO_EFFECT && !context.effect->IsNone());
+    }
+
+    const int64_t sizesOfReach;
+    const RECT part;
+    const AFFINEMATRIX toPage;
+    const bool isInPage, isOnlyMoved;
+    const bool isAsMeasured; // without fills, blends and embedded objects show other outlines
+    const bool mayShowAll;   // envelopes go anywhere
+};
