@@ -8,6 +8,7 @@
 #include "engine/value_guard.h"
 #include "geometry/points/polygon_list.h"
 #include "geometry/points/rectangles.h"
+#include "geometry/points/rounding.h"
 #include "geometry/scan/rect_collector.h"
 #include "geometry/scan/span_region_collector.h"
 
@@ -46,6 +47,23 @@ void ForEachRun(int32_t row, PIXELROWVIEW columns, bool isForward, const Add& ad
         const POINT left{columns[at], row}, right{columns[at + 1] - 1, row};
         add(isForward ? left : right, isForward ? right : left);
     }
+}
+
+// The first and the last row on which an edge may pass the box, from side to side. A long one can be
+// beside it nearly everywhere.
+std::pair<int32_t, int32_t> FindRowsIn(const PIXELBOX& box, const SCANEDGE& edge)
+{
+    constexpr double kMargin = 3; // rows, for pixels lie beside their edge
+    const int32_t first = std::max(edge.top.y, box.top), last = std::min(edge.bottom.y, box.bottom);
+    const double width = double(edge.bottom.x) - edge.top.x;
+    if (width == 0) return {first, last};
+    const double rowsOfColumn = (double(edge.bottom.y) - edge.top.y) / width;
+    const auto rowAt = [&](int32_t column) {
+        return edge.top.y + (double(column) - edge.top.x) * rowsOfColumn;
+    };
+    const auto [enters, leaves] = std::minmax({rowAt(box.left), rowAt(box.right)});
+    return {std::max(first, GeoTruncate(enters - kMargin)),
+            std::min(last, GeoTruncate(leaves + kMargin))};
 }
 
 } // namespace
@@ -347,11 +365,9 @@ void CPolyClipper::StrokeEdge(POINT from, POINT to, bool withEnd)
 {
     const bool goesDown = from.y <= to.y;
     const SCANEDGE edge{goesDown ? from : to, goesDown ? to : from, 0};
-    const int32_t first = std::max(edge.top.y, strokeBox.top);
-    const int32_t last = std::min(edge.bottom.y, strokeBox.bottom);
-    if (first > last || std::max(from.x, to.x) < strokeBox.left ||
-        std::min(from.x, to.x) > strokeBox.right)
-        return;
+    if (std::max(from.x, to.x) < strokeBox.left || std::min(from.x, to.x) > strokeBox.right) return;
+    const auto [first, last] = FindRowsIn(strokeBox, edge);
+    if (first > last) return;
 
     runs.clear(); // from the top down
     CEdgeTrace trace(edge, first);
