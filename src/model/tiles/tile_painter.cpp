@@ -25,7 +25,7 @@ namespace
 
 // Fills inside tiles are painted once for each cell: what they draw counts with the outermost
 // fill. A file of a few bytes could ask for more than anybody can wait for.
-constexpr double kMostCells = 50'000'000;
+constexpr double kMostCells = 50'000'000, kDrawnTile = 25; // takes as long as so many cells
 thread_local double drawnCells = 0;
 constexpr int32_t kHairlineReach = 2; // beyond the bounds of a tile that is shown small
 thread_local bool isInsideTile = false;
@@ -187,6 +187,7 @@ bool CTiledFill::DrawTiles(CRenderContext& context, const RECT& area, const PIXE
     };
     const auto drawTile = [&](const AFFINEMATRIX& place, bool) {
         if (!context.HasMeshes() && !isSeen(place)) return true;
+        if ((drawnCells += kDrawnTile) > kMostCells) return true;
         const TransformLevel level(context, place);
         return tile->Draw(context, 0);
     };

@@ -207,14 +207,12 @@ CS3dRasterRenderer::CS3dRasterRenderer(const PIXELBOX& area, SIZE resolution)
 void CS3dRasterRenderer::AddFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
                                  std::span<const int32_t> indices, std::span<const VEC3F> values)
 {
-    constexpr double kLitPixel = 20; // times as dear as one between the colours of the vertices
+    constexpr double kColouredCell = 1, kNormalCell = 2.5; // nanoseconds
     const double pixels = S3dCountPixels(indices.size(), GeoRectOf(state.clip), [&](size_t i) {
         return points.device[size_t(std::abs(indices[i]))];
     });
-    if (!state.budget.TakePixels(pixels / (double(cell.cx) * cell.cy) *
-                                 (state.mode == S3DMODE_PIXELS ? kLitPixel : 1))) {
-        return;
-    }
+    const double work = state.mode == S3DMODE_PIXELS ? kNormalCell : kColouredCell;
+    if (!state.budget.TakeWork(pixels / (double(cell.cx) * cell.cy) * work)) return;
     const bool isLine = indices.size() == 2;
     const auto firstVertex = uint32_t(vertices.size()), firstEdge = uint32_t(edges.size());
     const auto addEdge = [&](uint32_t a, uint32_t b) {

@@ -106,7 +106,7 @@ void S3dAddRasterFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
 bool S3dDrawSegment(S3DRENDERSTATE& state, POINT from, POINT to)
 {
     const std::array ends{from, to};
-    return state.budget.TakePixels(S3dWeighLine(state.context, state.clip, ends)) &&
+    return state.budget.TakeWork(S3dWeighLine(state.context, state.clip, ends)) &&
            state.context.DrawPolyline(ends, false) && state.context.ContinueDrawing();
 }
 

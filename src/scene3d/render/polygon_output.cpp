@@ -10,6 +10,7 @@
 #include "scene3d/render/scene_colour.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace
 {
@@ -19,22 +20,6 @@ void RoundPoints(std::span<const POINT2F> screen, std::vector<POINT>& points)
     points.clear();
     for (const POINT2F& p : screen)
         points.push_back({GeoRound(p.x), GeoRound(p.y)});
-}
-
-// What each pixel of a fill costs beyond a plain one, in these. A picture with more pixels than a
-// screen, on fine or large paper, may take longer: it shows as many faces as there.
-double GetFillCost(const CFillStyle& fill, std::span<const POINT2F> screen, const RECT& clip,
-                   double pixelsOfUnit)
-{
-    constexpr double kScreen = 1e6;
-    const uint32_t weight = fill.GetDrawWeight();
-    if (weight == 0) return 0;
-    std::vector<POINT> points;
-    RoundPoints(screen, points);
-    RECT picture;
-    GeoIntersectRect(GeoPointsBounds(points), clip, picture);
-    const SIZE size = GeoRectExtent(picture);
-    return weight * std::min(1.0, kScreen / (double(size.cx) * size.cy * pixelsOfUnit));
 }
 
 // Calls `use` with the points of each contour, until it answers false.
@@ -87,23 +72,20 @@ bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, bool backward) const
     CSolidLine line;
     std::vector<POINT> points;
 
-    constexpr double kPlainPixel = 0.1; // of the cost of one that has a depth
-    S3DBUDGET budget; // for what is left out of the picture when nobody could wait for it
+    S3DBUDGET budget = state.budget; // what nobody could wait for is left out of the picture
     RECT clip = GeoRectOf(state.clip);
     CoordMapDeviceToModelRect(context, clip);
-    const AFFINEMATRIX& toDevice = context.GetModelToDevice();
-    const double pixelsOfUnit = std::abs(toDevice.a * toDevice.d - toDevice.b * toDevice.c);
-    const double pixelCost = pixelsOfUnit * kPlainPixel;
-    const double styleCost =
-        pixelCost * (1 + GetFillCost(*context.fill, list.screenPoints, clip, pixelsOfUnit));
+    const double pixelsOfUnit = S3dGetPixelsOfUnit(context), rowsOfUnit = std::sqrt(pixelsOfUnit);
 
     return ForEachPolygon(list, backward, [&](const S3DPOLYGON& polygon) {
         RoundPoints(list.GetScreen(polygon), points);
         const bool hasContextStyles = polygon.flags & S3DPOLY_CONTEXT_STYLES;
         const double covered =
             S3dCountPixels(points.size(), clip, [&](size_t i) { return points[i]; });
-        if (!budget.TakePixels(covered * (hasContextStyles ? styleCost : pixelCost) +
-                               S3dWeighLine(context, state.clip, points)))
+        const CFillStyle& painted = hasContextStyles ? *context.fill : fill;
+        const double rows = rowsOfUnit * std::sqrt(covered);
+        if (!budget.TakeWork(S3dWeighFill(context, painted, pixelsOfUnit * covered, rows) +
+                             S3dWeighLine(context, state.clip, points)))
             return true;
         if (hasContextStyles)
             return DrawFigure(context, list, polygon, points) && context.ContinueDrawing();

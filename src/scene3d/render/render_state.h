@@ -11,6 +11,7 @@
 #include <cmath>
 #include <span>
 
+class CFillStyle;
 class CRenderContext;
 class CS3dLineAttribute;
 class CS3dPolygonRenderer;
@@ -29,20 +30,21 @@ enum S3DRENDERMODE : int32_t {
 };
 
 // Scenes may repeat what they hold, and repeat that again: a small file could keep a walk busy for
-// ever. When the budget is spent the walk ends. Faces weigh by themselves and by what they cover.
+// ever. When the budget is spent the walk ends. Faces count by themselves and by the work of
+// painting them: in nanoseconds as they were measured once, so that a scene always ends alike.
 struct S3DBUDGET {
     bool TakeNode() { return nodes > 0 && nodes--; }
     bool TakeFaces(size_t count)
     {
-        const bool isEnough = count <= faces && pixels > 0;
+        const bool isEnough = count <= faces && work > 0;
         faces = isEnough ? faces - count : 0;
         return isEnough;
     }
-    bool TakePixels(double count) { return (pixels -= count) > 0; }
+    bool TakeWork(double nanoseconds) { return (work -= nanoseconds) > 0; }
 
     uint32_t nodes = 1'000'000;
     size_t faces = 1'000'000;
-    double pixels = 3e9; // that have a depth: a few seconds, or three hundred large screens
+    double work = 2e9;
 };
 
 // How many pixels a face covers within the clip, or a few more.
@@ -68,7 +70,13 @@ double S3dCountPixels(size_t corners, const RECT& clip, GetCorner getCorner)
     return width < 0 || height < 0 ? 0 : std::min(area, width * height);
 }
 
-// How many pixels with a depth take as long as a line through these points in the context's style.
+// Pixels of the device in a square unit of the context's model.
+double S3dGetPixelsOfUnit(const CRenderContext& context);
+
+// The work of painting so many pixels of the context's device with a fill, which lie in so many
+// rows, and that of a line through these points in the context's style.
+double S3dWeighFill(const CRenderContext& context, const CFillStyle& fill, double pixels,
+                    double rows);
 double S3dWeighLine(const CRenderContext& context, const PIXELBOX& clip,
                     std::span<const POINT> points);
 

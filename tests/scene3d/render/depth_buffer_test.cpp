@@ -96,7 +96,7 @@ TEST(DepthBufferBudget, IsSpentOnWhatFacesCover)
     CS3dRasterRenderer renderer({0, 0, 7, 3}, {96, 96});
     state.raster = &renderer;
     const FIGURE face = Panel(kRed, -4, 4, 0, 0);
-    state.budget.pixels = 50;
+    state.budget.work = 50;
     for (const bool isEnough : {true, false}) {
         S3dEmitPrimitive(state, {face.points, {0, 0, 1}, true});
         EXPECT_EQ(state.budget.TakeFaces(1), isEnough);
