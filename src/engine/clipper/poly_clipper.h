@@ -70,7 +70,7 @@ private:
     void ScanAsLines(const PIXELBOX& box);
 
     void StrokeOutlines(POLYVIEW polygons, const CLineStyle& line);
-    bool BeginStroke(const PIXELBOX& box, const CLineStyle& line);
+    bool BeginStroke(const PIXELBOX& box, const CLineStyle& line, bool hasEdges);
     void StrokeEdge(POINT from, POINT to, bool withEnd);
     void AddRun(POINT from, POINT to, bool isStroke);
     void FinishChain(bool isStroke);
