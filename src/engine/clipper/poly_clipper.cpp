@@ -13,6 +13,7 @@
 #include "geometry/scan/span_region_collector.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 namespace
@@ -53,17 +54,17 @@ void ForEachRun(int32_t row, PIXELROWVIEW columns, bool isForward, const Add& ad
 // beside it nearly everywhere.
 std::pair<int32_t, int32_t> FindRowsIn(const PIXELBOX& box, const SCANEDGE& edge)
 {
-    constexpr double kMargin = 3; // rows, for pixels lie beside their edge
     const int32_t first = std::max(edge.top.y, box.top), last = std::min(edge.bottom.y, box.bottom);
     const double width = double(edge.bottom.x) - edge.top.x;
     if (width == 0) return {first, last};
     const double rowsOfColumn = (double(edge.bottom.y) - edge.top.y) / width;
+    const double margin = 2 + std::abs(rowsOfColumn); // pixels lie up to a column beside their edge
     const auto rowAt = [&](int32_t column) {
         return edge.top.y + (double(column) - edge.top.x) * rowsOfColumn;
     };
     const auto [enters, leaves] = std::minmax({rowAt(box.left), rowAt(box.right)});
-    return {std::max(first, GeoTruncate(enters - kMargin)),
-            std::min(last, GeoTruncate(leaves + kMargin))};
+    return {std::max(first, GeoTruncate(enters - margin)),
+            std::min(last, GeoTruncate(leaves + margin))};
 }
 
 } // namespace
