@@ -1,23 +1,9 @@
 // A GDI device stands between the context and its device context.
 #include "engine/dc_render_context.h"
 
-#include "engine/device/device_probe.h"
 #include "engine/device/gdi_device.h"
 
 #include <utility>
-
-namespace
-{
-
-// What a metafile has no room for nobody will see. Copies of the context may have other devices.
-bool HasRoomForRecords(CRenderContext& context)
-{
-    const auto* const gdi = dynamic_cast<const CGdiDevice*>(context.GetDevice());
-    if (!gdi || gdi->info.kind != DEVKIND_METAFILE) return true;
-    return gdi->rowsToClip > 0 && GreQueryEscape(gdi->GetDC(), MFCOMMENT);
-}
-
-} // namespace
 
 CDCRenderContext::CDCRenderContext(HDC dc) : CRenderContext(RC_DC)
 {
@@ -45,7 +31,6 @@ bool CDCRenderContext::AttachDC(HDC other)
 {
     auto gdi = std::make_unique<CGdiDevice>();
     dc = other && gdi->AttachDC(other) ? other : nullptr;
-    if (dc && gdi->info.kind == DEVKIND_METAFILE) abortCallback = HasRoomForRecords;
     return dc && AttachDevice(gdi.release());
 }
 

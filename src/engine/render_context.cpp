@@ -168,6 +168,11 @@ RECT CRenderContext::GetBoundsInLogical() const
 
 // ---- marks ----
 
+bool CRenderContext::ContinueDrawing()
+{
+    return (!device || device->HasRoom()) && (!abortCallback || abortCallback(*this));
+}
+
 void CRenderContext::SetObjectTag(uint32_t tag)
 {
     if (device) device->SetObjectTag(tag);

@@ -58,7 +58,7 @@ public:
     RECT GetBoundsInModel() const;
     RECT GetBoundsInLogical() const;
     bool IsInputInModelSpace() const { return !(outputFlags & OUTPUT_DEVICE_SPACE); }
-    bool ContinueDrawing() { return !abortCallback || abortCallback(*this); }
+    bool ContinueDrawing(); // asks the device, too
 
     // ---- marks for devices that tell objects apart ----
     void SetObjectTag(uint32_t tag);

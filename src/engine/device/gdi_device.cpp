@@ -3,6 +3,7 @@
 
 #include "engine/device/coordinate_clamp.h"
 #include "engine/device/dc_state.h"
+#include "engine/device/device_probe.h"
 #include "engine/engine_start.h"
 #include "engine/styles/fill_style.h"
 #include "engine/styles/solid_line.h"
@@ -84,6 +85,12 @@ bool CGdiDevice::AttachDC(HDC dc)
     info = state->GetInfo();
     state->ForgetClipRegion(); // it was another device's
     return true;
+}
+
+// What a metafile has no room for nobody will see.
+bool CGdiDevice::HasRoom() const
+{
+    return info.kind != DEVKIND_METAFILE || (rowsToClip > 0 && GreQueryEscape(GetDC(), MFCOMMENT));
 }
 
 HDC CGdiDevice::GetDC() const

@@ -32,6 +32,7 @@ public:
 
     virtual COutputDevice* Clone() const; // held by nobody yet; null when it can't be made
     virtual bool IsValid() const { return true; }
+    virtual bool HasRoom() const { return true; } // false: nobody will see what comes now
     virtual void SetObjectTag(uint32_t) {}
     virtual void SetObjectSubTag(uint32_t) {}
     virtual void BeginTaggedGroup() {}

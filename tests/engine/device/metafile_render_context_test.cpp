@@ -131,6 +131,20 @@ TEST(MetafileContext, RecordsItsCreatorFirst)
     EXPECT_TRUE(DeleteMetaFile(metafile));
 }
 
+// Texts ask nobody else between their letters.
+TEST(MetafileContext, EndsDrawingsThatItHasNoRoomFor)
+{
+    const HDC recording = CreateMetaFileA(nullptr);
+    {
+        CDCRenderContext context(recording);
+        context.abortCallback = nullptr;
+        EXPECT_TRUE(context.ContinueDrawing());
+        context.GetDevice()->rowsToClip = 0;
+        EXPECT_FALSE(context.ContinueDrawing());
+    }
+    DeleteMetaFile(CloseMetaFile(recording));
+}
+
 TEST(MetafileContext, PlaysBackAtAnySize)
 {
     CMetafileRenderContext context(nullptr);
