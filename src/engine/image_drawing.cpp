@@ -141,8 +141,10 @@ bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>
     const CTurnedPlace turned(place, whole);
     PIXELBOX visible;
     if (!GeoIntersectRect(turned.GetBox(), context.GetDeviceClipRect(), visible)) return true;
-    if (!context.GetClipper() && !GeoIntersectRect(visible, device.GetClipBox(), visible))
-        return true;
+    const CDeviceClipper* const clipper = context.GetClipper();
+    const bool isSeen = clipper ? clipper->CutToShown(visible)
+                                : GeoIntersectRect(visible, device.GetClipBox(), visible);
+    if (!isSeen) return true;
     const auto drawPiece = [&](const auto&... piece) {
         return StretchPiece(context, rop, piece...);
     };

@@ -186,6 +186,11 @@ bool CPolyClipper::CutToVisible(PIXELBOX& box, bool byColumns) const
     return GeoIntersectRect(box, (byColumns ? *clipsByColumns : clips).GetBox(currentClip), box);
 }
 
+bool CPolyClipper::CutToShown(PIXELBOX& box) const
+{
+    return CutToDevice(box) && CutToVisible(box, false);
+}
+
 // Leaves a pixel around the device: lines on some devices leave out their last one.
 bool CPolyClipper::CutToDevice(PIXELBOX& box) const
 {
@@ -226,7 +231,7 @@ void CPolyClipper::DrawPolyPolygon(POLYVIEW polygons, CFillStyle& fill, CLineSty
     const StyleScope styles(*this, GreNoFill, &line);
     if (deviceKind == DEVKIND_DISPLAY && !LineIsDashed(line)) { // pixels may come in any order
         PIXELBOX box = GetBounds(polygons);
-        if (!CutToDevice(box) || !CutToVisible(box, false)) return;
+        if (!CutToShown(box)) return;
         subject.Assign(polygons, false, false);
         sweep.Start(subject, SCANAREA::Outline, box.top, box.bottom);
         ScanAsLines(box);
@@ -282,7 +287,7 @@ bool CPolyClipper::Blit(const PIXELBOX& target, FunctionRef<bool(const PIXELBOX&
     constexpr size_t kColumns = 256; // of a row that takes about as long, whether it shows or not
     if (isMetafile) CountWork(kColumns);
     PIXELBOX box = target;
-    if (!CutToDevice(box) || !CutToVisible(box, false)) return true;
+    if (!CutToShown(box)) return true;
     const int32_t columns[] = {box.left, box.right + 1};
     bool copied = true;
     ScanAsRects(
