@@ -178,6 +178,24 @@ bool CPolyClipper::ShowsWhole(const PIXELBOX& box, int32_t margin)
     return true;
 }
 
+bool CPolyClipper::ShowsAny(const PIXELBOX& box)
+{
+    if (currentClip == kNoClip) return true;
+    PIXELBOX shared = box;
+    if (!CutToShown(shared)) return false;
+    const auto isSeenIn = [&](int32_t row) {
+        const PIXELROWVIEW columns = clips.GetRow(currentClip, row);
+        const auto next = std::ranges::upper_bound(columns, shared.left);
+        const bool isInside = (next - columns.begin()) % 2 != 0; // of a stretch
+        return isInside || (next != columns.end() && *next <= shared.right);
+    };
+    int32_t row = shared.top;
+    while (row <= shared.bottom && !isSeenIn(row))
+        ++row;
+    if (isMetafile) CountWork(size_t(row - shared.top)); // a look takes as long as a column
+    return row <= shared.bottom;
+}
+
 // False when nothing of the box shows.
 bool CPolyClipper::CutToVisible(PIXELBOX& box, bool byColumns) const
 {

@@ -32,6 +32,7 @@ public:
     // Whether all of a box shows, with so many pixels around it. What stays there needs no
     // clipper.
     bool ShowsWhole(const PIXELBOX& box, int32_t margin);
+    bool ShowsAny(const PIXELBOX& box);   // of its pixels
     bool CutToShown(PIXELBOX& box) const; // to the bounds of what shows; false: nothing does
 
     void DrawPolyPolygon(POLYVIEW polygons, CFillStyle& fill, CLineStyle& line);

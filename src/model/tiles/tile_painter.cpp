@@ -1,4 +1,5 @@
 // Paints with tiles: the shapes become a clip, in which the background and all tiles are drawn.
+#include "engine/device/device_clipper.h"
 #include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
@@ -179,11 +180,13 @@ bool CTiledFill::DrawTiles(CRenderContext& context, const RECT& area, const PIXE
     if (drawnCells > kMostCells) return true;
     const ValueGuard inside(isInsideTile, true);
     const CTilePlacer placer(*this);
-    // Of a grid that lies slanted on the device, few cells may show.
+    // Of a grid that lies slanted on the device, or in a thin or hollow shape, few cells may show.
     const auto isSeen = [&](const AFFINEMATRIX& place) {
         RECT box = tile->GetBounds();
         XformTransformRect(XformMultiply(place, context.GetModelToDevice()), box);
-        return GeoRectsTouch(GeoPixelsUnder(GeoWidenRect(box, kHairlineReach)), pixels);
+        const PIXELBOX reached = GeoPixelsUnder(GeoWidenRect(box, kHairlineReach));
+        CDeviceClipper* const clipper = context.GetClipper();
+        return GeoRectsTouch(reached, pixels) && (!clipper || clipper->ShowsAny(reached));
     };
     const auto drawTile = [&](const AFFINEMATRIX& place, bool) {
         if (!context.HasMeshes() && !isSeen(place)) return true;

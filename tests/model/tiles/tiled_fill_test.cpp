@@ -3,6 +3,7 @@
 #include "model/tiles/tiled_fill.h"
 
 #include "engine/dc_render_context.h"
+#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/stroked_line.h"
@@ -223,6 +224,25 @@ TEST_F(TiledFill, LeavesNoGapsBetweenTilesThatTouch)
             EXPECT_EQ(gaps, 0) << angle << ' ' << turned;
         }
     }
+}
+
+// Tiles beside a slanted band use up nothing of the work that a metafile is worth.
+TEST(TiledFillInMetafile, GoesOnToTheEndOfAThinShape)
+{
+    const CGreStartCounter engine;
+    const HDC recorder = CreateMetaFileA(nullptr);
+    {
+        CDCRenderContext context(recorder);
+        context.SetDeviceMatrix({});
+        context.GetDevice()->rowsToClip = 300'000;
+        CTiledFill fill = MakeFill(TILE_ROWS);
+        const StyleGuard<CFillStyle> filled(context.fill, &fill);
+        const StyleGuard noLine(context.line, GreNoLine);
+        EXPECT_TRUE(context.DrawPolyline(
+            std::array<POINT, 4>{{{0, 0}, {10000, 10000}, {10100, 10000}, {100, 0}}}, true));
+        EXPECT_TRUE(context.ContinueDrawing());
+    }
+    DeleteMetaFile(CloseMetaFile(recorder));
 }
 
 // 200 units wide, and worth an image.
