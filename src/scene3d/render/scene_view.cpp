@@ -108,8 +108,11 @@ bool CS3dView::GetProjectedCorners(std::array<VEC3F, 8>& corners) const
     S3DBOUNDS box;
     if (!GetBounds(box, S3DLEVEL_OBJECT)) return false;
     corners = S3dBoundsCorners(box);
-    for (VEC3F& corner : corners)
-        corner = TransformPoint(corner, S3DLEVEL_OBJECT, S3DLEVEL_SCREEN);
+    for (VEC3F& corner : corners) {
+        corner = TransformPoint(corner, S3DLEVEL_OBJECT, S3DLEVEL_CAMERA);
+        if (!camera->IsAhead(corner)) return false;
+    }
+    camera->Project(corners, viewport);
     return true;
 }
 

@@ -44,8 +44,9 @@ public:
     VEC3F TransformPoint(VEC3F point, S3DLEVEL from, S3DLEVEL to) const;
     // The point of the world that is seen there, as deep in the picture as another one.
     VEC3F FindPoint(DPOINT screen, const VEC3F& asDeepAs) const;
-    bool IsUpsideDown() const { return viewport.halfHeight < 0; }  // y grows downward
-    bool GetProjectedCorners(std::array<VEC3F, 8>& corners) const; // on the screen
+    bool IsUpsideDown() const { return viewport.halfHeight < 0; } // y grows downward
+    // On the screen. False: nothing is there, or some of it lies behind the eye.
+    bool GetProjectedCorners(std::array<VEC3F, 8>& corners) const;
 
     bool Draw(CRenderContext& context, uint32_t flags, S3DRENDERMODE mode);
     // The faces of the flat picture, the farthest first.

@@ -15,9 +15,6 @@
 
 #include "engine/device/output_device.h"
 #include "engine/render_context.h"
-#include "engine/value_guard.h"
-#include "geometry/points/point_arrays.h"
-#include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "model/records/chunk_items.h"
 #include "scene3d/model/node_archive.h"
@@ -56,34 +53,17 @@ std::unique_ptr<CSymbolList> CSceneContent::ToSymbolList(CRenderContext& context
     return list->GetCount() > 0 ? std::move(list) : nullptr;
 }
 
-void CSceneContent::GetDeviceBounds(CRenderContext& context, RECT& out, bool withLine)
+bool CSceneContent::GetCorners(std::array<POINT, 8>& box)
 {
-    out = kEmptyRect;
     if (!hasCorners) {
         std::array<VEC3F, 8> exact;
-        if (!view.GetProjectedCorners(exact)) return;
+        if (!view.GetProjectedCorners(exact)) return false;
         for (size_t i = 0; i < exact.size(); ++i)
             corners[i] = {GeoTruncate(exact[i].x), GeoTruncate(exact[i].y)};
         hasCorners = true;
     }
-    if (!withLine) {
-        std::array<POINT, 8> mapped = corners;
-        CoordMapModelToPage(context, mapped);
-        GeoBoundsAddPoints(out, mapped);
-        return;
-    }
-    const ValueGuard measuring(context.outputFlags,
-                               (context.outputFlags & ~(OUTPUT_ON | OUTPUT_LINE_ENDS)) |
-                                   OUTPUT_BOUNDS);
-    const auto measure = [&](std::span<const POINT> points, bool isClosed) {
-        context.DrawPolyline(points, isClosed);
-        GeoUnionRect(RECT(out), context.bounds, out);
-    };
-    const std::span all(corners);
-    measure(all.first(4), true);
-    for (size_t i = 0; i < 4; ++i)
-        measure(std::array{corners[i], corners[i + 4]}, false);
-    measure(all.last(4), true);
+    box = corners;
+    return true;
 }
 
 VEC3F CSceneContent::GetCentre() const

@@ -25,9 +25,9 @@ public:
     virtual std::unique_ptr<CSymbolList> ToSymbolList(CRenderContext& context,
                                                       const SCENESTYLES& styles);
 
-    // In page coordinates: of the box around the scene, or of its edges drawn with the context's
-    // line.
-    void GetDeviceBounds(CRenderContext& context, RECT& out, bool withLine);
+    // The corners of the box around the scene, in the symbol's coordinates. False: nothing is
+    // there, or some of it lies behind the eye.
+    bool GetCorners(std::array<POINT, 8>& box);
     VEC3F GetCentre() const;                         // in the world
     void InvalidateCorners() { hasCorners = false; } // after each change of the scene's shape
 
@@ -45,7 +45,7 @@ protected:
     virtual bool WriteBody(CChunkStream& stream);
 
 private:
-    std::array<POINT, 8> corners; // of the box, in the symbol's coordinates
+    std::array<POINT, 8> corners;
     bool hasCorners = false;
 };
 

@@ -22,6 +22,7 @@
 #include "engine/styles/solid_line.h"
 #include "engine/styles/stroked_line.h"
 #include "engine/value_guard.h"
+#include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "model/records/chunk_items.h"
 #include "model/records/known_object.h"
@@ -47,6 +48,11 @@ constexpr uint32_t kAllSolid =
 template <class Class> bool ReadKnown(CChunkStream& stream, int32_t id, CRefHandle<Class>& object)
 {
     return SymFindKnown(stream, id, false, object) && stream.Skip(sizeof id + sizeof(uint32_t));
+}
+
+uint32_t GetMeasuringFlags(const CRenderContext& context)
+{
+    return (context.outputFlags & ~(OUTPUT_ON | OUTPUT_LINE_ENDS)) | OUTPUT_BOUNDS;
 }
 
 } // namespace
@@ -87,15 +93,53 @@ uint32_t CSceneSymbol::GetDrawWeight() const
 
 // ---- drawing and measuring ----
 
-void CSceneSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t)
+// In page coordinates: of the box around the scene, or of its edges drawn with the symbol's line.
+void CSceneSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask)
 {
     out = kEmptyRect;
-    if (!content) return;
+    std::array<POINT, 8> corners;
+    if (!content || !(content->GetCorners(corners) || MeasureEdges(context, drawMask, corners)))
+        return;
     const bool showsLines = S3dSceneRenderLevel(renderMode) < S3DMODE_GOURAUD;
     const bool isWide = line && line->kind != LINE_NONE && line->kind != LINE_SOLID;
-    const bool withLine = mode == BOUNDS_DRAWING && showsLines && isWide;
-    const StyleGuard ownLine(context.line, withLine ? line.get() : context.line.Get());
-    content->GetDeviceBounds(context, out, withLine);
+    if (mode != BOUNDS_DRAWING || !showsLines || !isWide) {
+        CoordMapModelToPage(context, corners);
+        GeoBoundsAddPoints(out, corners);
+        return;
+    }
+    const StyleGuard ownLine(context.line, line.get());
+    const ValueGuard measuring(context.outputFlags, GetMeasuringFlags(context));
+    const auto measure = [&](std::span<const POINT> points, bool isClosed) {
+        context.DrawPolyline(points, isClosed);
+        GeoUnionRect(RECT(out), context.bounds, out);
+    };
+    const std::span all(corners);
+    measure(all.first(4), true);
+    for (size_t i = 0; i < 4; ++i)
+        measure(std::array{corners[i], corners[i + 4]}, false);
+    measure(all.last(4), true);
+}
+
+// Where a scene reaches behind the eye, what is still ahead may be so near that it shows larger
+// than all the rest. Whatever the fill, nothing is painted beyond the edges that a wireframe has.
+bool CSceneSymbol::MeasureEdges(CRenderContext& context, uint32_t drawMask,
+                                std::array<POINT, 8>& corners)
+{
+    const StyleGuard thin(context.line, GreBlackHairline); // without one, edges weigh nothing
+    const ValueGuard measuring(context.outputFlags, GetMeasuringFlags(context));
+    const ValueGuard isNested(context.nesting, context.nesting + 1); // so that the bounds add up
+    context.bounds = kEmptyRect;
+    DrawGeometry(context, drawMask | kAllSolid);
+    const RECT& box = context.bounds;
+    if (GeoRectIsEmpty(box)) return false;
+    std::array<POINT, 4> around{{{box.left, box.top},
+                                 {box.right, box.top},
+                                 {box.right, box.bottom},
+                                 {box.left, box.bottom}}};
+    CoordMapPageToModel(context, around);
+    std::ranges::copy(around, corners.begin());
+    std::ranges::copy(around, corners.begin() + around.size());
+    return true;
 }
 
 bool CSceneSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)

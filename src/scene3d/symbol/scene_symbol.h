@@ -68,6 +68,8 @@ protected:
     CRefHandle<CSceneContent> content; // null until it is read
 
 private:
+    // The four corners around all that can be painted, twice. False: nothing is.
+    bool MeasureEdges(CRenderContext& context, uint32_t drawMask, std::array<POINT, 8>& corners);
     bool ReadContent(CChunkStream& stream, uint32_t tag);
 
     uint32_t renderMode = SCENE_FLAT; // SCENEMODE, or whatever a file says

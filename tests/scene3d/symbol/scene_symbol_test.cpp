@@ -3,11 +3,13 @@
 
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
+#include "engine/styles/stroked_line.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
 #include "scene3d/geometry/line_geometry.h"
 #include "scene3d/geometry/primitive_solids.h"
+#include "scene3d/model/group_node.h"
 #include "scene3d/stage.h"
 #include "storage/chunk_memory.h"
 #include "storage/services/hook_registry.h"
@@ -70,6 +72,52 @@ TEST_F(SceneSymbol, IsDrawnAsFarAsItShows)
             box->MoveTo({10, 5});
             box->Scale({10, 5}, size, size);
             EXPECT_EQ(Draw(*box).find('.'), std::string::npos) << mode << ", " << size;
+        }
+    }
+}
+
+// What lies right before the eye shows larger than the rest of the scene.
+TEST_F(SceneSymbol, IsPaintedAgainInPartsWhereItReachesBehindTheEye)
+{
+    constexpr int width = 40, height = 30;
+    CStrokedLine wide;
+    wide.penSize = {4, 4};
+    const struct {
+        uint32_t mode;
+        const CLineStyle* line;
+        const CFillStyle* fill;
+    } looks[] = {{SCENE_BOXES, GreBlackHairline, &kRed}, {SCENE_WIREFRAME, GreBlackHairline, &kRed},
+                 {SCENE_OWN_FILL, GreNoLine, &kRed},     {SCENE_OWN_FILL, &wide, &kRed},
+                 {SCENE_OWN_FILL, &wide, GreNoFill},     {SCENE_FLAT, GreNoLine, &kRed},
+                 {SCENE_GOURAUD, GreNoLine, &kRed}};
+    for (const auto& look : looks) {
+        const auto scene = MakeBox(8, 4, look.mode);
+        auto* const group = new CS3dGroupNode;
+        for (const double z : {40, 100}) { // the eye is at 100
+            auto* const box = new CS3dSolidShape(S3DKIND_CUBE_SHAPE);
+            S3dMatScale(box->matrix, 8, 4, z == 40 ? 60 : 20, true);
+            box->matrix.m[11] = z;
+            group->AddChild(box);
+        }
+        auto& content = static_cast<CSceneContentEx&>(*scene->GetContent());
+        content.view.SetRoot(group);
+        content.SetUseAppearance(look.mode != SCENE_OWN_FILL, true);
+        scene->SetPerspective(100, true);
+        scene->SetLineStyle(look.line, 0);
+        scene->SetFillStyle(look.fill, 0);
+        scene->MoveTo({width / 2, height / 2});
+        CSymbolList list;
+        list.AddTail(scene.Get());
+        const std::string whole = Draw(*scene, width, height);
+        EXPECT_NE(whole.find_first_not_of(".\n"), std::string::npos) << look.mode;
+        for (int y = 0; y < height; ++y) {
+            const Canvas canvas(width, height);
+            CDCRenderContext context(canvas.dc);
+            context.SetDeviceClipRect({0, y, width - 1, y});
+            list.Draw(context, 0);
+            const size_t row = size_t(y) * (width + 1);
+            EXPECT_EQ(canvas.Picture().substr(row, width), whole.substr(row, width))
+                << look.mode << ", " << y;
         }
     }
 }
