@@ -50,8 +50,8 @@ void ForEachRun(int32_t row, PIXELROWVIEW columns, bool isForward, const Add& ad
     }
 }
 
-// The first and the last row on which an edge may pass the box, from side to side. A long one can be
-// beside it nearly everywhere.
+// The first and the last row on which an edge may pass the box, from side to side. A long one can
+// be beside it nearly everywhere.
 std::pair<int32_t, int32_t> FindRowsIn(const PIXELBOX& box, const SCANEDGE& edge)
 {
     const int32_t first = std::max(edge.top.y, box.top), last = std::min(edge.bottom.y, box.bottom);

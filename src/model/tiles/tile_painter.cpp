@@ -58,8 +58,8 @@ void TurnBounds(RECT& box, POINT centre, double radians)
     XformTransformRect(turn, box);
 }
 
-// How far tiles reach beyond their cells: their origin lies in the middle, and those that are turned
-// each have been stretched before.
+// How far tiles reach beyond their cells: their origin lies in the middle, and those that are
+// turned each have been stretched before.
 int32_t FindReach(CGroupSymbol& tile, const TILESETTINGS& settings, SIZE cell)
 {
     const RECT bounds = tile.GetBounds();

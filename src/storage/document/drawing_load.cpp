@@ -19,6 +19,7 @@ std::unique_ptr<CContentObject> CreateContent(CDocStream& stream, uint32_t kind,
 }
 
 constexpr size_t kMostContents = 1 << 16; // a few bytes each could fill the memory
+constexpr int kMostFilled = 512;          // bytes at the end: a sector of a compound file
 
 bool HasFailed(const CDocStream& stream)
 {
@@ -84,7 +85,7 @@ try {
     }
     for (bool isDone = false; !isDone && !HasFailed(stream) && stream.ReadValue(code);) {
         if (code == 0) { // no kind: something has filled up the file, unless more lies behind
-            for (int left = 512; left > 0 && code == 0 && stream.ReadValue(code); --left) {
+            for (int left = kMostFilled; left > 0 && code == 0 && stream.ReadValue(code); --left) {
             }
             if (code != 0) stream.SetDamaged();
             break;
