@@ -166,12 +166,12 @@ RECT CRenderContext::GetBoundsInLogical() const
     return box;
 }
 
-// ---- marks ----
-
 bool CRenderContext::ContinueDrawing()
 {
     return (!device || device->HasRoom()) && (!abortCallback || abortCallback(*this));
 }
+
+// ---- marks ----
 
 void CRenderContext::SetObjectTag(uint32_t tag)
 {
