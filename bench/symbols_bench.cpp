@@ -5,9 +5,9 @@
 #include "engine/render_context.h"
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
+#include "model/lists/symbol_list.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
-#include "model/symbols/symbol_list.h"
 #include "storage/services/hook_registry.h"
 #include "storage/stream/record_stream.h"
 

@@ -3,7 +3,7 @@
 #include "import/node_converter.h"
 #include "import/nodes/object_reader.h"
 #include "import/older_writer.h"
-#include "model/symbols/symbol_list.h"
+#include "model/lists/symbol_list.h"
 #include "platform/temporary_folder.h"
 #include "text/editor/text_editor.h"
 

@@ -9,9 +9,9 @@
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "model/lists/shown_part.h"
 #include "model/shapes/shape.h"
 #include "model/symbols/shape_symbol.h"
-#include "model/symbols/shown_part.h"
 
 #include <algorithm>
 #include <memory>

@@ -2,7 +2,7 @@
 // between theirs.
 #pragma once
 
-#include "model/symbols/symbol_list.h"
+#include "model/lists/symbol_list.h"
 
 struct BLENDROUTE { // how the points of the two outlines are paired
     // The points at which the outlines begin, counted from 1 through all subpaths; 0: as they are.

@@ -1,7 +1,7 @@
 // Symbols in a block of global memory, on their way from one program or drawing to another.
 #pragma once
 
-#include "model/symbols/symbol_list.h"
+#include "model/lists/symbol_list.h"
 #include "platform/platform.h"
 
 enum SYMLISTOPTION : uint32_t {

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "geometry/geometry_types.h"
+#include "model/lists/symbol_list.h"
 #include "model/pages/styled_container.h"
-#include "model/symbols/symbol_list.h"
 #include "storage/document/content_object.h"
 
 #include <memory>

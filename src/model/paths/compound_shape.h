@@ -2,8 +2,8 @@
 // own transform; the styles are those of the symbol that holds the path.
 #pragma once
 
+#include "model/lists/symbol_list.h"
 #include "model/shapes/shape.h"
-#include "model/symbols/symbol_list.h"
 
 class CCompoundShape final : public CShape
 {

@@ -8,10 +8,10 @@
 //   0xC0000051
 #include "model/records/symbol_chunk.h"
 
+#include "model/lists/symbol_list.h"
 #include "model/records/chunk_items.h"
 #include "model/records/typed_value.h"
 #include "model/records/written_objects.h"
-#include "model/symbols/symbol_list.h"
 
 namespace
 {

@@ -3,12 +3,12 @@
 #include "model/records/symbol_record.h"
 
 #include "geometry/transforms/value_records.h"
+#include "model/lists/symbol_list.h"
 #include "model/records/known_object.h"
 #include "model/records/object_record.h"
 #include "model/records/written_objects.h"
 #include "model/symbol_classes.h"
 #include "model/symbols/opaque_symbols.h"
-#include "model/symbols/symbol_list.h"
 #include "storage/services/hook_registry.h"
 #include "storage/stream/format_versions.h"
 

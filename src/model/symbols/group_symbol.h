@@ -2,8 +2,8 @@
 // lies inside a rectangle.
 #pragma once
 
+#include "model/lists/symbol_list.h"
 #include "model/symbols/styled_symbol.h"
-#include "model/symbols/symbol_list.h"
 
 class CGroupSymbol : public CStyledSymbol
 {

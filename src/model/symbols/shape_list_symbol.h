@@ -2,8 +2,8 @@
 // copied and stored. Only records from version 0x500 on know it: older files get a group.
 #pragma once
 
+#include "model/lists/symbol_list.h"
 #include "model/symbols/style_set.h"
-#include "model/symbols/symbol_list.h"
 
 #include <array>
 #include <optional>

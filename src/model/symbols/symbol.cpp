@@ -11,8 +11,8 @@
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/mesh_list.h"
 #include "geometry/transforms/transform_stack.h"
-#include "model/symbols/change_log.h"
-#include "model/symbols/symbol_list.h"
+#include "model/lists/change_log.h"
+#include "model/lists/symbol_list.h"
 
 bool SymMovesOnly(const XFORMENTRY& transform)
 {

@@ -2,7 +2,7 @@
 // change it.
 #pragma once
 
-#include "model/symbols/symbol_list.h"
+#include "model/lists/symbol_list.h"
 #include "scene3d/render/scene_view.h"
 
 #include <array>

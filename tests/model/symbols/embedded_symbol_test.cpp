@@ -4,10 +4,10 @@
 
 #include "engine/render_context.h"
 #include "model/contents/data_block.h"
+#include "model/lists/symbol_list.h"
 #include "model/records/record_file.h"
 #include "model/records/symbol_chunk.h"
 #include "model/records/symbol_record.h"
-#include "model/symbols/symbol_list.h"
 #include "storage/chunk_memory.h"
 #include "storage/services/hook_registry.h"
 

@@ -1,6 +1,6 @@
 // Cached bounds that follow a symbol, and symbols shared until they change.
+#include "model/lists/symbol_list.h"
 #include "model/symbols/box_symbol.h"
-#include "model/symbols/symbol_list.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 // Lists draw what shows: all symbols one by one, or only those that an index finds.
 #include "engine/render_context.h"
-#include "model/symbols/change_log.h"
+#include "model/lists/change_log.h"
+#include "model/lists/shown_part.h"
 #include "model/symbols/kept_styles.h"
-#include "model/symbols/shown_part.h"
 #include "storage/services/hook_registry.h"
 
 namespace

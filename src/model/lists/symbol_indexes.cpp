@@ -1,8 +1,8 @@
-#include "model/symbols/symbol_indexes.h"
+#include "model/lists/symbol_indexes.h"
 
-#include "model/symbols/change_log.h"
-#include "model/symbols/key_index.h"
-#include "model/symbols/place_index.h"
+#include "model/lists/change_log.h"
+#include "model/lists/key_index.h"
+#include "model/lists/place_index.h"
 
 #include <algorithm>
 #include <map>

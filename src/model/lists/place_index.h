@@ -4,7 +4,7 @@
 #pragma once
 
 #include "geometry/points/function_ref.h"
-#include "model/symbols/symbol_node.h"
+#include "model/lists/symbol_node.h"
 
 #include <vector>
 

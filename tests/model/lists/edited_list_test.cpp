@@ -1,7 +1,7 @@
 // Long lists answer from indexes that follow each change. Whatever is done to a list, in whichever
 // order, its answers are those of a walk along all its symbols.
+#include "model/lists/symbol_list.h"
 #include "model/symbols/box_symbol.h"
-#include "model/symbols/symbol_list.h"
 #include "storage/services/hook_registry.h"
 
 #include <gtest/gtest.h>

@@ -1,11 +1,11 @@
 // The bounds of a list's symbols, sorted so that near ones stand together, under a few levels of
 // boxes around blocks of them.
-#include "model/symbols/place_index.h"
+#include "model/lists/place_index.h"
 
 #include "geometry/points/rectangles.h"
-#include "model/symbols/change_log.h"
+#include "model/lists/change_log.h"
+#include "model/lists/sort_by_key.h"
 #include "model/symbols/group_symbol.h"
-#include "model/symbols/sort_by_key.h"
 
 #include <algorithm>
 #include <bit>

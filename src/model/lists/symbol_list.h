@@ -3,7 +3,7 @@
 #pragma once
 
 #include "geometry/points/function_ref.h"
-#include "model/symbols/symbol_indexes.h"
+#include "model/lists/symbol_indexes.h"
 
 #include <iterator>
 #include <memory>

@@ -1,7 +1,7 @@
-#include "model/symbols/key_index.h"
+#include "model/lists/key_index.h"
 
-#include "model/symbols/change_log.h"
-#include "model/symbols/sort_by_key.h"
+#include "model/lists/change_log.h"
+#include "model/lists/sort_by_key.h"
 
 #include <algorithm>
 

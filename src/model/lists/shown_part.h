@@ -5,7 +5,7 @@
 
 #include "engine/render_context.h"
 #include "geometry/transforms/affine_matrix.h"
-#include "model/symbols/symbol_list.h"
+#include "model/lists/symbol_list.h"
 
 #include <algorithm>
 

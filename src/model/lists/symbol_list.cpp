@@ -1,11 +1,11 @@
 // A list of symbols, each in a node of its own, so that one can change its place without the others
 // noticing. Every walk passes over null: a blend keeps the place of an end that it has lost.
-#include "model/symbols/symbol_list.h"
+#include "model/lists/symbol_list.h"
 
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
+#include "model/lists/place_index.h"
 #include "model/symbols/group_symbol.h"
-#include "model/symbols/place_index.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 // Symbols in their order: what is drawn, when the drawing stops, and how one changes its place.
+#include "model/lists/symbol_list.h"
 #include "model/symbols/box_symbol.h"
-#include "model/symbols/symbol_list.h"
 #include "storage/services/hook_registry.h"
 
 #include <gtest/gtest.h>
