@@ -344,12 +344,12 @@ void CPolyClipper::DrawPolyline(std::span<const POINT> points, CLineStyle& line)
     if (line.kind == LINE_NONE) return;
     while (points.size() > 1 && points.back() == points[points.size() - 2])
         points = points.first(points.size() - 1);
-    const bool hasEdges = points.size() > 2; // which may meet
-    if (points.size() < 2 || !BeginStroke(GeoPixelsUnder(GeoPointsBounds(points)), line, hasEdges))
+    const bool edgesMeet = points.size() > 2;
+    if (points.size() < 2 || !BeginStroke(GeoPixelsUnder(GeoPointsBounds(points)), line, edgesMeet))
         return;
 
     const StyleScope styles(*this, GreNoFill, &line);
-    const ValueGuard once(paintsOnce, frontToBack || hasEdges);
+    const ValueGuard once(paintsOnce, frontToBack || edgesMeet);
     for (size_t i = 1; i < points.size(); ++i) {
         const bool isLast = i + 1 == points.size();
         StrokeEdge(points[i - 1], points[i], !isLast || deviceKind != DEVKIND_DISPLAY);
@@ -371,13 +371,13 @@ void CPolyClipper::StrokeOutlines(POLYVIEW polygons, const CLineStyle& line)
 
 // Dashes, and the straight lines of a pen, depend on where a line begins. They are the same in each
 // band of a page.
-bool CPolyClipper::BeginStroke(const PIXELBOX& box, const CLineStyle& line, bool hasEdges)
+bool CPolyClipper::BeginStroke(const PIXELBOX& box, const CLineStyle& line, bool edgesMeet)
 {
     strokeBox = box;
     const bool isSameAnywhere = deviceKind != DEVKIND_PLOTTER && !LineIsDashed(line);
     if (isSameAnywhere && !CutToDevice(strokeBox)) return false;
     if (!CutToVisible(strokeBox, false)) return false;
-    if (frontToBack || !hasEdges) return true;
+    if (frontToBack || !edgesMeet) return true;
     firstPaintedRow = strokeBox.top;
     const size_t rows = size_t(strokeBox.bottom - strokeBox.top) + 1;
     if (painted.size() < rows) painted.resize(rows);

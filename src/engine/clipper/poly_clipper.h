@@ -72,7 +72,7 @@ private:
     void ScanAsLines(const PIXELBOX& box);
 
     void StrokeOutlines(POLYVIEW polygons, const CLineStyle& line);
-    bool BeginStroke(const PIXELBOX& box, const CLineStyle& line, bool hasEdges);
+    bool BeginStroke(const PIXELBOX& box, const CLineStyle& line, bool edgesMeet);
     void StrokeEdge(POINT from, POINT to, bool withEnd);
     void AddRun(POINT from, POINT to, bool isStroke);
     void FinishChain(bool isStroke);

@@ -70,7 +70,7 @@ bool CTextEngineHost::HasRoomFor(int64_t paragraphs) const
 
 // ---- styles ----
 
-uint32_t CTextEngineHost::CountElements() const
+uint32_t CTextEngineHost::GetDrawWeight() const
 {
     TENODE* content = nullptr;
     TEBLOCK* const first = members.empty() ? nullptr : members.front()->frame->block;
