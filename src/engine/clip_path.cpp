@@ -99,8 +99,7 @@ bool CRenderContext::EndPath(bool discard)
 
 void CRenderContext::DrawRecordedPath(GREPATH& drawn, const OPENENDS& ends)
 {
-    const bool frontFirst = outputFlags & OUTPUT_SOFTWARE_CLIP;
-    if (frontFirst) DrawLineEnds(ends);
+    if (DrawsFrontFirst()) DrawLineEnds(ends);
     DRAWREC record;
     PrepareDraw(record, nullptr);
     PathBakeTransforms(drawn);
@@ -118,7 +117,7 @@ void CRenderContext::DrawRecordedPath(GREPATH& drawn, const OPENENDS& ends)
         const ValueGuard flags(outputFlags, outputFlags | OUTPUT_DEVICE_SPACE);
         DrawShapes(figures);
     }
-    if (!frontFirst) DrawLineEnds(ends);
+    if (!DrawsFrontFirst()) DrawLineEnds(ends);
 }
 
 // ---- clips ----
@@ -139,7 +138,7 @@ bool CRenderContext::EndClip()
 {
     if (!device) return false;
     if (!clipper || !clipper->PopClip()) return device->EndClipPath();
-    if (!clipper->HasClips() && !(outputFlags & OUTPUT_SOFTWARE_CLIP)) clipper.reset();
+    if (!clipper->HasClips() && !DrawsFrontFirst()) clipper.reset();
     return true;
 }
 

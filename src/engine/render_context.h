@@ -26,7 +26,7 @@ enum RCKIND : uint32_t { RC_DC = 0, RC_RASTER = 2 };
 enum OUTPUTFLAG : uint32_t {
     OUTPUT_ON = 0x1,
     OUTPUT_BOUNDS = 0x2,        // gather the bounds of what is drawn, in page space
-    OUTPUT_SOFTWARE_CLIP = 0x8, // set by BeginSoftwareClip only: it turns the drawing order round
+    OUTPUT_SOFTWARE_CLIP = 0x8, // set by BeginSoftwareClip only
     OUTPUT_LINE_ENDS = 0x10,
     OUTPUT_DEVICE_SPACE = 0x20 // what comes in is in device pixels already
 };
@@ -110,6 +110,7 @@ public:
     bool PathToPolygons(SHAPELIST& out, bool asBeziers, uint32_t tolerance);
     bool BeginSoftwareClip(); // what is drawn hides what is drawn after it in the same place
     bool EndSoftwareClip();
+    bool DrawsFrontFirst() const { return outputFlags & OUTPUT_SOFTWARE_CLIP; }
     CDeviceClipper* GetClipper() const { return clipper.get(); }
 
     const RCKIND kind;

@@ -104,7 +104,7 @@ bool CRenderContext::OutputShapes(SHAPELIST& shapes, const OPENENDS& ends)
     if (IsInputInModelSpace() && LaysOutByBounds(*fill)) ShapeListGetBounds(shapes, box);
     const BoundsLevel level(boundsStack, box);
 
-    const bool frontFirst = outputFlags & OUTPUT_SOFTWARE_CLIP;
+    const bool frontFirst = DrawsFrontFirst();
     bool drawn = !frontFirst || DrawLineEnds(ends);
     if (ends.shortened) drawn &= ShortenAtEnds(shapes.shapes[0], ends.ends);
     drawn &= ApplyEffect(shapes);
@@ -260,10 +260,9 @@ bool CRenderContext::DrawClipped(const DRAWREC& record)
         for (const POINTLIST& open : lines.polygons)
             clipper->DrawPolyline(open.points, *record.line);
     };
-    const bool frontFirst = outputFlags & OUTPUT_SOFTWARE_CLIP;
-    if (frontFirst) drawLines();
+    if (DrawsFrontFirst()) drawLines();
     if (!polygons.polygons.empty())
         clipper->DrawPolyPolygon(polygons.polygons, *record.fill, *record.line);
-    if (!frontFirst) drawLines();
+    if (!DrawsFrontFirst()) drawLines();
     return true;
 }

@@ -166,7 +166,7 @@ bool GreDrawTextOutlines(CRenderContext& context, POINT position, std::span<cons
     parts.push_back(LETTERS);
     if (flags & FONT_UNDERLINE) parts.push_back(UNDERLINE);
     if (flags & FONT_STRIKEOUT) parts.push_back(STRIKEOUT);
-    if (context.outputFlags & OUTPUT_SOFTWARE_CLIP) std::ranges::reverse(parts);
+    if (context.DrawsFrontFirst()) std::ranges::reverse(parts);
 
     const COutlineWalk letters(context, position, text, advances, true, unrotated);
     if (parts.size() == 1) return DrawLetterOutlines(context, letters);

@@ -51,7 +51,7 @@ bool CTileCache::Serves(const CRenderContext& context)
     const DEVICEINFO& info = context.GetDevice()->info;
     return info.kind == DEVKIND_DISPLAY && info.caps & DEVCAPS_BITBLT &&
            int64_t{info.bitsPixel} * info.planes > 8 && !context.HasMeshes() &&
-           !(context.outputFlags & OUTPUT_SOFTWARE_CLIP);
+           !context.DrawsFrontFirst();
 }
 
 CTileCache::CTileCache(CRenderContext& context, CGroupSymbol& tile)

@@ -237,9 +237,7 @@ bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
         const StyleGuard<CFillStyle> filled(context.fill, &paper);
         context.DrawRect(box);
     };
-    // Under a clip in software what is drawn first hides what comes later.
-    const bool isFrontFirst = context.outputFlags & OUTPUT_SOFTWARE_CLIP;
-    if (hasBackground && !isFrontFirst) paintBackground();
+    if (hasBackground && !context.DrawsFrontFirst()) paintBackground();
     bool isWhole = true;
     if (tile) {
         std::optional<ExchangedStack> page;
@@ -249,7 +247,7 @@ bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
         isWhole = !GeoIntersectRect(GeoPixelsUnder(box), context.GetVisiblePixels(), pixels) ||
                   DrawTiles(context, area.box, pixels);
     }
-    if (hasBackground && isFrontFirst) paintBackground();
+    if (hasBackground && context.DrawsFrontFirst()) paintBackground();
     return isWhole;
 }
 

@@ -194,9 +194,7 @@ bool CHatchFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
         const StyleGuard<CFillStyle> filled(context.fill, &paper);
         context.DrawRect(box);
     };
-    // Under a clip in software what is drawn first hides what comes later.
-    const bool isFrontFirst = context.outputFlags & OUTPUT_SOFTWARE_CLIP;
-    if (isOpaque && !isFrontFirst) paintBackground();
+    if (isOpaque && !context.DrawsFrontFirst()) paintBackground();
 
     const StyleGuard noFill(context.fill, GreNoFill);
     std::optional<ExchangedStack> page;
@@ -207,6 +205,6 @@ bool CHatchFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
             return family.style < HATCHLINE::kCustom ? painter.DrawStandard(family.style)
                                                      : painter.DrawOwn(family, area.box);
         });
-    if (isOpaque && isFrontFirst) paintBackground();
+    if (isOpaque && context.DrawsFrontFirst()) paintBackground();
     return isWhole;
 }

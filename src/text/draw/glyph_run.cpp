@@ -102,7 +102,7 @@ private:
     // The underline lies on the letters and on what is behind them.
     void DrawLetters()
     {
-        const bool isFrontFirst = drawing.context.outputFlags & OUTPUT_SOFTWARE_CLIP;
+        const bool isFrontFirst = drawing.context.DrawsFrontFirst();
         const POINT start = pen;
         if (isFrontFirst) DrawUnderline(start);
         DrawGlyphs();

@@ -64,16 +64,14 @@ bool CDrawingText::LayoutSimple(CRenderContext& context, uint32_t drawMask)
         GeoUnionRect(bounds, context.bounds, bounds);
     };
 
-    // Under a clip in software what is drawn first hides what comes later.
-    const bool isFrontFirst = context.outputFlags & OUTPUT_SOFTWARE_CLIP;
-    if (hasBox && !isFrontFirst) drawBox();
+    if (hasBox && !context.DrawsFrontFirst()) drawBox();
     const AppliedStyles applied(format.styles, format.styles.font.get(), context, drawMask);
     // Half a label is none: the host isn't asked in between.
     const ValueGuard whole(context.abortCallback, decltype(context.abortCallback){});
     const bool isDrawn =
         GreDrawText(context, line.start, text, line.advances.data(), behind, false);
     GeoUnionRect(bounds, context.bounds, bounds);
-    if (hasBox && isFrontFirst) drawBox();
+    if (hasBox && context.DrawsFrontFirst()) drawBox();
     context.bounds = bounds;
     return isDrawn;
 }
