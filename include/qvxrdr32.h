@@ -368,7 +368,7 @@ int32_t MoveSymbol(HDRAWING drawing, HSYMBOL symbol, const POINT* offset);
 int32_t RotateSymbol(HDRAWING drawing, HSYMBOL symbol, int32_t angle, const POINT* centre);
 /* Scales a symbol about a point. */
 int32_t ScaleSymbol(HDRAWING drawing, HSYMBOL symbol, const POINT* centre, double sx, double sy);
-/* Slants a symbol about a point. */
+/* Slants a symbol about a point. The slope is the angle in radians: 450 slants by 38 degrees. */
 int32_t ShearSymbol(HDRAWING drawing, HSYMBOL symbol, int32_t angle, const POINT* centre,
                     int32_t horizontal);
 
@@ -394,7 +394,8 @@ int32_t AppendSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symb
 int32_t RemoveSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symbol);
 /* Puts a new symbol in an old one's place, middle on middle, and ends that one; `fit` gives it the
  * old one's size. To take a change back with a copy that was made before it, use InsertSymbol and
- * RemoveSymbol: they leave the copy where it was. */
+ * RemoveSymbol: they leave the copy where it was. That doesn't suit linked frames: the others show
+ * the words of one that is gone. */
 int32_t ReplaceSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL oldSymbol,
                       HSYMBOL newSymbol, int32_t fit);
 /* Makes a new symbol for the functions above. It ends with the drawing that takes it, or with the
