@@ -130,10 +130,10 @@ private:
 };
 
 // A later version may have values of its own. Any other tag that nobody knows is a known one with a
-// wrong bit.
+// wrong bit, or zeros where a disk lost a block.
 inline bool ChunkSkipUnknown(CChunkStream& stream, uint32_t tag)
 {
     constexpr uint32_t mostValues = 0xFF;
-    if (tag > mostValues) stream.SetDamaged();
+    if (tag == 0 || tag > mostValues) stream.SetDamaged();
     return stream.SkipTag(tag);
 }
