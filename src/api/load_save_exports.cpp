@@ -101,6 +101,16 @@ bool HasLostPages(const CDrawingDoc& drawing)
             }));
 }
 
+// Nothing, or thumbnails of pages that aren't there, may be what is left of a longer file.
+bool IsPerhapsCutShort(const CDrawingDoc& drawing)
+{
+    const auto holds = [&](uint32_t kind) {
+        return std::ranges::any_of(drawing.contents,
+                                   [&](const auto& content) { return content->GetKind() == kind; });
+    };
+    return drawing.contents.GetCount() == 0 || (holds(CONTENT_THUMBNAILS) && !holds(CONTENT_PAGES));
+}
+
 void AttachThumbnails(HDRAWING drawing)
 {
     CThumbnailSet* const thumbnails = ApiGetThumbnails(drawing);
@@ -132,7 +142,7 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
                 SetLastError(report.IsCancelled() ? ERROR_CANCELLED : ERROR_INVALID_DATA);
                 return nullptr;
             }
-            if (drawing->contents.GetCount() == 0) drawing->SetDamaged(); // perhaps cut short
+            if (IsPerhapsCutShort(*drawing)) drawing->SetDamaged();
         } else {
             drawing = std::make_unique<CDrawingDoc>();
             drawing->SetPath(params->path);

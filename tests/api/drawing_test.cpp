@@ -391,6 +391,39 @@ TEST_F(HostStoresDrawings, WithContentsThatNobodyKnowsUnlessTheseAreThePages)
     }
 }
 
+// A disk that was pulled out early leaves zeros in place of contents, or none at all.
+TEST_F(HostStoresDrawings, OnlyElsewhereWhenOthersAreMissingBehindThem)
+{
+    const std::string other = folder.Path("other.qvx"), rescued = folder.Path("rescued.qvx");
+    CDrawingDoc small;
+    small.properties.SetNumber(PROPID_FORMAT_VERSION, 0x300);
+    const auto insertAndSave = [&](std::unique_ptr<CContentObject> content) {
+        small.contents.Insert(std::move(content));
+        EXPECT_TRUE(small.Save(RECORD_PLAIN_FILE | RECORD_RAW_BODY, other.c_str()));
+        small.ReleaseWorkingCopy(); // and with it the file
+        return ReadWholeFile(other);
+    };
+    const std::string thumbnails = insertAndSave(std::make_unique<CThumbnailSet>());
+    auto container = std::make_unique<CPageContainer>();
+    container->AddPage().AddLayer();
+    const std::string pages = insertAndSave(std::move(container));
+    const struct {
+        std::string file;
+        int32_t pages;
+    } cases[] = {{thumbnails, -1},
+                 {thumbnails + std::string(5000, '\0') + "the rest of the pages", -1},
+                 {pages + std::string(4095, '\0') + "the rest of others", 1}};
+    for (const auto& [file, count] : cases) {
+        WriteWholeFile(other, file);
+        const HDRAWING loaded = LoadDrawing(other.c_str());
+        ASSERT_NE(loaded, nullptr) << file.size();
+        EXPECT_EQ(GetNumberOfPages(loaded), count);
+        EXPECT_EQ(SaveDrawing(loaded, nullptr, 0), 0) << file.size();
+        EXPECT_EQ(SaveDrawing(loaded, rescued.c_str(), 0), 1);
+        FreeDrawing(loaded);
+    }
+}
+
 TEST_F(HostStoresDrawings, InPlaceWhenAllPagesAreForTheBackground)
 {
     auto& document = *reinterpret_cast<CDrawingDoc*>(drawing);

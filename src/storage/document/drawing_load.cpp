@@ -19,7 +19,7 @@ std::unique_ptr<CContentObject> CreateContent(CDocStream& stream, uint32_t kind,
 }
 
 constexpr size_t kMostContents = 1 << 16; // a few bytes each could fill the memory
-constexpr int kMostFilled = 512;          // bytes at the end: a sector of a compound file
+constexpr int kMostFilled = 4095;         // zeros at the end: less than a disk's block
 
 bool HasFailed(const CDocStream& stream)
 {
