@@ -13,7 +13,7 @@ struct LOADPROGRESS {
     LoadStatusProc callback = nullptr;
     uintptr_t userValue = 0;
     uint32_t step = 0;         // percent; 0: each read is reported
-    uint64_t consumed = 0;     // bytes
+    uint64_t consumed = 0;     // bytes, never more than there are
     uint64_t total = 0;        // 0: unknown
     uint32_t lastReported = 0; // percent, a multiple of the step
     int32_t cancelAnswer = 0;
@@ -27,12 +27,12 @@ void ApiLoadProgress(uint32_t bytes)
 {
     if (!progress.callback) return;
     progress.consumed += bytes;
+    if (progress.total != 0) progress.consumed = std::min(progress.consumed, progress.total);
     const uint64_t due =
         progress.lastReported * progress.total / 100 + progress.step * progress.total / 100;
     if (progress.step != 0 && progress.consumed < due) return;
-    const uint64_t percent = progress.total != 0
-                                 ? std::min<uint64_t>(progress.consumed * 100 / progress.total, 100)
-                                 : progress.consumed % 100;
+    const uint64_t percent =
+        progress.total != 0 ? progress.consumed * 100 / progress.total : progress.consumed % 100;
     if (progress.step != 0) {
         progress.lastReported = uint32_t(percent / progress.step * progress.step);
     }
@@ -65,7 +65,7 @@ bool LoadReport::IsCancelled() const
     return progress.cancelAnswer != 0;
 }
 
-LoadReport::~LoadReport()
+void LoadReport::End()
 {
     if (!progress.callback) return;
     HookRegister<NumberHook>(HOOK_LOAD_PROGRESS, nullptr);

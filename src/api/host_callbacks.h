@@ -8,10 +8,11 @@ class LoadReport
 {
 public:
     LoadReport() = default;
-    ~LoadReport();
+    ~LoadReport() { End(); }
     LoadReport(const LoadReport&) = delete;
     LoadReport& operator=(const LoadReport&) = delete;
 
     void Begin(int64_t fileSize); // 0 and less: unknown
+    void End();                   // the callback hears of no more readings
     bool IsCancelled() const;
 };

@@ -137,9 +137,9 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
         if (!params->createIfMissing || size != 0) {
             drawing = Load(report, AbsolutePath(params->path));
             if (!drawing) return nullptr;
-            const bool isLost = HasLostPages(*drawing); // which reads on, and asks the host
-            if (isLost || report.IsCancelled()) {
-                SetLastError(report.IsCancelled() ? ERROR_CANCELLED : ERROR_INVALID_DATA);
+            report.End(); // some contents are read a second time
+            if (HasLostPages(*drawing)) {
+                SetLastError(ERROR_INVALID_DATA);
                 return nullptr;
             }
             if (IsPerhapsCutShort(*drawing)) drawing->SetDamaged();

@@ -618,17 +618,28 @@ TEST_F(HostStoresDrawings, AndFailsWithoutLosingTheirPlace)
 TEST_F(HostStoresDrawings, AndHearsOfProgress)
 {
     static std::vector<uint32_t> reports;
-    reports.clear();
-    SetLoadStatusCallback(
-        [](uint32_t percent, uintptr_t) -> int32_t {
-            reports.push_back(percent);
-            return 0;
-        },
-        0, 10);
-    EXPECT_NE(LoadDrawing(path.c_str()), nullptr);
-    ASSERT_FALSE(reports.empty());
-    EXPECT_TRUE(std::is_sorted(reports.begin(), reports.end()));
-    EXPECT_LE(reports.back(), 100u);
+    const std::string chunks = folder.Path("chunks.qvx"), unknown = folder.Path("unknown.qvx");
+    const LOADDRAWINGPARAMS params{sizeof params, chunks.c_str(), 1};
+    EXPECT_EQ(SaveDrawing(LoadDrawingEx(&params), nullptr, SAVE_VERSION_2), 1);
+    WriteRecordFile(unknown, {{40, std::string(500000, '\0')}}); // which might hide pages
+    const struct {
+        std::string path;
+        uint32_t step;
+    } cases[] = {{path, 10}, {chunks, 10}, {unknown, 0}, {unknown, 10}};
+    for (const auto& [file, step] : cases) {
+        reports.clear();
+        SetLoadStatusCallback(
+            [](uint32_t percent, uintptr_t) -> int32_t {
+                reports.push_back(percent);
+                return 0;
+            },
+            0, step);
+        EXPECT_NE(LoadDrawing(file.c_str()), nullptr);
+        ASSERT_FALSE(reports.empty());
+        EXPECT_TRUE(std::is_sorted(reports.begin(), reports.end()));
+        EXPECT_LE(reports.back(), 100u);
+        EXPECT_LE(std::ranges::count(reports, 100u), 1) << file << " in steps of " << step;
+    }
 
     SetLoadStatusCallback([](uint32_t, uintptr_t) -> int32_t { return 1; }, 0, 0);
     EXPECT_EQ(LoadDrawing(path.c_str()), nullptr);
