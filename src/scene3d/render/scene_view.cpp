@@ -22,6 +22,13 @@ constexpr uint32_t kToldSize = 16; // of 14 bytes
 constexpr uint32_t kBeginBits = 0xC0000000;
 enum OPTION : uint32_t { OPTION_SORT = 1, OPTION_EXACT = 2, OPTION_CONTOURS = 4 };
 
+// Whether a box in camera space reaches behind the eye, or nearly so.
+bool ReachesEye(const CS3dSceneRoot& camera, float farthest, float nearest)
+{
+    constexpr float kNearly = 0.01f; // of the way to the farthest point
+    return !camera.IsAhead({0, 0, nearest - farthest * kNearly});
+}
+
 } // namespace
 
 CS3dView::CS3dView(const CS3dView& other)
@@ -79,7 +86,12 @@ bool CS3dView::GetBounds(S3DBOUNDS& box, S3DLEVEL level) const
     if (level >= S3DLEVEL_CAMERA) S3dBoundsTransform(box, camera->GetViewMatrix());
     if (level >= S3DLEVEL_SCREEN) {
         auto corners = S3dBoundsCorners(box);
-        camera->Project(corners, viewport);
+        if (!ReachesEye(*camera, box.minimum.z, box.maximum.z)) {
+            camera->Project(corners, viewport);
+        } else if (!GetProjectedCorners(corners)) { // a turned box is larger than the scene
+            box = GetFrame();
+            return true;
+        }
         S3dBoundsFromPoints(box, corners);
     }
     return true;
@@ -108,12 +120,26 @@ bool CS3dView::GetProjectedCorners(std::array<VEC3F, 8>& corners) const
     S3DBOUNDS box;
     if (!GetBounds(box, S3DLEVEL_OBJECT)) return false;
     corners = S3dBoundsCorners(box);
-    for (VEC3F& corner : corners) {
+    for (VEC3F& corner : corners)
         corner = TransformPoint(corner, S3DLEVEL_OBJECT, S3DLEVEL_CAMERA);
-        if (!camera->IsAhead(corner)) return false;
-    }
+    const auto [farthest, nearest] = std::ranges::minmax(corners, {}, &VEC3F::z);
+    if (ReachesEye(*camera, farthest.z, nearest.z)) return false;
     camera->Project(corners, viewport);
     return true;
+}
+
+S3DBOUNDS CS3dView::GetFrame() const
+{
+    S3DBOUNDS box;
+    if (!GetBounds(box, S3DLEVEL_CAMERA)) return {};
+    const float farthest = box.minimum.z, aside = 2 * farthest;
+    S3dBoundsAddPoint(box, {aside, aside, farthest});
+    S3dBoundsAddPoint(box, {-aside, -aside, farthest});
+    std::array corners{box.minimum, box.maximum};
+    corners[1].z = farthest;
+    camera->Project(corners, viewport);
+    S3dBoundsFromPoints(box, corners);
+    return box;
 }
 
 // ---- drawing ----

@@ -45,8 +45,11 @@ public:
     // The point of the world that is seen there, as deep in the picture as another one.
     VEC3F FindPoint(DPOINT screen, const VEC3F& asDeepAs) const;
     bool IsUpsideDown() const { return viewport.halfHeight < 0; } // y grows downward
-    // On the screen. False: nothing is there, or some of it lies behind the eye.
+    // On the screen. False: nothing is there, or it reaches the eye and shows in the frame only.
     bool GetProjectedCorners(std::array<VEC3F, 8>& corners) const;
+    // What lies right before the eye would be endlessly large. So a scene that reaches it shows as
+    // in a wide picture: all of its far end, and twice as much to each side as it is far away.
+    S3DBOUNDS GetFrame() const;
 
     bool Draw(CRenderContext& context, uint32_t flags, S3DRENDERMODE mode);
     // The faces of the flat picture, the farthest first.

@@ -66,6 +66,15 @@ bool CSceneContent::GetCorners(std::array<POINT, 8>& box)
     return true;
 }
 
+RECT CSceneContent::GetFrame()
+{
+    std::array<POINT, 8> ignored;
+    if (GetCorners(ignored)) return kEmptyRect;
+    const S3DBOUNDS frame = view.GetFrame();
+    return {GeoTruncate(frame.minimum.x), GeoTruncate(frame.minimum.y),
+            GeoTruncate(frame.maximum.x), GeoTruncate(frame.maximum.y)};
+}
+
 VEC3F CSceneContent::GetCentre() const
 {
     S3DBOUNDS box;

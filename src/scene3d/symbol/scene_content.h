@@ -26,8 +26,9 @@ public:
                                                       const SCENESTYLES& styles);
 
     // The corners of the box around the scene, in the symbol's coordinates. False: nothing is
-    // there, or some of it lies behind the eye.
+    // there, or it reaches the eye and shows in its frame only.
     bool GetCorners(std::array<POINT, 8>& box);
+    RECT GetFrame();                                 // empty: it shows whole
     VEC3F GetCentre() const;                         // in the world
     void InvalidateCorners() { hasCorners = false; } // after each change of the scene's shape
 

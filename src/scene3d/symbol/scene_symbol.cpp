@@ -28,6 +28,7 @@
 #include "model/records/known_object.h"
 #include "model/records/styles_chunk.h"
 #include "model/records/symbol_chunk.h"
+#include "model/symbols/clip_rectangle.h"
 #include "scene3d/symbol/scene_polygons.h"
 #include "storage/services/hook_registry.h"
 
@@ -98,7 +99,7 @@ void CSceneSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint
 {
     out = kEmptyRect;
     std::array<POINT, 8> corners;
-    if (!content || !(content->GetCorners(corners) || MeasureEdges(context, drawMask, corners)))
+    if (!content || !(content->GetCorners(corners) || MeasurePicture(context, drawMask, corners)))
         return;
     const bool showsLines = S3dSceneRenderLevel(renderMode) < S3DMODE_GOURAUD;
     const bool isWide = line && line->kind != LINE_NONE && line->kind != LINE_SOLID;
@@ -120,37 +121,48 @@ void CSceneSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint
     measure(all.last(4), true);
 }
 
-// Where a scene reaches behind the eye, what is still ahead may be so near that it shows larger
-// than all the rest. Whatever the fill, nothing is painted beyond the edges that a wireframe has.
-bool CSceneSymbol::MeasureEdges(CRenderContext& context, uint32_t drawMask,
-                                std::array<POINT, 8>& corners)
+// A scene that reaches the eye is as large as the faces that show in its frame, or as its edges
+// where it has no such faces.
+bool CSceneSymbol::MeasurePicture(CRenderContext& context, uint32_t drawMask,
+                                  std::array<POINT, 8>& corners)
 {
     const StyleGuard thin(context.line, GreBlackHairline); // without one, edges weigh nothing
     const ValueGuard measuring(context.outputFlags, GetMeasuringFlags(context));
     const ValueGuard isNested(context.nesting, context.nesting + 1); // so that the bounds add up
-    context.bounds = kEmptyRect;
-    DrawGeometry(context, drawMask | kAllSolid);
-    const RECT& box = context.bounds;
-    if (GeoRectIsEmpty(box)) return false;
-    std::array<POINT, 4> around{{{box.left, box.top},
-                                 {box.right, box.top},
-                                 {box.right, box.bottom},
-                                 {box.left, box.bottom}}};
-    CoordMapPageToModel(context, around);
-    std::ranges::copy(around, corners.begin());
-    std::ranges::copy(around, corners.begin() + around.size());
-    return true;
+    if (renderMode != SCENE_BOXES) FitDetail(context);
+    const ExchangedStack ownSpace(context);
+    RECT box = kEmptyRect;
+    for (const uint32_t mask : {drawMask, drawMask | kAllSolid}) {
+        context.bounds = kEmptyRect;
+        DrawContent(context, mask);
+        if (GeoIntersectRect(context.bounds, content->GetFrame(), box)) break;
+    }
+    for (const size_t first : {0, 4}) {
+        corners[first] = {box.left, box.top};
+        corners[first + 1] = {box.right, box.top};
+        corners[first + 2] = {box.right, box.bottom};
+        corners[first + 3] = {box.left, box.bottom};
+    }
+    return !GeoRectIsEmpty(box);
 }
 
 bool CSceneSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
 {
     if (!content) return true;
+    if (renderMode != SCENE_BOXES) FitDetail(context);
+    const ClipLevel frame(context, content->GetFrame());
+    return DrawContent(context, drawMask);
+}
+
+bool CSceneSymbol::DrawContent(CRenderContext& context, uint32_t drawMask)
+{
     const COutputDevice* const device = context.GetDevice();
     const bool hasFill = context.fill && context.fill->kind != FILL_NONE;
     S3DRENDERMODE level = S3dSceneRenderLevel(renderMode);
     if (!hasFill || (drawMask & kAllSolid) == kAllSolid) level = std::min(level, S3DMODE_WIREFRAME);
+    const bool isMeasured = !(context.outputFlags & OUTPUT_ON);
     const bool isFlattened =
-        level > S3DMODE_FLAT && device && device->info.kind == DEVKIND_METAFILE;
+        level > S3DMODE_FLAT && (isMeasured || (device && device->info.kind == DEVKIND_METAFILE));
     if (isFlattened) level = S3DMODE_FLAT;
     const StyleGuard withoutLine(context.line, isFlattened ? GreNoLine : context.line.Get());
     const ValueGuard rop(context.rop2);
@@ -356,12 +368,6 @@ void CSceneSymbolEx::SetPerspective(int32_t percentage, bool force)
     view.SetViewport({0, 0, width, -width});
     content->InvalidateCorners();
     Changed();
-}
-
-bool CSceneSymbolEx::DrawGeometry(CRenderContext& context, uint32_t drawMask)
-{
-    if (GetRenderMode() != SCENE_BOXES) FitDetail(context);
-    return CSceneSymbol::DrawGeometry(context, drawMask);
 }
 
 void CSceneSymbolEx::FitDetail(CRenderContext& context)

@@ -53,6 +53,8 @@ public:
     uint32_t GetRenderMode() const { return renderMode; }
     bool SetContent(CSceneContent* other); // false: null, or extended ones only
     virtual void SetRenderMode(uint32_t mode, bool force);
+    // Gives curved surfaces the detail that suits the size they are drawn in.
+    virtual void FitDetail(CRenderContext&) {}
     // Path symbols that look like the flat picture; null when there is none.
     std::unique_ptr<CSymbolList> ConvertToSymbols(CRenderContext& context);
 
@@ -68,8 +70,9 @@ protected:
     CRefHandle<CSceneContent> content; // null until it is read
 
 private:
-    // The four corners around all that can be painted, twice. False: nothing is.
-    bool MeasureEdges(CRenderContext& context, uint32_t drawMask, std::array<POINT, 8>& corners);
+    bool DrawContent(CRenderContext& context, uint32_t drawMask);
+    // The four corners around all that shows, twice. False: nothing does.
+    bool MeasurePicture(CRenderContext& context, uint32_t drawMask, std::array<POINT, 8>& corners);
     bool ReadContent(CChunkStream& stream, uint32_t tag);
 
     uint32_t renderMode = SCENE_FLAT; // SCENEMODE, or whatever a file says
@@ -84,7 +87,6 @@ public:
     explicit CSceneSymbolEx(CSceneContentEx* content = nullptr);
 
     CSymbolRef CloneSymbol() const override { return CSymbolRef(new CSceneSymbolEx(*this)); }
-    bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
     bool HasIdentityTransform() const override;
     void ClearTransform() override;
 
@@ -92,8 +94,7 @@ public:
     void SetQuality(int32_t level, bool force); // 0 to 3
     int32_t GetQuality() const { return quality; }
     void SetPerspective(int32_t percentage, bool force); // 0: parallel
-    // Gives curved surfaces the detail that the quality asks for at the size they are drawn in.
-    void FitDetail(CRenderContext& context);
+    void FitDetail(CRenderContext& context) override;    // as the quality asks
 
 private:
     CSceneSymbolEx(const CSceneSymbolEx&) = default;

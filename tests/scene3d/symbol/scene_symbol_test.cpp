@@ -122,6 +122,48 @@ TEST_F(SceneSymbol, IsPaintedAgainInPartsWhereItReachesBehindTheEye)
     }
 }
 
+// A floor whose boards go on under the eye, or end right before it.
+TEST_F(SceneSymbol, FillsItsBoundsWhereItReachesTheEye)
+{
+    constexpr float width = 4000, depth = 1000, board = 100, below = -80;
+    constexpr RECT box{10, 10, 29, 19};
+    const std::string outside(40, '.'), inside = "..........rrrrrrrrrrrrrrrrrrr...........";
+    for (const uint32_t mode : {SCENE_OWN_FILL, SCENE_FLAT, SCENE_GOURAUD, SCENE_PIXELS}) {
+        for (const float end : {width + 250, width, width - 0.01f}) { // the eye is at the width
+            const auto scene = MakeBox(1, 1, mode);
+            auto* const floor = new CS3dGroupNode;
+            for (float z = end; z > end - depth; z -= board) {
+                auto* const shape = new CS3dShapeNode;
+                shape->SetGeometry(new CPanel({{{-width / 2, below, z - board},
+                                                {width / 2, below, z - board},
+                                                {width / 2, below, z},
+                                                {-width / 2, below, z}}}));
+                shape->SetMaterial(new CPaint({1, 0, 0}));
+                floor->AddChild(shape);
+            }
+            scene->GetContent()->view.SetRoot(floor);
+            scene->SetPerspective(100, true);
+            const RECT bounds = scene->GetBounds();
+
+            const Canvas canvas(40, 30);
+            CDCRenderContext context(canvas.dc);
+            const double sx = double(box.right - box.left) / (bounds.right - bounds.left);
+            const double sy = double(box.bottom - box.top) / (bounds.bottom - bounds.top);
+            context.SetWorldMatrix(
+                {sx, 0, 0, sy, box.left - sx * bounds.left, box.top - sy * bounds.top});
+            scene->Draw(context, 0);
+            const std::string picture = canvas.Picture();
+            for (int y = 0; y < canvas.height; ++y) {
+                if (y == box.top) continue; // the far end is narrower
+                const bool isInside = box.top < y && y < box.bottom;
+                EXPECT_EQ(picture.substr(size_t(y) * (outside.size() + 1), outside.size()),
+                          isInside ? inside : outside)
+                    << mode << ", " << end << ", " << y;
+            }
+        }
+    }
+}
+
 TEST_F(SceneSymbol, IsStoredWithItsCopies)
 {
     CSymbolList list, read;
