@@ -83,72 +83,115 @@ bool CutRows(const CTurnedPlace& place, const CRaster& image, const PIXELBOX& vi
 
 // Where an image is enlarged, a block of pixels shows one of its own. The image's edges cut through
 // blocks: what all rows of a block have goes at once, the rest row by row.
-bool CutBlocks(const CTurnedPlace& place, const CRaster& image, const PIXELBOX& visible,
-               ImagePieceSink draw)
+class CBlockCutter
 {
-    const int32_t size = place.GetBlockSize();
-    const POINT corner{place.GetBox().left, place.GetBox().top};
-    const int32_t origin = visible.left - (visible.left - corner.x) % size;
-    const auto startOf = [&](int32_t i) { return GeoSaturate(origin + int64_t(i) * size); };
-    CRaster samples = RasterMake((visible.right - visible.left) / size + 2, 1, 24);
-    if (!samples) return true;
-    const CPixelReader reader(image);
-    std::vector<bool> isClear(size_t(samples.width));
-    // Blocks that are cut go by themselves, so that the others keep their size.
-    const auto send = [&](const PIXELBOX& piece) {
-        if (piece.left > piece.right) return true;
-        const auto isWhole = [&](int32_t i) {
-            return startOf(i) >= piece.left && startOf(i + 1) - 1 <= piece.right;
-        };
-        const int32_t end = (piece.right - origin) / size + 1;
-        int32_t from = (piece.left - origin) / size, to;
-        for (; from < end; from = to) {
-            to = from + 1;
-            if (isClear[size_t(from)]) continue;
-            while (to < end && isWhole(from) && isWhole(to) && !isClear[size_t(to)])
-                ++to;
-            const PIXELBOX box{std::max(startOf(from), piece.left), piece.top,
-                               std::min(startOf(to) - 1, piece.right), piece.bottom};
-            if (!draw(box, samples, {from, 0, to - 1, 0}, box)) return false;
-        }
-        return true;
-    };
+public:
+    CBlockCutter(const CTurnedPlace& place, const CRaster& image, const PIXELBOX& visible,
+                 ImagePieceSink draw)
+        : place(place), image(image), visible(visible), draw(draw), reader(image),
+          size(place.GetBlockSize()),
+          origin(visible.left - (visible.left - place.GetBox().left) % size),
+          samples(RasterMake((visible.right - visible.left) / size + 2, 1, 24)),
+          isClear(size_t(samples.width))
+    {
+    }
 
-    std::vector<TURNEDROW> rows;
-    int64_t top = visible.top - (visible.top - corner.y) % size;
+    bool Cut();
+
+private:
+    int32_t StartOf(int32_t block) const { return GeoSaturate(origin + int64_t(block) * size); }
+    bool Sample(int64_t top);
+    bool FindShared(PIXELBOX& shared);
+    bool SendRows(PIXELBOX shared) const;
+    bool Send(const PIXELBOX& piece) const;
+
+    const CTurnedPlace& place;
+    const CRaster& image;
+    const PIXELBOX& visible;
+    const ImagePieceSink draw;
+    const CPixelReader reader;
+    const int32_t size, origin; // the first block may begin beside what is visible
+    // Of the blocks side by side that are being drawn:
+    CRaster samples;
+    std::vector<bool> isClear;
+    std::vector<TURNEDROW> rows; // those that are visible
+};
+
+bool CBlockCutter::Cut()
+{
+    if (!samples) return true;
+    int64_t top = visible.top - (visible.top - place.GetBox().top) % size;
     for (; top <= visible.bottom; top += size) {
         PIXELBOX shared{visible.left, std::max(int32_t(top), visible.top), visible.right,
                         std::min(GeoSaturate(top + size - 1), visible.bottom)};
-        rows.resize(size_t(shared.bottom - shared.top + 1));
-        for (size_t i = 0; i < rows.size(); ++i) {
-            if (!place.FindRow(shared.top + int32_t(i), rows[i])) return true;
-            shared.left = std::max(shared.left, rows[i].left);
-            shared.right = std::min(shared.right, rows[i].right);
-        }
-        TURNEDROW middle;
-        const int64_t middleRow = std::min<int64_t>(top + size / 2, place.GetBox().bottom);
-        if (!place.FindRow(int32_t(middleRow), middle)) return true;
-        for (int32_t i = 0; i < samples.width; ++i) {
-            const int32_t column = GeoSaturate(int64_t(startOf(i)) + size / 2);
-            const POINT source = middle.SourceOf(std::clamp(column, middle.left, middle.right));
-            const BGR color = reader.Read(source);
-            std::memcpy(samples.Row(0) + size_t(i) * sizeof color, &color, sizeof color);
-            isClear[size_t(i)] = RasterIsMaskPixel(image, source);
-        }
-        if (!send(shared)) return false;
-        if (shared.left > shared.right) { // nothing: each row goes alone
-            shared.right = visible.right;
-            shared.left = After(shared.right);
-        }
-        for (int32_t y = shared.top; y <= shared.bottom; ++y) {
-            const TURNEDROW& row = rows[size_t(y - shared.top)];
-            const int32_t left = std::max(row.left, visible.left);
-            const int32_t right = std::min(row.right, visible.right);
-            if (!send({left, y, std::min(right, shared.left - 1), y}) ||
-                !send({shared.right + 1, y, right, y})) {
-                return false;
-            }
-        }
+        if (!FindShared(shared) || !Sample(top)) return true;
+        if (!Send(shared) || !SendRows(shared)) return false;
+    }
+    return true;
+}
+
+// Leaves the columns that all rows have. False: a row is none.
+bool CBlockCutter::FindShared(PIXELBOX& shared)
+{
+    rows.resize(size_t(shared.bottom - shared.top + 1));
+    for (size_t i = 0; i < rows.size(); ++i) {
+        if (!place.FindRow(shared.top + int32_t(i), rows[i])) return false;
+        shared.left = std::max(shared.left, rows[i].left);
+        shared.right = std::min(shared.right, rows[i].right);
+    }
+    return true;
+}
+
+bool CBlockCutter::Sample(int64_t top)
+{
+    TURNEDROW middle;
+    const int64_t middleRow = std::min<int64_t>(top + size / 2, place.GetBox().bottom);
+    if (!place.FindRow(int32_t(middleRow), middle)) return false;
+    for (int32_t i = 0; i < samples.width; ++i) {
+        const int32_t column = GeoSaturate(int64_t(StartOf(i)) + size / 2);
+        const POINT source = middle.SourceOf(std::clamp(column, middle.left, middle.right));
+        const BGR color = reader.Read(source);
+        std::memcpy(samples.Row(0) + size_t(i) * sizeof color, &color, sizeof color);
+        isClear[size_t(i)] = RasterIsMaskPixel(image, source);
+    }
+    return true;
+}
+
+// What lies beside the shared columns.
+bool CBlockCutter::SendRows(PIXELBOX shared) const
+{
+    if (shared.left > shared.right) { // none: each row goes whole
+        shared.right = visible.right;
+        shared.left = After(shared.right);
+    }
+    for (int32_t y = shared.top; y <= shared.bottom; ++y) {
+        const TURNEDROW& row = rows[size_t(y - shared.top)];
+        const int32_t left = std::max(row.left, visible.left);
+        const int32_t right = std::min(row.right, visible.right);
+        if (!Send({left, y, std::min(right, shared.left - 1), y}) ||
+            !Send({shared.right + 1, y, right, y}))
+            return false;
+    }
+    return true;
+}
+
+// Blocks that are cut go by themselves, so that the others keep their size.
+bool CBlockCutter::Send(const PIXELBOX& piece) const
+{
+    if (piece.left > piece.right) return true;
+    const auto isWhole = [&](int32_t i) {
+        return StartOf(i) >= piece.left && StartOf(i + 1) - 1 <= piece.right;
+    };
+    const int32_t end = (piece.right - origin) / size + 1;
+    int32_t from = (piece.left - origin) / size, to;
+    for (; from < end; from = to) {
+        to = from + 1;
+        if (isClear[size_t(from)]) continue;
+        while (to < end && isWhole(from) && isWhole(to) && !isClear[size_t(to)])
+            ++to;
+        const PIXELBOX box{std::max(StartOf(from), piece.left), piece.top,
+                           std::min(StartOf(to) - 1, piece.right), piece.bottom};
+        if (!draw(box, samples, {from, 0, to - 1, 0}, box)) return false;
     }
     return true;
 }
@@ -159,7 +202,7 @@ bool GreCutTurnedImage(const CTurnedPlace& place, const CRaster& image, const PI
                        bool keepsMask, ImagePieceSink draw)
 {
     return place.GetBlockSize() == 1 ? CutRows(place, image, visible, keepsMask, draw)
-                                     : CutBlocks(place, image, visible, draw);
+                                     : CBlockCutter(place, image, visible, draw).Cut();
 }
 
 bool GreCutUprightImage(const PIXELBOX& box, const CRaster& image, const PIXELBOX& part,
