@@ -142,14 +142,31 @@ bool CBlockCutter::FindShared(PIXELBOX& shared)
     return true;
 }
 
+// Under the middle of each block. Where the image's edge cuts through it, the middle row may end far
+// away; then the first or the last one comes nearer.
 bool CBlockCutter::Sample(int64_t top)
 {
-    TURNEDROW middle;
-    const int64_t middleRow = std::min<int64_t>(top + size / 2, place.GetBox().bottom);
-    if (!place.FindRow(int32_t(middleRow), middle)) return false;
+    const int32_t middle = size / 2;
+    struct {
+        int32_t offset;
+        TURNEDROW row;
+    } candidates[] = {{middle, {}}, {0, {}}, {size - 1, {}}};
+    for (auto& [offset, row] : candidates) {
+        const int64_t y = std::min<int64_t>(top + offset, place.GetBox().bottom);
+        if (!place.FindRow(int32_t(y), row)) return false;
+    }
     for (int32_t i = 0; i < samples.width; ++i) {
-        const int32_t column = GeoSaturate(int64_t(StartOf(i)) + size / 2);
-        const POINT source = middle.SourceOf(std::clamp(column, middle.left, middle.right));
+        const int32_t column = GeoSaturate(int64_t(StartOf(i)) + middle);
+        int64_t nearest = INT64_MAX;
+        POINT source{};
+        for (const auto& [offset, row] : candidates) {
+            const int32_t x = std::clamp(column, row.left, row.right);
+            const int64_t across = int64_t(x) - column, down = offset - middle;
+            const int64_t distance = across * across + down * down;
+            if (distance >= nearest) continue;
+            nearest = distance;
+            source = row.SourceOf(x);
+        }
         const BGR color = reader.Read(source);
         std::memcpy(samples.Row(0) + size_t(i) * sizeof color, &color, sizeof color);
         isClear[size_t(i)] = RasterIsMaskPixel(image, source);

@@ -280,13 +280,19 @@ TEST(TurnedImages, KeepTheirShapeWhenEnlarged)
         for (at.x = 0; at.x < 64; ++at.x)
             RasterSetPixel(many, at, RasterGetPixel(few, {at.x / 8, at.y / 8}));
     }
-    const CORNERS corners{{{20, 0}, {0, 60}, {63, 50}, {40, 10}}};
-    const CRaster expected = DrawTurned(corners, many, 0), shown = DrawTurned(corners, few, 0);
-    for (POINT at{0, 0}; at.y < 64; ++at.y) {
-        for (at.x = 0; at.x < 64; ++at.x) {
-            const COLORVALUE a = RasterGetPixel(shown, at), b = RasterGetPixel(expected, at);
-            ASSERT_NEAR(a.rgb.r, b.rgb.r, 1) << at.x << ", " << at.y;
-            ASSERT_NEAR(a.rgb.g, b.rgb.g, 1) << at.x << ", " << at.y;
+    constexpr CORNERS kCases[] = {
+        {{{20, 0}, {0, 60}, {63, 50}, {40, 10}}},
+        {{{3, 0}, {0, 60}, {60, 63}, {63, 3}}}, // by a few degrees: rows end far from each other
+        {{{60, 0}, {63, 60}, {3, 63}, {0, 3}}},
+    };
+    for (const CORNERS& corners : kCases) {
+        const CRaster expected = DrawTurned(corners, many, 0), shown = DrawTurned(corners, few, 0);
+        for (POINT at{0, 0}; at.y < 64; ++at.y) {
+            for (at.x = 0; at.x < 64; ++at.x) {
+                const COLORVALUE a = RasterGetPixel(shown, at), b = RasterGetPixel(expected, at);
+                ASSERT_NEAR(a.rgb.r, b.rgb.r, 1) << at.x << ", " << at.y;
+                ASSERT_NEAR(a.rgb.g, b.rgb.g, 1) << at.x << ", " << at.y;
+            }
         }
     }
 }
