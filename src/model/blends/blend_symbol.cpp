@@ -9,7 +9,6 @@
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
-#include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/mesh_list.h"
 #include "geometry/transforms/transform_stack.h"
 #include "model/blends/blend_engine.h"
@@ -158,17 +157,18 @@ void CBlendSymbol::SetFontRecord(const FONTREC* font, uint32_t mask)
     ChangeEnds([&](CSymbol& end) { end.SetFontRecord(font, mask); });
 }
 
-// The blend itself stays untransformed.
-void CBlendSymbol::MoveEnds(XFORMENTRY after)
+void CBlendSymbol::MoveEnds()
 {
+    const XFORMENTRY moved = transform;
     ClearTransform();
     ChangeEnds(
-        [&](CSymbol& end) { end.SetTransform(XformEntryCompose(end.GetTransform(), after)); });
+        [&](CSymbol& end) { end.SetTransform(XformEntryCompose(end.GetTransform(), moved)); });
 }
 
 void CBlendSymbol::SetTransform(const XFORMENTRY& other)
 {
-    if (!XformIsIdentity(other) || !MeshListIsEmpty(other.meshes)) MoveEnds(other);
+    CGroupSymbol::SetTransform(other);
+    if (!MeshListIsEmpty(other.meshes)) MoveEnds();
 }
 
 // ---- steps ----
@@ -177,7 +177,6 @@ void CBlendSymbol::Rebuild()
 {
     if (!needsRebuild) return;
     if (ends.size() == endCount) {
-        if (!HasIdentityTransform()) MoveEnds(transform);
         FollowEnds();
         children.RemoveAll();
         RememberEnds();
@@ -240,7 +239,6 @@ void CBlendSymbol::OrderPairs()
 
 // ---- drawing and measuring ----
 
-// Before the blend's transform is on the context: rebuilding may move it into the ends.
 void CBlendSymbol::CalcStyledBounds(CRenderContext& context, RECT& out, int mode,
                                     uint32_t drawFlags)
 {
@@ -303,6 +301,7 @@ bool CBlendSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
         return false;
     }
     needsRebuild = true;
+    if (!HasIdentityTransform()) MoveEnds(); // as when the file was drawn by whoever wrote it
     Rebuild();
     return true;
 }

@@ -1,5 +1,5 @@
 // A group that makes its own children: the ends of a blend and the steps between them. Styles and
-// transforms go to the ends, and the steps follow.
+// envelopes go to the ends, and the steps follow; a matrix moves all of them, as in any group.
 #pragma once
 
 #include "model/symbols/group_symbol.h"
@@ -46,7 +46,7 @@ public:
     void SetFillStyle(const CFillStyle* fill, uint32_t mask) override;
     void SetEffectStyle(const CEffectStyle* effect, uint32_t mask) override;
     void SetFontRecord(const FONTREC* font, uint32_t mask) override;
-    void SetTransform(const XFORMENTRY& other) override; // moves the ends further by this
+    void SetTransform(const XFORMENTRY& other) override; // its envelopes go on to the ends
 
     // Chunks and files before version 0x500 hold a plain group of the children.
     bool ReadChunk(CChunkStream&) override { return false; }
@@ -62,7 +62,7 @@ private:
     CSymbol* GetEnd(uint32_t index) const;
     CSymbol* GetLastEnd() const;
     template <class Change> void ChangeEnds(Change change);
-    void MoveEnds(XFORMENTRY after);
+    void MoveEnds();
     STYLESET CopyEndStyles() const;
 
     void Rebuild(); // when something has changed

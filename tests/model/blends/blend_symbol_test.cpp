@@ -3,6 +3,7 @@
 
 #include "engine/engine_start.h"
 #include "engine/styles/solid_fill.h"
+#include "geometry/transforms/mesh_list.h"
 #include "model/paths/poly_curve_shape.h"
 #include "model/records/record_file.h"
 #include "model/records/symbol_chunk.h"
@@ -87,30 +88,16 @@ TEST(BlendSymbol, StepsEndWhereOneWouldBeAPoint)
     EXPECT_EQ(ChildrenOf(*blend)[1]->GetGeometryBounds(), (RECT{200, 0, 600, 0}));
 }
 
-TEST(BlendSymbol, StylesAndTransformsGoToTheEnds)
+TEST(BlendSymbol, StylesGoToTheEnds)
 {
     const BlendRef blend = MakeBlend();
     const BlendRef copy = CloneRef(*blend);
-    const RECT before = blend->GetBounds();
     const CSolidFill green(GreGreen);
     blend->SetFillStyle(&green, 0);
-    XFORMENTRY move;
-    move.tx = 700;
-    blend->SetTransform(move);
-    EXPECT_EQ(blend->GetBounds().right, before.right + 700);
-    EXPECT_TRUE(blend->HasIdentityTransform());
     for (const CSymbol* const child : ChildrenOf(*blend))
         EXPECT_TRUE(ColorIsEqual(child->GetFillStyle()->GetColor1(), GreGreen));
     EXPECT_TRUE(ColorIsEqual(blend->GetFillStyle()->GetColor1(), GreGreen));
-    EXPECT_EQ(copy->GetBounds(), before);
     EXPECT_TRUE(ColorIsEqual(copy->GetFillStyle()->GetColor1(), GreBlue));
-
-    // What moves the blend itself goes into the ends with the next rebuilding.
-    blend->MoveBy({100, 0});
-    EXPECT_EQ(blend->GetBounds().right, before.right + 800);
-    blend->SetFillStyle(&green, 0);
-    EXPECT_EQ(blend->GetBounds().right, before.right + 800);
-    EXPECT_TRUE(blend->HasIdentityTransform());
 }
 
 TEST(BlendSymbol, PairsFollowEndsThatChangePlaces)
@@ -172,6 +159,37 @@ TEST(BlendSymbol, NewerFilesHoldItsEndsAndOlderOnesItsChildren)
     ASSERT_EQ(list.GetCount(), 1u);
     EXPECT_EQ(list.GetHead()->symbol->GetType(), SYMTYPE_GROUP);
     EXPECT_EQ(list.GetHead()->symbol->GetBounds(), bounds);
+}
+
+// However often it is drawn and changed in between, and when a file holds it as a group.
+TEST(BlendSymbol, ItsMatrixIsItsPlace)
+{
+    const BlendRef blend = MakeBlend();
+    const RECT bounds = blend->GetBounds();
+    const AFFINEMATRIX noted = blend->GetMatrix(), dragged(1, 0, 0, 1, 700, 0);
+    for (int i = 0; i < 2; ++i) {
+        blend->SetMatrix(dragged);
+        EXPECT_EQ(blend->GetBounds().right, bounds.right + 700);
+        blend->SetLineStyle(GreNoLine, 0);
+        EXPECT_EQ(blend->GetBounds().right, bounds.right + 700);
+        EXPECT_EQ(blend->GetMatrix().tx, 700);
+    }
+    for (const CSymbolRef& symbol : {CSymbolRef(blend), SaveAndLoad(*blend, 0x400)}) {
+        symbol->SetMatrix(noted);
+        EXPECT_EQ(symbol->GetBounds(), bounds);
+    }
+}
+
+// The steps are straight ways between bent ends.
+TEST(BlendSymbol, EnvelopesBendItsEnds)
+{
+    const BlendRef blend = MakeBlend(1);
+    XFORMENTRY envelope;
+    MeshInit(MeshListGetAt(envelope.meshes, 0), {0, 0, 5000, 3000}, 2, 1, false);
+    envelope.meshes.meshes[0].grid[1].y = -9000; // the middle of the upper edge
+    blend->SetTransform(envelope);
+    EXPECT_GT(ChildrenOf(*blend)[1]->GetBounds().top, -4500);
+    EXPECT_TRUE(blend->HasIdentityTransform());
 }
 
 TEST(BlendSymbol, GroupsOfItsChildrenAreUpToDate)
