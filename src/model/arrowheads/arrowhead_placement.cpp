@@ -92,15 +92,14 @@ OwnedGroup Dress(const OwnedGroup& symbol, const CLineStyle& line)
     return dressed;
 }
 
+// Pens don't shrink and grow with the symbol: it is measured where it stands.
 void DrawSymbol(CRenderContext& context, const OwnedGroup& symbol)
 {
-    symbol->InvalidateBounds();
     if (context.outputFlags & OUTPUT_BOUNDS) {
-        RECT box = symbol->GetBounds();
-        if (!GeoRectIsEmpty(box)) {
-            CoordMapModelToPageRect(context, box);
-            GeoUnionRect(context.bounds, box, context.bounds);
-        }
+        const RECT others = std::exchange(context.bounds, kEmptyRect);
+        RECT box = kEmptyRect;
+        symbol->ComputeBounds(context, box, DRAW_NO_LINE_END);
+        GeoUnionRect(others, box, context.bounds);
     }
     if (context.outputFlags & OUTPUT_ON) symbol->Draw(context, DRAW_NO_LINE_END);
 }

@@ -79,6 +79,10 @@ TEST(ArrowheadPlacement, SymbolsStandInPlaceOfFigures)
     heads.end.type = 0;
     heads.start.mirror = 1;
     ExpectNear(BoundsOfHeads(heads, hairline, {0, 0}, {10000, 0}), {-1587, -794, 0, 0}, 20);
+
+    CStrokedLine wide; // is as wide around them
+    wide.penSize = {400, 400};
+    ExpectNear(BoundsOfHeads(heads, wide, {0, 0}, {10000, 0}), {-3400, -1800, 200, 200}, 20);
 }
 
 TEST(ArrowheadPlacement, WideLinesDrawBackBehindTheirHeads)
