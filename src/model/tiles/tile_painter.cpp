@@ -58,57 +58,85 @@ void TurnBounds(RECT& box, POINT centre, double radians)
     XformTransformRect(turn, box);
 }
 
-// How far tiles reach beyond their cells: their origin lies in the middle, and those that are
-// turned each have been stretched before.
-int32_t FindReach(CGroupSymbol& tile, const TILESETTINGS& settings, SIZE cell)
-{
-    const RECT bounds = tile.GetBounds();
-    const int32_t x = std::max(GeoSaturate(-int64_t{bounds.left}), bounds.right);
-    const int32_t y = std::max(GeoSaturate(-int64_t{bounds.top}), bounds.bottom);
-    RECT box{-x, -y, x, y}; // also when it is mirrored
-    AFFINEMATRIX placed(settings.placing.scaleX * 0.01, 0, 0, settings.placing.scaleY * 0.01, 0, 0);
-    if (settings.rotatesEach)
-        XformRotateAbout(placed, {}, SymTenthsToRadians(settings.placing.angle));
-    XformTransformRect(placed, box);
-    return std::max({box.right - cell.cx / 2, box.bottom - cell.cy / 2, 0});
-}
-
-// Finds the places of tiles.
+// Finds the places of the tiles in an area.
 class CTilePlacer
 {
 public:
     using DrawTile = FunctionRef<bool(const AFFINEMATRIX& place, bool isMirrored)>;
 
-    explicit CTilePlacer(const TILESETTINGS& settings)
-        : settings(settings), angle(SymTenthsToRadians(settings.placing.angle))
+    CTilePlacer(const TILESETTINGS& settings, CGroupSymbol& tile, const RECT& area)
+        : settings(settings), angle(SymTenthsToRadians(settings.placing.angle)),
+          middle(GeoRectCentre(area)), covered(TurnBack(area)), cell(FindCellSize(tile)),
+          reach(FindReach(tile))
     {
     }
 
-    bool DrawSingle(const RECT& area, DrawTile draw) const
+    bool HasCells() const { return cell.cx > 0 && cell.cy > 0; }
+    SIZE GetCellSize() const { return cell; }
+
+    CTileGrid FindCells(const RECT& visible, SIZE closest) const
     {
-        const POINT middle = GeoRectCentre(area);
-        const SIZE extent = GeoRectExtent(area);
+        return {settings, covered, GeoWidenRect(TurnBack(visible), reach), cell, closest};
+    }
+
+    bool DrawSingle(DrawTile draw) const
+    {
+        const POINT centre = GeoRectCentre(covered);
+        const SIZE extent = GeoRectExtent(covered);
         const auto shift = [](int32_t from, int64_t size, int32_t percent) {
             return GeoSaturate(from + size * percent / 100);
         };
-        const POINT centre{shift(middle.x, extent.cx, settings.placing.offsetX),
-                           shift(middle.y, extent.cy, settings.placing.offsetY)};
+        const POINT place{shift(centre.x, extent.cx, settings.placing.offsetX),
+                          shift(centre.y, extent.cy, settings.placing.offsetY)};
         const bool isMirrored = settings.flip != TILEFLIP_NONE;
-        return draw(FindPlace(centre, isMirrored, centre), isMirrored);
+        return draw(FindPlace(place, isMirrored, place), isMirrored);
     }
 
-    // The middle is that of the area.
-    bool DrawGrid(const CTileGrid& grid, SIZE cell, POINT middle, DrawTile draw) const
+    bool DrawGrid(const CTileGrid& grid, DrawTile draw) const
     {
         return grid.ForEachCell([&](POINT corner, bool isMirrored) {
             const POINT centre{GeoSaturate(int64_t{corner.x} + cell.cx / 2),
                                GeoSaturate(int64_t{corner.y} + cell.cy / 2)};
-            const POINT pivot = settings.rotatesEach ? centre : middle;
+            const POINT pivot = settings.rotatesEach ? centre : GeoRectCentre(covered);
             return draw(FindPlace(centre, isMirrored, pivot), isMirrored);
         });
     }
 
 private:
+    // The cells of a pattern that turns as a whole lie upright in an area that is turned.
+    RECT TurnBack(RECT box) const
+    {
+        if (!settings.rotatesEach) TurnBounds(box, middle, -angle);
+        return box;
+    }
+
+    SIZE FindCellSize(CGroupSymbol& tile) const
+    {
+        RECT box = GetCell(tile);
+        if (GeoRectIsEmpty(box)) return {0, 0};
+        if (settings.rotatesEach) TurnBounds(box, GeoRectCentre(box), angle);
+        AFFINEMATRIX scale;
+        XformScaleAbout(scale, GeoToDouble(GeoRectCentre(box)), settings.placing.scaleX * 0.01,
+                        settings.placing.scaleY * 0.01);
+        XformTransformRect(scale, box);
+        return GeoRectExtent(box);
+    }
+
+    // How far tiles reach beyond their cells: their origin lies in the middle, and those that are
+    // turned each have been stretched before.
+    int32_t FindReach(CGroupSymbol& tile) const
+    {
+        const RECT bounds = tile.GetBounds();
+        const int32_t x = std::max(GeoSaturate(-int64_t{bounds.left}), bounds.right);
+        const int32_t y = std::max(GeoSaturate(-int64_t{bounds.top}), bounds.bottom);
+        RECT box{-x, -y, x, y}; // also when it is mirrored
+        AFFINEMATRIX placed(settings.placing.scaleX * 0.01, 0, 0, settings.placing.scaleY * 0.01, 0,
+                            0);
+        if (settings.rotatesEach) XformRotateAbout(placed, {}, angle);
+        XformTransformRect(placed, box);
+        return std::max({box.right - cell.cx / 2, box.bottom - cell.cy / 2, 0});
+    }
+
     AFFINEMATRIX FindPlace(POINT centre, bool isMirrored, POINT pivot) const
     {
         const auto mirror = [&](uint16_t bit) {
@@ -122,6 +150,10 @@ private:
 
     const TILESETTINGS& settings;
     const double angle;
+    const POINT middle; // of the area
+    const RECT covered; // by cells
+    const SIZE cell;
+    const int32_t reach;
 };
 
 // Whether an image of the tile pays, or two. Each takes two drawings. All of the area counts, and
@@ -136,6 +168,87 @@ bool TakesLong(const CGroupSymbol& tile, const CTileGrid& grid, double pixels, u
     return isSmall && tiles > kFewestTiles * images && cost * tiles >= kLeastCost * images;
 }
 
+// Draws the tiles of an area, whose space is that of the context's model now.
+class CTilePainter
+{
+public:
+    // `pixels` are those of the device that can show something.
+    CTilePainter(CRenderContext& context, const TILESETTINGS& settings, CGroupSymbol& tile,
+                 const RECT& area, const PIXELBOX& pixels)
+        : context(context), settings(settings), tile(tile), pixels(pixels),
+          placer(settings, tile, area), zoom(context.GetModelToDevice())
+    {
+    }
+
+    bool Paint()
+    {
+        if (!placer.HasCells()) return true;
+        const CTileGrid grid = placer.FindCells(FindVisible(), zoom.GetPixelSize());
+        const bool isSingle = settings.layout == TILE_SINGLE;
+        if (!isInsideTile) drawnCells = 0;
+        drawnCells += isSingle ? 1 : grid.GetCellCount();
+        if (drawnCells > kMostCells) return true;
+        const ValueGuard inside(isInsideTile, true);
+        const auto drawTile = [&](const AFFINEMATRIX& place, bool) { return DrawTile(place); };
+        if (isSingle) return placer.DrawSingle(drawTile);
+        return grid.GetCellCount() == 0 || CopyTiles(grid) || placer.DrawGrid(grid, drawTile);
+    }
+
+private:
+    RECT FindVisible() const
+    {
+        if (context.HasMeshes()) return kInfiniteRect; // nobody knows the way back through them
+        RECT visible = context.GetClipRect();
+        CoordMapPageToModelRect(context, visible);
+        return visible;
+    }
+
+    // Of a grid that lies slanted on the device, or in a thin or hollow shape, few cells may show.
+    bool IsSeen(const AFFINEMATRIX& place) const
+    {
+        if (context.HasMeshes()) return true;
+        RECT box = tile.GetBounds();
+        XformTransformRect(XformMultiply(place, context.GetModelToDevice()), box);
+        const PIXELBOX reached = GeoPixelsUnder(GeoWidenRect(box, kHairlineReach));
+        CDeviceClipper* const clipper = context.GetClipper();
+        return GeoRectsTouch(reached, pixels) && (!clipper || clipper->ShowsAny(reached));
+    }
+
+    bool DrawTile(const AFFINEMATRIX& place)
+    {
+        if (!IsSeen(place)) return true;
+        if ((drawnCells += kDrawnTile) > kMostCells) return true;
+        const TransformLevel level(context, place);
+        return tile.Draw(context, 0);
+    }
+
+    // False where images don't pay, or can't be made.
+    bool CopyTiles(const CTileGrid& grid)
+    {
+        const SIZE cell = placer.GetCellSize();
+        const double tilePixels = cell.cx * zoom.x * cell.cy * zoom.y;
+        if (!CTileCache::Serves(context) || !TakesLong(tile, grid, tilePixels, settings.flip)) {
+            return false;
+        }
+        CTileCache cache(context, tile);
+        const auto copyTile = [&](const AFFINEMATRIX& place, bool isMirrored) {
+            return cache.DrawTile(place, isMirrored);
+        };
+        return cache.Paint(pixels, [&](const PIXELBOX& block) {
+            RECT seen{block.left - 2, block.top - 2, block.right + 2, block.bottom + 2};
+            CoordMapDeviceToModelRect(context, seen);
+            return placer.DrawGrid(placer.FindCells(seen, zoom.GetPixelSize()), copyTile);
+        });
+    }
+
+    CRenderContext& context;
+    const TILESETTINGS& settings;
+    CGroupSymbol& tile;
+    const PIXELBOX pixels;
+    const CTilePlacer placer;
+    const ZOOM zoom;
+};
+
 } // namespace
 
 void CTiledFill::RecolorTile()
@@ -144,76 +257,6 @@ void CTiledFill::RecolorTile()
     const CSolidLine line(0, lineColor);
     if (recolor & TILE_RECOLOR_FILL) tile->SetFillStyle(&fill, STYLEMASK_PASSES_FILL_COLOR);
     if (recolor & TILE_RECOLOR_LINE) tile->SetLineStyle(&line, STYLEMASK_PASSES_LINE_COLOR);
-}
-
-// In the space of the area, which is that of the context's model now. `pixels` are those of the
-// device that can show something.
-bool CTiledFill::DrawTiles(CRenderContext& context, const RECT& area, const PIXELBOX& pixels)
-{
-    RecolorTile();
-    RECT cell = GetCell(*tile), covered = area, visible = kInfiniteRect;
-    if (GeoRectIsEmpty(cell)) return true;
-    if (!context.HasMeshes()) { // nobody knows the way back through them
-        visible = context.GetClipRect();
-        CoordMapPageToModelRect(context, visible);
-    }
-    const POINT middle = GeoRectCentre(area);
-    const double angle = SymTenthsToRadians(placing.angle);
-    if (rotatesEach) {
-        TurnBounds(cell, GeoRectCentre(cell), angle);
-    } else {
-        TurnBounds(covered, middle, -angle);
-        TurnBounds(visible, middle, -angle);
-    }
-    AFFINEMATRIX scale;
-    XformScaleAbout(scale, GeoToDouble(GeoRectCentre(cell)), placing.scaleX * 0.01,
-                    placing.scaleY * 0.01);
-    XformTransformRect(scale, cell);
-    const ZOOM zoom(context.GetModelToDevice());
-    const SIZE size = GeoRectExtent(cell), pixelSize = zoom.GetPixelSize();
-    if (size.cx <= 0 || size.cy <= 0) return true;
-
-    const int32_t reach = FindReach(*tile, *this, size);
-    const CTileGrid grid(*this, covered, GeoWidenRect(visible, reach), size, pixelSize);
-    if (!isInsideTile) drawnCells = 0;
-    drawnCells += layout == TILE_SINGLE ? 1 : grid.GetCellCount();
-    if (drawnCells > kMostCells) return true;
-    const ValueGuard inside(isInsideTile, true);
-    const CTilePlacer placer(*this);
-    // Of a grid that lies slanted on the device, or in a thin or hollow shape, few cells may show.
-    const auto isSeen = [&](const AFFINEMATRIX& place) {
-        RECT box = tile->GetBounds();
-        XformTransformRect(XformMultiply(place, context.GetModelToDevice()), box);
-        const PIXELBOX reached = GeoPixelsUnder(GeoWidenRect(box, kHairlineReach));
-        CDeviceClipper* const clipper = context.GetClipper();
-        return GeoRectsTouch(reached, pixels) && (!clipper || clipper->ShowsAny(reached));
-    };
-    const auto drawTile = [&](const AFFINEMATRIX& place, bool) {
-        if (!context.HasMeshes() && !isSeen(place)) return true;
-        if ((drawnCells += kDrawnTile) > kMostCells) return true;
-        const TransformLevel level(context, place);
-        return tile->Draw(context, 0);
-    };
-    if (layout == TILE_SINGLE) return placer.DrawSingle(covered, drawTile);
-    if (grid.GetCellCount() == 0) return true;
-
-    const POINT pivot = GeoRectCentre(covered);
-    const double tilePixels = size.cx * zoom.x * size.cy * zoom.y;
-    if (CTileCache::Serves(context) && TakesLong(*tile, grid, tilePixels, flip)) {
-        CTileCache cache(context, *tile);
-        const auto copyTile = [&](const AFFINEMATRIX& place, bool isMirrored) {
-            return cache.DrawTile(place, isMirrored);
-        };
-        const auto copyTiles = [&](const PIXELBOX& block) {
-            RECT seen{block.left - 2, block.top - 2, block.right + 2, block.bottom + 2};
-            CoordMapDeviceToModelRect(context, seen);
-            if (!rotatesEach) TurnBounds(seen, middle, -angle);
-            const CTileGrid part(*this, covered, GeoWidenRect(seen, reach), size, pixelSize);
-            return placer.DrawGrid(part, size, pivot, copyTile);
-        };
-        if (cache.Paint(pixels, copyTiles)) return true;
-    }
-    return placer.DrawGrid(grid, size, pivot, drawTile);
 }
 
 bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
@@ -244,8 +287,10 @@ bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
         if (area.isOnPage) page.emplace(context);
         const ValueGuard inModel(context.outputFlags, context.outputFlags & ~OUTPUT_DEVICE_SPACE);
         PIXELBOX pixels;
-        isWhole = !GeoIntersectRect(GeoPixelsUnder(box), context.GetVisiblePixels(), pixels) ||
-                  DrawTiles(context, area.box, pixels);
+        if (GeoIntersectRect(GeoPixelsUnder(box), context.GetVisiblePixels(), pixels)) {
+            RecolorTile();
+            isWhole = CTilePainter(context, *this, *tile, area.box, pixels).Paint();
+        }
     }
     if (hasBackground && context.DrawsFrontFirst()) paintBackground();
     return isWhole;

@@ -71,7 +71,6 @@ private:
     void RecolorTile();
     bool HasOtherLineColor() const; // than one for line and fill
     CTiledFill WithPaintedLine() const;
-    bool DrawTiles(CRenderContext& context, const RECT& area, const PIXELBOX& pixels);
 
     OwnedGroup tile;
 };
