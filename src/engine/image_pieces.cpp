@@ -142,8 +142,8 @@ bool CBlockCutter::FindShared(PIXELBOX& shared)
     return true;
 }
 
-// Under the middle of each block. Where the image's edge cuts through it, the middle row may end far
-// away; then the first or the last one comes nearer.
+// Under the middle of each block. Where the image's edge cuts through it, the middle row may end
+// far away; then the first or the last one comes nearer.
 bool CBlockCutter::Sample(int64_t top)
 {
     const int32_t middle = size / 2;
