@@ -9,6 +9,7 @@
 
 #include "geometry/points/rounding.h"
 #include "scene3d/model/node_archive.h"
+#include "scene3d/render/scene_colour.h"
 
 #include <cmath>
 #include <numbers>
@@ -18,13 +19,12 @@
 void CS3dDirectionalLight::SetColour(const COLORVALUE::RGBPARTS& parts)
 {
     colourBytes = parts;
-    colour = S3dVecSet(parts.r / 255.0, parts.g / 255.0, parts.b / 255.0);
+    colour = S3dFromBytes(parts);
 }
 
 double CS3dDirectionalLight::Illuminate(const VEC3F&, VEC3F& toLight) const
 {
-    toLight = vector;
-    S3dVecNormalize(toLight);
+    toLight = unit;
     return 1;
 }
 
@@ -92,6 +92,7 @@ bool CS3dDirectionalLight::Read(CS3dArchive& archive)
     if (!S3dReadVectorChunk(archive, vector) || !archive.ReadBegin() ||
         !archive.stream.ReadValue(parts))
         return false;
+    SetVector(vector);
     SetColour(parts);
     return true;
 }

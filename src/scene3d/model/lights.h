@@ -13,6 +13,8 @@
 class CS3dDirectionalLight : public CS3dNode
 {
 public:
+    CS3dDirectionalLight() { SetVector({1, 1, 1}); }
+
     CObjectRef Clone() override { return MakeRef<CS3dDirectionalLight>(*this); }
     bool Read(CS3dArchive& archive) override;
     bool Write(CS3dArchive& archive) override;
@@ -23,12 +25,17 @@ public:
 
     const VEC3F& GetColour() const { return colour; } // 0 to 1
     void SetColour(const COLORVALUE::RGBPARTS& parts);
-    void SetVector(const VEC3F& other) { vector = other; }
+    void SetVector(const VEC3F& other)
+    {
+        vector = unit = other;
+        S3dVecNormalize(unit);
+    }
 
 protected:
-    VEC3F vector{1, 1, 1}; // of lights that stand somewhere, their place
+    VEC3F vector; // of lights that stand somewhere, their place
 
 private:
+    VEC3F unit; // the vector with a length of 1
     COLORVALUE::RGBPARTS colourBytes{255, 255, 255, 0};
     VEC3F colour{1, 1, 1};
 };

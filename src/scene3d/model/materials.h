@@ -2,6 +2,7 @@
 #pragma once
 
 #include "scene3d/model/lights.h"
+#include "scene3d/render/scene_colour.h"
 
 using S3DCOLOUR = COLORVALUE::RGBPARTS; // as materials and lights store it
 
@@ -54,8 +55,8 @@ public:
     VEC3F Shade(const VEC3F&, const VEC3F&, const VEC3F&, const S3DLIGHTS&) const override;
 
     bool HasFilter() const override { return GetFilterColour() != kS3dOne; }
-    VEC3F GetBaseColour() const override { return ToVector(base); }
-    VEC3F GetFilterColour() const override { return ToVector(filter); }
+    VEC3F GetBaseColour() const override { return S3dFromBytes(base); }
+    VEC3F GetFilterColour() const override { return S3dFromBytes(filter); }
     VEC3F GetInverseFilterColour() const override
     {
         return S3dVecSubtract(kS3dOne, GetFilterColour());
@@ -67,10 +68,6 @@ public:
     S3DCOLOUR filter{255, 255, 255, 0}; // this and the factor are kept for files
 
 protected:
-    static VEC3F ToVector(const S3DCOLOUR& colour)
-    {
-        return S3dVecSet(colour.r / 255.0, colour.g / 255.0, colour.b / 255.0);
-    }
     static CObjectRef MakeNameless(CRefHandle<CS3dNode> copy)
     {
         copy->name.clear();
@@ -93,8 +90,8 @@ public:
                 const S3DLIGHTS& lights) const override;
 
     bool HasSpecular() const override { return GetSpecularColour() != kS3dZero; }
-    VEC3F GetDiffuseColour() const override { return ToVector(diffuse); }
-    VEC3F GetSpecularColour() const override { return ToVector(specular); }
+    VEC3F GetDiffuseColour() const override { return S3dFromBytes(diffuse); }
+    VEC3F GetSpecularColour() const override { return S3dFromBytes(specular); }
 
     S3DCOLOUR diffuse{200, 200, 200, 0};
     S3DCOLOUR specular{255, 255, 255, 0};
