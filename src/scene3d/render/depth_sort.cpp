@@ -4,10 +4,12 @@
 #include "scene3d/render/depth_sort.h"
 
 #include "engine/render_context.h"
+#include "model/lists/sort_by_key.h"
 #include "scene3d/geometry/flat_polygons.h"
 #include "scene3d/render/polygon_split.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace
 {
@@ -29,6 +31,14 @@ PLACE MakePlace(const S3DPOLYGONS& list, uint32_t number)
         place.high = {std::max(place.high.x, point.x), std::max(place.high.y, point.y)};
     }
     return place;
+}
+
+// Whole numbers in the order of the depths.
+uint32_t GetDepthKey(const PLACE& place)
+{
+    constexpr uint32_t kSign = 1u << 31;
+    const auto bits = std::bit_cast<uint32_t>(place.farthest + 0.0f); // -0 is 0
+    return bits & kSign ? ~bits : bits | kSign;
 }
 
 bool Cross(const POINT2F& a1, const POINT2F& a2, const POINT2F& b1, const POINT2F& b2)
@@ -203,7 +213,7 @@ S3DSORTRESULT S3dSortByDepth(S3DPOLYGONS& list, const S3DRENDERSTATE& state, boo
         const bool staysOut = !contours && list.polygons[i].flags & S3DPOLY_CONTOURS;
         (staysOut ? last : places).push_back(MakePlace(list, i));
     }
-    std::ranges::stable_sort(places, {}, &PLACE::farthest);
+    SortByKey(places, 32, GetDepthKey);
     const S3DSORTRESULT result = exact ? CRefinement(list, state, places).Run() : S3DSORT_DONE;
 
     places.insert(places.end(), last.begin(), last.end());
