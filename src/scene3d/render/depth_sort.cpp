@@ -34,10 +34,10 @@ PLACE MakePlace(const S3DPOLYGONS& list, uint32_t number)
 }
 
 // Whole numbers in the order of the depths.
-uint32_t GetDepthKey(const PLACE& place)
+constexpr uint32_t GetDepthKey(float depth)
 {
     constexpr uint32_t kSign = 1u << 31;
-    const auto bits = std::bit_cast<uint32_t>(place.farthest + 0.0f); // -0 is 0
+    const auto bits = std::bit_cast<uint32_t>(depth + 0.0f); // -0 is 0
     return bits & kSign ? ~bits : bits | kSign;
 }
 
@@ -213,7 +213,7 @@ S3DSORTRESULT S3dSortByDepth(S3DPOLYGONS& list, const S3DRENDERSTATE& state, boo
         const bool staysOut = !contours && list.polygons[i].flags & S3DPOLY_CONTOURS;
         (staysOut ? last : places).push_back(MakePlace(list, i));
     }
-    SortByKey(places, 32, GetDepthKey);
+    SortByKey(places, 32, [](const PLACE& place) { return GetDepthKey(place.farthest); });
     const S3DSORTRESULT result = exact ? CRefinement(list, state, places).Run() : S3DSORT_DONE;
 
     places.insert(places.end(), last.begin(), last.end());

@@ -17,9 +17,9 @@ namespace
 
 void RoundPoints(std::span<const POINT2F> screen, std::vector<POINT>& points)
 {
-    points.clear();
-    for (const POINT2F& p : screen)
-        points.push_back({GeoRound(p.x), GeoRound(p.y)});
+    points.resize(screen.size());
+    for (size_t i = 0; i < screen.size(); ++i)
+        points[i] = {GeoRound(screen[i].x), GeoRound(screen[i].y)};
 }
 
 // Calls `use` with the points of each contour, until it answers false.
@@ -36,12 +36,22 @@ template <class Use> bool ForEachContour(const S3DPOLYGONS& list, const S3DPOLYG
     return true;
 }
 
+// Sorted faces have their points anywhere in memory: while one is drawn, those of another are
+// fetched.
+void FetchAhead(const S3DPOLYGONS& list, size_t drawn)
+{
+    constexpr size_t kFetchedAhead = 4;
+    if (drawn + kFetchedAhead >= list.polygons.size()) return;
+    __builtin_prefetch(list.GetScreen(list.polygons[drawn + kFetchedAhead]).data());
+}
+
 // Between the pieces of a cut face, what lies behind would show. So all of it comes in place of its
 // first piece: what hides a part comes later, and before the piece that hides this again.
 template <class Use> bool ForEachPolygon(const S3DPOLYGONS& list, bool backward, Use use)
 {
     std::vector<bool> isShown(list.wholes.size());
     const auto useWhole = [&](const S3DPOLYGON& polygon) {
+        FetchAhead(list, size_t(&polygon - list.polygons.data()));
         if (polygon.whole == S3DPOLYGON::kUncut || isShown[polygon.whole]) return use(polygon);
         isShown[polygon.whole] = true;
         return use(list.wholes[polygon.whole]);
