@@ -33,12 +33,19 @@ PLACE MakePlace(const S3DPOLYGONS& list, uint32_t number)
     return place;
 }
 
-// Whole numbers in the order of the depths.
-constexpr uint32_t GetDepthKey(float depth)
+void SortByFarthest(std::vector<PLACE>& places)
 {
-    constexpr uint32_t kSign = 1u << 31;
-    const auto bits = std::bit_cast<uint32_t>(depth + 0.0f); // -0 is 0
-    return bits & kSign ? ~bits : bits | kSign;
+    constexpr size_t kMany = 1000;               // which are sorted more quickly by their digits
+    const auto getKey = [](const PLACE& place) { // whole numbers in the order of the depths
+        constexpr uint32_t kSign = 1u << 31;
+        const auto bits = std::bit_cast<uint32_t>(place.farthest + 0.0f); // -0 is 0
+        return bits & kSign ? ~bits : bits | kSign;
+    };
+    if (places.size() < kMany) {
+        std::ranges::stable_sort(places, {}, &PLACE::farthest);
+    } else {
+        SortByKey(places, 32, getKey);
+    }
 }
 
 bool Cross(const POINT2F& a1, const POINT2F& a2, const POINT2F& b1, const POINT2F& b2)
@@ -213,7 +220,7 @@ S3DSORTRESULT S3dSortByDepth(S3DPOLYGONS& list, const S3DRENDERSTATE& state, boo
         const bool staysOut = !contours && list.polygons[i].flags & S3DPOLY_CONTOURS;
         (staysOut ? last : places).push_back(MakePlace(list, i));
     }
-    SortByKey(places, 32, [](const PLACE& place) { return GetDepthKey(place.farthest); });
+    SortByFarthest(places);
     const S3DSORTRESULT result = exact ? CRefinement(list, state, places).Run() : S3DSORT_DONE;
 
     places.insert(places.end(), last.begin(), last.end());
