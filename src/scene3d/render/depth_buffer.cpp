@@ -120,8 +120,8 @@ public:
 
 private:
     struct UNLIT {
-        const CS3dMaterial* material;
-        VEC3F point, normal; // in the world
+        const CS3dMaterial* material; // null: the context's colour
+        VEC3F point, normal;          // in the world
     };
 
     static VEC3F GetValue(const SAMPLE& s) { return S3dVecSet(s.parts[1], s.parts[2], s.parts[3]); }
@@ -134,10 +134,14 @@ private:
     }
     void LightCells()
     {
+        const VEC3F& eye = state.camera.GetEye();
         for (size_t i = 0; i < unlit.size(); ++i) {
+            if (cells[i].depth == kNoDepth) continue;
             const auto& [material, point, normal] = unlit[i];
-            if (cells[i].depth != kNoDepth)
-                SetColour(int32_t(i), S3dShade(state, material, point, normal));
+            SetColour(int32_t(i),
+                      material
+                          ? S3dVecMin(material->Shade(point, normal, eye, state.lights), kS3dOne)
+                          : state.contextColour);
         }
     }
 
@@ -219,7 +223,7 @@ void CS3dRasterRenderer::AddFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& poi
         const int32_t rowA = vertices[a].place.y, rowB = vertices[b].place.y;
         if (rowA != rowB || isLine) edges.push_back(rowA <= rowB ? EDGE{a, b} : EDGE{b, a});
     };
-    const CRefHandle material(state.place.material);
+    const CRefHandle material(state.place.HasOwnColour() ? state.place.material : nullptr);
     FACE face{firstEdge, firstEdge, 0, INT32_MAX, INT32_MIN, state.objectTag, material};
     uint32_t start = firstVertex; // of the contour
     bool isWide = isLine;

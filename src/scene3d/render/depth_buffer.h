@@ -38,7 +38,7 @@ private:
         uint32_t firstEdge, nextEdge, endEdge; // those before the next have begun
         int32_t firstRow, endRow;
         uint32_t objectTag;
-        CRefHandle<CS3dMaterial> material;
+        CRefHandle<CS3dMaterial> material; // null: the context's colour
         // The columns of two edges in a row, and how they change up to the row where others come.
         int32_t steadyRow = 0, steadyEnd = INT32_MIN;
         double columns[2] = {0, 0}, steps[2] = {0, 0};

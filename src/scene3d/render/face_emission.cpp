@@ -78,20 +78,19 @@ S3DMESHPOINTS::S3DMESHPOINTS(const S3DRENDERSTATE& state, std::span<const VEC3F>
     }
 }
 
-VEC3F S3dShade(const S3DRENDERSTATE& state, const CS3dMaterial* material, const VEC3F& point,
-               const VEC3F& normal)
+VEC3F S3dShade(const S3DRENDERSTATE& state, const VEC3F& point, const VEC3F& normal)
 {
-    if (!material || material->TakesContextStyles()) return state.contextColour;
-    return S3dVecMin(material->Shade(point, normal, state.camera.GetEye(), state.lights), kS3dOne);
+    if (!state.place.HasOwnColour()) return state.contextColour;
+    return S3dVecMin(
+        state.place.material->Shade(point, normal, state.camera.GetEye(), state.lights), kS3dOne);
 }
 
 void S3dAddFlatFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
                     std::span<const int32_t> indices, const VEC3F& normal)
 {
     if (indices.size() < 2 || !CanBeShown(state, points, indices)) return;
-    const CS3dMaterial* const material = state.place.material;
     uint32_t flags = indices.size() == 2 ? S3DPOLY_SEGMENT : 0u;
-    if (!material || material->TakesContextStyles()) flags |= S3DPOLY_CONTEXT_STYLES;
+    if (!state.place.HasOwnColour()) flags |= S3DPOLY_CONTEXT_STYLES;
     const VEC3F& lit = points.world[size_t(std::abs(indices[0]))];
     state.polygons->AddPolygon(indices, points.camera, S3dShade(state, lit, normal), flags);
 }

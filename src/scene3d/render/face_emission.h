@@ -27,12 +27,7 @@ struct S3DMESHPOINTS {
 
 // The colour of a point in the world, 0 to 1. Without a material, or with one that has no colour,
 // it is that of the context's fill.
-VEC3F S3dShade(const S3DRENDERSTATE& state, const CS3dMaterial* material, const VEC3F& point,
-               const VEC3F& normal);
-inline VEC3F S3dShade(const S3DRENDERSTATE& state, const VEC3F& point, const VEC3F& normal)
-{
-    return S3dShade(state, state.place.material, point, normal);
-}
+VEC3F S3dShade(const S3DRENDERSTATE& state, const VEC3F& point, const VEC3F& normal);
 
 // Faces with fewer than three vertices, and those that reach behind the eye, are left out. A
 // negative index ends a contour at the vertex -index.

@@ -87,6 +87,7 @@ struct S3DESTIMATE {
 // Where a node stands, and what it takes over from those around it.
 struct S3DPLACE {
     void Enter(const CS3dShapeBase& shape);
+    bool HasOwnColour() const { return material && !material->TakesContextStyles(); }
 
     MATRIX4X3D matrix;                 // from the node to the world
     CS3dMaterial* material = nullptr;  // the nearest; null: nobody has one
