@@ -120,8 +120,29 @@ CSymbolRef CNodeConverter::MakeSymbol(const IMPNODE& node)
 CSymbolRef CNodeConverter::MakeGroup(const IMPNODE& node)
 {
     if (node.children.empty()) return {};
+    if (!node.clip.empty()) return MakeClippedGroup(node);
     const auto group = MakeRef<CGroupSymbol>();
     ConvertAll(node.children, group->children);
+    return group;
+}
+
+// The same members in one group for each box. No box is much larger than they are: devices take long
+// over large clips.
+CSymbolRef CNodeConverter::MakeClippedGroup(const IMPNODE& node)
+{
+    constexpr int32_t kMargin = 4 * kUnitsPerInch; // for pixels beside fine lines, however small
+    auto clipped = MakeRef<CClipGroupSymbol>();
+    ConvertAll(node.children, clipped->children);
+    const RECT reach = GeoWidenRect(clipped->children.UniteBounds(true), kMargin);
+    const auto group = MakeRef<CGroupSymbol>();
+    for (const RECT& box : node.clip) {
+        RECT shown;
+        if (!GeoIntersectRect(tables.ToUnits(box), reach, shown)) continue;
+        if (shown == reach) return MakeRef<CGroupSymbol>(clipped->children); // nothing is hidden
+        if (group->children.GetCount() != 0) clipped = MakeRef<CClipGroupSymbol>(*clipped);
+        clipped->clip = shown;
+        group->children.AddTail(clipped.Get());
+    }
     return group;
 }
 

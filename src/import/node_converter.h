@@ -23,6 +23,7 @@ public:
 private:
     CSymbolRef MakeSymbol(const IMPNODE& node);
     CSymbolRef MakeGroup(const IMPNODE& node);
+    CSymbolRef MakeClippedGroup(const IMPNODE& node);
     CSymbolRef LayTiles(const IMPNODE& node, CSymbol& symbol);
     CSymbolRef MakePicture(const IMPNODE& node) const;
     CShapeRef MakeShape(const IMPNODE& node);

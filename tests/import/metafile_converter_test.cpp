@@ -11,6 +11,7 @@
 #include "model/symbol_makers.h"
 #include "model/symbols/embedded_symbol.h"
 #include "platform/canvas.h"
+#include "platform/metafile/metafile_format.h"
 #include "platform/temporary_folder.h"
 #include "storage/damage.h"
 #include "styles/style_kinds.h"
@@ -89,6 +90,34 @@ COMPARISON Compare(HMETAFILE metafile, SIZE extents)
     return result;
 }
 
+RECT FindInked(const Canvas& canvas)
+{
+    RECT inked = kEmptyRect;
+    for (POINT at{0, 0}; at.y < canvas.height; ++at.y) {
+        for (at.x = 0; at.x < canvas.width; ++at.x) {
+            if (GetPixel(canvas.dc, at.x, at.y) != RGB(255, 255, 255))
+                GeoBoundsAddPoints(inked, {&at, 1});
+        }
+    }
+    return inked;
+}
+
+// Metafile contexts know such records only from other metafiles.
+void Clip(HDC dc, uint16_t function, const RECT& box)
+{
+    const struct {
+        METAHEADER header;
+        uint16_t clip[7], end[3];
+    } metafile{{1, 9, 0x300, 19, 0, 7, 0},
+               {7, 0, function, uint16_t(box.bottom), uint16_t(box.right), uint16_t(box.top),
+                uint16_t(box.left)},
+               {3, 0, 0}};
+    const HMETAFILE made =
+        SetMetaFileBitsEx(sizeof metafile, reinterpret_cast<const uint8_t*>(&metafile));
+    ASSERT_TRUE(PlayMetaFile(dc, made));
+    DeleteMetaFile(made);
+}
+
 HMETAFILE Record(void (*draw)(HDC dc))
 {
     const HDC dc = CreateMetaFileA(nullptr);
@@ -156,6 +185,37 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              SetBkColor(dc, RGB(0, 90, 0));
              ExtTextOutA(dc, 0, 0, ETO_OPAQUE, &box, nullptr, 0, nullptr);
          }},
+        {"clips within clips, until they are taken back",
+         [](HDC dc) {
+             Ellipse(dc, 0, 0, 300, 300);
+             SaveDC(dc);
+             Clip(dc, META_INTERSECTCLIPRECT, {100, 100, 800, 500});
+             Ellipse(dc, 0, 0, 600, 600);
+             SetWindowExtEx(dc, 500, 500, nullptr);
+             Clip(dc, META_INTERSECTCLIPRECT, {300, 300, 100, 0});
+             SetWindowExtEx(dc, 1000, 1000, nullptr);
+             PatBlt(dc, 0, 0, 800, 800, PATCOPY);
+             Clip(dc, META_INTERSECTCLIPRECT, {0, 700, 800, 800});
+             Ellipse(dc, 0, 0, 800, 800);
+             RestoreDC(dc, -1);
+             Ellipse(dc, 500, 500, 800, 800);
+         }},
+        {"everything but two boxes",
+         [](HDC dc) {
+             Clip(dc, META_EXCLUDECLIPRECT, {100, 200, 400, 600});
+             Clip(dc, META_EXCLUDECLIPRECT, {300, 400, 600, 700});
+             Ellipse(dc, 0, 0, 800, 800);
+         }},
+        {"a text in a box that is too small",
+         [](HDC dc) {
+             const HFONT font = CreateFontA(-400, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, "Arial");
+             const RECT box{200, 200, 600, 350};
+             SelectObject(dc, font);
+             SetBkColor(dc, RGB(0, 90, 0));
+             ExtTextOutA(dc, 0, 0, ETO_CLIPPED, &box, "HELLO", 5, nullptr);
+             SelectObject(dc, GetStockObject(SYSTEM_FONT));
+             DeleteObject(font);
+         }},
         {"what was selected before",
          [](HDC dc) {
              SaveDC(dc);
@@ -199,11 +259,17 @@ TEST_F(ConvertedMetafiles, ShowPicturesInImagesAndMetafiles)
 }
 
 // A bar on the left, twice as wide as it was drawn: as it stands, turned to the top, mirrored and
-// in an envelope that is half as high. Played and recorded, at ten pixels for a thousand units.
+// in an envelope that is half as high. Drawn whole or cut off a box; played and recorded, at ten
+// pixels for a thousand units.
 TEST_F(ConvertedMetafiles, TurnWithTheirPictures)
 {
     constexpr int kSide = 100;
     constexpr DPOINT kCentre{7000, 5000};
+    constexpr void (*kBars[])(HDC) = {[](HDC dc) { PatBlt(dc, -100, -100, 250, 1000, PATCOPY); },
+                                      [](HDC dc) {
+                                          Clip(dc, META_INTERSECTCLIPRECT, {-100, -100, 150, 900});
+                                          PatBlt(dc, -100, -100, 1000, 1000, PATCOPY);
+                                      }};
     constexpr struct {
         ANGLE10 angle;
         double stretch;
@@ -219,32 +285,27 @@ TEST_F(ConvertedMetafiles, TurnWithTheirPictures)
     MeshInit(mesh, kPlace, 1, 1, false);
     MeshTransformGrid(mesh, AFFINEMATRIX(1, 0, 0, 0.5, 0, 1500));
     for (const auto& view : cases) {
-        const CSymbolRef symbol = MakeRef<CEmbeddedSymbol>(
-            new CMetafilePicture(Record([](HDC dc) { PatBlt(dc, -100, -100, 250, 1000, PATCOPY); }),
-                                 {1000, 2000}, kPlace));
-        if (view.isInEnvelope) symbol->SetTransform(envelope);
-        symbol->Rotate(kCentre, view.angle);
-        symbol->Scale(kCentre, view.stretch, 1);
-        const Canvas direct(kSide, kSide), played(kSide, kSide);
-        Draw(direct.dc, *symbol, 0.01);
-        CMetafileRenderContext recording(nullptr);
-        SetScale(recording, 0.01);
-        EXPECT_TRUE(symbol->Draw(recording, 0));
-        const HMETAFILE metafile = recording.DetachMetafile();
-        PlayMetaFile(played.dc, metafile);
-        DeleteMetaFile(metafile);
-        for (const Canvas* canvas : {&direct, &played}) {
-            RECT inked = kEmptyRect;
-            for (POINT at{0, 0}; at.y < kSide; ++at.y) {
-                for (at.x = 0; at.x < kSide; ++at.x) {
-                    if (GetPixel(canvas->dc, at.x, at.y) != RGB(255, 255, 255))
-                        GeoBoundsAddPoints(inked, {&at, 1});
-                }
+        for (const auto drawBar : kBars) {
+            const CSymbolRef symbol = MakeRef<CEmbeddedSymbol>(
+                new CMetafilePicture(Record(drawBar), {1000, 2000}, kPlace));
+            if (view.isInEnvelope) symbol->SetTransform(envelope);
+            symbol->Rotate(kCentre, view.angle);
+            symbol->Scale(kCentre, view.stretch, 1);
+            const Canvas direct(kSide, kSide), played(kSide, kSide);
+            Draw(direct.dc, *symbol, 0.01);
+            CMetafileRenderContext recording(nullptr);
+            SetScale(recording, 0.01);
+            EXPECT_TRUE(symbol->Draw(recording, 0));
+            const HMETAFILE metafile = recording.DetachMetafile();
+            PlayMetaFile(played.dc, metafile);
+            DeleteMetaFile(metafile);
+            for (const Canvas* canvas : {&direct, &played}) {
+                const RECT inked = FindInked(*canvas);
+                EXPECT_NEAR(inked.left, view.bar.left, 1);
+                EXPECT_NEAR(inked.top, view.bar.top, 1);
+                EXPECT_NEAR(inked.right, view.bar.right - 1, 1);
+                EXPECT_NEAR(inked.bottom, view.bar.bottom - 1, 1);
             }
-            EXPECT_NEAR(inked.left, view.bar.left, 1);
-            EXPECT_NEAR(inked.top, view.bar.top, 1);
-            EXPECT_NEAR(inked.right, view.bar.right - 1, 1);
-            EXPECT_NEAR(inked.bottom, view.bar.bottom - 1, 1);
         }
     }
 }

@@ -1,4 +1,4 @@
-// Clips, raster operations and the patterns of brushes are lost on the way: nodes have none.
+// Raster operations and the patterns of brushes are lost on the way: nodes have none.
 #include "import/metafile/metafile_reader.h"
 
 #include "engine/text/text_measure.h"
@@ -78,12 +78,15 @@ public:
     {
         if (state.Change(record)) return;
         IMPNODE node;
+        textBox.reset();
         if (!MakeNode(record, node)) return;
         SetLook(record, node);
-        nodes.push_back(std::move(node));
+        const CMetafileClip& clip = state.GetTools().clip;
+        textBox ? AddNode(std::move(node), clip.Within(*textBox)) : AddNode(std::move(node), clip);
     }
 
 private:
+    void AddNode(IMPNODE&& node, const CMetafileClip& clip);
     bool MakeNode(const MetafileRecord& record, IMPNODE& node);
     bool MakeCall(uint16_t function, const MetafileRecord::Arguments& a, IMPNODE& node);
     bool MakeCompound(const MetafileRecord& record, IMPNODE& node);
@@ -92,15 +95,31 @@ private:
     bool MakeDib(const MetafileRecord& record, size_t words, IMPNODE& node) const;
     bool MakeBitmap(const MetafileRecord& record, size_t words, IMPNODE& node) const;
     void PlaceImage(const MetafileRecord::Arguments& a, IMPNODE& node) const;
-    RECT MapBox(const MetafileRecord::Arguments& a) const;
     void SetLook(const MetafileRecord& record, IMPNODE& node) const;
     void SetFill(IMPNODE& node) const;
 
     CMetafileState state;
     const HDC dc;
     std::vector<IMPNODE>& nodes;
-    std::vector<POINT> points; // of the record at hand
+    std::vector<RECT> groupClip; // of the last node; none: it is no clipped group
+    // Of the record at hand:
+    std::vector<POINT> points;
+    std::optional<RECT> textBox; // that clips a text
 };
+
+// What is drawn through the same clip stands in one group.
+void CMetafileReader::AddNode(IMPNODE&& node, const CMetafileClip& clip)
+{
+    const std::vector<RECT>& boxes = clip.GetBoxes();
+    if (boxes.empty()) return;
+    if (clip.HidesNothing()) {
+        groupClip.clear();
+        nodes.push_back(std::move(node));
+        return;
+    }
+    if (boxes != groupClip) nodes.emplace_back().clip = groupClip = boxes;
+    nodes.back().children.push_back(std::move(node));
+}
 
 bool CMetafileReader::MakeNode(const MetafileRecord& record, IMPNODE& node)
 {
@@ -135,18 +154,9 @@ bool CMetafileReader::MakeNode(const MetafileRecord& record, IMPNODE& node)
 
 // ---- figures ----
 
-RECT CMetafileReader::MapBox(const MetafileRecord::Arguments& a) const
-{
-    POINT corners[] = {{a[0], a[1]}, {a[2], a[3]}};
-    state.MapPoints(corners);
-    RECT box{corners[0].x, corners[0].y, corners[1].x, corners[1].y};
-    GeoNormalizeRect(box);
-    return box;
-}
-
 bool CMetafileReader::MakeCall(uint16_t function, const MetafileRecord::Arguments& a, IMPNODE& node)
 {
-    RECT box = MapBox(a);
+    RECT box = state.MapBox(a);
     switch (function) {
     case META_LINETO:
         points.resize(2);
@@ -177,11 +187,11 @@ bool CMetafileReader::MakeCall(uint16_t function, const MetafileRecord::Argument
         break;
     case META_PATBLT:
         node.type = NODE_RECT;
-        box = MapBox({a[0], a[1], a[0] + a[2], a[1] + a[3]});
+        box = state.MapBox({a[0], a[1], a[0] + a[2], a[1] + a[3]});
         break;
     case META_SETPIXEL:
         node.type = NODE_RECT;
-        box = MapBox({a[0], a[1], a[0], a[1]});
+        box = state.MapBox({a[0], a[1], a[0], a[1]});
         break;
     default:
         return false;
@@ -209,22 +219,25 @@ bool CMetafileReader::MakeCompound(const MetafileRecord& record, IMPNODE& node)
 
 // ---- texts ----
 
-void CMetafileReader::AddFilledBox(const RECT& box, COLORREF color)
+void CMetafileReader::AddFilledBox(const RECT& box, COLORREF color) // in device units
 {
     IMPNODE node;
     node.type = NODE_RECT;
-    SetBox(node, MapBox({box.left, box.top, box.right, box.bottom}));
+    SetBox(node, box);
     node.flags = kNoLine;
     node.fill = NODEFILL_COLOR;
     node.fillColor = color;
-    nodes.push_back(std::move(node));
+    AddNode(std::move(node), state.GetTools().clip);
 }
 
 bool CMetafileReader::MakeText(const MetafileRecord& record, IMPNODE& node)
 {
     const std::optional<RecordedText> text = ReadTextRecord(record);
     if (!text) return false;
-    if (text->options & ETO_OPAQUE) AddFilledBox(text->box, GetBkColor(dc));
+    const RECT& corners = text->box;
+    const RECT box = state.MapBox({corners.left, corners.top, corners.right, corners.bottom});
+    if (text->options & ETO_OPAQUE) AddFilledBox(box, GetBkColor(dc));
+    if (text->options & ETO_CLIPPED) textBox = box;
     const LOGFONTA& font = state.GetFont();
     const SelectedFont selected(dc, font);
     const int align = GetTextAlign(dc);

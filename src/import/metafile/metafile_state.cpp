@@ -1,6 +1,6 @@
 #include "import/metafile/metafile_state.h"
 
-#include "geometry/points/rounding.h"
+#include "geometry/points/rectangles.h"
 
 #include <cstdlib>
 
@@ -41,7 +41,8 @@ bool CMetafileState::Change(const MetafileRecord& record)
         return true;
     }
     if (PlayCall(kStateCalls, dc.get(), record)) return true;
-    const bool isWhole = record.Words() > 0;
+    constexpr size_t kBoxWords = 4;
+    const bool isWhole = record.Words() > 0, hasBox = record.Words() >= kBoxWords;
     switch (function) {
     case META_SAVEDC:
         Save();
@@ -54,6 +55,12 @@ bool CMetafileState::Change(const MetafileRecord& record)
         return true;
     case META_DELETEOBJECT:
         if (isWhole) ForgetObject(record.Unsigned(0));
+        return true;
+    case META_INTERSECTCLIPRECT:
+        if (hasBox) tools.clip = tools.clip.Within(MapBox(record.ArgumentsOf(kBoxWords)));
+        return true;
+    case META_EXCLUDECLIPRECT:
+        if (hasBox) tools.clip = tools.clip.Without(MapBox(record.ArgumentsOf(kBoxWords)));
         return true;
     }
     return false;
@@ -68,6 +75,15 @@ SIZE CMetafileState::MapSize(SIZE size) const
     SetWindowOrgEx(dc.get(), window.x, window.y, nullptr);
     SetViewportOrgEx(dc.get(), viewport.x, viewport.y, nullptr);
     return {Magnitude(mapped.x), Magnitude(mapped.y)};
+}
+
+RECT CMetafileState::MapBox(const MetafileRecord::Arguments& corners) const
+{
+    POINT points[] = {{corners[0], corners[1]}, {corners[2], corners[3]}};
+    MapPoints(points);
+    RECT box{points[0].x, points[0].y, points[1].x, points[1].y};
+    GeoNormalizeRect(box);
+    return box;
 }
 
 // ---- saved states: only those that the metafile saved itself can come back ----

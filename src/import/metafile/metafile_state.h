@@ -1,8 +1,9 @@
 // What a metafile draws with. A device context keeps its mapping, colours and current position; its
-// pens, brushes and fonts are never made, only their records are kept.
+// pens, brushes and fonts are never made, only their records are kept, and the clip.
 #pragma once
 
 #include "engine/dc_render_context.h"
+#include "import/metafile/metafile_clip.h"
 #include "platform/metafile/record_arguments.h"
 
 #include <variant>
@@ -11,6 +12,7 @@ struct METAFILETOOLS {
     LOGPEN pen;
     LOGBRUSH brush;
     int32_t font; // its place in the table
+    CMetafileClip clip{};
 };
 
 class CMetafileState
@@ -29,6 +31,7 @@ public:
         LPtoDP(dc.get(), points.data(), int(points.size()));
     }
     SIZE MapSize(SIZE size) const; // never below 0
+    RECT MapBox(const MetafileRecord::Arguments& corners) const;
 
 private:
     struct UNUSABLE { // a palette, or what a damaged record left

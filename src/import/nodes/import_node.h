@@ -88,6 +88,7 @@ struct IMPNODE {
     RECT box{0, 0, 0, 0};      // around ellipses and rectangles, inside groups; pixels of an image
     int32_t cornerSize = 0;
     std::vector<IMPNODE> children;
+    std::vector<RECT> clip;    // the boxes of a group that show; none: everything does
     std::vector<IMPNODE> tile; // none or one, measured from the same origin as the children
     NODETEXT text;
     std::shared_ptr<NODETEXTBLOCK> block; // of texts with several lines or looks

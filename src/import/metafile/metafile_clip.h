@@ -1,0 +1,27 @@
+// What of a metafile shows: boxes in device units that end before their right and bottom.
+#pragma once
+
+#include "geometry/geometry_types.h"
+
+#include <vector>
+
+class CMetafileClip
+{
+public:
+    // None: nothing shows. They overlap, so that there are no gaps between them when the picture is
+    // turned.
+    const std::vector<RECT>& GetBoxes() const { return boxes; }
+    bool HidesNothing() const;
+
+    CMetafileClip Within(const RECT& box) const;
+    CMetafileClip Without(const RECT& box) const;
+
+private:
+    // Farther than any picture reaches.
+    static constexpr int32_t kReach = 1 << 20;
+    static constexpr RECT kEverywhere{-kReach, -kReach, kReach, kReach};
+
+    void Add(const RECT& box);
+
+    std::vector<RECT> boxes{kEverywhere};
+};
