@@ -5,6 +5,7 @@
 #include "engine/device/metafile_render_context.h"
 #include "engine/image_drawing.h"
 #include "engine/styles/none_styles.h"
+#include "engine/styles/stroked_line.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/rect_shape.h"
@@ -153,31 +154,105 @@ TEST_F(ComposedTexts, KeepUnderlinesInMetafilesThatArePlayedSmall)
     }
 }
 
-// Else what is painted there isn't painted again.
-TEST_F(ComposedTexts, AreMeasuredWhereTheyLeaveTheirFrame)
+// Hosts paint again what lies in the box, and fit pages to it: it holds the frame and what is
+// painted of the lines, and no more.
+TEST_F(ComposedTexts, AreAsLargeAsTheirFrameAndWhatLeavesIt)
 {
-    CDCRenderContext context("display", nullptr, nullptr, nullptr);
-    for (const char* what : {"right", "first line", "underline"}) {
-        for (int32_t height = 8000; height < 12000; height += 500) {
-            SCOPED_TRACE(testing::Message() << what << ' ' << height);
+    using Change = void (*)(TEXTFORMAT & format);
+    const struct {
+        const char* what;
+        std::string_view words;
+        Change change;
+        int32_t secondHeight = 4000;
+    } cases[] = {
+        {"tails", "xxx gyp xxx jug xxx", [](TEXTFORMAT&) {}},
+        {"no tails", "xxx xxx xxx xxx xxx", [](TEXTFORMAT&) {}},
+        {"large letters", "iX", [](TEXTFORMAT&) {}, 8000},
+        {"blanks", "xxxxxxxx                     \rxxx                  ",
+         [](TEXTFORMAT& format) { format.paragraph.rightIndent = -1000; }},
+        {"right", "xxx xxx xxx xxx xxx",
+         [](TEXTFORMAT& format) { format.paragraph.rightIndent = -4000; }},
+        {"first line", "xxx xxx xxx xxx xxx",
+         [](TEXTFORMAT& format) {
+             format.paragraph.firstLinesIndent = -4000;
+             format.paragraph.firstLines = 1;
+         }},
+        {"filled line", "www",
+         [](TEXTFORMAT& format) {
+             format.paragraph.rightIndent = -4000;
+             format.paragraph.alignment = 6;
+         }},
+        {"underline", "xxx xxx xxx xxx xxx",
+         [](TEXTFORMAT& format) { format.styles.font->flags |= FONT_UNDERLINE; }},
+        {"struck out", "xxx xxx xxx xxx xxx",
+         [](TEXTFORMAT& format) { format.styles.font->flags |= FONT_STRIKEOUT; }},
+        {"background", "xxx xxx xxx xxx xxx",
+         [](TEXTFORMAT& format) { format.background.fill = CSolidFill(GreRed).Clone(); }},
+        {"wide lines", "xxx xxx xxx xxx xxx",
+         [](TEXTFORMAT& format) {
+             auto line = std::make_unique<CStrokedLine>();
+             line->penSize = {1500, 1500};
+             format.styles.line = std::move(line);
+         }},
+        {"nothing to see", "ggg ggg ggg ggg ggg",
+         [](TEXTFORMAT& format) { format.styles.fill = std::make_unique<CNoFill>(); }},
+    };
+    constexpr int kSize = 200;
+    const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
+    for (const auto& [what, words, change, secondHeight] : cases) {
+        for (int i = 0; i < 16; ++i) {
+            const bool isVertical = i & 1, isTurned = i & 2;
+            const int32_t depth = 8700 + i / 4 * 900; // of the lines
+            SCOPED_TRACE(testing::Message() << what << ' ' << isVertical << isTurned << depth);
             const TextRef text = MakeText("");
-            text->SetFrame(*new CRectShape({0, 0, 20000, height}));
+            if (isVertical) text->SetVertical();
+            RECT frame{20000, 20000, 20000 + (isVertical ? depth : 12000),
+                       20000 + (isVertical ? 12000 : depth)};
+            text->SetFrame(*new CRectShape(frame));
             TEXTFORMAT format(text->format);
-            PARAFORMATREC& paragraph = format.paragraph;
-            if (what[0] == 'r') paragraph.rightIndent = -3000;
-            if (what[0] == 'f') paragraph.firstLinesIndent = -3000;
-            if (what[0] == 'u') format.styles.font->flags |= FONT_UNDERLINE;
-            paragraph.firstLines = 1;
-            const TEXTRUN runs[] = {{"xxx xxx xxx xxx xxx xxx xxx xxx", format}};
+            format.styles.line = std::make_unique<CNoLine>();
+            change(format);
+            TEXTFORMAT second(format);
+            second.styles.font->height = secondHeight;
+            const TEXTRUN runs[] = {{words.substr(0, 1), format}, {words.substr(1), second}};
             text->SetRuns(runs);
-            TEXTOUTLINES outlines;
-            ASSERT_TRUE(text->GetOutlines(context, outlines));
-            RECT ink = BoundsOf(*text);
-            for (const SHAPEREC& contour : outlines.contours.shapes)
-                GeoUnionRect(ink, GeoPointsBounds(contour.points), ink);
-            EXPECT_EQ(BoundsOf(*text), ink);
+            const CRefHandle<CTextSymbol> symbol = MakeRef<CTextSymbol>(text.Get());
+            if (isTurned) symbol->Rotate({25000, 25000}, 900);
+
+            CMemoryRenderContext context(screen, kSize, kSize);
+            context.SetResolution(kUnitsPerInch);
+            context.FillRect({0, 0, 60000, 60000}, GreWhiteFill);
+            symbol->Draw(context, 0);
+            if (isTurned) XformTransformRect(symbol->GetTransform(), frame);
+            CoordMapModelToDeviceRect(context, frame);
+            RECT expected = frame, box = symbol->GetBounds();
+            CoordMapModelToDeviceRect(context, box);
+            for (int32_t y = 0; y < kSize; ++y) {
+                for (int32_t x = 0; x < kSize; ++x) {
+                    if (GetPixel(context.GetDC(), x, y) != RGB(255, 255, 255))
+                        GeoUnionRect(expected, {x, y, x + 1, y + 1}, expected);
+                }
+            }
+            EXPECT_NEAR(box.left, expected.left, 2);
+            EXPECT_NEAR(box.top, expected.top, 2);
+            EXPECT_NEAR(box.right, expected.right, 2);
+            EXPECT_NEAR(box.bottom, expected.bottom, 2);
         }
     }
+}
+
+// It fills the frame, not its box.
+TEST_F(ComposedTexts, AreNoLargerWithABackground)
+{
+    const TextRef text = MakeText("");
+    text->SetFrame(*new CEllipseShape({0, 0, 40000, 20000}));
+    const CRefHandle<CTextSymbol> symbol = MakeRef<CTextSymbol>(text.Get());
+    symbol->Rotate({0, 0}, 450);
+    const RECT box = symbol->GetBounds();
+    const CSolidFill red(GreRed);
+    text->SetBackgroundFill(&red);
+    symbol->Changed();
+    EXPECT_EQ(symbol->GetBounds(), box);
 }
 
 // Neither blanks nor the room between the letters of a line that is filled stand out.

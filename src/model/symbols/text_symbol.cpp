@@ -25,6 +25,11 @@ constexpr uint8_t kHasText = 1;
 constexpr uint32_t kLineOverrides = STYLEMASK_LINE & STYLEMASK_OVERRIDES;
 constexpr uint32_t kFillOverrides = STYLEMASK_FILL & STYLEMASK_OVERRIDES;
 
+bool IsFramed(const CTextObject& text)
+{
+    return !text.IsFrameless() && !text.IsOnPath();
+}
+
 template <class Style> bool IsSameOrMissing(const Style* a, const Style* b)
 {
     return a && b ? a->IsEqual(*b) : a == b;
@@ -76,12 +81,12 @@ bool CTextSymbol::SetTextObject(CTextObject* other)
 
 // ---- drawing and measuring ----
 
-// A text with a background is as large as its box, which turns with it.
+// A background fills the frame. Without one it is as large as the text's box, which turns with it.
 void CTextSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask)
 {
     out = kEmptyRect;
     if (!text) return;
-    if (!text->GetBackgroundFill() || context.HasMeshes()) {
+    if (!text->GetBackgroundFill() || IsFramed(*text) || context.HasMeshes()) {
         text->GetBounds(context, out, mode, drawMask);
         return;
     }
@@ -103,7 +108,7 @@ bool CTextSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
     }
 
     const RECT box = GetBounds(); // in page coordinates
-    const bool isFramed = text && !text->IsFrameless() && !text->IsOnPath();
+    const bool isFramed = text && IsFramed(*text);
     CShape* const frame = isFramed ? text->GetFrameShape() : nullptr;
     if (frame) {
         const TransformLevel level(context, text->GetFrameTransform());
@@ -130,7 +135,7 @@ bool CTextSymbol::IsEqual(const CSymbol& other) const
 
 uint32_t CTextSymbol::GetContentFlags() const
 {
-    const bool isFramed = text && !text->IsFrameless() && !text->IsOnPath();
+    const bool isFramed = text && IsFramed(*text);
     return isFramed ? uint32_t{CONTENTFLAG_FRAMED} : 0;
 }
 

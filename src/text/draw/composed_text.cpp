@@ -56,20 +56,21 @@ void CDrawingText::GetBounds(CRenderContext& context, RECT& out, int mode, uint3
 {
     const ValueGuard<uint32_t> measuring(context.outputFlags,
                                          (context.outputFlags & ~OUTPUT_ON) | OUTPUT_BOUNDS);
-    const bool isFramed = host && !IsPlacedFree();
+    if (!host || IsPlacedFree()) {
+        context.bounds = kEmptyRect;
+        Layout(context, drawMask);
+        out = context.bounds;
+        return;
+    }
     RECT box = kEmptyRect;
-    if (isFramed) {
+    { // the line and the effect are those of the letters
+        const StyleGuard noLine(context.line, GreNoLine);
+        const StyleGuard noEffect(context.effect, GreNoEffect);
         const TransformLevel level(context, frameTransform);
         frameShape->GetBounds(context, box, mode, drawMask);
     }
-    if (!isFramed || host->LeavesFrames()) {
-        context.bounds = kEmptyRect;
-        Layout(context, drawMask);
-        GeoUnionRect(box, context.bounds, box);
-    } else if (host->HasUnderlines()) { // that of the last line may lie below the frame
-        TEXTDRAWING drawing{context, drawMask};
-        DrawLetters(drawing);
-        GeoUnionRect(box, drawing.underlineBounds, box);
-    }
-    out = box;
+    TEXTDRAWING drawing{context, drawMask}; // lines may stand out of the frame
+    drawing.measuresInk = true;
+    DrawLetters(drawing);
+    GeoUnionRect(box, drawing.bounds, out);
 }

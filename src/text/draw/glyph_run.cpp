@@ -1,6 +1,8 @@
 // Draws a run of glyphs where the engine has put it: in the run's styles, with its underline and,
 // at the start of a paragraph, the paragraph's object.
 #include "engine/render_context.h"
+#include "engine/text/glyph_outline.h"
+#include "engine/text/text_lines.h"
 #include "engine/text/text_outlines.h"
 #include "engine/text/text_output.h"
 #include "engine/value_guard.h"
@@ -26,7 +28,10 @@ public:
     CGlyphRun(TEXTDRAWING& drawing, const TEGLYPHRUN& run, const CTextStyle& style)
         : drawing(drawing), style(style), glyphs(run.glyphs), isVertical(run.mode.IsVertical()),
           font(run.initialLetter && style.format.character.font ? *style.format.character.font
-                                                                : style.format.GetFont())
+                                                                : style.format.GetFont()),
+          hasGround(style.format.background.fill &&
+                    style.format.background.fill->kind == FILL_SOLID),
+          fillsCells(font.flags & FONT_STRIKEOUT || hasGround)
     {
         const RECT& frame = static_cast<const TEXTFRAMEREC*>(run.block->hostValue)->rect;
         pen = {GeoSaturate(int64_t{frame.left} + run.x), GeoSaturate(int64_t{frame.top} + run.y)};
@@ -51,14 +56,14 @@ public:
         const ValueGuard whole(drawing.context.abortCallback,
                                decltype(drawing.context.abortCallback){});
         const AppliedStyles applied(style.format.styles, &font, drawing.context, drawing.drawMask);
-        DrawLetters();
+        if (!drawing.measuresInk || IsSeen()) DrawLetters();
     }
 
 private:
-    void AddBounds(RECT& to)
+    void AddBounds()
     {
         if (drawing.context.outputFlags & OUTPUT_BOUNDS) {
-            GeoUnionRect(to, drawing.context.bounds, to);
+            GeoUnionRect(drawing.bounds, drawing.context.bounds, drawing.bounds);
         }
     }
 
@@ -120,6 +125,12 @@ private:
             if (!bytes.empty() && (isVertical || !(next.font == form.font))) Flush(form);
             form = next;
             const int32_t advance = isVertical ? glyph.advanceY : glyph.advanceX;
+            const bool startsCells = fillsCells && bytes.empty() && Along() < lineEnd;
+            if (glyph.code == ' ' && drawing.measuresInk && !startsCells) {
+                int32_t& before = bytes.empty() ? Along() : advances.back();
+                before = GeoSaturate(int64_t{before} + advance);
+                continue;
+            }
             if (glyph.code == ' ' && advance < 0 && !bytes.empty()) {
                 Append(' ', 0);
                 advances[advances.size() - 2] += advance;
@@ -130,6 +141,8 @@ private:
         }
         Flush(form);
     }
+
+    int32_t& Along() { return isVertical ? pen.y : pen.x; }
 
     void Append(char byte, int32_t advance)
     {
@@ -159,22 +172,58 @@ private:
             drawn.escapement = uint16_t((drawn.escapement + 2700) % 3600);
             corner = {GeoSaturate(int64_t{pen.x} + form.rise + ascent), pen.y};
         }
-        int32_t& along = isVertical ? pen.y : pen.x;
+        int32_t& along = Along();
         const int64_t end = std::accumulate(advances.begin(), advances.end(), int64_t{along});
-        const bool isStruckOut = drawn.flags & FONT_STRIKEOUT;
-        if (isStruckOut || style.format.background.fill) TakeFromEnd(end - lineEnd);
+        if (fillsCells) TakeFromEnd(end - lineEnd);
         const ValueGuard fontGuard(context.requestedFont, drawn);
         if (drawing.outlines) {
             drawing.goesOn = GreTextToShapes(context, drawing.outlines->contours, corner, bytes,
                                              advances.data(), true, false);
+        } else if (drawing.measuresInk && IsPaintedInOutlines()) {
+            MeasureInk(corner, drawn);
         } else {
             drawing.goesOn = GreDrawText(context, corner, bytes, advances.data(),
                                          style.format.background.fill.get(), false);
-            AddBounds(drawing.bounds);
+            AddBounds();
         }
         along = GeoSaturate(end);
         bytes.clear();
         advances.clear();
+    }
+
+    bool IsSeen() const
+    {
+        const CRenderContext& context = drawing.context;
+        return hasGround || context.fill->kind != FILL_NONE || !context.line->IsNone() ||
+               !context.effect->IsNone();
+    }
+
+    // Wide lines and effects reach beyond the letters, and envelopes bend them.
+    bool IsPaintedInOutlines() const
+    {
+        const CRenderContext& context = drawing.context;
+        return !context.line->IsWide() && context.effect->IsNone() && !context.HasMeshes();
+    }
+
+    // What the letters paint, the ground behind them and the line through them.
+    void MeasureInk(POINT corner, const FONTREC& drawn)
+    {
+        CRenderContext& context = drawing.context;
+        RECT ink = TxtGetInk(bytes, advances, drawn);
+        const int32_t length = GreSumAdvances(advances);
+        if (fillsCells && length > 0) {
+            GreSelectFont(context, true, 0);
+            const LETTERLINES lines = GlyphGetLines(context);
+            const LETTERLINES::BAR bar =
+                hasGround ? LETTERLINES::BAR{0, lines.cellHeight} : lines.strikeout;
+            GeoUnionRect(ink, {0, bar.top, length, bar.top + bar.height}, ink);
+        }
+        if (GeoRectIsEmpty(ink)) return;
+        const LINEARMATRIX turn = GreGetTextTurn(drawn.escapement);
+        const POINT start = GreGetTextCell(corner, {ink.left, ink.top}, turn)[2];
+        TEXTCELL painted = GreGetTextCell(start, GeoRectExtent(ink), turn);
+        CoordMapModelToPage(context, painted);
+        GeoBoundsAddPoints(drawing.bounds, painted);
     }
 
     void DrawUnderline(POINT start)
@@ -186,10 +235,7 @@ private:
         if (length <= 0) return;
         const FONTREC scaled =
             TxtLetterForm(font, style.format.character.flags & ~CHAR_SMALL_CAPITALS, 0).font;
-        if (TxtDrawUnderline(drawing, scaled, start, GeoSaturate(length), isVertical)) {
-            AddBounds(drawing.bounds);
-            AddBounds(drawing.underlineBounds);
-        }
+        if (TxtDrawUnderline(drawing, scaled, start, GeoSaturate(length), isVertical)) AddBounds();
     }
 
     TEXTDRAWING& drawing;
@@ -197,8 +243,10 @@ private:
     std::span<const TEGLYPH> glyphs;
     const bool isVertical;
     const FONTREC font;
-    POINT pen;       // on the baseline
-    int64_t lineEnd; // up to where underlines go
+    const bool hasGround;  // behind the letters
+    const bool fillsCells; // with that or with the line through the letters
+    POINT pen;             // on the baseline
+    int64_t lineEnd;       // up to where underlines go
     std::string bytes;
     std::vector<int32_t> advances;
 };

@@ -1,7 +1,6 @@
 #include "text/host/engine_host.h"
 
 #include "geometry/points/rounding.h"
-#include "text/draw/underline.h"
 #include "text/object/drawing_text.h"
 
 #include <algorithm>
@@ -109,23 +108,6 @@ const TEXTFRAMEREC* CTextEngineHost::FrameRecordAtPoint(POINT point) const
     };
     const auto found = std::find_if(members.rbegin(), members.rend(), holdsPoint);
     return found == members.rend() ? nullptr : (*found)->frame.get();
-}
-
-bool CTextEngineHost::LeavesFrames() const
-{
-    return std::ranges::any_of(styles, [](const std::unique_ptr<CTextStyle>& style) {
-        const PARAFORMATREC& paragraph = style->format.paragraph;
-        const int64_t left = std::max(paragraph.leftIndent, 0); // only first lines go beyond
-        return style->HasObject() || paragraph.rightIndent < 0 ||
-               left + paragraph.firstLinesIndent < 0;
-    });
-}
-
-bool CTextEngineHost::HasUnderlines() const
-{
-    return std::ranges::any_of(styles, [](const std::unique_ptr<CTextStyle>& style) {
-        return style->format.GetFont().flags & (FONT_UNDERLINE | TXT_LINE_CODE);
-    });
 }
 
 int32_t CTextEngineHost::GetReach() const

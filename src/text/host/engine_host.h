@@ -20,8 +20,8 @@ struct TEXTDRAWING { // in progress
     uint32_t drawMask = 0;
     TEXTOUTLINES* outlines = nullptr; // in place of the context
     bool joinsRun = false;            // the next letters belong to the outlines' last run
-    RECT bounds = kEmptyRect;         // of all that was drawn
-    RECT underlineBounds = kEmptyRect;
+    bool measuresInk = false; // only what is seen: neither blanks nor the room around letters
+    RECT bounds = kEmptyRect; // of all that was drawn
     bool goesOn = true;
 };
 
@@ -76,8 +76,6 @@ public:
         return AddStyle(std::make_unique<CTextStyle>(format));
     }
     CTextStyle* GetFirstStyle(); // of the text; null without one
-    bool LeavesFrames() const;   // with objects beside paragraphs, or indents to the outside
-    bool HasUnderlines() const;
     int32_t GetReach() const; // how far objects of paragraphs and letters leave their lines at most
     void ChangeStyles(FunctionRef<void(TEXTFORMAT&)> change);
     void DropUnusedStyles();

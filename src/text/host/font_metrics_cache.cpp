@@ -3,7 +3,11 @@
 
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
+#include "engine/text/glyph_outline.h"
+#include "engine/text/text_measure.h"
 #include "engine/text/text_output.h"
+#include "geometry/points/polygon_list.h"
+#include "geometry/points/rectangles.h"
 
 #include <algorithm>
 #include <array>
@@ -16,6 +20,7 @@ namespace
 
 constexpr size_t kMostFonts = 10;
 constexpr SIZE kNotMeasured{-1, -1};
+constexpr int32_t kInkSize = 1000; // at which letters of all sizes are measured
 
 class CFontMetricsCache
 {
@@ -39,15 +44,40 @@ public:
 
     SIZE GetExtent(uint16_t code, const FONTREC& font)
     {
-        ENTRY& entry = Find(font);
-        SIZE& extent = code < entry.letters.size()
-                           ? entry.letters[code]
-                           : entry.pairs.try_emplace(code, kNotMeasured).first->second;
+        SIZE& extent = Find(font).GetLetter(code).extent;
         if (extent.cx == kNotMeasured.cx) {
             const char bytes[] = {char(code), char(code >> 8)};
             extent = Measure(std::span(bytes).first(code > 0xFF ? 2 : 1), font);
         }
         return extent;
+    }
+
+    RECT GetInk(std::span<const char> text, std::span<const int32_t> advances, FONTREC font)
+    {
+        if (font.height <= 0) return kEmptyRect;
+        const bool hasPairs = TxtIsDbcsCharset(GetMetrics(font).charSet);
+        const double size = double(font.height) / kInkSize;
+        font.width = GeoRound(font.width / size);
+        font.height = kInkSize;
+        font.escapement = 0;
+        ENTRY& entry = Find(font);
+        double left = INT32_MAX, right = INT32_MIN, x = 0;
+        int32_t top = INT32_MAX, bottom = INT32_MIN;
+        for (size_t i = 0; i < text.size(); ++i) {
+            const uint16_t code = TxtNextCode(text.subspan(i), hasPairs);
+            i += TxtCodeSize(code) - 1;
+            std::optional<RECT>& ink = entry.GetLetter(code).ink;
+            if (!ink) ink = MeasureInk(code, font);
+            if (!GeoRectIsEmpty(*ink)) {
+                left = std::min(left, x + ink->left * size);
+                right = std::max(right, x + ink->right * size);
+                top = std::min(top, ink->top);
+                bottom = std::max(bottom, ink->bottom);
+            }
+            x += advances[i];
+        }
+        if (right < left) return kEmptyRect;
+        return {GeoRound(left), GeoRound(top * size), GeoRound(right), GeoRound(bottom * size)};
     }
 
     SIZE Measure(std::span<const char> text, const FONTREC& font)
@@ -57,18 +87,38 @@ public:
     }
 
 private:
+    struct LETTER {
+        SIZE extent = kNotMeasured;
+        std::optional<RECT> ink;
+    };
     struct ENTRY {
-        ENTRY(const FONTREC& font, bool hasPairs) : font(font), hasPairs(hasPairs)
+        ENTRY(const FONTREC& font, bool hasPairs) : font(font), hasPairs(hasPairs) {}
+
+        LETTER& GetLetter(uint16_t code)
         {
-            letters.fill(kNotMeasured);
+            return code < letters.size() ? letters[code] : pairs[code];
         }
 
         FONTREC font;
         bool hasPairs; // in the code page, which tells what each byte stands for
         std::optional<GRETEXTMETRIC> metrics;
-        std::array<SIZE, 256> letters;
-        std::unordered_map<uint16_t, SIZE> pairs;
+        std::array<LETTER, 256> letters;
+        std::unordered_map<uint16_t, LETTER> pairs;
     };
+
+    RECT MeasureInk(uint16_t code, const FONTREC& font)
+    {
+        screen.SetFontRecord(font);
+        GreSelectFont(screen, true, 0);
+        const uint32_t character = code > 0xFF ? uint32_t(code & 0xFF) << 8 | code >> 8 : code;
+        POLYLIST outline;
+        SIZE cell;
+        GlyphGetOutline(screen, character, false, outline, cell);
+        RECT ink = kEmptyRect;
+        for (const POINTLIST& contour : outline.polygons)
+            GeoBoundsAddPoints(ink, contour.points);
+        return ink;
+    }
 
     ENTRY& Find(const FONTREC& font)
     {
@@ -116,6 +166,11 @@ SIZE TxtGetCharExtent(uint16_t code, const FONTREC& font)
 SIZE TxtGetTextExtent(std::span<const char> text, const FONTREC& font)
 {
     return GetCache().Measure(text, font);
+}
+
+RECT TxtGetInk(std::span<const char> text, std::span<const int32_t> advances, const FONTREC& font)
+{
+    return GetCache().GetInk(text, advances, font);
 }
 
 bool TxtIsFontDbcs(const FONTREC& font)

@@ -15,6 +15,8 @@ GRETEXTMETRIC TxtGetFontMetrics(const FONTREC& font);
 // A code above 255 is a letter of two bytes, the first one in its low half.
 SIZE TxtGetCharExtent(uint16_t code, const FONTREC& font);
 SIZE TxtGetTextExtent(std::span<const char> text, const FONTREC& font); // of one line, not kept
+// What letters of these advances paint, upright, from the corner of their first cell.
+RECT TxtGetInk(std::span<const char> text, std::span<const int32_t> advances, const FONTREC& font);
 
 // The letters of a text and the bytes that they take: two where the font has such letters.
 bool TxtIsFontDbcs(const FONTREC& font);
