@@ -817,6 +817,17 @@ TEST_F(ComposedTexts, StayLinkedInDrawingsThatRepeatAllThatReadersTake)
     });
 }
 
+// Each of them names the text in a file, but all together draw it once.
+TEST_F(ComposedTexts, AreStoredInLinkedFramesHoweverLongTheyAre)
+{
+    CSymbolList list;
+    const std::vector<TextRef> frames = MakeChain(list);
+    Fill(*frames[0], std::string(3'000'000, 'x'));
+    WriteRecordFile(0x510, [&](CRecordStream& stream) {
+        return list.WriteRecord(stream) && !stream.IsOvergrown();
+    });
+}
+
 // One wrong bit, and a letter takes more bytes than before, or a frame is no longer the one that
 // others name. The frames go on as they were.
 TEST_F(ComposedTexts, KeepTheWordsBeforeDamage)

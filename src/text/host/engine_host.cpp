@@ -69,7 +69,7 @@ bool CTextEngineHost::HasRoomFor(int64_t paragraphs) const
 
 // ---- styles ----
 
-uint32_t CTextEngineHost::GetDrawWeight() const
+uint32_t CTextEngineHost::GetTextWeight() const
 {
     TENODE* content = nullptr;
     TEBLOCK* const first = members.empty() ? nullptr : members.front()->frame->block;

@@ -55,7 +55,7 @@ public:
 
     CObjectRef Clone() override { return CObjectRef(this); }
     bool IsOnlyOne() const override { return true; } // linked frames share it
-    uint32_t GetDrawWeight() const;                  // of all letters and their styles
+    uint32_t GetTextWeight() const; // of letters and styles, not for each frame that names them
     TEINSTANCE& GetEngine() { return *engine; }
 
     // ---- frames, in the order of the text; the first one tells the format of all ----

@@ -30,7 +30,7 @@ public:
     uint32_t GetDrawWeight() const override
     {
         return 1 + uint32_t(text.size()) + format.GetDrawWeight() +
-               (host ? host->GetDrawWeight() : 0);
+               (host ? host->GetTextWeight() : 0);
     }
     CLineStyle* GetLineStyle() const override { return Head().format.styles.line.get(); }
     CFillStyle* GetFillStyle() const override { return Head().format.styles.fill.get(); }
