@@ -8,6 +8,35 @@
 namespace
 {
 
+// The page, the layer and the groups that a symbol lies in, from the outside in. Pages and layers
+// matter only where they have styles for it: few do, and looking for its layer takes time.
+std::vector<const CStyledObject*> GetAround(HDRAWING drawing, const DRAWINGVIEW& view,
+                                            const CSymbol& symbol)
+{
+    const std::vector<CGroupSymbol*> groups = ApiGroupsAround(view, symbol);
+    const CSymbol& outermost = groups.empty() ? symbol : *groups.back();
+    std::vector<const CStyledObject*> around;
+    if (const CPageContainer* const container = ApiGetPageContainer(drawing)) {
+        for (const auto& page : container->pages) {
+            for (const auto& layer : page->layers) {
+                const uint32_t masks = page->GetStyleMask() | layer->GetStyleMask();
+                if (masks & STYLEMASK_PASSED_ON && layer->symbols.Find(&outermost))
+                    around = {page.get(), layer.get()};
+            }
+        }
+    }
+    around.insert(around.end(), groups.rbegin(), groups.rend());
+    return around;
+}
+
+RECT MeasureWithin(std::span<const CStyledObject* const> around, CRenderContext& context,
+                   CSymbol& symbol, uint32_t drawFlags)
+{
+    if (around.empty()) return ApiGetPlaceOnPage(context, symbol, drawFlags);
+    const AppliedStyles applied(*around.front(), context, drawFlags);
+    return MeasureWithin(around.subspan(1), context, symbol, applied.GetDrawMask());
+}
+
 int32_t MeasureSymbol(HDRAWING drawing, HSYMBOL handle, RECT* box,
                       void (*map)(const COORDMAP& map, RECT& box))
 {
@@ -19,7 +48,7 @@ int32_t MeasureSymbol(HDRAWING drawing, HSYMBOL handle, RECT* box,
         if (!view || !symbol) return false;
         {
             const GroupLevels levels(view->context, *view, *symbol);
-            *box = ApiGetPlaceOnPage(view->context, *symbol);
+            *box = MeasureWithin(GetAround(drawing, *view, *symbol), view->context, *symbol, 0);
         }
         if (GeoRectIsEmpty(*box)) {
             *box = {0, 0, 0, 0}; // an empty group, say, is nowhere

@@ -122,8 +122,7 @@ int32_t DrawSymbol(HDRAWING drawing, HSYMBOL handle, HDC dc, const RECT* target,
         const CSymbolRef held(symbol); // the host may remove it
         HostContext context(dc);
         if (!context) return false;
-        RECT bounds;
-        GetSymbolRectLogical(drawing, handle, &bounds);
+        const RECT bounds = ApiGetPlaceAlone(*view, *symbol);
         const bool isStored = placement == VIEW_STORED_SCALE;
         context->SetWorldMatrix(ApiComputeViewMatrix(
             *view, *context, bounds, *target, isStored ? view->offset : POINT{0, 0},

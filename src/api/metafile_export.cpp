@@ -90,20 +90,18 @@ HGLOBAL DrawPageAsMetafile(HDRAWING drawing, HSYMBOL handle)
 {
     return ApiCall(HGLOBAL{}, [&]() -> HGLOBAL {
         CSymbol* symbol = ApiSymbolFromHandle(handle);
+        DRAWINGVIEW* view = ApiLookupView(drawing);
         CPage *page = ApiGetCurrentPage(drawing), *background = ApiGetBackgroundPage(drawing);
-        RECT bounds;
-        if (!symbol && page) {
-            bounds = ApiUnionSymbolBounds(*page, background, false);
-        } else if (!GetSymbolRectLogical(drawing, handle, &bounds)) {
-            return nullptr;
-        }
+        if (!view || !(symbol || page)) return nullptr;
+        RECT bounds = symbol ? ApiGetPlaceAlone(*view, *symbol)
+                             : ApiUnionSymbolBounds(*page, background, false);
         if (GeoRectIsEmpty(bounds)) bounds = {0, 0, 0, 0};
         const RECT content = bounds;
         CMetafileRenderContext context(nullptr);
         const double pixelsPerUnit = ApiSetupMetafileView(context, bounds);
         const int32_t width = ApiWidth(bounds), height = ApiHeight(bounds);
         SetWindowExtEx(context.GetDC(), width, height, nullptr);
-        const bool isDrawn = symbol ? DrawSymbol(context, content, *ApiLookupView(drawing), *symbol)
+        const bool isDrawn = symbol ? DrawSymbol(context, content, *view, *symbol)
                                     : DrawPages(context, content, background, *page);
         if (!isDrawn) return nullptr;
 

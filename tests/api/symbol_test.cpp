@@ -1,5 +1,6 @@
 // A host looks for symbols, changes them and moves them about.
 #include "api/drawing_fixture.h"
+#include "api/drawing_lookup.h"
 #include "engine/styles/stroked_line.h"
 #include "model/symbols/text_symbol.h"
 #include "text/object/drawing_text.h"
@@ -121,6 +122,29 @@ TEST_F(HostSymbols, TellWhereTheyArePaintedInAnyGroup)
     GetSymbolRect(drawing, left, &box);
     EXPECT_EQ(box.top, kPixelsPerInch - kPixelsPerInch / 8);
     EXPECT_EQ(box.right, kPixelsPerInch / 2 + kPixelsPerInch / 8);
+}
+
+TEST_F(HostSymbols, TellHowFarTheyReachInTheStylesAroundThem)
+{
+    const POINT inside{48, 240};
+    const HSYMBOL group = Find("group");
+    Draw();
+    const HSYMBOL left = ChildSymbolFromPoint(drawing, group, &inside, nullptr);
+    CStrokedLine wide;
+    wide.penSize = {kInch / 4, kInch / 4};
+    CPage& page = *ApiGetCurrentPage(drawing);
+    const std::array<CStyledObject*, 3> around{&page, page.layers[1].get(),
+                                               reinterpret_cast<CSymbol*>(group)};
+    for (CStyledObject* const object : around) {
+        object->SetLineStyle(&wide, STYLEMASK_LINE);
+        RECT box, onPage;
+        GetSymbolRect(drawing, left, &box);
+        EXPECT_EQ(box.top, 2 * kPixelsPerInch - kPixelsPerInch / 8);
+        EXPECT_EQ(box.right, kPixelsPerInch + kPixelsPerInch / 8);
+        GetSymbolRectLogical(drawing, left, &onPage);
+        EXPECT_EQ(onPage.right, kInch + kInch / 8);
+        object->SetLineStyle(nullptr, 0);
+    }
 }
 
 // Members are measured and moved in pixels too, and their group goes with them.

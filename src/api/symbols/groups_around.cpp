@@ -68,19 +68,30 @@ void ApiLookChanges(HDRAWING drawing, const CSymbol& symbol)
 
 // In groups that turn, stretch or bend their members the symbol is measured anew: pens, arrowheads
 // and dimension lines keep their sizes on the page.
-RECT ApiGetPlaceOnPage(const COORDMAP& map, CSymbol& symbol)
+RECT ApiGetPlaceOnPage(CRenderContext& context, CSymbol& symbol, uint32_t drawFlags)
 {
+    constexpr uint32_t kWornStyles = DRAW_NO_STYLES | DRAW_NO_FONT;
     RECT box = symbol.GetBounds();
     if (GeoRectIsEmpty(box)) return box;
-    if (!map.HasMeshes() && XformClassify(map.GetStackComposite()) <= XFORM_TRANSLATION) {
-        CoordMapModelToPageRect(map, box);
+    if (drawFlags & kWornStyles) {
+        symbol.ComputeBounds(context, box, drawFlags);
+    } else if (!context.HasMeshes() &&
+               XformClassify(context.GetStackComposite()) <= XFORM_TRANSLATION) {
+        CoordMapModelToPageRect(context, box);
     } else {
-        GreMeasure([&](CRenderContext& context) {
-            const ExchangedStack levels(context, map.GetStack());
-            symbol.CalcStyledBounds(context, box, BOUNDS_DRAWING, 0);
+        GreMeasure([&](CRenderContext& measuring) {
+            const ExchangedStack levels(measuring, context.GetStack());
+            symbol.ComputeBounds(measuring, box, 0);
         });
     }
     return box;
+}
+
+RECT ApiGetPlaceAlone(DRAWINGVIEW& view, CSymbol& symbol)
+{
+    const GroupLevels levels(view.context, view, symbol);
+    const RECT box = ApiGetPlaceOnPage(view.context, symbol, 0);
+    return GeoRectIsEmpty(box) ? RECT{0, 0, 0, 0} : box;
 }
 
 GroupLevels::GroupLevels(COORDMAP& map, const DRAWINGVIEW& view, const CSymbol& symbol) : map(map)

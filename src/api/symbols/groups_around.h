@@ -17,8 +17,12 @@ void ApiGroupsChanged(const DRAWINGVIEW& view, const CSymbol& symbol);
 // flow on in linked frames: all that show some of it are measured again, with the groups around.
 void ApiLookChanges(HDRAWING drawing, const CSymbol& symbol);
 
-// Where a symbol is painted on the page. The map has the transforms of the groups around it.
-RECT ApiGetPlaceOnPage(const COORDMAP& map, CSymbol& symbol);
+// Where a symbol is painted on the page. The context has the transforms and styles of what is
+// around it, and the flags tell which of these styles it wears.
+RECT ApiGetPlaceOnPage(CRenderContext& context, CSymbol& symbol, uint32_t drawFlags);
+// The same for a symbol that is drawn alone: groups move it, and only its own styles count. An
+// empty one is a point.
+RECT ApiGetPlaceAlone(DRAWINGVIEW& view, CSymbol& symbol);
 
 // The transforms of the groups around a symbol, until the end of the scope.
 class GroupLevels

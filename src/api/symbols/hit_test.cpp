@@ -99,7 +99,8 @@ bool HitsSymbol(CRenderContext& context, POINT point, CSymbol& symbol, uint32_t 
     if (!symbol.IsVisible() && !(drawFlags & DRAW_HIDDEN)) return false;
     CShape* const shape = symbol.GetShape();
     CGroupSymbol* const group = ApiGroupOf(&symbol);
-    if (!shape && !group) return IsNearBox(context, point, ApiGetPlaceOnPage(context, symbol));
+    if (!shape && !group)
+        return IsNearBox(context, point, ApiGetPlaceOnPage(context, symbol, drawFlags));
 
     const TransformLevel level(context, symbol.GetTransform());
     if (!IsInClip(context, point, symbol)) return false;
