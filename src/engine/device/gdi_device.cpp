@@ -7,6 +7,7 @@
 #include "engine/engine_start.h"
 #include "engine/styles/fill_style.h"
 #include "engine/styles/solid_line.h"
+#include "engine/styles/strokes/dash_patterns.h"
 #include "geometry/points/rectangles.h"
 
 #include <memory>
@@ -32,11 +33,15 @@ bool IsNativeFill(const CFillStyle* fill, int32_t kind)
            HasDeviceHatch(*fill, kind) || fill->GetDevicePattern();
 }
 
+// Single pixels would be lost where a metafile is played on a coarser device, so that it gets all
+// solid lines as lines.
 bool IsNativeLine(const CLineStyle* line, int32_t kind)
 {
     if (!line || line->kind == LINE_NONE) return true;
-    return line->kind == LINE_SOLID && kind != DEVKIND_PLOTTER &&
-           static_cast<const CSolidLine*>(line)->dashPattern <= PS_DASHDOTDOT;
+    if (line->kind != LINE_SOLID || kind == DEVKIND_PLOTTER) return false;
+    const uint32_t pattern = static_cast<const CSolidLine*>(line)->dashPattern;
+    return pattern <= PS_DASHDOTDOT ||
+           (kind == DEVKIND_METAFILE && DashGetThinRuns(pattern).empty());
 }
 
 // Whether one figure without an outline of its own shows both.

@@ -311,6 +311,20 @@ TEST(MetafileContext, KeepsFineLinesWhereItIsPlayedSmall)
     }
 }
 
+TEST(MetafileContext, KeepsThinLinesWhereItIsPlayedSmall)
+{
+    for (const uint32_t dashPattern : {0, 44, 255}) { // there are 43 patterns, all else is solid
+        const auto drawLine = [dashPattern](CRenderContext& context, int y) {
+            CSolidLine thin(dashPattern);
+            context.SetLineStyle(&thin, false);
+            context.DrawPolyline(std::array{POINT{0, y}, POINT{300, y}}, false);
+            context.SetLineStyle(nullptr, false);
+        };
+        for (const int size : {96, 60})
+            EXPECT_EQ(CountPlayedLines(size, drawLine), 6) << dashPattern << ' ' << size;
+    }
+}
+
 // Some draw the lines of their tables so.
 TEST(MetafileContext, KeepsThinBoxesWhereItIsPlayedSmall)
 {
