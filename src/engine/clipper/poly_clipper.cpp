@@ -125,7 +125,8 @@ private:
 };
 
 CPolyClipper::CPolyClipper(const DEVICEINFO& info, bool frontToBack)
-    : deviceKind(info.kind), isMetafile(info.caps & DEVCAPS_METAFILE), frontToBack(frontToBack),
+    : deviceKind(info.kind), isMetafile(info.caps & DEVCAPS_METAFILE),
+      playedToScale(info.playedToScale), pixelsPerInch(info.logPixelsX), frontToBack(frontToBack),
       paintsOnce(frontToBack)
 {
     if (frontToBack) {
@@ -237,25 +238,16 @@ PIXELROWVIEW CPolyClipper::TakeVisible(int32_t row, PIXELROWVIEW wanted, bool by
 
 // ---- areas ----
 
-// The fill leaves the pixels of the outline to the line. Without one, and under dashes, it covers
+// The fill leaves the pixels of the outline to the line. Without one, and between dashes, it covers
 // what it would cover in one piece.
 void CPolyClipper::DrawPolyPolygon(POLYVIEW polygons, CFillStyle& fill, CLineStyle& line)
 {
     const bool hasLine = line.kind != LINE_NONE;
-    const bool sparesOutline = hasLine && (frontToBack || !LineIsDashed(line));
+    const bool sparesOutline = hasLine && !LineIsDashed(line);
+    if (hasLine && frontToBack) StrokePolygons(polygons, line);
     if (fill.kind != FILL_NONE)
         FillPolygons(polygons, fill, sparesOutline ? SCANAREA::Interior : SCANAREA::Bare);
-    if (!hasLine) return;
-    const StyleScope styles(*this, GreNoFill, &line);
-    if (deviceKind == DEVKIND_DISPLAY && !LineIsDashed(line)) { // pixels may come in any order
-        PIXELBOX box = GetBounds(polygons);
-        if (!CutToShown(box)) return;
-        subject.Assign(polygons, false, false);
-        sweep.Start(subject, SCANAREA::Outline, box.top, box.bottom);
-        ScanAsLines(box);
-    } else {
-        StrokeOutlines(polygons, line);
-    }
+    if (hasLine && !frontToBack) StrokePolygons(polygons, line);
 }
 
 // Two points are a line.
@@ -344,38 +336,52 @@ void CPolyClipper::DrawPolyline(std::span<const POINT> points, CLineStyle& line)
     if (line.kind == LINE_NONE) return;
     while (points.size() > 1 && points.back() == points[points.size() - 2])
         points = points.first(points.size() - 1);
-    const bool edgesMeet = points.size() > 2;
-    if (points.size() < 2 || !BeginStroke(GeoPixelsUnder(GeoPointsBounds(points)), line, edgesMeet))
-        return;
-
-    const StyleScope styles(*this, GreNoFill, &line);
-    const ValueGuard once(paintsOnce, frontToBack || edgesMeet);
-    for (size_t i = 1; i < points.size(); ++i) {
-        const bool isLast = i + 1 == points.size();
-        StrokeEdge(points[i - 1], points[i], !isLast || deviceKind != DEVKIND_DISPLAY);
-    }
-    FinishChain(true);
+    if (points.size() < 2) return;
+    StrokeEdges(GeoPixelsUnder(GeoPointsBounds(points)), line, points.size() > 2, [&] {
+        for (size_t i = 1; i < points.size(); ++i) {
+            const bool isLast = i + 1 == points.size();
+            StrokeEdge(points[i - 1], points[i], !isLast || deviceKind != DEVKIND_DISPLAY);
+        }
+    });
 }
 
-// Where edges meet or cross, the first one paints.
-void CPolyClipper::StrokeOutlines(POLYVIEW polygons, const CLineStyle& line)
+void CPolyClipper::StrokePolygons(POLYVIEW polygons, CLineStyle& line)
 {
-    if (!BeginStroke(GetBounds(polygons), line, true)) return;
-    const ValueGuard once(paintsOnce, true);
-    for (const auto& [points] : polygons) {
-        for (size_t i = 0; i < points.size(); ++i)
-            StrokeEdge(points[i], points[i + 1 < points.size() ? i + 1 : 0], true);
+    PIXELBOX box = GetBounds(polygons);
+    if (deviceKind == DEVKIND_DISPLAY && !LineIsDashed(line)) { // pixels may come in any order
+        if (!CutToShown(box)) return;
+        subject.Assign(polygons, false, false);
+        sweep.Start(subject, SCANAREA::Outline, box.top, box.bottom);
+        const StyleScope styles(*this, GreNoFill, &line);
+        return ScanAsLines(box);
     }
+    StrokeEdges(box, line, true, [&] {
+        for (const auto& [points] : polygons) {
+            for (size_t i = 0; i < points.size(); ++i)
+                StrokeEdge(points[i], points[i + 1 < points.size() ? i + 1 : 0], true);
+        }
+    });
+}
+
+// Where edges meet or cross, the first one paints. Dashes leave as solid lines.
+void CPolyClipper::StrokeEdges(const PIXELBOX& box, CLineStyle& line, bool edgesMeet,
+                               FunctionRef<void()> strokeEach)
+{
+    if (!BeginStroke(box, edgesMeet)) return;
+    BeginDashes(line);
+    CSolidLine dash(0, line.GetColor1());
+    const StyleScope styles(*this, GreNoFill, dashes.IsSolid() ? &line : &dash);
+    const ValueGuard once(paintsOnce, frontToBack || edgesMeet);
+    strokeEach();
     FinishChain(true);
 }
 
-// Dashes, and the straight lines of a pen, depend on where a line begins. They are the same in each
-// band of a page.
-bool CPolyClipper::BeginStroke(const PIXELBOX& box, const CLineStyle& line, bool edgesMeet)
+// The straight lines of a pen depend on where a line begins. They are the same in each band of a
+// page.
+bool CPolyClipper::BeginStroke(const PIXELBOX& box, bool edgesMeet)
 {
     strokeBox = box;
-    const bool isSameAnywhere = deviceKind != DEVKIND_PLOTTER && !LineIsDashed(line);
-    if (isSameAnywhere && !CutToDevice(strokeBox)) return false;
+    if (deviceKind != DEVKIND_PLOTTER && !CutToDevice(strokeBox)) return false;
     if (!CutToVisible(strokeBox, false)) return false;
     if (frontToBack || !edgesMeet) return true;
     firstPaintedRow = strokeBox.top;
@@ -386,9 +392,23 @@ bool CPolyClipper::BeginStroke(const PIXELBOX& box, const CLineStyle& line, bool
     return true;
 }
 
+// Players of metafiles dash whole lines by their own pixels. Where nobody knows how large these
+// are, they dash the clipped ones too, so that all look alike.
+void CPolyClipper::BeginDashes(const CLineStyle& line)
+{
+    const bool isDashed = LineIsDashed(line), isKnown = isDashed && KnowsDashes(line);
+    const bool isLeftToPlayer = isKnown && isMetafile && !playedToScale;
+    const uint32_t pattern =
+        isDashed && !isLeftToPlayer ? static_cast<const CSolidLine&>(line).dashPattern : 0;
+    dashes.Begin(pattern, pixelsPerInch, isKnown);
+    straightens = deviceKind == DEVKIND_PLOTTER || (isMetafile && isDashed);
+}
+
 // Runs leave in the order in which the line goes from one point to the other.
 void CPolyClipper::StrokeEdge(POINT from, POINT to, bool withEnd)
 {
+    const bool isDashed = !dashes.IsSolid();
+    if (isDashed) dashes.GoToEdge(from, to);
     const bool goesDown = from.y <= to.y;
     const SCANEDGE edge{goesDown ? from : to, goesDown ? to : from, 0};
     if (std::max(from.x, to.x) < strokeBox.left || std::min(from.x, to.x) > strokeBox.right) return;
@@ -397,14 +417,17 @@ void CPolyClipper::StrokeEdge(POINT from, POINT to, bool withEnd)
 
     runs.clear(); // from the top down
     CEdgeTrace trace(edge, first);
+    const int32_t openRow = withEnd ? INT32_MIN : to.y; // its last pixel stays free
     for (int32_t row = first; row <= last; ++row, trace.GoToNextRow()) {
-        int64_t begin = trace.first, end = int64_t(trace.last) + 1;
-        if (!withEnd && row == to.y) to.x == trace.last ? --end : ++begin;
-        begin = std::max<int64_t>(begin, strokeBox.left);
-        end = std::min<int64_t>(end, int64_t(strokeBox.right) + 1);
-        if (begin >= end) continue;
-        const int32_t columns[] = {int32_t(begin), int32_t(end)};
-        ForEachRun(row, TakeVisible(row, columns, false), trace.direction > 0,
+        int32_t left = std::max(trace.first, strokeBox.left);
+        int32_t right = std::min(trace.last, strokeBox.right);
+        if (row == openRow && to.x == left) ++left;
+        if (row == openRow && to.x == right) --right;
+        if (left > right) continue;
+        const int32_t columns[] = {left, right + 1};
+        PIXELROWVIEW wanted = columns;
+        if (isDashed) wanted = dashes.CutRow(row, columns[0], columns[1]);
+        ForEachRun(row, TakeVisible(row, wanted, false), trace.direction > 0,
                    [this](POINT begin, POINT end) {
                        runs.push_back({begin, end});
                    });
@@ -427,6 +450,5 @@ void CPolyClipper::AddRun(POINT from, POINT to, bool isStroke)
 void CPolyClipper::FinishChain(bool isStroke)
 {
     if (chain.IsEmpty()) return;
-    const bool straighten = isStroke && deviceKind == DEVKIND_PLOTTER; // a pen draws every step
-    OutPolyline(chain.Finish(straighten), false);
+    OutPolyline(chain.Finish(isStroke && straightens), false);
 }

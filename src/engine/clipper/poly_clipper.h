@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/clipper/clip_tree.h"
+#include "engine/clipper/edge_dashes.h"
 #include "engine/clipper/pixel_chain.h"
 #include "engine/device/device_info.h"
 #include "geometry/points/function_ref.h"
@@ -45,6 +46,8 @@ public:
 protected:
     virtual void OutPolyline(std::span<const POINT> points, bool closed) = 0;
     virtual void OutFillRect(const PIXELBOX& box) = 0;
+    // Whether the device dashes whole lines of this style by itself.
+    virtual bool KnowsDashes(const CLineStyle&) const { return false; }
     // What the pieces are drawn with.
     virtual void SetOutFill(CFillStyle* fill) = 0;
     virtual void SetOutLine(CLineStyle* line) = 0;
@@ -71,14 +74,19 @@ private:
                      RectCallback draw);
     void ScanAsLines(const PIXELBOX& box);
 
-    void StrokeOutlines(POLYVIEW polygons, const CLineStyle& line);
-    bool BeginStroke(const PIXELBOX& box, const CLineStyle& line, bool edgesMeet);
+    void StrokePolygons(POLYVIEW polygons, CLineStyle& line);
+    void StrokeEdges(const PIXELBOX& box, CLineStyle& line, bool edgesMeet,
+                     FunctionRef<void()> strokeEach);
+    bool BeginStroke(const PIXELBOX& box, bool edgesMeet);
+    void BeginDashes(const CLineStyle& line);
     void StrokeEdge(POINT from, POINT to, bool withEnd);
     void AddRun(POINT from, POINT to, bool isStroke);
     void FinishChain(bool isStroke);
 
     const int32_t deviceKind;
     const bool isMetafile;
+    const bool playedToScale;
+    const int32_t pixelsPerInch;
     const bool frontToBack;
     CClipTree clips{false};
     std::optional<CClipTree> clipsByColumns; // where tall areas are scanned by columns
@@ -96,5 +104,7 @@ private:
     PIXELROW unclipped, visible;
     CPixelChain chain;
     PIXELBOX strokeBox{0, 0, 0, 0};
-    std::vector<RUN> runs; // of an edge
+    std::vector<RUN> runs;    // of an edge
+    bool straightens = false; // straight lines take the place of staircases
+    CEdgeDashes dashes;       // of the line that is being drawn
 };

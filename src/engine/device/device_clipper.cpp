@@ -2,15 +2,12 @@
 #include "engine/device/device_clipper.h"
 
 #include "engine/device/output_device.h"
-#include "engine/styles/solid_line.h"
-#include "engine/styles/strokes/thin_line_painter.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 #include "raster/raster_sampling.h"
 
 #include <algorithm>
-#include <array>
 
 namespace
 {
@@ -102,8 +99,6 @@ void CDeviceClipper::OutPolyline(std::span<const POINT> points, bool closed)
 {
     if (closed) {
         device.DrawPolyline(points, true);
-    } else if (HasOwnDashes()) {
-        DrawDashes(points);
     } else if (device.info.kind == DEVKIND_DISPLAY) {
         DrawLengthened(points);
     } else if (points.size() == 2 && points[0] == points[1]) {
@@ -113,34 +108,9 @@ void CDeviceClipper::OutPolyline(std::span<const POINT> points, bool closed)
     }
 }
 
-// Dashes that the device doesn't know.
-bool CDeviceClipper::HasOwnDashes() const
+bool CDeviceClipper::KnowsDashes(const CLineStyle& line) const
 {
-    const CLineStyle* line = device.line;
-    return line && LineIsDashed(*line) &&
-           !(device.CanDrawNatively(device.fill, line, false) & NATIVE_LINE);
-}
-
-// A slanted line comes as a staircase with slanted steps. The pixels where these meet the others
-// count once, as on the whole line; those at its real corners count for both sides.
-void CDeviceClipper::DrawDashes(std::span<const POINT> points)
-{
-    const auto& line = static_cast<const CSolidLine&>(*device.line);
-    CThinLinePainter painter(device, line.color, line.dashPattern);
-    const bool hasStaircases = device.info.kind != DEVKIND_PLOTTER;
-    bool wasSlanted = false;
-    for (size_t i = 1; i < points.size(); ++i) {
-        POINT from = points[i - 1];
-        const POINT to = points[i];
-        const bool isSlanted = from.x != to.x && from.y != to.y;
-        if (i > 1 && hasStaircases && (isSlanted || wasSlanted)) {
-            from.x += (to.x > from.x) - (to.x < from.x);
-            from.y += (to.y > from.y) - (to.y < from.y);
-        }
-        from == to ? painter.PaintPixel(to) : painter.Paint(std::array{from, to});
-        wasSlanted = isSlanted;
-    }
-    painter.Finish();
+    return device.CanDrawNatively(device.fill, &line, false) & NATIVE_LINE;
 }
 
 // Displays leave out the last pixel of a line, so that this one goes on for one pixel more.

@@ -28,13 +28,12 @@ public:
 private:
     void OutPolyline(std::span<const POINT> points, bool closed) override;
     void OutFillRect(const PIXELBOX& box) override;
+    bool KnowsDashes(const CLineStyle& line) const override;
     void SetOutFill(CFillStyle* fill) override;
     void SetOutLine(CLineStyle* line) override;
     PIXELBOX GetDeviceBox() const override;
     void CountWork(size_t columns) override;
 
-    bool HasOwnDashes() const;
-    void DrawDashes(std::span<const POINT> points);
     void DrawLengthened(std::span<const POINT> points);
 
     COutputDevice& device;

@@ -80,6 +80,7 @@ bool CMetafileRenderContext::Open(const char* file)
 {
     if (dc) return true;
     if (!AttachDC(CreateMetaFileA(file))) return false;
+    GetDevice()->info.playedToScale = true;
     Escape(dc, MFCOMMENT, sizeof kCreator, kCreator, nullptr);
     SetMapMode(dc, MM_ANISOTROPIC);
     SetWindowOrgEx(dc, bounds.left, bounds.top, nullptr);

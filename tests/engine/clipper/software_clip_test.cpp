@@ -11,7 +11,8 @@
 
 #include <gtest/gtest.h>
 
-#include <array>
+#include <algorithm>
+#include <cstdlib>
 #include <random>
 #include <utility>
 
@@ -142,7 +143,7 @@ TEST_F(SameWhoeverClips, BoxesAndRoundFigures)
     }
 }
 
-// Open lines stay open beside closed figures, and dashes stay apart on every side.
+// Open lines stay open beside closed figures.
 TEST_F(SameWhoeverClips, FiguresOfAllKindsTogether)
 {
     SHAPELIST mixed;
@@ -152,17 +153,25 @@ TEST_F(SameWhoeverClips, FiguresOfAllKindsTogether)
         reference.DrawShapes(std::as_const(mixed));
         EXPECT_EQ(GetPicture(clipped), GetPicture(reference));
     }
+}
 
-    const POINT box[] = {{15, 15}, {40, 15}, {40, 40}, {15, 40}, {15, 15}};
-    for (const uint32_t pattern : {2, 9}) { // known to the device, and painted by the line itself
+// They stand where they do on the whole line, which begins outside, turns and may go backwards.
+TEST_F(SameWhoeverClips, Dashes)
+{
+    std::vector<POINT> box = {{3, 15}, {40, 15}, {40, 50}, {21, 50},
+                              {21, 5}, {14, 5},  {14, 40}, {3, 40}};
+    for (const uint32_t pattern : {2, 9, 43}) { // known to the device, and painted by the line
         CSolidLine dashed(pattern, GreGreen);
-        for (CDCRenderContext* context : {&clipped, &reference}) {
-            context->FillRect({0, 0, kSize, kSize}, GreBlackFill);
-            context->SetFillStyle(GreNoFill, false);
-            context->SetLineStyle(&dashed, false);
-            context->DrawPolyline(box, true);
+        for (const bool closed : {false, true}) {
+            std::ranges::reverse(box);
+            for (CDCRenderContext* context : {&clipped, &reference}) {
+                context->FillRect({0, 0, kSize, kSize}, GreBlackFill);
+                context->SetFillStyle(GreNoFill, false);
+                context->SetLineStyle(&dashed, false);
+                context->DrawPolyline(box, closed);
+            }
+            EXPECT_EQ(GetPicture(clipped), GetPicture(reference)) << pattern << closed;
         }
-        EXPECT_EQ(GetPicture(clipped), GetPicture(reference));
     }
 }
 
@@ -170,15 +179,16 @@ TEST_F(SameWhoeverClips, FiguresOfAllKindsTogether)
 TEST_F(SameWhoeverClips, DashesOfSlantedLines)
 {
     CSolidLine dashed(9, GreGreen);
-    for (const auto& [from, to] :
-         {std::pair{POINT{11, 15}, POINT{44, 30}}, std::pair{POINT{20, 12}, POINT{30, 47}}}) {
+    const POINT lines[][2] = {
+        {{-10, 15}, {70, 40}}, {{70, 40}, {-10, 15}}, {{15, -10}, {40, 70}}, {{40, 70}, {15, -10}}};
+    for (const auto& line : lines) {
         std::string dashes[2]; // along the longer axis
         for (CDCRenderContext* context : {&clipped, &reference}) {
             context->FillRect({0, 0, kSize, kSize}, GreBlackFill);
             context->SetLineStyle(&dashed, false);
-            context->DrawPolyline(std::array{from, to}, false);
+            context->DrawPolyline(line, false);
             const std::string picture = GetPicture(*context);
-            const bool isFlat = to.x - from.x > to.y - from.y;
+            const bool isFlat = std::abs(line[1].x - line[0].x) > std::abs(line[1].y - line[0].y);
             for (size_t i = 0; i < kSize; ++i) {
                 bool isPainted = false;
                 for (size_t j = 0; j < kSize; ++j)
@@ -186,7 +196,7 @@ TEST_F(SameWhoeverClips, DashesOfSlantedLines)
                 dashes[context == &clipped] += isPainted ? 'g' : '.';
             }
         }
-        EXPECT_EQ(dashes[0].substr(0, 43), dashes[1].substr(0, 43)) << "all but the end";
+        EXPECT_EQ(dashes[0], dashes[1]);
     }
 }
 

@@ -70,7 +70,6 @@ TEST(DeviceClipper, ShowsWhatTheDeviceDrawsWithoutAClip)
 {
     std::mt19937 random(3);
     CSolidFill green(GreGreen, FILLRULE_WINDING);
-    CSolidLine blue(0, GreBlue);
     for (const int32_t technology : {DEVKIND_DISPLAY, DEVKIND_PRINTER}) {
         const CSheet mask(technology);
         CDCRenderContext all(mask.dc);
@@ -81,6 +80,7 @@ TEST(DeviceClipper, ShowsWhatTheDeviceDrawsWithoutAClip)
         for (int round = 0; round < 100; ++round) {
             const std::vector<POINT> points = RandomPoints(random);
             const bool closed = round % 2;
+            CSolidLine blue(uint32_t(round / 2 % 5), GreBlue); // solid, and all dashes of devices
             const CSheet whole(technology), part(technology);
             CDCRenderContext unclipped(whole.dc), clipped(part.dc);
             ClipToTwoFigures(clipped);
@@ -97,4 +97,25 @@ TEST(DeviceClipper, ShowsWhatTheDeviceDrawsWithoutAClip)
                     << ", " << i / kSize;
         }
     }
+}
+
+// What lies below shows between the dashes.
+TEST(DeviceClipper, ShowsTheSameFromFrontToBack)
+{
+    CSolidFill green(GreGreen), red(GreRed);
+    CSolidLine dotted(PS_DOT, GreBlue);
+    const auto draw = [&](CRenderContext& context, CFillStyle& fill, POINT at) {
+        context.SetFillStyle(&fill, false);
+        context.SetLineStyle(&dotted, false);
+        const POINT figure[] = {at, {at.x + 30, at.y + 7}, {at.x + 12, at.y + 35}};
+        context.DrawPolyline(figure, true);
+    };
+    const CSheet backFirst(DEVKIND_DISPLAY), frontFirst(DEVKIND_DISPLAY);
+    CDCRenderContext usual(backFirst.dc), hiding(frontFirst.dc);
+    draw(usual, green, {5, 5});
+    draw(usual, red, {20, 10});
+    hiding.BeginSoftwareClip();
+    draw(hiding, red, {20, 10});
+    draw(hiding, green, {5, 5});
+    EXPECT_EQ(frontFirst.GetPixels(), backFirst.GetPixels());
 }

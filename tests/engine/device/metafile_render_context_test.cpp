@@ -111,6 +111,30 @@ int CountPlayedLines(int size, FunctionRef<void(CRenderContext& context, int y)>
     return lines;
 }
 
+// A slanted line that begins outside its clip, on 192 x 64 pixels.
+void DrawClippedLine(CRenderContext& context, uint32_t dashPattern, double scale)
+{
+    CSolidLine line(dashPattern);
+    context.SetWorldMatrix({scale, 0, 0, scale, 0, 0});
+    context.BeginPath(PATH_FILLED, true);
+    context.DrawRect({21, 0, 170, 64});
+    context.EndPath(false);
+    context.SetLineStyle(&line, false);
+    context.DrawPolyline(std::array{POINT{0, 5}, POINT{192, 60}}, false);
+    context.SetLineStyle(nullptr, false);
+    context.EndClip();
+}
+
+std::string FindInkedColumns(const Canvas& canvas)
+{
+    std::string columns(size_t(canvas.width), '.');
+    for (int i = 0; i < canvas.width * canvas.height; ++i) {
+        const int x = i % canvas.width;
+        if (GetPixel(canvas.dc, x, i / canvas.width) == 0) columns[size_t(x)] = '#';
+    }
+    return columns;
+}
+
 } // namespace
 
 TEST(MetafileContext, RecordsItsCreatorFirst)
@@ -252,6 +276,51 @@ TEST(MetafileContext, KeepsTheWidthOfFineLines)
             EXPECT_NEAR(painted, dashPattern ? large.width / 2 : large.width, 4 * kEnlarged);
             DeleteMetaFile(metafile);
         }
+    }
+}
+
+// But for what is lost by rounding. Patterns of 44 and above are solid.
+TEST(MetafileContext, KeepsDashesInTheirPlaces)
+{
+    for (const uint32_t dashPattern : {0, 1, 7, 10, 44}) {
+        const Canvas direct(192, 64), played(192, 64);
+        CDCRenderContext screen(direct.dc), player(played.dc);
+        DrawClippedLine(screen, dashPattern, 1);
+        CMetafileRenderContext recording(nullptr);
+        SetWindowExtEx(recording.GetDC(), 600, 200, nullptr);
+        DrawClippedLine(recording, dashPattern, 300.0 / 96);
+        const HMETAFILE metafile = recording.DetachMetafile();
+        GreDrawMetafile(player, metafile, {0, 0, 192, 64}, 0);
+        DeleteMetaFile(metafile);
+
+        const std::string expected = FindInkedColumns(direct), columns = FindInkedColumns(played);
+        for (size_t i = 2; i + 2 < columns.size(); ++i) {
+            const std::string around = expected.substr(i - 2, 5);
+            const bool isAtEnd = around != std::string(5, around[0]);
+            ASSERT_TRUE(isAtEnd || columns[i] == expected[i]) << dashPattern << '\n'
+                                                              << expected << '\n'
+                                                              << columns;
+        }
+    }
+}
+
+// Nobody knows how large it will be shown, so that players dash whole lines and clipped ones alike.
+TEST(MetafileContext, LeavesTheDashesOfHostsMetafilesToPlayers)
+{
+    for (const int scale : {1, 10}) {
+        const HDC recording = CreateMetaFileA(nullptr);
+        {
+            CDCRenderContext context(recording);
+            DrawClippedLine(context, PS_DOT, scale);
+        }
+        const HMETAFILE metafile = CloseMetaFile(recording);
+        const Canvas played(192, 64);
+        CGdiDevice device;
+        device.AttachDC(played.dc);
+        const RECT frame{0, 0, 192 * scale, 64 * scale};
+        device.PlayMetafile(metafile, {0, 0, 192, 64}, &frame);
+        DeleteMetaFile(metafile);
+        EXPECT_EQ(FindInkedColumns(played).substr(20, 33), ".####....####....####....####....");
     }
 }
 
