@@ -53,6 +53,14 @@ void PullBack(const COORDMAP& map, POINT& end, POINT toward, int32_t inset)
     end.y += GeoRound((double(toward.y) - end.y) / length * way);
 }
 
+// Devices dash a box clockwise, but metafiles get it as a polygon.
+bool IsDashedClockwise(const SHAPELIST& shapes, const CLineStyle& line, COutputDevice& device)
+{
+    return shapes.shapes.size() == 1 && shapes.shapes[0].kind == SHAPE_RECT && LineIsDashed(line) &&
+           device.info.kind != DEVKIND_METAFILE &&
+           device.CanDrawNatively(GreNoFill, &line, false) & NATIVE_LINE;
+}
+
 } // namespace
 
 bool CRenderContext::DrawShapes(const SHAPELIST& shapes)
@@ -254,6 +262,8 @@ bool CRenderContext::DrawClipped(const DRAWREC& record)
     for (const SHAPEREC& shape : (isTraced ? traced : *record.shapes).shapes) {
         POINTBUF outline;
         if (!ShapeAppendPolyline(shape, outline)) return false;
+        if (IsDashedClockwise(*record.shapes, *record.line, *device))
+            std::ranges::reverse(outline.points);
         GeoPolyListAdopt(shape.closed ? polygons : lines, std::move(outline));
     }
     const auto drawLines = [&] {

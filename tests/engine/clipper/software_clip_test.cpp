@@ -172,6 +172,9 @@ TEST_F(SameWhoeverClips, Dashes)
             }
             EXPECT_EQ(GetPicture(clipped), GetPicture(reference)) << pattern << closed;
         }
+        clipped.DrawRect({2, 7, 43, 45});
+        reference.DrawRect({2, 7, 43, 45});
+        EXPECT_EQ(GetPicture(clipped), GetPicture(reference)) << pattern;
     }
 }
 
