@@ -126,8 +126,8 @@ CSymbolRef CNodeConverter::MakeGroup(const IMPNODE& node)
     return group;
 }
 
-// The same members in one group for each box. No box is much larger than they are: devices take long
-// over large clips.
+// The same members in one group for each box. No box is much larger than they are: devices take
+// long over large clips.
 CSymbolRef CNodeConverter::MakeClippedGroup(const IMPNODE& node)
 {
     constexpr int32_t kMargin = 4 * kUnitsPerInch; // for pixels beside fine lines, however small
