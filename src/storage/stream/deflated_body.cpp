@@ -87,7 +87,7 @@ bool CRecordStream::StartInflating(uint64_t from, uint64_t to)
     rawSeen = 0;
     rawLimit = to;
     bodyStart = from;
-    bodyNext = bodyEnd = 0;
+    bodyNext = bodyEnd = readEnd = 0;
     return true;
 }
 

@@ -26,6 +26,15 @@ constexpr uint32_t kFramesWithoutLength = RECORDFRAME_VALUE | RECORDFRAME_PART |
                                           RECORDFRAME_SYMBOL | RECORDFRAME_SHAPE | RECORDFRAME_TEXT;
 constexpr uint8_t kFreeLength[] = {0xC0, 0, 0, 0};
 
+// The form of four bytes, which holds any length.
+void PackLong(uint32_t value, uint8_t* bytes)
+{
+    bytes[0] = uint8_t(0xC0 | value >> 24);
+    bytes[1] = uint8_t(value >> 16);
+    bytes[2] = uint8_t(value >> 8);
+    bytes[3] = uint8_t(value);
+}
+
 // The shortest form of a number: one, two or four bytes, most significant first.
 uint32_t PackVarUInt(uint32_t value, uint8_t* bytes)
 {
@@ -38,18 +47,39 @@ uint32_t PackVarUInt(uint32_t value, uint8_t* bytes)
         bytes[1] = uint8_t(value);
         return 2;
     }
-    bytes[0] = uint8_t(0xC0 | value >> 24);
-    bytes[1] = uint8_t(value >> 16);
-    bytes[2] = uint8_t(value >> 8);
-    bytes[3] = uint8_t(value);
+    PackLong(value, bytes);
     return 4;
+}
+
+// For a record that still waits in the buffer. Answers how many bytes it gets shorter: only lengths
+// up to 1024 take fewer, though two bytes would hold more.
+uint32_t SettleLength(uint8_t* place, uint32_t length)
+{
+    if (length > 1024) {
+        PackLong(length, place);
+        return 0;
+    }
+    const uint32_t size = PackVarUInt(length, place);
+    std::memmove(place + size, place + sizeof kFreeLength, length);
+    return sizeof kFreeLength - size;
 }
 
 } // namespace
 
 // ---- numbers ----
 
+// Nearly all are lengths of one byte.
 bool CRecordStream::ReadVarUInt(uint32_t& value, uint32_t* size)
+{
+    if (state != State::Reading || bodyNext >= readEnd || body[bodyNext] >= 0x80) {
+        return ReadLongVarUInt(value, size);
+    }
+    value = body[bodyNext++];
+    if (size) *size = 1;
+    return true;
+}
+
+bool CRecordStream::ReadLongVarUInt(uint32_t& value, uint32_t* size)
 {
     uint8_t bytes[4];
     if (Read(bytes, 1)) {
@@ -112,64 +142,54 @@ try {
 bool CRecordStream::EndWriteRecord(uint32_t record)
 {
     if (state != State::Writing || record >= records.size()) return false;
-    const Record ended = records[record];
-    records.resize(record);
-    if (!ended.hasLength) return true;
-    uint64_t length = GetBodyPosition() - ended.position;
-    bool isWritten;
+    const Record& ended = records[record];
+    uint64_t length = bodyStart + bodyEnd - ended.position;
+    bool isWritten = true;
     if (ended.slot != 0) {
         isWritten = length <= UINT32_MAX;
         index[ended.slot - 1] = uint32_t(length);
-    } else {
+    } else if (ended.hasLength) {
         length -= kLengthSize;
-        isWritten = length < kLengthLimit && SettleLength(ended, uint32_t(length));
+        if (length >= kLengthLimit) {
+            isWritten = false;
+        } else if (ended.position < bodyStart + bodyNext) {
+            isWritten = OverwriteLength(ended, uint32_t(length));
+        } else {
+            bodyEnd -= SettleLength(&body[ended.position - bodyStart], uint32_t(length));
+        }
     }
+    records.erase(records.begin() + record, records.end());
     if (!isWritten) SetStatus(DOCSTATUS_WRITE_FAILED);
     return isWritten;
 }
 
-// Only lengths up to 1024 are made shorter, though two bytes would hold more.
-bool CRecordStream::SettleLength(const Record& record, uint32_t length)
+// A length that has left the buffer, or some of its bytes.
+bool CRecordStream::OverwriteLength(const Record& record, uint32_t length)
 {
-    uint8_t bytes[4] = {uint8_t(0xC0 | length >> 24), uint8_t(length >> 16), uint8_t(length >> 8),
-                        uint8_t(length)};
+    uint8_t bytes[kLengthSize];
+    PackLong(length, bytes);
     // Where the first byte lies on the medium, and how many of the four have gone there.
-    uint64_t at = record.position;
+    uint64_t at = record.placedAt;
     uint32_t gone = kLengthSize;
-    if (record.placedAt != 0) {
-        at = record.placedAt;
-        if (at >= medium->GetPosition()) {
-            runLength->Overwrite(at - medium->GetPosition(), bytes, kLengthSize);
-            return true;
-        }
-    } else {
-        const uint64_t firstWaiting = bodyStart + bodyNext;
-        gone = uint32_t(std::min<uint64_t>(firstWaiting - std::min(firstWaiting, at), kLengthSize));
+    if (at == 0) {
+        at = record.position;
+        gone = uint32_t(std::min<uint64_t>(bodyStart + bodyNext - at, kLengthSize));
+    } else if (at >= medium->GetPosition()) {
+        runLength->Overwrite(at - medium->GetPosition(), bytes, kLengthSize);
+        return true;
     }
-    if (gone > 0) {
-        std::memcpy(&body[bodyNext], bytes + gone, kLengthSize - gone);
-        if (medium->Overwrite(at, bytes, gone)) return true;
-        SetStatusFromScode(medium->GetFailure(), DOCSTATUS_WRITE_FAILED);
-        return false;
-    }
-
-    uint8_t* const place = &body[record.position - bodyStart];
-    const uint32_t size = length <= 1024 ? PackVarUInt(length, bytes) : kLengthSize;
-    std::memcpy(place, bytes, size);
-    if (size < kLengthSize) {
-        std::memmove(place + size, place + kLengthSize, length);
-        bodyEnd -= kLengthSize - size;
-    }
-    return true;
+    std::memcpy(&body[bodyNext], bytes + gone, kLengthSize - gone);
+    if (medium->Overwrite(at, bytes, gone)) return true;
+    SetStatusFromScode(medium->GetFailure(), DOCSTATUS_WRITE_FAILED);
+    return false;
 }
 
 bool CRecordStream::BeginReadRecord(uint32_t& record, uint32_t framing, uint32_t* length)
 try {
-    Record begun{.hasLength = !IsLengthSuppressed(framing),
-                 .mayHoldSymbols = (framing & kFramesAroundSymbols) != 0,
-                 .end = GetReadEnd()};
+    const bool hasLength = !IsLengthSuppressed(framing);
+    uint64_t end = GetReadEnd();
     uint32_t stored = 0;
-    if (begun.hasLength) {
+    if (hasLength) {
         bool isRead = ReadVarUInt(stored);
         if (isRead && encoding == Encoding::Deflate) {
             isRead = stored >= 1 && stored <= index.size();
@@ -179,9 +199,12 @@ try {
             SetStatus(DOCSTATUS_RECORD_ERROR);
             return false;
         }
-        begun.end = std::min(begun.end, GetBodyPosition() + stored);
+        end = std::min(end, bodyStart + bodyNext + stored);
     }
-    records.push_back(begun);
+    records.push_back({.hasLength = hasLength,
+                       .mayHoldSymbols = (framing & kFramesAroundSymbols) != 0,
+                       .end = end});
+    LimitReading();
     record = uint32_t(records.size() - 1);
     if (length) *length = stored;
     return true;
@@ -193,11 +216,12 @@ try {
 bool CRecordStream::EndReadRecord(uint32_t record)
 {
     if (state != State::Reading || record >= records.size()) return false;
-    const Record ended = records[record];
-    records.resize(record);
-    if (!ended.hasLength || ended.end == GetBodyPosition()) return true;
-    if (ended.mayHoldSymbols) SetDamaged(); // the rest would be lost
-    return SkipBytes(ended.end - GetBodyPosition());
+    const Record& ended = records[record];
+    const uint64_t rest = ended.hasLength ? ended.end - (bodyStart + bodyNext) : 0;
+    if (rest > 0 && ended.mayHoldSymbols) SetDamaged(); // it would be lost
+    records.erase(records.begin() + record, records.end());
+    LimitReading();
+    return rest == 0 || SkipBytes(rest);
 }
 
 bool CRecordStream::IsAtRecordEnd(uint32_t* remaining) const
@@ -217,6 +241,11 @@ uint64_t CRecordStream::GetReadEnd() const
     return records.empty() ? UINT64_MAX : records.back().end;
 }
 
+void CRecordStream::LimitReading()
+{
+    readEnd = uint32_t(std::min<uint64_t>(bodyEnd, GetReadEnd() - bodyStart));
+}
+
 bool CRecordStream::GetPosition(uint32_t* position)
 {
     if (position) *position = uint32_t(GetBodyPosition());
@@ -227,8 +256,8 @@ bool CRecordStream::GetPosition(uint32_t* position)
 
 bool CRecordStream::Read(void* data, uint32_t size)
 {
-    if (state != State::Reading || size > GetReadEnd() - GetBodyPosition()) return false;
-    if (size > bodyEnd - bodyNext) return ReadOn(static_cast<uint8_t*>(data), size);
+    if (state != State::Reading) return false;
+    if (size > readEnd - bodyNext) return ReadOn(static_cast<uint8_t*>(data), size);
     std::copy_n(&body[bodyNext], size, static_cast<uint8_t*>(data)); // null is fine for no bytes
     bodyNext += size;
     return true;
@@ -237,6 +266,7 @@ bool CRecordStream::Read(void* data, uint32_t size)
 // Much at once is decoded where the caller wants it.
 bool CRecordStream::ReadOn(uint8_t* out, uint32_t size)
 {
+    if (size > GetReadEnd() - GetBodyPosition()) return false;
     for (;;) {
         const uint32_t part = std::min(size, bodyEnd - bodyNext);
         std::copy_n(&body[bodyNext], part, out);
@@ -250,7 +280,7 @@ bool CRecordStream::ReadOn(uint8_t* out, uint32_t size)
         }
         const uint32_t decoded = Decode(out, size);
         bodyStart += bodyEnd + decoded;
-        bodyNext = bodyEnd = 0;
+        bodyNext = bodyEnd = readEnd = 0;
         out += decoded;
         size -= decoded;
         if (decoded == 0 || isBroken) return false;
@@ -262,6 +292,7 @@ bool CRecordStream::Refill()
     bodyStart += bodyEnd;
     bodyNext = 0;
     bodyEnd = Decode(body.get(), kReadAhead);
+    LimitReading();
     return bodyEnd > 0 && !isBroken;
 }
 

@@ -82,9 +82,9 @@ private:
     struct Record {
         bool hasLength;
         bool mayHoldSymbols = false;
+        uint32_t slot = 0;     // of a deflated body's index, from 1
         uint64_t position = 0; // writing: of the length
         uint64_t end = 0;      // reading: of the body, and never beyond the record around it
-        uint32_t slot = 0;     // of a deflated body's index, from 1
         uint64_t placedAt = 0; // on the medium: the run-length encoder has the length already
     };
 
@@ -101,8 +101,10 @@ private:
     // record_framing.cpp: records, numbers and the two ways through the body buffer
     uint64_t GetBodyPosition() const;
     uint64_t GetReadEnd() const; // of the innermost record
+    bool ReadLongVarUInt(uint32_t& value, uint32_t* size);
     bool IsLengthSuppressed(uint32_t framing) const;
-    bool SettleLength(const Record& record, uint32_t length);
+    bool OverwriteLength(const Record& record, uint32_t length);
+    void LimitReading(); // after each change to the buffer or the open records
     bool ReadOn(uint8_t* out, uint32_t size);
     bool WriteOn(const uint8_t* bytes, uint32_t size);
     bool Refill();
@@ -137,6 +139,7 @@ private:
     // Decoded bytes that wait to be read, or written ones that wait for the encoder.
     std::unique_ptr<uint8_t[]> body;
     uint32_t bodyNext = 0, bodyEnd = 0; // those that wait
+    uint32_t readEnd = 0;               // of those that the innermost record may still read
     uint64_t bodyStart = 0;             // position of the buffer's first byte
 
     size_t rawSeen = 0;    // bytes of the medium that the host was told of, but nobody took
