@@ -52,6 +52,7 @@ void CSymbolList::Link(Node* node, Node* previous, Node* next)
     (previous ? previous->next : chain.head) = node;
     (next ? next->previous : chain.tail) = node;
     ++chain.count;
+    chain.symbols += bool(node->symbol);
     ++edits;
     indexes.Number(*node);
 }
@@ -61,6 +62,7 @@ void CSymbolList::Unlink(Node* node)
     (node->previous ? node->previous->next : chain.head) = node->next;
     (node->next ? node->next->previous : chain.tail) = node->previous;
     --chain.count;
+    chain.symbols -= bool(node->symbol);
     ++edits;
 }
 
@@ -87,7 +89,9 @@ void CSymbolList::Replace(Position position, CSymbol* symbol)
     Node* const node = Own(position);
     if (keepers > 0) removed.push_back({nullptr, node->symbol});
     indexes.Leave(*node);
+    chain.symbols -= bool(node->symbol);
     node->symbol.Assign(symbol);
+    chain.symbols += bool(node->symbol);
     ++edits;
     indexes.Enter(*node);
 }

@@ -59,6 +59,7 @@ public:
     ~CSymbolList();
 
     uint32_t GetCount() const { return chain.count; }
+    uint32_t GetSymbolCount() const { return chain.symbols; } // without places that hold none
     uint32_t GetEditCount() const { return edits; } // walks notice by it what comes and goes
     Position GetHead() const { return chain.head; }
     Position GetTail() const { return chain.tail; }

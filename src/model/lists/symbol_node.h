@@ -19,4 +19,5 @@ struct SYMBOLCHAIN {
     SYMBOLNODE* head = nullptr;
     SYMBOLNODE* tail = nullptr;
     uint32_t count = 0;
+    uint32_t symbols = 0; // in so many of them
 };

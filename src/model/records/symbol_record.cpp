@@ -59,14 +59,9 @@ template <class Body> bool WritePart(CDocStream& stream, bool isEmpty, Body writ
            stream.EndWriteRecord(record);
 }
 
-uint32_t CountSymbols(const CSymbolList& list)
+bool WriteSymbols(const CSymbolList& list, CDocStream& stream)
 {
-    return uint32_t(std::distance(list.begin(), list.end()));
-}
-
-bool WriteSymbols(const CSymbolList& list, uint32_t count, CDocStream& stream)
-{
-    if (!stream.WriteVarUInt(count)) return false;
+    if (!stream.WriteVarUInt(list.GetSymbolCount())) return false;
     const CWrittenObjects written;
     for (CSymbol& symbol : list) {
         if (!symbol.WriteRecord(stream) || !written.GoOn()) return false;
@@ -191,7 +186,7 @@ bool CSymbol::WriteRecord(CDocStream& stream)
     const bool isGeometryStale = stateFlags & STATE_GEOMETRY_STALE;
     const bool isDrawingStale = stateFlags & STATE_DRAWING_STALE;
     const bool hasOrigin = !(origin == POINT{0, 0});
-    const uint32_t attachedCount = attached ? CountSymbols(*attached) : 0;
+    const uint32_t attachedCount = attached ? attached->GetSymbolCount() : 0;
     const auto flags =
         uint8_t((isGeometryStale ? BASE_GEOMETRY_STALE : 0) |
                 (isDrawingStale ? BASE_DRAWING_STALE : 0) | (hasOrigin ? 0 : BASE_NO_ORIGIN) |
@@ -201,7 +196,7 @@ bool CSymbol::WriteRecord(CDocStream& stream)
            (isDrawingStale || GeoRectWrite(drawingBounds, stream)) &&
            (!hasOrigin || GeoPointWrite(origin, stream)) &&
            (styleMask == 0 || stream.WriteValue(styleMask)) &&
-           (attachedCount == 0 || WriteSymbols(*attached, attachedCount, stream));
+           (attachedCount == 0 || WriteSymbols(*attached, stream));
 }
 
 bool CSymbol::ReadFramedParts(CDocStream& stream)
@@ -227,7 +222,7 @@ bool CSymbol::ReadFramedParts(CDocStream& stream)
 bool CSymbol::WriteFramedParts(CDocStream& stream) const
 {
     const bool isAttached = stateFlags & STATE_ATTACHED;
-    const uint32_t attachedCount = attached ? CountSymbols(*attached) : 0;
+    const uint32_t attachedCount = attached ? attached->GetSymbolCount() : 0;
     const auto writeBounds = [&](const RECT& bounds, uint32_t staleBit) {
         return WritePart(stream, stateFlags & staleBit,
                          [&] { return GeoRectWrite(bounds, stream); });
@@ -239,8 +234,7 @@ bool CSymbol::WriteFramedParts(CDocStream& stream) const
     return writeBounds(geometryBounds, STATE_GEOMETRY_STALE) &&
            writeBounds(drawingBounds, STATE_DRAWING_STALE) &&
            WritePart(stream, origin == POINT{0, 0} && styleMask == 0 && !isAttached, writeOrigin) &&
-           WritePart(stream, attachedCount == 0,
-                     [&] { return WriteSymbols(*attached, attachedCount, stream); });
+           WritePart(stream, attachedCount == 0, [&] { return WriteSymbols(*attached, stream); });
 }
 
 // ---- lists ----
@@ -253,7 +247,6 @@ bool CSymbolList::ReadRecord(CDocStream& stream)
 
 bool CSymbolList::WriteRecord(CDocStream& stream)
 {
-    const uint32_t written = CountSymbols(*this);
-    if (stream.GetFormatVersion() >= FORMAT_RECORDS_5) return WriteSymbols(*this, written, stream);
-    return WritePart(stream, written == 0, [&] { return WriteSymbols(*this, written, stream); });
+    if (stream.GetFormatVersion() >= FORMAT_RECORDS_5) return WriteSymbols(*this, stream);
+    return WritePart(stream, GetSymbolCount() == 0, [&] { return WriteSymbols(*this, stream); });
 }
