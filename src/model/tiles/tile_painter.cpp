@@ -26,10 +26,33 @@ namespace
 
 // Fills inside tiles are painted once for each cell: what they draw counts with the outermost
 // fill. A file of a few bytes could ask for more than anybody can wait for.
-constexpr double kMostCells = 50'000'000, kDrawnTile = 25; // takes as long as so many cells
+constexpr double kMostCells = 50'000'000; // within a minute
+constexpr double kInnerFill = 100;        // takes as long as so many cells
 thread_local double drawnCells = 0;
 constexpr int32_t kHairlineReach = 2; // beyond the bounds of a tile that is shown small
 thread_local bool isInsideTile = false;
+
+// How long a symbol in a tile takes, in cells that aren't drawn: as it was measured on printers.
+// Gradients and the like weigh less than elsewhere, for they have little to fill.
+double WeighInTile(const CSymbol& symbol)
+{
+    constexpr double kOfCost = 0.15, kOfWeight = 0.05, kSeldomSeen = 25;
+    const double weight = symbol.GetDrawWeight();
+    switch (symbol.GetType()) {
+    case SYMTYPE_GROUP: {
+        double sum = 0;
+        for (const CSymbol& member : static_cast<const CGroupSymbol&>(symbol).children)
+            sum += WeighInTile(member);
+        return sum;
+    }
+    case SYMTYPE_SHAPE:
+        return kOfCost * symbol.GetDrawCost() + kOfWeight * weight;
+    case SYMTYPE_TEXT:
+        return weight; // its letters
+    default:
+        return kSeldomSeen + weight;
+    }
+}
 
 // Level and upright lines count as a little wide.
 RECT GetCell(CGroupSymbol& tile)
@@ -176,7 +199,8 @@ public:
     CTilePainter(CRenderContext& context, const TILESETTINGS& settings, CGroupSymbol& tile,
                  const RECT& area, const PIXELBOX& pixels)
         : context(context), settings(settings), tile(tile), pixels(pixels),
-          placer(settings, tile, area), zoom(context.GetModelToDevice())
+          placer(settings, tile, area), zoom(context.GetModelToDevice()),
+          tileWeight(WeighInTile(tile))
     {
     }
 
@@ -185,7 +209,7 @@ public:
         if (!placer.HasCells()) return true;
         const CTileGrid grid = placer.FindCells(FindVisible(), zoom.GetPixelSize());
         const bool isSingle = settings.layout == TILE_SINGLE;
-        if (!isInsideTile) drawnCells = 0;
+        drawnCells = isInsideTile ? drawnCells + kInnerFill : 0;
         drawnCells += isSingle ? 1 : grid.GetCellCount();
         if (drawnCells > kMostCells) return true;
         const ValueGuard inside(isInsideTile, true);
@@ -217,7 +241,7 @@ private:
     bool DrawTile(const AFFINEMATRIX& place)
     {
         if (!IsSeen(place)) return true;
-        if ((drawnCells += kDrawnTile) > kMostCells) return true;
+        if ((drawnCells += tileWeight) > kMostCells) return true;
         const TransformLevel level(context, place);
         return tile.Draw(context, 0);
     }
@@ -247,6 +271,7 @@ private:
     const PIXELBOX pixels;
     const CTilePlacer placer;
     const ZOOM zoom;
+    const double tileWeight;
 };
 
 } // namespace

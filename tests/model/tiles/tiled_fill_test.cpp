@@ -226,6 +226,23 @@ TEST_F(TiledFill, LeavesNoGapsBetweenTilesThatTouch)
     }
 }
 
+// Some two and a half million of them.
+TEST(TiledFillOnPrinter, DrawsFineTilesToTheEndOfALargeSheet)
+{
+    const CGreStartCounter engine;
+    constexpr int32_t kSide = 1600;
+    const DEVICEDESCRIPTION printer = DescribeDevice(DT_RASPRINTER, {kSide, kSide}, 150, 24);
+    const HDC dc = CreateDescribedDC(&printer);
+    {
+        CDCRenderContext context(dc);
+        context.SetDeviceMatrix(AFFINEMATRIX(0.01, 0, 0, 0.01, 0, 0)); // a tile for each pixel
+        CTiledFill fill = MakeFill(TILE_ROWS);
+        context.FillRect({0, 0, 100 * kSide, 100 * kSide}, &fill);
+    }
+    EXPECT_EQ(GetPixel(dc, kSide - 1, kSide - 1), RGB(255, 0, 0));
+    DeleteDC(dc);
+}
+
 // Tiles beside a slanted band use up nothing of the work that a metafile is worth.
 TEST(TiledFillInMetafile, GoesOnToTheEndOfAThinShape)
 {
