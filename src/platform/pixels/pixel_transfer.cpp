@@ -81,11 +81,11 @@ public:
     SampledLines(const Surface& source, const Sampling& across, const RECT& seen,
                  PixelConversion& conversion)
         : source(source), across(across), conversion(conversion), first(seen.left),
-          columns(across.IsPlain() ? 0 : size_t(seen.right - seen.left)),
+          places(across.IsPlain() ? 0 : size_t(seen.right - seen.left)),
           line(size_t(seen.right - seen.left))
     {
-        for (size_t i = 0; i < columns.size(); ++i) {
-            columns[i] = int(across.SourceOf(first + int(i)));
+        for (size_t i = 0; i < places.size(); ++i) {
+            places[i] = source.PlaceOf(int(across.SourceOf(first + int(i))));
         }
     }
     const uint32_t* Line(int left, int right, int row)
@@ -102,11 +102,11 @@ public:
     void Read(int left, int right, int row, uint32_t* pixels) const
     {
         const int count = right - left;
-        if (columns.empty()) {
+        if (places.empty()) {
             source.ReadPixels(int(across.SourceOf(left)), row, count, pixels);
         } else {
-            const auto shown = std::span(columns).subspan(size_t(left - first), size_t(count));
-            source.ReadPixels(shown, row, pixels);
+            const auto shown = std::span(places).subspan(size_t(left - first), size_t(count));
+            source.ReadPlaces(shown, row, pixels);
         }
     }
 
@@ -115,7 +115,7 @@ private:
     const Sampling& across;
     PixelConversion& conversion;
     const int first;
-    std::vector<int> columns; // none when they follow each other
+    std::vector<int> places; // in a row; none when they follow each other
     std::vector<uint32_t> line;
     int lineLeft = 0, lineRight = 0, lineRow = -1;
 };

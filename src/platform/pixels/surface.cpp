@@ -76,48 +76,57 @@ bool IsFollowed(const Surface& surface, int y)
     return end;
 }
 
-// The pixels of row y whose columns the function names.
-template <class Column>
-void ReadRow(const Surface& surface, int y, ptrdiff_t count, Column column, uint32_t* pixels)
+// The same from anywhere in a row, four at a time: compilers leave a loop of single ones as it is.
+template <class Place>
+ptrdiff_t ReadFours(const uint8_t* row, ptrdiff_t count, Place place, uint32_t* pixels)
+{
+    const ptrdiff_t end = count - count % 4;
+    for (ptrdiff_t i = 0; i < end; i += 4) {
+        for (ptrdiff_t j = i; j < i + 4; ++j) {
+            pixels[j] = Load<uint32_t>(row + place(j, 3)) & 0xFFFFFF;
+        }
+    }
+    return end;
+}
+
+// The pixels of row y whose places the function names, in bytes or, where several share one, in
+// pixels. It is told the size of a pixel.
+template <class Place>
+void ReadRow(const Surface& surface, int y, ptrdiff_t count, Place place, uint32_t* pixels)
 {
     const uint8_t* row = surface.Row(y);
     switch (surface.bits) {
     case 32:
         for (ptrdiff_t i = 0; i < count; ++i) {
-            pixels[i] = Load<uint32_t>(row + column(i) * 4) & 0xFFFFFF;
+            pixels[i] = Load<uint32_t>(row + place(i, 4)) & 0xFFFFFF;
         }
         break;
     case 24:
-        if (IsFollowed(surface, y)) {
-            for (ptrdiff_t i = 0; i < count; ++i) {
-                pixels[i] = Load<uint32_t>(row + column(i) * 3) & 0xFFFFFF;
-            }
-            break;
-        }
-        for (ptrdiff_t i = 0; i < count; ++i) {
-            const uint8_t* pixel = row + column(i) * 3;
+        for (ptrdiff_t i = IsFollowed(surface, y) ? ReadFours(row, count, place, pixels) : 0;
+             i < count; ++i) {
+            const uint8_t* pixel = row + place(i, 3);
             pixels[i] = uint32_t(pixel[0] | pixel[1] << 8 | pixel[2] << 16);
         }
         break;
     case 16:
         for (ptrdiff_t i = 0; i < count; ++i) {
-            pixels[i] = Load<uint16_t>(row + column(i) * 2) & 0x7FFF;
+            pixels[i] = Load<uint16_t>(row + place(i, 2)) & 0x7FFF;
         }
         break;
     case 8:
         for (ptrdiff_t i = 0; i < count; ++i) {
-            pixels[i] = row[column(i)];
+            pixels[i] = row[place(i, 1)];
         }
         break;
     case 4: // the first pixel of a byte is its high half
         for (ptrdiff_t i = 0; i < count; ++i) {
-            const ptrdiff_t x = column(i);
+            const ptrdiff_t x = place(i, 1);
             pixels[i] = row[x >> 1] >> (~x & 1) * 4 & 15;
         }
         break;
     case 1: // the first pixel of a byte is its highest bit
         for (ptrdiff_t i = 0; i < count; ++i) {
-            const ptrdiff_t x = column(i);
+            const ptrdiff_t x = place(i, 1);
             pixels[i] = row[x >> 3] >> (~x & 7) & 1;
         }
         break;
@@ -182,14 +191,14 @@ void Surface::ReadPixels(int x, int y, int count, uint32_t* pixels) const
         pixels += done;
     }
     ReadRow(
-        *this, y, count, [x](ptrdiff_t i) { return x + i; }, pixels);
+        *this, y, count, [x](ptrdiff_t i, int size) { return (x + i) * size; }, pixels);
 }
 
-void Surface::ReadPixels(std::span<const int> columns, int y, uint32_t* pixels) const
+void Surface::ReadPlaces(std::span<const int> places, int y, uint32_t* pixels) const
 {
     ReadRow(
-        *this, y, std::ssize(columns),
-        [columns](ptrdiff_t i) { return ptrdiff_t{columns[size_t(i)]}; }, pixels);
+        *this, y, std::ssize(places),
+        [places](ptrdiff_t i, int) { return ptrdiff_t{places[size_t(i)]}; }, pixels);
 }
 
 void Surface::WritePixels(int x, int y, int count, const uint32_t* pixels)

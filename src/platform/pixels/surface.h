@@ -41,7 +41,9 @@ public:
     void SetPixel(int x, int y, uint32_t pixel);
     // Count pixels of row y from x on, all inside; colour bits only.
     void ReadPixels(int x, int y, int count, uint32_t* pixels) const;
-    void ReadPixels(std::span<const int> columns, int y, uint32_t* pixels) const;
+    // The same for columns in any order, whose places in a row have been found before.
+    int PlaceOf(int column) const { return bits < 8 ? column : column * (bits / 8); }
+    void ReadPlaces(std::span<const int> places, int y, uint32_t* pixels) const;
     void WritePixels(int x, int y, int count, const uint32_t* pixels);
 
     uint32_t PixelOf(COLORREF color) const; // as drawing colours are shown
