@@ -184,8 +184,9 @@ void Surface::SetPixel(int x, int y, uint32_t pixel)
 
 void Surface::ReadPixels(int x, int y, int count, uint32_t* pixels) const
 {
-    if (bits == 24 && IsFollowed(*this, y)) {
-        const int done = ReadEights(Row(y) + ptrdiff_t{x} * 3, count, pixels);
+    if (bits == 24) {
+        const int end = IsFollowed(*this, y) ? width : width - 1;
+        const int done = ReadEights(Row(y) + ptrdiff_t{x} * 3, std::min(count, end - x), pixels);
         x += done;
         count -= done;
         pixels += done;
