@@ -19,6 +19,7 @@ enum : uint16_t { // alignment of a paragraph
     TE_ALIGN_LAST_LINE = 0x0010,  // the last line of a justified paragraph is justified too
     TE_ALIGN_HANG_START = 0x0100, // punctuation at a line's start hangs into the left margin
     TE_ALIGN_HANG_END = 0x0200,   // and at its end into the right margin
+    TE_ALIGN_FREE = 0x0400, // nothing holds the lines: there is no room to fill or to move one in
 };
 
 // All that doesn't depend on the character. The next paragraph's first baseline lies gapAfter of

@@ -13,6 +13,7 @@
 #include "platform/canvas.h"
 #include "text/editor/text_editor.h"
 #include "text/format/whole_text_format.h"
+#include "textengine/content/character_codes.h"
 
 #include <algorithm>
 
@@ -330,6 +331,26 @@ TEST_F(ComposedTexts, HaveOneAlignmentWhereNothingHoldsThem)
     text->ApplyParaFormat(format.paragraph, PARAFIELD_ALIGNMENT);
     text->LeaveFrame();
     EXPECT_EQ(BoundsOf(*text).right, left.right);
+}
+
+// Files may have fills and breaks that align their line; there is no room to do so.
+TEST_F(ComposedTexts, StayTogetherWhereNothingHoldsThem)
+{
+    for (const bool isVertical : {false, true}) {
+        for (const uint32_t alignment : {TEXTALIGN_LEFT, TEXTALIGN_CENTRE, TEXTALIGN_RIGHT}) {
+            const auto boxWith = [&](uint16_t code) {
+                const TextRef text = MakeText("two\rlines.more");
+                text->SetAlignment(alignment);
+                if (isVertical) text->SetVertical();
+                text->frame->block->content->next->cells[5].code = code;
+                return BoundsOf(*text->Duplicate());
+            };
+            const RECT whole = boxWith(TE_CH_INDENTHERE), broken = boxWith(TE_CH_LINEBREAK);
+            EXPECT_EQ(boxWith(TE_CH_FILL), whole);
+            for (uint16_t code = TE_CH_BREAK_CENTRE; code <= TE_CH_BREAK_JUSTIFY; ++code)
+                EXPECT_EQ(boxWith(code), broken) << code;
+        }
+    }
 }
 
 TEST_F(ComposedTexts, GiveAndTakeTheirCharacters)

@@ -42,7 +42,8 @@ uint16_t AlignmentIn(const CDrawingText& text, const PARAFORMATREC& paragraph)
 {
     if (!text.IsFrameless() && !text.IsOnPath()) return MapAlignment(paragraph.alignment);
     const uint16_t alignment = MapAlignment(int32_t(text.GetAlignment()));
-    return (alignment & TE_ALIGN_KIND) == TE_ALIGN_JUSTIFY ? uint16_t{TE_ALIGN_LEFT} : alignment;
+    const bool isJustified = (alignment & TE_ALIGN_KIND) == TE_ALIGN_JUSTIFY;
+    return uint16_t((isJustified ? uint16_t{TE_ALIGN_LEFT} : alignment) | TE_ALIGN_FREE);
 }
 
 int32_t TrackingOfKind(int32_t kind, int32_t fontHeight)

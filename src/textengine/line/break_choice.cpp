@@ -171,7 +171,8 @@ void TeChooseBreak(TEBREAKSTATE& state)
            state.node.runs[state.now.run].position >= state.now.cell) {
         --state.now.run; // it begins with the next line
     }
-    if (state.IsHyphenated() || state.now.cell == state.first) return;
+    const bool isFree = state.alignment & TE_ALIGN_FREE;
+    if (state.IsHyphenated() || isFree || state.now.cell == state.first) return;
     switch (state.node.cells[size_t(state.now.cell - 1)].code) {
     case TE_CH_BREAK_CENTRE:
         state.alignment = TE_ALIGN_CENTRE;

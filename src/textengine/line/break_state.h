@@ -77,7 +77,7 @@ struct TEBREAKSTATE {
 
     // Whether the line may be justified, and whether its end shows a hyphen.
     bool IsJustified() const { return (alignment & TE_ALIGN_KIND) == TE_ALIGN_JUSTIFY; }
-    bool IsFinite() const { return slot.width < TE_UNBOUNDED; }
+    bool IsFinite() const { return slot.width < TE_UNBOUNDED && !(alignment & TE_ALIGN_FREE); }
     bool IsHyphenated() const { return now.kind == TE_BREAK_HYPHENATE; }
 };
 
