@@ -421,8 +421,10 @@ void CPolyClipper::StrokeEdge(POINT from, POINT to, bool withEnd)
     for (int32_t row = first; row <= last; ++row, trace.GoToNextRow()) {
         int32_t left = std::max(trace.first, strokeBox.left);
         int32_t right = std::min(trace.last, strokeBox.right);
-        if (row == openRow && to.x == left) ++left;
-        if (row == openRow && to.x == right) --right;
+        if (row == openRow) {
+            left += to.x == left;
+            right -= to.x == right;
+        }
         if (left > right) continue;
         const int32_t columns[] = {left, right + 1};
         PIXELROWVIEW wanted = columns;

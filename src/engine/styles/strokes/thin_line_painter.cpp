@@ -37,7 +37,8 @@ CThinLinePainter::CThinLinePainter(COutputDevice& device, const COLORVALUE& colo
 void CThinLinePainter::Paint(std::span<const POINT> polyline)
 {
     const auto paintRun = [this](int32_t first, int32_t last, int32_t fixed, bool vertical) {
-        PaintRun(first, last, fixed, vertical);
+        dashes.IsSolid() ? PaintPixels(first, last, fixed, vertical)
+                         : PaintDashes(first, last, fixed, vertical);
         return true;
     };
     // A piece that shows in part is straight from end to end.
@@ -55,9 +56,8 @@ void CThinLinePainter::Finish()
     if (hasPiece) DrawPiece();
 }
 
-void CThinLinePainter::PaintRun(int32_t first, int32_t last, int32_t fixed, bool vertical)
+void CThinLinePainter::PaintDashes(int32_t first, int32_t last, int32_t fixed, bool vertical)
 {
-    if (dashes.IsSolid()) return PaintPixels(first, last, fixed, vertical);
     const int32_t step = first <= last ? 1 : -1;
     for (int64_t left = std::abs(int64_t(last) - first) + 1; left > 0;) {
         const CDashRuler::RUN& run = dashes.FindRun(position);

@@ -17,7 +17,7 @@ public:
     void Finish(); // after the last line
 
 private:
-    void PaintRun(int32_t first, int32_t last, int32_t fixed, bool vertical);
+    void PaintDashes(int32_t first, int32_t last, int32_t fixed, bool vertical);
     void PaintPixels(int32_t first, int32_t last, int32_t fixed, bool vertical) const;
     void ExtendPiece(POINT from, POINT to);
     void DrawPiece();
