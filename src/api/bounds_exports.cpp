@@ -2,6 +2,7 @@
 #include "api/symbols/groups_around.h"
 #include "api/view_transform.h"
 #include "engine/device/output_device.h"
+#include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 
@@ -37,8 +38,7 @@ RECT MeasureWithin(std::span<const CStyledObject* const> around, CRenderContext&
     return MeasureWithin(around.subspan(1), context, symbol, applied.GetDrawMask());
 }
 
-int32_t MeasureSymbol(HDRAWING drawing, HSYMBOL handle, RECT* box,
-                      void (*map)(const COORDMAP& map, RECT& box))
+int32_t MeasureSymbol(HDRAWING drawing, HSYMBOL handle, RECT* box, bool onDevice)
 {
     return ApiCall(0, [&] {
         if (!box) return false;
@@ -48,12 +48,15 @@ int32_t MeasureSymbol(HDRAWING drawing, HSYMBOL handle, RECT* box,
         if (!view || !symbol) return false;
         {
             const GroupLevels levels(view->context, *view, *symbol);
+            const ValueGuard flags(view->context.outputFlags,
+                                   view->context.outputFlags |
+                                       (onDevice ? uint32_t{OUTPUT_PIXEL_BOUNDS} : 0));
             *box = MeasureWithin(GetAround(drawing, *view, *symbol), view->context, *symbol, 0);
         }
         if (GeoRectIsEmpty(*box)) {
             *box = {0, 0, 0, 0}; // an empty group, say, is nowhere
-        } else {
-            map(view->context, *box);
+        } else if (onDevice) {
+            CoordMapModelToDeviceRect(view->context, *box);
         }
         return true;
     });
@@ -109,10 +112,10 @@ int32_t GetSymbolUnionLogical(HDRAWING drawing, RECT* box, int32_t includeHidden
 
 int32_t GetSymbolRectLogical(HDRAWING drawing, HSYMBOL symbol, RECT* box)
 {
-    return MeasureSymbol(drawing, symbol, box, CoordMapModelToPageRect);
+    return MeasureSymbol(drawing, symbol, box, false);
 }
 
 int32_t GetSymbolRect(HDRAWING drawing, HSYMBOL symbol, RECT* box)
 {
-    return MeasureSymbol(drawing, symbol, box, CoordMapModelToDeviceRect);
+    return MeasureSymbol(drawing, symbol, box, true);
 }

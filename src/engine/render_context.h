@@ -28,7 +28,8 @@ enum OUTPUTFLAG : uint32_t {
     OUTPUT_BOUNDS = 0x2,        // gather the bounds of what is drawn, in page space
     OUTPUT_SOFTWARE_CLIP = 0x8, // set by BeginSoftwareClip only
     OUTPUT_LINE_ENDS = 0x10,
-    OUTPUT_DEVICE_SPACE = 0x20 // what comes in is in device pixels already
+    OUTPUT_DEVICE_SPACE = 0x20, // what comes in is in device pixels already
+    OUTPUT_PIXEL_BOUNDS = 0x40  // gather the bounds of the pixels that show lines and fills
 };
 
 class CRenderContext : public COORDMAP
@@ -54,6 +55,7 @@ public:
     PIXELBOX GetVisiblePixels() const; // what the device shows of them; an empty box for none
     void SetBounds(const RECT& box);   // model space
     void SetBoundsToPoint(POINT point);
+    void AddMeasured(RECT box); // in device space, or in what stands for it while measuring
     RECT GetBoundsInDevice() const;
     RECT GetBoundsInModel() const;
     RECT GetBoundsInLogical() const;

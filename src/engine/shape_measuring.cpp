@@ -1,5 +1,7 @@
 // Bounds of what is drawn or recorded, without a device: page space takes the place of device space
 // meanwhile, so that wide lines, effects and line ends are measured by the code that draws them.
+// Where the bounds of pixels are asked for, device space stays: sharp corners of wide lines reach
+// farther on some pixels than on others.
 #include "engine/draw_record.h"
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
@@ -17,6 +19,7 @@ public:
           logicalClip(context.logicalClip, kInfiniteRect),
           flags(context.outputFlags, context.outputFlags & ~OUTPUT_ON)
     {
+        if (context.outputFlags & OUTPUT_PIXEL_BOUNDS) return;
         context.SetWorld({});
         context.SetDeviceMapping({});
     }
@@ -36,6 +39,13 @@ private:
     const ValueGuard<uint32_t> flags;
 };
 
+void CRenderContext::AddMeasured(RECT box)
+{
+    if (GeoRectIsEmpty(box)) return;
+    if (outputFlags & OUTPUT_PIXEL_BOUNDS) XformInverseTransformRect(GetPageToDevice(), box);
+    GeoUnionRect(bounds, box, bounds);
+}
+
 void CRenderContext::MeasureShapes(SHAPELIST& shapes, const OPENENDS& ends)
 {
     const PageSpaceGuard inPageSpace(*this);
@@ -45,7 +55,9 @@ void CRenderContext::MeasureShapes(SHAPELIST& shapes, const OPENENDS& ends)
     if (record.line->IsWide()) {
         record.line->StrokeShapes(*this, shapes);
     } else {
-        ShapeListGetBounds(shapes, bounds);
+        RECT box = kEmptyRect;
+        ShapeListGetBounds(shapes, box);
+        AddMeasured(box);
     }
     DrawLineEnds(ends);
 }
@@ -70,7 +82,8 @@ bool CRenderContext::MeasurePath(const GREPATH& finished, const OPENENDS& ends)
     if (nesting == 1) bounds = kEmptyRect;
     const PageSpaceGuard inPageSpace(*this);
     SHAPELIST shapes;
-    const bool asBeziers = PathToShapes(finished, shapes, true, false, 1);
+    const bool onPixels = outputFlags & OUTPUT_PIXEL_BOUNDS;
+    const bool isWhole = PathToShapes(finished, shapes, !onPixels, onPixels, 1);
     const std::unique_ptr<CLineStyle> fitted = line->FitToDevice(*this, nullptr);
     CLineStyle* drawn = fitted ? fitted.get() : line.Get();
     bool isMeasured = true;
@@ -79,11 +92,13 @@ bool CRenderContext::MeasurePath(const GREPATH& finished, const OPENENDS& ends)
         const ValueGuard flags(outputFlags, outputFlags | OUTPUT_DEVICE_SPACE);
         isMeasured = drawn->StrokeShapes(*this, shapes);
     } else {
-        if (!asBeziers) {
+        if (!isWhole) {
             shapes.shapes.clear();
-            PathToShapes(finished, shapes, false, false, 1);
+            PathToShapes(finished, shapes, false, onPixels, 1);
         }
-        ShapeListGetBounds(shapes, bounds);
+        RECT box = kEmptyRect;
+        ShapeListGetBounds(shapes, box);
+        AddMeasured(box);
     }
     return DrawLineEnds(ends) && isMeasured;
 }

@@ -2,6 +2,7 @@
 #include "api/drawing_fixture.h"
 #include "api/drawing_lookup.h"
 #include "engine/styles/stroked_line.h"
+#include "model/paths/poly_curve_shape.h"
 #include "model/symbols/text_symbol.h"
 #include "text/object/drawing_text.h"
 
@@ -145,6 +146,34 @@ TEST_F(HostSymbols, TellHowFarTheyReachInTheStylesAroundThem)
         EXPECT_EQ(onPage.right, kInch + kInch / 8);
         object->SetLineStyle(nullptr, 0);
     }
+}
+
+// The corner is cut off on the page, but not on pixels, where its edges stand farther apart.
+TEST_F(HostSymbols, TellHowFarSharpCornersReachOnPixels)
+{
+    constexpr double kPixel = double(kInch) / kPixelsPerInch;
+    constexpr int kTip = 150; // where the edges meet
+    const auto at = [](double x, double y) { return POINT{int(x * kPixel), int(y * kPixel)}; };
+    const std::array points{at(kTip - 20, 50.4), at(kTip, 52.1), at(kTip - 20, 53.85)};
+    CStrokedLine wide;
+    wide.penSize = {int(10 * kPixel), int(10 * kPixel)};
+    wide.options = JOIN_MITER << 3;
+    auto* const corner = NewSymbol(new CPolyCurveShape(CURVE_PLAIN, points, false), kRed, "");
+    corner->SetLineStyle(&wide, 0);
+    auto* const group = new CGroupSymbol;
+    group->children.AddTail(corner);
+    const auto handle = reinterpret_cast<HSYMBOL>(group);
+    ASSERT_EQ(AppendSymbol(drawing, 1, 1, handle), 1);
+    Draw();
+    int end = kTip;
+    while (GetPixel(dc, end, 52) == RGB(0, 0, 0))
+        ++end;
+    EXPECT_GT(end, kTip + 30);
+    RECT box, onPage;
+    GetSymbolRect(drawing, handle, &box);
+    EXPECT_NEAR(box.right, end, 2);
+    GetSymbolRectLogical(drawing, handle, &onPage); // pages are fitted to that
+    EXPECT_LT(onPage.right, (kTip + 10) * kPixel);
 }
 
 // Members are measured and moved in pixels too, and their group goes with them.

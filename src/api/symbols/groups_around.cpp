@@ -73,7 +73,8 @@ RECT ApiGetPlaceOnPage(CRenderContext& context, CSymbol& symbol, uint32_t drawFl
     constexpr uint32_t kWornStyles = DRAW_NO_STYLES | DRAW_NO_FONT;
     RECT box = symbol.GetBounds();
     if (GeoRectIsEmpty(box)) return box;
-    if (drawFlags & kWornStyles) {
+    if (drawFlags & kWornStyles ||
+        (context.outputFlags & OUTPUT_PIXEL_BOUNDS && symbol.GetTipReach() > 0)) {
         symbol.ComputeBounds(context, box, drawFlags);
     } else if (!context.HasMeshes() &&
                XformClassify(context.GetStackComposite()) <= XFORM_TRANSLATION) {

@@ -78,13 +78,21 @@ DPOINT PullBack(DPOINT end, DPOINT toward, double way)
     return {end.x + dx * share, end.y + dy * share};
 }
 
+// Who asks for the bounds of pixels gets those of the very outline. Between dashes the edge of a
+// fill may show: there all that the pen can reach counts.
+bool NeedsOutline(const CRenderContext& context, const CStrokedLine& line)
+{
+    return context.outputFlags & OUTPUT_ON ||
+           (context.outputFlags & OUTPUT_PIXEL_BOUNDS && DashGetWideRuns(line.dashPattern).empty());
+}
+
 // Draws the outlines in the context, or only measures them where nothing is to be drawn.
 class COutlinePainter final : public CWideLineStroker
 {
 public:
     COutlinePainter(CRenderContext& context, const CStrokedLine& line)
         : CWideLineStroker(line.penSize, line.penAngle, line.GetCap(), line.GetJoin(),
-                           line.dashPattern, context.outputFlags & OUTPUT_ON),
+                           line.dashPattern, NeedsOutline(context, line)),
           context(context), recorded(context, line),
           isDashed(!DashGetWideRuns(line.dashPattern).empty())
     {
@@ -100,8 +108,7 @@ public:
         if (shape.closed) GeoCloseOutline(centre.points);
         const bool isCurved = !IsStraight(shape) && centre.points.size() > 1;
         const bool isStroked = Stroke(centre.points, shape.closed, isCurved);
-        if (!(context.outputFlags & OUTPUT_ON))
-            GeoUnionRect(context.bounds, GetBounds(), context.bounds);
+        if (!(context.outputFlags & OUTPUT_ON)) context.AddMeasured(GetBounds());
         return isStroked;
     }
 
@@ -219,6 +226,14 @@ bool CStrokedLine::StrokeShapes(CRenderContext& context, const SHAPELIST& shapes
 
     return std::ranges::all_of(
         shapes.shapes, [&painter](const SHAPEREC& shape) { return painter.StrokeShape(shape); });
+}
+
+// More than five times the pen, which can grow by half on the way to whole pixels.
+int32_t CStrokedLine::GetTipReach() const
+{
+    constexpr int64_t kLongest = 9;
+    const int32_t pen = std::max({penSize.cx, penSize.cy, 0});
+    return GetJoin() == JOIN_MITER ? GeoSaturate(kLongest * pen) : 0;
 }
 
 const COLORVALUE& CStrokedLine::GetColor1() const

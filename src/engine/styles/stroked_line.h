@@ -16,6 +16,7 @@ public:
     bool IsEqual(const CLineStyle& other) const override;
     bool StrokeShapes(CRenderContext& context, const SHAPELIST& shapes) override;
     bool LiesUnderFill() const override { return options & kLiesUnderFill; }
+    int32_t GetTipReach() const override;
     const CFillStyle* GetFill() const override { return fill.get(); }
     void SetFill(const CFillStyle& other) override { fill = other.Clone(); }
     std::unique_ptr<CLineStyle> FitToDevice(const COORDMAP& map,

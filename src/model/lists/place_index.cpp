@@ -54,6 +54,7 @@ CPlaceIndex::ENTRY CPlaceIndex::Measure(Node& node)
     CSymbol& symbol = *node.symbol;
     ENTRY entry{.box = symbol.GetBounds(), .isVisible = symbol.IsVisible(), .node = &node};
     holdsAnnotations |= SymHoldsAnnotations(symbol);
+    tipReach = std::max(tipReach, symbol.GetTipReach());
     symbol.NoteIndexed();
     return entry;
 }
@@ -179,7 +180,9 @@ bool CPlaceIndex::FindIn(size_t level, size_t block, FunctionRef<bool(const RECT
 bool CPlaceIndex::Find(FunctionRef<bool(const RECT&)> test, std::vector<const Node*>& found) const
 {
     found.assign(unplaced.begin(), unplaced.end());
-    if (!FindIn(levels.size(), 0, test, found)) return false;
+    const auto testWithTips = [&](const RECT& box) { return test(GeoWidenRect(box, tipReach)); };
+    const FunctionRef<bool(const RECT&)> testPlace = tipReach > 0 ? testWithTips : test;
+    if (!FindIn(levels.size(), 0, testPlace, found)) return false;
     struct FOUND {
         uint32_t order;
         const Node* node;

@@ -51,4 +51,5 @@ private:
     uint32_t used = 0;                      // entries, also those whose symbols have left
     uint32_t moved = 0;                     // since all were sorted
     bool holdsAnnotations = false;
+    int32_t tipReach = 0; // of any symbol, now or once
 };

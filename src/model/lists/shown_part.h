@@ -38,6 +38,14 @@ public:
                box.bottom + reach >= part.top && box.top - reach <= part.bottom;
     }
 
+    bool MayShow(CSymbol& symbol) const
+    {
+        const RECT& box = symbol.GetBounds();
+        if (MayShow(box)) return true;
+        const int32_t reach = symbol.GetTipReach();
+        return reach > 0 && MayShow(GeoWidenRect(box, reach));
+    }
+
 private:
     // Whether groups around make symbols larger than they are by themselves.
     static bool WearsOtherStyles(const CRenderContext& context, uint32_t drawFlags)

@@ -170,6 +170,14 @@ bool CSymbolList::HoldsAnnotations()
     return places ? places->HoldsAnnotations() : std::ranges::any_of(*this, SymHoldsAnnotations);
 }
 
+int32_t CSymbolList::GetTipReach()
+{
+    int32_t reach = 0;
+    for (CSymbol& symbol : *this)
+        reach = std::max(reach, symbol.GetTipReach());
+    return reach;
+}
+
 bool CSymbolList::FindPlaces(FunctionRef<bool(const RECT&)> test, std::vector<Position>& found)
 {
     const CPlaceIndex* const places = indexes.GetPlaces(chain);

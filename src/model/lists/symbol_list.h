@@ -97,6 +97,7 @@ public:
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawFlags);
     RECT UniteBounds(bool withHidden); // GetBounds of all
     bool HoldsAnnotations();           // also in groups
+    int32_t GetTipReach();             // the farthest
     // In drawing order: those whose bounds pass the test, and others about which nothing is known.
     // A box around one that passes has to pass too.
     std::vector<CSymbol*> FindSymbols(FunctionRef<bool(const RECT&)> test);

@@ -28,7 +28,7 @@ public:
 
     bool Draw(CSymbol& symbol) const
     {
-        const bool mayShow = drawsAll || MayShow(symbol.GetBounds());
+        const bool mayShow = drawsAll || part.MayShow(symbol);
         return !mayShow || symbol.Draw(context, drawFlags);
     }
     // The host is asked after each symbol, also after one that lies outside the clip.

@@ -5,6 +5,8 @@
 #include "model/lists/symbol_list.h"
 #include "model/symbols/styled_symbol.h"
 
+#include <algorithm>
+
 class CGroupSymbol : public CStyledSymbol
 {
 public:
@@ -41,6 +43,10 @@ protected:
     bool ReadItem(CChunkStream& stream, uint32_t tag); // of the chunk form
 
 private:
+    int32_t FindTipReach() override
+    {
+        return std::max(CSymbol::FindTipReach(), children.GetTipReach());
+    }
     bool UniteMembers(RECT& out, int mode) override;
 };
 

@@ -39,6 +39,8 @@ public:
     uint32_t outlinesOnly = 0; // nonzero: only outlines, in the list's own fill, where they lie
 
 private:
+    int32_t FindTipReach() override { return children.GetTipReach(); }
+
     struct ENTRY {
         uint8_t kind;
         uint32_t value;

@@ -14,6 +14,9 @@
 #include "model/lists/change_log.h"
 #include "model/lists/symbol_list.h"
 
+#include <algorithm>
+#include <bit>
+
 bool SymMovesOnly(const XFORMENTRY& transform)
 {
     return XformClassify(transform) <= XFORM_TRANSLATION && MeshListIsEmpty(transform.meshes);
@@ -82,6 +85,23 @@ const RECT& CSymbol::RefreshBounds(RECT& cache, uint32_t staleBit, int mode)
     return cache;
 }
 
+int32_t CSymbol::GetTipReach()
+{
+    if (tipReach == kUnknownReach) {
+        const int32_t own = FindTipReach();
+        RECT around = GeoRectAround({0, 0}, own);
+        XformTransformRectLinear(transform, around);
+        tipReach = uint8_t(std::bit_width(uint32_t(std::max({own, around.right, around.bottom}))));
+    }
+    return int32_t((uint32_t{1} << tipReach) - 1);
+}
+
+int32_t CSymbol::FindTipReach()
+{
+    const CLineStyle* const line = GetLineStyle();
+    return line ? line->GetTipReach() : 0;
+}
+
 bool CSymbol::IsEqual(const CSymbol& other) const
 {
     return type == other.type && styleMask == other.styleMask;
@@ -114,6 +134,7 @@ void CSymbol::Changed()
     TellIndexes();
     UpdateAttachedFlag();
     stateFlags |= STATE_GEOMETRY_STALE | STATE_DRAWING_STALE;
+    tipReach = kUnknownReach;
 }
 
 void CSymbol::InvalidateBounds()

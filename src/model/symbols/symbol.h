@@ -96,6 +96,9 @@ public:
     uint32_t GetType() const { return type; }
     const RECT& GetBounds(); // as drawn with all styles
     const RECT& GetGeometryBounds();
+    // How far sharp corners of wide lines may reach out of the bounds. These were measured on the
+    // page, and pixels turn edges a little.
+    int32_t GetTipReach();
     void ComputeBounds(CRenderContext& context, RECT& out, uint32_t drawFlags);
     virtual void Changed(); // after each change of geometry or styles
     void InvalidateBounds();
@@ -121,9 +124,13 @@ protected:
     };
 
     virtual void ReplaceMatrix(const AFFINEMATRIX& matrix); // and nothing else
+    virtual int32_t FindTipReach();                         // before the transform
+
+    static constexpr uint8_t kUnknownReach = 0xFF;
 
     const uint16_t type; // SYMTYPE
-    uint16_t stateFlags = STATE_GEOMETRY_STALE | STATE_DRAWING_STALE;
+    uint8_t stateFlags = STATE_GEOMETRY_STALE | STATE_DRAWING_STALE;
+    uint8_t tipReach = kUnknownReach;                             // how many bits it has
     POINT origin{0, 0};                                           // carried along
     RECT geometryBounds = kEmptyRect, drawingBounds = kEmptyRect; // page coordinates
     XFORMENTRY transform;

@@ -155,6 +155,19 @@ GroupRef MakeGroupThatPassesOnItsArrowheads()
     return group;
 }
 
+// So sharp that it is cut off on the page, but not on pixels: there its edges stand farther apart.
+GroupRef MakeSharpCorner()
+{
+    constexpr POINT points[] = {{3000, 10040}, {5000, 10212}, {3000, 10385}};
+    CStrokedLine wide;
+    wide.penSize = {1000, 1000};
+    wide.options = JOIN_MITER << 3;
+    const CSymbolRef corner =
+        MakeRef<CShapeSymbol>(new CPolyCurveShape(CURVE_PLAIN, points, false));
+    corner->SetLineStyle(&wide, 0);
+    return MakeGroup(corner);
+}
+
 GroupRef MakeClippedGroupInAnEnvelope()
 {
     const CRefHandle<CClipGroupSymbol> group(new CClipGroupSymbol);
@@ -202,6 +215,7 @@ TEST_F(PartialDrawing, ShowsWhatReachesBeyondItsSymbol)
         uint32_t drawFlags;
     } cases[] = {{"line", MakeGroupThatPassesOnItsLine, 0},
                  {"arrowheads", MakeGroupThatPassesOnItsArrowheads, 0},
+                 {"sharp corner", MakeSharpCorner, 0},
                  {"clip", MakeClippedGroupInAnEnvelope, 0},
                  {"tiles", MakeTurnedTiles, 0},
                  {"blend", MakeBlendWithHiddenEnds, DRAW_WIREFRAME}};
