@@ -54,9 +54,9 @@ bool CTileCache::Serves(const CRenderContext& context)
            !context.DrawsFrontFirst();
 }
 
-CTileCache::CTileCache(CRenderContext& context, CGroupSymbol& tile)
-    : context(context), tile(tile), bitmap(MakeBlock(pixels)), dc(CreateCompatibleDC(nullptr)),
-      canvas(dc.get())
+CTileCache::CTileCache(CRenderContext& context, CGroupSymbol& tile, int32_t overhang)
+    : context(context), tile(tile), overhang(overhang), bitmap(MakeBlock(pixels)),
+      dc(CreateCompatibleDC(nullptr)), canvas(dc.get())
 {
     SelectObject(dc.get(), bitmap.get());
 }
@@ -91,7 +91,7 @@ bool CTileCache::DrawTile(const AFFINEMATRIX& place, bool isMirrored)
     RECT box = tile.GetBounds();
     XformTransformRect(toDevice, box);
     // Hairlines reach farther out when the drawing is shown small.
-    box = GeoWidenRect(box, 1);
+    box = GeoWidenRect(box, 1 + overhang);
     if (!GeoRectsTouch(GeoPixelsUnder(box), block)) return true;
     const IMAGE* const image = FindImage(place, box, isMirrored);
     if (image) Copy(*image, {box.left - block.left, box.top - block.top});

@@ -13,7 +13,8 @@ class CTileCache
 public:
     static bool Serves(const CRenderContext& context); // not every device shows images as they are
 
-    CTileCache(CRenderContext& context, CGroupSymbol& tile);
+    // Tiles may reach out of their bounds, by so many pixels.
+    CTileCache(CRenderContext& context, CGroupSymbol& tile, int32_t overhang);
     CTileCache(const CTileCache&) = delete;
     CTileCache& operator=(const CTileCache&) = delete;
 
@@ -44,6 +45,7 @@ private:
 
     CRenderContext& context;
     CGroupSymbol& tile;
+    const int32_t overhang;
     std::vector<IMAGE> images;
     PIXELBOX block{0, 0, 0, 0};
     uint32_t* pixels = nullptr; // of the block

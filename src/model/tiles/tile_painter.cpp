@@ -2,6 +2,7 @@
 #include "engine/device/device_clipper.h"
 #include "engine/device/output_device.h"
 #include "engine/engine_start.h"
+#include "engine/measuring_context.h"
 #include "engine/render_context.h"
 #include "engine/styles/fill_area.h"
 #include "engine/styles/none_styles.h"
@@ -74,6 +75,10 @@ struct ZOOM { // pixels to the unit
     double x, y;
 };
 
+struct OVERHANG { // how far a tile reaches out of its stretched bounds
+    int32_t onPage = 0, pixels = 0;
+};
+
 void TurnBounds(RECT& box, POINT centre, double radians)
 {
     AFFINEMATRIX turn;
@@ -125,6 +130,17 @@ public:
         });
     }
 
+    AFFINEMATRIX FindPlace(POINT centre, bool isMirrored, POINT pivot) const
+    {
+        const auto mirror = [&](uint16_t bit) {
+            return isMirrored && settings.mirror & bit ? -0.01 : 0.01;
+        };
+        AFFINEMATRIX placed(settings.placing.scaleX * mirror(TILE_MIRROR_X), 0, 0,
+                            settings.placing.scaleY * mirror(TILE_MIRROR_Y), centre.x, centre.y);
+        if (angle != 0) XformRotateAbout(placed, GeoToDouble(pivot), angle);
+        return placed;
+    }
+
 private:
     // The cells of a pattern that turns as a whole lie upright in an area that is turned.
     RECT TurnBack(RECT box) const
@@ -160,17 +176,6 @@ private:
         return std::max({box.right - cell.cx / 2, box.bottom - cell.cy / 2, 0});
     }
 
-    AFFINEMATRIX FindPlace(POINT centre, bool isMirrored, POINT pivot) const
-    {
-        const auto mirror = [&](uint16_t bit) {
-            return isMirrored && settings.mirror & bit ? -0.01 : 0.01;
-        };
-        AFFINEMATRIX placed(settings.placing.scaleX * mirror(TILE_MIRROR_X), 0, 0,
-                            settings.placing.scaleY * mirror(TILE_MIRROR_Y), centre.x, centre.y);
-        if (angle != 0) XformRotateAbout(placed, GeoToDouble(pivot), angle);
-        return placed;
-    }
-
     const TILESETTINGS& settings;
     const double angle;
     const POINT middle; // of the area
@@ -200,7 +205,7 @@ public:
                  const RECT& area, const PIXELBOX& pixels)
         : context(context), settings(settings), tile(tile), pixels(pixels),
           placer(settings, tile, area), zoom(context.GetModelToDevice()),
-          tileWeight(WeighInTile(tile))
+          tileWeight(WeighInTile(tile)), overhang(FindOverhang())
     {
     }
 
@@ -222,9 +227,34 @@ private:
     RECT FindVisible() const
     {
         if (context.HasMeshes()) return kInfiniteRect; // nobody knows the way back through them
-        RECT visible = context.GetClipRect();
+        RECT visible = GeoWidenRect(context.GetClipRect(), overhang.onPage);
         CoordMapPageToModelRect(context, visible);
         return visible;
+    }
+
+    // Pens keep their width where tiles are shown small.
+    OVERHANG FindOverhang() const
+    {
+        constexpr int32_t kRounding = 2;    // of bounds, before or after they are stretched
+        constexpr double kMostPixels = 1e6; // farther than any device reaches
+        AFFINEMATRIX toPage =
+            XformMultiply(placer.FindPlace({0, 0}, false, {0, 0}), context.GetStackComposite());
+        toPage.tx = toPage.ty = 0;
+        if (!placer.HasCells() || context.HasMeshes() || XformIsIdentity(toPage)) return {};
+        RECT stretched = tile.GetBounds(), drawn = kEmptyRect;
+        XformTransformRect(toPage, stretched);
+        GreMeasure([&](CRenderContext& measuring) {
+            const TransformLevel level(measuring, toPage);
+            tile.ComputeBounds(measuring, drawn, 0);
+        });
+        if (GeoRectIsEmpty(drawn)) return {};
+        const int64_t beyond = std::max(
+            {int64_t{stretched.left} - drawn.left, int64_t{stretched.top} - drawn.top,
+             int64_t{drawn.right} - stretched.right, int64_t{drawn.bottom} - stretched.bottom});
+        if (beyond <= kRounding) return {};
+        const ZOOM ofPage(context.GetPageToDevice());
+        const double pixels = std::ceil(double(beyond) * std::max(ofPage.x, ofPage.y));
+        return {GeoSaturate(beyond), GeoTruncate(std::min(pixels, kMostPixels))};
     }
 
     // Of a grid that lies slanted on the device, or in a thin or hollow shape, few cells may show.
@@ -233,7 +263,8 @@ private:
         if (context.HasMeshes()) return true;
         RECT box = tile.GetBounds();
         XformTransformRect(XformMultiply(place, context.GetModelToDevice()), box);
-        const PIXELBOX reached = GeoPixelsUnder(GeoWidenRect(box, kHairlineReach));
+        box = GeoWidenRect(box, kHairlineReach + overhang.pixels);
+        const PIXELBOX reached = GeoPixelsUnder(box);
         CDeviceClipper* const clipper = context.GetClipper();
         return GeoRectsTouch(reached, pixels) && (!clipper || clipper->ShowsAny(reached));
     }
@@ -250,16 +281,17 @@ private:
     bool CopyTiles(const CTileGrid& grid)
     {
         const SIZE cell = placer.GetCellSize();
-        const double tilePixels = cell.cx * zoom.x * cell.cy * zoom.y;
+        const double around = 2.0 * overhang.pixels;
+        const double tilePixels = (cell.cx * zoom.x + around) * (cell.cy * zoom.y + around);
         if (!CTileCache::Serves(context) || !TakesLong(tile, grid, tilePixels, settings.flip)) {
             return false;
         }
-        CTileCache cache(context, tile);
+        CTileCache cache(context, tile, overhang.pixels);
         const auto copyTile = [&](const AFFINEMATRIX& place, bool isMirrored) {
             return cache.DrawTile(place, isMirrored);
         };
         return cache.Paint(pixels, [&](const PIXELBOX& block) {
-            RECT seen{block.left - 2, block.top - 2, block.right + 2, block.bottom + 2};
+            RECT seen = GeoWidenRect(GeoBoundsOf(block), kHairlineReach + overhang.pixels);
             CoordMapDeviceToModelRect(context, seen);
             return placer.DrawGrid(placer.FindCells(seen, zoom.GetPixelSize()), copyTile);
         });
@@ -272,6 +304,7 @@ private:
     const CTilePlacer placer;
     const ZOOM zoom;
     const double tileWeight;
+    const OVERHANG overhang;
 };
 
 } // namespace

@@ -341,6 +341,55 @@ TEST(TileImages, AreNotForDisplaysThatCopyNoPixels)
     DeleteDC(dc);
 }
 
+// Pens keep their width where tiles are shown small, which then reach beyond their cells.
+TEST(TileImages, HoldWholeRingsHoweverSmall)
+{
+    const CGreStartCounter engine;
+    constexpr int32_t kSide = 300, kUnits = 10; // of a pixel
+    enum PAINTING { WITH_IMAGES, FIGURE_BY_FIGURE, IN_PARTS };
+    const auto getPicture = [](const TILESETTINGS& settings, PAINTING painting) {
+        DEVICEDESCRIPTION display = DescribeDevice(DT_RASDISPLAY, {kSide, kSide}, 96, 24);
+        display.rasterCaps = painting == WITH_IMAGES ? RC_BITBLT : 0x2;
+        const HDC dc = CreateDescribedDC(&display);
+        {
+            CDCRenderContext context(dc);
+            context.SetDeviceMatrix(AFFINEMATRIX(1.0 / kUnits, 0, 0, 1.0 / kUnits, 0, 0));
+            CStrokedLine wide;
+            wide.penSize = {100, 0};
+            const auto ring = MakeRef<CShapeSymbol>(new CEllipseShape({0, 0, 700, 700}));
+            ring->SetLineStyle(&wide, 0);
+            ring->SetFillStyle(GreNoFill, 0);
+            CTiledFill fill;
+            static_cast<TILESETTINGS&>(fill) = settings;
+            fill.hasBackground = false;
+            fill.SetTile(ring);
+            fill.recolor = 0;
+            const int32_t step = painting == IN_PARTS ? 230 : kSide * kUnits;
+            for (int32_t x = 0; x < kSide * kUnits; x += step) {
+                context.SetClipRect({x, 0, x + step, kSide * kUnits});
+                context.FillRect({x, 0, x + step, kSide * kUnits}, GreWhiteFill);
+                context.FillRect({0, 0, kSide * kUnits, kSide * kUnits}, &fill);
+            }
+        }
+        std::vector<COLORREF> pixels;
+        for (int32_t i = 0; i < kSide * kSide; ++i)
+            pixels.push_back(GetPixel(dc, i % kSide, i / kSide));
+        DeleteDC(dc);
+        return pixels;
+    };
+    const TILEPLACING small{.scaleX = 25, .scaleY = 25, .gapX = 100, .gapY = 100};
+    const TILESETTINGS cases[] = {{.layout = TILE_ROWS, .placing = small},
+                                  {.layout = TILE_COLUMNS,
+                                   .placing = small,
+                                   .flip = TILEFLIP_CHECKER,
+                                   .mirror = TILE_MIRROR_X}};
+    for (const TILESETTINGS& settings : cases) {
+        const std::vector<COLORREF> whole = getPicture(settings, FIGURE_BY_FIGURE);
+        EXPECT_TRUE(getPicture(settings, WITH_IMAGES) == whole) << &settings - cases;
+        EXPECT_TRUE(getPicture(settings, IN_PARTS) == whole) << &settings - cases;
+    }
+}
+
 // ---- file forms ----
 
 // Which have one colour for both.
