@@ -204,8 +204,8 @@ public:
     CTilePainter(CRenderContext& context, const TILESETTINGS& settings, CGroupSymbol& tile,
                  const RECT& area, const PIXELBOX& pixels)
         : context(context), settings(settings), tile(tile), pixels(pixels),
-          placer(settings, tile, area), zoom(context.GetModelToDevice()),
-          tileWeight(WeighInTile(tile)), overhang(FindOverhang())
+          placer(settings, tile, area), zoom(context.GetModelToDevice()), overhang(FindOverhang()),
+          tileWeight(WeighInTile(tile) + WeighPixels())
     {
     }
 
@@ -257,6 +257,21 @@ private:
         return {GeoSaturate(beyond), GeoTruncate(std::min(pixels, kMostPixels))};
     }
 
+    double CountPixels() const // of a tile
+    {
+        const SIZE cell = placer.GetCellSize();
+        const double around = 2.0 * overhang.pixels;
+        return (cell.cx * zoom.x + around) * (cell.cy * zoom.y + around);
+    }
+
+    // Matters where many tiles lie on top of each other.
+    double WeighPixels() const
+    {
+        constexpr double kPixelsOfCell = 500; // take as long as one
+        const SIZE shown = GeoCountPixels(pixels);
+        return std::min(CountPixels(), double(shown.cx) * shown.cy) / kPixelsOfCell;
+    }
+
     // Of a grid that lies slanted on the device, or in a thin or hollow shape, few cells may show.
     bool IsSeen(const AFFINEMATRIX& place) const
     {
@@ -280,10 +295,7 @@ private:
     // False where images don't pay, or can't be made.
     bool CopyTiles(const CTileGrid& grid)
     {
-        const SIZE cell = placer.GetCellSize();
-        const double around = 2.0 * overhang.pixels;
-        const double tilePixels = (cell.cx * zoom.x + around) * (cell.cy * zoom.y + around);
-        if (!CTileCache::Serves(context) || !TakesLong(tile, grid, tilePixels, settings.flip)) {
+        if (!CTileCache::Serves(context) || !TakesLong(tile, grid, CountPixels(), settings.flip)) {
             return false;
         }
         CTileCache cache(context, tile, overhang.pixels);
@@ -303,8 +315,8 @@ private:
     const PIXELBOX pixels;
     const CTilePlacer placer;
     const ZOOM zoom;
-    const double tileWeight;
     const OVERHANG overhang;
+    const double tileWeight;
 };
 
 } // namespace
