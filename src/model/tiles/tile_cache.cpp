@@ -18,13 +18,20 @@ namespace
 constexpr int32_t kBlockSide = 512; // what the processor keeps at hand
 constexpr int64_t kMostPixels = 16'000'000;
 
+// Small areas take a small block.
+SIZE FindBlockSize(const PIXELBOX& area)
+{
+    const SIZE size = GeoCountPixels(area);
+    return {std::min(size.cx, kBlockSide), std::min(size.cy, kBlockSide)};
+}
+
 // Top row first, four bytes a pixel.
-HBITMAP MakeBlock(uint32_t*& pixels)
+HBITMAP MakeBlock(SIZE size, uint32_t*& pixels)
 {
     BITMAPINFO info{};
     info.bmiHeader.biSize = sizeof info.bmiHeader;
-    info.bmiHeader.biWidth = kBlockSide;
-    info.bmiHeader.biHeight = -kBlockSide;
+    info.bmiHeader.biWidth = size.cx;
+    info.bmiHeader.biHeight = -size.cy;
     info.bmiHeader.biPlanes = 1;
     info.bmiHeader.biBitCount = 32;
     void* bits = nullptr;
@@ -54,21 +61,22 @@ bool CTileCache::Serves(const CRenderContext& context)
            !context.DrawsFrontFirst();
 }
 
-CTileCache::CTileCache(CRenderContext& context, CGroupSymbol& tile, int32_t overhang)
-    : context(context), tile(tile), overhang(overhang), bitmap(MakeBlock(pixels)),
-      dc(CreateCompatibleDC(nullptr)), canvas(dc.get())
+CTileCache::CTileCache(CRenderContext& context, CGroupSymbol& tile, int32_t overhang,
+                       const PIXELBOX& area)
+    : context(context), tile(tile), overhang(overhang), area(area), blockSize(FindBlockSize(area)),
+      bitmap(MakeBlock(blockSize, pixels)), dc(CreateCompatibleDC(nullptr)), canvas(dc.get())
 {
     SelectObject(dc.get(), bitmap.get());
 }
 
-bool CTileCache::Paint(const PIXELBOX& area, FunctionRef<bool(const PIXELBOX& block)> drawCells)
+bool CTileCache::Paint(FunctionRef<bool(const PIXELBOX& block)> drawCells)
 {
     if (!pixels || !canvas.GetDevice()) return false;
-    for (int64_t top = area.top; top <= area.bottom; top += kBlockSide) {
-        for (int64_t left = area.left; left <= area.right; left += kBlockSide) {
+    for (int64_t top = area.top; top <= area.bottom; top += blockSize.cy) {
+        for (int64_t left = area.left; left <= area.right; left += blockSize.cx) {
             block = {int32_t(left), int32_t(top),
-                     int32_t(std::min<int64_t>(left + kBlockSide - 1, area.right)),
-                     int32_t(std::min<int64_t>(top + kBlockSide - 1, area.bottom))};
+                     int32_t(std::min<int64_t>(left + blockSize.cx - 1, area.right)),
+                     int32_t(std::min<int64_t>(top + blockSize.cy - 1, area.bottom))};
             const POINT corner{block.left, block.top}, origin{0, 0};
             const SIZE size = GeoCountPixels(block);
             if (!canvas.GetDevice()->BitBlt({0, 0, size.cx, size.cy}, SRCCOPY, context.GetDevice(),
@@ -160,6 +168,6 @@ void CTileCache::Copy(const IMAGE& image, POINT corner)
         const int32_t from = std::max(x, 0), to = std::min(x + run.count, width);
         if (y < 0 || y >= height || from >= to) continue;
         std::copy_n(&image.colors[run.first + size_t(from - x)], to - from,
-                    pixels + y * kBlockSide + from);
+                    pixels + y * blockSize.cx + from);
     }
 }

@@ -14,13 +14,13 @@ public:
     static bool Serves(const CRenderContext& context); // not every device shows images as they are
 
     // Tiles may reach out of their bounds, by so many pixels.
-    CTileCache(CRenderContext& context, CGroupSymbol& tile, int32_t overhang);
+    CTileCache(CRenderContext& context, CGroupSymbol& tile, int32_t overhang, const PIXELBOX& area);
     CTileCache(const CTileCache&) = delete;
     CTileCache& operator=(const CTileCache&) = delete;
 
-    // Paints an area of the device: the callback draws the cells in each block of pixels. False
+    // Paints the area of the device: the callback draws the cells in each block of pixels. False
     // as soon as it answers false.
-    bool Paint(const PIXELBOX& area, FunctionRef<bool(const PIXELBOX& block)> drawCells);
+    bool Paint(FunctionRef<bool(const PIXELBOX& block)> drawCells);
     bool DrawTile(const AFFINEMATRIX& place, bool isMirrored); // false: there is no image
 
 private:
@@ -46,6 +46,8 @@ private:
     CRenderContext& context;
     CGroupSymbol& tile;
     const int32_t overhang;
+    const PIXELBOX area;
+    const SIZE blockSize;
     std::vector<IMAGE> images;
     PIXELBOX block{0, 0, 0, 0};
     uint32_t* pixels = nullptr; // of the block

@@ -298,11 +298,11 @@ private:
         if (!CTileCache::Serves(context) || !TakesLong(tile, grid, CountPixels(), settings.flip)) {
             return false;
         }
-        CTileCache cache(context, tile, overhang.pixels);
+        CTileCache cache(context, tile, overhang.pixels, pixels);
         const auto copyTile = [&](const AFFINEMATRIX& place, bool isMirrored) {
             return cache.DrawTile(place, isMirrored);
         };
-        return cache.Paint(pixels, [&](const PIXELBOX& block) {
+        return cache.Paint([&](const PIXELBOX& block) {
             RECT seen = GeoWidenRect(GeoBoundsOf(block), kHairlineReach + overhang.pixels);
             CoordMapDeviceToModelRect(context, seen);
             return placer.DrawGrid(placer.FindCells(seen, zoom.GetPixelSize()), copyTile);
