@@ -1,5 +1,5 @@
-// What a metafile draws with. A device context keeps its mapping, colours and current position; its
-// pens, brushes and fonts are never made, only their records are kept, and the clip.
+// What a metafile draws with. A device context keeps its mapping, colours and current position.
+// Pens, brushes and fonts are never made: only their records are kept, and what the clip shows.
 #pragma once
 
 #include "engine/dc_render_context.h"
