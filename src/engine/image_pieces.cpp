@@ -146,6 +146,7 @@ bool CBlockCutter::FindShared(PIXELBOX& shared)
 // far away; then the first or the last one comes nearer.
 bool CBlockCutter::Sample(int64_t top)
 {
+    const bool hasHoles = image.IsMask();
     const int32_t middle = size / 2;
     struct {
         int32_t offset;
@@ -166,10 +167,11 @@ bool CBlockCutter::Sample(int64_t top)
             if (distance >= nearest) continue;
             nearest = distance;
             source = row.SourceOf(x);
+            if (distance == 0) break; // as in most blocks
         }
         const BGR color = reader.Read(source);
         std::memcpy(samples.Row(0) + size_t(i) * sizeof color, &color, sizeof color);
-        isClear[size_t(i)] = RasterIsMaskPixel(image, source);
+        isClear[size_t(i)] = hasHoles && RasterIsMaskPixel(image, source);
     }
     return true;
 }
