@@ -84,8 +84,9 @@ public:
           places(across.IsPlain() ? 0 : size_t(seen.right - seen.left)),
           line(size_t(seen.right - seen.left))
     {
+        const int step = source.GetStep();
         for (size_t i = 0; i < places.size(); ++i) {
-            places[i] = source.PlaceOf(int(across.SourceOf(first + int(i))));
+            places[i] = int(across.SourceOf(first + int(i))) * step;
         }
     }
     const uint32_t* Line(int left, int right, int row)

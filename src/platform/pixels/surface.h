@@ -41,8 +41,8 @@ public:
     void SetPixel(int x, int y, uint32_t pixel);
     // Count pixels of row y from x on, all inside; colour bits only.
     void ReadPixels(int x, int y, int count, uint32_t* pixels) const;
-    // The same for columns in any order, whose places in a row have been found before.
-    int PlaceOf(int column) const { return bits < 8 ? column : column * (bits / 8); }
+    // The same for columns in any order, each times the step from one to the next.
+    int GetStep() const { return bits < 8 ? 1 : bits / 8; }
     void ReadPlaces(std::span<const int> places, int y, uint32_t* pixels) const;
     void WritePixels(int x, int y, int count, const uint32_t* pixels);
 
