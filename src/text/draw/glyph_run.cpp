@@ -118,12 +118,18 @@ private:
     void DrawGlyphs()
     {
         const uint8_t flags = style.format.character.flags;
-        LETTERFORM form = TxtLetterForm(font, flags, glyphs.front().code);
+        LETTERFORM form{font};
+        bytes.reserve(glyphs.size());
+        advances.reserve(glyphs.size());
         for (const TEGLYPH& glyph : glyphs) {
-            const LETTERFORM next =
-                flags != 0 ? TxtLetterForm(font, flags, glyph.code) : LETTERFORM{font, glyph.code};
-            if (!bytes.empty() && (isVertical || !(next.font == form.font))) Flush(form);
-            form = next;
+            if (isVertical) Flush(form);
+            uint16_t code = glyph.code;
+            if (flags != 0) { // else all letters have one font
+                const LETTERFORM next = TxtLetterForm(font, flags, code);
+                if (!(next.font == form.font)) Flush(form);
+                form = next;
+                code = form.code;
+            }
             const int32_t advance = isVertical ? glyph.advanceY : glyph.advanceX;
             const bool startsCells = fillsCells && bytes.empty() && Along() < lineEnd;
             if (glyph.code == ' ' && drawing.measuresInk && !startsCells) {
@@ -136,8 +142,8 @@ private:
                 advances[advances.size() - 2] += advance;
                 continue;
             }
-            if (form.code > 0xFF) Append(char(form.code), 0);
-            Append(char(form.code > 0xFF ? form.code >> 8 : form.code), advance);
+            if (code > 0xFF) Append(char(code), 0);
+            Append(char(code > 0xFF ? code >> 8 : code), advance);
         }
         Flush(form);
     }
@@ -163,6 +169,7 @@ private:
 
     void Flush(const LETTERFORM& form)
     {
+        if (bytes.empty()) return;
         CRenderContext& context = drawing.context;
         const int32_t ascent = TxtGetFontMetrics(form.font).ascent;
         FONTREC drawn = form.font;

@@ -47,14 +47,6 @@ uint16_t TeNormalizeChar(uint16_t code)
     }
 }
 
-uint16_t TeDisplayCode(uint16_t code)
-{
-    if (code == TE_CH_HYPHEN) return TE_CH_MINUS;
-    const bool isSpace = (code >= 8 && code <= 11) || (code >= 19 && code <= 25) ||
-                         (code >= TE_CH_FIGURESPACE && code <= TE_CH_SPACE_1000);
-    return isSpace ? uint16_t(TE_CH_SPACE) : code;
-}
-
 bool TeNoBreakAfter(uint16_t code)
 {
     return code < 256 ? TeCharClass(code) & TE_CC_OPEN : Contains(kOpeningCharacters, code);

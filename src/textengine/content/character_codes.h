@@ -42,8 +42,15 @@ constexpr bool TeIsMarkCode(uint16_t code) // characters that hold a value
     return code == TE_CH_FIXEDSPACE || code == TE_CH_EMSPACE;
 }
 
-uint16_t TeNormalizeChar(uint16_t code);         // a character of incoming text
-uint16_t TeDisplayCode(uint16_t code);           // what is drawn for it
+uint16_t TeNormalizeChar(uint16_t code);        // a character of incoming text
+constexpr uint16_t TeDisplayCode(uint16_t code) // what is drawn for it
+{
+    if (code >= TE_CH_SPACE) return code;
+    if (code == TE_CH_HYPHEN) return TE_CH_MINUS;
+    const bool isSpace = (code >= 8 && code <= 11) || (code >= 19 && code <= 25) ||
+                         (code >= TE_CH_FIGURESPACE && code <= TE_CH_SPACE_1000);
+    return isSpace ? uint16_t(TE_CH_SPACE) : code;
+}
 constexpr bool TeIsTextCommand(uint16_t command) // not a step of the caret
 {
     return command == 0 || command > TE_CMD_DOWN;

@@ -75,11 +75,3 @@ TEPRESET TeGetPreset(uint16_t code)
     const auto* const preset = std::ranges::find(kPresets, code, &TEPRESET::code);
     return preset == std::end(kPresets) ? TEPRESET{} : *preset;
 }
-
-int64_t TeSpacedWidth(const TECELL& cell, const TECELL& next, int32_t fontSize,
-                      int32_t letterSpacing)
-{
-    if (cell.flags & TE_CELL_OVER) return 0;
-    if (cell.code == TE_CH_EMSPACE) return TeEmToUnits(fontSize, cell.width);
-    return int64_t(cell.width) + (TeIsSpaced(cell, next) ? letterSpacing : 0);
-}

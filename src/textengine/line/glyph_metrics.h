@@ -34,5 +34,10 @@ constexpr bool TeIsSpaced(const TECELL& cell, const TECELL& next)
 }
 
 // The advance of a cell of a finished line.
-int64_t TeSpacedWidth(const TECELL& cell, const TECELL& next, int32_t fontSize,
-                      int32_t letterSpacing);
+inline int64_t TeSpacedWidth(const TECELL& cell, const TECELL& next, int32_t fontSize,
+                             int32_t letterSpacing)
+{
+    if (cell.flags & TE_CELL_OVER) return 0;
+    if (cell.code == TE_CH_EMSPACE) return TeEmToUnits(fontSize, cell.width);
+    return int64_t(cell.width) + (letterSpacing != 0 && TeIsSpaced(cell, next) ? letterSpacing : 0);
+}

@@ -37,13 +37,15 @@ CLineCells::CLineCells(TEINSTANCE& te, const TELINE& line)
 {
     cell += letter.cells;
     run = TeRunsFind(node.runs, cell + 1);
+    Measure();
 }
 
-int64_t CLineCells::Advance() const
+void CLineCells::Measure()
 {
+    if (IsAtEnd()) return;
     const TECELL& next = node.cells[size_t(cell) + 1];
     const int32_t fontSize = Cell().code == TE_CH_EMSPACE ? TeStyleFormat(te, Style()).fontSize : 0;
-    return TeSpacedWidth(Cell(), next, fontSize, line.letterSpacing);
+    advance = TeSpacedWidth(Cell(), next, fontSize, line.letterSpacing);
 }
 
 int64_t CLineCells::SmallWidthBefore() const
@@ -59,10 +61,11 @@ int64_t CLineCells::SmallWidthBefore() const
 
 void CLineCells::Step()
 {
-    x += Advance();
+    x += advance;
     if (++cell == end) return; // the last style stays in force
     while (run + 1 < node.runs.size() && node.runs[run + 1].position <= cell)
         ++run;
+    Measure();
 }
 
 bool CLineCells::ShowsHyphen() const

@@ -18,7 +18,7 @@ public:
     const TECELL& Cell() const { return node.cells[size_t(cell)]; }
     TESTYLE* Style() const { return node.runs[run].value; }
     int64_t X() const { return x; } // along the line, in the block
-    int64_t Advance() const;
+    int64_t Advance() const { return advance; }
     void Step(); // to the next cell
 
     // A small letter over the next one of full size takes no room on the line.
@@ -30,12 +30,14 @@ public:
     bool ShowsHyphen() const; // behind its last cell
 
 private:
+    void Measure();
+
     TEINSTANCE& te;
     const TELINE& line;
     TENODE& node;
     const int32_t end; // text may have been taken out since the layout
     int32_t cell;
     size_t run = 0;
-    int64_t x;
+    int64_t x, advance = 0;
     TEINITIALBOX letter;
 };

@@ -56,6 +56,7 @@ public:
         const int32_t along = TeSaturate(advance);
         const bool isVertical = run.mode.IsVertical();
         glyphs[count++] = {code, isVertical ? 0 : along, isVertical ? along : 0};
+        width += along;
     }
 
     void Flush()
@@ -63,11 +64,9 @@ public:
         if (count == 0) return;
         run.glyphs = std::span(glyphs).first(count);
         te.host.DrawGlyphs(run, startsParagraph);
-        int64_t width = 0;
-        for (const TEGLYPH& glyph : run.glyphs)
-            width += int64_t(glyph.advanceX) + glyph.advanceY;
         int32_t& along = run.mode.IsVertical() ? run.y : run.x;
         along = TeSaturate(along + width);
+        width = 0;
         count = 0;
     }
 
@@ -122,6 +121,7 @@ private:
     bool startsParagraph;
     std::array<TEGLYPH, 200> glyphs;
     size_t count = 0;
+    int64_t width = 0; // of these glyphs
 };
 
 // The room before the first leader of a span. A pattern may also make them wider.
