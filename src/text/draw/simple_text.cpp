@@ -22,14 +22,7 @@ CDrawingText::PLACEDLINE CDrawingText::PlaceSimple(bool withBox) const
     const FONTREC& font = format.GetFont();
     const uint32_t alignment = GetAlignment();
     const GRETEXTMETRIC metrics = TxtGetFontMetrics(font);
-    const bool hasPairs = TxtIsDbcsCharset(metrics.charSet);
-    PLACEDLINE line{anchor, {0, 0}, std::vector<int32_t>(text.size())};
-    for (std::span<const char> rest = text; !rest.empty();) {
-        const uint16_t code = TxtNextCode(rest, hasPairs);
-        const size_t size = TxtCodeSize(code);
-        line.advances[text.size() - rest.size() + size - 1] = TxtGetCharExtent(code, font).cx;
-        rest = rest.subspan(size);
-    }
+    PLACEDLINE line{anchor, {0, 0}, TxtGetAdvances(text, font)};
 
     int64_t x = anchor.x, y = anchor.y;
     if (anchorMode == 0) y += int64_t{metrics.height} - metrics.internalLeading - metrics.ascent;

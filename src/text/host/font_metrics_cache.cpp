@@ -42,14 +42,19 @@ public:
         return *entry.metrics;
     }
 
-    SIZE GetExtent(uint16_t code, const FONTREC& font)
+    SIZE GetExtent(uint16_t code, const FONTREC& font) { return GetExtent(Find(font), code); }
+
+    std::vector<int32_t> GetAdvances(std::span<const char> text, const FONTREC& font)
     {
-        SIZE& extent = Find(font).GetLetter(code).extent;
-        if (extent.cx == kNotMeasured.cx) {
-            const char bytes[] = {char(code), char(code >> 8)};
-            extent = Measure(std::span(bytes).first(code > 0xFF ? 2 : 1), font);
+        const bool hasPairs = TxtIsDbcsCharset(GetMetrics(font).charSet);
+        ENTRY& entry = Find(font);
+        std::vector<int32_t> advances(text.size());
+        for (size_t i = 0; i < text.size(); ++i) {
+            const uint16_t code = TxtNextCode(text.subspan(i), hasPairs);
+            i += TxtCodeSize(code) - 1;
+            advances[i] = GetExtent(entry, code).cx;
         }
-        return extent;
+        return advances;
     }
 
     RECT GetInk(std::span<const char> text, std::span<const int32_t> advances, FONTREC font)
@@ -106,6 +111,16 @@ private:
         std::unordered_map<uint16_t, LETTER> pairs;
     };
 
+    SIZE GetExtent(ENTRY& entry, uint16_t code)
+    {
+        SIZE& extent = entry.GetLetter(code).extent;
+        if (extent.cx == kNotMeasured.cx) {
+            const char bytes[] = {char(code), char(code >> 8)};
+            extent = Measure(std::span(bytes).first(code > 0xFF ? 2 : 1), entry.font);
+        }
+        return extent;
+    }
+
     RECT MeasureInk(uint16_t code, const FONTREC& font)
     {
         screen.SetFontRecord(font);
@@ -161,6 +176,11 @@ GRETEXTMETRIC TxtGetFontMetrics(const FONTREC& font)
 SIZE TxtGetCharExtent(uint16_t code, const FONTREC& font)
 {
     return GetCache().GetExtent(code, font);
+}
+
+std::vector<int32_t> TxtGetAdvances(std::span<const char> text, const FONTREC& font)
+{
+    return GetCache().GetAdvances(text, font);
 }
 
 SIZE TxtGetTextExtent(std::span<const char> text, const FONTREC& font)

@@ -7,6 +7,7 @@
 #include "geometry/geometry_types.h"
 
 #include <span>
+#include <vector>
 
 // Static objects that are made afterwards may measure as long as they live.
 void TxtOpenFontMetrics();
@@ -14,6 +15,8 @@ void TxtOpenFontMetrics();
 GRETEXTMETRIC TxtGetFontMetrics(const FONTREC& font);
 // A code above 255 is a letter of two bytes, the first one in its low half.
 SIZE TxtGetCharExtent(uint16_t code, const FONTREC& font);
+// One for each byte; the first byte of a letter of two has none.
+std::vector<int32_t> TxtGetAdvances(std::span<const char> text, const FONTREC& font);
 SIZE TxtGetTextExtent(std::span<const char> text, const FONTREC& font); // of one line, not kept
 // What letters of these advances paint, upright, from the corner of their first cell.
 RECT TxtGetInk(std::span<const char> text, std::span<const int32_t> advances, const FONTREC& font);
