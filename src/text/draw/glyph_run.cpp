@@ -132,7 +132,7 @@ private:
             }
             const int32_t advance = isVertical ? glyph.advanceY : glyph.advanceX;
             const bool startsCells = fillsCells && bytes.empty() && Along() < lineEnd;
-            if (glyph.code == ' ' && drawing.measuresInk && !startsCells) {
+            if (glyph.code == ' ' && drawing.measuresInk && !startsCells) { // it has no ink
                 int32_t& before = bytes.empty() ? Along() : advances.back();
                 before = GeoSaturate(int64_t{before} + advance);
                 continue;
@@ -223,7 +223,8 @@ private:
             const LETTERLINES lines = GlyphGetLines(context);
             const LETTERLINES::BAR bar =
                 hasGround ? LETTERLINES::BAR{0, lines.cellHeight} : lines.strikeout;
-            GeoUnionRect(ink, {0, bar.top, length, bar.top + bar.height}, ink);
+            const int32_t bottom = GeoSaturate(int64_t{bar.top} + bar.height);
+            GeoUnionRect(ink, {0, bar.top, length, bottom}, ink);
         }
         if (GeoRectIsEmpty(ink)) return;
         const LINEARMATRIX turn = GreGetTextTurn(drawn.escapement);

@@ -18,7 +18,7 @@
 namespace
 {
 
-constexpr size_t kMostFonts = 10;
+constexpr size_t kMostFonts = 20; // ten in their own sizes and in that of their ink
 constexpr SIZE kNotMeasured{-1, -1};
 constexpr int32_t kInkSize = 1000; // at which letters of all sizes are measured
 
@@ -60,11 +60,12 @@ public:
     RECT GetInk(std::span<const char> text, std::span<const int32_t> advances, FONTREC font)
     {
         if (font.height <= 0) return kEmptyRect;
-        const bool hasPairs = TxtIsDbcsCharset(GetMetrics(font).charSet);
         const double size = double(font.height) / kInkSize;
         font.width = GeoRound(font.width / size);
         font.height = kInkSize;
         font.escapement = 0;
+        font.flags &= FONT_ITALIC | FONT_VERTICAL;
+        const bool hasPairs = TxtIsDbcsCharset(GetMetrics(font).charSet);
         ENTRY& entry = Find(font);
         double left = INT32_MAX, right = INT32_MIN, x = 0;
         int32_t top = INT32_MAX, bottom = INT32_MIN;
@@ -125,6 +126,7 @@ private:
     {
         screen.SetFontRecord(font);
         GreSelectFont(screen, true, 0);
+        // An outline is asked for with the first byte of two in the high half.
         const uint32_t character = code > 0xFF ? uint32_t(code & 0xFF) << 8 | code >> 8 : code;
         POLYLIST outline;
         SIZE cell;
