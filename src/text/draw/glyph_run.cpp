@@ -131,8 +131,9 @@ private:
                 code = form.code;
             }
             const int32_t advance = isVertical ? glyph.advanceY : glyph.advanceX;
-            const bool startsCells = fillsCells && bytes.empty() && Along() < lineEnd;
-            if (glyph.code == ' ' && drawing.measuresInk && !startsCells) { // it has no ink
+            // A blank shows up to the line's end when something fills it; else it has no ink.
+            const bool isFilled = fillsCells && bytes.empty();
+            if (glyph.code == ' ' && (isFilled ? Along() >= lineEnd : drawing.measuresInk)) {
                 int32_t& before = bytes.empty() ? Along() : advances.back();
                 before = GeoSaturate(int64_t{before} + advance);
                 continue;
