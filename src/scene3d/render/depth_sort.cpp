@@ -14,7 +14,12 @@
 namespace
 {
 
-struct PLACE { // in the order
+struct DEPTH {
+    float farthest;
+    uint32_t polygon;
+};
+
+struct PLACE { // in the order, for the refinement
     uint32_t polygon;
     uint32_t movedAt; // the round in which the polygon gave way
     float farthest, nearest;
@@ -33,18 +38,18 @@ PLACE MakePlace(const S3DPOLYGONS& list, uint32_t number)
     return place;
 }
 
-void SortByFarthest(std::vector<PLACE>& places)
+void SortByFarthest(std::vector<DEPTH>& depths)
 {
     constexpr size_t kMany = 1000;               // which are sorted more quickly by their digits
-    const auto getKey = [](const PLACE& place) { // whole numbers in the order of the depths
+    const auto getKey = [](const DEPTH& depth) { // whole numbers in their order
         constexpr uint32_t kSign = 1u << 31;
-        const auto bits = std::bit_cast<uint32_t>(place.farthest + 0.0f); // -0 is 0
+        const auto bits = std::bit_cast<uint32_t>(depth.farthest + 0.0f); // -0 is 0
         return bits & kSign ? ~bits : bits | kSign;
     };
-    if (places.size() < kMany) {
-        std::ranges::stable_sort(places, {}, &PLACE::farthest);
+    if (depths.size() < kMany) {
+        std::ranges::stable_sort(depths, {}, &DEPTH::farthest);
     } else {
-        SortByKey(places, 32, getKey);
+        SortByKey(depths, 32, getKey);
     }
 }
 
@@ -214,20 +219,30 @@ private:
 S3DSORTRESULT S3dSortByDepth(S3DPOLYGONS& list, const S3DRENDERSTATE& state, bool exact,
                              bool contours)
 {
-    std::vector<PLACE> places, last;
-    places.reserve(list.polygons.size());
+    std::vector<DEPTH> order, last;
+    order.reserve(list.polygons.size());
     for (uint32_t i = 0; i < list.polygons.size(); ++i) {
-        const bool staysOut = !contours && list.polygons[i].flags & S3DPOLY_CONTOURS;
-        (staysOut ? last : places).push_back(MakePlace(list, i));
+        const S3DPOLYGON& polygon = list.polygons[i];
+        const bool staysOut = !contours && polygon.flags & S3DPOLY_CONTOURS;
+        (staysOut ? last : order).push_back({polygon.farthest, i});
     }
-    SortByFarthest(places);
-    const S3DSORTRESULT result = exact ? CRefinement(list, state, places).Run() : S3DSORT_DONE;
+    SortByFarthest(order);
+    S3DSORTRESULT result = S3DSORT_DONE;
+    if (exact) {
+        std::vector<PLACE> places;
+        for (const DEPTH& depth : order)
+            places.push_back(MakePlace(list, depth.polygon));
+        result = CRefinement(list, state, places).Run();
+        order.clear();
+        for (const PLACE& place : places)
+            order.push_back({place.farthest, place.polygon});
+    }
 
-    places.insert(places.end(), last.begin(), last.end());
+    order.insert(order.end(), last.begin(), last.end());
     std::vector<S3DPOLYGON> sorted;
-    sorted.reserve(places.size());
-    for (const PLACE& place : places)
-        sorted.push_back(list.polygons[place.polygon]);
+    sorted.reserve(order.size());
+    for (const DEPTH& depth : order)
+        sorted.push_back(list.polygons[depth.polygon]);
     list.polygons = std::move(sorted);
     return result;
 }
