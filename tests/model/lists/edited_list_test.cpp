@@ -172,6 +172,7 @@ TEST_F(EditedList, AnswersAsIfEverySymbolWereAsked)
             if (GeoRectIsEmpty(box) || GeoRectsTouch(box, part)) inside.push_back(&symbol);
             if (!named && symbol.IsVisible() && NameOf(symbol) == name) named = &symbol;
         }
+        EXPECT_EQ(list.GetSymbolCount(), std::distance(list.begin(), list.end()));
         EXPECT_EQ(list.UniteBounds(true), all);
         EXPECT_EQ(list.UniteBounds(false), visible);
         EXPECT_EQ(list.FindByKey(NameOf, name, isVisible), named);
