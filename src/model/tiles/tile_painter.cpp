@@ -264,10 +264,11 @@ private:
         return (cell.cx * zoom.x + around) * (cell.cy * zoom.y + around);
     }
 
-    // Matters where many tiles lie on top of each other.
+    // Matters where many tiles lie on top of each other. Metafiles paint none.
     double WeighPixels() const
     {
         constexpr double kPixelsOfCell = 500; // take as long as one
+        if (context.GetDevice()->info.kind == DEVKIND_METAFILE) return 0;
         const SIZE shown = GeoCountPixels(pixels);
         return std::min(CountPixels(), double(shown.cx) * shown.cy) / kPixelsOfCell;
     }
