@@ -2,6 +2,7 @@
 // the other. Drawings go before what they are measured with.
 #pragma once
 
+#include "api/symbols/measured_places.h"
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
 #include "model/symbols/symbol.h"
@@ -56,6 +57,8 @@ public:
     // New symbols are the library's until a drawing takes them.
     CSymbol* KeepCopy(const CSymbolRef& copy);
     void ReleaseCopy(CSymbol* symbol) { copies.erase(symbol); } // does nothing for others
+
+    CMeasuredPlaces places;
 
     class RunningCall
     {

@@ -8,6 +8,8 @@
 #include "geometry/transforms/mesh_warp.h"
 #include "model/paths/poly_curve_shape.h"
 #include "model/shapes/line_shape.h"
+#include "model/symbols/text_symbol.h"
+#include "text/object/drawing_text.h"
 
 #include <algorithm>
 #include <vector>
@@ -112,6 +114,42 @@ TEST_F(Clicks, HitWhatIsPaintedInAnyGroup)
                 member->SetVisible(member == members[shown]);
             ExpectHitsOnPaint(*group, *members[shown]);
         }
+    }
+}
+
+// Where texts are within such groups takes long to measure, and is kept until something changes.
+TEST_F(Clicks, FollowTextsThatChangeInTurnedAndBentGroups)
+{
+    const CTextObjectRef words = SymNewText();
+    FONTREC font;
+    font.height = kInch / 2;
+    words->SetFontRecord(&font);
+    words->SetText("I");
+    auto* const text = new CTextSymbol(words.Get());
+    auto* const group = new CGroupSymbol;
+    group->children.AddTail(text);
+    ASSERT_EQ(AppendSymbol(drawing, 1, 1, Handle(group)), 1);
+
+    const AFFINEMATRIX downward(0, 1, -1, 0, 3 * kInch, kInch);
+    XFORMENTRY bent;
+    MESHWARP& mesh = MeshListGetAt(bent.meshes, 0);
+    MeshInit(mesh, {0, 0, 3 * kInch, kInch}, 1, 1, true);
+    MeshTransformGrid(mesh, downward);
+    for (const XFORMENTRY& transform : {XFORMENTRY(downward), bent}) {
+        group->SetTransform(transform);
+        Draw();
+        RECT box;
+        GetSymbolRect(drawing, Handle(group), &box);
+        const POINT middle{(box.left + box.right) / 2, (box.top + box.bottom) / 2};
+        const POINT below{middle.x, box.bottom + 20};
+        EXPECT_EQ(ChildSymbolFromPoint(drawing, Handle(group), &middle, nullptr), Handle(text));
+        EXPECT_EQ(SymbolFromPoint(drawing, &below, nullptr, nullptr), nullptr);
+        SetSymbolText(drawing, Handle(text), "IIIIIIII");
+        EXPECT_EQ(SymbolFromPoint(drawing, &below, nullptr, nullptr), Handle(group));
+        SetSymbolText(drawing, Handle(text), "I");
+        EXPECT_EQ(SymbolFromPoint(drawing, &below, nullptr, nullptr), nullptr);
+        group->MoveBy({0, 20 * kInch / kPixelsPerInch});
+        EXPECT_EQ(SymbolFromPoint(drawing, &below, nullptr, nullptr), Handle(group));
     }
 }
 

@@ -24,6 +24,18 @@ bool MeasureAgain(CSymbol& symbol, const CTextObject& changed)
     return isShown;
 }
 
+// Whether styles of what is around it may make it larger or smaller. Its fill matters only where it
+// may hold a blend, which hides its steps without one.
+bool WearsOtherStyles(const CSymbol& symbol, uint32_t drawFlags)
+{
+    const uint32_t type = symbol.GetType();
+    const bool showsSteps =
+        type == SYMTYPE_GROUP || type == SYMTYPE_BLEND || type == SYMTYPE_OBJECT;
+    const uint32_t styles = DRAW_NO_LINE | DRAW_NO_LINE_END | DRAW_NO_EFFECT | DRAW_NO_FONT |
+                            (showsSteps ? DRAW_NO_FILL : 0u);
+    return drawFlags & styles;
+}
+
 } // namespace
 
 void ApiRememberMember(DRAWINGVIEW& view, CSymbol& member, CGroupSymbol& group)
@@ -70,22 +82,29 @@ void ApiLookChanges(HDRAWING drawing, const CSymbol& symbol)
 // and dimension lines keep their sizes on the page.
 RECT ApiGetPlaceOnPage(CRenderContext& context, CSymbol& symbol, uint32_t drawFlags)
 {
-    constexpr uint32_t kWornStyles = DRAW_NO_STYLES | DRAW_NO_FONT;
     RECT box = symbol.GetBounds();
     if (GeoRectIsEmpty(box)) return box;
-    if (drawFlags & kWornStyles ||
-        (context.outputFlags & OUTPUT_PIXEL_BOUNDS && symbol.GetTipReach() > 0)) {
+    if (WearsOtherStyles(symbol, drawFlags)) {
         symbol.ComputeBounds(context, box, drawFlags);
-    } else if (!context.HasMeshes() &&
-               XformClassify(context.GetStackComposite()) <= XFORM_TRANSLATION) {
-        CoordMapModelToPageRect(context, box);
-    } else {
-        GreMeasure([&](CRenderContext& measuring) {
-            const ExchangedStack levels(measuring, context.GetStack());
-            symbol.ComputeBounds(measuring, box, 0);
-        });
+        return box;
     }
-    return box;
+    const bool onPixels = context.outputFlags & OUTPUT_PIXEL_BOUNDS && symbol.GetTipReach() > 0;
+    if (!onPixels && !context.HasMeshes() &&
+        XformClassify(context.GetStackComposite()) <= XFORM_TRANSLATION) {
+        CoordMapModelToPageRect(context, box);
+        return box;
+    }
+    return CDrawingApp::Get()->places.Get(symbol, context, onPixels, [&] {
+        if (onPixels) {
+            symbol.ComputeBounds(context, box, 0);
+        } else {
+            GreMeasure([&](CRenderContext& measuring) {
+                const ExchangedStack levels(measuring, context.GetStack());
+                symbol.ComputeBounds(measuring, box, 0);
+            });
+        }
+        return box;
+    });
 }
 
 RECT ApiGetPlaceAlone(DRAWINGVIEW& view, CSymbol& symbol)

@@ -15,15 +15,7 @@ public:
     // The context has the transforms and styles of what lies around the list. A symbol that keeps
     // its size may reach as many times that size out of its place.
     CShownPart(CSymbolList& list, const CRenderContext& context, const RECT& part,
-               uint32_t drawFlags, int64_t sizesOfReach)
-        : sizesOfReach(sizesOfReach), part(part), toPage(context.GetStackComposite()),
-          isInPage(XformIsIdentity(toPage)),
-          isOnlyMoved(XformClassify(toPage) <= XFORM_TRANSLATION),
-          isAsMeasured(isOnlyMoved && !(drawFlags & DRAW_NO_FILL)),
-          mayShowAll(context.HasMeshes() || WearsOtherStyles(context, drawFlags) ||
-                     (!isOnlyMoved && list.HoldsAnnotations()))
-    {
-    }
+               uint32_t drawFlags, int64_t sizesOfReach);
 
     bool GoesByBounds() const { return !mayShowAll; }
 
@@ -31,11 +23,10 @@ public:
     bool MayShow(RECT box) const
     {
         if (mayShowAll || GeoRectIsEmpty(box)) return true; // without bounds nobody knows
-        const SIZE size = GeoRectExtent(box);
-        const int64_t reach = isAsMeasured ? 0 : sizesOfReach * std::max(size.cx, size.cy);
-        if (!isInPage) XformTransformRect(toPage, box);
-        return box.right + reach >= part.left && box.left - reach <= part.right &&
-               box.bottom + reach >= part.top && box.top - reach <= part.bottom;
+        const int64_t reach = isAsMeasured ? 0 : sizesOfReach * GetKeptSize(box);
+        if (context.HasMeshes() && IsNear(Bend(box), reach)) return true;
+        if (!isInPage) XformTransformRect(toPage, box); // envelopes don't bend embedded objects
+        return IsNear(box, reach);
     }
 
     bool MayShow(CSymbol& symbol) const
@@ -55,10 +46,25 @@ private:
                (drawFlags & DRAW_NO_EFFECT && !context.effect->IsNone());
     }
 
+    // Envelopes bend letters, and pens are no larger than the smaller side.
+    int32_t GetKeptSize(const RECT& box) const
+    {
+        const SIZE size = GeoRectExtent(box);
+        return context.HasMeshes() ? std::min(size.cx, size.cy) : std::max(size.cx, size.cy);
+    }
+    bool IsNear(const RECT& box, int64_t reach) const
+    {
+        return box.right + reach >= part.left && box.left - reach <= part.right &&
+               box.bottom + reach >= part.top && box.top - reach <= part.bottom;
+    }
+    RECT Bend(const RECT& box) const; // around all that envelopes make of it
+
     const int64_t sizesOfReach;
     const RECT part;
+    const CRenderContext& context;
     const AFFINEMATRIX toPage;
     const bool isInPage, isOnlyMoved;
     const bool isAsMeasured; // without fills, blends and embedded objects show other outlines
-    const bool mayShowAll;   // envelopes go anywhere
+    const bool mayShowAll;
+    LINEARMATRIX spread; // by envelopes
 };

@@ -1,0 +1,27 @@
+// Where symbols are painted that had to be measured within their groups. Hosts ask at each move of
+// the mouse, and scenes and bent texts take long: their places are kept until something changes.
+#pragma once
+
+#include "geometry/points/function_ref.h"
+#include "geometry/transforms/coordinate_map.h"
+#include "model/symbols/symbol.h"
+
+#include <unordered_map>
+
+class CMeasuredPlaces
+{
+public:
+    // As painted within what the map has; `onPixels` tells one way to measure from the other.
+    RECT Get(CSymbol& symbol, const COORDMAP& map, bool onPixels, FunctionRef<RECT()> measure);
+
+private:
+    struct PLACE {
+        CWeakRef symbol; // another one may have its address by now
+        XFORMSTACK groups;
+        AFFINEMATRIX view;
+        bool onPixels;
+        RECT box;
+    };
+    std::unordered_map<const CSymbol*, PLACE> places;
+    uint64_t seen = 0; // changes of CChangeLog
+};
