@@ -36,7 +36,7 @@ std::vector<CSymbol*> FindNear(const CRenderContext& context, POINT point, CSymb
     constexpr int64_t kSizesOfReach = 1;
     RECT around = GeoRectAround(point, kMargin);
     XformInverseTransformRect(context.GetPageToDevice(), around);
-    const CShownPart part(list, context, around, drawFlags, kSizesOfReach);
+    const CShownPart part(list, context, around, drawFlags & ~DRAW_NO_FONT, kSizesOfReach);
     return list.FindSymbols([&](const RECT& box) { return part.MayShow(box); });
 }
 
@@ -99,8 +99,8 @@ bool HitsSymbol(CRenderContext& context, POINT point, CSymbol& symbol, uint32_t 
     if (!symbol.IsVisible() && !(drawFlags & DRAW_HIDDEN)) return false;
     CShape* const shape = symbol.GetShape();
     CGroupSymbol* const group = ApiGroupOf(&symbol);
-    if (!shape && !group)
-        return IsNearBox(context, point, ApiGetPlaceOnPage(context, symbol, drawFlags));
+    if (!shape && !group) // in its own styles: that box is known
+        return IsNearBox(context, point, ApiGetPlaceOnPage(context, symbol, 0));
 
     const TransformLevel level(context, symbol.GetTransform());
     if (!IsInClip(context, point, symbol)) return false;
