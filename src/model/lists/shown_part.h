@@ -41,7 +41,7 @@ private:
     // Whether groups around make symbols larger than they are by themselves.
     static bool WearsOtherStyles(const CRenderContext& context, uint32_t drawFlags)
     {
-        return (drawFlags & DRAW_NO_LINE && context.line->IsWide()) ||
+        return drawFlags & DRAW_NO_FONT || (drawFlags & DRAW_NO_LINE && context.line->IsWide()) ||
                (drawFlags & DRAW_NO_LINE_END && !context.lineEnd->IsNone()) ||
                (drawFlags & DRAW_NO_EFFECT && !context.effect->IsNone());
     }

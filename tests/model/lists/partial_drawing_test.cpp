@@ -14,6 +14,7 @@
 #include "model/symbol_makers.h"
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/shape_symbol.h"
+#include "model/symbols/text_symbol.h"
 #include "model/tiles/tiled_fill.h"
 #include "platform/canvas.h"
 #include "styles/arrowheads/arrowheads.h"
@@ -168,6 +169,19 @@ GroupRef MakeSharpCorner()
     return MakeGroup(corner);
 }
 
+GroupRef MakeGroupThatPassesOnItsFont()
+{
+    const CTextObjectRef words = SymNewText();
+    FONTREC small, large;
+    small.height = 1000;
+    large.height = 9000;
+    words->SetFontRecord(&small);
+    words->SetText("Here");
+    const GroupRef group = MakeGroup(MakeRef<CTextSymbol>(words.Get()));
+    group->SetFontRecord(&large, STYLEMASK_FONT);
+    return group;
+}
+
 GroupRef MakeClippedGroupInAnEnvelope()
 {
     const CRefHandle<CClipGroupSymbol> group(new CClipGroupSymbol);
@@ -215,6 +229,7 @@ TEST_F(PartialDrawing, ShowsWhatReachesBeyondItsSymbol)
         uint32_t drawFlags;
     } cases[] = {{"line", MakeGroupThatPassesOnItsLine, 0},
                  {"arrowheads", MakeGroupThatPassesOnItsArrowheads, 0},
+                 {"font", MakeGroupThatPassesOnItsFont, 0},
                  {"sharp corner", MakeSharpCorner, 0},
                  {"clip", MakeClippedGroupInAnEnvelope, 0},
                  {"tiles", MakeTurnedTiles, 0},
