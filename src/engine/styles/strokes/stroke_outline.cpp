@@ -1,14 +1,6 @@
 // Collects the points of both sides and hands out polygons.
 #include "engine/styles/strokes/stroke_outline.h"
 
-namespace
-{
-
-constexpr size_t kMostPoints = 512; // of one polygon
-constexpr size_t kMostOfCorner = 32;
-
-} // namespace
-
 CStrokeOutline::CStrokeOutline(bool collect) : collect(collect)
 {
     if (!collect) return;
@@ -22,9 +14,8 @@ void CStrokeOutline::Begin()
     isStopped = false;
 }
 
-void CStrokeOutline::MakeRoom()
+void CStrokeOutline::Cut()
 {
-    if (right.size() + left.size() < kMostPoints - kMostOfCorner) return;
     if (right.empty() || left.empty()) return;
     if (!isCut) {
         firstRight = right.front();

@@ -30,19 +30,26 @@ protected:
             GeoBoundsAddPoints(bounds, {&point, 1});
         }
     }
-    void MakeRoom(); // for a cap or a join; here the outline may be cut
+    void MakeRoom() // for a cap or a join; here the outline may be cut
+    {
+        if (right.size() + left.size() >= kMostPoints - kMostOfCorner) Cut();
+    }
     void FinishOpen();
     void FinishRing(); // the line has come back to its start
     bool IsStopped() const { return isStopped; }
     bool IsMeasuring() const { return !collect; }
 
 private:
+    static constexpr size_t kMostPoints = 512; // of one polygon
+    static constexpr size_t kMostOfCorner = 32;
+
     // Halves go up, on both sides of 0: the outline keeps its form wherever it lies.
     static int32_t RoundUp(double value)
     {
         const int32_t whole = GeoTruncate(value + 0.5);
         return whole > value + 0.5 && whole > INT32_MIN ? whole - 1 : whole;
     }
+    void Cut();
     void Emit();
 
     const bool collect;

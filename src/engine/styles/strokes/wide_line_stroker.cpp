@@ -260,21 +260,32 @@ STROKEDIRECTION CWideLineStroker::DrawPart(uint8_t endCap, bool smooth)
 // follow.
 void CWideLineStroker::DrawCurveVertices()
 {
-    constexpr double kCosArcStep = 0.9659258262890683;
-    if (part.size() < 3) return;
-    STEP in = GetStep(part[0], part[1]);
+    FindCurveRims();
     for (size_t i = 1; i + 1 < part.size() && !IsStopped(); ++i) {
-        const STEP out = GetStep(part[i], part[i + 1]);
-        const bool isSharp = in.x * out.x + in.y * out.y < kCosArcStep;
-        DPOINT rim;
-        if (!isSharp && FindCurveRim(pen, in, out, rim)) {
+        const CURVERIM& rim = rims[i];
+        if (rim.isShared) {
             MakeRoom();
-            Add(SIDE::Right, part[i], rim);
-            Add(SIDE::Left, part[i], Opposite(rim));
+            Add(SIDE::Right, part[i], rim.right);
+            Add(SIDE::Left, part[i], Opposite(rim.right));
         } else {
             DrawJoin(part[i], pen.Look(part[i - 1], part[i]), pen.Look(part[i], part[i + 1]),
-                     isSharp ? JOIN_ROUND : JOIN_BEVEL);
+                     rim.isSharp ? JOIN_ROUND : JOIN_BEVEL);
         }
+    }
+}
+
+// In a loop of its own: the roots and quotients of several points are then under way at once.
+void CWideLineStroker::FindCurveRims()
+{
+    constexpr double kCosArcStep = 0.9659258262890683;
+    if (part.size() < 3) return;
+    rims.resize(part.size());
+    STEP in = GetStep(part[0], part[1]);
+    for (size_t i = 1; i + 1 < part.size(); ++i) {
+        const STEP out = GetStep(part[i], part[i + 1]);
+        CURVERIM& rim = rims[i];
+        rim.isSharp = in.x * out.x + in.y * out.y < kCosArcStep;
+        rim.isShared = !rim.isSharp && FindCurveRim(pen, in, out, rim.right);
         in = out;
     }
 }

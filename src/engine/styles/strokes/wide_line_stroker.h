@@ -28,12 +28,19 @@ protected:
     }
 
 private:
+    // Where the outline passes a point within a curve.
+    struct CURVERIM {
+        DPOINT right; // from the centre; the left one lies opposite
+        bool isSharp, isShared;
+    };
+
     // ---- pieces of outlines ----
     void DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isStart, uint8_t style);
     void DrawArc(SIDE side, DPOINT at, int32_t from, int32_t to);
     void DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STROKEDIRECTION& out, uint8_t style);
     STROKEDIRECTION DrawPart(uint8_t endCap, bool smooth);
     void DrawCurveVertices();
+    void FindCurveRims();
 
     // ---- whole lines ----
     void StrokePolyline(std::span<const POINT> points, bool closed);
@@ -57,4 +64,5 @@ private:
     std::vector<DPOINT> vertices; // of the polyline, or of one segment of the curve
     std::vector<DPOINT> part;     // of the line, or of the dash, that is still to be drawn
     uint8_t partCap = CAP_FLAT;   // at its start
+    std::vector<CURVERIM> rims;   // of the part's points but the first and the last
 };
