@@ -3,6 +3,7 @@
 
 #include "geometry/points/rounding.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace
@@ -91,8 +92,8 @@ size_t GreAppendClamped(std::vector<POINT>& out, std::span<const POINT> points, 
         if (out.size() == start || !(out.back() == point)) out.push_back(point);
     };
     if (IsInside(points)) {
-        for (const POINT& point : points)
-            append(point);
+        out.insert(out.end(), points.begin(), points.end());
+        out.erase(std::unique(out.begin() + ptrdiff_t(start), out.end()), out.end());
     } else {
         const size_t sides = closed ? points.size() : points.size() - 1;
         for (size_t i = 0; i < sides; ++i) {

@@ -185,6 +185,7 @@ bool CGdiDevice::TracePixels(const SHAPELIST& shapes, PAINTEDPART part, SHAPELIS
 // them.
 bool CGdiDevice::DrawFigures(const SHAPELIST& shapes)
 {
+    if (shapes.shapes.size() == 1) return DrawFigure(shapes.shapes[0]); // nearly always
     bool drawn = true;
     const auto drawEach = [&](bool closed) {
         for (const SHAPEREC& figure : shapes.shapes) {

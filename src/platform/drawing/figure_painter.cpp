@@ -81,6 +81,12 @@ public:
         painted->Add(y, left, right,
                      [this](int y, int left, int right) { painter.Span(y, left, right); });
     }
+    void Column(int x, int top, int bottom)
+    {
+        if (!painted) return painter.Column(x, top, bottom);
+        for (int y = top; y < bottom; ++y)
+            (*this)(y, x, x + 1);
+    }
 
 private:
     const Ink ink;
@@ -273,11 +279,10 @@ void PaintBox(DeviceContext& context, const RECT& box, int cornerWidth, int corn
     const BoxFigure inner(Grow(outerBox, -penWidth, -penWidth), cornerWidth, cornerHeight);
 
     std::optional<InkPainter> brush;
-    std::optional<PenPainter> pen;
     if (std::optional<Ink> ink = BrushInk(context, *surface, *context.state.brush)) {
         brush.emplace(context, *surface, std::move(*ink), nullptr);
     }
-    if (penWidth != 0) pen.emplace(context, *surface, penWidth, nullptr);
+    PenPainter pen(context, *surface, penWidth, nullptr);
 
     const pixman_box32_t& bounds = context.VisibleRegion().Bounds();
     if (outerBox.left >= bounds.x2 || outerBox.right <= bounds.x1) return;
@@ -291,12 +296,12 @@ void PaintBox(DeviceContext& context, const RECT& box, int cornerWidth, int corn
                                    ? Meet({row.left, row.right - 1}, below)
                                    : Meet({row.left + 1, row.right - 1}, Meet(above, below));
         if (brush && !filled.IsEmpty()) (*brush)(y, filled.left, filled.right);
-        if (!pen) continue;
+        if (penWidth == 0) continue;
         if (filled.IsEmpty()) {
-            pen->PaintOutline(outer, y, row.left, row.right);
+            pen.PaintOutline(outer, y, row.left, row.right);
         } else {
-            pen->PaintOutline(outer, y, row.left, filled.left);
-            pen->PaintOutline(outer, y, filled.right, row.right);
+            pen.PaintOutline(outer, y, row.left, filled.left);
+            pen.PaintOutline(outer, y, filled.right, row.right);
         }
     }
 }

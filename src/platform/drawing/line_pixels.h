@@ -23,7 +23,8 @@ public:
 
     PixelRange Visible(const pixman_box32_t& box) const;
 
-    // Calls paint(y, left, right) for the pixels of a range.
+    // Calls paint(y, left, right) for the pixels of a range, or paint.Column(x, top, bottom) where
+    // the line is steep.
     template <class Paint> void ForEachSpan(PixelRange range, Paint&& paint) const
     {
         if (range.first >= range.end) return;
@@ -57,11 +58,8 @@ private:
             const int left = int(direction > 0 ? start.x + first : start.x - end + 1);
             return paint(int(start.y + line), left, left + int(end - first));
         }
-        const int x = int(start.x + line), count = int(end - first);
-        int y = int(start.y + direction * first);
-        for (int i = 0; i < count; ++i, y += direction) {
-            paint(y, x, x + 1);
-        }
+        const int top = int(direction > 0 ? start.y + first : start.y - end + 1);
+        paint.Column(int(start.x + line), top, top + int(end - first));
     }
 
     POINT start; // the upper end, or the left one of a steep line

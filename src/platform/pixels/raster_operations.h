@@ -50,6 +50,21 @@ public:
         FillRun(reinterpret_cast<uint32_t*>(surface.Row(y)) + left, right - left, ink.pixel);
     }
     void Pixel(int x, int y) { Span(y, x, x + 1); }
+    // The pixels from top to bottom - 1 of column x.
+    void Column(int x, int top, int bottom)
+    {
+        if (x < bounds.x1 || x >= bounds.x2) return;
+        top = std::max(top, bounds.y1);
+        bottom = std::min(bottom, bounds.y2);
+        if (!isPlain) {
+            for (int y = top; y < bottom; ++y)
+                PaintSpan(y, x, x + 1);
+            return;
+        }
+        const uint32_t pixel = ink.pixel;
+        for (int y = top; y < bottom; ++y)
+            reinterpret_cast<uint32_t*>(surface.Row(y))[x] = pixel;
+    }
     void Box(const RECT& box); // right and bottom lie outside
     // A one-bit picture, such as a letter: a word for each row, whose lowest bit is the left pixel.
     void Picture(int left, int top, int width, std::span<const uint64_t> rows)
