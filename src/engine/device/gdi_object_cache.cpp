@@ -86,10 +86,13 @@ template <class Record> HGDIOBJ CGdiObjectCache<Record>::Acquire(const Record& r
 template <class Record> bool CGdiObjectCache<Record>::DeleteOldest()
 {
     uint64_t tried = 0;
-    for (size_t left = entries.size(); left > 0; --left) {
-        const auto oldest = std::ranges::min_element(entries, {}, [&](const ENTRY& entry) {
-            return entry.lastUse - tried - 1; // those that were tried wrap round to the end
-        });
+    for (;;) {
+        ENTRY* oldest = nullptr;
+        for (ENTRY& entry : entries) {
+            if (entry.lastUse > tried && (!oldest || entry.lastUse < oldest->lastUse))
+                oldest = &entry;
+        }
+        if (!oldest) return false;
         tried = oldest->lastUse;
         if (!DeleteObject(oldest->object)) continue;
         ReleaseData(oldest->record);
@@ -97,7 +100,6 @@ template <class Record> bool CGdiObjectCache<Record>::DeleteOldest()
         entries.pop_back();
         return true;
     }
-    return false;
 }
 
 template <class Record> bool CGdiObjectCache<Record>::Clear()

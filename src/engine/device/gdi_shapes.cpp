@@ -129,9 +129,8 @@ bool CGdiDevice::DrawShapes(const SHAPELIST& shapes)
     if (!state) return false;
     const bool closed = ShapeListIsFillable(shapes);
     ApplyClipAndMode();
-    const bool hidesGround = fill && fill->GetDeviceHatch().opaque;
     const bool isDashed = line && LineIsDashed(*line);
-    if (!closed || !hidesGround || !isDashed) {
+    if (!closed || !isDashed || !fill || !fill->GetDeviceHatch().opaque) {
         ApplyBrush(closed);
         ApplyPen();
         return DrawFigures(shapes);

@@ -278,10 +278,9 @@ void PaintBox(DeviceContext& context, const RECT& box, int cornerWidth, int corn
     const BoxFigure outer(outerBox, cornerWidth, cornerHeight);
     const BoxFigure inner(Grow(outerBox, -penWidth, -penWidth), cornerWidth, cornerHeight);
 
-    std::optional<InkPainter> brush;
-    if (std::optional<Ink> ink = BrushInk(context, *surface, *context.state.brush)) {
-        brush.emplace(context, *surface, std::move(*ink), nullptr);
-    }
+    std::optional<Ink> ink = BrushInk(context, *surface, *context.state.brush);
+    const bool isFilled = ink.has_value();
+    InkPainter brush(context, *surface, std::move(ink).value_or(Ink()), nullptr);
     PenPainter pen(context, *surface, penWidth, nullptr);
 
     const pixman_box32_t& bounds = context.VisibleRegion().Bounds();
@@ -295,7 +294,7 @@ void PaintBox(DeviceContext& context, const RECT& box, int cornerWidth, int corn
                                : penWidth == 0
                                    ? Meet({row.left, row.right - 1}, below)
                                    : Meet({row.left + 1, row.right - 1}, Meet(above, below));
-        if (brush && !filled.IsEmpty()) (*brush)(y, filled.left, filled.right);
+        if (isFilled && !filled.IsEmpty()) brush(y, filled.left, filled.right);
         if (penWidth == 0) continue;
         if (filled.IsEmpty()) {
             pen.PaintOutline(outer, y, row.left, row.right);
