@@ -8,6 +8,7 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "geometry/transforms/transform_stack.h"
 
 class CRenderContext::PageSpaceGuard
 {
@@ -72,7 +73,7 @@ void CRenderContext::AddPathBounds(const SHAPELIST& shapes)
     const std::vector<XFORMENTRY>& entries = GetStack().entries;
     AFFINEMATRIX toStart;
     for (size_t i = entries.size(); i > pathStackDepth; --i)
-        XformConcat(toStart, entries[i - 1]);
+        XformConcat(toStart, XformEntryGetMatrix(entries[i - 1]));
     XformTransformRect(toStart, box);
     GeoUnionRect(boundsStack.back(), box, boundsStack.back());
 }

@@ -86,6 +86,7 @@ struct MESHLIST { // applied one after the other
 // ---- transforms of nested drawing: the top (last) entry acts first ----
 struct XFORMENTRY : AFFINEMATRIX { // the matrix first, then the meshes
     MESHLIST meshes;
+    AFFINEMATRIX after; // moves and turns what the meshes have bent; the identity without any
 
     XFORMENTRY() = default;
     XFORMENTRY(const AFFINEMATRIX& matrix) : AFFINEMATRIX(matrix) {}

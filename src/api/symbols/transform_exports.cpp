@@ -88,7 +88,7 @@ int32_t SetTransform(HDRAWING drawing, HSYMBOL handle, const AFFINEMATRIX* matri
 {
     return ChangeSymbol(drawing, handle, matrix, [&](CSymbol& symbol, const DRAWINGVIEW& view) {
         if (!IsFinite(*matrix)) return false;
-        const AFFINEMATRIX& old = symbol.GetMatrix();
+        const AFFINEMATRIX old = symbol.GetMatrix();
         const POINT wanted{GeoTruncate(matrix->tx), GeoTruncate(matrix->ty)};
         DPOINT origin{old.tx, old.ty}; // which stays where the host was told that it is
         if (GetOriginInView(view.context, old) != wanted) origin = ToModel(view.context, wanted);

@@ -315,8 +315,9 @@ void ShapeTransform(SHAPEREC& shape, const AFFINEMATRIX& matrix)
 void ShapeTransformByEntry(SHAPEREC& shape, const XFORMENTRY& entry, bool refit)
 {
     ShapeTransform(shape, entry);
-    if (!entry.meshes.meshes.empty())
-        MeshListApplyToShape(entry.meshes, shape, AFFINEMATRIX(), refit);
+    if (entry.meshes.meshes.empty()) return;
+    MeshListApplyToShape(entry.meshes, shape, AFFINEMATRIX(), refit);
+    ShapeTransform(shape, entry.after);
 }
 
 // ---- stored form ----

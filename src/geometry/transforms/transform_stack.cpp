@@ -3,22 +3,58 @@
 
 #include "geometry/points/point_algebra.h"
 #include "geometry/points/rectangles.h"
+#include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/mesh_list.h"
 
 #include <algorithm>
+#include <bit>
 
 namespace
 {
 
-MESHWARP* FindLastWarp(MESHLIST& list) // null when there is none
+// Null when there is none.
+MESHWARP* FindLastWarp(std::span<MESHWARP> meshes)
 {
-    const auto last = std::find_if(list.meshes.rbegin(), list.meshes.rend(),
+    const auto last = std::find_if(meshes.rbegin(), meshes.rend(),
                                    [](const MESHWARP& mesh) { return !mesh.grid.empty(); });
-    return last == list.meshes.rend() ? nullptr : &*last;
+    return last == meshes.rend() ? nullptr : &*last;
+}
+
+// Does what the matrix does with all that the mesh before it can yield. Its size is a power of two:
+// so FindMatrix finds exactly the matrix again that made it.
+MESHWARP MakeStraightMesh(const AFFINEMATRIX& matrix, const MESHWARP& before)
+{
+    constexpr uint32_t kCells = 8, kSmallest = 1024 * kCells, kLargest = 1 << 30;
+    const auto [left, top, right, bottom] = GeoPointsBounds(before.grid);
+    const int64_t extent = std::max(int64_t{right} - left, int64_t{bottom} - top);
+    const uint32_t size = std::bit_ceil(uint32_t(std::clamp<int64_t>(extent, kSmallest, kLargest)));
+    MESHWARP mesh;
+    MeshInit(mesh, {left, top, GeoSaturate(int64_t{left} + size), GeoSaturate(int64_t{top} + size)},
+             kCells, kCells, false);
+    MeshTransformGrid(mesh, matrix);
+    return mesh;
+}
+
+AFFINEMATRIX FindMatrix(const MESHWARP& straight)
+{
+    const DPOINT origin = GeoToDouble(straight.grid.front());
+    const DPOINT right = GeoToDouble(straight.grid[straight.columns - 1]);
+    const DPOINT below = GeoToDouble(straight.grid[straight.grid.size() - straight.columns]);
+    const double width = straight.width, height = straight.height;
+    return XformMultiply({1, 0, 0, 1, -double(straight.left), -double(straight.top)},
+                         {(right.x - origin.x) / width, (right.y - origin.y) / width,
+                          (below.x - origin.x) / height, (below.y - origin.y) / height, origin.x,
+                          origin.y});
 }
 
 } // namespace
+
+AFFINEMATRIX XformEntryGetMatrix(const XFORMENTRY& entry)
+{
+    if (entry.meshes.meshes.empty()) return entry;
+    return XformMultiply(entry, entry.after);
+}
 
 XFORMENTRY XformEntryCompose(const XFORMENTRY& first, const XFORMENTRY& second)
 {
@@ -27,58 +63,89 @@ XFORMENTRY XformEntryCompose(const XFORMENTRY& first, const XFORMENTRY& second)
     return result;
 }
 
-// A matrix that acts after a warp is the same as a warp to the grid that the matrix has mapped.
+// Further envelopes bend what the matrix has moved: only then it goes into the grid before them.
 void XformEntryConcat(XFORMENTRY& entry, const XFORMENTRY& next)
 {
-    const std::vector<MESHWARP> added = next.meshes.meshes; // `next` may be the entry itself
-    if (MESHWARP* const last = FindLastWarp(entry.meshes)) {
-        MeshTransformGrid(*last, next);
-    } else if (!XformIsIdentity(next)) {
-        XformConcat(entry, next);
-    }
+    const XFORMENTRY added = next; // which may be the entry itself
     std::vector<MESHWARP>& meshes = entry.meshes.meshes;
-    meshes.insert(meshes.end(), added.begin(), added.end());
+    MESHWARP* const last = FindLastWarp(meshes);
+    XformConcat(last ? entry.after : entry, added);
+    if (added.meshes.meshes.empty()) return;
+    if (last) MeshTransformGrid(*last, entry.after);
+    entry.after = added.after;
+    meshes.insert(meshes.end(), added.meshes.meshes.begin(), added.meshes.meshes.end());
 }
 
-// The way from the old matrix to the new one is gone behind the envelopes. They are moved with it
-// as far as their middle: so whoever looks at the matrix alone finds the place. Where no way leads
-// back, the new matrix stands in front, from where it can be taken away again.
-XFORMENTRY XformEntryReplaceMatrix(const XFORMENTRY& entry, const AFFINEMATRIX& matrix)
+void XformEntrySetMatrix(XFORMENTRY& entry, const AFFINEMATRIX& matrix)
 {
-    XFORMENTRY result = entry;
-    MESHWARP* const last = FindLastWarp(result.meshes);
-    if (!last || XformIsSingular(entry) || XformIsSingular(matrix)) {
-        static_cast<AFFINEMATRIX&>(result) = matrix;
-        return result;
+    if (MeshListIsEmpty(entry.meshes) || XformIsSingular(entry)) {
+        static_cast<AFFINEMATRIX&>(entry) = matrix;
+        entry.after = {};
+    } else {
+        entry.after = XformMultiply(XformInvert(entry), matrix);
     }
-    const AFFINEMATRIX after = XformMultiply(XformInvert(entry), matrix);
-    const POINT middle = GeoRectCentre(GeoPointsBounds(last->grid));
-    POINT moved = middle;
-    XformTransformPoints(after, {&moved, 1});
-    const POINT offset = GeoPointDifference(moved, middle);
-    result.tx += offset.x;
-    result.ty += offset.y;
-    for (MESHWARP& mesh : result.meshes.meshes)
+}
+
+// ---- stored form ----
+// A matrix and its envelopes, and nothing after them. There a move goes into all of them, and what
+// else the last matrix does is done by one envelope more, which doesn't bend.
+
+XFORMENTRY XformEntryToStored(const XFORMENTRY& entry)
+{
+    XFORMENTRY stored = entry;
+    stored.after = {};
+    std::vector<MESHWARP>& meshes = stored.meshes.meshes;
+    const MESHWARP* const last = FindLastWarp(meshes);
+    if (!last || XformIsIdentity(entry.after)) return stored;
+    const AFFINEMATRIX rounded = FindMatrix(MakeStraightMesh(entry.after, *last));
+    if (XformClassify(rounded) > XFORM_TRANSLATION) {
+        meshes.push_back(MakeStraightMesh(rounded, *last));
+        return stored;
+    }
+    const POINT offset{GeoRound(rounded.tx), GeoRound(rounded.ty)};
+    stored.tx += offset.x;
+    stored.ty += offset.y;
+    for (MESHWARP& mesh : meshes)
         MeshMoveBy(mesh, offset);
-    const AFFINEMATRIX back(1, 0, 0, 1, -double(offset.x), -double(offset.y));
-    MeshTransformGrid(*last, XformMultiply(back, after));
-    return result;
+    return stored;
+}
+
+void XformEntryFromStored(XFORMENTRY& entry)
+{
+    entry.after = {};
+    std::vector<MESHWARP>& meshes = entry.meshes.meshes;
+    if (meshes.size() < 2 || meshes.back().grid.empty()) return;
+    const MESHWARP* const before = FindLastWarp({meshes.data(), meshes.size() - 1});
+    if (!before) return;
+    const AFFINEMATRIX matrix = FindMatrix(meshes.back());
+    if (XformClassify(matrix) <= XFORM_TRANSLATION || // an envelope that nobody has bent yet
+        !MeshIsEqual(meshes.back(), MakeStraightMesh(matrix, *before))) {
+        return;
+    }
+    meshes.pop_back();
+    entry.after = matrix;
 }
 
 uint32_t XformEntryStreamSize(const XFORMENTRY& entry)
 {
-    return XformStreamSize(entry) + MeshListStreamSize(entry.meshes);
+    const XFORMENTRY stored = XformEntryToStored(entry);
+    return XformStreamSize(stored) + MeshListStreamSize(stored.meshes);
 }
 
 bool XformEntryRead(XFORMENTRY& entry, CDocStream& stream)
 {
-    return XformRead(entry, stream) && MeshListRead(entry.meshes, stream);
+    if (!XformRead(entry, stream) || !MeshListRead(entry.meshes, stream)) return false;
+    XformEntryFromStored(entry);
+    return true;
 }
 
 bool XformEntryWrite(const XFORMENTRY& entry, CDocStream& stream)
 {
-    return XformWrite(entry, stream) && MeshListWrite(entry.meshes, stream);
+    const XFORMENTRY stored = XformEntryToStored(entry);
+    return XformWrite(stored, stream) && MeshListWrite(stored.meshes, stream);
 }
+
+// ---- the stack ----
 
 void XformStackPush(XFORMSTACK& stack, const XFORMENTRY& entry)
 {
@@ -105,7 +172,7 @@ AFFINEMATRIX XformStackComposite(const XFORMSTACK& stack)
 {
     AFFINEMATRIX composite;
     for (auto entry = stack.entries.rbegin(); entry != stack.entries.rend(); ++entry)
-        XformConcat(composite, *entry);
+        XformConcat(composite, XformEntryGetMatrix(*entry));
     return composite;
 }
 
@@ -121,5 +188,6 @@ void XformStackTransformPoints(const XFORMSTACK& stack, std::span<POINT> points)
     for (auto entry = stack.entries.rbegin(); entry != stack.entries.rend(); ++entry) {
         XformTransformPoints(*entry, points);
         MeshListWarpPoints(entry->meshes, points, {});
+        XformTransformPoints(entry->after, points);
     }
 }

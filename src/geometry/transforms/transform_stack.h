@@ -1,5 +1,5 @@
-// Transforms of nested drawing: an entry is a matrix and the envelopes that follow it, and the
-// stack holds one for each level. The last entry is the innermost and acts first.
+// Transforms of nested drawing: an entry is a matrix, the envelopes that follow it, and what moves
+// and turns these. The stack holds one for each level; the last is the innermost and acts first.
 #pragma once
 
 #include "geometry/geometry_types.h"
@@ -8,9 +8,12 @@ class CDocStream;
 
 XFORMENTRY XformEntryCompose(const XFORMENTRY& first, const XFORMENTRY& second);
 void XformEntryConcat(XFORMENTRY& entry, const XFORMENTRY& next);
-// Another matrix for the whole entry: what it draws is moved and turned as if it had no envelopes,
-// and these keep their shape.
-XFORMENTRY XformEntryReplaceMatrix(const XFORMENTRY& entry, const AFFINEMATRIX& matrix);
+// All that moves and turns, in one matrix. Envelopes keep their shape when it is another one.
+AFFINEMATRIX XformEntryGetMatrix(const XFORMENTRY& entry);
+void XformEntrySetMatrix(XFORMENTRY& entry, const AFFINEMATRIX& matrix);
+// Files have no place for a matrix after the envelopes: these hold it there.
+XFORMENTRY XformEntryToStored(const XFORMENTRY& entry);
+void XformEntryFromStored(XFORMENTRY& entry);
 uint32_t XformEntryStreamSize(const XFORMENTRY& entry);
 bool XformEntryRead(XFORMENTRY& entry, CDocStream& stream);
 bool XformEntryWrite(const XFORMENTRY& entry, CDocStream& stream);

@@ -4,6 +4,7 @@
 #include "geometry/points/point_buffer.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/mesh_warp.h"
+#include "geometry/transforms/transform_stack.h"
 #include "storage/stream/document_stream.h"
 
 namespace
@@ -177,12 +178,15 @@ bool MeshListWriteRecord(const MESHLIST& list, CDocStream& stream)
 
 bool XformEntryReadRecord(XFORMENTRY& entry, CDocStream& stream)
 {
-    return XformReadRecord(entry, stream) && MeshListReadRecord(entry.meshes, stream);
+    if (!XformReadRecord(entry, stream) || !MeshListReadRecord(entry.meshes, stream)) return false;
+    XformEntryFromStored(entry);
+    return true;
 }
 
 bool XformEntryWriteRecord(const XFORMENTRY& entry, CDocStream& stream)
 {
-    return XformWriteRecord(entry, stream) && MeshListWriteRecord(entry.meshes, stream);
+    const XFORMENTRY stored = XformEntryToStored(entry);
+    return XformWriteRecord(stored, stream) && MeshListWriteRecord(stored.meshes, stream);
 }
 
 // Flags, kind, spline mode, degree, corner, arc start, arc end, box; then the points.

@@ -40,12 +40,6 @@ protected:
 
     static constexpr uint32_t kAnnotationTag = 0x800000B0;
 
-    // The matrix alone leads to the page, whatever envelopes there are.
-    void ReplaceMatrix(const AFFINEMATRIX& matrix) override
-    {
-        static_cast<AFFINEMATRIX&>(transform) = matrix;
-    }
-
     const uint32_t kind; // ANNOTATIONKIND
     bool needsUpdate = true;
     AFFINEMATRIX pageMatrix; // from the symbol's coordinates to the page, at the last update

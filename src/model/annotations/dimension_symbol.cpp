@@ -200,7 +200,7 @@ std::vector<CLabeledAnnotation::PIECE> CDimensionSymbol::GetPieces()
 
 int32_t CDimensionSymbol::Measure()
 {
-    if (needsUpdate) UpdateFor(transform);
+    if (needsUpdate) UpdateFor(GetMatrix());
     const int32_t length =
         kind == ANNOTATION_HORIZONTAL ? GeoSaturate(int64_t{secondOnPage.x} - firstOnPage.x)
         : kind == ANNOTATION_VERTICAL ? GeoSaturate(int64_t{secondOnPage.y} - firstOnPage.y)

@@ -218,7 +218,7 @@ CRefHandle<CGroupSymbol> CLabeledAnnotation::ExplodeFor(const CDocStream& stream
     AFFINEMATRIX around;
     stream.VisitOpenObjects([&](const CRefObject& object) {
         const auto* const group = dynamic_cast<const CSymbol*>(&object);
-        if (group) around = XformMultiply(group->GetTransform(), around);
+        if (group) around = XformMultiply(group->GetMatrix(), around);
     });
     return Explode(around);
 }
@@ -228,7 +228,7 @@ CRefHandle<CGroupSymbol> CLabeledAnnotation::Explode(const AFFINEMATRIX& around)
     const CRefHandle<CGroupSymbol> group(new CGroupSymbol);
     group->ChangeProperties() = GetProperties();
     needsUpdate = true;
-    UpdateFor(XformMultiply(transform, around));
+    UpdateFor(XformMultiply(GetMatrix(), around));
     for (const PIECE& piece : GetPieces()) {
         auto* const symbol = new CShapeSymbol(piece.shape.Get());
         group->children.AddTail(symbol);

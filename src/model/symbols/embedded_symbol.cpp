@@ -73,7 +73,7 @@ bool CEmbeddedSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
     if (!content) return true;
     if (drawMask & DRAW_OUTLINE_ONLY) {
         RECT box = GetGeometryBounds(); // on the page
-        XformInverseTransformRect(transform, box);
+        XformInverseTransformRect(GetMatrix(), box);
         context.DrawRect(box);
     } else {
         content->Draw(context, drawMask);

@@ -257,7 +257,7 @@ int32_t CPictureSymbol::GetResolution() const
 {
     auto corners = GetCorners();
     if (!corners) return kScreenResolution;
-    XformTransformPoints(transform, *corners);
+    XformTransformPoints(GetMatrix(), *corners);
     const auto [origin, below, opposite, right] = *corners;
     const auto getDensity = [](POINT from, POINT to, int32_t pixels) {
         const double length = std::hypot(double(to.x) - from.x, double(to.y) - from.y);

@@ -29,8 +29,7 @@ CSymbol::CSymbol(const CSymbol& other)
       stateFlags(other.stateFlags & ~STATE_INDEXED), origin(other.origin),
       geometryBounds(other.geometryBounds), drawingBounds(other.drawingBounds),
       transform(other.transform),
-      attached(other.attached ? std::make_unique<CSymbolList>(*other.attached) : nullptr),
-      bent(other.bent ? std::make_unique<BENT>(*other.bent) : nullptr)
+      attached(other.attached ? std::make_unique<CSymbolList>(*other.attached) : nullptr)
 {
     UpdateAttachedFlag();
 }
@@ -90,7 +89,7 @@ int32_t CSymbol::GetTipReach()
     if (tipReach == kUnknownReach) {
         const int32_t own = FindTipReach();
         RECT around = GeoRectAround({0, 0}, own);
-        XformTransformRectLinear(transform, around);
+        XformTransformRectLinear(GetMatrix(), around);
         tipReach = uint8_t(std::bit_width(uint32_t(std::max({own, around.right, around.bottom}))));
     }
     return int32_t((uint32_t{1} << tipReach) - 1);
@@ -152,9 +151,7 @@ bool CSymbol::HasIdentityTransform() const
 void CSymbol::Transform(const XFORMENTRY& after)
 {
     MapBounds(after);
-    if (MeshListIsEmpty(after.meshes)) return ReplaceMatrix(XformMultiply(GetMatrix(), after));
     XformEntryConcat(transform, after);
-    bent.reset();
 }
 
 void CSymbol::ClearTransform()
@@ -165,7 +162,6 @@ void CSymbol::ClearTransform()
         Changed();
     }
     transform = {};
-    bent.reset();
 }
 
 void CSymbol::ClearTransformKeepBounds()
@@ -180,32 +176,19 @@ void CSymbol::ClearTransformKeepBounds()
 void CSymbol::SetTransform(const XFORMENTRY& other)
 {
     transform = other;
-    bent.reset();
     Changed();
 }
 
-const AFFINEMATRIX& CSymbol::GetMatrix() const
+AFFINEMATRIX CSymbol::GetMatrix() const
 {
-    if (bent) return bent->matrix;
-    return transform;
+    return XformEntryGetMatrix(transform);
 }
 
 void CSymbol::SetMatrix(const AFFINEMATRIX& matrix)
 {
     if (MeshListIsEmpty(transform.meshes)) return SetTransform(matrix);
-    ReplaceMatrix(matrix);
+    XformEntrySetMatrix(transform, matrix);
     Changed();
-}
-
-void CSymbol::ReplaceMatrix(const AFFINEMATRIX& matrix)
-{
-    if (MeshListIsEmpty(transform.meshes)) {
-        static_cast<AFFINEMATRIX&>(transform) = matrix;
-        return;
-    }
-    if (!bent) bent = std::make_unique<BENT>(BENT{transform, {}});
-    bent->matrix = matrix;
-    transform = XformEntryReplaceMatrix(bent->original, matrix);
 }
 
 void CSymbol::Scale(DPOINT centre, double sx, double sy)
@@ -219,7 +202,7 @@ void CSymbol::Rotate(DPOINT centre, ANGLE10 angle)
 {
     AFFINEMATRIX turned = GetMatrix();
     XformRotateAbout(turned, centre, SymTenthsToRadians(angle));
-    ReplaceMatrix(turned);
+    XformEntrySetMatrix(transform, turned);
     Changed();
 }
 
@@ -227,7 +210,7 @@ void CSymbol::Shear(DPOINT centre, ANGLE10 angle, bool horizontal)
 {
     AFFINEMATRIX slanted = GetMatrix();
     XformShearAbout(slanted, centre, SymTenthsToRadians(angle), horizontal);
-    ReplaceMatrix(slanted);
+    XformEntrySetMatrix(transform, slanted);
     Changed();
 }
 
@@ -235,14 +218,14 @@ void CSymbol::Shear(DPOINT centre, ANGLE10 angle, bool horizontal)
 
 void CSymbol::MoveToExact(DPOINT position)
 {
-    const AFFINEMATRIX& old = GetMatrix();
+    const AFFINEMATRIX old = GetMatrix();
     OffsetBounds(GeoTruncate(position.x - old.tx), GeoTruncate(position.y - old.ty));
     ReplacePosition(position);
 }
 
 void CSymbol::MoveTo(POINT position)
 {
-    const AFFINEMATRIX& old = GetMatrix();
+    const AFFINEMATRIX old = GetMatrix();
     OffsetBounds(GeoSaturate(int64_t{position.x} - GeoTruncate(old.tx)),
                  GeoSaturate(int64_t{position.y} - GeoTruncate(old.ty)));
     ReplacePosition(GeoToDouble(position));
@@ -250,7 +233,7 @@ void CSymbol::MoveTo(POINT position)
 
 void CSymbol::MoveByExact(DPOINT offset)
 {
-    const AFFINEMATRIX& old = GetMatrix();
+    const AFFINEMATRIX old = GetMatrix();
     ReplacePosition({old.tx + offset.x, old.ty + offset.y});
     OffsetBounds(GeoTruncate(offset.x), GeoTruncate(offset.y));
     UpdateAttachedFlag();
@@ -258,7 +241,7 @@ void CSymbol::MoveByExact(DPOINT offset)
 
 void CSymbol::MoveBy(POINT offset)
 {
-    const AFFINEMATRIX& old = GetMatrix();
+    const AFFINEMATRIX old = GetMatrix();
     ReplacePosition({old.tx + offset.x, old.ty + offset.y});
     OffsetBounds(offset.x, offset.y);
     UpdateAttachedFlag();
@@ -269,7 +252,7 @@ void CSymbol::ReplacePosition(DPOINT position)
     AFFINEMATRIX moved = GetMatrix();
     moved.tx = position.x;
     moved.ty = position.y;
-    ReplaceMatrix(moved);
+    XformEntrySetMatrix(transform, moved);
 }
 
 // Stale bounds are mapped along with the others: nobody reads them.

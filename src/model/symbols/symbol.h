@@ -78,7 +78,7 @@ public:
     virtual const XFORMENTRY& GetTransform() const { return transform; }
     // What has moved, turned and stretched the symbol, in one matrix. Envelopes keep their shape:
     // whoever notes the matrix can put it back later.
-    const AFFINEMATRIX& GetMatrix() const;
+    AFFINEMATRIX GetMatrix() const;
     void SetMatrix(const AFFINEMATRIX& matrix);
     virtual bool HasIdentityTransform() const;
     virtual void Transform(const XFORMENTRY& after);
@@ -123,8 +123,7 @@ protected:
         STATE_INDEXED = 8
     };
 
-    virtual void ReplaceMatrix(const AFFINEMATRIX& matrix); // and nothing else
-    virtual int32_t FindTipReach();                         // before the transform
+    virtual int32_t FindTipReach(); // before the transform
 
     static constexpr uint8_t kUnknownReach = 0xFF;
 
@@ -137,13 +136,6 @@ protected:
     std::unique_ptr<CSymbolList> attached;
 
 private:
-    // How a symbol in envelopes was before it moved and turned, and its matrix since then: a grid
-    // of whole numbers doesn't come back from all turns.
-    struct BENT {
-        XFORMENTRY original;
-        AFFINEMATRIX matrix;
-    };
-
     void SetState(uint32_t bit, bool isSet)
     {
         stateFlags = isSet ? stateFlags | bit : stateFlags & ~bit;
@@ -158,6 +150,4 @@ private:
     void OffsetBounds(int32_t dx, int32_t dy);
     void TellIndexes();
     void PropertiesChange() final { TellIndexes(); }
-
-    std::unique_ptr<BENT> bent;
 };

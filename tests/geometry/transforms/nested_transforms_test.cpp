@@ -45,6 +45,19 @@ std::string Warp(const MESHWARP& mesh, std::vector<POINT> points, const AFFINEMA
     return PointText(points);
 }
 
+std::vector<POINT> Map(const XFORMENTRY& entry, std::vector<POINT> points)
+{
+    XFORMSTACK stack;
+    XformStackPush(stack, entry);
+    XformStackTransformPoints(stack, points);
+    return points;
+}
+
+std::string MapThrough(const XFORMENTRY& entry, const std::vector<POINT>& points)
+{
+    return PointText(Map(entry, points));
+}
+
 std::string ToDevice(const COORDMAP& map, POINT point)
 {
     CoordMapModelToDevicePoint(map, point);
@@ -157,17 +170,63 @@ TEST(MeshWarp, DamagedFilesNeitherCrashNorFillTheMemory)
     }
 }
 
-TEST(TransformStack, MatricesAfterAMeshMoveItsGrid)
+TEST(TransformStack, MatricesAfterAMeshMoveWhatItHasBent)
 {
     XFORMENTRY entry = WithMesh(Lattice({0, 0, 100, 100}));
     entry.meshes.meshes.push_back({}); // one without a grid comes last
     const XFORMENTRY both = XformEntryCompose(entry, Moved(5, 0));
-    EXPECT_TRUE(XformIsIdentity(both));
-    EXPECT_EQ(both.meshes.meshes[0].grid[0], (POINT{5, 0}));
+    EXPECT_EQ(XformEntryGetMatrix(both).tx, 5);
+    EXPECT_EQ(MapThrough(both, {{0, 0}, {-10, 50}}), "5,0 5,50");
+    const XFORMENTRY bentAgain = XformEntryCompose(both, WithMesh(Lattice({0, 0, 100, 50})));
+    EXPECT_EQ(MapThrough(bentAgain, {{0, 0}, {100, 100}}), "5,0 100,50");
 
     const XFORMENTRY plain = XformEntryCompose(kDoubled, entry);
     EXPECT_EQ(plain.a, 2);
     EXPECT_EQ(plain.meshes.meshes.size(), 2u);
+}
+
+// Older programs read plain envelopes, which do nearly the same.
+TEST(TransformStack, StoredEnvelopesRememberHowTheyWereTurned)
+{
+    MESHWARP bent = Lattice({0, 0, 40000, 10000}, 2, 1);
+    bent.grid[1] = {17000, -9000};
+    XFORMENTRY entry = WithMesh(bent);
+    AFFINEMATRIX before(1.5, 0, 0.5, 1, 300, -200);
+    XformRotateAbout(before, {20000, 5000}, 0.1);
+    static_cast<AFFINEMATRIX&>(entry) = before;
+    const std::vector<POINT> points{{0, 0}, {9000, 2500}, {20000, 0}, {12345, 9999}};
+    AFFINEMATRIX turned, slanted;
+    XformRotateAbout(turned, {20000, 5000}, 0.7);
+    XformShearAbout(slanted, {0, 0}, 0.3, true);
+    for (const AFFINEMATRIX& matrix :
+         {AFFINEMATRIX(), XformMultiply(before, Moved(-1234, 5678)), kDoubled,
+          AFFINEMATRIX(-1, 0, 0, 1, 7, 8), AFFINEMATRIX(0, 0, 0, 1, 0, 0), turned, slanted,
+          XformMultiply(turned, slanted)}) {
+        XformEntrySetMatrix(entry, matrix);
+        const std::vector<POINT> expected = Map(entry, points);
+        const auto expectNear = [&](const XFORMENTRY& other, int32_t tolerance) {
+            const std::vector<POINT> mapped = Map(other, points);
+            for (size_t i = 0; i < points.size(); ++i) {
+                EXPECT_NEAR(mapped[i].x, expected[i].x, tolerance);
+                EXPECT_NEAR(mapped[i].y, expected[i].y, tolerance);
+            }
+        };
+        expectNear(XformEntryToStored(entry), 16);
+
+        XFORMENTRY read = entry;
+        for (int i = 0; i < 3; ++i) { // however often it is saved
+            MemoryStream chunk, record;
+            EXPECT_TRUE(XformEntryWrite(read, chunk) && XformEntryRead(read, chunk));
+            EXPECT_EQ(chunk.bytes.size(), XformEntryStreamSize(read));
+            EXPECT_TRUE(XformEntryWriteRecord(read, record) && XformEntryReadRecord(read, record));
+        }
+        expectNear(read, 1);
+        EXPECT_EQ(read.meshes.meshes.size(), 1u);
+        const AFFINEMATRIX told = XformEntryGetMatrix(read);
+        EXPECT_NEAR(told.a, matrix.a, 1e-4);
+        EXPECT_NEAR(told.b, matrix.b, 1e-4);
+        EXPECT_NEAR(told.tx, matrix.tx, 2);
+    }
 }
 
 TEST(TransformStack, CountsItsMeshesAndActsFromTheTop)

@@ -2,11 +2,13 @@
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
 #include "geometry/transforms/mesh_list.h"
+#include "geometry/transforms/transform_stack.h"
 #include "model/annotations/dimension_symbol.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/shape_symbol.h"
 #include "platform/canvas.h"
+#include "styles/gradients/gradient_fill.h"
 
 #include <gtest/gtest.h>
 
@@ -28,7 +30,10 @@ std::string Draw(CSymbol& symbol)
 CSymbolRef MakeSquare()
 {
     const CSymbolRef square = MakeRef<CShapeSymbol>(new CRectShape({0, 0, 4000, 4000}, 0));
-    square->SetFillStyle(GreBlackFill, 0);
+    const CGradientFill halves({.start = GreRed,
+                                .end = GreBlue,
+                                .stops = {{GreRed, 50}, {GreBlue, 50}}}); // which turn with it
+    square->SetFillStyle(&halves, 0);
     return square;
 }
 
@@ -109,7 +114,9 @@ TEST(Envelope, KeepsItsShapeWhenItsSymbolMovesAndTurns)
                 EXPECT_NE(changed, unchanged);
                 EXPECT_EQ(changed, Draw(*around));
 
-                stored->SetTransform(symbol->GetTransform()); // which is all that a file keeps
+                XFORMENTRY kept = XformEntryToStored(symbol->GetTransform());
+                XformEntryFromStored(kept);
+                stored->SetTransform(kept);
                 EXPECT_EQ(Draw(*stored), changed);
 
                 symbol->Scale({}, 0, 1); // nothing is left to see, or so it seems
@@ -122,8 +129,10 @@ TEST(Envelope, KeepsItsShapeWhenItsSymbolMovesAndTurns)
     // What isn't bent moves along with what is.
     const CSymbolRef group = MakeGroup(MakeDimensionLine(), MakeEnvelopes({}));
     const CSymbolRef around = MakeGroup(MakeGroup(MakeDimensionLine(), MakeEnvelopes({})));
-    group->MoveBy({3000, 2000});
-    around->MoveBy({3000, 2000});
+    for (CSymbol* const symbol : {group.Get(), around.Get()}) {
+        symbol->MoveBy({3000, 2000});
+        symbol->Rotate({6000, 6000}, 300);
+    }
     EXPECT_EQ(Draw(*group), Draw(*around));
 }
 
