@@ -46,6 +46,7 @@ struct LINEARMATRIX {
 
     LINEARMATRIX() = default;
     LINEARMATRIX(double a, double b, double c, double d) : a(a), b(b), c(c), d(d) {}
+    bool operator==(const LINEARMATRIX&) const = default;
 };
 struct AFFINEMATRIX : LINEARMATRIX {
     double tx = 0, ty = 0;
@@ -55,6 +56,7 @@ struct AFFINEMATRIX : LINEARMATRIX {
         : LINEARMATRIX(a, b, c, d), tx(tx), ty(ty)
     {
     }
+    bool operator==(const AFFINEMATRIX&) const = default;
 };
 
 // ---- point containers ----
@@ -78,6 +80,7 @@ struct MESHWARP {
     int32_t width = 0, height = 0;
     int32_t left = 0, top = 0;
     uint32_t columns = 0, rows = 0;
+    AFFINEMATRIX after; // in the last mesh of an entry: moves and turns what all have bent
 };
 struct MESHLIST { // applied one after the other
     std::vector<MESHWARP> meshes;
@@ -86,7 +89,6 @@ struct MESHLIST { // applied one after the other
 // ---- transforms of nested drawing: the top (last) entry acts first ----
 struct XFORMENTRY : AFFINEMATRIX { // the matrix first, then the meshes
     MESHLIST meshes;
-    AFFINEMATRIX after; // moves and turns what the meshes have bent; the identity without any
 
     XFORMENTRY() = default;
     XFORMENTRY(const AFFINEMATRIX& matrix) : AFFINEMATRIX(matrix) {}

@@ -1,7 +1,6 @@
 // A place is good as long as the symbol, the groups around it and the view are as they were.
 #include "api/symbols/measured_places.h"
 
-#include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/mesh_warp.h"
 #include "model/lists/change_log.h"
 
@@ -10,15 +9,10 @@
 namespace
 {
 
-bool IsSameMatrix(const AFFINEMATRIX& a, const AFFINEMATRIX& b)
-{
-    return a.a == b.a && a.b == b.b && a.c == b.c && a.d == b.d && a.tx == b.tx && a.ty == b.ty;
-}
-
 bool IsSameStack(const XFORMSTACK& a, const XFORMSTACK& b)
 {
     return std::ranges::equal(a.entries, b.entries, [](const auto& one, const auto& other) {
-        return IsSameMatrix(one, other) &&
+        return static_cast<const AFFINEMATRIX&>(one) == other &&
                std::ranges::equal(one.meshes.meshes, other.meshes.meshes, MeshIsEqual);
     });
 }
@@ -41,7 +35,7 @@ RECT CMeasuredPlaces::Get(CSymbol& symbol, const COORDMAP& map, bool onPixels,
     if (found != places.end()) {
         const PLACE& place = found->second;
         if (place.symbol.Get() && IsSameStack(place.groups, map.GetStack()) &&
-            IsSameMatrix(place.view, map.GetPageToDevice()) && place.onPixels == onPixels) {
+            place.view == map.GetPageToDevice() && place.onPixels == onPixels) {
             return place.box;
         }
     }

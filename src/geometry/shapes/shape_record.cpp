@@ -12,6 +12,7 @@
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/mesh_list.h"
+#include "geometry/transforms/transform_stack.h"
 #include "storage/stream/document_stream.h"
 
 #include <cstdlib>
@@ -317,7 +318,7 @@ void ShapeTransformByEntry(SHAPEREC& shape, const XFORMENTRY& entry, bool refit)
     ShapeTransform(shape, entry);
     if (entry.meshes.meshes.empty()) return;
     MeshListApplyToShape(entry.meshes, shape, AFFINEMATRIX(), refit);
-    ShapeTransform(shape, entry.after);
+    ShapeTransform(shape, XformEntryGetAfter(entry));
 }
 
 // ---- stored form ----

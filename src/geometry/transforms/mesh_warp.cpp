@@ -133,7 +133,7 @@ bool MeshIsEqual(const MESHWARP& a, const MESHWARP& b)
     if (a.grid.empty() && b.grid.empty()) return true;
     return a.curved == b.curved && a.cellsX == b.cellsX && a.cellsY == b.cellsY &&
            a.width == b.width && a.height == b.height && a.left == b.left && a.top == b.top &&
-           a.grid == b.grid;
+           a.grid == b.grid && a.after == b.after;
 }
 
 bool MeshIsLattice(const MESHWARP& mesh, int32_t tolerance)

@@ -9,15 +9,16 @@
 
 #include <algorithm>
 #include <bit>
+#include <utility>
 
 namespace
 {
 
 // Null when there is none.
-MESHWARP* FindLastWarp(std::span<MESHWARP> meshes)
+template <class Meshes> auto* FindLastWarp(Meshes&& meshes)
 {
     const auto last = std::find_if(meshes.rbegin(), meshes.rend(),
-                                   [](const MESHWARP& mesh) { return !mesh.grid.empty(); });
+                                   [](const MESHWARP& m) { return !m.grid.empty(); });
     return last == meshes.rend() ? nullptr : &*last;
 }
 
@@ -50,10 +51,17 @@ AFFINEMATRIX FindMatrix(const MESHWARP& straight)
 
 } // namespace
 
+const AFFINEMATRIX& XformEntryGetAfter(const XFORMENTRY& entry)
+{
+    static const AFFINEMATRIX kIdentity;
+    const MESHWARP* const last = FindLastWarp(entry.meshes.meshes);
+    return last ? last->after : kIdentity;
+}
+
 AFFINEMATRIX XformEntryGetMatrix(const XFORMENTRY& entry)
 {
     if (entry.meshes.meshes.empty()) return entry;
-    return XformMultiply(entry, entry.after);
+    return XformMultiply(entry, XformEntryGetAfter(entry));
 }
 
 XFORMENTRY XformEntryCompose(const XFORMENTRY& first, const XFORMENTRY& second)
@@ -69,21 +77,20 @@ void XformEntryConcat(XFORMENTRY& entry, const XFORMENTRY& next)
     const XFORMENTRY added = next; // which may be the entry itself
     std::vector<MESHWARP>& meshes = entry.meshes.meshes;
     MESHWARP* const last = FindLastWarp(meshes);
-    XformConcat(last ? entry.after : entry, added);
-    if (added.meshes.meshes.empty()) return;
-    if (last) MeshTransformGrid(*last, entry.after);
-    entry.after = added.after;
+    XformConcat(last ? last->after : entry, added);
+    if (last && !MeshListIsEmpty(added.meshes)) {
+        MeshTransformGrid(*last, last->after);
+        last->after = {};
+    }
     meshes.insert(meshes.end(), added.meshes.meshes.begin(), added.meshes.meshes.end());
 }
 
 void XformEntrySetMatrix(XFORMENTRY& entry, const AFFINEMATRIX& matrix)
 {
-    if (MeshListIsEmpty(entry.meshes) || XformIsSingular(entry)) {
-        static_cast<AFFINEMATRIX&>(entry) = matrix;
-        entry.after = {};
-    } else {
-        entry.after = XformMultiply(XformInvert(entry), matrix);
-    }
+    MESHWARP* const last = FindLastWarp(entry.meshes.meshes);
+    const bool isBehind = last && !XformIsSingular(entry);
+    if (last) last->after = isBehind ? XformMultiply(XformInvert(entry), matrix) : AFFINEMATRIX();
+    if (!isBehind) static_cast<AFFINEMATRIX&>(entry) = matrix;
 }
 
 // ---- stored form ----
@@ -93,11 +100,11 @@ void XformEntrySetMatrix(XFORMENTRY& entry, const AFFINEMATRIX& matrix)
 XFORMENTRY XformEntryToStored(const XFORMENTRY& entry)
 {
     XFORMENTRY stored = entry;
-    stored.after = {};
     std::vector<MESHWARP>& meshes = stored.meshes.meshes;
-    const MESHWARP* const last = FindLastWarp(meshes);
-    if (!last || XformIsIdentity(entry.after)) return stored;
-    const AFFINEMATRIX rounded = FindMatrix(MakeStraightMesh(entry.after, *last));
+    MESHWARP* const last = FindLastWarp(meshes);
+    if (!last || XformIsIdentity(last->after)) return stored;
+    const AFFINEMATRIX after = std::exchange(last->after, {});
+    const AFFINEMATRIX rounded = FindMatrix(MakeStraightMesh(after, *last));
     if (XformClassify(rounded) > XFORM_TRANSLATION) {
         meshes.push_back(MakeStraightMesh(rounded, *last));
         return stored;
@@ -112,10 +119,9 @@ XFORMENTRY XformEntryToStored(const XFORMENTRY& entry)
 
 void XformEntryFromStored(XFORMENTRY& entry)
 {
-    entry.after = {};
     std::vector<MESHWARP>& meshes = entry.meshes.meshes;
     if (meshes.size() < 2 || meshes.back().grid.empty()) return;
-    const MESHWARP* const before = FindLastWarp({meshes.data(), meshes.size() - 1});
+    MESHWARP* const before = FindLastWarp(std::span(meshes).first(meshes.size() - 1));
     if (!before) return;
     const AFFINEMATRIX matrix = FindMatrix(meshes.back());
     if (XformClassify(matrix) <= XFORM_TRANSLATION || // an envelope that nobody has bent yet
@@ -123,7 +129,7 @@ void XformEntryFromStored(XFORMENTRY& entry)
         return;
     }
     meshes.pop_back();
-    entry.after = matrix;
+    before->after = matrix;
 }
 
 uint32_t XformEntryStreamSize(const XFORMENTRY& entry)
@@ -188,6 +194,6 @@ void XformStackTransformPoints(const XFORMSTACK& stack, std::span<POINT> points)
     for (auto entry = stack.entries.rbegin(); entry != stack.entries.rend(); ++entry) {
         XformTransformPoints(*entry, points);
         MeshListWarpPoints(entry->meshes, points, {});
-        XformTransformPoints(entry->after, points);
+        XformTransformPoints(XformEntryGetAfter(*entry), points);
     }
 }

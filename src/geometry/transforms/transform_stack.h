@@ -8,6 +8,7 @@ class CDocStream;
 
 XFORMENTRY XformEntryCompose(const XFORMENTRY& first, const XFORMENTRY& second);
 void XformEntryConcat(XFORMENTRY& entry, const XFORMENTRY& next);
+const AFFINEMATRIX& XformEntryGetAfter(const XFORMENTRY& entry); // the envelopes
 // All that moves and turns, in one matrix. Envelopes keep their shape when it is another one.
 AFFINEMATRIX XformEntryGetMatrix(const XFORMENTRY& entry);
 void XformEntrySetMatrix(XFORMENTRY& entry, const AFFINEMATRIX& matrix);

@@ -2,6 +2,7 @@
 #include "model/lists/shown_part.h"
 
 #include "geometry/points/rounding.h"
+#include "geometry/transforms/transform_stack.h"
 
 #include <cmath>
 
@@ -26,15 +27,20 @@ LINEARMATRIX GetSpread(const MESHWARP& mesh)
     return {spread.a * across, spread.b * across, spread.c * down, spread.d * down};
 }
 
+LINEARMATRIX GetSpread(const LINEARMATRIX& matrix)
+{
+    return {std::abs(matrix.a), std::abs(matrix.b), std::abs(matrix.c), std::abs(matrix.d)};
+}
+
 LINEARMATRIX GetSpread(const XFORMSTACK& stack)
 {
     LINEARMATRIX spread;
     for (auto entry = stack.entries.rbegin(); entry != stack.entries.rend(); ++entry) {
+        XformLinearConcat(spread, GetSpread(*entry));
         for (const MESHWARP& mesh : entry->meshes.meshes) {
-            if (!mesh.grid.empty()) spread = XformLinearMultiply(spread, GetSpread(mesh));
+            if (!mesh.grid.empty()) XformLinearConcat(spread, GetSpread(mesh));
         }
-        spread = XformLinearMultiply(spread, {std::abs(entry->a), std::abs(entry->b),
-                                              std::abs(entry->c), std::abs(entry->d)});
+        XformLinearConcat(spread, GetSpread(XformEntryGetAfter(*entry)));
     }
     return spread;
 }
