@@ -5,6 +5,7 @@
 #include "model/paths/compound_shape.h"
 #include "platform/canvas.h"
 #include "scene3d/geometry/primitive_solids.h"
+#include "scene3d/model/group_node.h"
 #include "scene3d/model/symbol_solids.h"
 #include "scene3d/symbol/scene_symbol.h"
 #include "storage/damage.h"
@@ -50,6 +51,22 @@ protected:
         return solid;
     }
 
+    // Boards that go on under the eye: the nearest ones are wider than all the rest.
+    static CS3dShapeBase* NewFloor()
+    {
+        constexpr double width = 40, board = 1;
+        auto* const floor = new CS3dGroupNode;
+        for (int i = -2; i < 8; ++i) {
+            auto* const shape = new CS3dSolidShape(S3DKIND_CUBE_SHAPE);
+            S3dMatScale(shape->matrix, width, 0.01, board, true);
+            shape->matrix.m[10] = -0.8;
+            shape->matrix.m[11] = width - i * board;
+            floor->AddChild(shape);
+        }
+        S3dMatRotateY(floor->matrix, -0.7); // which NewScene takes back
+        return floor;
+    }
+
     static std::vector<COLORREF> PictureOf(CSymbolList& list)
     {
         const Canvas canvas(60, 40);
@@ -85,6 +102,10 @@ TEST_F(ConvertedScenes, LookTheSameInTheirPlaces)
     list.AddTail(small);
     list.AddTail(ring);
     list.AddTail(lined);
+    CSceneSymbolEx* const floor = NewScene(NewFloor(), {30, 20});
+    floor->SetPerspective(100, false);
+    floor->Scale({30, 20}, 0.1, 0.1);
+    list.AddTail(floor);
     list.AddTail(group);
     list.GetHead()->symbol->ChangeProperties().SetTextByName("made by", "a host");
 

@@ -29,6 +29,7 @@
 #include "model/records/styles_chunk.h"
 #include "model/records/symbol_chunk.h"
 #include "model/symbols/clip_rectangle.h"
+#include "model/symbols/group_symbol.h"
 #include "scene3d/symbol/scene_polygons.h"
 #include "storage/services/hook_registry.h"
 
@@ -180,7 +181,19 @@ std::unique_ptr<CSymbolList> CSceneSymbol::ConvertToSymbols(CRenderContext& cont
     const StyleGuard ownFill(context.fill, faceFill ? context.fill.Get()
                                            : fill   ? fill.get()
                                                     : GreBlackFill);
-    return content->ToSymbolList(context, {hasLine ? line.get() : GreNoLine, faceFill, transform});
+    const RECT frame = content->GetFrame();
+    const bool isWhole = GeoRectIsEmpty(frame);
+    std::unique_ptr<CSymbolList> paths = content->ToSymbolList(
+        context, {hasLine ? line.get() : GreNoLine, faceFill, isWhole ? transform : GreIdentity});
+    if (isWhole || !paths) return paths;
+    // What leaves the frame stays hidden.
+    const auto framed = MakeRef<CClipGroupSymbol>(frame);
+    for (CSymbol& path : *paths)
+        framed->children.AddTail(&path);
+    framed->SetTransform(transform);
+    paths->RemoveAll();
+    paths->AddTail(framed.Get());
+    return paths;
 }
 
 // ---- changes ----

@@ -55,7 +55,8 @@ public:
     virtual void SetRenderMode(uint32_t mode, bool force);
     // Gives curved surfaces the detail that suits the size they are drawn in.
     virtual void FitDetail(CRenderContext&) {}
-    // Path symbols that look like the flat picture; null when there is none.
+    // Path symbols that look like the flat picture, in a clipped group where it shows in its frame
+    // only; null when there is none.
     std::unique_ptr<CSymbolList> ConvertToSymbols(CRenderContext& context);
 
 protected:
