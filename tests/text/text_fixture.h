@@ -9,10 +9,15 @@
 #include "model/records/record_file.h"
 #include "model/records/symbol_chunk.h"
 #include "model/records/symbol_record.h"
+#include "model/shapes/rect_shape.h"
 #include "model/symbol_makers.h"
 #include "model/symbols/text_symbol.h"
 #include "storage/chunk_memory.h"
 #include "text/object/drawing_text.h"
+
+constexpr std::string_view kLongText =
+    "one one one one one one one one one two two two two two two two two two two three three three "
+    "three three three three three three three three";
 
 class TextTest : public testing::Test
 {
@@ -62,6 +67,34 @@ protected:
             return stream.ReadValue(tag) && read.ReadChunk(stream);
         }));
         check(read);
+    }
+
+    // Three lines high, and some words wide.
+    static void PutInFrame(CDrawingText& text, int32_t left)
+    {
+        text.SetFrame(*new CRectShape({left, 0, left + 30000, 15000}));
+    }
+
+    // What a frame shows of its text.
+    static std::string Shown(CTextObject& text) { return text.Duplicate()->GetText(); }
+
+    static std::vector<TextRef> MakeChain(CSymbolList& list)
+    {
+        std::vector<TextRef> frames;
+        for (int i = 0; i < 3; ++i) {
+            frames.push_back(MakeText(""));
+            PutInFrame(*frames.back(), i * 40000);
+            if (i > 0) frames[size_t(i) - 1]->FlowInto(*frames.back());
+            list.AddTail(new CTextSymbol(frames.back().Get()));
+        }
+        return frames;
+    }
+
+    // As a host sets the text of a frame, but the whole chain's.
+    static void Fill(CDrawingText& text, std::string_view words)
+    {
+        const TEXTRUN runs[] = {{words, text.format}};
+        text.SetRuns(runs);
     }
 
 private:
