@@ -148,6 +148,29 @@ TEST_F(HostSymbols, TellHowFarTheyReachInTheStylesAroundThem)
     }
 }
 
+// With a colour of its own, a group passes on only that, and its members have their own pens again.
+TEST_F(HostSymbols, TellThatLinesOfTheirMembersAreThinner)
+{
+    const HSYMBOL group = Find("group");
+    auto* const outer = new CGroupSymbol;
+    outer->children.AddTail(reinterpret_cast<CSymbol*>(group));
+    const auto handle = reinterpret_cast<HSYMBOL>(outer);
+    ASSERT_EQ(ReplaceSymbol(drawing, 1, 2, group, handle, 0), 1);
+    CStrokedLine wide;
+    wide.penSize = {kInch / 4, kInch / 4};
+    reinterpret_cast<CSymbol*>(group)->SetLineStyle(&wide, STYLEMASK_LINE);
+    outer->Changed();
+    Draw();
+    const POINT inside{48, 240};
+    ASSERT_EQ(ChildSymbolFromPoint(drawing, handle, &inside, nullptr), group);
+    RECT box;
+    GetSymbolRectLogical(drawing, handle, &box);
+    EXPECT_EQ(box.right, 2 * kInch + kInch / 8);
+    SetSymbolLineColor(drawing, group, kRed, 1);
+    GetSymbolRectLogical(drawing, handle, &box);
+    EXPECT_EQ(box.right, 2 * kInch);
+}
+
 // The corner is cut off on the page, but not on pixels, where its edges stand farther apart.
 TEST_F(HostSymbols, TellHowFarSharpCornersReachOnPixels)
 {

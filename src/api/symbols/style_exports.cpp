@@ -121,6 +121,7 @@ int32_t SetSymbolLineColor(HDRAWING drawing, HSYMBOL handle, COLORREF color, int
         const std::unique_ptr<CLineStyle> changed = line->Clone();
         changed->SetColor1(ApiColor(color));
         symbol->SetLineStyle(changed.get(), own ? uint32_t{STYLEMASK_PASSES_LINE_COLOR} : 0);
+        ApiLookChanges(drawing, *symbol);
         return true;
     });
 }
