@@ -202,8 +202,8 @@ class CTilePainter
 public:
     // `pixels` are those of the device that can show something.
     CTilePainter(CRenderContext& context, const TILESETTINGS& settings, CGroupSymbol& tile,
-                 const RECT& area, const PIXELBOX& pixels)
-        : context(context), settings(settings), tile(tile), pixels(pixels),
+                 TILEREACH& reach, const RECT& area, const PIXELBOX& pixels)
+        : context(context), settings(settings), tile(tile), reach(reach), pixels(pixels),
           placer(settings, tile, area), zoom(context.GetModelToDevice()), overhang(FindOverhang()),
           tileWeight(WeighInTile(tile) + WeighPixels())
     {
@@ -241,20 +241,25 @@ private:
             XformMultiply(placer.FindPlace({0, 0}, false, {0, 0}), context.GetStackComposite());
         toPage.tx = toPage.ty = 0;
         if (!placer.HasCells() || context.HasMeshes() || XformIsIdentity(toPage)) return {};
+        if (!(reach.stretch == toPage)) reach = {toPage, MeasureReach(toPage)};
+        if (reach.beyond <= kRounding) return {};
+        const ZOOM ofPage(context.GetPageToDevice());
+        const double pixels = std::ceil(double(reach.beyond) * std::max(ofPage.x, ofPage.y));
+        return {GeoSaturate(reach.beyond), GeoTruncate(std::min(pixels, kMostPixels))};
+    }
+
+    int64_t MeasureReach(const AFFINEMATRIX& toPage) const
+    {
         RECT stretched = tile.GetBounds(), drawn = kEmptyRect;
         XformTransformRect(toPage, stretched);
         GreMeasure([&](CRenderContext& measuring) {
             const TransformLevel level(measuring, toPage);
             tile.ComputeBounds(measuring, drawn, 0);
         });
-        if (GeoRectIsEmpty(drawn)) return {};
-        const int64_t beyond = std::max(
-            {int64_t{stretched.left} - drawn.left, int64_t{stretched.top} - drawn.top,
-             int64_t{drawn.right} - stretched.right, int64_t{drawn.bottom} - stretched.bottom});
-        if (beyond <= kRounding) return {};
-        const ZOOM ofPage(context.GetPageToDevice());
-        const double pixels = std::ceil(double(beyond) * std::max(ofPage.x, ofPage.y));
-        return {GeoSaturate(beyond), GeoTruncate(std::min(pixels, kMostPixels))};
+        if (GeoRectIsEmpty(drawn)) return 0;
+        return std::max({int64_t{stretched.left} - drawn.left, int64_t{stretched.top} - drawn.top,
+                         int64_t{drawn.right} - stretched.right,
+                         int64_t{drawn.bottom} - stretched.bottom});
     }
 
     double CountPixels() const // of a tile
@@ -313,6 +318,7 @@ private:
     CRenderContext& context;
     const TILESETTINGS& settings;
     CGroupSymbol& tile;
+    TILEREACH& reach;
     const PIXELBOX pixels;
     const CTilePlacer placer;
     const ZOOM zoom;
@@ -322,12 +328,26 @@ private:
 
 } // namespace
 
+// A tile that has its colours already needn't be measured again.
 void CTiledFill::RecolorTile()
 {
     const CSolidFill fill(fillColor);
     const CSolidLine line(0, lineColor);
-    if (recolor & TILE_RECOLOR_FILL) tile->SetFillStyle(&fill, STYLEMASK_PASSES_FILL_COLOR);
-    if (recolor & TILE_RECOLOR_LINE) tile->SetLineStyle(&line, STYLEMASK_PASSES_LINE_COLOR);
+    const auto passesOn = [&](uint32_t mask, uint32_t group, const auto* style,
+                              const auto& wanted) {
+        const uint32_t word = tile->GetStyleMask();
+        return SymMergeStyleMask(word, mask, group) == word && style && style->IsEqual(wanted);
+    };
+    if (recolor & TILE_RECOLOR_FILL &&
+        !passesOn(STYLEMASK_PASSES_FILL_COLOR, STYLEMASK_FILL, tile->GetFillStyle(), fill)) {
+        tile->SetFillStyle(&fill, STYLEMASK_PASSES_FILL_COLOR);
+        reach = {};
+    }
+    if (recolor & TILE_RECOLOR_LINE &&
+        !passesOn(STYLEMASK_PASSES_LINE_COLOR, STYLEMASK_LINE, tile->GetLineStyle(), line)) {
+        tile->SetLineStyle(&line, STYLEMASK_PASSES_LINE_COLOR);
+        reach = {};
+    }
 }
 
 bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
@@ -360,7 +380,7 @@ bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
         PIXELBOX pixels;
         if (GeoIntersectRect(GeoPixelsUnder(box), context.GetVisiblePixels(), pixels)) {
             RecolorTile();
-            isWhole = CTilePainter(context, *this, *tile, area.box, pixels).Paint();
+            isWhole = CTilePainter(context, *this, *tile, reach, area.box, pixels).Paint();
         }
     }
     if (hasBackground && context.DrawsFrontFirst()) paintBackground();

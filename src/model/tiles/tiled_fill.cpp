@@ -37,6 +37,7 @@ static_assert(sizeof(CHUNKSETTINGS) == 28);
 void CTiledFill::SetTile(const CSymbolRef& symbol)
 {
     tile = {};
+    reach = {};
     if (!symbol) return;
     const CSymbolRef copy(symbol->CloneSymbol());
     tile = OwnedGroup::From(copy);

@@ -38,6 +38,12 @@ struct TILESETTINGS {
     bool operator==(const TILESETTINGS&) const = default;
 };
 
+// How far a tile reaches out of its bounds, stretched like this. As it is, it doesn't.
+struct TILEREACH {
+    LINEARMATRIX stretch;
+    int64_t beyond = 0;
+};
+
 class CTiledFill final : public CFillStyle, public TILESETTINGS
 {
 public:
@@ -73,4 +79,5 @@ private:
     CTiledFill WithPaintedLine() const;
 
     OwnedGroup tile;
+    TILEREACH reach; // when it was last drawn
 };
