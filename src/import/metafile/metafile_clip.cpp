@@ -44,7 +44,7 @@ CMetafileClip CMetafileClip::Within(const RECT& box) const
 // Each box draws everything again. Where there would be too many, what is excluded shows.
 CMetafileClip CMetafileClip::Without(const RECT& box) const
 {
-    constexpr size_t kMostBoxes = 16;
+    constexpr size_t kMostBoxes = 8;
     CMetafileClip clip;
     clip.boxes.clear();
     for (const RECT& shown : boxes) {
