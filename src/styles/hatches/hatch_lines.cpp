@@ -143,7 +143,7 @@ private:
         const double area = std::abs(view.a * view.d - view.b * view.c);
         const double pixelsPerUnit = length > 0 ? area / length : 0;
         const int64_t spacing = hatch.GetSpacing(family);
-        const double apart = std::max(pixelsPerUnit * double(spacing), 1e-9);
+        const double apart = std::max(1e-9, pixelsPerUnit * double(spacing)); // also for no number
         const int64_t step = spacing * GeoTruncate(std::ceil(std::max(0.5 / apart, 1.0)));
 
         RECT seen = GeoBoundsOf(visible);
