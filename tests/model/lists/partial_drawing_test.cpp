@@ -80,16 +80,21 @@ CSymbolRef MakeDimensionLine()
     return line;
 }
 
+CSymbolRef MakeMitred(std::span<const POINT> points, bool isClosed, int32_t pen)
+{
+    CStrokedLine wide;
+    wide.penSize = {pen, pen};
+    wide.options = JOIN_MITER << 3;
+    const CSymbolRef outline =
+        MakeRef<CShapeSymbol>(new CPolyCurveShape(CURVE_PLAIN, points, isClosed));
+    outline->SetLineStyle(&wide, 0);
+    return outline;
+}
+
 CSymbolRef MakeFlatTriangle()
 {
     constexpr POINT corners[] = {{0, 0}, {3000, 500}, {0, 1000}};
-    CStrokedLine wide;
-    wide.penSize = {800, 800};
-    wide.options = JOIN_MITER << 3;
-    const CSymbolRef triangle =
-        MakeRef<CShapeSymbol>(new CPolyCurveShape(CURVE_PLAIN, corners, true));
-    triangle->SetLineStyle(&wide, 0);
-    return triangle;
+    return MakeMitred(corners, true, 800);
 }
 
 TEST_F(PartialDrawing, ShowsWhatKeepsItsSizeInTurnedAndStretchedGroups)
@@ -160,13 +165,7 @@ GroupRef MakeGroupThatPassesOnItsArrowheads()
 GroupRef MakeSharpCorner()
 {
     constexpr POINT points[] = {{3000, 10040}, {5000, 10212}, {3000, 10385}};
-    CStrokedLine wide;
-    wide.penSize = {1000, 1000};
-    wide.options = JOIN_MITER << 3;
-    const CSymbolRef corner =
-        MakeRef<CShapeSymbol>(new CPolyCurveShape(CURVE_PLAIN, points, false));
-    corner->SetLineStyle(&wide, 0);
-    return MakeGroup(corner);
+    return MakeGroup(MakeMitred(points, false, 1000));
 }
 
 GroupRef MakeGroupThatPassesOnItsFont()
