@@ -96,6 +96,28 @@ TEST(Fonts, SizesFollowTheFontsOwnMeasures)
     }
 }
 
+TEST(Fonts, StandInsCountTheAverageWidthOfTheirFamily)
+{
+    const struct {
+        const char* face;
+        int weight;
+        bool isItalic;
+        int average;
+    } kCases[] = {
+        {"Arial", 400, false, 441},           {"Liberation Sans", 700, false, 480},
+        {"Times New Roman", 400, false, 401}, {"Times New Roman", 700, false, 427},
+        {"Times New Roman", 400, true, 402},  {"Times New Roman", 700, true, 412},
+        {"Courier New", 700, false, 600},
+    };
+    for (const auto& test : kCases) {
+        SCOPED_TRACE(std::string(test.face) + " " + std::to_string(test.average));
+        LOGFONTA record = FontRecord(test.face, -1000);
+        record.lfWeight = test.weight;
+        record.lfItalic = test.isItalic;
+        EXPECT_EQ(MetricsOf(record).tmAveCharWidth, test.average);
+    }
+}
+
 TEST(Fonts, StyleAndPitchAreAnsweredAsAskedFor)
 {
     LOGFONTA record = FontRecord("Courier New", -12);

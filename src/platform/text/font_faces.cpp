@@ -20,14 +20,19 @@
 namespace
 {
 
-// The three families that drawings and hosts take for granted, and what stands in for them.
+// The families that drawings and hosts take for granted, and what stands in for them. The letters
+// of the first stand-in are as wide as the family's, but its files count the average of other
+// letters.
 struct BaseFamily {
     const char* name;
     std::array<const char*, 2> standIns;
+    std::array<int, 4> averageWidths; // in 1/1000 em: plain, bold, italic, both
 };
-constexpr BaseFamily kArial{"Arial", {"Liberation Sans", "DejaVu Sans"}};
-constexpr BaseFamily kTimes{"Times New Roman", {"Liberation Serif", "DejaVu Serif"}};
-constexpr BaseFamily kCourier{"Courier New", {"Liberation Mono", "DejaVu Sans Mono"}};
+constexpr BaseFamily kArial{"Arial", {"Liberation Sans", "DejaVu Sans"}, {441, 480, 441, 480}};
+constexpr BaseFamily kTimes{
+    "Times New Roman", {"Liberation Serif", "DejaVu Serif"}, {401, 427, 402, 412}};
+constexpr BaseFamily kCourier{
+    "Courier New", {"Liberation Mono", "DejaVu Sans Mono"}, {600, 600, 600, 600}};
 
 constexpr size_t kLongestName = sizeof(LOGFONTA::lfFaceName) - 1;
 
@@ -92,13 +97,24 @@ std::shared_ptr<FontFace> FaceOf(FcPattern* font)
     return face;
 }
 
+const FontFamily& FindStandIn(const std::vector<FontFamily>& families,
+                              const std::array<const char*, 2>& standIns)
+{
+    const FontFamily* found = FindByName(families, standIns[0]);
+    if (!found) found = FindByName(families, standIns[1]);
+    return found ? *found : families.front();
+}
+
 void AddBaseFamily(std::vector<FontFamily>& families, const BaseFamily& base)
 {
-    if (families.empty() || FindByName(families, base.name)) return;
-    const FontFamily* standIn = FindByName(families, base.standIns[0]);
-    if (!standIn) standIn = FindByName(families, base.standIns[1]);
-    if (!standIn) standIn = &families.front();
-    families.push_back({base.name, std::vector(standIn->faces)});
+    if (const FontFamily* alike = FindByName(families, base.standIns[0])) {
+        for (const auto& face : alike->faces) {
+            const int style = int(IsBold(face->weight)) + 2 * int(face->isItalic);
+            face->averageWidth = base.averageWidths[size_t(style)];
+        }
+    }
+    if (FindByName(families, base.name)) return;
+    families.push_back({base.name, FindStandIn(families, base.standIns).faces});
 }
 
 std::vector<FontFamily> ReadFamilies()
@@ -125,6 +141,7 @@ std::vector<FontFamily> ReadFamilies()
     for (auto& [name, family] : byName) {
         families.push_back(std::move(family));
     }
+    if (families.empty()) return families;
     for (const BaseFamily& base : {kArial, kTimes, kCourier}) {
         AddBaseFamily(families, base);
     }
@@ -252,7 +269,9 @@ const FaceMeasures& FontFace::Measures()
 {
     if (!measures) {
         FaceMeasures read;
-        measures = ReadTables(*this, read) ? read : MeasuresOf(Open(), *this);
+        if (!ReadTables(*this, read)) read = MeasuresOf(Open(), *this);
+        if (averageWidth != 0) read.averageWidth = (averageWidth * read.unitsPerEm + 500) / 1000;
+        measures = read;
     }
     return *measures;
 }

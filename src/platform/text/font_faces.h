@@ -35,6 +35,7 @@ public:
     bool isItalic = false;
     bool isFixed = false;
     bool isSymbol = false; // letters lie at 0xF000 + byte
+    int averageWidth = 0;  // in 1/1000 em; 0: as its file counts it
 
     // Callers hold FontLock, also while they use the open face: FreeType serves one thread at a
     // time.
