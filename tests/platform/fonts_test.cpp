@@ -196,6 +196,34 @@ TEST(Fonts, PairsAreOneLetterInDoubleByteCodePages)
     EXPECT_EQ(WidthOf(canvas.dc, text), 3 + 2 + 2 + 3);
 }
 
+TEST(Fonts, BytesMeanWhatTheirCharacterSetSays)
+{
+    const struct {
+        uint8_t characterSet;
+        const char* text;
+        int width;
+    } kCases[] = {
+        {ANSI_CHARSET, "\xD9", 2},                   // missing
+        {161, "\xD9", 6},                            // the omega of code page 1253
+        {161, "\x80", 4},                            // the euro
+        {204, "\x80", 2},          {204, "\x88", 4}, // that of code page 1251
+    };
+    const Canvas canvas(1, 1);
+    for (const int codePage : {1252, 932}) {
+        SetCodePage(codePage);
+        for (const auto& test : kCases) {
+            if (codePage == 932 && test.characterSet == ANSI_CHARSET) continue;
+            SCOPED_TRACE(std::to_string(codePage) + " " + std::to_string(test.characterSet));
+            LOGFONTA record = FontRecord(kBoxFont, -4);
+            record.lfCharSet = test.characterSet;
+            const SelectedFont font(canvas.dc, record);
+            EXPECT_EQ(WidthOf(canvas.dc, test.text), test.width);
+            EXPECT_EQ(WidthOf(canvas.dc, test.text + std::string("A")), test.width + 3);
+        }
+    }
+    SetCodePage(1252);
+}
+
 TEST(Fonts, SymbolFontsTakeBytesAsTheyAre)
 {
     const Canvas canvas(1, 1);

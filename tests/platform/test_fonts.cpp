@@ -193,6 +193,7 @@ public:
                                Letter{'A', 3, Box(0, 0, 2, 3)},
                                Letter{'g', 2, Box(0, -1, 1, 2)},
                                Letter{'o', 4, Box(0, 0, 4, 4), true},
+                               Letter{0x3A9, 6, Box(0, 0, 5, 2)},
                                Letter{0x20AC, 4, Box(0, 0, 3, 1)},
                                Letter{0x3042, 5, Box(0, 0, 4, 4)},
                                Letter{0x3044, 5, Box(0, 0, 1, 3)}};

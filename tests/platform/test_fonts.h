@@ -5,6 +5,7 @@
 
 // One regular style. Letters with their box (left, bottom, right, top) and advance:
 //   A  0 0 2 3   3 | g  0 -1 1 2   2 | space  1 | euro  0 0 3 1   4
+//   Greek omega  0 0 5 2   6
 //   o  a box 0 0 4 4 whose corners are control points of curves   4
 //   hiragana a (0x82A0 in code page 932)  0 0 4 4   5 | i (0x82A2)  0 0 1 3   5
 //   missing letters  0 0 1 1   2

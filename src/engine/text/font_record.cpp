@@ -112,6 +112,7 @@ void FontSetDefaultFace(const std::string& face)
 void FontUseDefaultFace(FONTREC& font)
 {
     std::memcpy(font.face, defaultFace.face, sizeof font.face);
-    font.charSet = defaultFace.charSet;
+    // A Russian text stays one: the other sets tell what bytes mean in every face.
+    if (font.charSet <= SYMBOL_CHARSET) font.charSet = defaultFace.charSet;
     font.technology = FONTTECH_UNKNOWN;
 }

@@ -1,10 +1,12 @@
 // Text helpers that go by the code page alone, whatever locale the host has set. Texts are bytes;
-// only code page 932 has characters of two bytes, whose second one may look like a backslash.
+// only code page 932 has characters of two bytes, whose second one may look like a backslash. The
+// letters of a font may have a code page of their own.
 #include "platform/system/characters.h"
 
 #include "platform/platform.h"
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <charconv>
 #include <cmath>
@@ -14,6 +16,7 @@
 #include <cstring>
 #include <iconv.h>
 #include <iterator>
+#include <span>
 #include <vector>
 
 namespace
@@ -27,12 +30,11 @@ constexpr uint16_t kWestern[32] = {0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x202
                                    0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
                                    0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178};
 
-// All 65,536 values of one byte or lead x 256 + trail.
-std::vector<uint16_t> MakeJapaneseTable()
+// What a code page makes of each byte, or of lead x 256 + trail; 0 for what it lacks.
+void ReadCodePage(const char* name, std::span<uint16_t> table)
 {
-    std::vector<uint16_t> table(0x10000);
-    const iconv_t converter = iconv_open("UTF-16LE", "CP932");
-    if (converter == iconv_t(-1)) return table;
+    const iconv_t converter = iconv_open("UTF-16LE", name);
+    if (converter == iconv_t(-1)) return;
     for (uint32_t character = 0; character < table.size(); ++character) {
         char bytes[2] = {char(character >> 8), char(character)};
         size_t inLeft = character < 0x100 ? 1 : 2;
@@ -40,11 +42,49 @@ std::vector<uint16_t> MakeJapaneseTable()
         uint16_t unicode = 0;
         char* out = reinterpret_cast<char*>(&unicode);
         size_t outLeft = sizeof unicode;
-        if (iconv(converter, &in, &inLeft, &out, &outLeft) == 0) table[character] = unicode;
-        iconv(converter, nullptr, nullptr, nullptr, nullptr);
+        const bool isKnown = iconv(converter, &in, &inLeft, &out, &outLeft) == 0;
+        // Letters that could still get an accent come only now.
+        iconv(converter, nullptr, nullptr, &out, &outLeft);
+        if (isKnown) table[character] = unicode;
     }
     iconv_close(converter);
-    return table;
+}
+
+uint32_t UnicodeInSystemPage(uint32_t character)
+{
+    if (CodePage() == 932) {
+        static const std::vector<uint16_t> table = [] {
+            std::vector<uint16_t> all(0x10000);
+            ReadCodePage("CP932", all);
+            return all;
+        }();
+        return character < table.size() ? table[character] : 0;
+    }
+    if (character >= 0x80 && character < 0xA0) return kWestern[character - 0x80];
+    return character < 0x100 ? character : 0;
+}
+
+// Character sets with a code page of their own, whatever that of the system is.
+constexpr struct {
+    uint8_t number;
+    const char* codePage;
+} kCharacterSets[] = {
+    {161, "CP1253"}, // Greek
+    {162, "CP1254"}, // Turkish
+    {163, "CP1258"}, // Vietnamese
+    {177, "CP1255"}, // Hebrew
+    {178, "CP1256"}, // Arabic
+    {186, "CP1257"}, // Baltic
+    {204, "CP1251"}, // Russian
+    {222, "CP874"},  // Thai
+    {238, "CP1250"}, // Central European
+};
+
+const auto* FindCharacterSet(uint8_t number)
+{
+    const auto* const found = std::ranges::find(
+        kCharacterSets, number, [](const auto& characterSet) { return characterSet.number; });
+    return found == std::end(kCharacterSets) ? nullptr : found;
 }
 
 constexpr char Lower(char letter)
@@ -166,14 +206,24 @@ void SetCodePage(int page)
     codePage = page;
 }
 
-uint32_t UnicodeOfCharacter(uint32_t character)
+bool HasOwnCodePage(uint8_t characterSet)
 {
-    if (CodePage() == 932) {
-        static const std::vector<uint16_t> table = MakeJapaneseTable();
-        return character < table.size() ? table[character] : 0;
-    }
-    if (character >= 0x80 && character < 0xA0) return kWestern[character - 0x80];
-    return character < 0x100 ? character : 0;
+    return FindCharacterSet(characterSet) != nullptr;
+}
+
+uint32_t UnicodeOfCharacter(uint32_t character, uint8_t characterSet)
+{
+    const auto* const found = FindCharacterSet(characterSet);
+    if (!found || character > 0xFF) return UnicodeInSystemPage(character);
+    static const auto tables = [] {
+        std::array<std::array<uint16_t, 0x100>, std::size(kCharacterSets)> all{};
+        for (size_t i = 0; i < all.size(); ++i) {
+            ReadCodePage(kCharacterSets[i].codePage, all[i]);
+        }
+        return all;
+    }();
+    const uint32_t own = tables[size_t(found - kCharacterSets)][character];
+    return own != 0 ? own : UnicodeInSystemPage(character);
 }
 
 int IsDBCSLeadByte(uint8_t byte)

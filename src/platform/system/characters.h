@@ -1,10 +1,14 @@
-// The code page of all texts, for rooms that need more than the calls of platform.h.
+// What the bytes of texts mean, for rooms that need more than the calls of platform.h.
 #pragma once
 
 #include <cstdint>
 
-int CodePage();
+int CodePage(); // the system's
 
-// The Unicode value of a byte, or of lead x 256 + trail; 0 when the code page has no such
-// character.
-uint32_t UnicodeOfCharacter(uint32_t character);
+// Fonts of Greek, Russian and some other character sets have a code page of their own, without
+// letters of two bytes.
+bool HasOwnCodePage(uint8_t characterSet);
+
+// The Unicode value of a byte, or of lead x 256 + trail, in a font of the character set. What its
+// own code page lacks means the same as in the system's; 0 where that has no such character either.
+uint32_t UnicodeOfCharacter(uint32_t character, uint8_t characterSet);

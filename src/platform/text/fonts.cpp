@@ -257,7 +257,8 @@ FontSizes::FontSizes(const LOGFONTA& record, const FaceMeasures& measures)
 RealizedFont::RealizedFont(const LOGFONTA& record, int codePage, const FontFamily& family)
     : record(record), codePage(codePage), family(family),
       face(family.Face(WeightOf(record), record.lfItalic != 0)), measures(face.Measures()),
-      sizes(record, measures), style(StyleOf(record, face, sizes))
+      sizes(record, measures), style(StyleOf(record, face, sizes)),
+      hasPairs(!face.isSymbol && !HasOwnCodePage(record.lfCharSet))
 {
     for (uint32_t byte = 0; byte < letters.size(); ++byte) {
         FindGlyph(letters[byte], byte);
@@ -266,7 +267,8 @@ RealizedFont::RealizedFont(const LOGFONTA& record, int codePage, const FontFamil
 
 RealizedFont::RealizedFont(const LOGFONTA& record, const RealizedFont& turned)
     : record(record), codePage(turned.codePage), family(turned.family), face(turned.face),
-      measures(turned.measures), sizes(turned.sizes), style(StyleOf(record, face, sizes))
+      measures(turned.measures), sizes(turned.sizes), style(StyleOf(record, face, sizes)),
+      hasPairs(turned.hasPairs)
 {
     for (size_t i = 0; i < letters.size(); ++i) {
         letters[i].glyph = turned.letters[i].glyph;
@@ -278,7 +280,8 @@ void RealizedFont::FindGlyph(FontLetter& letter, uint32_t character)
 {
     const FT_Face open = face.Open();
     if (!open) return;
-    const uint32_t code = face.isSymbol ? 0xF000 + character : UnicodeOfCharacter(character);
+    const uint32_t code =
+        face.isSymbol ? 0xF000 + character : UnicodeOfCharacter(character, record.lfCharSet);
     letter.glyph = FT_Get_Char_Index(open, code);
     FT_Fixed advance = 0;
     FT_Get_Advance(open, letter.glyph, FT_LOAD_NO_SCALE, &advance);
@@ -415,7 +418,7 @@ try {
     const int64_t extra = WidthInPixels(*context, context->state.characterExtra);
     int64_t width = 0;
     for (std::span rest(text, size_t(count)); !rest.empty();) {
-        width += font->Letter(TakeCharacter(rest)).advance + extra;
+        width += font->Letter(font->TakeCharacter(rest)).advance + extra;
     }
     *size = ToLogicalSize(mapping, ClampToDevice(width), font->sizes.Height());
     return 1;

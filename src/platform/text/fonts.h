@@ -37,6 +37,17 @@ public:
     // Another that differs in its angle only knows the same letters.
     RealizedFont(const LOGFONTA& record, const RealizedFont& turned);
 
+    // Takes the next letter off the front of a text that isn't empty.
+    uint32_t TakeCharacter(std::span<const char>& text) const
+    {
+        const uint8_t lead = uint8_t(text[0]);
+        const bool isPair =
+            lead >= 0x80 && hasPairs && text.size() > 1 && text[1] != 0 && IsDBCSLeadByte(lead);
+        const uint32_t character = isPair ? uint32_t(lead) << 8 | uint8_t(text[1]) : lead;
+        text = text.subspan(isPair ? 2 : 1);
+        return character;
+    }
+
     // Letters are numbered by their byte, pairs by lead x 256 + trail.
     FontLetter& Letter(uint32_t character)
     {
@@ -68,6 +79,7 @@ public:
     const FaceMeasures measures;
     const FontSizes sizes;
     const GlyphStyle style;
+    const bool hasPairs; // letters of two bytes, where the system's code page does
 
 private:
     FontLetter& PairLetter(uint32_t character);
@@ -88,14 +100,4 @@ inline int WidthInPixels(const DeviceContext& context, int width)
 {
     const CoordinateMapping& mapping = context.state.mapping;
     return mapping.mode == MM_TEXT ? width : MapTextWidth(mapping, width);
-}
-
-// Takes the next letter off the front of a text that isn't empty.
-inline uint32_t TakeCharacter(std::span<const char>& text)
-{
-    const uint8_t lead = uint8_t(text[0]);
-    const bool isPair = lead >= 0x80 && text.size() > 1 && text[1] != 0 && IsDBCSLeadByte(lead);
-    const uint32_t character = isPair ? uint32_t(lead) << 8 | uint8_t(text[1]) : lead;
-    text = text.subspan(isPair ? 2 : 1);
-    return character;
 }

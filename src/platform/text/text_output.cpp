@@ -75,7 +75,7 @@ struct TextRun {
         int64_t given = 0;
         for (std::span<const char> rest = text; !rest.empty();) {
             size_t byte = text.size() - rest.size();
-            FontLetter& letter = font.Letter(TakeCharacter(rest));
+            FontLetter& letter = font.Letter(font.TakeCharacter(rest));
             visit(letter, start);
             if (!advances) {
                 start = ClampToDevice(int64_t{start} + letter.advance + extra);

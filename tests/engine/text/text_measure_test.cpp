@@ -160,6 +160,11 @@ TEST(FontSelection, PutsTheDefaultFaceForMissingOnes)
     char face[FONTREC::kFaceSize];
     EXPECT_GT(GreGetTextFace(context, sizeof face, face), 0);
     EXPECT_STREQ(face, "Arial");
+    context.requestedFont = MakeFont("A Missing Russian One", 4);
+    context.requestedFont.charSet = 204;
+    GreSelectFont(context, false, 0);
+    EXPECT_STREQ(context.realisedFont.face, "Arial");
+    EXPECT_EQ(context.realisedFont.charSet, 204);
     FontSetDefaultFace(kSymbolFont);
     context.requestedFont = MakeFont("Nor This One", 4);
     GreSelectFont(context, false, 0);
