@@ -224,6 +224,21 @@ TEST(Fonts, BytesMeanWhatTheirCharacterSetSays)
     SetCodePage(1252);
 }
 
+TEST(Fonts, AnotherFontStandsInForSymbols)
+{
+    const auto draw = [](const char* face, uint8_t characterSet, const char* text) {
+        const Canvas canvas(40, 30);
+        LOGFONTA record = FontRecord(face, -20);
+        record.lfCharSet = characterSet;
+        const SelectedFont font(canvas.dc, record);
+        SetBkMode(canvas.dc, TRANSPARENT);
+        ExtTextOutA(canvas.dc, 0, 0, 0, nullptr, text, 2, nullptr);
+        return canvas.Picture();
+    };
+    EXPECT_EQ(draw("Symbol", SYMBOL_CHARSET, "Wb"), draw("DejaVu Sans", 161, "\xD9\xE2"));
+    EXPECT_EQ(draw("Symbol", SYMBOL_CHARSET, "\xB0\xB1"), draw("DejaVu Sans", 0, "\xB0\xB1"));
+}
+
 TEST(Fonts, SymbolFontsTakeBytesAsTheyAre)
 {
     const Canvas canvas(1, 1);

@@ -87,6 +87,17 @@ const auto* FindCharacterSet(uint8_t number)
     return found == std::end(kCharacterSets) ? nullptr : found;
 }
 
+// The signs of the font Symbol at the bytes 0x20 to 0x7E and 0xA0 to 0xFE. Its large brackets are
+// put together from pieces.
+constexpr char16_t kSymbols[][0x61] = {
+    u" !∀#∃%&∋()∗+,−./0123456789:;<=>?"
+    u"≅ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟΠΘΡΣΤΥςΩΞΨΖ[∴]⊥_"
+    u"‾αβχδεφγηιϕκλμνοπθρστυϖωξψζ{|}∼",
+    u"€ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂•÷≠≡≈…│─↵"
+    u"ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓"
+    u"◊⟨®©™∑⎛⎜⎝⎡⎢⎣⎧⎨⎩⎪\0⟩∫⌠⎮⌡⎞⎟⎠⎤⎥⎦⎫⎬⎭",
+};
+
 constexpr char Lower(char letter)
 {
     return letter >= 'A' && letter <= 'Z' ? char(letter + ('a' - 'A')) : letter;
@@ -224,6 +235,12 @@ uint32_t UnicodeOfCharacter(uint32_t character, uint8_t characterSet)
     }();
     const uint32_t own = tables[size_t(found - kCharacterSets)][character];
     return own != 0 ? own : UnicodeInSystemPage(character);
+}
+
+uint32_t UnicodeOfSymbol(uint32_t character)
+{
+    const uint32_t place = character & 0x7F;
+    return character > 0xFF || place < 0x20 ? 0 : kSymbols[character >> 7][place - 0x20];
 }
 
 int IsDBCSLeadByte(uint8_t byte)

@@ -12,3 +12,6 @@ bool HasOwnCodePage(uint8_t characterSet);
 // The Unicode value of a byte, or of lead x 256 + trail, in a font of the character set. What its
 // own code page lacks means the same as in the system's; 0 where that has no such character either.
 uint32_t UnicodeOfCharacter(uint32_t character, uint8_t characterSet);
+
+// The sign that the font Symbol has for a byte; 0 for none.
+uint32_t UnicodeOfSymbol(uint32_t character);

@@ -117,6 +117,19 @@ void AddBaseFamily(std::vector<FontFamily>& families, const BaseFamily& base)
     families.push_back({base.name, FindStandIn(families, base.standIns).faces});
 }
 
+// Greek letters and mathematical signs are in other fonts too.
+void AddSymbolFamily(std::vector<FontFamily>& families)
+{
+    constexpr char kName[] = "Symbol";
+    if (FindByName(families, kName)) return;
+    FontFamily symbols{kName, {}};
+    for (const auto& face : FindStandIn(families, {"DejaVu Sans", "Liberation Serif"}).faces) {
+        const auto& copy = symbols.faces.emplace_back(std::make_shared<FontFace>(*face));
+        copy->isSymbol = copy->isUnicodeSymbol = true;
+    }
+    families.push_back(std::move(symbols));
+}
+
 std::vector<FontFamily> ReadFamilies()
 {
     const ConfigurationOwner configuration(FcInitLoadConfigAndFonts());
@@ -145,6 +158,7 @@ std::vector<FontFamily> ReadFamilies()
     for (const BaseFamily& base : {kArial, kTimes, kCourier}) {
         AddBaseFamily(families, base);
     }
+    AddSymbolFamily(families);
     std::sort(families.begin(), families.end(),
               [](const FontFamily& a, const FontFamily& b) { return a.name < b.name; });
     return families;
@@ -287,7 +301,7 @@ FT_Face FontFace::Open()
         ThrowIfExhausted(error == FT_Err_Out_Of_Memory ? ENOMEM : errno);
         face = nullptr;
     }
-    if (face && isSymbol) FT_Select_Charmap(face, FT_ENCODING_MS_SYMBOL);
+    if (face && isSymbol && !isUnicodeSymbol) FT_Select_Charmap(face, FT_ENCODING_MS_SYMBOL);
     open = face;
     return face;
 }

@@ -34,8 +34,9 @@ public:
     int stretch = 100; // percent of the normal width
     bool isItalic = false;
     bool isFixed = false;
-    bool isSymbol = false; // letters lie at 0xF000 + byte
-    int averageWidth = 0;  // in 1/1000 em; 0: as its file counts it
+    bool isSymbol = false;        // has signs in place of letters: at 0xF000 + byte,
+    bool isUnicodeSymbol = false; // or where Unicode has those of the font Symbol
+    int averageWidth = 0;         // in 1/1000 em; 0: as its file counts it
 
     // Callers hold FontLock, also while they use the open face: FreeType serves one thread at a
     // time.

@@ -280,8 +280,9 @@ void RealizedFont::FindGlyph(FontLetter& letter, uint32_t character)
 {
     const FT_Face open = face.Open();
     if (!open) return;
-    const uint32_t code =
-        face.isSymbol ? 0xF000 + character : UnicodeOfCharacter(character, record.lfCharSet);
+    const uint32_t code = face.isUnicodeSymbol ? UnicodeOfSymbol(character)
+                          : face.isSymbol      ? 0xF000 + character
+                                               : UnicodeOfCharacter(character, record.lfCharSet);
     letter.glyph = FT_Get_Char_Index(open, code);
     FT_Fixed advance = 0;
     FT_Get_Advance(open, letter.glyph, FT_LOAD_NO_SCALE, &advance);

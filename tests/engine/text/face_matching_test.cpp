@@ -79,7 +79,7 @@ TEST(FaceMatching, FindsFacesByKind)
     EXPECT_TRUE(FontFaceForFamily(kFixedModern, ANSI_CHARSET, face));
     EXPECT_STREQ(face, "Courier New");
     EXPECT_TRUE(FontFaceForFamily(0, SYMBOL_CHARSET, face));
-    EXPECT_STREQ(face, kSymbolFont);
+    EXPECT_STREQ(face, "Symbol");
     EXPECT_FALSE(FontFaceForFamily(0, SHIFTJIS_CHARSET, face));
     EXPECT_STREQ(face, "");
 }
