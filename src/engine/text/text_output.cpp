@@ -15,6 +15,7 @@
 #include "geometry/transforms/affine_matrix.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 #include <vector>
 
@@ -80,13 +81,24 @@ bool IsCut(CRenderContext& context, POINT position, std::span<const char> text,
     return !context.GetClipper()->ShowsWhole(GeoPixelsUnder(box), kMargin);
 }
 
+// Devices stretch a line before they turn it: where the view is scaled in one direction, turned
+// letters would grow in the other.
+bool StretchesTurnedLines(const CRenderContext& context)
+{
+    constexpr double kUnseen = 0.02; // of the size
+    const AFFINEMATRIX& view = context.GetModelToDevice();
+    const double across = std::hypot(view.a, view.b), down = std::hypot(view.c, view.d);
+    return context.requestedFont.escapement % 1800 != 0 &&
+           std::abs(across - down) > kUnseen * std::max(across, down);
+}
+
 // `angle` becomes that of a view that only turns.
 bool NeedsOutlines(const CRenderContext& context, ANGLE10& angle)
 {
     if (context.IsRecordingPath() || context.HasMeshes()) return true;
     const uint32_t view = XformClassifyEx(context.GetModelToDevice(), angle);
     if (view != XFORMEX_ROTATION) angle = 0;
-    return view > XFORMEX_ROTATION || !context.effect->IsNone() ||
+    return view > XFORMEX_ROTATION || StretchesTurnedLines(context) || !context.effect->IsNone() ||
            context.GetDevice()->CanDrawNatively(context.fill.Get(), context.line.Get(), true) !=
                NATIVE_BOTH;
 }

@@ -135,13 +135,17 @@ TEST(TextOutput, StandsInPlaceHoweverItIsTurned)
     const struct {
         double view;
         uint16_t escapement;
-    } cases[] = {{0, 0}, {90, 0}, {180, 0}, {270, 0}, {0, 900}, {0, 300}, {90, 2700}, {30, 450}};
+        double width = 1;
+    } cases[] = {{0, 0},     {90, 0},   {180, 0},  {270, 0},    {0, 900},     {0, 300},
+                 {90, 2700}, {30, 450}, {0, 0, 2}, {0, 900, 2}, {0, 300, 0.5}};
     CSolidLine blue(0, GreBlue);
-    for (const auto& [view, escapement] : cases) {
-        SCOPED_TRACE(testing::Message() << view << " degrees, escapement " << escapement);
+    for (const auto& [view, escapement, width] : cases) {
+        SCOPED_TRACE(testing::Message()
+                     << view << " degrees, escapement " << escapement << ", width " << width);
         TextCanvas device(200, 200), outlines(200, 200);
         for (TextCanvas* canvas : {&device, &outlines}) {
             canvas->context.PushTransform(Turn(view, {100, 100}));
+            canvas->context.PushTransform(AFFINEMATRIX{width, 0, 0, 1, 100 - 100 * width, 0});
             canvas->context.requestedFont = MakeFont("Arial", 40);
             canvas->context.requestedFont.escapement = escapement;
         }
