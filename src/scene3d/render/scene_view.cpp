@@ -155,7 +155,10 @@ bool CS3dView::Draw(CRenderContext& context, uint32_t flags, S3DRENDERMODE mode)
     S3DRENDERSTATE state = MakeState(context, mode);
     if (mode == S3DMODE_ESTIMATE || mode == S3DMODE_RELEASE) faces = {};
     if (mode == S3DMODE_WIREFRAME) FitFaces(state);
-    if (mode >= S3DMODE_ESTIMATE && mode < S3DMODE_FLAT) return drawn->Draw(state);
+    if (mode >= S3DMODE_ESTIMATE && mode < S3DMODE_FLAT) {
+        drawn->Draw(state); // whose last body may show nothing
+        return true;
+    }
     // A mode that nobody knows adds no faces: it shows those that are there.
     if (isChanged || faces.IsEmpty()) {
         isChanged = false;

@@ -341,6 +341,16 @@ TEST_F(SceneSymbol, ShowsItsEdgesWhereNothingIsFilled)
     const std::string edges = Draw(*box, 10, 10);
     EXPECT_EQ(edges.find('r'), std::string::npos);
     EXPECT_NE(edges.find('#'), std::string::npos);
+
+    // A body that shows nothing ends no page.
+    const CRefHandle<CS3dGroupNode> bodies(new CS3dGroupNode);
+    bodies->AddChild(box->GetContent()->view.ChangeRoot());
+    bodies->AddChild(new CS3dShapeNode);
+    box->GetContent()->view.SetRoot(bodies.Get());
+    const Canvas canvas(10, 10);
+    CDCRenderContext context(canvas.dc);
+    EXPECT_TRUE(box->Draw(context, 0));
+    EXPECT_EQ(canvas.Picture(), edges);
 }
 
 } // namespace
