@@ -371,6 +371,7 @@ bool CS3dRasterRenderer::Scan(const S3DRENDERSTATE& state, RunOutput output)
         }
         std::sort(active.begin() + old, active.end());
         std::inplace_merge(active.begin(), active.begin() + old, active.end());
+        if (active.empty() && lines.empty()) continue;
 
         row.Clear();
         for (const uint32_t i : active) {

@@ -173,11 +173,14 @@ bool CS3dView::DrawRaster(CRenderContext& context, S3DRENDERMODE mode)
     const COutputDevice* const device = context.GetDevice();
     S3DBOUNDS box;
     if (!device || !GetBounds(box, S3DLEVEL_SCREEN)) return true;
-    const int32_t left = GeoRound(box.minimum.x), right = GeoRound(box.maximum.x);
-    const int32_t low = GeoRound(box.minimum.y), high = GeoRound(box.maximum.y);
-    std::array<POINT, 4> corners{{{left, low}, {right, low}, {right, high}, {left, high}}};
-    CoordMapModelToDevice(context, corners);
-    const PIXELBOX area = GeoPixelsUnder(GeoPointsBounds(corners));
+    PIXELBOX area = kInfinitePixels; // envelopes may take the scene anywhere
+    if (!context.HasMeshes()) {
+        const int32_t left = GeoRound(box.minimum.x), right = GeoRound(box.maximum.x);
+        const int32_t low = GeoRound(box.minimum.y), high = GeoRound(box.maximum.y);
+        std::array<POINT, 4> corners{{{left, low}, {right, low}, {right, high}, {left, high}}};
+        CoordMapModelToDevice(context, corners);
+        area = GeoPixelsUnder(GeoPointsBounds(corners));
+    }
     S3DRENDERSTATE state = MakeState(context, mode);
     if (!GeoRectsTouch(area, state.clip)) return true;
     CS3dRasterRenderer renderer(area, {device->info.logPixelsX, device->info.logPixelsY});

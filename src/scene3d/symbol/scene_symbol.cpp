@@ -36,6 +36,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 
 namespace
 {
@@ -96,21 +97,37 @@ uint32_t CSceneSymbol::GetDrawWeight() const
 // ---- drawing and measuring ----
 
 // In page coordinates: of the box around the scene, or of its edges drawn with the symbol's line.
+// What lies inside the box may leave it where envelopes bend both.
 void CSceneSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask)
 {
     out = kEmptyRect;
-    std::array<POINT, 8> corners;
-    if (!content || !(content->GetCorners(corners) || MeasurePicture(context, drawMask, corners)))
-        return;
-    const bool showsLines = S3dSceneRenderLevel(renderMode) < S3DMODE_GOURAUD;
+    if (!content) return;
+    const bool showsLines = FindLevel(context, drawMask) < S3DMODE_GOURAUD;
     const bool isWide = line && line->kind != LINE_NONE && line->kind != LINE_SOLID;
-    if (mode != BOUNDS_DRAWING || !showsLines || !isWide) {
+    const bool addsLines = mode == BOUNDS_DRAWING && showsLines && isWide;
+    CLineStyle* const ownLine = addsLines ? line.get() : GreBlackHairline;
+    const ValueGuard measuring(context.outputFlags, GetMeasuringFlags(context));
+    if (context.HasMeshes()) {
+        out = MeasurePicture(context, drawMask, ownLine);
+        return;
+    }
+    std::array<POINT, 8> corners;
+    if (!content->GetCorners(corners)) {
+        const RECT box = MeasurePicture(context, drawMask, GreBlackHairline);
+        if (GeoRectIsEmpty(box)) return;
+        for (const size_t first : {0, 4}) {
+            corners[first] = {box.left, box.top};
+            corners[first + 1] = {box.right, box.top};
+            corners[first + 2] = {box.right, box.bottom};
+            corners[first + 3] = {box.left, box.bottom};
+        }
+    }
+    if (!addsLines) {
         CoordMapModelToPage(context, corners);
         GeoBoundsAddPoints(out, corners);
         return;
     }
-    const StyleGuard ownLine(context.line, line.get());
-    const ValueGuard measuring(context.outputFlags, GetMeasuringFlags(context));
+    const StyleGuard edges(context.line, ownLine);
     const auto measure = [&](std::span<const POINT> points, bool isClosed) {
         context.DrawPolyline(points, isClosed);
         GeoUnionRect(RECT(out), context.bounds, out);
@@ -122,29 +139,24 @@ void CSceneSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint
     measure(all.last(4), true);
 }
 
-// A scene that reaches the eye is as large as the faces that show in its frame, or as its edges
-// where it has no such faces.
-bool CSceneSymbol::MeasurePicture(CRenderContext& context, uint32_t drawMask,
-                                  std::array<POINT, 8>& corners)
+// Of the faces that show in the frame, or of the edges where there are no such faces: on the page
+// where envelopes bend them, else in the symbol's own space.
+RECT CSceneSymbol::MeasurePicture(CRenderContext& context, uint32_t drawMask, CLineStyle* edges)
 {
-    const StyleGuard thin(context.line, GreBlackHairline); // without one, edges weigh nothing
-    const ValueGuard measuring(context.outputFlags, GetMeasuringFlags(context));
+    const StyleGuard seen(context.line, edges); // without one, edges weigh nothing
     const ValueGuard isNested(context.nesting, context.nesting + 1); // so that the bounds add up
     if (renderMode != SCENE_BOXES) FitDetail(context);
-    const ExchangedStack ownSpace(context);
+    std::optional<ExchangedStack> ownSpace;
+    if (!context.HasMeshes()) ownSpace.emplace(context);
     RECT box = kEmptyRect;
     for (const uint32_t mask : {drawMask, drawMask | kAllSolid}) {
         context.bounds = kEmptyRect;
         DrawContent(context, mask);
-        if (GeoIntersectRect(context.bounds, content->GetFrame(), box)) break;
+        box = context.bounds;
+        SymClipBounds(context, content->GetFrame(), box);
+        if (!GeoRectIsEmpty(box)) break;
     }
-    for (const size_t first : {0, 4}) {
-        corners[first] = {box.left, box.top};
-        corners[first + 1] = {box.right, box.top};
-        corners[first + 2] = {box.right, box.bottom};
-        corners[first + 3] = {box.left, box.bottom};
-    }
-    return !GeoRectIsEmpty(box);
+    return box;
 }
 
 bool CSceneSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
@@ -155,12 +167,19 @@ bool CSceneSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
     return DrawContent(context, drawMask);
 }
 
+// Where nothing is filled, edges show.
+S3DRENDERMODE CSceneSymbol::FindLevel(const CRenderContext& context, uint32_t drawMask) const
+{
+    const bool hasFill = context.fill && context.fill->kind != FILL_NONE;
+    const S3DRENDERMODE level = S3dSceneRenderLevel(renderMode);
+    return hasFill && (drawMask & kAllSolid) != kAllSolid ? level
+                                                          : std::min(level, S3DMODE_WIREFRAME);
+}
+
 bool CSceneSymbol::DrawContent(CRenderContext& context, uint32_t drawMask)
 {
     const COutputDevice* const device = context.GetDevice();
-    const bool hasFill = context.fill && context.fill->kind != FILL_NONE;
-    S3DRENDERMODE level = S3dSceneRenderLevel(renderMode);
-    if (!hasFill || (drawMask & kAllSolid) == kAllSolid) level = std::min(level, S3DMODE_WIREFRAME);
+    S3DRENDERMODE level = FindLevel(context, drawMask);
     const bool isMeasured = !(context.outputFlags & OUTPUT_ON);
     const bool isFlattened =
         level > S3DMODE_FLAT && (isMeasured || (device && device->info.kind == DEVKIND_METAFILE));

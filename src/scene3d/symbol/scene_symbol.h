@@ -71,9 +71,9 @@ protected:
     CRefHandle<CSceneContent> content; // null until it is read
 
 private:
+    S3DRENDERMODE FindLevel(const CRenderContext& context, uint32_t drawMask) const;
     bool DrawContent(CRenderContext& context, uint32_t drawMask);
-    // The four corners around all that shows, twice. False: nothing does.
-    bool MeasurePicture(CRenderContext& context, uint32_t drawMask, std::array<POINT, 8>& corners);
+    RECT MeasurePicture(CRenderContext& context, uint32_t drawMask, CLineStyle* edges);
     bool ReadContent(CChunkStream& stream, uint32_t tag);
 
     uint32_t renderMode = SCENE_FLAT; // SCENEMODE, or whatever a file says

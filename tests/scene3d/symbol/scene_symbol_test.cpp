@@ -5,7 +5,9 @@
 #include "engine/styles/solid_line.h"
 #include "engine/styles/stroked_line.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "geometry/transforms/mesh_list.h"
 #include "model/shapes/rect_shape.h"
+#include "model/symbols/group_symbol.h"
 #include "model/symbols/shape_symbol.h"
 #include "scene3d/geometry/line_geometry.h"
 #include "scene3d/geometry/primitive_solids.h"
@@ -118,6 +120,50 @@ TEST_F(SceneSymbol, IsPaintedAgainInPartsWhereItReachesBehindTheEye)
             const size_t row = size_t(y) * (width + 1);
             EXPECT_EQ(canvas.Picture().substr(row, width), whole.substr(row, width))
                 << look.mode << ", " << y;
+        }
+    }
+}
+
+// An envelope that carries the middle of the scene farther than its box.
+TEST_F(SceneSymbol, IsWholeAndWithinItsBoundsInBentGroups)
+{
+    constexpr int size = 60;
+    XFORMENTRY bent;
+    MESHWARP& mesh = MeshListGetAt(bent.meshes, 0);
+    MeshInit(mesh, {15, 15, 45, 45}, 2, 2, false);
+    mesh.grid[4] = {22, 55};
+    mesh.grid[5].x = 58;
+    CStrokedLine wide;
+    wide.penSize = {4, 4};
+    for (const CLineStyle* const line :
+         {static_cast<const CLineStyle*>(GreNoLine), static_cast<const CLineStyle*>(&wide)}) {
+        std::string flat;
+        for (const uint32_t mode : {SCENE_FLAT, SCENE_GOURAUD, SCENE_PIXELS}) {
+            const auto ball = MakeBox(1, 1, mode);
+            auto* const root = new CS3dSolidShape(S3DKIND_SPHERE_SHAPE);
+            S3dMatScale(root->matrix, 28, 28, 28, true);
+            ball->GetContent()->view.SetRoot(root);
+            static_cast<CSceneContentEx*>(ball->GetContent())->SetUseAppearance(true, true);
+            ball->SetPerspective(0, true);
+            ball->SetLineStyle(line, 0);
+            ball->SetFillStyle(line == &wide ? GreNoFill : static_cast<const CFillStyle*>(&kRed),
+                               0);
+            ball->MoveTo({size / 2, size / 2});
+            const auto group = MakeRef<CGroupSymbol>();
+            group->children.AddTail(ball.Get());
+            group->SetTransform(bent);
+            std::string picture = Draw(*group, size, size);
+            const RECT& box = group->GetBounds();
+            for (int i = 0; i < size * size; ++i) {
+                char& pixel = picture[size_t(i / size * (size + 1) + i % size)];
+                if (pixel == '.') continue;
+                pixel = '#';
+                EXPECT_TRUE(GeoRectsTouch(box, RECT{i % size, i / size, i % size, i / size}))
+                    << mode << ": " << i % size << ", " << i / size;
+            }
+            EXPECT_NE(picture.find('#'), std::string::npos);
+            if (flat.empty()) flat = picture;
+            EXPECT_EQ(picture, flat) << mode;
         }
     }
 }
