@@ -112,8 +112,7 @@ public:
             end = std::find_if_not(begin, cells.end(), isDrawn);
             const auto first = int32_t(begin - cells.begin()), count = int32_t(end - begin);
             const int32_t left = (first + firstColumn) * cell.cx + origin.x;
-            const PIXELBOX box{left, origin.y, left + (count - 1) * cell.cx,
-                               origin.y + cell.cy - 1};
+            const PIXELBOX box{left, origin.y, left + count * cell.cx - 1, origin.y + cell.cy - 1};
             if (!output(box, image, {first, 0, first + count - 1, 0})) return false;
         }
     }

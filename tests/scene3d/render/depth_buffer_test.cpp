@@ -39,6 +39,9 @@ std::string Draw(const std::vector<FIGURE>& figures, S3DRENDERMODE mode, int32_t
         renderer.Scan(state, [&](const PIXELBOX& box, const CRaster& pixels, const PIXELBOX& part) {
             if (box.top != row) picture += '\n';
             row = box.top;
+            EXPECT_EQ(box.right - box.left + 1,
+                      (part.right - part.left + 1) * (box.bottom - box.top + 1))
+                << "cells are square, and the last one whole";
             picture += std::to_string(box.left) + ':';
             for (int32_t x = part.left; x <= part.right; ++x) {
                 const COLORVALUE::RGBPARTS color = ColorGetRGB(RasterGetPixel(pixels, {x, 0}));
