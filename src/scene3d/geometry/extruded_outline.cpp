@@ -8,6 +8,21 @@
 #include <algorithm>
 #include <cmath>
 
+namespace
+{
+
+// A line is a bar, as thick as those that are made of level and upright lines.
+void Thicken(std::vector<VEC3F>& line)
+{
+    const VEC3F from = line[0], to = line[1], way = S3dVecSubtract(to, from);
+    VEC3F aside{-way.y, way.x, 0};
+    S3dVecNormalize(aside);
+    line = {S3dVecAdd(from, aside), S3dVecSubtract(from, aside), S3dVecSubtract(to, aside),
+            S3dVecAdd(to, aside)};
+}
+
+} // namespace
+
 bool CS3dExtrudedOutline::GetBounds(S3DBOUNDS& bounds) const
 {
     if (!HasOutline()) return false;
@@ -31,9 +46,10 @@ void CS3dExtrudedOutline::Tessellate(const S3DRENDERSTATE&)
     std::vector<uint32_t> ends;
     const auto addContour = [&](const S3DCONTOUR& contour, bool isHole) {
         std::vector<VEC3F> points;
-        if (contour.points.size() < 3) return;
+        if (contour.points.size() < 2) return;
         for (const POINT& p : contour.points)
             points.push_back(S3dVecSet(p.x, p.y, 0));
+        if (points.size() == 2) Thicken(points);
         if ((S3dSignedArea(points) < 0) != isHole) std::ranges::reverse(points);
         S3dMeshExtrude(*meshes.emplace_back(MakeRef<CS3dPolyMesh>()), points,
                        {.offset = offset,

@@ -129,6 +129,19 @@ TEST_P(OutlineGeometry, KeepsItsHoles)
     EXPECT_EQ(draw({Square(1), Square(5), Square(3)}), ".rr..rr..rr.");
 }
 
+// Looked at from below.
+TEST_P(OutlineGeometry, MakesPlatesOfLines)
+{
+    for (const int32_t rise : {0, 3}) {
+        const POINT ends[] = {{-4, -rise}, {4, rise}};
+        SHAPELIST line{{ShapeInitPoints(SHAPE_POLYLINE, ends, false)}};
+        const std::string picture =
+            Draw(new CS3dExtrudedOutline(std::move(line), 1, {0, 0, -4}, 1, 1), GetParam(),
+                 std::numbers::pi / 2);
+        EXPECT_GE(std::ranges::count(picture, 'r'), 8 * 4) << rise;
+    }
+}
+
 // Seen from above, the surface of an open line that was turned has an end like a lid.
 TEST_P(OutlineGeometry, ClosesOverTheAxis)
 {
