@@ -242,8 +242,10 @@ COLORVALUE GreGetPixel(const CRenderContext& context, POINT point)
 
 // ---- metafiles ----
 
-bool GreDrawMetafile(CRenderContext& context, HMETAFILE metafile, const RECT& box,
-                     uint32_t resolution)
+namespace
+{
+
+bool PlayMetafile(CRenderContext& context, HMETAFILE metafile, const RECT& box, const RECT* window)
 {
     if (context.outputFlags & OUTPUT_BOUNDS) context.SetBounds(box);
     COutputDevice* const device = context.GetDevice();
@@ -251,11 +253,6 @@ bool GreDrawMetafile(CRenderContext& context, HMETAFILE metafile, const RECT& bo
         !(device->info.caps & DEVCAPS_PLAYS_METAFILES))
         return true;
 
-    const auto toDots = [&](int64_t units) { return units * resolution / kUnitsPerInch; };
-    const int64_t left = toDots(box.left), top = toDots(box.top);
-    const RECT frame{GeoSaturate(left), GeoSaturate(top),
-                     GeoSaturate(left + toDots(int64_t(box.right) - box.left)),
-                     GeoSaturate(top + toDots(int64_t(box.bottom) - box.top))};
     RECT target = box;
     if (context.IsInputInModelSpace()) {
         RECT extent = box;
@@ -267,6 +264,25 @@ bool GreDrawMetafile(CRenderContext& context, HMETAFILE metafile, const RECT& bo
         if (context.GetModelToDevice().a < 0) std::swap(target.left, target.right);
         if (context.GetModelToDevice().d < 0) std::swap(target.top, target.bottom);
     }
-    device->PlayMetafile(metafile, target, resolution ? &frame : nullptr);
+    device->PlayMetafile(metafile, target, window);
     return true;
+}
+
+} // namespace
+
+bool GreDrawMetafile(CRenderContext& context, HMETAFILE metafile, const RECT& box,
+                     uint32_t resolution)
+{
+    const auto toDots = [&](int64_t units) { return units * resolution / kUnitsPerInch; };
+    const int64_t left = toDots(box.left), top = toDots(box.top);
+    const RECT frame{GeoSaturate(left), GeoSaturate(top),
+                     GeoSaturate(left + toDots(int64_t(box.right) - box.left)),
+                     GeoSaturate(top + toDots(int64_t(box.bottom) - box.top))};
+    return PlayMetafile(context, metafile, box, resolution ? &frame : nullptr);
+}
+
+bool GreDrawMetafile(CRenderContext& context, HMETAFILE metafile, const RECT& box, SIZE extents)
+{
+    const RECT window{0, 0, extents.cx, extents.cy};
+    return PlayMetafile(context, metafile, box, &window);
 }

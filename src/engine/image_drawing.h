@@ -13,8 +13,11 @@ struct CRaster;
 
 bool GreDrawImage(CRenderContext& context, const PIXELBOX& box, uint32_t rop, const CRaster& image,
                   const PIXELBOX* part);
+// Metafiles that set no window of their own draw in pixels, in dots of this resolution, or in units
+// of which so many fill the box.
 bool GreDrawMetafile(CRenderContext& context, HMETAFILE metafile, const RECT& box,
                      uint32_t resolution);
+bool GreDrawMetafile(CRenderContext& context, HMETAFILE metafile, const RECT& box, SIZE extents);
 
 // Into a parallelogram: top left, bottom left, bottom right and top right corner.
 bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>& corners,

@@ -29,6 +29,7 @@ constexpr uint32_t kPictureTag = 0x800000A0;
 enum ITEM : uint32_t { ITEM_HEADER = 160, ITEM_BITS = 161, ITEM_BOUNDS = 163 };
 constexpr uint32_t kHeaderSize = 4 * sizeof(int16_t);
 constexpr uint8_t kRecordKind = 1;
+constexpr int32_t kUnitsOfExtent = 10; // an extent is 0.01 mm
 
 // Players know no turned, mirrored or bent pictures, and not the software clip.
 bool CanPlay(const CRenderContext& context)
@@ -41,6 +42,15 @@ bool CanPlay(const CRenderContext& context)
            XformClassifyEx(view, angle) <= XFORM_SCALE_TRANSLATION;
 }
 
+// The window of metafiles that set none. Pictures may tell no extents, or only their proportions,
+// below 0.
+SIZE GetWindowExtents(SIZE extents, const RECT& bounds)
+{
+    if (extents.cx != 0 && extents.cy != 0) return {std::abs(extents.cx), std::abs(extents.cy)};
+    return {GeoSaturate((int64_t(bounds.right) - bounds.left) / kUnitsOfExtent),
+            GeoSaturate((int64_t(bounds.bottom) - bounds.top) / kUnitsOfExtent)};
+}
+
 // As high for their width as the view shows the picture: players give letters and pens their own
 // form in a picture that is stretched.
 SIZE GetShownExtents(const CRenderContext& context, const RECT& bounds, SIZE extents)
@@ -50,7 +60,7 @@ SIZE GetShownExtents(const CRenderContext& context, const RECT& bounds, SIZE ext
     const double height = double(bounds.bottom) - bounds.top;
     const double stretch = std::abs(view.a * view.d - view.b * view.c) /
                            (view.a * view.a + view.b * view.b); // of heights, slanted or not
-    const double shown = std::abs(double(extents.cx)) * height / width * stretch;
+    const double shown = extents.cx * height / width * stretch;
     if (shown >= 1 && shown <= INT16_MAX) extents.cy = GeoRound(shown); // as files hold them
     return extents;
 }
@@ -58,9 +68,8 @@ SIZE GetShownExtents(const CRenderContext& context, const RECT& bounds, SIZE ext
 // The metafile in the place of its picture. Null: it can't be read.
 CSymbolRef MakeSymbols(HMETAFILE metafile, SIZE extents, const RECT& bounds)
 {
-    constexpr double kUnits = 10; // in one of the extents
-    const double width = kUnits * std::abs(double(extents.cx));
-    const double height = kUnits * std::abs(double(extents.cy));
+    const double width = double(kUnitsOfExtent) * extents.cx;
+    const double height = double(kUnitsOfExtent) * extents.cy;
     if (!SymMakers.convertMetafile || width == 0 || height == 0) return {};
     const CSymbolRef group = SymMakers.convertMetafile(metafile, extents);
     if (!group) return {};
@@ -83,7 +92,8 @@ void CMetafilePicture::GetBounds(CRenderContext& context, RECT& out, int, uint32
 bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
 {
     if (!metafile) return true;
-    if (CanPlay(context)) return GreDrawMetafile(context, metafile.get(), bounds, 0);
+    const SIZE window = GetWindowExtents(extents, bounds);
+    if (CanPlay(context)) return GreDrawMetafile(context, metafile.get(), bounds, window);
     if (context.outputFlags & OUTPUT_BOUNDS) {
         const StyleGuard line(context.line, GreBlackHairline);
         const StyleGuard lineEnd(context.lineEnd, GreNoLineEnd);
@@ -93,7 +103,7 @@ bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
         context.DrawRect(bounds);
     }
     if (context.outputFlags & OUTPUT_ON) {
-        const SIZE shown = GetShownExtents(context, bounds, extents);
+        const SIZE shown = GetShownExtents(context, bounds, window);
         const CSymbolRef group = MakeSymbols(metafile.get(), shown, bounds);
         if (group) group->Draw(context, drawMask);
     }
