@@ -1,6 +1,7 @@
 // A page or a symbol as a metafile in memory, at the device's size and with equal scales.
 #include "api/symbols/groups_around.h"
 #include "api/view_transform.h"
+#include "engine/device/dc_state.h"
 #include "engine/device/metafile_render_context.h"
 #include "engine/device/output_device.h"
 #include "engine/image_drawing.h"
@@ -101,6 +102,7 @@ HGLOBAL DrawPageAsMetafile(HDRAWING drawing, HSYMBOL handle)
         const double pixelsPerUnit = ApiSetupMetafileView(context, bounds);
         const int32_t width = ApiWidth(bounds), height = ApiHeight(bounds);
         SetWindowExtEx(context.GetDC(), width, height, nullptr);
+        DcResetSettings(context.GetDC());
         const bool isDrawn = symbol ? DrawSymbol(context, content, *view, *symbol)
                                     : DrawPages(context, content, background, *page);
         if (!isDrawn) return nullptr;

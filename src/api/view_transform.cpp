@@ -1,6 +1,7 @@
 // Fit, actual size, percentage or the stored scale; centred or at an offset.
 #include "api/view_transform.h"
 
+#include "engine/device/dc_state.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
@@ -45,6 +46,7 @@ HostContext::HostContext(HDC dc) : dc(dc), savedLevel(SaveDC(dc))
         SetViewportOrgEx(dc, 0, 0, nullptr);
         SelectClipRgn(dc, nullptr); // the first shape would remove it
     }
+    DcResetSettings(dc);
     context.emplace(dc);
     context->SetResolution(kUnitsPerInch);
 }

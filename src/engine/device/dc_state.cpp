@@ -72,19 +72,11 @@ void CDCState::ForgetSelections()
     MarkUnknown(brush);
     MarkUnknown(pen);
     MarkUnknown(font);
-    if (info.kind == DEVKIND_METAFILE) { // it only writes down what it is told
-        bkMode = OPAQUE;
-        polyFillMode = ALTERNATE;
-        rop2 = R2_COPYPEN;
-        bkColor = RGB(255, 255, 255);
-        textColor = RGB(0, 0, 0);
-    } else {
-        bkMode = ::GetBkMode(dc);
-        polyFillMode = ::GetPolyFillMode(dc);
-        rop2 = ::GetROP2(dc);
-        bkColor = ::GetBkColor(dc);
-        textColor = ::GetTextColor(dc);
-    }
+    bkMode = ::GetBkMode(dc);
+    polyFillMode = ::GetPolyFillMode(dc);
+    rop2 = ::GetROP2(dc);
+    bkColor = ::GetBkColor(dc);
+    textColor = ::GetTextColor(dc);
 }
 
 void CDCState::ReleaseSelections()
@@ -179,6 +171,19 @@ void CDCState::RenewClipRegion()
         clipKnown = false;
         SelectClipRegion(clipRegion);
     }
+}
+
+void DcResetSettings(HDC dc)
+{
+    SetBkMode(dc, OPAQUE);
+    SetPolyFillMode(dc, ALTERNATE);
+    SetROP2(dc, R2_COPYPEN);
+    SetTextAlign(dc, TA_LEFT | TA_TOP | TA_NOUPDATECP);
+    SetTextCharacterExtra(dc, 0);
+    SetBkColor(dc, RGB(255, 255, 255));
+    SetTextColor(dc, RGB(0, 0, 0));
+    SetBrushOrgEx(dc, 0, 0, nullptr);
+    SetStretchBltMode(dc, COLORONCOLOR);
 }
 
 // ---- the states in use ----

@@ -59,6 +59,10 @@ private:
     HRGN clipRegion = nullptr;
 };
 
+// Gives a context the settings of a new one, whatever its owner has set. Metafiles hold them from
+// then on: who plays one may have set others.
+void DcResetSettings(HDC dc);
+
 // One state for each context, made when the first holder asks and gone with the last one. Holders
 // let go before the context is deleted.
 CDCState* DcStateAcquire(HDC dc); // null for what is no context

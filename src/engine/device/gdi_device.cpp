@@ -191,14 +191,7 @@ void CGdiDevice::PlayMetafile(HMETAFILE metafile, const RECT& box, const RECT* f
     SetViewportExtEx(dc, extent.cx, extent.cy, nullptr);
     SetWindowOrgEx(dc, window.left, window.top, nullptr);
     SetWindowExtEx(dc, windowExtent.cx, windowExtent.cy, nullptr);
-    SetBkMode(dc, OPAQUE);
-    SetPolyFillMode(dc, ALTERNATE);
-    SetROP2(dc, R2_COPYPEN);
-    SetTextCharacterExtra(dc, 0);
-    SetBkColor(dc, RGB(255, 255, 255));
-    SetTextColor(dc, RGB(0, 0, 0));
-    SetBrushOrgEx(dc, 0, 0, nullptr);
-    SetStretchBltMode(dc, COLORONCOLOR);
+    DcResetSettings(dc);
     for (const int object : {WHITE_BRUSH, BLACK_PEN, SYSTEM_FONT})
         SelectObject(dc, GetStockObject(object));
     PlayMetaFile(dc, metafile);

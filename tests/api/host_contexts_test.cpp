@@ -1,0 +1,110 @@
+// What a host has set in its device context before it draws a page there.
+#include "platform/described_device.h"
+#include "qvxrdr32.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+namespace
+{
+
+constexpr SIZE kSize{400, 300};
+
+void ChangeSettings(HDC dc)
+{
+    SetTextAlign(dc, TA_CENTER | TA_BASELINE);
+    SetTextCharacterExtra(dc, 3);
+    SetTextColor(dc, RGB(255, 0, 0));
+    SetBkColor(dc, RGB(0, 255, 0));
+    SetBkMode(dc, TRANSPARENT);
+    SetROP2(dc, R2_XORPEN);
+    SetPolyFillMode(dc, WINDING);
+    for (const int object : {BLACK_BRUSH, NULL_PEN, ANSI_FIXED_FONT})
+        SelectObject(dc, GetStockObject(object));
+}
+
+std::vector<uint32_t> SettingsOf(HDC dc)
+{
+    std::vector<uint32_t> settings{uint32_t(GetTextAlign(dc)),
+                                   uint32_t(GetTextCharacterExtra(dc)),
+                                   GetTextColor(dc),
+                                   GetBkColor(dc),
+                                   uint32_t(GetBkMode(dc)),
+                                   uint32_t(GetROP2(dc)),
+                                   uint32_t(GetPolyFillMode(dc))};
+    for (const int object : {WHITE_BRUSH, BLACK_PEN, SYSTEM_FONT}) {
+        const HGDIOBJ selected = SelectObject(dc, GetStockObject(object));
+        settings.push_back(HandleValue(selected));
+        SelectObject(dc, selected);
+    }
+    return settings;
+}
+
+using Preparation = void(HDC dc);
+
+void DrawTo(HDC dc, HDRAWING drawing, Preparation prepare)
+{
+    prepare(dc);
+    const std::vector<uint32_t> before = SettingsOf(dc);
+    const RECT page{0, 0, kSize.cx, kSize.cy};
+    EXPECT_EQ(DrawPage(drawing, dc, &page, nullptr, nullptr, DRAWOPTION_OWN_STYLES,
+                       VIEW_FIT | VIEW_CENTRE, 0),
+              1);
+    EXPECT_EQ(SettingsOf(dc), before);
+}
+
+void DrawByOwnMetafile(HDC dc, HDRAWING drawing, Preparation prepare)
+{
+    const HDC recording = CreateMetaFileA(nullptr);
+    DrawTo(recording, drawing, prepare);
+    const HMETAFILE metafile = CloseMetaFile(recording);
+    EXPECT_EQ(PlayMetaFile(dc, metafile), 1);
+    DeleteMetaFile(metafile);
+}
+
+void PlayPage(HDC dc, HDRAWING drawing, Preparation prepare)
+{
+    prepare(dc);
+    const HGLOBAL block = DrawPageAsMetafile(drawing, nullptr);
+    const auto* const picture = static_cast<const METAFILEPICT*>(GlobalLock(block));
+    SetMapMode(dc, picture->mm);
+    SetViewportExtEx(dc, kSize.cx, kSize.cy, nullptr);
+    EXPECT_EQ(PlayMetaFile(dc, picture->hMF), 1);
+    SetMapMode(dc, MM_TEXT);
+    DeleteMetaFile(picture->hMF);
+    GlobalFree(block);
+}
+
+} // namespace
+
+TEST(HostContexts, ChangeNoPictureByTheirSettings)
+{
+    const struct {
+        const char* name;
+        int32_t technology;
+        void (*draw)(HDC dc, HDRAWING drawing, Preparation prepare);
+    } roads[] = {{"screen", DT_RASDISPLAY, DrawTo},
+                 {"printer", DT_RASPRINTER, DrawTo},
+                 {"the host's metafile", DT_RASDISPLAY, DrawByOwnMetafile},
+                 {"a metafile of the page", DT_RASDISPLAY, PlayPage}};
+    for (const char* const file : {"/plan.qvx", "/texts.qvx"}) {
+        const HDRAWING drawing = LoadDrawing((QVX_SAMPLES + std::string(file)).c_str());
+        for (const auto& road : roads) {
+            const DEVICEDESCRIPTION device = DescribeDevice(road.technology, kSize, 96, 24);
+            const HDC fresh = CreateDescribedDC(&device), used = CreateDescribedDC(&device);
+            road.draw(fresh, drawing, [](HDC) {});
+            road.draw(used, drawing, ChangeSettings);
+            int different = 0;
+            for (int y = 0; y < kSize.cy; ++y) {
+                for (int x = 0; x < kSize.cx; ++x)
+                    different += GetPixel(fresh, x, y) != GetPixel(used, x, y);
+            }
+            EXPECT_EQ(different, 0) << road.name << file;
+            DeleteDC(fresh);
+            DeleteDC(used);
+        }
+        FreeDrawing(drawing);
+    }
+}
