@@ -113,7 +113,7 @@ CSymbolRef CNodeConverter::MakeSymbol(const IMPNODE& node)
     if (!shape) return {};
     CSymbolRef symbol = MakeRef<CShapeSymbol>(shape.Get());
     ImpApplyLineStyle(*symbol, node, tables);
-    if (ImpIsClosedType(node.type)) ImpApplyFill(*symbol, node, tables);
+    ImpApplyFill(*symbol, node, tables);
     return symbol;
 }
 

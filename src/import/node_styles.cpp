@@ -94,6 +94,10 @@ void ImpApplyFill(CSymbol& symbol, const IMPNODE& node, const OLDERTABLES& table
         fill.rule = GetFillRule(node);
         symbol.SetFillStyle(&fill, 0);
     };
+    if (!ImpIsClosedType(node.type)) { // has none, nor its layer's, though it may end at its start
+        symbol.SetFillStyle(GreNoFill, STYLEMASK_FILL & STYLEMASK_OVERRIDES);
+        return;
+    }
     switch (node.fill & NODEFILL_MASK) {
     case NODEFILL_COLOR:
         if (index == 0) return apply(CSolidFill(ImpToColor(node.fillColor)));

@@ -137,6 +137,24 @@ TEST_F(OlderDrawings, BecomeSymbolsThatCanBeSaved)
     }
 }
 
+// They would hide what lies below them, in white or in their layer's colour.
+TEST_F(OlderDrawings, LeaveOpenFiguresEmptyThatEndWhereTheyBegin)
+{
+    constexpr uint32_t kPolyline = 8, kSpline = 19, kBezier = 23;
+    OlderDrawing source;
+    source.Add(9, OlderBytes().Long(kRed)).Add(10, OlderBytes().Word(1));
+    for (const uint32_t type : {kPolyline, kSpline, kBezier}) {
+        source.AddPoints(OlderFigure(type, {0, 0, 480, 480}, kRed),
+                         {{0, 0}, {480, 0}, {480, 480}, {0, 0}});
+    }
+    ASSERT_TRUE(Load(source));
+    ASSERT_EQ(Symbols().size(), 3);
+    const std::vector<uint32_t> picture = PictureOf(*Pages().pages[0]);
+    const auto inked = std::ranges::count(picture, uint32_t{0xFF0000});
+    EXPECT_GT(inked, 100);
+    EXPECT_LT(inked, 1000) << "the lines alone";
+}
+
 TEST_F(OlderDrawings, RepeatTheTilesOfTheirFills)
 {
     constexpr uint8_t kOnce = 27, kInRows = 28, kHatch = 0xC0, kSolid = 0x40;
