@@ -155,6 +155,32 @@ TEST_F(OlderDrawings, LeaveOpenFiguresEmptyThatEndWhereTheyBegin)
     EXPECT_LT(inked, 1000) << "the lines alone";
 }
 
+// Their tables begin with red. In the oldest drawings the second colour is the one that the first
+// isn't.
+TEST_F(OlderDrawings, ShowTheColorsOfTheirImages)
+{
+    constexpr COLORREF kBlue = RGB(0, 0, 255), kWhite = RGB(255, 255, 255);
+    constexpr struct {
+        uint8_t version;
+        bool hasTable;
+        COLORREF zeros, ones;
+    } cases[] = {
+        {1, false, 0, kWhite}, {1, true, kBlue, kRed}, {2, false, 0, kRed}, {2, true, kBlue, kRed}};
+    for (const auto& expected : cases) {
+        OlderBytes image = OlderObject(26, {0, 0, 96, 96}).Box(36, {0, 0, 7, 0});
+        image.Word(44, 1).Word(46, 2).Word(48, 1).Word(50, 1).Word(52, 8);
+        OlderDrawing source(expected.version);
+        source.Add(7, image.Long(56, expected.version == 1 ? 0 : kRed));
+        if (expected.hasTable) source.Add(35, OlderBytes().Long(kBlue).Long(kRed));
+        source.Add(32, std::string("12345678\x0F\0", 10));
+        ASSERT_TRUE(Load(source));
+        const CRaster& pixels =
+            dynamic_cast<CPictureSymbol&>(*Symbols().at(0)).GetPictureHandle()->image;
+        EXPECT_EQ(ColorToColorRef(RasterGetPixel(pixels, {0, 0})), expected.zeros);
+        EXPECT_EQ(ColorToColorRef(RasterGetPixel(pixels, {7, 0})), expected.ones);
+    }
+}
+
 TEST_F(OlderDrawings, RepeatTheTilesOfTheirFills)
 {
     constexpr uint8_t kOnce = 27, kInRows = 28, kHatch = 0xC0, kSolid = 0x40;

@@ -80,11 +80,12 @@ std::optional<IMPNODE> CObjectReader::ReadObject(uint32_t depth)
             GeoMoveRect(child.bounds, back);
         }
     }
-    if (parts.hasPixels) {
-        node.image = ImpMakeImage(parts.bitmap, node.lineColor, node.secondColor);
-        node.image.onesAreClear = node.image.IsMonochrome() && !(node.flags & NODE_OPAQUE);
-    }
+    const bool isOpaque = node.flags & NODE_OPAQUE;
     if (!isGroup && objectVersion != kNewestVersion) ImpUpgradeObject(node, objectVersion);
+    if (parts.hasPixels) { // whose second colour the oldest objects have only now
+        node.image = ImpMakeImage(parts.bitmap, node.lineColor, node.secondColor);
+        node.image.onesAreClear = node.image.IsMonochrome() && !isOpaque;
+    }
     return object;
 }
 
@@ -253,7 +254,7 @@ bool CObjectReader::ReadAttributes(IMPNODE& node, PARTS& parts, uint32_t depth)
             std::vector<COLORVALUE>& colors = parts.bitmap.colors;
             colors.resize(body.bytes.size() / 4);
             for (size_t i = 0; i < colors.size(); ++i) {
-                colors[i] = ColorRGB(body.Byte(4 * i + 2), body.Byte(4 * i + 1), body.Byte(4 * i));
+                colors[i] = ColorRGB(body.Byte(4 * i), body.Byte(4 * i + 1), body.Byte(4 * i + 2));
             }
             break;
         }
