@@ -55,16 +55,13 @@ CSymbolRef MakeText(const std::string& characters, COLORREF color)
     return symbol;
 }
 
-// Along the line, but never upside down.
-double GetAngle(POINT from, POINT to)
+// Along the line, but never upside down once it is turned with that.
+double GetAngle(POINT from, POINT to, uint16_t rotation)
 {
-    constexpr ANGLE10 kQuarter = 900, kHalf = 1800;
+    constexpr ANGLE10 kQuarter = 900, kHalf = 1800, kFull = 3600;
     ANGLE10 angle = GeoVectorAngle(from.x - to.x, from.y - to.y);
-    if (angle > kQuarter && angle <= kHalf) {
-        angle += kHalf;
-    } else if (angle > kHalf && angle <= kHalf + kQuarter) {
-        angle -= kHalf;
-    }
+    const int turned = (angle + rotation) % kFull;
+    if (turned > kQuarter && turned <= kHalf + kQuarter) angle += kHalf;
     return SymTenthsToRadians(angle);
 }
 
@@ -89,7 +86,7 @@ CRefHandle<CGroupSymbol> ImpMakeDimensionLabel(const CSymbol& line, const IMPNOD
     label->children.AddTail(text.Get());
     label->ChangeProperties().SetText(kLabelText, characters.c_str());
     XFORMENTRY placed;
-    XformRotateAbout(placed, {0, 0}, GetAngle(from, to));
+    XformRotateAbout(placed, {0, 0}, GetAngle(from, to, node.rotation));
     placed.tx = GeoMiddle(from.x, to.x);
     placed.ty = GeoMiddle(from.y, to.y);
     label->SetTransform(placed);

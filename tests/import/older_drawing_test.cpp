@@ -232,6 +232,7 @@ TEST_F(OlderDrawings, ShowLengthsOnTheirLines)
         const POINT centre = GeoRectCentre(label.GetBounds());
         EXPECT_NEAR(centre.x, rotation ? 0 : 2 * kInch, 100);
         EXPECT_NEAR(centre.y, 0, 500); // the letters' middle, not the box's
+        EXPECT_GT(label.GetTransform().a, 0) << "upside down";
         EXPECT_TRUE(label.GetAttached()->Find(symbols[0]));
         EXPECT_TRUE(symbols[0]->GetAttached()->Find(&label));
     }
