@@ -92,6 +92,32 @@ TEST_F(OlderTexts, KeepTheLooksOfTheirWords)
     }
 }
 
+TEST_F(OlderTexts, KeepTheirLines)
+{
+    const OlderRuns empty = OlderRuns().EndParagraph(), words = OlderRuns().Words("words");
+    const OlderRuns both = OlderRuns().EndParagraph().Words("words");
+    const struct {
+        std::vector<OlderEntry> entries;
+        const char* text;
+    } blocks[] = {{{{kLine, words}, {kLine, empty}, {kLine, words}}, "words\x12\x12words"},
+                  {{{kLine, empty}, {kLine, empty}, {kLine, words}}, "\x12\x12words"},
+                  {{{kLine, both}, {kLine, both}}, "words\x12words"}};
+    for (const auto& block : blocks) {
+        ASSERT_TRUE(Convert(OlderDrawing().AddTextBlock(Object(), block.entries).bytes));
+        EXPECT_EQ(Text()->GetText(), block.text);
+    }
+    for (const std::string lines :
+         {"a\nb\n\nc", "a\r\nb\r\n\r\nc", "a\rb\r\rc", "a\n\rb\n\r\n\rc"}) {
+        OlderDrawing source;
+        source.Add(7, OlderObject(5, kBox).Word(37, int(lines.size())).Word(39, 80));
+        ASSERT_TRUE(Convert(source.Add(8, lines).bytes));
+        EXPECT_EQ(Text()->GetText(), "a\x12"
+                                     "b\x12\x12"
+                                     "c")
+            << lines;
+    }
+}
+
 TEST_F(OlderTexts, StandWhereTheirBlockWantsThem)
 {
     const OlderRuns words = OlderRuns().Words("words of a line that is broken");

@@ -22,13 +22,17 @@ enum : uint8_t { // NODETEXT::alignment
     ALIGN_BOTTOM = 8
 };
 
-// Lines end with 10, or with 13 and 10. Other signs below the space can't be shown.
+// Lines end with 10, with 13 or with both. Other signs below the space can't be shown.
 std::string ReadLines(const std::string& characters)
 {
     std::string lines;
+    const auto isLineFeed = [&](size_t i) {
+        return i < characters.size() && characters[i] == '\n';
+    };
     for (size_t i = 0; i < characters.size(); ++i) {
         const char letter = characters[i];
-        if (letter == '\n') {
+        const bool isReturn = letter == '\r' && !isLineFeed(i - 1) && !isLineFeed(i + 1);
+        if (letter == '\n' || isReturn) {
             lines += kLineEnd;
         } else if (uint8_t(letter) >= ' ') {
             lines += letter;

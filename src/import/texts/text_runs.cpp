@@ -174,7 +174,13 @@ private:
             paragraph = MakeParagraph(entry);
             format.paragraph = paragraph;
             format.paragraph.object = std::exchange(object, {});
-            if (!pieces.empty() && !words.starts_with(kLineEnd)) pieces.back().words += kLineEnd;
+            // Its own line end may say so; before the first paragraph there is nothing to end.
+            const bool hasLineEnd = words.starts_with(kLineEnd);
+            if (pieces.empty()) {
+                if (hasLineEnd) words.clear();
+            } else if (!hasLineEnd) {
+                pieces.back().words += kLineEnd;
+            }
         } else {
             format.paragraph = paragraph;
         }
