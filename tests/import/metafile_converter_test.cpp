@@ -103,19 +103,22 @@ RECT FindInked(const Canvas& canvas)
 }
 
 // Metafile contexts know such records only from other metafiles.
-void Clip(HDC dc, uint16_t function, const RECT& box)
+void PlayRecord(HDC dc, uint16_t function, std::initializer_list<int> words)
 {
-    const struct {
-        METAHEADER header;
-        uint16_t clip[7], end[3];
-    } metafile{{1, 9, 0x300, 19, 0, 7, 0},
-               {7, 0, function, uint16_t(box.bottom), uint16_t(box.right), uint16_t(box.top),
-                uint16_t(box.left)},
-               {3, 0, 0}};
-    const HMETAFILE made =
-        SetMetaFileBitsEx(sizeof metafile, reinterpret_cast<const uint8_t*>(&metafile));
+    const auto size = uint16_t(kRecordHeadWords + words.size());
+    std::vector<uint16_t> metafile{1, 9, 0x300, uint16_t(9 + size + 3), 0, 0, size, 0, 0};
+    metafile.insert(metafile.end(), {size, 0, function});
+    metafile.insert(metafile.end(), words.begin(), words.end());
+    metafile.insert(metafile.end(), {3, 0, 0});
+    const HMETAFILE made = SetMetaFileBitsEx(uint32_t(2 * metafile.size()),
+                                             reinterpret_cast<const uint8_t*>(metafile.data()));
     ASSERT_TRUE(PlayMetaFile(dc, made));
     DeleteMetaFile(made);
+}
+
+void Clip(HDC dc, uint16_t function, const RECT& box)
+{
+    PlayRecord(dc, function, {box.bottom, box.right, box.top, box.left});
 }
 
 HMETAFILE Record(void (*draw)(HDC dc))
@@ -199,6 +202,9 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              Ellipse(dc, 0, 0, 800, 800);
              RestoreDC(dc, -1);
              Ellipse(dc, 500, 500, 800, 800);
+             Clip(dc, META_INTERSECTCLIPRECT, {0, 0, 10, 10});
+             PlayRecord(dc, META_SELECTCLIPREGION, {0});
+             Ellipse(dc, 500, 0, 800, 300);
          }},
         {"everything but two boxes",
          [](HDC dc) {

@@ -327,6 +327,14 @@ TEST(MetafilePlayer, UnderstandsRecordsThatOnlyOthersWrite)
          ".####.\n.#.##.\n.####.\n......\n"},
         {"everything but a box", BlackRecords().Add(0x0415, {3, 5, 1, 1}).Fill(0, 0, 6, 4),
          "######\n#....#\n#....#\n######\n"},
+        {"a clip that is taken back, and a region that nobody made",
+         BlackRecords()
+             .Add(0x0416, {3, 2, 1, 0})
+             .Add(0x012C, {1})
+             .Fill(0, 0, 6, 4)
+             .Add(0x012C, {0})
+             .Fill(4, 0, 2, 4),
+         "....##\n##..##\n##..##\n....##\n"},
         {"short text with wider letters",
          Records(1)
              .Add(0x02FB, {-4, 0, 0, 0, 0, 0, 0, 0, 0, 'T' | 'e' << 8, 's' | 't' << 8,

@@ -62,6 +62,9 @@ bool CMetafileState::Change(const MetafileRecord& record)
     case META_EXCLUDECLIPRECT:
         if (hasBox) tools.clip = tools.clip.Without(MapBox(record.ArgumentsOf(kBoxWords)));
         return true;
+    case META_SELECTCLIPREGION:
+        if (isWhole && record.Word(0) == 0) tools.clip = {}; // no regions are made here
+        return true;
     }
     return false;
 }

@@ -59,6 +59,8 @@ public:
         context->ClipChanged();
     }
 
+    const std::optional<PixelRegion>& GetClip() const { return clip; }
+
 private:
     const HDC dc;
     std::optional<PixelRegion> clip;
@@ -175,8 +177,9 @@ constexpr MetafileCall kFigureCalls[] = {
 // Metafile contexts don't write these down when they are called. From one metafile to the next,
 // such records go over as they are.
 constexpr uint16_t kOnlyPlayed[] = {
-    META_SETTEXTCHAREXTRA, META_OFFSETWINDOWORG, META_OFFSETVIEWPORTORG, META_SCALEWINDOWEXT,
-    META_SCALEVIEWPORTEXT, META_EXCLUDECLIPRECT, META_INTERSECTCLIPRECT, META_SETDIBTODEV};
+    META_SETTEXTCHAREXTRA,  META_OFFSETWINDOWORG,  META_OFFSETVIEWPORTORG,
+    META_SCALEWINDOWEXT,    META_SCALEVIEWPORTEXT, META_EXCLUDECLIPRECT,
+    META_INTERSECTCLIPRECT, META_SELECTCLIPREGION, META_SETDIBTODEV};
 
 class Player
 {
@@ -270,6 +273,10 @@ void Player::Play(const MetafileRecord& record)
     case META_EXCLUDECLIPRECT:
         return context.CutClip(context.state.mapping.ToDevice(RECT{a[0], a[1], a[2], a[3]}),
                                function == META_EXCLUDECLIPRECT);
+    case META_SELECTCLIPREGION:
+        if (slot != 0) return; // no regions are made here
+        context.state.clip = atStart.GetClip();
+        return context.ClipChanged();
     }
     if (!PlayCall(kStateCalls, dc, record)) PlayCall(kFigureCalls, dc, record);
 }
