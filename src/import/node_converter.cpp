@@ -153,7 +153,7 @@ CSymbolRef CNodeConverter::MakePicture(const IMPNODE& node) const
     const RECT box{0, 0, tables.ToUnits(double(size.cx) + node.widthStretch),
                    tables.ToUnits(double(size.cy) + node.heightStretch)};
     return MakeRef<CPictureSymbol>(MakeRef<CPictureHandle>(node.image).Get(),
-                                   GeoPixelsUnder(node.box), box);
+                                   GeoPixelsUnder(node.box), box, node.rasterOperation);
 }
 
 // The fill of the object itself shows between the tiles: a solid one as their background, any other

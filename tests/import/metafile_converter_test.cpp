@@ -121,6 +121,21 @@ void Clip(HDC dc, uint16_t function, const RECT& box)
     PlayRecord(dc, function, {box.bottom, box.right, box.top, box.left});
 }
 
+// Some of an image of four columns and three rows, the lowest one first.
+void Stretch(HDC dc, const RECT& to, const RECT& part, uint32_t operation, bool isMask = false)
+{
+    constexpr COLORREF kImage[] = {0x0000FF, 0x00FF00, 0xFF0000, 0, 0, 0xFF00FF,
+                                   0x808080, 0,        0,        0, 0, 0x00FFFF};
+    BITMAPINFO info{{40, 4, 3, 1, 32, BI_RGB, 0, 0, 0, 0, 0}, {}};
+    COLORREF pixels[12];
+    std::ranges::transform(kImage, pixels, [isMask](COLORREF color) {
+        return !isMask ? color : color == 0 ? 0xFFFFFF : 0;
+    });
+    StretchDIBits(dc, to.left, to.top, to.right - to.left, to.bottom - to.top, part.left, part.top,
+                  part.right - part.left, part.bottom - part.top, pixels, &info, DIB_RGB_COLORS,
+                  operation);
+}
+
 HMETAFILE Record(void (*draw)(HDC dc))
 {
     const HDC dc = CreateMetaFileA(nullptr);
@@ -221,6 +236,19 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              ExtTextOutA(dc, 0, 0, ETO_CLIPPED, &box, "HELLO", 5, nullptr);
              SelectObject(dc, GetStockObject(SYSTEM_FONT));
              DeleteObject(font);
+         }},
+        {"an image that a mask cuts out",
+         [](HDC dc) {
+             PatBlt(dc, 0, 300, 800, 200, PATCOPY);
+             Stretch(dc, {0, 0, 800, 600}, {0, 0, 4, 3}, SRCAND, true);
+             Stretch(dc, {0, 0, 800, 600}, {0, 0, 4, 3}, SRCPAINT);
+         }},
+        {"parts of an image, mirrored, and with less of it than was asked for",
+         [](HDC dc) {
+             Stretch(dc, {0, 0, 400, 400}, {0, 1, 2, 3}, SRCCOPY);
+             Stretch(dc, {800, 0, 400, 400}, {0, 0, 3, 2}, SRCCOPY);
+             Stretch(dc, {0, 400, 400, 800}, {4, 0, 1, 3}, SRCCOPY);
+             Stretch(dc, {400, 400, 800, 800}, {-2, -1, 2, 3}, SRCCOPY);
          }},
         {"what was selected before",
          [](HDC dc) {

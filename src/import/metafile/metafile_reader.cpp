@@ -1,4 +1,4 @@
-// Raster operations and the patterns of brushes are lost on the way: nodes have none.
+// Patterns of brushes and the raster operations of figures are lost on the way: nodes have none.
 #include "import/metafile/metafile_reader.h"
 
 #include "engine/text/text_measure.h"
@@ -65,6 +65,32 @@ bool MakeFigure(std::span<const POINT> points, NODETYPE type, IMPNODE& node)
     return true;
 }
 
+// The part of an image that a call takes. Swapped sides mirror it.
+RECT GetImagePart(const MetafileRecord::Arguments& a, size_t words)
+{
+    const bool isStretched = words == kStretchWords || words == kDibWords;
+    const SIZE size = isStretched ? SIZE{a[6], a[7]} : SIZE{a[2], a[3]};
+    return {a[4], a[5], a[4] + size.cx, a[5] + size.cy};
+}
+
+// Of each side the part's beginning and end, and those of its place. What the image doesn't have
+// leaves its place free. False: it has nothing.
+bool CutToImage(int32_t size, int32_t& from, int32_t& to, int32_t& placeFrom, int32_t& placeTo)
+{
+    if (from > to) {
+        std::swap(from, to);
+        std::swap(placeFrom, placeTo);
+    }
+    const int32_t first = std::max(from, 0), last = std::min(to, size);
+    if (first >= last) return false;
+    const double scale = (double(placeTo) - placeFrom) / (to - from);
+    placeTo = GeoRound(placeFrom + (last - from) * scale);
+    placeFrom = GeoRound(placeFrom + (first - from) * scale);
+    from = first;
+    to = last;
+    return true;
+}
+
 class CMetafileReader
 {
 public:
@@ -94,7 +120,7 @@ private:
     void AddFilledBox(const RECT& box, COLORREF color);
     bool MakeDib(const MetafileRecord& record, size_t words, IMPNODE& node) const;
     bool MakeBitmap(const MetafileRecord& record, size_t words, IMPNODE& node) const;
-    void PlaceImage(const MetafileRecord::Arguments& a, IMPNODE& node) const;
+    bool PlaceImage(const MetafileRecord::Arguments& a, RECT part, IMPNODE& node) const;
     void SetLook(const MetafileRecord& record, IMPNODE& node) const;
     void SetFill(IMPNODE& node) const;
 
@@ -283,24 +309,39 @@ bool CMetafileReader::MakeText(const MetafileRecord& record, IMPNODE& node)
 // ---- images ----
 
 // Swapped sides stay swapped: they mirror the image.
-void CMetafileReader::PlaceImage(const MetafileRecord::Arguments& a, IMPNODE& node) const
+bool CMetafileReader::PlaceImage(const MetafileRecord::Arguments& a, RECT part, IMPNODE& node) const
 {
     POINT corners[] = {{a[0], a[1]}, {a[0] + a[2], a[1] + a[3]}};
     state.MapPoints(corners);
+    RECT place{corners[0].x, corners[0].y, corners[1].x, corners[1].y};
+    if (!CutToImage(node.image.width, part.left, part.right, place.left, place.right) ||
+        !CutToImage(node.image.height, part.top, part.bottom, place.top, place.bottom))
+        return false;
     node.type = NODE_BITMAP;
-    node.origin = corners[0];
-    node.bounds = {corners[0].x, corners[0].y, corners[1].x, corners[1].y};
-    node.box = {0, 0, node.image.width - 1, node.image.height - 1};
+    node.origin = {place.left, place.top};
+    node.bounds = place;
+    node.box = {part.left, part.top, part.right - 1, part.bottom - 1};
+    return true;
 }
 
 bool CMetafileReader::MakeDib(const MetafileRecord& record, size_t words, IMPNODE& node) const
 {
+    constexpr size_t kHeight = 4; // its word in the header
     node.image = RasterFromPackedDib(record.From(words));
     if (!node.image) return false;
-    PlaceImage(record.ArgumentsOf(words), node);
-    return true;
+    const MetafileRecord::Arguments a = record.ArgumentsOf(words);
+    RECT part = GetImagePart(a, words);
+    const bool isTopDown = int32_t(record.Long(words + kHeight)) < 0;
+    if (!isTopDown) { // rows count from the bottom
+        part.top = node.image.height - part.top;
+        part.bottom = node.image.height - part.bottom;
+        std::swap(part.top, part.bottom);
+    }
+    if (words != kDibRowsWords) node.rasterOperation = record.Long(0);
+    return PlaceImage(a, part, node);
 }
 
+// One bit takes the colours of texts.
 bool CMetafileReader::MakeBitmap(const MetafileRecord& record, size_t words, IMPNODE& node) const
 {
     const HBITMAP bitmap = MakeRecordedBitmap(record, words, words + kBitmapHeadWords);
@@ -308,13 +349,9 @@ bool CMetafileReader::MakeBitmap(const MetafileRecord& record, size_t words, IMP
     node.image = RasterFromBitmap(bitmap, ColorOf(GetTextColor(dc)), ColorOf(GetBkColor(dc)));
     DeleteObject(bitmap);
     if (!node.image) return false;
-    node.image.onesAreClear = node.image.IsMonochrome() && GetBkMode(dc) == TRANSPARENT;
+    node.rasterOperation = record.Long(0);
     const MetafileRecord::Arguments a = record.ArgumentsOf(words);
-    PlaceImage(a, node);
-    const SIZE size = words == kStretchWords ? SIZE{a[6], a[7]} : SIZE{a[2], a[3]};
-    RECT part{a[4], a[5], a[4] + size.cx - 1, a[5] + size.cy - 1};
-    GeoNormalizeRect(part);
-    return GeoIntersectRect(part, node.box, node.box);
+    return PlaceImage(a, GetImagePart(a, words), node);
 }
 
 // ---- colours and lines ----

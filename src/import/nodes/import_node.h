@@ -93,6 +93,7 @@ struct IMPNODE {
     NODETEXT text;
     std::shared_ptr<NODETEXTBLOCK> block; // of texts with several lines or looks
     CRaster image;
+    uint32_t rasterOperation = SRCCOPY; // of the image with what lies below
 
     uint8_t fill = 0; // NODEFILL
     COLORREF fillColor = 0, lineColor = 0, secondColor = 0;
