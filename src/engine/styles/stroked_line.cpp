@@ -238,22 +238,24 @@ int32_t CStrokedLine::GetTipReach() const
 
 const COLORVALUE& CStrokedLine::GetColor1() const
 {
-    return fill ? fill->GetColor1() : GreWhite;
+    return fill ? fill->GetColor1() : GreBlack;
 }
 
 const COLORVALUE& CStrokedLine::GetColor2() const
 {
-    return fill ? fill->GetColor2() : GreWhite;
+    return fill ? fill->GetColor2() : GreBlack;
 }
 
 bool CStrokedLine::SetColor1(const COLORVALUE& value)
 {
-    return fill && fill->SetColor1(value);
+    if (!fill) fill = GreBlackFill->Clone();
+    return fill->SetColor1(value);
 }
 
 bool CStrokedLine::SetColor2(const COLORVALUE& value)
 {
-    return fill && fill->SetColor2(value);
+    if (!fill) fill = GreBlackFill->Clone();
+    return fill->SetColor2(value);
 }
 
 // ---- stored forms: a tiled fill can't be stored within a line ----

@@ -103,9 +103,10 @@ TEST(StyleRecords, WideLinesDifferInEveryField)
         EXPECT_FALSE(other.IsEqual(line));
     }
     CStrokedLine bare = MakeWideLine(nullptr);
-    EXPECT_FALSE(bare.IsEqual(bare)); // whoever sets it gets a new copy
-    EXPECT_FALSE(bare.SetColor1(GreBlue));
-    EXPECT_TRUE(ColorIsEqual(bare.GetColor1(), GreWhite));
+    EXPECT_FALSE(bare.IsEqual(bare));                      // whoever sets it gets a new copy
+    EXPECT_TRUE(ColorIsEqual(bare.GetColor1(), GreBlack)); // as it is painted
+    EXPECT_TRUE(bare.SetColor1(GreBlue));
+    EXPECT_TRUE(ColorIsEqual(bare.GetColor1(), GreBlue));
 }
 
 TEST(StyleRecords, UnknownKindsLeaveNoStyleAndAreRemembered)
