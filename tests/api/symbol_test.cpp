@@ -576,6 +576,31 @@ TEST_F(HostSymbols, TakeFillsAndLineColours)
     }
 }
 
+// Where the arms of the star cross, too.
+TEST_F(HostSymbols, StayFilledAllOverInANewColour)
+{
+    std::vector<POINT> star;
+    for (const POINT corner : {POINT{50, 0}, {80, 95}, {2, 36}, {98, 36}, {20, 95}})
+        star.push_back({corner.x * kInch / 100, corner.y * kInch / 100});
+    auto* const symbol = NewSymbol(new CPolyCurveShape(CURVE_PLAIN, star, true), kRed, "star");
+    symbol->GetFillStyle()->rule = FILLRULE_WINDING;
+    const HSYMBOL handle = reinterpret_cast<HSYMBOL>(symbol);
+    ASSERT_EQ(AppendSymbol(drawing, 1, 1, handle), 1);
+    const auto middle = [&] {
+        Draw();
+        return GetPixel(dc, 48, 48);
+    };
+    EXPECT_EQ(middle(), kRed);
+    SetSolidSymbolFill(drawing, handle, kBlue, 0);
+    EXPECT_EQ(middle(), kBlue);
+    const GRADIENTFILLINFO gradient{kGreen, kGreen, GRADIENT_KIND_LINEAR, 0, 0, 0, 0, 0};
+    SetGradientSymbolFill(drawing, handle, &gradient, 0);
+    EXPECT_EQ(middle(), kGreen);
+    SetInvisibleSymbolFill(drawing, handle, 0);
+    SetSolidSymbolFill(drawing, handle, kBlue, 0);
+    EXPECT_EQ(middle(), kBlue);
+}
+
 TEST_F(HostSymbols, TakeGradients)
 {
     const HSYMBOL red = Find("red");

@@ -1,7 +1,7 @@
 // Fills and line colours. A symbol may refuse them.
 #include "api/symbols/groups_around.h"
 #include "api/symbols/symbol_walk.h"
-#include "engine/engine_start.h"
+#include "engine/styles/none_styles.h"
 #include "engine/styles/solid_fill.h"
 #include "styles/gradients/gradient_fill.h"
 
@@ -27,10 +27,12 @@ const CFillStyle* FillOf(HDRAWING drawing, HSYMBOL handle)
     return symbol ? symbol->GetFillStyle() : nullptr;
 }
 
-bool SetFill(HDRAWING drawing, HSYMBOL handle, const CFillStyle& fill, int32_t own)
+// By the old fill's rule, so that the new one covers the same parts of the shape.
+bool SetFill(HDRAWING drawing, HSYMBOL handle, CFillStyle&& fill, int32_t own)
 {
     CSymbol* symbol = ApiSymbolOf(drawing, handle);
     if (!symbol || symbol->GetContentFlags() & CONTENTFLAG_FILL_LOCKED) return false;
+    if (const CFillStyle* const old = symbol->GetFillStyle()) fill.rule = old->rule;
     symbol->SetFillStyle(&fill, own ? uint32_t{STYLEMASK_PASSES_FILL_COLOR} : 0);
     ApiLookChanges(drawing, *symbol);
     return true;
@@ -85,20 +87,20 @@ int32_t SetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, const GRADIENTFI
 {
     return ApiCall(0, [&] {
         if (!gradient) return false;
-        const CGradientFill fill({.type = gradient->type,
-                                  .angle = gradient->angle,
-                                  .resolution = uint8_t(gradient->parameter1),
-                                  .centreX = uint8_t(gradient->parameter2),
-                                  .centreY = uint8_t(gradient->parameter3),
-                                  .start = ApiColor(gradient->startColor),
-                                  .end = ApiColor(gradient->endColor)});
-        return SetFill(drawing, symbol, fill, own);
+        CGradientFill fill({.type = gradient->type,
+                            .angle = gradient->angle,
+                            .resolution = uint8_t(gradient->parameter1),
+                            .centreX = uint8_t(gradient->parameter2),
+                            .centreY = uint8_t(gradient->parameter3),
+                            .start = ApiColor(gradient->startColor),
+                            .end = ApiColor(gradient->endColor)});
+        return SetFill(drawing, symbol, std::move(fill), own);
     });
 }
 
 int32_t SetInvisibleSymbolFill(HDRAWING drawing, HSYMBOL symbol, int32_t own)
 {
-    return ApiCall(0, [&] { return SetFill(drawing, symbol, *GreNoFill, own); });
+    return ApiCall(0, [&] { return SetFill(drawing, symbol, CNoFill(), own); });
 }
 
 int32_t GetSymbolLineColor(HDRAWING drawing, HSYMBOL handle, COLORREF* color)

@@ -71,6 +71,19 @@ std::unique_ptr<CFillStyle> BlendSameKind(const CFillStyle& a, const CFillStyle&
     }
 }
 
+std::unique_ptr<CFillStyle> BlendKinds(const CFillStyle& start, const CFillStyle& end,
+                                       BLENDSTEP step)
+{
+    if (start.kind == end.kind) return BlendSameKind(start, end, step);
+    if (start.kind == FILL_SOLID && HasTwoColors(end)) {
+        return BlendSameKind(*InOneColor(end, start.GetColor1()), end, step);
+    }
+    if (end.kind == FILL_SOLID && HasTwoColors(start)) {
+        return BlendSameKind(start, *InOneColor(start, end.GetColor1()), step);
+    }
+    return end.Clone();
+}
+
 // ---- lines ----
 
 std::unique_ptr<CLineStyle> BlendStroked(const CStrokedLine& a, const CStrokedLine& b,
@@ -99,18 +112,15 @@ CStrokedLine AsThinAs(const CStrokedLine& neighbour)
 
 } // namespace
 
+// The steps are filled all over, as one of the ends is, where their outlines overlap themselves.
 std::unique_ptr<CFillStyle> BlendFill(const CFillStyle* start, const CFillStyle* end,
                                       BLENDSTEP step)
 {
     if (!start || !end) return GreNoFill->Clone();
-    if (start->kind == end->kind) return BlendSameKind(*start, *end, step);
-    if (start->kind == FILL_SOLID && HasTwoColors(*end)) {
-        return BlendSameKind(*InOneColor(*end, start->GetColor1()), *end, step);
-    }
-    if (end->kind == FILL_SOLID && HasTwoColors(*start)) {
-        return BlendSameKind(*start, *InOneColor(*start, end->GetColor1()), step);
-    }
-    return end->Clone();
+    std::unique_ptr<CFillStyle> blended = BlendKinds(*start, *end, step);
+    const bool isWinding = start->rule == FILLRULE_WINDING || end->rule == FILLRULE_WINDING;
+    blended->rule = isWinding ? FILLRULE_WINDING : FILLRULE_ALTERNATE;
+    return blended;
 }
 
 std::unique_ptr<CLineStyle> BlendLine(const CLineStyle* start, const CLineStyle* end,

@@ -144,7 +144,11 @@ void CBlendSymbol::SetLineEndStyle(const CLineEndStyle* lineEnd, uint32_t mask)
 
 void CBlendSymbol::SetFillStyle(const CFillStyle* fill, uint32_t mask)
 {
-    ChangeEnds([&](CSymbol& end) { end.SetFillStyle(fill, mask); });
+    ChangeEnds([&](CSymbol& end) {
+        const std::unique_ptr<CFillStyle> own = StyleCopy(fill);
+        if (own && end.GetFillStyle()) own->rule = end.GetFillStyle()->rule; // as its outline needs
+        end.SetFillStyle(own.get(), mask);
+    });
 }
 
 void CBlendSymbol::SetEffectStyle(const CEffectStyle* effect, uint32_t mask)

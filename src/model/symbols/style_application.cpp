@@ -66,7 +66,7 @@ std::unique_ptr<CFillStyle> FitFill(const CFillStyle& fill, const CFillStyle* cu
     const bool isAskedSimple =
         (requests & DRAW_NO_FILL) == DRAW_FILL_SIMPLE && !fill.IsPlain() && !fill.IsNone();
     if (isAskedSimple || IsAskedSolid(fill, drawFlags)) {
-        return std::make_unique<CSolidFill>(fill.GetColor1());
+        return std::make_unique<CSolidFill>(fill.GetColor1(), fill.rule);
     }
     const bool takesColors = (requests & DRAW_NO_FILL) == DRAW_FILL_CONTEXT_COLOR;
     return takesColors && current && !fill.IsNone() ? Recolor(fill, *current) : nullptr;

@@ -66,5 +66,5 @@ std::unique_ptr<CFillStyle> StyleReplaceConicalFill(const CFillStyle* fill)
     if (!fill || fill->kind != FILL_GRADIENT) return nullptr;
     const bool isConical =
         static_cast<const CGradientFill*>(fill)->definition.type == GRADIENT_CONICAL;
-    return isConical ? std::make_unique<CSolidFill>(fill->GetColor1()) : nullptr;
+    return isConical ? std::make_unique<CSolidFill>(fill->GetColor1(), fill->rule) : nullptr;
 }

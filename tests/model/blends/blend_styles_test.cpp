@@ -130,6 +130,10 @@ TEST(BlendStyles, FillsOfTwoKindsMeetInTheRicherOne)
         EXPECT_TRUE(ColorIsEqual(between->GetColor2(), test.background));
     }
 
+    const CSolidFill filledAllOver(GreBlue, FILLRULE_WINDING);
+    EXPECT_EQ(BlendFill(&filledAllOver, &red, kHalf)->rule, FILLRULE_WINDING);
+    EXPECT_EQ(BlendFill(&rings, &filledAllOver, kHalf)->rule, FILLRULE_WINDING);
+
     EXPECT_EQ(BlendFill(&red, nullptr, kHalf)->kind, FILL_NONE);
     const CNoFill none;
     EXPECT_EQ(BlendFill(&none, &red, kHalf)->kind, FILL_SOLID); // nothing lies between

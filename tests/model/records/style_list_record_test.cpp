@@ -44,8 +44,8 @@ TEST(StyleListRecord, HoldsTheStartOfConicalGradientsInOlderFiles)
 {
     STYLESET conical, solid;
     conical.fill = std::make_unique<CGradientFill>(
-        GRADIENTDEF{.type = GRADIENT_CONICAL, .start = GreRed, .end = GreBlue});
-    solid.fill = std::make_unique<CSolidFill>(GreRed);
+        GRADIENTDEF{.type = GRADIENT_CONICAL, .start = GreRed, .end = GreBlue}, FILLRULE_WINDING);
+    solid.fill = std::make_unique<CSolidFill>(GreRed, FILLRULE_WINDING);
     EXPECT_EQ(WriteStyles(0x400, conical), WriteStyles(0x400, solid));
     EXPECT_NE(WriteStyles(0x500, conical), WriteStyles(0x500, solid));
 
