@@ -1,4 +1,5 @@
 // The styles that draw nothing. The carried word comes from chunk files and goes back into them.
+// Where a group has an invisible style, its members take the colour of the groups around from it.
 #pragma once
 
 #include "engine/styles/effect_style.h"
@@ -9,8 +10,13 @@
 class CNoFill final : public CFillStyle
 {
 public:
-    explicit CNoFill(uint32_t rule = FILLRULE_ALTERNATE) : CFillStyle(FILL_NONE, rule) {}
+    explicit CNoFill(uint32_t rule = FILLRULE_ALTERNATE, const COLORVALUE& color = GreWhite)
+        : CFillStyle(FILL_NONE, rule), color(color)
+    {
+    }
     bool IsNone() const override { return true; }
+    const COLORVALUE& GetColor1() const override { return color; }
+    const COLORVALUE& GetColor2() const override { return color; }
     std::unique_ptr<CFillStyle> Clone() const override;
     void FillRect(CRenderContext& context, RECT& box, CLineStyle* line) override;
     uint32_t GetChunkSize() const override;
@@ -18,13 +24,18 @@ public:
     bool WriteChunk(CChunkStream& stream) const override;
 
     uint16_t carriedWord = 0;
+
+private:
+    COLORVALUE color;
 };
 
 class CNoLine final : public CLineStyle
 {
 public:
-    CNoLine() : CLineStyle(LINE_NONE) {}
+    explicit CNoLine(const COLORVALUE& color = GreWhite) : CLineStyle(LINE_NONE), color(color) {}
     bool IsNone() const override { return true; }
+    const COLORVALUE& GetColor1() const override { return color; }
+    const COLORVALUE& GetColor2() const override { return color; }
     std::unique_ptr<CLineStyle> Clone() const override;
     bool StrokeShapes(CRenderContext&, const SHAPELIST&) override { return true; }
     uint32_t GetChunkSize() const override;
@@ -32,6 +43,9 @@ public:
     bool WriteChunk(CChunkStream& stream) const override;
 
     uint16_t carriedWord = 0;
+
+private:
+    COLORVALUE color;
 };
 
 class CNoLineEnd final : public CLineEndStyle

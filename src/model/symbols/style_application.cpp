@@ -4,6 +4,7 @@
 // changes.
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/styles/none_styles.h"
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
 #include "model/symbols/styled_object.h"
@@ -31,6 +32,11 @@ bool IsAskedSolid(const CFillStyle& fill, uint32_t drawFlags)
     }
 }
 
+bool IsInvisible(const CLineStyle& line)
+{
+    return line.IsNone() || (line.GetFill() && line.GetFill()->IsNone());
+}
+
 template <class Style> std::unique_ptr<Style> Recolor(const Style& style, const Style& from)
 {
     std::unique_ptr<Style> copy = style.Clone();
@@ -45,10 +51,12 @@ std::unique_ptr<CLineStyle> FitLine(const CLineStyle& line, const CLineStyle* cu
 {
     switch (requests & DRAW_NO_LINE) {
     case DRAW_LINE_CONTEXT_COLOR:
-        return current && !line.IsNone() ? Recolor(line, *current) : nullptr;
+        if (!current) return nullptr;
+        if (IsInvisible(line)) return std::make_unique<CNoLine>(current->GetColor1());
+        return Recolor(line, *current);
     case DRAW_LINE_SIMPLE:
         if (!line.IsWide()) return nullptr;
-        if (line.GetFill() && line.GetFill()->IsNone()) return GreNoLine->Clone();
+        if (IsInvisible(line)) return GreNoLine->Clone();
         return std::make_unique<CSolidLine>(0, line.GetColor1());
     default:
         break;
@@ -68,8 +76,18 @@ std::unique_ptr<CFillStyle> FitFill(const CFillStyle& fill, const CFillStyle* cu
     if (isAskedSimple || IsAskedSolid(fill, drawFlags)) {
         return std::make_unique<CSolidFill>(fill.GetColor1(), fill.rule);
     }
-    const bool takesColors = (requests & DRAW_NO_FILL) == DRAW_FILL_CONTEXT_COLOR;
-    return takesColors && current && !fill.IsNone() ? Recolor(fill, *current) : nullptr;
+    if ((requests & DRAW_NO_FILL) != DRAW_FILL_CONTEXT_COLOR || !current) return nullptr;
+    if (fill.IsNone()) return std::make_unique<CNoFill>(fill.rule, current->GetColor1());
+    return Recolor(fill, *current);
+}
+
+// What the things inside are asked for besides. An invisible line has no colour for them.
+uint32_t GetPassedOn(uint32_t maskWord, const CLineStyle* line)
+{
+    const uint32_t passedOn = maskWord >> kPassOnShift & kStyleRequests;
+    const bool isColorless =
+        (passedOn & DRAW_NO_LINE) == DRAW_LINE_CONTEXT_COLOR && line && IsInvisible(*line);
+    return isColorless ? passedOn & ~uint32_t{DRAW_NO_LINE} : passedOn;
 }
 
 template <class Style> void Exchange(StyleSlot<Style>& slot, StyleSlot<Style>& saved, Style* style)
@@ -94,7 +112,7 @@ uint32_t SymApplyStyles(CRenderContext& context, uint32_t drawFlags, uint32_t ma
     uint32_t requests = drawFlags & ~(maskWord >> kOverrideShift) & kStyleRequests;
     // A missing style is not passed on as a request: things inside have their own.
     const uint32_t drawMask =
-        (drawFlags & ~kStyleRequests) | requests | (maskWord >> kPassOnShift & kStyleRequests);
+        (drawFlags & ~kStyleRequests) | requests | GetPassedOn(maskWord, line);
 
     if (!line && requests & DRAW_NO_LINE) requests |= DRAW_NO_LINE;
     if ((requests & DRAW_NO_LINE) != DRAW_NO_LINE) {

@@ -101,6 +101,27 @@ TEST(StyleApplication, MissingStyles)
     EXPECT_EQ(context.line.Get(), line);
 }
 
+// They have no colour for the things inside, but hand on the one from around.
+TEST(StyleApplication, InvisibleStyles)
+{
+    CStrokedLine unpainted;
+    unpainted.SetFill(*GreNoFill);
+    for (CLineStyle* const line : {GreNoLine, static_cast<CLineStyle*>(&unpainted)}) {
+        for (const uint32_t asked : {0u, DRAW_LINE_CONTEXT_COLOR | DRAW_FILL_CONTEXT_COLOR}) {
+            Context context;
+            STYLESTATE state;
+            uint32_t restoreSet = 0;
+            EXPECT_EQ(SymApplyStyles(context, asked, STYLEMASK_PASSES_LINE_COLOR, restoreSet, state,
+                                     line, nullptr, GreNoFill, nullptr, nullptr),
+                      asked);
+            EXPECT_TRUE(IsColor(context.line->GetColor1(), asked ? GreRed : GreWhite));
+            EXPECT_TRUE(IsColor(context.fill->GetColor1(), asked ? GreRed : GreWhite));
+            EXPECT_TRUE(context.fill->IsNone());
+            SymRestoreStyles(context, restoreSet, state);
+        }
+    }
+}
+
 TEST(StyleApplication, SimplerAndRecolouredStyles)
 {
     CTwoColorFill gradient(FILL_GRADIENT);
