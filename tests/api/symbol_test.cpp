@@ -4,6 +4,7 @@
 #include "engine/styles/stroked_line.h"
 #include "model/paths/poly_curve_shape.h"
 #include "model/symbols/text_symbol.h"
+#include "styles/patterns/pattern_fill.h"
 #include "text/object/drawing_text.h"
 
 namespace
@@ -567,6 +568,13 @@ TEST_F(HostSymbols, TakeFillsAndLineColours)
     EXPECT_EQ(GetSymbolFillType(drawing, red, &kind), 1);
     EXPECT_EQ(kind, uint32_t{FILL_KIND_NONE});
     EXPECT_EQ(GetSolidSymbolFill(drawing, red, &color), 0);
+
+    CStrokedLine painted;
+    painted.SetFill(CPatternFill(RasterMake(1, 1, 24)));
+    reinterpret_cast<CSymbol*>(red)->SetLineStyle(&painted, 0);
+    EXPECT_EQ(SetSymbolLineColor(drawing, red, kBlue, 0), 1); // in place of the image
+    EXPECT_EQ(GetSymbolLineColor(drawing, red, &color), 1);
+    EXPECT_EQ(color, kBlue);
 
     // A group hands its colours on if it is told to.
     for (const int own : {0, 1}) {

@@ -121,7 +121,10 @@ int32_t SetSymbolLineColor(HDRAWING drawing, HSYMBOL handle, COLORREF color, int
         const CLineStyle* line = symbol ? symbol->GetLineStyle() : nullptr;
         if (!line || symbol->GetContentFlags() & CONTENTFLAG_LINE_COLOR_LOCKED) return false;
         const std::unique_ptr<CLineStyle> changed = line->Clone();
-        changed->SetColor1(ApiColor(color));
+        const CFillStyle* const painted = changed->GetFill();
+        if (!changed->SetColor1(ApiColor(color)) && painted && !painted->IsNone()) {
+            changed->SetFill(CSolidFill(ApiColor(color))); // in place of an image
+        }
         symbol->SetLineStyle(changed.get(), own ? uint32_t{STYLEMASK_PASSES_LINE_COLOR} : 0);
         ApiLookChanges(drawing, *symbol);
         return true;

@@ -67,7 +67,7 @@ bool CTiledFill::IsEqual(const CFillStyle& other) const
 bool CTiledFill::SetColor1(const COLORVALUE& value)
 {
     fillColor = value;
-    return true;
+    return recolor & TILE_RECOLOR_FILL; // else the tile keeps its colours
 }
 
 bool CTiledFill::SetColor2(const COLORVALUE& value)
