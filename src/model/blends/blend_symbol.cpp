@@ -76,6 +76,21 @@ CBlendSymbol::CBlendSymbol(std::vector<CSymbolRef> ends, std::vector<BLENDPAIR> 
 {
 }
 
+// Copies share their ends until one of them changes. An end that something is attached to can't be
+// copied then.
+CSymbolRef CBlendSymbol::CloneSymbol() const
+{
+    auto copy = MakeRef<CBlendSymbol>(*this);
+    copy->FollowEnds();
+    for (CSymbolRef& end : copy->ends) {
+        if (!end || !end->IsOnlyOne()) continue;
+        end = end->CloneSymbol();
+        copy->needsRebuild = true;
+    }
+    copy->RememberEnds();
+    return copy;
+}
+
 // ---- ends ----
 
 // Indices come from files: what is below 0 names the first end, what is past the last one none.

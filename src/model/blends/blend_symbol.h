@@ -25,7 +25,7 @@ public:
     CBlendSymbol() : CGroupSymbol(SYMTYPE_BLEND) {}
     CBlendSymbol(std::vector<CSymbolRef> ends, std::vector<BLENDPAIR> pairs);
 
-    CSymbolRef CloneSymbol() const override { return MakeRef<CBlendSymbol>(*this); }
+    CSymbolRef CloneSymbol() const override;
     void CalcStyledBounds(CRenderContext& context, RECT& out, int mode,
                           uint32_t drawFlags) override;
     bool Draw(CRenderContext& context, uint32_t drawFlags) override;

@@ -88,16 +88,21 @@ TEST(BlendSymbol, StepsEndWhereOneWouldBeAPoint)
     EXPECT_EQ(ChildrenOf(*blend)[1]->GetGeometryBounds(), (RECT{200, 0, 600, 0}));
 }
 
+// But not to those of copies, whatever is attached to them.
 TEST(BlendSymbol, StylesGoToTheEnds)
 {
-    const BlendRef blend = MakeBlend();
-    const BlendRef copy = CloneRef(*blend);
-    const CSolidFill green(GreGreen);
-    blend->SetFillStyle(&green, 0);
-    for (const CSymbol* const child : ChildrenOf(*blend))
-        EXPECT_TRUE(ColorIsEqual(child->GetFillStyle()->GetColor1(), GreGreen));
-    EXPECT_TRUE(ColorIsEqual(blend->GetFillStyle()->GetColor1(), GreGreen));
-    EXPECT_TRUE(ColorIsEqual(copy->GetFillStyle()->GetColor1(), GreBlue));
+    for (const bool isAttached : {false, true}) {
+        const BlendRef blend = MakeBlend();
+        if (isAttached) blend->ends[1]->AddAttached(MakeRef<CShapeSymbol>().Get());
+        const BlendRef copy = CloneRef(*blend);
+        const CSolidFill green(GreGreen);
+        blend->SetFillStyle(&green, 0);
+        for (const CSymbol* const child : ChildrenOf(*blend))
+            EXPECT_TRUE(ColorIsEqual(child->GetFillStyle()->GetColor1(), GreGreen));
+        EXPECT_TRUE(ColorIsEqual(blend->GetFillStyle()->GetColor1(), GreGreen));
+        EXPECT_TRUE(ColorIsEqual(copy->GetFillStyle()->GetColor1(), GreBlue));
+        EXPECT_EQ(ChildrenOf(*copy)[4], copy->ends[1].Get());
+    }
 }
 
 TEST(BlendSymbol, PairsFollowEndsThatChangePlaces)
