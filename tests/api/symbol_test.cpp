@@ -2,6 +2,7 @@
 #include "api/drawing_fixture.h"
 #include "api/drawing_lookup.h"
 #include "engine/styles/stroked_line.h"
+#include "model/blends/blend_symbol.h"
 #include "model/paths/poly_curve_shape.h"
 #include "model/symbols/text_symbol.h"
 #include "styles/patterns/pattern_fill.h"
@@ -607,6 +608,25 @@ TEST_F(HostSymbols, StayFilledAllOverInANewColour)
     SetInvisibleSymbolFill(drawing, handle, 0);
     SetSolidSymbolFill(drawing, handle, kBlue, 0);
     EXPECT_EQ(middle(), kBlue);
+}
+
+TEST_F(HostSymbols, ShowTheStepsOfBlendsInTheColourOfTheirGroup)
+{
+    const CSymbolRef start(NewSymbol(NewSquare(0, 3), kRed, "")),
+        end(NewSymbol(NewSquare(3, 3), kRed, ""));
+    auto* const group = new CGroupSymbol;
+    group->children.AddTail(new CBlendSymbol({start, end}, {{{0}, {1}, 2}}));
+    const HSYMBOL handle = reinterpret_cast<HSYMBOL>(group);
+    ASSERT_EQ(AppendSymbol(drawing, 1, 2, handle), 1);
+    const int between = kPixelsPerInch * 3 / 2, row = kPixelsPerInch * 7 / 2;
+    for (const int own : {0, 1}) {
+        EXPECT_EQ(SetSolidSymbolFill(drawing, handle, kBlue, own), 1);
+        Draw();
+        EXPECT_EQ(GetPixel(dc, between, row), own ? kBlue : kRed);
+    }
+    Draw(0); // outlines alone: the steps would show through each other
+    EXPECT_EQ(GetPixel(dc, kPixelsPerInch, row), RGB(0, 0, 0));
+    EXPECT_EQ(GetPixel(dc, 2 * kPixelsPerInch, row), kWhite);
 }
 
 TEST_F(HostSymbols, TakeGradients)

@@ -8,7 +8,6 @@
 
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
-#include "geometry/points/rectangles.h"
 #include "geometry/transforms/mesh_list.h"
 #include "geometry/transforms/transform_stack.h"
 #include "model/blends/blend_engine.h"
@@ -258,37 +257,40 @@ void CBlendSymbol::OrderPairs()
 
 // ---- drawing and measuring ----
 
+// Where nothing is filled, one would see the steps through each other: then only the ends show, as
+// they do in paths. The list is a copy, because the host may change the blend meanwhile.
+CSymbolList CBlendSymbol::GetShown(const CRenderContext& context, uint32_t drawMask) const
+{
+    const bool isFilled = (drawMask & DRAW_NO_FILL) != DRAW_NO_FILL ||
+                          (!context.fill->IsNone() && !context.IsRecordingPath());
+    if (isFilled) return children;
+    CSymbolList shown;
+    for (const CSymbolRef& end : ends)
+        shown.AddTail(end.Get());
+    return shown;
+}
+
 void CBlendSymbol::CalcStyledBounds(CRenderContext& context, RECT& out, int mode,
                                     uint32_t drawFlags)
 {
     Rebuild();
-    if (!(drawFlags & DRAW_NO_FILL))
-        return CGroupSymbol::CalcStyledBounds(context, out, mode, drawFlags);
-    const TransformLevel level(context, transform);
-    out = kEmptyRect;
-    for (const CSymbolRef& end : ends) {
-        RECT box = kEmptyRect;
-        if (end) end->CalcStyledBounds(context, box, mode, drawFlags);
-        if (!GeoRectIsEmpty(box)) GeoUnionRect(out, box, out);
-    }
+    CGroupSymbol::CalcStyledBounds(context, out, mode, drawFlags);
 }
 
-// Without their own fills the steps would hide each other: then only the ends show.
+void CBlendSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask)
+{
+    GetShown(context, drawMask).CalcBounds(context, out, mode, drawMask);
+}
+
 bool CBlendSymbol::Draw(CRenderContext& context, uint32_t drawFlags)
 {
     Rebuild();
-    if (!(drawFlags & DRAW_NO_FILL)) return CGroupSymbol::Draw(context, drawFlags);
-    if (!IsVisible() && !(drawFlags & DRAW_HIDDEN)) return true;
-    const TransformLevel level(context, transform);
-    const std::vector<CSymbolRef> drawn = ends; // the host may change the blend meanwhile
-    return std::ranges::all_of(
-        drawn, [&](const CSymbolRef& end) { return !end || end->Draw(context, drawFlags); });
+    return CGroupSymbol::Draw(context, drawFlags);
 }
 
 bool CBlendSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
 {
-    CSymbolList drawn(children); // likewise
-    return drawn.Draw(context, drawMask);
+    return GetShown(context, drawMask).Draw(context, drawMask);
 }
 
 // ---- file forms ----

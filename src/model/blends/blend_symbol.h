@@ -28,6 +28,7 @@ public:
     CSymbolRef CloneSymbol() const override;
     void CalcStyledBounds(CRenderContext& context, RECT& out, int mode,
                           uint32_t drawFlags) override;
+    void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool Draw(CRenderContext& context, uint32_t drawFlags) override;
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
     uint32_t GetDrawWeight() const override // the ends or all children are drawn, never both
@@ -64,6 +65,7 @@ private:
     template <class Change> void ChangeEnds(Change change);
     void MoveEnds();
     STYLESET CopyEndStyles() const;
+    CSymbolList GetShown(const CRenderContext& context, uint32_t drawMask) const;
 
     void Rebuild(); // when something has changed
     void FollowEnds();
