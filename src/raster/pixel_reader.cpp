@@ -4,7 +4,7 @@
 CPixelReader::CPixelReader(const CRaster& image) : image(image), bits(image.bitsPerPixel)
 {
     for (uint32_t place = 0; place < RasterColorCount(bits); ++place) {
-        const auto grey = uint8_t(image.kind == RASTER_FRAME ? place : 255);
+        const uint8_t grey = image.kind == RASTER_FRAME ? RasterGreyOf(place, bits) : 255;
         colors[place] = image.palette.empty() ? BGR{grey, grey, grey}
                         : place < image.palette.size()
                             ? ToBgr(ColorToColorRef(image.palette[place]))

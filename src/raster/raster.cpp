@@ -193,11 +193,13 @@ CRaster RasterToKind(const CRaster& raster, uint32_t kind)
     other.kind = kind;
     if (kind != RASTER_MASK) other.mask.clear();
     if (wasFrame || kind == RASTER_FRAME) other.head = ConvertHead(raster);
-    if (wasFrame && raster.bitsPerPixel == 8 && raster.palette.empty()) { // greys
-        for (uint32_t i = 0; i < 256; ++i)
-            other.palette.push_back(ColorRGB(uint8_t(i), uint8_t(i), uint8_t(i)));
-    } else if (wasFrame && !raster.palette.empty()) {
+    if (wasFrame && !raster.palette.empty()) {
         RasterSetPalette(other, raster.palette);
+    } else if (wasFrame) {
+        for (uint32_t i = 0; i < RasterColorCount(raster.bitsPerPixel); ++i) {
+            const uint8_t grey = RasterGreyOf(i, raster.bitsPerPixel);
+            other.palette.push_back(ColorRGB(grey, grey, grey));
+        }
     }
     const bool needsColors = (kind == RASTER_FRAME && raster.bitsPerPixel < 8) ||
                              (wasFrame && raster.bitsPerPixel == 32);
@@ -234,7 +236,7 @@ COLORVALUE RasterGetPixel(const CRaster& raster, POINT point)
         const uint32_t place = GetPlace(row, point.x, raster.bitsPerPixel);
         if (place < raster.palette.size()) return raster.palette[place];
         if (!raster.palette.empty()) return GreBlack;
-        const auto grey = uint8_t(place);
+        const uint8_t grey = RasterGreyOf(place, raster.bitsPerPixel);
         return raster.kind == RASTER_FRAME ? ColorRGB(grey, grey, grey) : GreWhite;
     }
     case 24: {

@@ -37,6 +37,11 @@ constexpr uint32_t RasterColorCount(uint32_t bitsPerPixel)
 {
     return bitsPerPixel == 1 || bitsPerPixel == 4 || bitsPerPixel == 8 ? 1u << bitsPerPixel : 0;
 }
+// What a frame without a palette shows for a value, from black to white.
+constexpr uint8_t RasterGreyOf(uint32_t value, uint32_t bitsPerPixel)
+{
+    return uint8_t(value * 255 / (RasterColorCount(bitsPerPixel) - 1));
+}
 constexpr uint64_t RasterRowSize(int64_t width, uint32_t bitsPerPixel)
 {
     return (uint64_t(width) * bitsPerPixel + 31) / 32 * 4;

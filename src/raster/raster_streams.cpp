@@ -161,10 +161,10 @@ bool WriteDibRecord(const CRaster& raster, CDocStream& stream)
 
 // ---- older DIBs ----
 
-// Four planes of one bit each: the first one gives the highest bit of a pixel.
+// Four planes of one bit each: the first one gives the lowest bit of a pixel.
 void JoinPlanes(std::span<const uint8_t> planes, int32_t width, uint8_t* row)
 {
-    const size_t planeSize = (size_t(width) + 15) / 8;
+    const size_t planeSize = planes.size() / 4;
     constexpr uint8_t kEven[] = {0x10, 0x20, 0x40, 0x80}, kOdd[] = {0x01, 0x02, 0x04, 0x08};
     for (int32_t x = 0; x < width; ++x) {
         for (size_t plane = 0; plane < 4; ++plane) {

@@ -71,27 +71,30 @@ TEST(RasterStreams, ImagesComeBackWhole)
     }
 }
 
-// Four planes of one bit, as old drawings have them.
+// Four planes of one bit, as old drawings have them: a word each, full or not.
 TEST(RasterStreams, PlanesBecomePixels)
 {
-    const ChunkMemory chunks([](CChunkStream& stream) {
-        uint8_t colors[16][4] = {};
-        for (uint8_t i = 0; i < 16; ++i)
-            colors[i][0] = uint8_t(i * 10); // red
-        constexpr uint8_t rows[2][8] = {{0x80, 0, 0x40, 0, 0, 0, 0x20, 0},
-                                        {0xC0, 0, 0xC0, 0, 0xC0, 0, 0xC0, 0}};
-        return stream.WriteValue(uint16_t{RASTER_OLD_DIB}) && stream.WriteValue(1) &&
-               stream.WriteValue(3) && stream.WriteValue(2) && stream.WriteValue(uint8_t{4}) &&
-               stream.WriteValue(uint8_t{1}) && stream.WriteValue(8) && stream.WriteValue(colors) &&
-               stream.WriteValue(rows);
-    });
-    CRaster image;
-    ASSERT_TRUE(chunks.ReadBack([&](CChunkStream& stream) { return RasterRead(image, stream); }));
-    ASSERT_EQ(image.bitsPerPixel, 4u);
-    const uint8_t expected[2][3] = {{1, 2, 8}, {15, 15, 0}};
-    for (POINT at{0, 0}; at.y < 2; ++at.y) {
-        for (at.x = 0; at.x < 3; ++at.x)
-            EXPECT_EQ(RasterGetPixel(image, at).rgb.r, expected[at.y][at.x] * 10);
+    for (const int32_t width : {3, 16}) {
+        const ChunkMemory chunks([width](CChunkStream& stream) {
+            uint8_t colors[16][4] = {};
+            for (uint8_t i = 0; i < 16; ++i)
+                colors[i][0] = uint8_t(i * 10); // red
+            constexpr uint8_t rows[2][8] = {{0x80, 0, 0x40, 0, 0, 0, 0x20, 0},
+                                            {0xC0, 0, 0xC0, 0, 0xC0, 0, 0xC0, 0}};
+            return stream.WriteValue(uint16_t{RASTER_OLD_DIB}) && stream.WriteValue(1) &&
+                   stream.WriteValue(width) && stream.WriteValue(2) &&
+                   stream.WriteValue(uint8_t{4}) && stream.WriteValue(uint8_t{1}) &&
+                   stream.WriteValue(8) && stream.WriteValue(colors) && stream.WriteValue(rows);
+        });
+        CRaster image;
+        ASSERT_TRUE(
+            chunks.ReadBack([&](CChunkStream& stream) { return RasterRead(image, stream); }));
+        ASSERT_EQ(image.bitsPerPixel, 4u);
+        const uint8_t expected[2][3] = {{1, 2, 8}, {15, 15, 0}};
+        for (POINT at{0, 0}; at.y < 2; ++at.y) {
+            for (at.x = 0; at.x < 3; ++at.x)
+                EXPECT_EQ(RasterGetPixel(image, at).rgb.r, expected[at.y][at.x] * 10) << width;
+        }
     }
 }
 

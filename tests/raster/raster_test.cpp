@@ -1,6 +1,7 @@
 // Pixels of every depth: each operation against the same one done pixel by pixel.
 #include "geometry/points/rectangles.h"
 #include "raster/frames.h"
+#include "raster/pixel_reader.h"
 #include "raster/raster_sampling.h"
 
 #include <gtest/gtest.h>
@@ -103,6 +104,19 @@ TEST(Raster, ShowsTheSamePictureInEveryForm)
         ExpectPixels(image, frame, kEmptyRect, [](const COLORVALUE& old) { return old; });
         const CRaster back = RasterToKind(frame, RASTER_DIB);
         ExpectPixels(image, back, kEmptyRect, [](const COLORVALUE& old) { return old; });
+    }
+}
+
+TEST(Raster, FramesWithoutAPaletteRunFromBlackToWhite)
+{
+    for (const auto& [bits, last] : {std::pair<uint32_t, uint8_t>{1, 0x40}, {8, 0xFF}}) {
+        CRaster frame = RasterMake(2, 1, bits, {}, RASTER_FRAME);
+        frame.Row(0)[bits == 1 ? 0 : 1] = last;
+        for (const CRaster& image : {frame, RasterToKind(frame, RASTER_DIB)}) {
+            EXPECT_TRUE(ColorIsEqual(RasterGetPixel(image, {0, 0}), GreBlack));
+            EXPECT_TRUE(ColorIsEqual(RasterGetPixel(image, {1, 0}), GreWhite));
+            EXPECT_EQ(CPixelReader(image).Read({1, 0}), (BGR{255, 255, 255}));
+        }
     }
 }
 
