@@ -65,16 +65,13 @@ CTurnedPlace::RUN CTurnedPlace::FindRun(const EDGE& edge, int32_t y)
     return {int32_t(edge.top.x + direction * first), int32_t(edge.top.x + direction * last)};
 }
 
-// How far down its edge, from 0 to 1, the end of a row lies: half a run from the run's middle,
-// except at corners.
-double CTurnedPlace::FindShare(const EDGE& edge, const RUN& run, POINT end, bool isRight)
+// How far down its edge, from 0 to 1, the end of a row lies.
+double CTurnedPlace::FindShare(const EDGE& edge, POINT end)
 {
     const double width = double(edge.bottom.x) - edge.top.x;
-    double share = (double(end.y) - edge.top.y) / (double(edge.bottom.y) - edge.top.y);
-    if (run.first != run.last && end.x != edge.top.x && end.x != edge.bottom.x) {
-        const double half = (double(run.last) - run.first) / (2 * width);
-        share += isRight == (width > 0) ? half : -half;
-    }
+    const double height = double(edge.bottom.y) - edge.top.y;
+    const double share = std::abs(width) > height ? (double(end.x) - edge.top.x) / width
+                                                  : (double(end.y) - edge.top.y) / height;
     return std::clamp(share, 0.0, 1.0);
 }
 
@@ -100,8 +97,8 @@ bool CTurnedPlace::FindRow(int32_t y, TURNEDROW& row) const
     const size_t left = size_t(lowest - ends) / 2;
     size_t right = 1 - left;
     if (std::max(runs[right].first, runs[right].last) < row.right) right = left; // at a corner
-    const double leftShare = FindShare(*sides[left], runs[left], {row.left, y}, false);
-    const double rightShare = FindShare(*sides[right], runs[right], {row.right, y}, true);
+    const double leftShare = FindShare(*sides[left], {row.left, y});
+    const double rightShare = FindShare(*sides[right], {row.right, y});
     const auto between = [](int32_t from, int32_t to, double share) {
         return std::llround((from + (double(to) - from) * share) *
                             (int64_t(1) << TURNEDROW::kFractionBits));

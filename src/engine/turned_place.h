@@ -42,7 +42,7 @@ private:
     };
 
     static RUN FindRun(const EDGE& edge, int32_t y);
-    static double FindShare(const EDGE& edge, const RUN& run, POINT end, bool isRight);
+    static double FindShare(const EDGE& edge, POINT end);
 
     std::array<POINT, 4> corners;
     std::array<EDGE, 4> edges;

@@ -297,6 +297,24 @@ TEST(TurnedImages, KeepTheirShapeWhenEnlarged)
     }
 }
 
+// Rows at such an edge hold half of it.
+TEST(TurnedImages, KeepTheirColumnsAlongEdgesThatAreHardlySlanted)
+{
+    constexpr int32_t kColumns = 16, kLast = 63;
+    for (const int32_t slant : {1, 2, -1}) {
+        const int32_t left = std::max(-slant, 0), right = std::max(slant, 0);
+        const CORNERS corners{{{0, left}, {0, 40 + left}, {kLast, 40 + right}, {kLast, right}}};
+        const CRaster page = DrawTurned(corners, MakeChart(kColumns, 4, false), 0);
+        for (POINT at{0, 0}; at.y < 44; ++at.y) {
+            for (at.x = 0; at.x <= kLast; ++at.x) {
+                const int32_t shown = RasterGetPixel(page, at).rgb.r; // from 1 on
+                if (shown == 0) continue;
+                EXPECT_NEAR(shown - 1, double(at.x) * (kColumns - 1) / kLast, 1) << at.y;
+            }
+        }
+    }
+}
+
 TEST(TurnedImages, SurviveAnyCorners)
 {
     const CRaster image = MakeChart(9, 9, true);
