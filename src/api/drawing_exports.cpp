@@ -24,18 +24,6 @@ RECT FromDevice(const CRenderContext& context, RECT box)
     return box;
 }
 
-// The part of the content that can show within the device's clip, and a little beside it for the
-// width of hairlines: symbols that lie outside are passed over.
-RECT ShowingPart(const CRenderContext& context, const RECT& content)
-{
-    const RECT device = GeoWidenRect(GeoRectOf(context.GetDevice()->GetClipBox()), 2);
-    const RECT part = FromDevice(context, device);
-    RECT showing, drawn = content;
-    if (GeoIntersectRect(content, part, showing)) return showing;
-    CoordMapModelToDeviceRect(context, drawn); // there is no way back from a scale of 0
-    return GeoRectsTouch(drawn, device) ? content : part;
-}
-
 void PaintBackground(CRenderContext& context, const RECT& target, const CPage& page,
                      const CPage* background)
 {
@@ -91,7 +79,10 @@ int32_t DrawPage(HDRAWING drawing, HDC dc, const RECT* target, const RECT* clip,
             offset && !(viewFlags & VIEW_CENTRE) ? *offset : view->offset, viewFlags, percentage);
         context->SetWorldMatrix(world);
         if (!(viewFlags & VIEW_KEEP_STORED)) view->context.SetWorldMatrix(world);
-        context->SetClipRect(ShowingPart(*context, bounds));
+        // Symbols that lie outside are passed over, but not their hairlines.
+        constexpr int32_t kHairlines = 2;
+        context->SetDeviceClipRect(
+            GeoWidenRect(GeoRectOf(context->GetDevice()->GetClipBox()), kHairlines));
 
         const uint32_t drawFlags = DrawFlagsOf(options);
         const bool isDrawn = !isViewOnly &&

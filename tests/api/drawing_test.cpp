@@ -1,6 +1,7 @@
 // A host opens, draws, and saves.
 #include "api/drawing_fixture.h"
 #include "api/view_transform.h"
+#include "model/symbols/picture_symbol.h"
 #include "model/thumbnails/thumbnail_set.h"
 #include "raster/raster.h"
 #include "storage/stream/chunk_stream.h"
@@ -146,6 +147,33 @@ TEST_F(HostDraws, WhatTouchesTheSurface)
     for (const auto& [offset, x, y] : views) {
         ASSERT_EQ(Draw(0, VIEW_ACTUAL_SIZE, 0, offset), 1);
         EXPECT_EQ(GetPixel(dc, x, y), RGB(0, 0, 0)) << x << ' ' << y;
+    }
+}
+
+// A page ends where its content does. What lies far away changes nothing but that.
+TEST_F(HostDraws, ImagesAtTheEndOfAPageWhole)
+{
+    SetCurrentPage(drawing, 2);
+    auto* const picture = new CPictureSymbol(new CPictureHandle(RasterMake(2, 1, 24)), {0, 0, 1, 0},
+                                             {0, 0, 3002, 4002});
+    picture->Scale({0, 0}, 1.3, 0.7); // to parts of a unit
+    AppendSymbol(drawing, 2, 1, reinterpret_cast<HSYMBOL>(picture));
+    const HSYMBOL far = reinterpret_cast<HSYMBOL>(NewSymbol(NewSquare(500, 500), kBlue, "far"));
+    AppendSymbol(drawing, 2, 1, far);
+    for (int32_t side = 200; side < 220; ++side) {
+        const RECT room{0, 0, side, side};
+        const auto countInked = [&](uint32_t view) {
+            PatBlt(dc, 0, 0, kWidth, kHeight, WHITENESS);
+            DrawPage(drawing, dc, &room, nullptr, nullptr, DRAWOPTION_OWN_STYLES, view, 0);
+            std::vector<COLORREF> pixels(kWidth * kHeight);
+            GetBitmapBits(bitmap, int32_t(pixels.size() * sizeof pixels[0]), pixels.data());
+            return std::ranges::count(pixels, RGB(0, 0, 0));
+        };
+        SetSymbolVisibleFlag(drawing, far, 0);
+        const auto alone = countInked(VIEW_FIT | VIEW_CENTRE);
+        EXPECT_GT(alone, 10000);
+        SetSymbolVisibleFlag(drawing, far, 1);
+        EXPECT_EQ(alone, countInked(VIEW_STORED_SCALE)) << side;
     }
 }
 
