@@ -463,8 +463,8 @@ int StretchDIBits(HDC dc, int x, int y, int width, int height, int sourceX, int 
 /* Copies rows of a DIB into a bitmap that no context holds. Answers their number. */
 int SetDIBits(HDC dc, HBITMAP bitmap, uint32_t first, uint32_t rows, const void* bits,
               const BITMAPINFO* info, uint32_t usage) QVX_NAME(SetDIBits);
-/* Copies rows of such a bitmap, lowest first, in the depth that the header asks for. Without bits
- * it only completes the header. */
+/* Copies rows of such a bitmap, lowest first, in the depth that the header asks for: 1, 4, 8, 24 or
+ * 32 bits. Without bits it only completes the header. */
 int GetDIBits(HDC dc, HBITMAP bitmap, uint32_t first, uint32_t rows, void* bits, BITMAPINFO* info,
               uint32_t usage) QVX_NAME(GetDIBits);
 /* Answers 1: what was drawn is always there at once. */

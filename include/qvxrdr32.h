@@ -87,8 +87,8 @@ void SetDrawStatusCallback(DrawStatusProc callback, uintptr_t userValue);
 /* Answers 0x10000. */
 uint32_t GetQVXRenderVersion(void);
 
-/* ---- drawing: the device context gets its state back, and its own units, origin and clip don't
- * count ---- */
+/* ---- drawing: the device context gets its state back, and its own units, origin, clip, colours
+ * and modes don't count ---- */
 
 /* Options of DrawPage. DrawLayer and DrawSymbol know the first. */
 enum {
@@ -111,7 +111,8 @@ enum {
  * corner of the context and not of the target; null leaves it where it was. What sticks out of the
  * target is drawn too, unless a clip cuts it off. The clip may be null; its right and bottom lie
  * outside. To paint or print a page in parts, change only the clip from call to call: then the
- * parts join. */
+ * parts join. The page's fill belongs to the target and doesn't move with the offset: to scroll,
+ * draw all of the target again, for copied pixels don't join. */
 int32_t DrawPage(HDRAWING drawing, HDC dc, const RECT* target, const RECT* clip,
                  const POINT* offset, uint32_t options, uint32_t viewFlags, uint32_t percentage);
 /* Draws a layer in the stored view. A number out of range draws the current one. */
@@ -309,7 +310,7 @@ int32_t GetSymbolTextLength(HDRAWING drawing, HSYMBOL symbol);
 int32_t SetSymbolText(HDRAWING drawing, HSYMBOL symbol, const char* text);
 
 /* ---- fills and lines of symbols: a group hands its colour on to its members with `own`, and shows
- * nothing of it without ---- */
+ * nothing of it without. Linked frames take a new colour together: paint all of them again ---- */
 
 enum {
     GRADIENT_KIND_LINEAR = 0,
