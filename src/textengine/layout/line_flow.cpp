@@ -28,23 +28,22 @@ int64_t FitIntoRow(std::span<const TEBAND> row, int64_t width, int64_t& x)
     return TE_START;
 }
 
-// Looks for a place that is free from a row on down to a height. Moves x to it.
+// Looks for a place that is free from a row on down to a height. Moves x to it: the rows above the
+// one that moved it must have room there, too.
 int64_t FitIntoRows(const TEREGION& region, std::span<const TEBAND> first, int64_t bottom,
                     int64_t width, int64_t& x)
 {
-    int64_t right = FitIntoRow(first, width, x);
-    for (auto row = first; right != TE_START && row[0].bottom < bottom;) {
-        const int64_t end = row[0].bottom, start = x;
-        row = TeRegionNextRow(region, row);
-        if (row.empty() || row[0].top != end) return TE_START;
-        const int64_t rowRight = FitIntoRow(row, width, x);
-        if (rowRight == TE_START) return TE_START;
-        right = std::min(right, rowRight);
-        if (x != start) { // the rows above must have room there, too
-            row = first;
-            right = FitIntoRow(first, width, x);
+    int64_t right, start;
+    do {
+        right = FitIntoRow(first, width, x);
+        start = x;
+        for (auto row = first; right != TE_START && row[0].bottom < bottom;) {
+            const int64_t end = row[0].bottom;
+            row = TeRegionNextRow(region, row);
+            if (row.empty() || row[0].top != end) return TE_START;
+            right = std::min(right, FitIntoRow(row, width, x));
         }
-    }
+    } while (right != TE_START && x != start);
     return right;
 }
 
@@ -158,6 +157,7 @@ TEROOM TeRegionLineSlot(const TEREGION& region, TEROOM wanted, int64_t step)
         const int64_t firstBottom =
             row[0].top + ((y - row[0].top) / region.grid + 1) * int64_t(region.grid);
         const int64_t bottom = std::max(y + wanted.height, firstBottom + 1);
+        if (bottom > region.bands.back().bottom) break; // nor is there room further down
         const bool isFresh = x == TE_START;
         const int64_t right = FitIntoRows(region, row, bottom, wanted.width, x);
         if (right != TE_START) return {x, y, right - x, wanted.height};

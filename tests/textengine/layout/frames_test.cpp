@@ -177,4 +177,14 @@ TEST(Frames, FindRoomInRegions)
         EXPECT_EQ(found.y, test.found.y) << test.name;
         EXPECT_EQ(found.width, test.found.width) << test.name;
     }
+
+    // High texts in a frame of many rows, each of which begins behind the one above.
+    TEREGION slanted{10, {}, {}};
+    for (int32_t row = 0; row < 10'000; ++row) {
+        const TESPAN span{row, 20'000};
+        TeRegionAddRows(slanted, 10 * row, 10 * row + 10, {&span, 1});
+    }
+    EXPECT_EQ(TeRegionLineSlot(slanted, {TE_START, 0, 15'000, 40'000}, 1).x, 3999);
+    EXPECT_EQ(TeRegionLineSlot(slanted, {TE_START, 0, 15'000, 60'000}, 1).width, 0);
+    EXPECT_EQ(TeRegionLineSlot(slanted, {TE_START, 0, 10, 100'001}, 1).width, 0);
 }
