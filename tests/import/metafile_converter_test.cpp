@@ -197,6 +197,21 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              SelectObject(dc, GetStockObject(SYSTEM_FONT));
              DeleteObject(font);
          }},
+        {"narrow letters with places of their own, underlined on one ground",
+         [](HDC dc) {
+             const HFONT font = CreateFontA(-150, 45, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, "Arial");
+             const int32_t wide[] = {160, 100, 160, 60, 140, 60, 130}, back[] = {150, -150, 0, 300};
+             SelectObject(dc, font);
+             SetBkColor(dc, RGB(255, 230, 0));
+             ExtTextOutA(dc, 0, 0, 0, nullptr, "f(x) = ", 7, wide);
+             SetTextAlign(dc, TA_RIGHT | TA_BASELINE);
+             ExtTextOutA(dc, 850, 500, 0, nullptr, "a b\n", 4, back);
+             SetTextAlign(dc, TA_CENTER);
+             PlayRecord(dc, META_SETTEXTCHAREXTRA, {50});
+             ExtTextOutA(dc, 400, 600, 0, nullptr, "wide", 4, nullptr);
+             SelectObject(dc, GetStockObject(SYSTEM_FONT));
+             DeleteObject(font);
+         }},
         {"box filled by a text without letters",
          [](HDC dc) {
              const RECT box{100, 200, 800, 600};

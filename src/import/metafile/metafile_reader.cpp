@@ -276,6 +276,10 @@ bool CMetafileReader::MakeText(const MetafileRecord& record, IMPNODE& node)
     node.type = NODE_TEXT;
     node.text.characters.assign(text->letters.begin(), std::ranges::find(text->letters, '\0'));
     if (node.text.characters.empty()) return false;
+    // Players break no lines: they show their ends like other letters that no font has.
+    constexpr char kNoLetter = 127;
+    const auto isSign = [](char letter) { return uint8_t(letter) < ' '; };
+    std::ranges::replace_if(node.text.characters, isSign, kNoLetter);
 
     TEXTMETRICA metrics{};
     FontCheckMeasured(GetTextMetricsA(dc, &metrics) != 0);
@@ -296,8 +300,12 @@ bool CMetafileReader::MakeText(const MetafileRecord& record, IMPNODE& node)
     node.origin.x += GeoRound(down * std::sin(angle));
     node.origin.y += GeoRound(down * std::cos(angle));
     node.text.height = state.MapSize({0, height}).cy;
+    node.text.letterWidth = state.MapSize({font.lfWidth, 0}).cx;
     node.text.font = state.GetTools().font;
     if (GetBkMode(dc) != TRANSPARENT) node.text.ground = GetBkColor(dc);
+    for (const int32_t advance : text->advances)
+        node.text.advances.push_back(state.MapWidth(advance));
+    node.text.letterSpace = state.MapWidth(GetTextCharacterExtra(dc));
     node.rotation = uint16_t(turn);
     if (font.lfWeight > FW_NORMAL) node.flags |= NODE_BOLD;
     if (font.lfItalic) node.flags |= NODE_ITALIC;

@@ -107,10 +107,8 @@ void CMetafileState::Restore(int level)
 
 // ---- objects ----
 
-// Letters take the width of their face, whatever a metafile asks for.
 CMetafileState::FONTPLACE CMetafileState::AddFont(LOGFONTA font)
 {
-    font.lfWidth = 0;
     font.lfFaceName[sizeof font.lfFaceName - 1] = 0;
     fonts.push_back(font);
     return {int32_t(fonts.size() - 1)};

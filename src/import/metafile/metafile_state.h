@@ -31,6 +31,10 @@ public:
         LPtoDP(dc.get(), points.data(), int(points.size()));
     }
     SIZE MapSize(SIZE size) const; // never below 0
+    int32_t MapWidth(int32_t width) const
+    {
+        return width < 0 ? -MapSize({width, 0}).cx : MapSize({width, 0}).cx;
+    }
     RECT MapBox(const MetafileRecord::Arguments& corners) const;
 
 private:

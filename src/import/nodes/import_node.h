@@ -69,6 +69,9 @@ struct NODETEXT {
     int32_t lineHeight = 0;
     uint8_t alignment = 0; // bits 0 and 1: left, centre, right; 2 and 3: top, middle, bottom
     std::optional<COLORREF> ground{}; // behind the letters
+    int32_t letterWidth = 0;          // on average; 0: as the font has it
+    std::vector<int32_t> advances{};  // how far each byte takes the line; none: as its font says
+    int32_t letterSpace = 0;          // added to what the font says
 };
 
 struct NODETEXTBLOCK;

@@ -4,9 +4,13 @@
 #include "engine/styles/solid_fill.h"
 #include "geometry/points/rectangles.h"
 #include "import/texts/font_aliases.h"
+#include "model/symbols/group_symbol.h"
 #include "model/symbols/text_symbol.h"
 #include "text/host/font_metrics_cache.h"
 #include "text/object/drawing_text.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace
 {
@@ -45,6 +49,88 @@ std::string ReadLines(const std::string& characters)
     return lines;
 }
 
+// Where each letter begins, and the line ends.
+std::vector<double> PlaceLetters(const NODETEXT& text, std::span<const int32_t> natural,
+                                 double scale)
+{
+    std::vector<double> places{0};
+    for (size_t i = 0; i < natural.size(); ++i) {
+        const bool isFirstOfTwo = natural[i] == 0;
+        const double space = isFirstOfTwo ? 0 : text.letterSpace * scale;
+        const double advance =
+            text.advances.empty() ? natural[i] + space : text.advances[i] * scale;
+        places.push_back(places.back() + advance);
+    }
+    return places;
+}
+
+// The letters that stand elsewhere than their font puts them after those before, and the end.
+std::vector<size_t> FindBreaks(std::span<const char> letters, std::span<const double> places,
+                               std::span<const int32_t> natural, const FONTREC& font)
+{
+    constexpr double kMostAside = 1.0 / 16; // of the letters' height
+    const bool hasPairs = TxtIsFontDbcs(font);
+    std::vector<size_t> breaks;
+    double reached = 0;
+    for (size_t i = 0; i < letters.size();) {
+        if (std::abs(places[i] - reached) > kMostAside * font.height) {
+            breaks.push_back(i);
+            reached = places[i];
+        }
+        const size_t end = i + TxtCodeSize(TxtNextCode(letters.subspan(i), hasPairs));
+        for (; i < end; ++i)
+            reached += natural[i];
+    }
+    breaks.push_back(letters.size());
+    return breaks;
+}
+
+CSymbolRef MakeLabel(const CDrawingText& look, std::string_view letters, double start = 0)
+{
+    const CTextObjectRef text = look.Duplicate();
+    text->SetText(letters);
+    CSymbolRef label = MakeRef<CTextSymbol>(text.Get());
+    label->MoveBy({GeoRound(start), 0});
+    return label;
+}
+
+// What lies behind a line and under it: that of blanks, stretched to its length.
+CSymbolRef MakeGround(const CDrawingText& look, double length)
+{
+    constexpr double kMost = 1000;
+    const int32_t blank = std::max(TxtGetCharExtent(' ', *look.GetFontRecord()).cx, 1);
+    const double count = std::clamp(std::round(length / blank), 1.0, kMost);
+    length = std::max(length, 1.0);
+    CSymbolRef ground = MakeLabel(look, std::string(size_t(count), ' '));
+    ground->Scale({0, 0}, length / (count * blank), 1);
+    return ground;
+}
+
+// Letters with places of their own: a group of labels on one ground. Null where the font puts them
+// there.
+CSymbolRef MakeSpreadText(const NODETEXT& source, const OLDERTABLES& tables, CDrawingText& look)
+{
+    FONTREC font = *look.GetFontRecord();
+    const std::string_view letters = source.characters;
+    const std::vector<int32_t> natural = TxtGetAdvances(letters, font);
+    const std::vector<double> places = PlaceLetters(source, natural, tables.scale);
+    const std::vector<size_t> breaks = FindBreaks(letters, places, natural, font);
+    if (breaks.size() == 1) return {};
+    const auto group = MakeRef<CGroupSymbol>();
+    group->children.AddTail(MakeGround(look, places.back()).Get());
+    font.flags &= uint16_t(~(FONT_UNDERLINE | FONT_STRIKEOUT));
+    look.SetFontRecord(&font);
+    look.SetBackgroundFill(nullptr);
+    size_t first = 0;
+    for (const size_t next : breaks) {
+        const std::string_view piece = letters.substr(first, next - first);
+        const bool isBlank = piece.find_first_not_of(' ') == std::string_view::npos;
+        if (!isBlank) group->children.AddTail(MakeLabel(look, piece, places[first]).Get());
+        first = next;
+    }
+    return group;
+}
+
 } // namespace
 
 uint32_t ImpToParagraphAlignment(uint8_t alignment)
@@ -63,9 +149,12 @@ CSymbolRef ImpMakeText(const IMPNODE& node, const OLDERTABLES& tables)
     const NODETEXT& source = node.text;
     if (source.characters.empty()) return {};
     const auto text = MakeRef<CDrawingText>();
-    const std::optional<IMPORTEDFONT> font = ImpMakeFontRecord(
+    std::optional<IMPORTEDFONT> font = ImpMakeFontRecord(
         tables, source.font, tables.ToUnits(source.height), node.flags, source.escapement);
-    if (font) text->SetFontRecord(&font->record);
+    if (font) {
+        font->record.width = tables.ToUnits(source.letterWidth);
+        text->SetFontRecord(&font->record);
+    }
     const CSolidFill fill(ImpToColor(node.lineColor));
     text->SetFillStyle(&fill);
     text->SetLineStyle(GreNoLine);
@@ -76,6 +165,9 @@ CSymbolRef ImpMakeText(const IMPNODE& node, const OLDERTABLES& tables)
 
     const bool isLabel =
         source.lineHeight == 0 && source.characters.find_first_of("\r\n") == std::string::npos;
+    if (isLabel && font && (!source.advances.empty() || source.letterSpace != 0)) {
+        if (CSymbolRef spread = MakeSpreadText(source, tables, *text)) return spread;
+    }
     if (isLabel) {
         text->SetText(source.characters);
     } else {
@@ -107,7 +199,9 @@ POINT ImpAlign(const RECT& box, const RECT& room, uint8_t alignment)
 POINT ImpGetTextShift(const NODETEXT& text, CSymbol& symbol, bool isMeasured)
 {
     if (text.alignment == 0) return {0, 0};
-    RECT box = symbol.GetBounds();
+    const auto* const spread = dynamic_cast<const CGroupSymbol*>(&symbol);
+    // Letters may reach beyond the ground that they stand on.
+    RECT box = (spread ? *spread->children.GetHead()->symbol : symbol).GetBounds();
     const FONTREC* const font = symbol.GetFontRecord();
     if (isMeasured && font) {
         const SIZE size = TxtGetTextExtent(text.characters, *font);
