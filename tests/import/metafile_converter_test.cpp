@@ -340,6 +340,7 @@ TEST_F(ConvertedMetafiles, TurnWithTheirPictures)
             if (view.isInEnvelope) symbol->SetTransform(envelope);
             symbol->Rotate(kCentre, view.angle);
             symbol->Scale(kCentre, view.stretch, 1);
+            EXPECT_NEAR(symbol->GetBounds().bottom, view.isInEnvelope ? 5000 : 7000, 10);
             const Canvas direct(kSide, kSide), played(kSide, kSide);
             Draw(direct.dc, *symbol, 0.01);
             CMetafileRenderContext recording(nullptr);

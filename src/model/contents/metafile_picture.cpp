@@ -79,6 +79,17 @@ CSymbolRef MakeSymbols(HMETAFILE metafile, SIZE extents, const RECT& bounds)
     return group;
 }
 
+void MeasureBox(CRenderContext& context, const RECT& box)
+{
+    const StyleGuard line(context.line, GreBlackHairline);
+    const StyleGuard lineEnd(context.lineEnd, GreNoLineEnd);
+    const StyleGuard fill(context.fill, GreBlackFill);
+    const StyleGuard effect(context.effect, GreNoEffect);
+    const ValueGuard measuring(context.outputFlags,
+                               (context.outputFlags & ~OUTPUT_ON) | OUTPUT_BOUNDS);
+    context.DrawRect(box);
+}
+
 } // namespace
 
 // ---- drawing ----
@@ -86,7 +97,13 @@ CSymbolRef MakeSymbols(HMETAFILE metafile, SIZE extents, const RECT& bounds)
 void CMetafilePicture::GetBounds(CRenderContext& context, RECT& out, int, uint32_t)
 {
     out = bounds;
-    if (out.left <= out.right) CoordMapModelToPageRect(context, out);
+    if (out.left > out.right) return;
+    if (context.HasMeshes()) { // which bend its sides
+        MeasureBox(context, bounds);
+        out = context.bounds;
+    } else {
+        CoordMapModelToPageRect(context, out);
+    }
 }
 
 bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
@@ -94,14 +111,7 @@ bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
     if (!metafile) return true;
     const SIZE window = GetWindowExtents(extents, bounds);
     if (CanPlay(context)) return GreDrawMetafile(context, metafile.get(), bounds, window);
-    if (context.outputFlags & OUTPUT_BOUNDS) {
-        const StyleGuard line(context.line, GreBlackHairline);
-        const StyleGuard lineEnd(context.lineEnd, GreNoLineEnd);
-        const StyleGuard fill(context.fill, GreBlackFill);
-        const StyleGuard effect(context.effect, GreNoEffect);
-        const ValueGuard measuring(context.outputFlags, context.outputFlags & ~OUTPUT_ON);
-        context.DrawRect(bounds);
-    }
+    if (context.outputFlags & OUTPUT_BOUNDS) MeasureBox(context, bounds);
     if (context.outputFlags & OUTPUT_ON) {
         const SIZE shown = GetShownExtents(context, bounds, window);
         const CSymbolRef group = MakeSymbols(metafile.get(), shown, bounds);
