@@ -108,6 +108,7 @@ void ImpApplyFill(CSymbol& symbol, const IMPNODE& node, const OLDERTABLES& table
         CHatchFill hatch(std::min(index, kLastHatch));
         hatch.lineColor = ImpToColor(node.fillColor);
         hatch.background = ImpToColor(node.secondColor);
+        hatch.isOpaque = !node.hasGaps;
         return apply(std::move(hatch));
     }
     }

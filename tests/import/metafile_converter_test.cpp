@@ -184,6 +184,26 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              LineTo(dc, 0, 700);
          }},
         {"fill without a line", [](HDC dc) { PatBlt(dc, 100, 100, 500, 300, PATCOPY); }},
+        {"black, white and inverted boxes, and a row of pixels",
+         [](HDC dc) {
+             PatBlt(dc, 0, 0, 800, 800, PATCOPY);
+             PatBlt(dc, 100, 100, 200, 200, BLACKNESS);
+             PlayRecord(dc, META_DIBBITBLT, {0x0062, 0x00FF, 0, 0, 0, 200, 200, 100, 400});
+             PatBlt(dc, 200, 200, 300, 500, DSTINVERT);
+             PatBlt(dc, 300, 500, 400, 200, PATINVERT);
+             for (int x = 550; x < 750; x += 20)
+                 SetPixel(dc, x, 100, 0);
+         }},
+        {"lines inside their frame",
+         [](HDC dc) {
+             const LOGPEN pen{PS_INSIDEFRAME, {100, 0}, RGB(0, 0, 160)};
+             const HPEN inside = CreatePenIndirect(&pen);
+             SelectObject(dc, inside);
+             Rectangle(dc, 0, 0, 300, 800);
+             Ellipse(dc, 350, 0, 800, 800);
+             SelectObject(dc, GetStockObject(BLACK_PEN));
+             DeleteObject(inside);
+         }},
         {"white words on dark ground",
          [](HDC dc) {
              const HFONT font = CreateFontA(-300, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, "Arial");

@@ -173,16 +173,23 @@ TEST(MetafileReader, DrawsWithWhatIsSelectedThen)
         Rectangle(dc, 0, 0, 10, 10);
         Select(dc, PS_DASH, 254, kRed); // too wide for dashes
         Rectangle(dc, 0, 0, 10, 10);
-        SetPixel(dc, 1, 1, kBlue);
+        constexpr uint16_t kRows[] = {0xAAAA, 0x5555}; // of red and blue
+        const HBITMAP pattern = CreateBitmap(16, 2, 1, 1, kRows);
+        SetTextColor(dc, kRed);
+        SetBkColor(dc, kBlue);
+        SelectObject(dc, CreateBrushIndirect(
+                             std::array{LOGBRUSH{BS_PATTERN, 0, HandleValue(pattern)}}.data()));
+        Rectangle(dc, 0, 0, 10, 10);
     }));
     const char* const kExpected[] = {
         "line 8 254 ff fill 40 ff0000", "line 2 0 ff0000 fill c3 ff",
         "line 8 254 ff fill 40 ff0000", "line 13 0 0 fill 0 0",
-        "line 8 508 ff fill 0 0",       "line 13 0 ff fill 40 ff0000",
+        "line 8 508 ff fill 0 0",       "line 8 508 ff fill 40 7f007f",
     };
     ASSERT_EQ(read.nodes.size(), std::size(kExpected));
     for (size_t i = 0; i < std::size(kExpected); ++i) {
         EXPECT_EQ(DescribeLook(read.nodes[i]), kExpected[i]) << i;
+        EXPECT_TRUE(read.nodes[i].hasGaps);
     }
 }
 

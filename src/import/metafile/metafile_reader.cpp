@@ -4,7 +4,7 @@
 #include "engine/text/text_measure.h"
 #include "geometry/points/rectangles.h"
 #include "import/metafile/metafile_state.h"
-#include "raster/device_bitmap.h"
+#include "import/older_tables.h"
 #include "raster/packed_dib.h"
 
 #include <algorithm>
@@ -36,18 +36,21 @@ private:
     const HGDIOBJ before;
 };
 
-COLORVALUE ColorOf(COLORREF color)
-{
-    COLORVALUE value;
-    ColorFromColorRef(value, color);
-    return value;
-}
-
 void SetBox(IMPNODE& node, const RECT& box)
 {
     const SIZE size = GeoRectExtent(box);
     node.origin = {box.left, box.top};
     node.box = {0, 0, std::max(size.cx, 1), std::max(size.cy, 1)};
+}
+
+// One pixel that fills the box, and shows from any distance.
+void SetPixelImage(IMPNODE& node, const RECT& box, COLORREF color)
+{
+    node.type = NODE_BITMAP;
+    node.image = RasterMake(1, 1, 24);
+    RasterSetPixel(node.image, {0, 0}, ImpToColor(color));
+    node.origin = {box.left, box.top};
+    node.bounds = box;
 }
 
 // Points in device units. Two make a line, fewer nothing.
@@ -106,7 +109,7 @@ public:
         IMPNODE node;
         textBox.reset();
         if (!MakeNode(record, node)) return;
-        SetLook(record, node);
+        SetLook(node);
         const CMetafileClip& clip = state.GetTools().clip;
         textBox ? AddNode(std::move(node), clip.Within(*textBox)) : AddNode(std::move(node), clip);
     }
@@ -115,13 +118,14 @@ private:
     void AddNode(IMPNODE&& node, const CMetafileClip& clip);
     bool MakeNode(const MetafileRecord& record, IMPNODE& node);
     bool MakeCall(uint16_t function, const MetafileRecord::Arguments& a, IMPNODE& node);
+    bool MakeFill(const MetafileRecord& record, size_t words, IMPNODE& node);
     bool MakeCompound(const MetafileRecord& record, IMPNODE& node);
     bool MakeText(const MetafileRecord& record, IMPNODE& node);
     void AddFilledBox(const RECT& box, COLORREF color);
     bool MakeDib(const MetafileRecord& record, size_t words, IMPNODE& node) const;
     bool MakeBitmap(const MetafileRecord& record, size_t words, IMPNODE& node) const;
     bool PlaceImage(const MetafileRecord::Arguments& a, RECT part, IMPNODE& node) const;
-    void SetLook(const MetafileRecord& record, IMPNODE& node) const;
+    void SetLook(IMPNODE& node) const;
     void SetFill(IMPNODE& node) const;
 
     CMetafileState state;
@@ -150,6 +154,12 @@ void CMetafileReader::AddNode(IMPNODE&& node, const CMetafileClip& clip)
 bool CMetafileReader::MakeNode(const MetafileRecord& record, IMPNODE& node)
 {
     const uint16_t function = record.Function();
+    const size_t words = function >> 8;
+    const bool isBlit = function == META_DIBBITBLT || function == META_DIBSTRETCHBLT ||
+                        function == META_BITBLT || function == META_STRETCHBLT;
+    if (function == META_PATBLT || (isBlit && record.Words() == words)) { // without a bitmap
+        return MakeFill(record, words, node);
+    }
     switch (function) {
     case META_POLYGON:
     case META_POLYLINE:
@@ -174,7 +184,6 @@ bool CMetafileReader::MakeNode(const MetafileRecord& record, IMPNODE& node)
     case META_STRETCHBLT:
         return MakeBitmap(record, kStretchWords, node);
     }
-    const size_t words = function >> 8;
     return record.Words() >= words && MakeCall(function, record.ArgumentsOf(words), node);
 }
 
@@ -211,17 +220,43 @@ bool CMetafileReader::MakeCall(uint16_t function, const MetafileRecord::Argument
         --box.right;
         --box.bottom;
         break;
-    case META_PATBLT:
-        node.type = NODE_RECT;
-        box = state.MapBox({a[0], a[1], a[0] + a[2], a[1] + a[3]});
-        break;
     case META_SETPIXEL:
-        node.type = NODE_RECT;
-        box = state.MapBox({a[0], a[1], a[0], a[1]});
-        break;
+        SetPixelImage(node, state.MapBox({a[0], a[1], a[0], a[1]}), JoinWords(a[2], a[3]));
+        return true;
     default:
         return false;
     }
+    const LOGPEN& pen = state.GetTools().pen;
+    if (pen.lopnStyle == PS_INSIDEFRAME) {
+        box = GeoWidenRect(box, -state.MapSize({pen.lopnWidth.x, 0}).cx / 2);
+    }
+    SetBox(node, box);
+    return true;
+}
+
+// Paints with the brush, or inverts what is there.
+bool CMetafileReader::MakeFill(const MetafileRecord& record, size_t words, IMPNODE& node)
+{
+    if (record.Words() < words) return false;
+    const MetafileRecord::Arguments a = record.ArgumentsOf(words);
+    const RECT box = state.MapBox({a[0], a[1], a[0] + a[2], a[1] + a[3]});
+    const uint32_t operation = record.Long(0);
+    switch (operation) {
+    case SRCCOPY: // of nothing
+        return false;
+    case BLACKNESS:
+    case WHITENESS:
+        AddFilledBox(box, operation == BLACKNESS ? RGB(0, 0, 0) : RGB(255, 255, 255));
+        return false;
+    case DSTINVERT:
+    case PATINVERT:
+        SetPixelImage(node, box,
+                      operation == PATINVERT ? state.GetTools().brush.lbColor : RGB(255, 255, 255));
+        node.rasterOperation = SRCINVERT;
+        return true;
+    }
+    node.type = NODE_RECT;
+    node.flags = kNoLine;
     SetBox(node, box);
     return true;
 }
@@ -349,13 +384,9 @@ bool CMetafileReader::MakeDib(const MetafileRecord& record, size_t words, IMPNOD
     return PlaceImage(a, part, node);
 }
 
-// One bit takes the colours of texts.
 bool CMetafileReader::MakeBitmap(const MetafileRecord& record, size_t words, IMPNODE& node) const
 {
-    const HBITMAP bitmap = MakeRecordedBitmap(record, words, words + kBitmapHeadWords);
-    if (!bitmap) return false;
-    node.image = RasterFromBitmap(bitmap, ColorOf(GetTextColor(dc)), ColorOf(GetBkColor(dc)));
-    DeleteObject(bitmap);
+    node.image = state.ReadBitmap(record, words, words + kBitmapHeadWords);
     if (!node.image) return false;
     node.rasterOperation = record.Long(0);
     const MetafileRecord::Arguments a = record.ArgumentsOf(words);
@@ -370,29 +401,24 @@ void CMetafileReader::SetFill(IMPNODE& node) const
     node.fillColor = brush.lbColor;
     if (brush.lbStyle == BS_SOLID) node.fill = NODEFILL_COLOR;
     if (brush.lbStyle == BS_HATCHED) node.fill = uint8_t(NODEFILL_HATCH | brush.lbHatch);
+    node.hasGaps = GetBkMode(dc) == TRANSPARENT;
     if (GetPolyFillMode(dc) == WINDING) node.flags |= NODE_WINDING;
 }
 
-void CMetafileReader::SetLook(const MetafileRecord& record, IMPNODE& node) const
+void CMetafileReader::SetLook(IMPNODE& node) const
 {
     constexpr int64_t kDeviceUnits = 2540, kScreenPixels = 96; // to an inch
     constexpr uint8_t kMiteredJoin = 0x20;
     const LOGPEN& pen = state.GetTools().pen;
     const bool isStroked = ImpIsStrokedType(node.type);
-    const bool isPixel = record.Function() == META_SETPIXEL;
     if (ImpIsClosedType(node.type)) SetFill(node);
-    if (isPixel) {
-        node.fill = NODEFILL_COLOR;
-        node.fillColor = record.Long(0);
-    }
-    if (isPixel || record.Function() == META_PATBLT) {
-        node.flags |= kNoLine;
-    } else if (isStroked) {
+    if (isStroked && (node.flags & NODE_DASH_MASK) != kNoLine) {
         const int32_t width = state.MapSize({pen.lopnWidth.x, 0}).cx;
         const bool isWide = 2 * kScreenPixels * width > 3 * kDeviceUnits; // two pixels at least
         // Players draw dashes by hairlines, and wide pens solid.
         const bool hasDashes = pen.lopnStyle >= PS_DASH && pen.lopnStyle <= PS_DASHDOTDOT;
-        if (!hasDashes || !isWide) node.flags |= uint8_t(pen.lopnStyle);
+        const bool isSolid = pen.lopnStyle == PS_INSIDEFRAME || (hasDashes && isWide);
+        if (!isSolid) node.flags |= uint8_t(pen.lopnStyle);
         if (!hasDashes || isWide) node.lineWidth = width;
         node.isLineScaled = true;
         if (node.type == NODE_RECT && node.lineWidth != 0) node.strokeStyle = kMiteredJoin;

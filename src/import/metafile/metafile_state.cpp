@@ -1,6 +1,9 @@
 #include "import/metafile/metafile_state.h"
 
 #include "geometry/points/rectangles.h"
+#include "raster/device_bitmap.h"
+#include "raster/dithering.h"
+#include "raster/packed_dib.h"
 
 #include <cstdlib>
 
@@ -12,6 +15,15 @@ template <class Record> Record StockRecord(int index)
     Record record;
     GetObjectA(GetStockObject(index), sizeof record, &record);
     return record;
+}
+
+// The colour that a pattern has from afar.
+LOGBRUSH MixPattern(const CRaster& pattern)
+{
+    if (!pattern) return {BS_SOLID, RGB(0, 0, 0), 0};
+    const PIXELBOX whole{0, 0, pattern.width - 1, pattern.height - 1};
+    const CRaster mixed = DibConvertRows(pattern, whole, {1, 1}, 24, {0, 0}, true);
+    return {BS_SOLID, ColorToColorRef(RasterGetPixel(mixed, {0, 0})), 0};
 }
 
 int32_t Magnitude(int32_t value)
@@ -89,6 +101,23 @@ RECT CMetafileState::MapBox(const MetafileRecord::Arguments& corners) const
     return box;
 }
 
+// One bit takes the colours of texts.
+CRaster CMetafileState::ReadBitmap(const MetafileRecord& record, size_t first,
+                                   size_t firstRow) const
+{
+    const auto toValue = [](COLORREF color) {
+        COLORVALUE value;
+        ColorFromColorRef(value, color);
+        return value;
+    };
+    const HBITMAP bitmap = MakeRecordedBitmap(record, first, firstRow);
+    if (!bitmap) return {};
+    CRaster image =
+        RasterFromBitmap(bitmap, toValue(GetTextColor(dc.get())), toValue(GetBkColor(dc.get())));
+    DeleteObject(bitmap);
+    return image;
+}
+
 // ---- saved states: only those that the metafile saved itself can come back ----
 
 void CMetafileState::Save()
@@ -119,10 +148,7 @@ CMetafileState::OBJECT CMetafileState::ReadObject(const MetafileRecord& record)
     constexpr uint32_t kHatches = 6;
     switch (record.Function()) {
     case META_CREATEPENINDIRECT:
-        if (std::optional<LOGPEN> pen = ReadPenRecord(record)) {
-            if (pen->lopnStyle == PS_INSIDEFRAME) pen->lopnStyle = PS_SOLID;
-            return *pen;
-        }
+        if (const std::optional<LOGPEN> pen = ReadPenRecord(record)) return *pen;
         break;
     case META_CREATEBRUSHINDIRECT:
         if (const std::optional<LOGBRUSH> brush = ReadBrushRecord(record)) {
@@ -133,8 +159,9 @@ CMetafileState::OBJECT CMetafileState::ReadObject(const MetafileRecord& record)
     case META_CREATEFONTINDIRECT:
         return AddFont(ReadFontRecord(record));
     case META_CREATEPATTERNBRUSH:
+        return MixPattern(ReadBitmap(record, 0, kPatternRowsWord));
     case META_DIBCREATEPATTERNBRUSH:
-        return LOGBRUSH{BS_SOLID, RGB(0, 0, 0), 0}; // in place of any pattern
+        return MixPattern(RasterFromPackedDib(record.From(kPatternHeadWords)));
     }
     return UNUSABLE{};
 }

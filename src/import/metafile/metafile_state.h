@@ -36,6 +36,8 @@ public:
         return width < 0 ? -MapSize({width, 0}).cx : MapSize({width, 0}).cx;
     }
     RECT MapBox(const MetafileRecord::Arguments& corners) const;
+    // One as devices had them, with its rows from that word on. No image: it can't be one.
+    CRaster ReadBitmap(const MetafileRecord& record, size_t first, size_t firstRow) const;
 
 private:
     struct UNUSABLE { // a palette, or what a damaged record left

@@ -98,7 +98,8 @@ struct IMPNODE {
     CRaster image;
     uint32_t rasterOperation = SRCCOPY; // of the image with what lies below
 
-    uint8_t fill = 0; // NODEFILL
+    uint8_t fill = 0;     // NODEFILL
+    bool hasGaps = false; // between the lines of a hatch, where no second colour shows
     COLORREF fillColor = 0, lineColor = 0, secondColor = 0;
     uint8_t secondColorFlag = 0;
     int32_t lineWidth = 0;  // 0: a hairline

@@ -116,8 +116,7 @@ void BlitBitmap(HDC dc, const DibPlace& place, HBITMAP bitmap)
 
 HGDIOBJ MakeBitmapBrush(const MetafileRecord& record)
 {
-    constexpr size_t kFirstRow = 16; // after words that mean nothing
-    const HBITMAP bitmap = MakeRecordedBitmap(record, 0, kFirstRow);
+    const HBITMAP bitmap = MakeRecordedBitmap(record, 0, kPatternRowsWord);
     const LOGBRUSH brush{BS_PATTERN, 0, HandleValue(bitmap)};
     const HBRUSH made = CreateBrushIndirect(&brush);
     DeleteObject(bitmap);

@@ -186,6 +186,7 @@ inline std::optional<RecordedText> ReadTextRecord(const MetafileRecord& record)
 inline constexpr size_t kBlitWords = 8, kStretchWords = 10;
 inline constexpr size_t kDibWords = 11, kDibRowsWords = 9;
 inline constexpr size_t kBitmapHeadWords = 5;
+inline constexpr size_t kPatternRowsWord = 16; // of brushes: other words stand between
 
 // A bitmap as devices had them: type, width, height and bytes of a row, one word each; planes and
 // bits per pixel, one byte each; and the rows, top row first.
