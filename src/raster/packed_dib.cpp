@@ -3,6 +3,7 @@
 //   masks    3 x 4 bytes, only with compression 3 and 40 bytes
 //   colours  4 bytes each, as many as the header says or else the depth has
 //   rows     bottom row first unless the height is negative, padded to 4 bytes
+// The oldest have a header of 12 bytes, with two for each of its numbers, and 3 for each colour.
 #include "raster/packed_dib.h"
 
 #include "colour/device_guards.h"
@@ -53,6 +54,28 @@ CRaster ConvertTo24(std::span<const uint8_t> dib, const BITMAPINFOHEADER& header
                      *reinterpret_cast<const BITMAPINFO*>(info.data()), dib.data() + headSize);
 }
 
+// One of the oldest with the header of the others; empty for these.
+std::vector<uint8_t> RenewHeader(std::span<const uint8_t> dib)
+{
+    struct {
+        uint32_t size;
+        uint16_t width, height, planes, bits;
+    } old{};
+    if (dib.size() < sizeof old) return {};
+    std::memcpy(&old, dib.data(), sizeof old);
+    const size_t table = 3 * size_t{RasterColorCount(old.bits)};
+    if (old.size != sizeof old || dib.size() - sizeof old < table) return {};
+    const BITMAPINFOHEADER header{
+        sizeof header, old.width, old.height, 1, old.bits, 0, 0, 0, 0, 0, 0};
+    const auto* const first = reinterpret_cast<const uint8_t*>(&header);
+    std::vector<uint8_t> renewed(first, first + sizeof header);
+    const std::span rest = dib.subspan(sizeof old);
+    for (size_t i = 0; i < table; i += 3)
+        renewed.insert(renewed.end(), {rest[i], rest[i + 1], rest[i + 2], 0});
+    renewed.insert(renewed.end(), rest.begin() + ptrdiff_t(table), rest.end());
+    return renewed;
+}
+
 } // namespace
 
 DIBHEAD::DIBHEAD(const CRaster& image)
@@ -88,6 +111,8 @@ DIBHEAD DIBHEAD::OfMask(const CRaster& image)
 
 CRaster RasterFromPackedDib(std::span<const uint8_t> dib)
 {
+    const std::vector<uint8_t> renewed = RenewHeader(dib);
+    if (!renewed.empty()) dib = renewed;
     BITMAPINFOHEADER header;
     if (dib.size() < sizeof header) return {};
     std::memcpy(&header, dib.data(), sizeof header);

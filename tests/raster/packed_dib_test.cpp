@@ -70,6 +70,15 @@ TEST(PackedDib, FollowsItsHeader)
     const CRaster masked = RasterFromPackedDib(dib);
     ASSERT_EQ(masked.bitsPerPixel, 24u);
     EXPECT_TRUE(ColorIsEqual(RasterGetPixel(masked, {0, 0}), GreRed));
+
+    // Of the oldest form: two pixels of one bit.
+    const uint8_t oldest[] = {12, 0, 0, 0,   2, 0,   1, 0,    1, 0, 1,
+                              0,  0, 0, 255, 0, 255, 0, 0x40, 0, 0, 0};
+    const CRaster old = RasterFromPackedDib(oldest);
+    EXPECT_TRUE(ColorIsEqual(RasterGetPixel(old, {0, 0}), GreRed));
+    EXPECT_TRUE(ColorIsEqual(RasterGetPixel(old, {1, 0}), GreGreen));
+    for (size_t size = 0; size < sizeof oldest; ++size)
+        EXPECT_FALSE(RasterFromPackedDib(std::span(oldest).first(size)));
 }
 
 TEST(PackedDib, IsStoredWholeWhateverSizeItTells)
