@@ -1,5 +1,7 @@
 // A host whose memory ends in the middle of a call: the call answers that it failed, and its
 // drawing stays sound. This program has an allocator of its own, which can refuse.
+#include "platform/run_command.h"
+#include "platform/temporary_folder.h"
 #include "qvxrdr32.h"
 
 #include <gtest/gtest.h>
@@ -7,7 +9,6 @@
 #include <cstdlib>
 #include <new>
 #include <string>
-#include <unistd.h>
 #include <vector>
 
 namespace
@@ -110,18 +111,24 @@ TEST_F(EndOfMemory, LaysOutTextsAfterAChangeThatFailed)
         });
 }
 
+// A save that failed is no reason for the next one to forget what others keep in the file.
 TEST_F(EndOfMemory, SavesNothingOrAll)
 {
-    const std::string path = testing::TempDir() + "memory_end_" + std::to_string(getpid());
+    const TemporaryFolder folder;
+    const std::string path = folder.Path("saved.qvx"), inFolder = "cd " + folder.Path("") + " && ";
     const int32_t count = GetDrawingSymbolCount(drawing, WALK_ALL_PAGES);
-    Try([&] { return SaveDrawing(drawing, path.c_str(), 0); },
+    SaveDrawing(drawing, folder.Path("first.qvx").c_str(), 0);
+    RunCommand(inFolder + "gsf cat first.qvx TavolineDoc >TavolineDoc && printf kept >note && " +
+               "gsf createole with_note.qvx TavolineDoc note 2>&1");
+    const HDRAWING withNote = LoadDrawing(folder.Path("with_note.qvx").c_str());
+    Try([&] { return SaveDrawing(withNote, path.c_str(), 0); },
         [&](int32_t isSaved) {
             if (!isSaved) return;
             const HDRAWING saved = LoadDrawing(path.c_str());
             EXPECT_EQ(GetDrawingSymbolCount(saved, WALK_ALL_PAGES), count);
             FreeDrawing(saved);
+            EXPECT_EQ(RunCommand(inFolder + "gsf cat saved.qvx note"), "kept");
         });
-    unlink(path.c_str());
 }
 
 // Long lists have indexes, which learn of each change.

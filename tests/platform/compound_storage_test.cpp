@@ -142,12 +142,12 @@ TEST(CompoundStorage, MembersOfOthersStayInTheFile)
     EXPECT_EQ(RunCommand("gsf cat " + path + " outer/small"), "short");
     EXPECT_EQ(RunCommand("gsf cat " + path + " Drawing"), "drawn");
 
-    // A copy needs nothing of its source.
+    // A copy needs its source no more, whose bytes stay where they are.
     IStorage* created = nullptr;
     ASSERT_EQ(StgCreateDocfile(nullptr, kWhole, &created), STG_OK);
     const Storage copy(created);
     ASSERT_EQ(OpenStorage(path)->CopyTo(copy.get()), STG_OK);
-    WriteWholeFile(path, "gone");
+    std::filesystem::remove(path);
     EXPECT_EQ(ReadStream(copy, "top"), "top");
     const std::string copyPath = folder.Path("copy.cfb");
     const Storage written = CreateStorage(copyPath);

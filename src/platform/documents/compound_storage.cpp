@@ -140,18 +140,26 @@ StorageMember CopyTree(const StorageMember& member)
     return copy;
 }
 
-// A tree that needs nothing of the file or storage it comes from.
-int32_t DetachTree(StorageMember& member, const std::string& storage)
+bool IsReadable(StreamBytes& bytes)
 {
-    int32_t result = STG_OK;
-    if (member.bytes) {
-        std::shared_ptr<WrittenBytes> copy;
-        result = CopyBytes(*member.bytes, member.bytes->Size(), storage, copy);
-        member.bytes = std::move(copy);
+    std::vector<uint8_t> buffer(size_t(std::min<int64_t>(bytes.Size(), kCopySize)));
+    for (int64_t at = 0; at < bytes.Size(); at += kCopySize) {
+        const auto part = uint32_t(std::min<int64_t>(bytes.Size() - at, kCopySize));
+        if (bytes.Read(at, buffer.data(), part) < part) return false;
     }
-    for (size_t i = 0; i < member.members.size() && result == STG_OK; ++i)
-        result = DetachTree(*member.members[i], storage);
-    return result;
+    return true;
+}
+
+// False when others had to go.
+bool KeepReadableStreams(StorageMember& storage)
+{
+    const auto isDamaged = [](auto& member) {
+        return member->bytes && !IsReadable(*member->bytes);
+    };
+    bool isWhole = std::erase_if(storage.members, isDamaged) == 0;
+    for (const auto& member : storage.members)
+        isWhole = KeepReadableStreams(*member) && isWhole;
+    return isWhole;
 }
 
 // Lets a tree read its streams from the file that was written from it.
@@ -390,20 +398,19 @@ int32_t CompoundStorage::Revert()
     return STG_OK;
 }
 
-// Members of the same name are replaced.
+// What the other one has already stays as it is. Streams that can't be read are left out, for no
+// commit could write them; then the answer is STG_FAILED.
 int32_t CompoundStorage::CopyTo(IStorage* target)
 {
     auto* other = dynamic_cast<CompoundStorage*>(target);
     if (!other) return STG_FAILED;
     if (other == this) return STG_OK;
     StorageMember copy = CopyTree(root);
-    const int32_t result = DetachTree(copy, other->path);
-    if (result != STG_OK) return result;
-    for (auto& member : copy.members)
-        PutMember(other->root, std::move(member));
-    other->root.classId = copy.classId;
-    other->root.stateBits = copy.stateBits;
-    return STG_OK;
+    for (const auto& member : other->root.members)
+        PutMember(copy, member);
+    const bool isWhole = KeepReadableStreams(copy);
+    other->root = std::move(copy);
+    return isWhole ? STG_OK : STG_FAILED;
 }
 
 } // namespace

@@ -40,8 +40,8 @@ public:
               uint32_t thumbnailCount = 0);
     // Never writes a drawing of which something was left out that no class can hold. What is left
     // of a damaged one is written to any file but its own. Writes the form that the version asks
-    // for. Null: at its own path. What was there before stays whole until the new file is.
-    // `sameAsLoad` writes into the storage that was loaded.
+    // for. Null: at its own path. What was there before stays whole until the new file is. With
+    // `sameAsLoad` a storage that the host gave is written into.
     bool Save(uint32_t flags, const char* otherPath = nullptr, bool sameAsLoad = false);
 
     // The storage that the document was given, in place of a file.
@@ -79,8 +79,11 @@ private:
     bool ReadChunks(CChunkStream& stream, std::span<LOADFILTER> filter);
 
     // drawing_save.cpp
-    bool WriteRecordFile(uint32_t flags, const std::string& target);
-    bool WriteWorkingCopy(CRecordStream& stream, uint32_t flags, CFileReplacement& replacement);
+    struct CNewFile;
+    bool WriteRecordFile(uint32_t flags, const std::string& target, bool sameAsLoad);
+    bool WriteWorkingCopy(CNewFile& file, CRecordStream& stream, uint32_t flags,
+                          CFileReplacement& replacement);
+    bool KeepOtherMembers(CNewFile& file);
     bool WriteRecordsTo(const std::string& file, CRecordStream& stream, uint32_t flags);
     bool WriteRecords(CRecordStream& stream, uint32_t flags);
     bool WriteChunkFile(uint32_t flags, const std::string& target);
@@ -89,7 +92,8 @@ private:
 
     std::string path;
     StorageHandle rootStorage;
-    CTemporaryPath workingCopy; // of the file that was loaded, or what becomes the new one
+    CTemporaryPath workingCopy; // of the file that was loaded or saved
+    std::string compoundFile;   // the storage's, also where that couldn't stay open
     CFileLock lock;
     bool isModified = false;
     bool isIncomplete = false; // something was left out, or no class could hold it

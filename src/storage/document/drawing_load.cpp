@@ -35,6 +35,7 @@ bool CDrawingDoc::Load(std::span<LOADFILTER> filter, const uint32_t* thumbnailSt
     const Reading reading = ReadRecordFile(filter, options);
     const bool isRead =
         reading == Reading::Done || (reading == Reading::Foreign && ReadChunkFile(filter, options));
+    if (rootStorage) compoundFile = path;
     // Without a working copy the storage is the file itself, which no save could replace then.
     if (workingCopy.Get().empty()) rootStorage.reset();
     if (!filter.empty()) isIncomplete = true;

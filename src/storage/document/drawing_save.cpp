@@ -58,23 +58,9 @@ bool CDrawingDoc::Save(uint32_t flags, const char* otherPath, bool sameAsLoad)
     const uint16_t version = GetFormatVersion();
     const bool isRecordFile = version >= FORMAT_RECORDS_3;
 
-    // What was loaded stays until the new file is whole. Only a record file becomes what the
-    // document works on from then on.
-    StorageHandle earlierStorage;
-    CTemporaryPath earlierCopy;
-    if (!sameAsLoad) {
-        earlierStorage = std::move(rootStorage);
-        earlierCopy = std::move(workingCopy);
-    }
     const bool isWritten =
-        isRecordFile ? WriteRecordFile(flags, target) : WriteChunkFile(flags, target);
-    const bool isTakenOver = isWritten && isRecordFile && version != FORMAT_PAGES;
-    if (isTakenOver) {
-        isModified = false;
-    } else if (!sameAsLoad) {
-        rootStorage = std::move(earlierStorage);
-        workingCopy = std::move(earlierCopy);
-    }
+        isRecordFile ? WriteRecordFile(flags, target, sameAsLoad) : WriteChunkFile(flags, target);
+    if (isWritten && isRecordFile && version != FORMAT_PAGES) isModified = false;
     return isWritten;
 }
 
@@ -90,52 +76,92 @@ bool CDrawingDoc::IsDamagedFile(const std::string& file) const
 bool CDrawingDoc::WriteToRootStorage()
 {
     if (!rootStorage || isIncomplete) return false;
-    return WriteRecordFile(RECORD_PACKED_BODY, path);
+    return WriteRecordFile(RECORD_PACKED_BODY, path, true);
 }
 
 // ---- record files ----
 
+// The compound file of a save. It becomes what the document works on when it is the target's.
+struct CDrawingDoc::CNewFile final : CRecordFileOwner {
+    explicit CNewFile(const std::string& target) : target(target) {}
+    IStorage* GetRootStorage() override { return storage.get(); }
+    void SetRootStorage(IStorage* newStorage) override { storage.reset(newStorage); }
+    void PrepareWorkingCopy(std::string&) override {} // these two are for readers
+    void ReleaseWorkingCopy() override {}
+
+    std::string target;
+    CTemporaryPath copy;
+    StorageHandle storage;
+};
+
 // A storage that the host gave is no file: nothing is replaced.
-bool CDrawingDoc::WriteRecordFile(uint32_t flags, const std::string& target)
+bool CDrawingDoc::WriteRecordFile(uint32_t flags, const std::string& target, bool sameAsLoad)
 {
     const uint16_t version = GetFormatVersion();
     const bool isPlain = IsPlainFile(flags, version);
     flags = (flags & ~RECORD_MEDIUM_MASK) | (isPlain ? RECORD_PLAIN_FILE : RECORD_COMPOUND_FILE);
-    CRecordStream stream(flags, {}, version, this);
-    if (!isPlain && rootStorage && workingCopy.Get().empty())
+    if (!isPlain && sameAsLoad && rootStorage && workingCopy.Get().empty()) {
+        CRecordStream stream(flags, {}, version, this);
         return WriteRecordsTo(target, stream, flags);
+    }
 
+    CNewFile file(target);
+    CRecordStream stream(flags, {}, version, &file);
     CFileReplacement replacement(lock);
     const bool isWritten = replacement.Begin(target) &&
                            (isPlain ? WriteRecordsTo(replacement.GetPath(), stream, flags)
-                                    : WriteWorkingCopy(stream, flags, replacement)) &&
+                                    : WriteWorkingCopy(file, stream, flags, replacement)) &&
                            replacement.Commit();
-    if (!isWritten) stream.SetStatusFromScode(RecordMediumLastError(), DOCSTATUS_WRITE_FAILED);
+    if (!isWritten) {
+        stream.SetStatusFromScode(RecordMediumLastError(), DOCSTATUS_WRITE_FAILED);
+    } else if (!isPlain) {
+        rootStorage = std::move(file.storage);
+        workingCopy = std::move(file.copy);
+        compoundFile = std::move(file.target);
+    }
     return isWritten;
 }
 
 // The document keeps the compound file, in the temporary folder, and the new file gets its bytes.
 // Where that folder has no room, it lies beside the new file and no longer than the save takes.
-bool CDrawingDoc::WriteWorkingCopy(CRecordStream& stream, uint32_t flags,
+bool CDrawingDoc::WriteWorkingCopy(CNewFile& file, CRecordStream& stream, uint32_t flags,
                                    CFileReplacement& replacement)
 {
-    const bool isLoaded = !workingCopy.Get().empty();
-    bool isWritten =
-        (isLoaded || workingCopy.Create()) && WriteRecordsTo(workingCopy.Get(), stream, flags);
+    const auto write = [&](CRecordStream& to) {
+        return to.Create(file.copy.Get()) == 0 &&
+               WriteAndClose(to, [&] { return KeepOtherMembers(file) && WriteRecords(to, flags); });
+    };
+    bool isWritten = file.copy.Create() && write(stream);
     const bool isBeside =
-        !isWritten && !isLoaded && (workingCopy.Get().empty() || GetLastError() == ERROR_DISK_FULL);
+        !isWritten && (file.copy.Get().empty() || GetLastError() == ERROR_DISK_FULL);
     if (isBeside) {
-        rootStorage.reset();
-        CRecordStream again(flags, {}, GetFormatVersion(), this);
-        isWritten = workingCopy.CreateIn(replacement.GetFolder()) &&
-                    WriteRecordsTo(workingCopy.Get(), again, flags);
+        file.storage.reset();
+        CRecordStream again(flags, {}, GetFormatVersion(), &file);
+        isWritten = file.copy.CreateIn(replacement.GetFolder()) && write(again);
     }
-    isWritten = isWritten && Descriptor(workingCopy.Get(), O_RDONLY).CopyTo(replacement.GetFile());
+    isWritten = isWritten && Descriptor(file.copy.Get(), O_RDONLY).CopyTo(replacement.GetFile());
     if (isBeside) {
-        rootStorage.reset();
-        workingCopy.Delete();
+        file.storage.reset();
+        file.copy.Delete();
     }
     return isWritten;
+}
+
+// Other programs keep the data of embedded objects beside the drawing. A damaged member stays
+// behind, and so must the file that has it.
+bool CDrawingDoc::KeepOtherMembers(CNewFile& file)
+{
+    StorageHandle opened;
+    IStorage* earlier = rootStorage.get();
+    if (!earlier && !compoundFile.empty()) { // there was no room for a working copy
+        StgOpenStorage(compoundFile.c_str(), STGM_TRANSACTED | STGM_READ, &earlier);
+        opened.reset(earlier);
+    }
+    if (!earlier || earlier->CopyTo(file.storage.get()) == STG_OK) return true;
+    damagedFile = compoundFile;
+    if (!IsDamagedFile(file.target)) return true;
+    SetLastError(ERROR_INVALID_DATA);
+    return false;
 }
 
 bool CDrawingDoc::WriteRecordsTo(const std::string& file, CRecordStream& stream, uint32_t flags)
