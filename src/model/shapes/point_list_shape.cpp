@@ -63,10 +63,16 @@ void CPointListShape::Transform(const AFFINEMATRIX& matrix)
 
 // ---- file forms ----
 
+// What draws nothing has no outline, but must not keep the drawing from being saved.
+CPolyCurveRef CPointListShape::MakeStoredOutline() const
+{
+    CPolyCurveRef outline = ToPolyCurve();
+    return outline ? outline : MakeRef<CPolyCurveShape>();
+}
+
 bool CPointListShape::WriteChunk(CChunkStream& stream)
 {
-    const CShapeRef outline(ToPolyCurve());
-    return outline && outline->WriteChunk(stream);
+    return MakeStoredOutline()->WriteChunk(stream);
 }
 
 bool CPointListShape::ReadRecord(CDocStream& stream, uint32_t)
@@ -81,10 +87,8 @@ bool CPointListShape::ReadRecord(CDocStream& stream, uint32_t)
 
 bool CPointListShape::WriteRecord(CDocStream& stream)
 {
-    if (stream.GetFormatVersion() < FORMAT_RECORDS_4) {
-        const CShapeRef outline(ToPolyCurve());
-        return outline && outline->WriteRecord(stream);
-    }
+    if (stream.GetFormatVersion() < FORMAT_RECORDS_4)
+        return MakeStoredOutline()->WriteRecord(stream);
     return SymWriteObjectRecord(stream, *this, RECORDFRAME_SHAPE, SHAPETYPE_POINTLIST, [&] {
         return stream.WriteValue(uint8_t(smooth)) && stream.WriteValue(uint16_t(copyCount)) &&
                GeoPointWrite(centre, stream) && GeoPointListWriteRecord(pattern, stream);

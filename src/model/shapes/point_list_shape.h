@@ -40,4 +40,5 @@ public:
 
 private:
     bool HasOutline() const;
+    CPolyCurveRef MakeStoredOutline() const;
 };

@@ -175,12 +175,14 @@ TEST(ShapeStorage, OlderFilesGetTheOutlineOfAFigure)
 
     CPointListShape without(pattern, {0, 0}, 2, false);
     CPointListShape tooMany(std::vector<POINT>(1000, POINT{5, 5}), {0, 0}, 65535, false);
+    const CPolyCurveShape nothing;
     for (CPointListShape* shape : {&without, &tooMany}) {
         EXPECT_FALSE(shape->ToPolyCurve());
-        CRecordStream stream(RECORD_MEMORY | RECORD_RAW_BODY, {}, 0x300);
-        std::string path;
-        EXPECT_EQ(stream.Create(path), 0);
-        EXPECT_FALSE(shape->WriteRecord(stream));
+        EXPECT_EQ(ShapeText(*ReadRecordShape(WriteRecordShape(0x300, *shape))), ShapeText(nothing));
+        const ChunkMemory chunks([&](CChunkStream& stream) {
+            return shape->WriteChunk(stream) && stream.WriteValue(kBehind);
+        });
+        EXPECT_EQ(ShapeText(*ReadShape<CShape>(chunks, ReadBlock)), ShapeText(nothing));
     }
 }
 
