@@ -165,7 +165,8 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
         {"box with round corners",
          [](HDC dc) {
              SelectObject(dc, GetStockObject(NULL_PEN));
-             RoundRect(dc, 0, 100, 700, 600, 300, 300);
+             RoundRect(dc, 0, 100, 700, 400, 300, 300);
+             RoundRect(dc, 0, 500, 700, 800, 500, 100);
          }},
         {"ellipse", [](HDC dc) { Ellipse(dc, 0, 100, 700, 400); }},
         {"arc", [](HDC dc) { Arc(dc, 0, 100, 700, 600, 700, 100, 0, 200); }},

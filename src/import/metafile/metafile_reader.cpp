@@ -2,6 +2,7 @@
 #include "import/metafile/metafile_reader.h"
 
 #include "engine/text/text_measure.h"
+#include "geometry/curves/box_outlines.h"
 #include "geometry/points/rectangles.h"
 #include "import/metafile/metafile_state.h"
 #include "import/older_tables.h"
@@ -213,7 +214,6 @@ bool CMetafileReader::MakeCall(uint16_t function, const MetafileRecord::Argument
         break;
     case META_ROUNDRECT:
         node.type = NODE_ROUND_RECT;
-        node.cornerSize = state.MapSize({a[4], a[5]}).cx;
         break;
     case META_RECTANGLE: // whose last column and row lie outside
         node.type = NODE_RECT;
@@ -230,6 +230,15 @@ bool CMetafileReader::MakeCall(uint16_t function, const MetafileRecord::Argument
     if (pen.lopnStyle == PS_INSIDEFRAME) {
         box = GeoWidenRect(box, -state.MapSize({pen.lopnWidth.x, 0}).cx / 2);
     }
+    const SIZE corner = state.MapSize({a[4], a[5]});
+    if (node.type == NODE_ROUND_RECT && corner.cx != corner.cy) { // which nodes don't have
+        POINTBUF outline;
+        GeoRoundRectBezier(outline, box, corner.cx, corner.cy);
+        node.type = NODE_CLOSED_BEZIER;
+        node.points = std::move(outline.points);
+        return true;
+    }
+    node.cornerSize = corner.cx;
     SetBox(node, box);
     return true;
 }
