@@ -122,6 +122,7 @@ private:
     bool MakeFill(const MetafileRecord& record, size_t words, IMPNODE& node);
     bool MakeCompound(const MetafileRecord& record, IMPNODE& node);
     bool MakeText(const MetafileRecord& record, IMPNODE& node);
+    void PlaceLetters(const RecordedText& text, NODETEXT& to);
     void AddFilledBox(const RECT& box, COLORREF color);
     bool MakeDib(const MetafileRecord& record, size_t words, IMPNODE& node) const;
     bool MakeBitmap(const MetafileRecord& record, size_t words, IMPNODE& node) const;
@@ -133,6 +134,7 @@ private:
     const HDC dc;
     std::vector<IMPNODE>& nodes;
     std::vector<RECT> groupClip; // of the last node; none: it is no clipped group
+    size_t placedLetters = 0;
     // Of the record at hand:
     std::vector<POINT> points;
     std::optional<RECT> textBox; // that clips a text
@@ -347,15 +349,26 @@ bool CMetafileReader::MakeText(const MetafileRecord& record, IMPNODE& node)
     node.text.letterWidth = state.MapSize({font.lfWidth, 0}).cx;
     node.text.font = state.GetTools().font;
     if (GetBkMode(dc) != TRANSPARENT) node.text.ground = GetBkColor(dc);
-    for (const int32_t advance : text->advances)
-        node.text.advances.push_back(state.MapWidth(advance));
-    node.text.letterSpace = state.MapWidth(GetTextCharacterExtra(dc));
+    PlaceLetters(*text, node.text);
     node.rotation = uint16_t(turn);
     if (font.lfWeight > FW_NORMAL) node.flags |= NODE_BOLD;
     if (font.lfItalic) node.flags |= NODE_ITALIC;
     if (font.lfStrikeOut) node.flags |= NODE_STRIKEOUT;
     if (font.lfUnderline) node.flags |= NODE_UNDERLINE;
     return true;
+}
+
+// Each letter may become a text of its own. Where there would be too many, lines stay whole.
+void CMetafileReader::PlaceLetters(const RecordedText& text, NODETEXT& to)
+{
+    constexpr size_t kMostLetters = 100'000;
+    const int32_t space = state.MapWidth(GetTextCharacterExtra(dc));
+    if (text.advances.empty() && space == 0) return;
+    placedLetters += text.letters.size();
+    if (placedLetters > kMostLetters) return;
+    to.letterSpace = space;
+    for (const int32_t advance : text.advances)
+        to.advances.push_back(state.MapWidth(advance));
 }
 
 // ---- images ----
