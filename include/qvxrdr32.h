@@ -36,7 +36,7 @@ typedef struct LOADDRAWINGPARAMS {
 /* Nonzero asks the load to stop. */
 typedef int32_t (*LoadStatusProc)(uint32_t percent, uintptr_t userValue);
 /* Zero asks the drawing to stop. The callback may change and remove symbols, but not free the
- * drawing. */
+ * drawing, and leaves the device context as it found it. */
 typedef int32_t (*DrawStatusProc)(uintptr_t userValue);
 
 /* Options of SaveDrawing. Without the first two it writes a record file. What GetDrawingVersion
@@ -135,8 +135,8 @@ int32_t DrawThumbnail(HDRAWING drawing, HDC dc, const RECT* target, intptr_t unu
  * caller ends the metafile with DeleteMetaFile, and then the block with GlobalFree. Null also when
  * that would take more than 128 MB or some seconds.
  *
- * DrawPage can record into a context of CreateMetaFileA as well. Its target should be thousands of
- * pixels wide there: each step of a gradient takes 30. */
+ * DrawPage can record into a context of CreateMetaFileA as well. There the context's own units
+ * count, and the target should be thousands of them wide: each step of a gradient takes 30. */
 HGLOBAL DrawPageAsMetafile(HDRAWING drawing, HSYMBOL symbol);
 /* For hosts that exchange symbols with other programs: makes a copy of such a block of symbols, in
  * which flat outlines stand for the 3D scenes, but for those in groups. The caller frees both. No
