@@ -8,7 +8,8 @@
 struct SYMBOLMAKERS {
     CTextObjectRef (*makeText)() = nullptr; // an empty one
 
-    // A metafile for devices that can't play it: a new group as large as the extents, or null.
-    CSymbolRef (*convertMetafile)(HMETAFILE metafile, SIZE extents) = nullptr;
+    // A metafile for devices that can't play it: a new group in which the picture's extents are so
+    // large, or null.
+    CSymbolRef (*convertMetafile)(HMETAFILE metafile, SIZE extents, SIZE size) = nullptr;
 };
 inline SYMBOLMAKERS SymMakers;

@@ -70,7 +70,7 @@ COMPARISON Compare(HMETAFILE metafile, SIZE extents)
     constexpr int kWidth = 400, kUnits = 10; // of drawings in one of the extents
     const SIZE size{kWidth, kWidth * extents.cy / extents.cx};
     const Canvas played(size.cx, size.cy), drawn(size.cx, size.cy);
-    const CSymbolRef group = ImpConvertMetafile(metafile, extents);
+    const CSymbolRef group = ImpConvertMetafile(metafile, extents, extents);
     if (!group) return {};
     Play(played.dc, metafile, extents, size);
     Draw(drawn.dc, *group, double(kWidth) / kUnits / extents.cx);
@@ -420,7 +420,8 @@ TEST_F(ConvertedMetafiles, DoNoHarmWhenDamaged)
         Damage(bytes, random);
         bytes.replace(0, CForeignMetafile::kHeadSize, whole[0], 0, CForeignMetafile::kHeadSize);
         const CForeignMetafile picture(bytes);
-        const CSymbolRef group = ImpConvertMetafile(picture.metafile, picture.extents);
+        const CSymbolRef group =
+            ImpConvertMetafile(picture.metafile, picture.extents, picture.extents);
         if (!group) continue;
         ++shown;
         Draw(canvas.dc, *group, 0.0005);

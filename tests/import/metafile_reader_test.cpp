@@ -36,7 +36,7 @@ READ Read(const std::vector<uint8_t>& bytes)
     READ read{};
     const int32_t handles = HandleCount();
     const HMETAFILE metafile = SetMetaFileBitsEx(uint32_t(bytes.size()), bytes.data());
-    read.isWhole = ImpReadMetafile(metafile, {1000, -1000}, read.fonts, read.nodes);
+    read.isWhole = ImpReadMetafile(metafile, {1000, -1000}, {1000, -1000}, read.fonts, read.nodes);
     DeleteMetaFile(metafile);
     EXPECT_EQ(HandleCount(), handles);
     return read;

@@ -6,12 +6,12 @@
 
 #include <algorithm>
 
-CSymbolRef ImpConvertMetafile(HMETAFILE metafile, SIZE extents)
+CSymbolRef ImpConvertMetafile(HMETAFILE metafile, SIZE extents, SIZE size)
 {
     constexpr double kSize = 480.0 / 2540; // objects come as if a unit were 1/480 inch
     std::vector<LOGFONTA> fonts;
     std::vector<IMPNODE> nodes;
-    if (!ImpReadMetafile(metafile, extents, fonts, nodes)) return {};
+    if (!ImpReadMetafile(metafile, extents, size, fonts, nodes)) return {};
     OLDERTABLES tables;
     for (const LOGFONTA& font : fonts) {
         const char* const face = font.lfFaceName;

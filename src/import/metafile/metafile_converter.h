@@ -3,5 +3,5 @@
 
 #include "model/symbols/symbol.h"
 
-// A new group as large as the extents, or null.
-CSymbolRef ImpConvertMetafile(HMETAFILE metafile, SIZE extents);
+// A new group in which the picture's extents are so large, or null.
+CSymbolRef ImpConvertMetafile(HMETAFILE metafile, SIZE extents, SIZE size);

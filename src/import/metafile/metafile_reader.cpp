@@ -99,9 +99,9 @@ bool CutToImage(int32_t size, int32_t& from, int32_t& to, int32_t& placeFrom, in
 class CMetafileReader
 {
 public:
-    CMetafileReader(SIZE extents, uint16_t objectLimit, std::vector<LOGFONTA>& fonts,
+    CMetafileReader(SIZE extents, SIZE units, uint16_t objectLimit, std::vector<LOGFONTA>& fonts,
                     std::vector<IMPNODE>& nodes)
-        : state(extents, objectLimit, fonts), dc(state.GetDC()), nodes(nodes)
+        : state(extents, units, objectLimit, fonts), dc(state.GetDC()), nodes(nodes)
     {
     }
 
@@ -464,7 +464,7 @@ bool ReadRecords(std::span<const uint8_t> records, CMetafileReader& reader)
 
 } // namespace
 
-bool ImpReadMetafile(HMETAFILE metafile, SIZE extents, std::vector<LOGFONTA>& fonts,
+bool ImpReadMetafile(HMETAFILE metafile, SIZE extents, SIZE units, std::vector<LOGFONTA>& fonts,
                      std::vector<IMPNODE>& nodes)
 {
     std::vector<uint8_t> bytes(GetMetaFileBitsEx(metafile, 0, nullptr));
@@ -472,7 +472,7 @@ bool ImpReadMetafile(HMETAFILE metafile, SIZE extents, std::vector<LOGFONTA>& fo
     const std::optional<METAHEADER> header = ReadMetafileHeader(bytes);
     if (!header) return false;
     const size_t fontsBefore = fonts.size(), nodesBefore = nodes.size();
-    CMetafileReader reader(extents, header->mtNoObjects, fonts, nodes);
+    CMetafileReader reader(extents, units, header->mtNoObjects, fonts, nodes);
     if (ReadRecords(std::span(bytes).subspan(sizeof *header), reader)) return true;
     fonts.resize(fontsBefore);
     nodes.resize(nodesBefore);

@@ -3,7 +3,7 @@
 
 #include "import/nodes/import_node.h"
 
-// Adds to both lists; the fonts are those that the texts name. False, with both as they were, when
-// the metafile is damaged.
-bool ImpReadMetafile(HMETAFILE metafile, SIZE extents, std::vector<LOGFONTA>& fonts,
+// The picture's extents fill so many device units. Adds to both lists; the fonts are those that the
+// texts name. False, with both as they were, when the metafile is damaged.
+bool ImpReadMetafile(HMETAFILE metafile, SIZE extents, SIZE units, std::vector<LOGFONTA>& fonts,
                      std::vector<IMPNODE>& nodes);

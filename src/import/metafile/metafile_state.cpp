@@ -33,16 +33,16 @@ int32_t Magnitude(int32_t value)
 
 } // namespace
 
-CMetafileState::CMetafileState(SIZE extents, uint16_t objectLimit, std::vector<LOGFONTA>& fonts)
+CMetafileState::CMetafileState(SIZE extents, SIZE units, uint16_t objectLimit,
+                               std::vector<LOGFONTA>& fonts)
     : dc(CreateICA("display", nullptr, nullptr, nullptr)),
       fonts(fonts), tools{StockRecord<LOGPEN>(BLACK_PEN), StockRecord<LOGBRUSH>(WHITE_BRUSH),
                           AddFont(StockRecord<LOGFONTA>(SYSTEM_FONT)).index},
       slots(objectLimit)
 {
-    const SIZE size{Magnitude(extents.cx), Magnitude(extents.cy)};
     SetMapMode(dc.get(), MM_ANISOTROPIC);
-    SetWindowExtEx(dc.get(), size.cx, size.cy, nullptr);
-    SetViewportExtEx(dc.get(), size.cx, size.cy, nullptr);
+    SetWindowExtEx(dc.get(), Magnitude(extents.cx), Magnitude(extents.cy), nullptr);
+    SetViewportExtEx(dc.get(), Magnitude(units.cx), Magnitude(units.cy), nullptr);
 }
 
 bool CMetafileState::Change(const MetafileRecord& record)

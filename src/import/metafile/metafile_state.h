@@ -18,8 +18,8 @@ struct METAFILETOOLS {
 class CMetafileState
 {
 public:
-    // A picture of these extents begins with one device unit for each of its own.
-    CMetafileState(SIZE extents, uint16_t objectLimit, std::vector<LOGFONTA>& fonts);
+    // The picture's extents fill so many device units until it sets a window of its own.
+    CMetafileState(SIZE extents, SIZE units, uint16_t objectLimit, std::vector<LOGFONTA>& fonts);
 
     bool Change(const MetafileRecord& record); // whether it is a record that draws nothing
 

@@ -66,12 +66,12 @@ SIZE GetShownExtents(const CRenderContext& context, const RECT& bounds, SIZE ext
 }
 
 // The metafile in the place of its picture. Null: it can't be read.
-CSymbolRef MakeSymbols(HMETAFILE metafile, SIZE extents, const RECT& bounds)
+CSymbolRef MakeSymbols(HMETAFILE metafile, SIZE extents, SIZE shown, const RECT& bounds)
 {
-    const double width = double(kUnitsOfExtent) * extents.cx;
-    const double height = double(kUnitsOfExtent) * extents.cy;
+    const double width = double(kUnitsOfExtent) * shown.cx;
+    const double height = double(kUnitsOfExtent) * shown.cy;
     if (!SymMakers.convertMetafile || width == 0 || height == 0) return {};
-    const CSymbolRef group = SymMakers.convertMetafile(metafile, extents);
+    const CSymbolRef group = SymMakers.convertMetafile(metafile, extents, shown);
     if (!group) return {};
     group->Scale({0, 0}, (double(bounds.right) - bounds.left) / width,
                  (double(bounds.bottom) - bounds.top) / height);
@@ -114,7 +114,7 @@ bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
     if (context.outputFlags & OUTPUT_BOUNDS) MeasureBox(context, bounds);
     if (context.outputFlags & OUTPUT_ON) {
         const SIZE shown = GetShownExtents(context, bounds, window);
-        const CSymbolRef group = MakeSymbols(metafile.get(), shown, bounds);
+        const CSymbolRef group = MakeSymbols(metafile.get(), window, shown, bounds);
         if (group) group->Draw(context, drawMask);
     }
     return true;

@@ -1,9 +1,12 @@
-// Where devices play metafile pictures.
+// Metafile pictures where devices play them, and where symbols stand in for them.
 #include "model/contents/metafile_picture.h"
 
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
+#include "import/metafile/metafile_converter.h"
+#include "model/symbol_makers.h"
 #include "platform/canvas.h"
+#include "styles/style_kinds.h"
 
 #include <gtest/gtest.h>
 
@@ -11,10 +14,13 @@
 TEST(MetafilePicture, FillsItsBoxWhateverWindowItSets)
 {
     const CGreStartCounter engine;
+    StyleRegisterKinds();
+    SymMakers.convertMetafile = ImpConvertMetafile;
     constexpr struct {
         const char* name;
         void (*setWindow)(HDC dc);
         SIZE extents;
+        int height = 20; // of what it draws
     } cases[] = {
         {"whole window",
          [](HDC dc) {
@@ -26,17 +32,23 @@ TEST(MetafilePicture, FillsItsBoxWhateverWindowItSets)
         {"only its extents", [](HDC dc) { SetWindowExtEx(dc, 40, 20, nullptr); }, {400, 200}},
         {"only its origin", [](HDC dc) { SetWindowOrgEx(dc, 0, 0, nullptr); }, {40, 20}},
         {"none", [](HDC) {}, {40, 20}},
+        {"none, and the box is stretched", [](HDC) {}, {40, 80}, 80},
         {"none, and only the proportions are known", [](HDC) {}, {-40, -20}},
-        {"none, nor extents", [](HDC) {}, {0, 0}}};
+        {"none, nor extents", [](HDC) {}, {0, 0}},
+    };
     for (const auto& picture : cases) {
-        const HDC recording = CreateMetaFileA(nullptr);
-        picture.setWindow(recording);
-        PatBlt(recording, 0, 0, 40, 20, BLACKNESS);
-        CMetafilePicture content(CloseMetaFile(recording), picture.extents, {200, 100, 600, 300});
-        const Canvas canvas(8, 4);
-        CDCRenderContext context(canvas.dc);
-        context.SetWorldMatrix({0.01, 0, 0, 0.01, 0, 0});
-        EXPECT_TRUE(content.Draw(context, 0));
-        EXPECT_EQ(canvas.Picture(), "........\n..####..\n..####..\n........\n") << picture.name;
+        for (const double direction : {1, -1}) { // players mirror no pictures
+            SCOPED_TRACE(testing::Message() << picture.name << ' ' << direction);
+            const HDC recording = CreateMetaFileA(nullptr);
+            picture.setWindow(recording);
+            PatBlt(recording, 0, 0, 40, picture.height, BLACKNESS);
+            CMetafilePicture content(CloseMetaFile(recording), picture.extents,
+                                     {200, 100, 600, 300});
+            const Canvas canvas(8, 4);
+            CDCRenderContext context(canvas.dc);
+            context.SetWorldMatrix({0.01 * direction, 0, 0, 0.01, direction < 0 ? 8.0 : 0, 0});
+            EXPECT_TRUE(content.Draw(context, 0));
+            EXPECT_EQ(canvas.Picture(), "........\n..####..\n..####..\n........\n");
+        }
     }
 }
