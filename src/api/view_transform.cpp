@@ -47,6 +47,7 @@ HostContext::HostContext(HDC dc) : dc(dc), savedLevel(SaveDC(dc))
         SelectClipRgn(dc, nullptr); // the first shape would remove it
     }
     DcResetSettings(dc);
+    DcStateForget(dc); // of a drawing whose callback draws on it, too
     context.emplace(dc);
     context->SetResolution(kUnitsPerInch);
 }
@@ -55,6 +56,7 @@ HostContext::~HostContext()
 {
     context.reset();
     if (savedLevel != 0) RestoreDC(dc, -1);
+    DcStateForget(dc);
 }
 
 RECT ApiUnionSymbolBounds(const CPage& page, const CPage* background, bool includeHidden)

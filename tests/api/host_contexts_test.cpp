@@ -42,6 +42,16 @@ std::vector<uint32_t> SettingsOf(HDC dc)
     return settings;
 }
 
+int CountDifferent(HDC a, HDC b)
+{
+    int different = 0;
+    for (int y = 0; y < kSize.cy; ++y) {
+        for (int x = 0; x < kSize.cx; ++x)
+            different += GetPixel(a, x, y) != GetPixel(b, x, y);
+    }
+    return different;
+}
+
 using Preparation = void(HDC dc);
 
 void DrawTo(HDC dc, HDRAWING drawing, Preparation prepare)
@@ -79,6 +89,39 @@ void PlayPage(HDC dc, HDRAWING drawing, Preparation prepare)
 
 } // namespace
 
+// Beside the surface, so that nothing shows of it.
+TEST(HostContexts, AreDrawnOnByCallbacksWithoutHarm)
+{
+    static HDC dc;
+    static HDRAWING drawing;
+    static bool isBusy;
+    drawing = LoadDrawing(QVX_SAMPLES "/shapes.qvx");
+    const DEVICEDESCRIPTION device = DescribeDevice(DT_RASDISPLAY, kSize, 96, 24);
+    const HDC alone = CreateDescribedDC(&device);
+    DrawTo(alone, drawing, [](HDC) {});
+    dc = CreateDescribedDC(&device);
+    const auto drawMore = [](uintptr_t) -> int32_t {
+        if (isBusy) return 1;
+        isBusy = true;
+        const RECT beside{-200, -200, -100, -100};
+        const auto draw = [](HSYMBOL symbol, uintptr_t place) {
+            DrawSymbol(drawing, symbol, dc, reinterpret_cast<const RECT*>(place),
+                       DRAWOPTION_OWN_STYLES, 0, 0);
+            return 0;
+        };
+        EnumSymbols(drawing, draw, reinterpret_cast<uintptr_t>(&beside), WALK_CURRENT_PAGE);
+        isBusy = false;
+        return 1;
+    };
+    SetDrawStatusCallback(drawMore, 0);
+    DrawTo(dc, drawing, [](HDC) {});
+    SetDrawStatusCallback(nullptr, 0);
+    EXPECT_EQ(CountDifferent(dc, alone), 0);
+    DeleteDC(alone);
+    DeleteDC(dc);
+    FreeDrawing(drawing);
+}
+
 TEST(HostContexts, ChangeNoPictureByTheirSettings)
 {
     const struct {
@@ -96,12 +139,7 @@ TEST(HostContexts, ChangeNoPictureByTheirSettings)
             const HDC fresh = CreateDescribedDC(&device), used = CreateDescribedDC(&device);
             road.draw(fresh, drawing, [](HDC) {});
             road.draw(used, drawing, ChangeSettings);
-            int different = 0;
-            for (int y = 0; y < kSize.cy; ++y) {
-                for (int x = 0; x < kSize.cx; ++x)
-                    different += GetPixel(fresh, x, y) != GetPixel(used, x, y);
-            }
-            EXPECT_EQ(different, 0) << road.name << file;
+            EXPECT_EQ(CountDifferent(fresh, used), 0) << road.name << file;
             DeleteDC(fresh);
             DeleteDC(used);
         }

@@ -235,3 +235,12 @@ bool DcStateRelease(HDC dc)
     if (registry.states.empty()) registry.states.shrink_to_fit();
     return true;
 }
+
+void DcStateForget(HDC dc)
+{
+    const std::lock_guard lock(registryLock);
+    const auto held = FindState(dc);
+    if (held == registry.states.end()) return;
+    held->state->ForgetSelections();
+    held->state->ForgetClipRegion();
+}

@@ -67,3 +67,4 @@ void DcResetSettings(HDC dc);
 // let go before the context is deleted.
 CDCState* DcStateAcquire(HDC dc); // null for what is no context
 bool DcStateRelease(HDC dc);      // false: nobody held it
+void DcStateForget(HDC dc);       // after somebody else has changed the context
