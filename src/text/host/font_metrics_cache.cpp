@@ -1,4 +1,5 @@
-// The fonts used last stay at the front of a short list.
+// The fonts used last stay at the front of short lists: those that lines are measured in, and the
+// faces of all sizes, whose letters tell what they paint.
 #include "text/host/font_metrics_cache.h"
 
 #include "engine/dc_render_context.h"
@@ -11,14 +12,16 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <list>
 #include <optional>
 #include <unordered_map>
+#include <utility>
 
 namespace
 {
 
-constexpr size_t kMostFonts = 20; // ten in their own sizes and in that of their ink
+constexpr size_t kMostFonts = 10, kMostFaces = 100;
 constexpr SIZE kNotMeasured{-1, -1};
 constexpr int32_t kInkSize = 1000; // at which letters of all sizes are measured
 
@@ -30,24 +33,14 @@ public:
         screen.outputFlags |= OUTPUT_DEVICE_SPACE; // a font's size is its size in pixels
     }
 
-    GRETEXTMETRIC GetMetrics(const FONTREC& font)
-    {
-        ENTRY& entry = Find(font);
-        if (!entry.metrics) {
-            screen.SetFontRecord(font);
-            GRETEXTMETRIC metrics;
-            if (!GreGetTextMetrics(screen, metrics)) return metrics;
-            entry.metrics = metrics;
-        }
-        return *entry.metrics;
-    }
+    GRETEXTMETRIC GetMetrics(const FONTREC& font) { return GetMetrics(FindFont(font)); }
 
-    SIZE GetExtent(uint16_t code, const FONTREC& font) { return GetExtent(Find(font), code); }
+    SIZE GetExtent(uint16_t code, const FONTREC& font) { return GetExtent(FindFont(font), code); }
 
     std::vector<int32_t> GetAdvances(std::span<const char> text, const FONTREC& font)
     {
-        const bool hasPairs = TxtIsDbcsCharset(GetMetrics(font).charSet);
-        ENTRY& entry = Find(font);
+        ENTRY& entry = FindFont(font);
+        const bool hasPairs = TxtIsDbcsCharset(GetMetrics(entry).charSet);
         std::vector<int32_t> advances(text.size());
         for (size_t i = 0; i < text.size(); ++i) {
             const uint16_t code = TxtNextCode(text.subspan(i), hasPairs);
@@ -61,12 +54,15 @@ public:
     {
         if (font.height <= 0) return kEmptyRect;
         const double size = double(font.height) / kInkSize;
-        font.width = GeoRound(font.width / size);
+        const int32_t width = std::exchange(font.width, 0);
         font.height = kInkSize;
         font.escapement = 0;
         font.flags &= FONT_ITALIC | FONT_VERTICAL;
-        const bool hasPairs = TxtIsDbcsCharset(GetMetrics(font).charSet);
-        ENTRY& entry = Find(font);
+        ENTRY& entry = Find(faces, kMostFaces, font);
+        const GRETEXTMETRIC metrics = GetMetrics(entry);
+        const bool hasPairs = TxtIsDbcsCharset(metrics.charSet);
+        const bool isNatural = width == 0 || metrics.averageWidth == 0;
+        const double across = isNatural ? size : std::abs(double(width) / metrics.averageWidth);
         double left = INT32_MAX, right = INT32_MIN, x = 0;
         int32_t top = INT32_MAX, bottom = INT32_MIN;
         for (size_t i = 0; i < text.size(); ++i) {
@@ -75,8 +71,8 @@ public:
             std::optional<RECT>& ink = entry.GetLetter(code).ink;
             if (!ink) ink = MeasureInk(code, font);
             if (!GeoRectIsEmpty(*ink)) {
-                left = std::min(left, x + ink->left * size);
-                right = std::max(right, x + ink->right * size);
+                left = std::min(left, x + ink->left * across);
+                right = std::max(right, x + ink->right * across);
                 top = std::min(top, ink->top);
                 bottom = std::max(bottom, ink->bottom);
             }
@@ -112,6 +108,17 @@ private:
         std::unordered_map<uint16_t, LETTER> pairs;
     };
 
+    GRETEXTMETRIC GetMetrics(ENTRY& entry)
+    {
+        if (!entry.metrics) {
+            screen.SetFontRecord(entry.font);
+            GRETEXTMETRIC metrics;
+            if (!GreGetTextMetrics(screen, metrics)) return metrics;
+            entry.metrics = metrics;
+        }
+        return *entry.metrics;
+    }
+
     SIZE GetExtent(ENTRY& entry, uint16_t code)
     {
         SIZE& extent = entry.GetLetter(code).extent;
@@ -137,7 +144,9 @@ private:
         return ink;
     }
 
-    ENTRY& Find(const FONTREC& font)
+    ENTRY& FindFont(const FONTREC& font) { return Find(fonts, kMostFonts, font); }
+
+    static ENTRY& Find(std::list<ENTRY>& entries, size_t most, const FONTREC& font)
     {
         const bool hasPairs = GetSystemMetrics(SM_DBCSENABLED) != 0; // hosts may change it
         const auto found = std::ranges::find_if(entries, [&](const ENTRY& entry) {
@@ -146,7 +155,7 @@ private:
         if (found != entries.end()) {
             entries.splice(entries.begin(), entries, found);
         } else {
-            if (entries.size() == kMostFonts) entries.pop_back();
+            if (entries.size() == most) entries.pop_back();
             entries.emplace_front(font, hasPairs);
         }
         return entries.front();
@@ -154,7 +163,7 @@ private:
 
     const CGreStartCounter engine;
     CDCRenderContext screen;
-    std::list<ENTRY> entries;
+    std::list<ENTRY> fonts, faces;
 };
 
 CFontMetricsCache& GetCache()
