@@ -4,6 +4,8 @@
 //   28 position, 30 family class, 32 panose, 74 winAscent, 76 winDescent
 #include "platform/text/font_faces.h"
 
+#include "platform/system/characters.h"
+
 #include <algorithm>
 #include <array>
 #include <atomic>
@@ -13,9 +15,10 @@
 #include <cstdlib>
 #include <cstring>
 #include <fontconfig/fontconfig.h>
-#include <map>
 #include <new>
 #include <span>
+
+#include FT_ADVANCES_H
 
 namespace
 {
@@ -304,6 +307,33 @@ FT_Face FontFace::Open()
     if (face && isSymbol && !isUnicodeSymbol) FT_Select_Charmap(face, FT_ENCODING_MS_SYMBOL);
     open = face;
     return face;
+}
+
+FaceLetter FontFace::FindLetter(uint32_t character, uint8_t characterSet)
+{
+    const FT_Face face = Open();
+    if (!face) return {};
+    const uint32_t code = isUnicodeSymbol ? UnicodeOfSymbol(character)
+                          : isSymbol      ? 0xF000 + character
+                                          : UnicodeOfCharacter(character, characterSet);
+    const FT_UInt glyph = FT_Get_Char_Index(face, code);
+    FT_Fixed advance = 0;
+    FT_Get_Advance(face, glyph, FT_LOAD_NO_SCALE, &advance);
+    return {glyph, int(advance)};
+}
+
+const std::array<FaceLetter, 256>& FontFace::SingleLetters(uint8_t characterSet)
+{
+    if (!HasOwnCodePage(characterSet)) characterSet = ANSI_CHARSET;
+    const std::pair key(CodePage(), characterSet);
+    if (const auto known = singleLetters.find(key); known != singleLetters.end()) {
+        return known->second;
+    }
+    std::array<FaceLetter, 256> found;
+    for (uint32_t byte = 0; byte < found.size(); ++byte) {
+        found[byte] = FindLetter(byte, characterSet);
+    }
+    return singleLetters.emplace(key, found).first->second;
 }
 
 FontFace& FontFamily::Face(int weight, bool italic) const

@@ -4,10 +4,13 @@
 
 #include "platform/platform.h"
 
+#include <array>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include <ft2build.h>
@@ -22,6 +25,12 @@ struct FaceMeasures {
     int underlineTop = -100, underlineSize = 50; // top edges, above the baseline
     int strikeoutTop = 250, strikeoutSize = 50;
     uint8_t family = FF_SWISS; // FF_ROMAN, FF_SWISS or FF_MODERN
+};
+
+// What a face has for a character, and how far that takes a line, in font units.
+struct FaceLetter {
+    uint32_t glyph = 0; // 0: the missing one
+    int advance = 0;
 };
 
 // One style of a family.
@@ -42,9 +51,14 @@ public:
     // time.
     const FaceMeasures& Measures();
     FT_Face Open(); // null when the file is gone
+    // Characters are numbered by their byte, pairs by lead x 256 + trail.
+    FaceLetter FindLetter(uint32_t character, uint8_t characterSet);
+    const std::array<FaceLetter, 256>& SingleLetters(uint8_t characterSet);
 
 private:
     std::optional<FaceMeasures> measures;
+    // By the code page of the system and the character sets that have another.
+    std::map<std::pair<int, uint8_t>, std::array<FaceLetter, 256>> singleLetters;
     std::optional<FT_Face> open;
 };
 

@@ -9,11 +9,10 @@
 #include <cstdlib>
 #include <cstring>
 #include <functional>
+#include <list>
 #include <new>
 #include <string_view>
 #include <type_traits>
-
-#include FT_ADVANCES_H
 
 namespace
 {
@@ -111,40 +110,37 @@ struct FontKeyHash {
     }
 };
 
-struct RecentFont {
-    std::shared_ptr<RealizedFont> font;
-    uint64_t lastUse;
-};
-
 // Letters that follow a path need a font for each angle. All of them know what the upright one
 // does.
 std::shared_ptr<RealizedFont> FindOrMakeFont(const LOGFONTA& record, int codePage)
 {
     // Never destroyed: fonts behind handles may outlive this file's end.
-    static auto& recent = *new std::unordered_map<FontKey, RecentFont, FontKeyHash>;
-    static uint64_t uses = 0;
+    using RecentFonts = std::list<std::shared_ptr<RealizedFont>>;
+    static auto& recent = *new RecentFonts; // the one used last comes first
+    static auto& places = *new std::unordered_map<FontKey, RecentFonts::iterator, FontKeyHash>;
     const FontKey key{record, codePage};
-    auto found = recent.find(key);
-    if (found == recent.end()) {
-        std::shared_ptr<RealizedFont> made;
-        if (record.lfEscapement != 0 || record.lfOrientation != 0) {
-            LOGFONTA upright = record;
-            upright.lfEscapement = upright.lfOrientation = 0;
-            const std::shared_ptr<RealizedFont> known = FindOrMakeFont(upright, codePage);
-            if (known) made = std::make_shared<RealizedFont>(record, *known);
-        } else if (const FontFamily* family =
-                       MatchFontFamily(record.lfFaceName, record.lfPitchAndFamily)) {
-            made = std::make_shared<RealizedFont>(record, codePage, *family);
-        }
-        if (!made) return nullptr;
-        if (recent.size() >= kRecentFonts) {
-            recent.erase(std::ranges::min_element(
-                recent, {}, [](const auto& entry) { return entry.second.lastUse; }));
-        }
-        found = recent.try_emplace(key, RecentFont{made, 0}).first;
+    if (const auto known = places.find(key); known != places.end()) {
+        recent.splice(recent.begin(), recent, known->second);
+        return recent.front();
     }
-    found->second.lastUse = ++uses;
-    return found->second.font;
+    std::shared_ptr<RealizedFont> made;
+    if (record.lfEscapement != 0 || record.lfOrientation != 0) {
+        LOGFONTA upright = record;
+        upright.lfEscapement = upright.lfOrientation = 0;
+        const std::shared_ptr<RealizedFont> known = FindOrMakeFont(upright, codePage);
+        if (known) made = std::make_shared<RealizedFont>(record, *known);
+    } else if (const FontFamily* family =
+                   MatchFontFamily(record.lfFaceName, record.lfPitchAndFamily)) {
+        made = std::make_shared<RealizedFont>(record, codePage, *family);
+    }
+    if (!made) return nullptr;
+    if (recent.size() >= kRecentFonts) {
+        places.erase({recent.back()->record, recent.back()->codePage});
+        recent.pop_back();
+    }
+    recent.push_front(made);
+    places.emplace(key, recent.begin());
+    return made;
 }
 
 TEXTMETRICA MetricsOf(const LOGFONTA& record, const FontFace& face, const FaceMeasures& measures,
@@ -260,8 +256,9 @@ RealizedFont::RealizedFont(const LOGFONTA& record, int codePage, const FontFamil
       sizes(record, measures), style(StyleOf(record, face, sizes)),
       hasPairs(!face.isSymbol && !HasOwnCodePage(record.lfCharSet))
 {
-    for (uint32_t byte = 0; byte < letters.size(); ++byte) {
-        FindGlyph(letters[byte], byte);
+    const std::array<FaceLetter, 256>& found = face.SingleLetters(record.lfCharSet);
+    for (size_t byte = 0; byte < letters.size(); ++byte) {
+        SetLetter(letters[byte], found[byte]);
     }
 }
 
@@ -276,18 +273,11 @@ RealizedFont::RealizedFont(const LOGFONTA& record, const RealizedFont& turned)
     }
 }
 
-void RealizedFont::FindGlyph(FontLetter& letter, uint32_t character)
+void RealizedFont::SetLetter(FontLetter& letter, FaceLetter found) const
 {
-    const FT_Face open = face.Open();
-    if (!open) return;
-    const uint32_t code = face.isUnicodeSymbol ? UnicodeOfSymbol(character)
-                          : face.isSymbol      ? 0xF000 + character
-                                               : UnicodeOfCharacter(character, record.lfCharSet);
-    letter.glyph = FT_Get_Char_Index(open, code);
-    FT_Fixed advance = 0;
-    FT_Get_Advance(open, letter.glyph, FT_LOAD_NO_SCALE, &advance);
+    letter.glyph = found.glyph;
     letter.advance =
-        Scaled(double(advance), double(sizes.em) / measures.unitsPerEm * sizes.widthScale);
+        Scaled(found.advance, double(sizes.em) / measures.unitsPerEm * sizes.widthScale);
 }
 
 FontLetter& RealizedFont::PairLetter(uint32_t character)
@@ -295,7 +285,7 @@ FontLetter& RealizedFont::PairLetter(uint32_t character)
     std::lock_guard guard(FontLock());
     const auto [pair, isNew] = pairs.try_emplace(character);
     if (isNew) {
-        FindGlyph(pair->second, character);
+        SetLetter(pair->second, face.FindLetter(character, record.lfCharSet));
         pair->second.standsUp = record.lfFaceName[0] == '@';
     }
     return pair->second;

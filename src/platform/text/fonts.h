@@ -84,7 +84,7 @@ public:
 private:
     FontLetter& PairLetter(uint32_t character);
     const GlyphImage& MakeImage(FontLetter& letter);
-    void FindGlyph(FontLetter& letter, uint32_t character);
+    void SetLetter(FontLetter& letter, FaceLetter found) const;
 
     std::array<FontLetter, 256> letters;
     std::unordered_map<uint32_t, FontLetter> pairs;

@@ -256,8 +256,3 @@ GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph)
     }
     return image;
 }
-
-int RoundToPixel(double value)
-{
-    return int(std::clamp(std::floor(value + 0.5), double(-kDeviceLimit), double(kDeviceLimit)));
-}

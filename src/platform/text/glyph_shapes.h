@@ -2,7 +2,11 @@
 // of pixels that it covers.
 #pragma once
 
+#include "platform/device/coordinate_mapping.h"
 #include "platform/text/font_faces.h"
+
+#include <algorithm>
+#include <cmath>
 
 // How a font draws the glyphs of its face.
 struct GlyphStyle {
@@ -44,4 +48,7 @@ std::vector<GlyphContour> ReadGlyphOutline(const GlyphStyle& style, uint32_t gly
 GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph);
 
 // A fraction of a pixel goes to the nearest one, halves up; never beyond the device's limits.
-int RoundToPixel(double value);
+inline int RoundToPixel(double value)
+{
+    return int(std::clamp(std::floor(value + 0.5), double(-kDeviceLimit), double(kDeviceLimit)));
+}
