@@ -1,7 +1,7 @@
 #include "text/draw/letter_forms.h"
 
+#include "engine/text/letter_case.h"
 #include "text/format/character_format.h"
-#include "textengine/content/character_classes.h"
 
 namespace
 {
@@ -26,9 +26,9 @@ LETTERFORM TxtLetterForm(const FONTREC& font, uint8_t flags, uint16_t code)
     }
     if (flags & CHAR_SMALL_CAPITALS) {
         letter.rise = 0;
-        if (code < 256 && !TeIsCharUpper(code)) {
+        if (code < 256 && !FontIsCapital(uint8_t(code), font.charSet)) {
             Shrink(letter.font, kCapitalSize);
-            letter.code = TeCharUpper(code);
+            letter.code = FontCapitalOf(uint8_t(code), font.charSet);
         }
     }
     return letter;
