@@ -231,11 +231,13 @@ bool MeshRead(MESHWARP& mesh, CDocStream& stream)
     return MeshReadGrid(mesh, stream);
 }
 
+// A mesh without a grid has no cells in one direction, and may say anything of the other.
 bool MeshWrite(const MESHWARP& mesh, CDocStream& stream)
 {
-    if (mesh.cellsX > UINT16_MAX || mesh.cellsY > UINT16_MAX) return false;
-    const MESHHEADER header{uint16_t(mesh.cellsX),
-                            uint16_t(mesh.cellsY),
+    const bool fits = mesh.cellsX <= UINT16_MAX && mesh.cellsY <= UINT16_MAX;
+    if (!fits && !mesh.grid.empty()) return false;
+    const MESHHEADER header{uint16_t(fits ? mesh.cellsX : 0),
+                            uint16_t(fits ? mesh.cellsY : 0),
                             mesh.curved,
                             uint16_t(mesh.reserved),
                             mesh.width,

@@ -135,6 +135,9 @@ TEST(MeshWarp, StoredForm)
     MESHWARP back;
     EXPECT_TRUE(MeshRead(back, stream));
     EXPECT_TRUE(MeshIsEqual(mesh, back));
+    MESHWARP empty;
+    empty.cellsX = 70000;
+    EXPECT_TRUE(MeshWrite(empty, stream)); // nothing is lost without a grid
 
     MemoryStream record;
     MESHLIST list{{mesh, {}}};
