@@ -66,8 +66,9 @@ HDRAWING LoadThumbnail(const char* path);
  * - versions 1 and 2 leave out symbols of unknown kinds and the thumbnails, and keep 16 bits of
  *   numbers that are properties. Drawings that were once saved so, or are older, have no thumbnails
  *   in record files either;
- * - versions 1 and 2 have no room for what other programs keep beside the drawing in its file, such
- *   as the data of embedded objects. Record files keep that;
+ * - versions 1 and 2 can't hold outlines of more than 65,535 points: the answer is 0 then. Nor have
+ *   they room for what other programs keep beside the drawing in its file, such as the data of
+ *   embedded objects; record files keep that;
  * - version 1 gives arrowheads a size that follows their line, makes groups of dimension lines, and
  *   parts linked frames, each with the words that it shows.
  *
