@@ -8,6 +8,8 @@
 #include "styles/patterns/pattern_fill.h"
 #include "text/object/drawing_text.h"
 
+#include <functional>
+
 namespace
 {
 
@@ -464,6 +466,68 @@ TEST_F(HostSymbols, KeepLinkedTextsInCopiesOfTheirGroup)
         EXPECT_TRUE(last.IsLinked());
         EXPECT_EQ(last.GetText(), words);
         EXPECT_EQ(frames[0]->GetText(), words);
+    }
+}
+
+RECT MeasureAnew(CSymbol& symbol)
+{
+    if (symbol.GetType() == SYMTYPE_GROUP) {
+        for (CSymbol& member : static_cast<CGroupSymbol&>(symbol).children)
+            MeasureAnew(member);
+    }
+    symbol.Changed();
+    return symbol.GetBounds();
+}
+
+// Letters with wide outlines stand out of their frames, and other lines do so elsewhere.
+TEST_F(HostSymbols, AreMeasuredAgainWhenFramesThatAreLinkedToThemGo)
+{
+    constexpr int kFrames = 4;
+    const std::function<void(HSYMBOL)> changes[] = {
+        [&](HSYMBOL frame) { RemoveSymbol(drawing, 1, 1, frame); },
+        [&](HSYMBOL frame) { ReplaceSymbol(drawing, 1, 1, frame, CopySymbol(Find("red")), 0); },
+        [&](HSYMBOL frame) { AppendSymbol(drawing, 1, 1, CopySymbol(frame)); },
+        [&](HSYMBOL frame) { // a group that shares its member gets its own
+            const auto* const group = reinterpret_cast<CGroupSymbol*>(frame);
+            AppendSymbol(drawing, 1, 1,
+                         reinterpret_cast<HSYMBOL>(new CGroupSymbol(group->children)));
+            EnumGroupedSymbol(
+                drawing, frame, [](HSYMBOL, uintptr_t) { return 0; }, 0, 0);
+        }};
+    CStrokedLine outline;
+    outline.penSize = {kInch / 4, kInch / 4};
+    FONTREC font;
+    font.height = kInch * 3 / 8;
+    for (const auto& change : changes) {
+        SCOPED_TRACE(&change - changes);
+        CSymbolRef groups[kFrames];
+        CDrawingText* frames[kFrames];
+        for (int i = 0; i < kFrames; ++i) {
+            frames[i] = new CDrawingText;
+            frames[i]->SetFrame(*NewSquare(i, 0));
+            if (i > 0) frames[i - 1]->FlowInto(*frames[i]);
+            auto* const group = new CGroupSymbol;
+            group->children.AddTail(new CTextSymbol(frames[i]));
+            groups[i] = CSymbolRef(group);
+            AppendSymbol(drawing, 1, 1, reinterpret_cast<HSYMBOL>(group));
+        }
+        TEXTFORMAT format(frames[0]->format);
+        format.styles.font = StyleCopy(&font);
+        format.styles.line = outline.Clone();
+        format.paragraph.firstLinesIndent = kInch / 3;
+        format.paragraph.firstLines = 1;
+        const TEXTRUN run[] = {{"Wiii WWWW iii ii W WWi iiii WW iWi ii", format}};
+        frames[0]->SetRuns(run);
+        for (const CSymbolRef& group : groups)
+            MeasureAnew(*group);
+
+        const auto second = reinterpret_cast<HSYMBOL>(groups[1].Get());
+        groups[1].Release();
+        change(second);
+        for (CSymbol& symbol : ApiGetCurrentLayer(drawing)->symbols) {
+            const RECT box = symbol.GetBounds();
+            EXPECT_EQ(box, MeasureAnew(symbol));
+        }
     }
 }
 

@@ -8,14 +8,34 @@
 #include "geometry/transforms/affine_matrix.h"
 #include "model/symbols/text_object.h"
 
+#include <algorithm>
+
 namespace
 {
 
-// Whether it or a member of it shows some of the text.
-bool MeasureAgain(CSymbol& symbol, const CTextObject& changed)
+using TEXTS = std::vector<const CTextObject*>;
+
+bool IsPartOfAny(const CTextObject& text, const TEXTS& texts)
+{
+    return std::ranges::any_of(texts, [&](auto* other) { return text.IsPartOf(*other); });
+}
+
+// One of each that several symbols show, with those of members.
+void CollectSharedTexts(const CSymbol& symbol, TEXTS& texts)
 {
     const CTextObject* const text = symbol.GetTextObject();
-    bool isShown = text && text->IsPartOf(changed);
+    const bool isShared = text && (text->IsShared() || text->IsLinked());
+    if (isShared && !IsPartOfAny(*text, texts)) texts.push_back(text);
+    if (symbol.GetType() != SYMTYPE_GROUP) return;
+    for (const CSymbol& member : static_cast<const CGroupSymbol&>(symbol).children)
+        CollectSharedTexts(member, texts);
+}
+
+// Whether it or a member of it shows some of the texts.
+bool MeasureAgain(CSymbol& symbol, const TEXTS& changed)
+{
+    const CTextObject* const text = symbol.GetTextObject();
+    bool isShown = text && IsPartOfAny(*text, changed);
     if (const CGroupSymbol* const group = ApiGroupOf(&symbol)) {
         for (CSymbol& member : group->children)
             isShown |= MeasureAgain(member, changed);
@@ -67,12 +87,13 @@ void ApiGroupsChanged(const DRAWINGVIEW& view, const CSymbol& symbol)
 void ApiLookChanges(HDRAWING drawing, const CSymbol& symbol)
 {
     if (const DRAWINGVIEW* view = ApiLookupView(drawing)) ApiGroupsChanged(*view, symbol);
-    const CTextObject* const text = symbol.GetTextObject();
-    if (!text || !(text->IsShared() || text->IsLinked())) return;
+    TEXTS texts;
+    CollectSharedTexts(symbol, texts);
+    if (texts.empty()) return;
     ApiWalkDrawing(
         drawing,
         [&](CSymbol& shown) {
-            MeasureAgain(shown, *text);
+            MeasureAgain(shown, texts);
             return false;
         },
         WALK_ALL_PAGES | WALK_HIDDEN_LAYERS | WALK_HIDDEN_SYMBOLS);

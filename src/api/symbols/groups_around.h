@@ -13,8 +13,9 @@ void ApiRememberMember(DRAWINGVIEW& view, CSymbol& member, CGroupSymbol& group);
 std::vector<CGroupSymbol*> ApiGroupsAround(const DRAWINGVIEW& view, const CSymbol& symbol);
 // After a change of the symbol: their bounds are those of their members.
 void ApiGroupsChanged(const DRAWINGVIEW& view, const CSymbol& symbol);
-// The same where its look or its words change. Files may give several symbols one text, and texts
-// flow on in linked frames: all that show some of it are measured again, with the groups around.
+// The same where its look or its words change, and before it goes. Files may give several symbols
+// one text, and texts flow on in linked frames: all that show some of it, or of what its members
+// show, are measured again, with the groups around.
 void ApiLookChanges(HDRAWING drawing, const CSymbol& symbol);
 
 // Where a symbol is painted on the page. The context has the transforms and styles of what is

@@ -1,5 +1,6 @@
 // Where a symbol stands in the drawing order, and which symbols a layer holds.
 #include "api/current_choice.h"
+#include "api/symbols/groups_around.h"
 #include "api/symbols/symbol_copy.h"
 #include "api/symbols/symbol_walk.h"
 #include "api/view_transform.h"
@@ -30,8 +31,10 @@ int32_t MoveInOrder(HDRAWING drawing, HSYMBOL handle, Way way, bool pastAll)
     });
 }
 
+// Before it goes: frames that are linked to it take its words over.
 void NoteRemoved(HDRAWING drawing, CSymbol& symbol)
 {
+    ApiLookChanges(drawing, symbol);
     if (symbol.GetAttachedCount() > 0) ApiLookupView(drawing)->removed.emplace_back(&symbol);
 }
 

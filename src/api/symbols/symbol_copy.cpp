@@ -1,31 +1,36 @@
 // Groups share their members with their copies, all but texts. Here each gets its own.
 #include "api/symbols/symbol_copy.h"
 
+#include "api/symbols/groups_around.h"
 #include "api/symbols/symbol_walk.h"
 #include "model/symbols/text_object.h"
 
 namespace
 {
 
-// The copy has the same texts in the same places.
-void CollectTexts(CSymbol& symbol, CSymbol& copy, TEXTCOPIES& copies)
+// The copy has the same texts in the same places. Answers whether there are linked frames: without
+// all others, their lines may break elsewhere, so the copy is measured anew.
+bool CollectTexts(CSymbol& symbol, CSymbol& copy, TEXTCOPIES& copies)
 {
-    if (const CTextObject* const text = symbol.GetTextObject()) {
-        copies.emplace(text, copy.GetTextObject());
-    }
+    const CTextObject* const text = symbol.GetTextObject();
+    if (text) copies.emplace(text, copy.GetTextObject());
+    bool isLinked = text && text->IsLinked();
     CGroupSymbol *const group = ApiGroupOf(&symbol), *const copiedGroup = ApiGroupOf(&copy);
-    if (!group || !copiedGroup) return;
-    auto copied = copiedGroup->children.begin();
-    for (CSymbol& member : group->children)
-        CollectTexts(member, *copied++, copies);
+    if (group && copiedGroup) {
+        auto copied = copiedGroup->children.begin();
+        for (CSymbol& member : group->children)
+            isLinked |= CollectTexts(member, *copied++, copies);
+    }
+    if (isLinked) copy.Changed();
+    return isLinked;
 }
 
-// Linked frames inside it are linked again.
-CSymbolRef CloneWithTexts(CSymbol& symbol)
+// Linked frames inside it are linked again. `hasLinked` becomes true where there are some.
+CSymbolRef CloneWithTexts(CSymbol& symbol, bool& hasLinked)
 {
     CSymbolRef copy = symbol.CloneSymbol();
     TEXTCOPIES copies;
-    CollectTexts(symbol, *copy, copies);
+    hasLinked |= CollectTexts(symbol, *copy, copies);
     for (const auto& [text, copied] : copies)
         text->LinkCopies(copies);
     return copy;
@@ -55,7 +60,8 @@ bool WasGiven(const DRAWINGVIEW& view, const CSymbol& member, const CGroupSymbol
 
 CSymbolRef ApiCopySymbol(CSymbol& symbol)
 {
-    CSymbolRef copy = CloneWithTexts(symbol);
+    bool hasLinked = false;
+    CSymbolRef copy = CloneWithTexts(symbol, hasLinked);
     SeparateAllMembers(*copy);
     return copy;
 }
@@ -63,12 +69,16 @@ CSymbolRef ApiCopySymbol(CSymbol& symbol)
 // What is attached to other symbols goes on with them.
 void ApiSeparateMembers(const DRAWINGVIEW& view, CGroupSymbol& group)
 {
+    bool hasLinked = false;
     for (auto* node = group.children.GetHead(); node; node = node->next) {
         CSymbol* const member = node->symbol.Get();
         if (!member || member->GetRefCount() == 1 || member->GetAttachedCount() > 0 ||
             WasGiven(view, *member, group)) {
             continue;
         }
-        group.children.Replace(node, CloneWithTexts(*member).Get());
+        group.children.Replace(node, CloneWithTexts(*member, hasLinked).Get());
     }
+    if (!hasLinked) return;
+    group.Changed();
+    ApiGroupsChanged(view, group);
 }
