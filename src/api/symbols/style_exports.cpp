@@ -5,7 +5,7 @@
 #include "engine/styles/solid_fill.h"
 #include "styles/gradients/gradient_fill.h"
 
-#include <memory>
+#include <utility>
 
 namespace
 {
@@ -118,14 +118,9 @@ int32_t SetSymbolLineColor(HDRAWING drawing, HSYMBOL handle, COLORREF color, int
 {
     return ApiCall(0, [&] {
         CSymbol* symbol = ApiSymbolOf(drawing, handle);
-        const CLineStyle* line = symbol ? symbol->GetLineStyle() : nullptr;
-        if (!line || symbol->GetContentFlags() & CONTENTFLAG_LINE_COLOR_LOCKED) return false;
-        const std::unique_ptr<CLineStyle> changed = line->Clone();
-        const CFillStyle* const painted = changed->GetFill();
-        if (!changed->SetColor1(ApiColor(color)) && painted && !painted->IsNone()) {
-            changed->SetFill(CSolidFill(ApiColor(color))); // in place of an image
-        }
-        symbol->SetLineStyle(changed.get(), own ? uint32_t{STYLEMASK_PASSES_LINE_COLOR} : 0);
+        if (!symbol || symbol->GetContentFlags() & CONTENTFLAG_LINE_COLOR_LOCKED) return false;
+        const uint32_t mask = own ? uint32_t{STYLEMASK_PASSES_LINE_COLOR} : 0;
+        if (!symbol->SetLineColor(ApiColor(color), mask)) return false;
         ApiLookChanges(drawing, *symbol);
         return true;
     });

@@ -175,6 +175,13 @@ void CBlendSymbol::SetFontRecord(const FONTREC* font, uint32_t mask)
     ChangeEnds([&](CSymbol& end) { end.SetFontRecord(font, mask); });
 }
 
+bool CBlendSymbol::SetLineColor(const COLORVALUE& color, uint32_t mask)
+{
+    bool isSet = false;
+    ChangeEnds([&](CSymbol& end) { isSet |= end.SetLineColor(color, mask); });
+    return isSet;
+}
+
 void CBlendSymbol::MoveEnds()
 {
     const XFORMENTRY moved = transform;

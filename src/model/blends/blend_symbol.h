@@ -47,6 +47,7 @@ public:
     void SetFillStyle(const CFillStyle* fill, uint32_t mask) override;
     void SetEffectStyle(const CEffectStyle* effect, uint32_t mask) override;
     void SetFontRecord(const FONTREC* font, uint32_t mask) override;
+    bool SetLineColor(const COLORVALUE& color, uint32_t mask) override; // each end its own line
     void SetTransform(const XFORMENTRY& other) override; // its envelopes go on to the ends
 
     // Chunks and files before version 0x500 hold a plain group of the children.

@@ -5,6 +5,7 @@
 
 #include "engine/measuring_context.h"
 #include "engine/render_context.h"
+#include "engine/styles/solid_fill.h"
 #include "geometry/points/point_algebra.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
@@ -119,6 +120,19 @@ uint32_t CSymbol::GetDrawCost() const
 }
 
 // ---- changes ----
+
+bool CSymbol::SetLineColor(const COLORVALUE& color, uint32_t mask)
+{
+    const std::unique_ptr<CLineStyle> line = StyleCopy(GetLineStyle());
+    if (!line) return false;
+    if (!line->SetColor1(color)) {
+        const CFillStyle* const painted = line->GetFill();
+        if (!painted || painted->IsNone()) return true; // an invisible line stays so
+        line->SetFill(CSolidFill(color));               // in place of an image
+    }
+    SetLineStyle(line.get(), mask);
+    return true;
+}
 
 // Whatever changes the bounds or the properties goes through here.
 void CSymbol::TellIndexes()

@@ -51,6 +51,9 @@ public:
     CSymbol& operator=(const CSymbol&) = delete;
     ~CSymbol() override;
 
+    // Its line keeps all else. False: it has none.
+    virtual bool SetLineColor(const COLORVALUE& color, uint32_t mask);
+
     // Copy on write: a symbol with attached symbols answers itself and is never copied.
     CObjectRef Clone() final;
     bool IsOnlyOne() const final { return GetAttachedCount() > 0; }

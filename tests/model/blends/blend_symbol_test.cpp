@@ -3,6 +3,7 @@
 
 #include "engine/engine_start.h"
 #include "engine/styles/solid_fill.h"
+#include "engine/styles/stroked_line.h"
 #include "geometry/transforms/mesh_list.h"
 #include "model/paths/poly_curve_shape.h"
 #include "model/records/record_file.h"
@@ -103,6 +104,18 @@ TEST(BlendSymbol, StylesGoToTheEnds)
         EXPECT_TRUE(ColorIsEqual(copy->GetFillStyle()->GetColor1(), GreBlue));
         EXPECT_EQ(ChildrenOf(*copy)[4], copy->ends[1].Get());
     }
+}
+
+TEST(BlendSymbol, EndsKeepTheirLinesInANewColour)
+{
+    const BlendRef blend = MakeBlend();
+    CStrokedLine wide;
+    wide.penSize = {100, 100};
+    blend->ends[0]->SetLineStyle(&wide, 0); // and the last one has none to be seen
+    EXPECT_TRUE(blend->SetLineColor(GreGreen, 0));
+    EXPECT_EQ(blend->ends[0]->GetLineStyle()->kind, LINE_STROKED);
+    EXPECT_TRUE(ColorIsEqual(blend->ends[0]->GetLineStyle()->GetColor1(), GreGreen));
+    EXPECT_EQ(blend->ends[1]->GetLineStyle()->kind, LINE_NONE);
 }
 
 TEST(BlendSymbol, PairsFollowEndsThatChangePlaces)
