@@ -8,28 +8,25 @@
 #include <cmath>
 
 CTileGrid::AXIS::AXIS(int32_t from, int32_t to, int32_t visibleFrom, int32_t visibleTo,
-                      int32_t size, int32_t gap, int32_t offset, int32_t closest)
+                      int32_t size, int32_t gap, int32_t offset)
     : areaSize(int64_t{to} - from), start(from + int64_t{(offset - 100) % 100} * size / 100),
       end(std::min(to, visibleTo)), visible(visibleFrom), size(size),
-      pitch(size + int64_t{size} * gap / 100),
-      stride(pitch > 0 ? std::max<int64_t>(closest / pitch, 1) : 1)
+      pitch(size + int64_t{size} * gap / 100)
 {
 }
 
 int64_t CTileGrid::AXIS::FindFirst(int64_t shift) const
 {
     const int64_t hidden = visible - size - (start + shift);
-    const int64_t way = stride * pitch;
-    return hidden > 0 ? (hidden + way - 1) / way * stride : 0;
+    return hidden > 0 ? (hidden + pitch - 1) / pitch : 0;
 }
 
-CTileGrid::CTileGrid(const TILESETTINGS& settings, const RECT& area, const RECT& visible, SIZE cell,
-                     SIZE closest)
+CTileGrid::CTileGrid(const TILESETTINGS& settings, const RECT& area, const RECT& visible, SIZE cell)
     : settings(settings), isInColumns(settings.layout == TILE_COLUMNS),
       x(area.left, area.right, visible.left, visible.right, cell.cx, settings.placing.gapX,
-        settings.placing.offsetX, closest.cx),
+        settings.placing.offsetX),
       y(area.top, area.bottom, visible.top, visible.bottom, cell.cy, settings.placing.gapY,
-        settings.placing.offsetY, closest.cy),
+        settings.placing.offsetY),
       along(isInColumns ? y : x), across(isInColumns ? x : y)
 {
 }
@@ -57,11 +54,11 @@ double CTileGrid::GetAreaCount() const
 bool CTileGrid::ForEachCell(FunctionRef<bool(POINT corner, bool isMirrored)> draw) const
 {
     const int64_t stagger = (settings.placing.stagger - 100) * along.size / 100;
-    for (int64_t line = across.FindFirst(0);; line += across.stride) {
+    for (int64_t line = across.FindFirst(0);; ++line) {
         const int64_t level = across.start + line * across.pitch;
         if (level > across.end) return true;
         const int64_t shift = line * stagger % along.size;
-        for (int64_t number = along.FindFirst(shift);; number += along.stride) {
+        for (int64_t number = along.FindFirst(shift);; ++number) {
             const int64_t place = along.start + shift + number * along.pitch;
             if (place > along.end) break;
             const bool isMirrored =

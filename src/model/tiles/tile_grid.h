@@ -7,10 +7,7 @@
 class CTileGrid
 {
 public:
-    // Where cells lie closer together than `closest`, only some are drawn: the others would fall
-    // onto these.
-    CTileGrid(const TILESETTINGS& settings, const RECT& area, const RECT& visible, SIZE cell,
-              SIZE closest = {0, 0});
+    CTileGrid(const TILESETTINGS& settings, const RECT& area, const RECT& visible, SIZE cell);
 
     double GetCellCount() const; // at most, of those that show; 0 for cells that get nowhere
     double GetAreaCount() const; // about, whatever shows
@@ -20,14 +17,13 @@ public:
 private:
     struct AXIS {
         AXIS(int32_t from, int32_t to, int32_t visibleFrom, int32_t visibleTo, int32_t size,
-             int32_t gap, int32_t offset, int32_t closest);
+             int32_t gap, int32_t offset);
         int64_t FindFirst(int64_t shift) const;
 
         const int64_t areaSize;
         int64_t start, end; // of the cells' near edges
         int64_t visible;    // what ends before it doesn't show
         int64_t size, pitch;
-        int64_t stride; // from a cell that is drawn to the next
     };
 
     const TILESETTINGS& settings;

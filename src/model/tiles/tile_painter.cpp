@@ -70,13 +70,8 @@ struct ZOOM { // pixels to the unit
         : x(std::hypot(toDevice.a, toDevice.b)), y(std::hypot(toDevice.c, toDevice.d))
     {
     }
-    SIZE GetPixelSize() const { return {GeoTruncate(1 / x), GeoTruncate(1 / y)}; }
 
     double x, y;
-};
-
-struct OVERHANG { // how far a tile reaches out of its stretched bounds
-    int32_t onPage = 0, pixels = 0;
 };
 
 void TurnBounds(RECT& box, POINT centre, double radians)
@@ -92,19 +87,23 @@ class CTilePlacer
 public:
     using DrawTile = FunctionRef<bool(const AFFINEMATRIX& place, bool isMirrored)>;
 
-    CTilePlacer(const TILESETTINGS& settings, CGroupSymbol& tile, const RECT& area)
+    CTilePlacer(const TILESETTINGS& settings, CGroupSymbol& tile, const RECT& area,
+                const LINEARMATRIX& toDevice)
         : settings(settings), angle(SymTenthsToRadians(settings.placing.angle)),
-          middle(GeoRectCentre(area)), covered(TurnBack(area)), cell(FindCellSize(tile)),
+          middle(GeoRectCentre(area)), covered(TurnBack(area)), zoom(FindZoom(toDevice)),
+          single(FindTileSize(tile)), merged(CountMerged()),
+          cell(FindCellSize()), stretches{FindStretch(false), FindStretch(true)},
           reach(FindReach(tile))
     {
     }
 
     bool HasCells() const { return cell.cx > 0 && cell.cy > 0; }
     SIZE GetCellSize() const { return cell; }
+    const ZOOM& GetZoom() const { return zoom; }
 
-    CTileGrid FindCells(const RECT& visible, SIZE closest) const
+    CTileGrid FindCells(const RECT& visible) const
     {
-        return {settings, covered, GeoWidenRect(TurnBack(visible), reach), cell, closest};
+        return {settings, covered, GeoWidenRect(TurnBack(visible), reach), cell};
     }
 
     bool DrawSingle(DrawTile draw) const
@@ -132,12 +131,11 @@ public:
 
     AFFINEMATRIX FindPlace(POINT centre, bool isMirrored, POINT pivot) const
     {
-        const auto mirror = [&](uint16_t bit) {
-            return isMirrored && settings.mirror & bit ? -0.01 : 0.01;
-        };
-        AFFINEMATRIX placed(settings.placing.scaleX * mirror(TILE_MIRROR_X), 0, 0,
-                            settings.placing.scaleY * mirror(TILE_MIRROR_Y), centre.x, centre.y);
-        if (angle != 0) XformRotateAbout(placed, GeoToDouble(pivot), angle);
+        AFFINEMATRIX placed = stretches[isMirrored];
+        placed.tx = centre.x;
+        placed.ty = centre.y;
+        if (angle != 0 && !settings.rotatesEach)
+            XformRotateAbout(placed, GeoToDouble(pivot), angle);
         return placed;
     }
 
@@ -149,7 +147,14 @@ private:
         return box;
     }
 
-    SIZE FindCellSize(CGroupSymbol& tile) const
+    ZOOM FindZoom(const LINEARMATRIX& toDevice) const // along the rows and columns
+    {
+        LINEARMATRIX turn;
+        if (!settings.rotatesEach) XformLinearRotate(turn, angle);
+        return ZOOM(XformLinearMultiply(turn, toDevice));
+    }
+
+    SIZE FindTileSize(CGroupSymbol& tile) const
     {
         RECT box = GetCell(tile);
         if (GeoRectIsEmpty(box)) return {0, 0};
@@ -161,6 +166,38 @@ private:
         return GeoRectExtent(box);
     }
 
+    // Corners are rounded to pixels: finer tiles would show nothing in turned shapes, or fall into
+    // beats. Larger ones take their place, each that of so many in its row and column.
+    SIZE CountMerged() const
+    {
+        constexpr double kFinest = 3; // pixels from tile to tile
+        const auto count = [](int64_t size, int64_t gap, double zoom) {
+            const int64_t pitch = std::max<int64_t>(size + size * gap / 100, 1);
+            return int32_t(std::max<int64_t>(GeoTruncate(kFinest / zoom) / pitch, 1));
+        };
+        if (settings.layout == TILE_SINGLE) return {1, 1};
+        return {count(single.cx, settings.placing.gapX, zoom.x),
+                count(single.cy, settings.placing.gapY, zoom.y)};
+    }
+
+    SIZE FindCellSize() const
+    {
+        return {GeoSaturate(int64_t{single.cx} * merged.cx),
+                GeoSaturate(int64_t{single.cy} * merged.cy)};
+    }
+
+    AFFINEMATRIX FindStretch(bool isMirrored) const
+    {
+        const auto mirror = [&](uint16_t bit) {
+            return isMirrored && settings.mirror & bit ? -0.01 : 0.01;
+        };
+        AFFINEMATRIX stretch(settings.placing.scaleX * mirror(TILE_MIRROR_X), 0, 0,
+                             settings.placing.scaleY * mirror(TILE_MIRROR_Y), 0, 0);
+        if (settings.rotatesEach) XformRotateAbout(stretch, {}, angle);
+        XformLinearScale(stretch, merged.cx, merged.cy);
+        return stretch;
+    }
+
     // How far tiles reach beyond their cells: their origin lies in the middle, and those that are
     // turned each have been stretched before.
     int32_t FindReach(CGroupSymbol& tile) const
@@ -169,10 +206,7 @@ private:
         const int32_t x = std::max(GeoSaturate(-int64_t{bounds.left}), bounds.right);
         const int32_t y = std::max(GeoSaturate(-int64_t{bounds.top}), bounds.bottom);
         RECT box{-x, -y, x, y}; // also when it is mirrored
-        AFFINEMATRIX placed(settings.placing.scaleX * 0.01, 0, 0, settings.placing.scaleY * 0.01, 0,
-                            0);
-        if (settings.rotatesEach) XformRotateAbout(placed, {}, angle);
-        XformTransformRect(placed, box);
+        XformTransformRect(stretches[false], box);
         return std::max({box.right - cell.cx / 2, box.bottom - cell.cy / 2, 0});
     }
 
@@ -180,7 +214,9 @@ private:
     const double angle;
     const POINT middle; // of the area
     const RECT covered; // by cells
-    const SIZE cell;
+    const ZOOM zoom;
+    const SIZE single, merged, cell;
+    const AFFINEMATRIX stretches[2]; // of a tile in its cell, and of one that is mirrored
     const int32_t reach;
 };
 
@@ -204,7 +240,7 @@ public:
     CTilePainter(CRenderContext& context, const TILESETTINGS& settings, CGroupSymbol& tile,
                  TILEREACH& reach, const RECT& area, const PIXELBOX& pixels)
         : context(context), settings(settings), tile(tile), reach(reach), pixels(pixels),
-          placer(settings, tile, area), zoom(context.GetModelToDevice()), overhang(FindOverhang()),
+          placer(settings, tile, area, context.GetModelToDevice()), overhang(FindOverhang()),
           tileWeight(WeighInTile(tile) + WeighPixels())
     {
     }
@@ -212,7 +248,7 @@ public:
     bool Paint()
     {
         if (!placer.HasCells()) return true;
-        const CTileGrid grid = placer.FindCells(FindVisible(), zoom.GetPixelSize());
+        const CTileGrid grid = FindCells(pixels);
         const bool isSingle = settings.layout == TILE_SINGLE;
         drawnCells = isInsideTile ? drawnCells + kInnerFill : 0;
         drawnCells += isSingle ? 1 : grid.GetCellCount();
@@ -224,28 +260,29 @@ public:
     }
 
 private:
-    RECT FindVisible() const
+    CTileGrid FindCells(const PIXELBOX& shown) const
     {
-        if (context.HasMeshes()) return kInfiniteRect; // nobody knows the way back through them
-        RECT visible = GeoWidenRect(context.GetClipRect(), overhang.onPage);
-        CoordMapPageToModelRect(context, visible);
-        return visible;
+        if (context.HasMeshes()) return placer.FindCells(kInfiniteRect); // no way leads back
+        RECT visible = GeoWidenRect(GeoBoundsOf(shown), kHairlineReach + overhang);
+        CoordMapDeviceToModelRect(context, visible);
+        return placer.FindCells(visible);
     }
 
-    // Pens keep their width where tiles are shown small.
-    OVERHANG FindOverhang() const
+    // How many pixels a tile reaches out of its stretched bounds: pens keep their width where tiles
+    // are shown small.
+    int32_t FindOverhang() const
     {
         constexpr int32_t kRounding = 2;    // of bounds, before or after they are stretched
         constexpr double kMostPixels = 1e6; // farther than any device reaches
         AFFINEMATRIX toPage =
             XformMultiply(placer.FindPlace({0, 0}, false, {0, 0}), context.GetStackComposite());
         toPage.tx = toPage.ty = 0;
-        if (!placer.HasCells() || context.HasMeshes() || XformIsIdentity(toPage)) return {};
+        if (!placer.HasCells() || context.HasMeshes() || XformIsIdentity(toPage)) return 0;
         if (!(reach.stretch == toPage)) reach = {toPage, MeasureReach(toPage)};
-        if (reach.beyond <= kRounding) return {};
+        if (reach.beyond <= kRounding) return 0;
         const ZOOM ofPage(context.GetPageToDevice());
         const double pixels = std::ceil(double(reach.beyond) * std::max(ofPage.x, ofPage.y));
-        return {GeoSaturate(reach.beyond), GeoTruncate(std::min(pixels, kMostPixels))};
+        return GeoTruncate(std::min(pixels, kMostPixels));
     }
 
     int64_t MeasureReach(const AFFINEMATRIX& toPage) const
@@ -265,7 +302,8 @@ private:
     double CountPixels() const // of a tile
     {
         const SIZE cell = placer.GetCellSize();
-        const double around = 2.0 * overhang.pixels;
+        const ZOOM& zoom = placer.GetZoom();
+        const double around = 2.0 * overhang;
         return (cell.cx * zoom.x + around) * (cell.cy * zoom.y + around);
     }
 
@@ -284,7 +322,7 @@ private:
         if (context.HasMeshes()) return true;
         RECT box = tile.GetBounds();
         XformTransformRect(XformMultiply(place, context.GetModelToDevice()), box);
-        box = GeoWidenRect(box, kHairlineReach + overhang.pixels);
+        box = GeoWidenRect(box, kHairlineReach + overhang);
         const PIXELBOX reached = GeoPixelsUnder(box);
         CDeviceClipper* const clipper = context.GetClipper();
         return GeoRectsTouch(reached, pixels) && (!clipper || clipper->ShowsAny(reached));
@@ -304,15 +342,12 @@ private:
         if (!CTileCache::Serves(context) || !TakesLong(tile, grid, CountPixels(), settings.flip)) {
             return false;
         }
-        CTileCache cache(context, tile, overhang.pixels, pixels);
+        CTileCache cache(context, tile, overhang, pixels);
         const auto copyTile = [&](const AFFINEMATRIX& place, bool isMirrored) {
             return cache.DrawTile(place, isMirrored);
         };
-        return cache.Paint([&](const PIXELBOX& block) {
-            RECT seen = GeoWidenRect(GeoBoundsOf(block), kHairlineReach + overhang.pixels);
-            CoordMapDeviceToModelRect(context, seen);
-            return placer.DrawGrid(placer.FindCells(seen, zoom.GetPixelSize()), copyTile);
-        });
+        return cache.Paint(
+            [&](const PIXELBOX& block) { return placer.DrawGrid(FindCells(block), copyTile); });
     }
 
     CRenderContext& context;
@@ -321,8 +356,7 @@ private:
     TILEREACH& reach;
     const PIXELBOX pixels;
     const CTilePlacer placer;
-    const ZOOM zoom;
-    const OVERHANG overhang;
+    const int32_t overhang;
     const double tileWeight;
 };
 

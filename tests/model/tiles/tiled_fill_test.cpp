@@ -201,32 +201,41 @@ TEST_F(TiledFill, PaintsOnlyTheBackgroundWhereTilesGetNowhere)
         Paint(fill);
         EXPECT_EQ(Row(), " bbbbbbbb ");
     }
-    // Ten thousand million tiles.
-    Zoom(0.0025);
-    Paint(MakeFill(TILE_COLUMNS), {0, 0, 10'000'000, 10'000'000});
-    EXPECT_EQ(ColorAt({5'000'000, 5'000'000}), 'b');
 }
 
-TEST_F(TiledFill, LeavesNoGapsBetweenTilesThatTouch)
+// However fine they are, and also where their shape is turned or flat.
+TEST_F(TiledFill, IsAsDenseAsItsTiles)
 {
-    for (const int16_t angle : {0, 200, 900, -450}) {
-        for (const double turned : {0.0, 0.4}) {
-            CTiledFill fill = MakeFill(TILE_ROWS);
-            fill.placing.angle = angle;
-            fill.rotatesEach = false;
-            AFFINEMATRIX world(25, 0, 0, 25, 0, 0);
-            XformRotateAbout(world, {100, 100}, turned);
-            context.SetWorldMatrix(world);
-            Paint(fill, {-2000, -2000, 4000, 4000});
-            int gaps = 0;
-            for (int i = 0; i < 200 * 200; ++i)
-                gaps += GetPixel(context.GetDC(), i % 200, i / 200) != RGB(255, 0, 0);
-            EXPECT_EQ(gaps, 0) << angle << ' ' << turned;
+    constexpr int kPixels = 200 * 200;
+    constexpr double kZooms[][2] = {{25, 25}, {25, 2}, {1.3, 1.3}, {0.0025, 0.0025}};
+    for (const auto& [x, y] : kZooms) {
+        for (const int16_t angle : {0, 200, 900, -450}) {
+            for (const double turned : {0.0, 0.4}) {
+                CTiledFill fill = MakeFill(TILE_ROWS);
+                fill.placing.angle = angle;
+                fill.rotatesEach = false;
+                AFFINEMATRIX world(x, 0, 0, y, 0, 0);
+                XformRotateAbout(world, {100, 100}, turned);
+                context.SetWorldMatrix(world);
+                const auto countTiled = [&] {
+                    const int32_t far = GeoTruncate(200'000 / y);
+                    Paint(fill, {-far, -far, far, far});
+                    int tiled = 0;
+                    for (int i = 0; i < kPixels; ++i)
+                        tiled += GetPixel(context.GetDC(), i % 200, i / 200) == RGB(255, 0, 0);
+                    return tiled;
+                };
+                EXPECT_EQ(countTiled(), kPixels) << x << ' ' << y << ' ' << angle << ' ' << turned;
+                if (turned == 0) continue; // upright tiles are whole pixels
+                fill.placing.gapX = 100;
+                EXPECT_NEAR(countTiled(), kPixels / 2, kPixels / 20)
+                    << x << ' ' << y << ' ' << angle;
+            }
         }
     }
 }
 
-// Some two and a half million of them.
+// More than half a million of them.
 TEST(TiledFillOnPrinter, DrawsFineTilesToTheEndOfALargeSheet)
 {
     const CGreStartCounter engine;
@@ -235,9 +244,9 @@ TEST(TiledFillOnPrinter, DrawsFineTilesToTheEndOfALargeSheet)
     const HDC dc = CreateDescribedDC(&printer);
     {
         CDCRenderContext context(dc);
-        context.SetDeviceMatrix(AFFINEMATRIX(0.01, 0, 0, 0.01, 0, 0)); // a tile for each pixel
+        context.SetDeviceMatrix(AFFINEMATRIX(0.02, 0, 0, 0.02, 0, 0)); // of two pixels
         CTiledFill fill = MakeFill(TILE_ROWS);
-        context.FillRect({0, 0, 100 * kSide, 100 * kSide}, &fill);
+        context.FillRect({0, 0, 50 * kSide, 50 * kSide}, &fill);
     }
     EXPECT_EQ(GetPixel(dc, kSide - 1, kSide - 1), RGB(255, 0, 0));
     DeleteDC(dc);
