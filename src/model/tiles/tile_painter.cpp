@@ -121,15 +121,15 @@ public:
 
     bool DrawGrid(const CTileGrid& grid, DrawTile draw) const
     {
+        const POINT pivot = GeoRectCentre(covered);
         return grid.ForEachCell([&](POINT corner, bool isMirrored) {
             const POINT centre{GeoSaturate(int64_t{corner.x} + cell.cx / 2),
                                GeoSaturate(int64_t{corner.y} + cell.cy / 2)};
-            const POINT pivot = settings.rotatesEach ? centre : GeoRectCentre(covered);
             return draw(FindPlace(centre, isMirrored, pivot), isMirrored);
         });
     }
 
-    AFFINEMATRIX FindPlace(POINT centre, bool isMirrored, POINT pivot) const
+    AFFINEMATRIX FindPlace(POINT centre, bool isMirrored, POINT pivot) const // of the pattern
     {
         AFFINEMATRIX placed = stretches[isMirrored];
         placed.tx = centre.x;
@@ -167,7 +167,7 @@ private:
     }
 
     // Corners are rounded to pixels: finer tiles would show nothing in turned shapes, or fall into
-    // beats. Larger ones take their place, each that of so many in its row and column.
+    // beats. So each is painted as wide and high as so many, in their place.
     SIZE CountMerged() const
     {
         constexpr double kFinest = 3; // pixels from tile to tile
