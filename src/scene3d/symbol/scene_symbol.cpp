@@ -193,9 +193,10 @@ bool CSceneSymbol::DrawContent(CRenderContext& context, uint32_t drawMask)
 std::unique_ptr<CSymbolList> CSceneSymbol::ConvertToSymbols(CRenderContext& context)
 {
     if (!content) return nullptr;
-    const bool hasLine = line && S3dSceneRenderLevel(renderMode) < S3DMODE_GOURAUD;
+    const bool isHollow = fill && fill->IsNone();
+    const bool hasLine = line && (isHollow || S3dSceneRenderLevel(renderMode) < S3DMODE_GOURAUD);
     const CFillStyle* faceFill = renderMode == SCENE_OWN_FILL ? fill.get() : nullptr;
-    if (fill && fill->kind == FILL_NONE) faceFill = GreNoFill;
+    if (isHollow) faceFill = GreNoFill;
     const ValueGuard silent(context.outputFlags, context.outputFlags & ~OUTPUT_ON);
     const StyleGuard ownFill(context.fill, faceFill ? context.fill.Get()
                                            : fill   ? fill.get()

@@ -388,6 +388,18 @@ TEST_F(SceneSymbol, ShowsItsEdgesWhereNothingIsFilled)
     EXPECT_EQ(edges.find('r'), std::string::npos);
     EXPECT_NE(edges.find('#'), std::string::npos);
 
+    // From the front, its paths have the same.
+    for (const uint32_t mode : {SCENE_FLAT, SCENE_GOURAUD}) {
+        box->SetRenderMode(mode, false);
+        CRenderContext measuring(RC_DC);
+        const auto paths = box->ConvertToSymbols(measuring);
+        ASSERT_TRUE(paths);
+        const Canvas canvas(10, 10);
+        CDCRenderContext context(canvas.dc);
+        paths->Draw(context, 0);
+        EXPECT_EQ(canvas.Picture(), edges) << mode;
+    }
+
     // A body that shows nothing ends no page.
     const CRefHandle<CS3dGroupNode> bodies(new CS3dGroupNode);
     bodies->AddChild(box->GetContent()->view.ChangeRoot());
