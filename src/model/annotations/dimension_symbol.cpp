@@ -27,6 +27,8 @@ namespace
 {
 
 enum RECORDFLAG : uint8_t { RECORD_EXTENSION_LINES = 1, RECORD_OUTSIDE_ARROWS = 2 };
+constexpr int32_t kRounding = 50; // page units, also in groups that enlarge it
+
 constexpr uint32_t kLinesTag = 182;
 constexpr uint32_t kEndTag = CHUNKKIND_DIMENSION_1 + 1; // of all three kinds
 
@@ -132,13 +134,15 @@ POINT CDimensionSymbol::GetLabelPosition(bool isFlipped) const
     return horizontalMode == (isFlipped ? LABEL_AT_END : LABEL_AT_START) ? feet.first : feet.second;
 }
 
-// One from a point on the dimension line crosses it.
-CDimensionSymbol::SEGMENT CDimensionSymbol::GetExtensionLine(POINT point, POINT foot,
-                                                             POINT beyond) const
+// One from a point on the dimension line crosses it. Aligned ones have none there: they would have
+// no direction.
+std::optional<CDimensionSymbol::SEGMENT> CDimensionSymbol::GetExtensionLine(POINT point, POINT foot,
+                                                                            POINT beyond) const
 {
-    const bool isCrossing = kind != ANNOTATION_ALIGNED && foot == point;
-    const int32_t start = isCrossing ? GeoSaturate(-int64_t{gap}) : gap;
-    return {DimPointToward(point, start, point, beyond), beyond};
+    const bool isOnLine = GeoPointDistance(point, foot) <= kRounding;
+    if (isOnLine && kind == ANNOTATION_ALIGNED) return std::nullopt;
+    const int32_t start = isOnLine ? GeoSaturate(-int64_t{gap}) : gap;
+    return SEGMENT{DimPointToward(point, start, point, beyond), beyond};
 }
 
 void CDimensionSymbol::UpdateLabel()
@@ -149,22 +153,24 @@ void CDimensionSymbol::UpdateLabel()
     extensionLines[0] = GetExtensionLine(firstOnPage, feet.first, feet.firstBeyond);
     extensionLines[1] = GetExtensionLine(secondOnPage, feet.second, feet.secondBeyond);
 
-    // Whether the label lies past one of the ends.
-    const bool runsAcross = kind == ANNOTATION_HORIZONTAL ||
-                            (kind == ANNOTATION_ALIGNED && feet.first.x != feet.second.x);
-    const auto place = [&](POINT point) { return runsAcross ? point.x : point.y; };
-    const auto [low, high] = std::minmax({place(feet.first), place(feet.second)});
-    const bool isBefore = place(labelPoint)<low, isBehind = place(labelPoint)> high;
+    // Whether the label lies past one of the ends. The way from the first to the second one goes
+    // right or down, but that of steep aligned lines may rise.
+    const int64_t width = int64_t{feet.second.x} - feet.first.x;
+    const int64_t height = int64_t{feet.second.y} - feet.first.y;
+    const bool runsAcross =
+        kind == ANNOTATION_HORIZONTAL || (kind == ANNOTATION_ALIGNED && width >= std::abs(height));
+    const auto place = [&](POINT point) {
+        return runsAcross ? int64_t{point.x} : height < 0 ? -int64_t{point.y} : int64_t{point.y};
+    };
+    const bool isBefore = place(labelPoint) < place(feet.first) - kRounding;
+    const bool isBehind = place(labelPoint) > place(feet.second) + kRounding;
 
     secondPiece.reset();
     if (!hasOutsideArrows) {
         dimensionLine = {feet.first, feet.second};
-        if (!isBefore && !isBehind) return;
-        const bool isNearFirst = kind == ANNOTATION_ALIGNED
-                                     ? GeoPointDistance(labelPoint, feet.first) <=
-                                           GeoPointDistance(labelPoint, feet.second)
-                                     : isBefore;
-        secondPiece = SEGMENT{labelPoint, isNearFirst ? feet.first : feet.second};
+        if (isBefore || isBehind) {
+            secondPiece = SEGMENT{labelPoint, isBefore ? feet.first : feet.second};
+        }
         return;
     }
     POINT before, behind;
@@ -186,9 +192,8 @@ std::vector<CLabeledAnnotation::PIECE> CDimensionSymbol::GetPieces()
     const auto add = [&](const SEGMENT& line, std::shared_ptr<CLineEndStyle> lineEnd) {
         pieces.push_back({MakeRef<CLineShape>(line.from, line.to), std::move(lineEnd)});
     };
-    if (hasExtensionLines) {
-        add(extensionLines[0], nullptr);
-        add(extensionLines[1], nullptr);
+    for (const std::optional<SEGMENT>& line : extensionLines) {
+        if (hasExtensionLines && line) add(*line, nullptr);
     }
     if (secondPiece) {
         add(*secondPiece, hasOutsideArrows ? WithoutHead(&CCustomArrowheads::end) : nullptr);

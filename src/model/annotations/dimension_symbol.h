@@ -47,11 +47,11 @@ private:
     bool IsLevel() const;
     bool IsUpright() const;
     DIMFEET GetFeet() const;
-    SEGMENT GetExtensionLine(POINT point, POINT foot, POINT beyond) const;
+    std::optional<SEGMENT> GetExtensionLine(POINT point, POINT foot, POINT beyond) const;
 
     POINT first, second; // in the symbol's coordinates
     POINT firstOnPage{0, 0}, secondOnPage{0, 0};
-    SEGMENT extensionLines[2]{};        // these three on the page
-    SEGMENT dimensionLine{};            // with arrowheads outside its first half
-    std::optional<SEGMENT> secondPiece; // the other half, or the way to a label outside
+    std::optional<SEGMENT> extensionLines[2]; // these three on the page
+    SEGMENT dimensionLine{};                  // with arrowheads outside its first half
+    std::optional<SEGMENT> secondPiece;       // the other half, or the way to a label outside
 };

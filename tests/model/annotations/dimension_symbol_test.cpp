@@ -2,6 +2,8 @@
 #include "model/annotations/dimension_symbol.h"
 
 #include "engine/engine_start.h"
+#include "geometry/points/fixed_angles.h"
+#include "geometry/points/rounding.h"
 #include "model/records/record_file.h"
 #include "model/records/symbol_chunk.h"
 #include "model/shapes/line_shape.h"
@@ -11,6 +13,7 @@
 #include "text/object/drawing_text.h"
 
 #include <array>
+#include <cmath>
 
 namespace
 {
@@ -132,6 +135,37 @@ TEST_F(DimensionLines, RunBesideWhatTheyMeasure)
             for (size_t k = 0; k < lines[i].size(); ++k)
                 EXPECT_NEAR(lines[i][k], test.lines[i][k], 2) << i << ' ' << k;
         }
+    }
+}
+
+// In every direction the halves with their arrowheads are as long as they should be, and a line
+// that runs from point to point stands alone.
+TEST_F(DimensionLines, AreWholeWhereRoundingMovesTheirText)
+{
+    constexpr int32_t outside = 5000, longest = 50; // the text may stand so far past its end
+    const auto lengthOf = [](const Line& line) {
+        return GeoPointDistance({line[0], line[1]}, {line[2], line[3]});
+    };
+    for (int degrees = 0; degrees < 360; degrees += 7) {
+        SCOPED_TRACE(degrees);
+        const double angle = degrees * M_PI / 180, c = std::cos(angle), s = std::sin(angle);
+        const auto at = [&](double along, double beside) {
+            return POINT{GeoRound(along * c - beside * s), GeoRound(along * s + beside * c)};
+        };
+        for (const int32_t place : {LABEL_AT_ANCHOR, LABEL_AT_START, LABEL_AT_END}) {
+            const DimensionRef symbol = Make(ANNOTATION_ALIGNED, at(30011, 7001), at(30011, 0));
+            symbol->SetHorizontalMode(place);
+            EXPECT_EQ(LinesOf(*symbol).size(), 3u);
+            symbol->hasOutsideArrows = true;
+            symbol->outsideLength = outside;
+            const std::vector<Line> lines = LinesOf(*symbol);
+            ASSERT_EQ(lines.size(), 4u);
+            EXPECT_NEAR(lengthOf(lines[2]), outside, longest);
+            EXPECT_NEAR(lengthOf(lines[3]), outside, longest);
+        }
+        EXPECT_EQ(LinesOf(*Make(ANNOTATION_ALIGNED, at(12345, 0), at(30011, 0))).size(), 1u);
+        // and to a text beyond an end a line leads there
+        EXPECT_EQ(LinesOf(*Make(ANNOTATION_ALIGNED, at(34000, 7001), at(30011, 0))).size(), 4u);
     }
 }
 
