@@ -107,6 +107,7 @@ public:
     virtual void SetEffectStyle(const CEffectStyle* /*effect*/, uint32_t /*mask*/) {}
     virtual void SetFontRecord(const FONTREC* /*font*/, uint32_t /*mask*/) {}
     uint32_t GetStyleMask() const { return styleMask; }
+    void SetStyleMask(uint32_t mask) { styleMask = mask; } // and leaves the styles as they are
 
     // Answers the draw mask for what lies inside; every call is followed by SymRestoreStyles.
     uint32_t ApplyStyles(CRenderContext& context, uint32_t drawFlags, uint32_t maskWord,
