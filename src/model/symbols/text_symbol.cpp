@@ -2,6 +2,7 @@
 // the part of all symbols, then the text object, which may be one that was read before.
 #include "model/symbols/text_symbol.h"
 
+#include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
@@ -104,7 +105,11 @@ bool CTextSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
     if (!(drawMask & DRAW_TEXT_OUTLINE)) {
         if (!text) return true;
         text->owner = this;
-        return text->Layout(context, drawMask);
+        // Letters that refuse the hairlines of a wireframe would show nothing.
+        const bool isWireframe = ((drawMask | DRAW_NO_LINE) & DRAW_WIREFRAME) == DRAW_WIREFRAME;
+        if (!isWireframe || !context.line->IsNone()) return text->Layout(context, drawMask);
+        const StyleGuard<CLineStyle> hairline(context.line, GreBlackHairline);
+        return text->Layout(context, drawMask | DRAW_NO_LINE);
     }
 
     const RECT box = GetBounds(); // in page coordinates
