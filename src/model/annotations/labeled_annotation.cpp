@@ -93,13 +93,15 @@ void CLabeledAnnotation::SetLabelAngle(int32_t angle)
     }
 }
 
+// In place: the context may be drawing or measuring with the styles of the text.
 template <class Change> void CLabeledAnnotation::ChangeText(Change change)
 {
     CLabelText* const own = label.MakeUnique();
     if (!own || !own->GetTextObject()) return;
-    const CTextObjectRef changed = own->GetTextObject()->Duplicate();
-    change(*changed);
-    own->SetTextObject(changed.Get());
+    CTextObjectRef text(own->GetTextObject());
+    if (text->IsShared()) text = text->Duplicate();
+    change(*text);
+    own->SetTextObject(text.Get());
 }
 
 void CLabeledAnnotation::SetHorizontalMode(int32_t mode)

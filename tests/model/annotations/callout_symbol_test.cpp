@@ -4,6 +4,7 @@
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
 #include "engine/measuring_context.h"
+#include "engine/styles/solid_fill.h"
 #include "model/paths/poly_curve_shape.h"
 #include "model/records/record_file.h"
 #include "model/symbol_makers.h"
@@ -91,6 +92,20 @@ TEST_F(Callouts, AreAsLargeWhetherTheyWereMeasuredOrDrawnFirst)
     };
     EXPECT_EQ(measure(true), measure(false));
     GreLendMeasuringContext(nullptr);
+}
+
+// On the other side of the leader the text gets another alignment, while its fill is in use.
+TEST_F(Callouts, HandTheirFillOnWhileTheyAreMeasured)
+{
+    const auto callout = Make({0, 0}, {10000, 5000}), plain = Make({0, 0}, {10000, 5000});
+    const CSolidFill red(GreRed);
+    callout->SetFillStyle(&red, 0);
+    callout->CAnnotationSymbol::SetFillStyle(nullptr, STYLEMASK_PASSES_FILL_COLOR);
+    for (const ANGLE10 angle : {0, 1800}) {
+        callout->Rotate({0, 0}, angle);
+        plain->Rotate({0, 0}, angle);
+        EXPECT_EQ(callout->GetBounds(), plain->GetBounds());
+    }
 }
 
 TEST_F(Callouts, ComeBackFromFiles)
