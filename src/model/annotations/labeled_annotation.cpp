@@ -55,9 +55,15 @@ void CLabeledAnnotation::SetFontRecord(const FONTREC* font, uint32_t mask)
     Changed();
 }
 
+// Dimension lines store a length with their labels, callouts don't: each needs a label of its kind.
 void CLabeledAnnotation::SetLabel(const CLabelRef& text)
 {
     label = text;
+    const bool tellsLength = dynamic_cast<const CDimensionText*>(text.Get());
+    if (text && tellsLength == (kind == ANNOTATION_CALLOUT)) {
+        label = NewLabel();
+        if (text->GetTextObject()) label->SetTextObject(text->GetTextObject()->Duplicate().Get());
+    }
     Changed();
 }
 
@@ -265,8 +271,9 @@ template <class Stream, class Read> bool CLabeledAnnotation::ReadLabel(Stream& s
         return false;
     }
     if (label->referenceId == 0) return true;
-    if (!SymFindKnown(stream, label->referenceId, false, label)) return false;
-    if (!label) label = NewLabel();
+    CLabelRef known;
+    if (!SymFindKnown(stream, label->referenceId, false, known)) return false;
+    SetLabel(known ? known : NewLabel());
     return true;
 }
 

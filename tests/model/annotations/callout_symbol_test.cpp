@@ -5,6 +5,7 @@
 #include "engine/engine_start.h"
 #include "engine/measuring_context.h"
 #include "engine/styles/solid_fill.h"
+#include "model/annotations/dimension_symbol.h"
 #include "model/paths/poly_curve_shape.h"
 #include "model/records/record_file.h"
 #include "model/symbol_makers.h"
@@ -105,6 +106,34 @@ TEST_F(Callouts, HandTheirFillOnWhileTheyAreMeasured)
         callout->Rotate({0, 0}, angle);
         plain->Rotate({0, 0}, angle);
         EXPECT_EQ(callout->GetBounds(), plain->GetBounds());
+    }
+}
+
+// A file may name the label of one as that of the other.
+TEST_F(Callouts, ShareNoLabelWithDimensionLines)
+{
+    const CTextObjectRef words = SymNewText();
+    words->SetText("Here");
+    const CLabelRef labels[] = {MakeRef<CLabelText>(words.Get()),
+                                MakeRef<CDimensionText>(words.Get())};
+    for (const CLabelRef& label : labels) {
+        const auto callout = Make({0, 0}, {10000, 5000});
+        const auto dimension =
+            MakeRef<CDimensionSymbol>(ANNOTATION_VERTICAL, POINT{0, 0}, POINT{0, 9000});
+        callout->SetLabel(label);
+        dimension->SetLabel(label);
+        CSymbolList list;
+        list.AddTail(callout.Get());
+        list.AddTail(dimension.Get());
+        RecordFile file(WriteRecordFile(
+            0x500, [&](CRecordStream& stream) { return list.WriteRecord(stream); }));
+        CSymbolList read;
+        ASSERT_TRUE(read.ReadRecord(file.stream));
+        ASSERT_EQ(read.GetCount(), 2u);
+        for (CSymbol& symbol : read) {
+            const auto pieces = dynamic_cast<CLabeledAnnotation&>(symbol).Explode();
+            EXPECT_EQ(pieces->children.GetTail()->symbol->GetTextObject()->GetText(), "Here");
+        }
     }
 }
 
