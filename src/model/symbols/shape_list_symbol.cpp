@@ -30,7 +30,8 @@ CSymbolRef CShapeListSymbol::CloneSymbol() const
     return copy;
 }
 
-// Where only outlines show, the group makes all members wear its styles, and hides the others.
+// Where only outlines show, the group makes all members wear its styles, and hides the others. Else
+// they wear their own, whatever the groups around hand down.
 CSymbolRef CShapeListSymbol::ToGroup() const
 {
     const auto group = MakeRef<CGroupSymbol>();
@@ -38,13 +39,15 @@ CSymbolRef CShapeListSymbol::ToGroup() const
     for (const CSymbol& child : children) {
         const CSymbolRef copy = child.CloneSymbol();
         group->children.AddTail(copy.Get());
+        copy->SetStyleMask(outlinesOnly ? 0 : copy->GetStyleMask() | STYLEMASK_OVERRIDES);
         if (!outlinesOnly) continue;
         copy->SetTransform({});
         if (!copy->GetShape()) copy->SetVisible(false);
     }
     const uint32_t mask =
         (styleMask & STYLEMASK_OVERRIDES) | (outlinesOnly ? STYLEMASK_PASSED_ON : 0u);
-    group->SetLineStyle(outlinesOnly ? GreBlackHairline : styles.line.get(), mask);
+    group->SetLineStyle(outlinesOnly ? GreBlackHairline : styles.line.get(),
+                        mask | STYLEMASK_OVERRIDES);
     group->SetLineEndStyle(nullptr, mask);
     group->SetFillStyle(styles.fill.get(), mask);
     group->SetEffectStyle(nullptr, mask);
