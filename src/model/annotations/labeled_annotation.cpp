@@ -194,12 +194,11 @@ bool CLabeledAnnotation::DrawGeometry(CRenderContext& context, uint32_t drawMask
         if (!FitToHeads(piece, context)->Render(context, drawMask)) return false;
     }
     if (!isLabelShown || !label) return true;
-    // Where nothing is filled, words show as outlines.
+    // Letters take no line from what is around them, but are outlines where nothing is filled.
     constexpr uint32_t kOutlines = DRAW_NO_LINE | DRAW_NO_FILL;
     const bool isOutlined = (drawMask & kOutlines) == kOutlines && context.fill->kind == FILL_NONE;
-    const StyleGuard line(context.line, isOutlined ? context.line.Get() : GreNoLine);
     const TransformLevel level(context, GetLabelMatrix());
-    return label->Draw(context, drawMask);
+    return label->Draw(context, isOutlined ? drawMask : drawMask & ~DRAW_NO_LINE);
 }
 
 void CLabeledAnnotation::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask)
@@ -215,9 +214,8 @@ void CLabeledAnnotation::CalcBounds(CRenderContext& context, RECT& out, int mode
         GeoUnionRect(out, box, out);
     }
     if (!isLabelShown || !label) return;
-    const StyleGuard noLine(context.line, GreNoLine);
     const TransformLevel level(context, GetLabelMatrix());
-    label->CalcStyledBounds(context, box, mode, drawMask);
+    label->CalcStyledBounds(context, box, mode, drawMask & ~DRAW_NO_LINE);
     GeoUnionRect(out, box, out);
 }
 
@@ -237,21 +235,22 @@ CRefHandle<CGroupSymbol> CLabeledAnnotation::Explode(const AFFINEMATRIX& around)
     group->ChangeProperties() = GetProperties();
     needsUpdate = true;
     UpdateFor(XformMultiply(GetMatrix(), around));
+    const uint32_t refused = GetStyleMask() & STYLEMASK_OVERRIDES;
     for (const PIECE& piece : GetPieces()) {
         auto* const symbol = new CShapeSymbol(piece.shape.Get());
         group->children.AddTail(symbol);
-        symbol->SetLineStyle(GetLineStyle(), 0);
-        symbol->SetLineEndStyle(piece.lineEnd.get(), 0);
-        symbol->SetFillStyle(piece.fill ? piece.fill.get() : GreNoFill, 0);
-        symbol->SetEffectStyle(GetEffectStyle(), 0);
+        symbol->SetLineStyle(GetLineStyle(), refused);
+        symbol->SetLineEndStyle(piece.lineEnd.get(), STYLEMASK_OVERRIDES);
+        symbol->SetFillStyle(piece.fill ? piece.fill.get() : GreNoFill, STYLEMASK_OVERRIDES);
+        symbol->SetEffectStyle(GetEffectStyle(), refused);
     }
     if (isLabelShown && label) {
         auto* const text = new CTextSymbol(*label);
         group->children.AddTail(text);
+        text->SetStyleMask(text->GetStyleMask() | refused | (STYLEMASK_LINE & STYLEMASK_OVERRIDES));
         XFORMENTRY placed;
         static_cast<AFFINEMATRIX&>(placed) = GetLabelMatrix();
         text->SetTransform(placed);
-        text->SetEffectStyle(GetEffectStyle(), 0);
     }
     needsUpdate = true;
     XFORMENTRY back; // the groups around transform the pieces too
