@@ -481,6 +481,33 @@ TEST_F(ComposedTexts, FlowThroughLinkedFrames)
     EXPECT_EQ(frames[2]->GetText(), first + last);
 }
 
+// What a paragraph has at its start doesn't come again where it only goes on.
+TEST_F(ComposedTexts, HaveRoomInCopiesOfSingleFrames)
+{
+    using Change = void (*)(TEXTFORMAT & format);
+    const std::pair<const char*, Change> cases[] = {{"indent",
+                                                     [](TEXTFORMAT& format) {
+                                                         format.paragraph.firstLines = 4;
+                                                         format.paragraph.firstLinesIndent = 9000;
+                                                     }},
+                                                    {"large letter", [](TEXTFORMAT& format) {
+                                                         format.character.font = format.GetFont();
+                                                         format.character.font->height = 9000;
+                                                     }}};
+    for (const auto& [what, change] : cases) {
+        CSymbolList list;
+        const std::vector<TextRef> frames = MakeChain(list);
+        TEXTFORMAT format(frames[0]->format);
+        change(format);
+        const TEXTRUN runs[] = {{kLongText, format}};
+        frames[0]->SetRuns(runs);
+        for (const size_t i : {0, 1}) {
+            const CTextObjectRef copy = frames[i]->Duplicate();
+            EXPECT_FALSE(static_cast<CDrawingText&>(*copy).HasOverflow()) << what << ' ' << i;
+        }
+    }
+}
+
 TEST_F(ComposedTexts, KeepTheirLookWithoutTheirFirstFrame)
 {
     TextRef first = MakeText("blue");

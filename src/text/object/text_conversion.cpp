@@ -2,6 +2,8 @@
 #include "text/host/font_metrics_cache.h"
 #include "text/object/drawing_text.h"
 
+#include <algorithm>
+
 TEINSTANCE& CDrawingText::Engine() const
 {
     host->Complete();
@@ -55,6 +57,20 @@ void CDrawingText::LeaveEngine()
     frame.reset();
 }
 
+// A paragraph that begins in the frame before has its large letter, its object and some of its
+// first lines there.
+void CDrawingText::GoOnWith(TENODE& paragraph, int32_t linesBefore)
+{
+    for (TERUN& run : paragraph.runs) {
+        if (!run.value) continue;
+        TEXTFORMAT look(static_cast<const CTextStyle&>(*run.value).format);
+        look.character.font.reset();
+        look.paragraph.object = {};
+        look.paragraph.firstLines -= std::min(look.paragraph.firstLines, uint32_t(linesBefore));
+        run.value = host->AddStyle(look);
+    }
+}
+
 // A linked frame gives its copy what it shows, the last one also what no frame has room for.
 void CDrawingText::CopyRichText(const CDrawingText& other)
 {
@@ -70,6 +86,8 @@ void CDrawingText::CopyRichText(const CDrawingText& other)
     const LayoutPause pause(host->GetEngine());
     frame->block = host->MakeBlockLike(*other.frame->block, *frame);
     if (TENODE* const copy = host->CopyText(content)) {
+        const TELINE* const start = other.frame->block->firstLine;
+        if (other.IsLinked() && start && start->firstCell > 0) GoOnWith(*copy, start->lineNumber);
         TxtCheckMemory(TeAppendContentChain(host->GetEngine(), frame->block, copy, damage));
     }
     if (other.IsLinked()) TeDestroyObject(source, content);
