@@ -11,6 +11,7 @@
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
 #include "platform/canvas.h"
+#include "styles/effects/transform_effect.h"
 #include "text/editor/text_editor.h"
 #include "text/format/whole_text_format.h"
 #include "textengine/content/character_codes.h"
@@ -117,6 +118,46 @@ TEST_F(ComposedTexts, KeepUnderlinesInMetafilesThatArePlayedSmall)
                 }
             }
             EXPECT_GT(longest, 30);
+        }
+    }
+}
+
+// Where thin bars are painted as lines.
+TEST_F(ComposedTexts, ShowShadowsOfTheirUnderlines)
+{
+    constexpr int kSize = 100, kRecorded = 400;
+    CTransformEffect shadow;
+    shadow.matrix.ty = 1500;
+    shadow.fill = std::make_unique<CSolidFill>(GreRed);
+    for (const uint16_t flag : {FONT_UNDERLINE, FONT_STRIKEOUT}) {
+        for (const uint16_t escapement : {0, 300}) {
+            const TextRef text = MakeText("", {2000, 12000});
+            FONTREC font = *text->GetFontRecord();
+            font.flags |= flag;
+            font.escapement = escapement;
+            text->SetFontRecord(&font);
+            text->SetLineStyle(GreNoLine);
+            text->SetEffectStyle(&shadow);
+            text->SetText("            ");
+            text->ConvertToRich();
+            CMetafileRenderContext recording(nullptr);
+            SetWindowExtEx(recording.GetDC(), kRecorded, kRecorded, nullptr);
+            recording.SetResolution(kUnitsPerInch);
+            const Canvas direct(kSize, kSize), played(kSize, kSize);
+            CDCRenderContext view(direct.dc), player(played.dc);
+            view.SetResolution(kUnitsPerInch);
+            for (CRenderContext* const context :
+                 {static_cast<CRenderContext*>(&recording), static_cast<CRenderContext*>(&view)}) {
+                CTextSymbol(text.Get()).Draw(*context, 0);
+            }
+            const HMETAFILE metafile = recording.DetachMetafile();
+            GreDrawMetafile(player, metafile, {0, 0, kSize, kSize}, 0);
+            DeleteMetaFile(metafile);
+            for (const Canvas* const canvas : {&direct, &played}) {
+                const std::string picture = canvas->Picture();
+                EXPECT_GT(std::ranges::count(picture, 'b'), 30) << flag << ' ' << escapement;
+                EXPECT_GT(std::ranges::count(picture, 'r'), 8) << flag << ' ' << escapement;
+            }
         }
     }
 }

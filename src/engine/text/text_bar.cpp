@@ -1,19 +1,21 @@
 #include "engine/text/text_bar.h"
 
 #include "engine/device/output_device.h"
+#include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/styles/stroked_line.h"
+#include "geometry/points/fixed_angles.h"
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/rectangles.h"
+#include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
-
-#include <array>
 
 namespace
 {
 
 // Thin bars that slant have no pixels inside, and others may fall between the pixels where a
 // metafile is played small. Lines always show.
-bool NeedsLine(const CRenderContext& context)
+bool NeedsLine(const CRenderContext& context, bool isSlanted)
 {
     const COutputDevice* const device = context.GetDevice();
     if (!(context.outputFlags & OUTPUT_ON) || !device || context.IsRecordingPath() ||
@@ -21,24 +23,35 @@ bool NeedsLine(const CRenderContext& context)
         return false;
     }
     ANGLE10 angle;
-    return device->info.kind == DEVKIND_METAFILE ||
+    return isSlanted || device->info.kind == DEVKIND_METAFILE ||
            XformClassifyEx(context.GetModelToDevice(), angle) > XFORM_SCALE_TRANSLATION;
 }
 
 } // namespace
 
-bool GreDrawTextBar(CRenderContext& context, const RECT& bar, bool isVertical)
+SHAPEREC GreGetCellFigure(const TEXTCELL& cell)
 {
-    if (!NeedsLine(context)) return context.DrawRect(bar);
-    const SIZE extent = GeoRectExtent(bar);
-    const int32_t thickness = isVertical ? extent.cx : extent.cy;
+    const bool isLevel = cell[0].y == cell[1].y && cell[1].x == cell[2].x;
+    const bool isUpright = cell[0].x == cell[1].x && cell[1].y == cell[2].y;
+    return isLevel || isUpright ? ShapeInitBox(SHAPE_RECT, GeoPointsBounds(cell))
+                                : ShapeInitPoints(SHAPE_POLYLINE, cell, true);
+}
+
+bool GreDrawTextBar(CRenderContext& context, const TEXTCELL& bar)
+{
+    SHAPELIST figure = ShapeListInitSingle(GreGetCellFigure(bar));
+    if (!NeedsLine(context, figure.shapes[0].kind != SHAPE_RECT)) return context.DrawShapes(figure);
+    if (!context.effect->IsNone()) { // a shadow is that of the figure
+        const StyleGuard<CFillStyle> noFill(context.fill, GreNoFill);
+        context.DrawShapes(figure);
+    }
+    const POINT ends[] = {GeoMiddle(bar[0], bar[3]), GeoMiddle(bar[1], bar[2])};
+    const int32_t thickness = GeoPointDistance(bar[0], bar[3]);
     CStrokedLine line;
     line.SetFill(*context.fill);
     line.penSize = {thickness, thickness};
     line.options = CAP_FLAT | CStrokedLine::kScalesWithObject;
-    const POINT middle = GeoRectCentre(bar);
-    const std::array ends{isVertical ? POINT{middle.x, bar.top} : POINT{bar.left, middle.y},
-                          isVertical ? POINT{middle.x, bar.bottom} : POINT{bar.right, middle.y}};
     const StyleGuard<CLineStyle> guard(context.line, &line);
+    const StyleGuard<CEffectStyle> noEffect(context.effect, GreNoEffect);
     return context.DrawPolyline(ends, false);
 }

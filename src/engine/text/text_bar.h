@@ -1,9 +1,12 @@
-// The lines under and through letters, where the library draws them itself.
+// The lines under and through letters, and the ground behind them, where the library draws these
+// itself.
 #pragma once
 
-#include "geometry/geometry_types.h"
+#include "engine/text/text_lines.h"
+#include "geometry/shapes/shape_record.h"
 
-class CRenderContext;
+// A cell as a figure, which is a rectangle where it isn't turned.
+SHAPEREC GreGetCellFigure(const TEXTCELL& cell);
 
-// Paints the bar with the current fill, however thin it is. `isVertical`: down along the letters.
-bool GreDrawTextBar(CRenderContext& context, const RECT& bar, bool isVertical = false);
+// Paints the bar with the current fill, however thin it is. Its first side runs along the letters.
+bool GreDrawTextBar(CRenderContext& context, const TEXTCELL& bar);

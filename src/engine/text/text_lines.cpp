@@ -30,6 +30,25 @@ TEXTCELL GreGetTextCell(POINT corner, SIZE size, const LINEARMATRIX& turn)
     return {corner, end, GeoPointSum(end, sides[1]), GeoPointSum(corner, sides[1])};
 }
 
+AFFINEMATRIX GreGetTextTurn(uint16_t escapement, POINT centre)
+{
+    AFFINEMATRIX turn;
+    if (escapement) {
+        XformRotateAbout(turn, GeoToDouble(centre), GeoAngleToRadians(ANGLE10(escapement % 3600)));
+    }
+    return turn;
+}
+
+TEXTCELL GreGetTextCell(const RECT& part, const AFFINEMATRIX& turn)
+{
+    TEXTCELL cell{{{part.left, part.top},
+                   {part.right, part.top},
+                   {part.right, part.bottom},
+                   {part.left, part.bottom}}};
+    XformTransformPoints(turn, cell);
+    return cell;
+}
+
 CTextLineWalk::CTextLineWalk(CRenderContext& context, POINT position, std::span<const char> text,
                              const int32_t* advances)
     : pen(position), advances(advances), context(context), rest(text),

@@ -13,6 +13,9 @@ using TEXTCELL = std::array<POINT, 4>; // from the top left corner on, with the 
 
 LINEARMATRIX GreGetTextTurn(uint16_t escapement);
 TEXTCELL GreGetTextCell(POINT corner, SIZE size, const LINEARMATRIX& turn);
+// The same of a text that turns as a whole.
+AFFINEMATRIX GreGetTextTurn(uint16_t escapement, POINT centre);
+TEXTCELL GreGetTextCell(const RECT& part, const AFFINEMATRIX& turn);
 int32_t GreSumAdvances(std::span<const int32_t> advances);
 
 // The lines of a text, each one line height below the one before. The height is measured when there

@@ -87,11 +87,9 @@ public:
                  const int32_t* advances, bool unrotated)
         : context(context), lines(GlyphGetLines(context)),
           width(advances ? GreSumAdvances({advances, text.size()}) : MeasureOutlines(text)),
-          corner(corner)
+          corner(corner),
+          turn(GreGetTextTurn(unrotated ? 0 : context.requestedFont.escapement, corner))
     {
-        const uint16_t angle = unrotated ? 0 : context.requestedFont.escapement % 3600;
-        if (angle != 0)
-            XformRotateAbout(turn, GeoToDouble(corner), GeoAngleToRadians(ANGLE10(angle)));
     }
 
     bool DrawGround(const CFillStyle& background)
@@ -100,13 +98,12 @@ public:
         const StyleGuard fill(context.fill, ground.get());
         const StyleGuard<CLineStyle> noLine(context.line, GreNoLine);
         const StyleGuard<CEffectStyle> noEffect(context.effect, GreNoEffect);
-        const TransformLevel level(context, turn);
-        return context.DrawRect(GetBox({0, lines.cellHeight}));
+        SHAPELIST cell = ShapeListInitSingle(GreGetCellFigure(GetPart({0, lines.cellHeight})));
+        return context.DrawShapes(cell);
     }
     bool DrawLine(bool isUnderline)
     {
-        const TransformLevel level(context, turn);
-        return GreDrawTextBar(context, GetBox(isUnderline ? lines.underline : lines.strikeout));
+        return GreDrawTextBar(context, GetPart(isUnderline ? lines.underline : lines.strikeout));
     }
 
 private:
@@ -119,18 +116,19 @@ private:
             GlyphGetOutline(context, GreTakeLetter(text, doubleByte), true, outline, cell);
         return GeoSaturate(sum);
     }
-    RECT GetBox(const LETTERLINES::BAR& bar) const
+    TEXTCELL GetPart(const LETTERLINES::BAR& bar) const
     {
         const int64_t top = int64_t{corner.y} + bar.top;
-        return {corner.x, GeoSaturate(top), GeoSaturate(int64_t{corner.x} + width),
-                GeoSaturate(top + bar.height)};
+        const RECT part{corner.x, GeoSaturate(top), GeoSaturate(int64_t{corner.x} + width),
+                        GeoSaturate(top + bar.height)};
+        return GreGetTextCell(part, turn);
     }
 
     CRenderContext& context;
     const LETTERLINES lines;
     const int32_t width;
     const POINT corner;
-    XFORMENTRY turn;
+    const AFFINEMATRIX turn;
 };
 
 bool DrawLetterOutlines(CRenderContext& context, COutlineWalk walk)

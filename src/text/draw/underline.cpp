@@ -5,7 +5,6 @@
 #include "engine/text/text_bar.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_conversion.h"
-#include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 #include "model/symbols/text_object.h"
 #include "text/host/engine_host.h"
@@ -16,17 +15,12 @@ namespace
 
 constexpr int32_t kBoldWeight = 550;
 
-void Put(TEXTDRAWING& drawing, SHAPEREC shape)
+void AddOutline(TEXTDRAWING& drawing, SHAPEREC shape)
 {
-    if (drawing.outlines) {
-        shape.groupStart = 1;
-        ShapeToBezier(shape);
-        CoordMapModelToPage(drawing.context, shape.points);
-        drawing.outlines->contours.shapes.push_back(std::move(shape));
-    } else {
-        SHAPELIST list = ShapeListInitSingle(std::move(shape));
-        drawing.context.DrawShapes(list);
-    }
+    shape.groupStart = 1;
+    ShapeToBezier(shape);
+    CoordMapModelToPage(drawing.context, shape.points);
+    drawing.outlines->contours.shapes.push_back(std::move(shape));
 }
 
 } // namespace
@@ -50,18 +44,18 @@ bool TxtDrawUnderline(TEXTDRAWING& drawing, const FONTREC& font, POINT pen, int3
         bar.right = GeoSaturate(int64_t{pen.x} + length);
         bar.bottom = GeoSaturate(int64_t{bar.top} + thickness);
     }
-    if (dashes == 0 && drawing.outlines) {
-        Put(drawing, ShapeInitBox(SHAPE_RECT, bar));
-        return true;
+    TEXTCELL cell = GreGetTextCell(bar, AFFINEMATRIX());
+    if (isVertical) std::swap(cell[1], cell[3]); // the first side runs along the letters
+    const auto ends = std::span(cell).first(2);
+    if (drawing.outlines) {
+        AddOutline(drawing, dashes == 0 ? GreGetCellFigure(cell)
+                                        : ShapeInitPoints(SHAPE_POLYLINE, ends, false));
+    } else if (dashes == 0) {
+        GreDrawTextBar(drawing.context, cell);
+    } else {
+        CSolidLine thin(dashes);
+        const StyleGuard<CLineStyle> line(drawing.context.line, &thin);
+        drawing.context.DrawPolyline(ends, false);
     }
-    if (dashes == 0) {
-        GreDrawTextBar(drawing.context, bar, isVertical);
-        return true;
-    }
-    CSolidLine thin(dashes);
-    const StyleGuard<CLineStyle> line(drawing.context.line, &thin);
-    const POINT ends[] = {{bar.left, bar.top},
-                          isVertical ? POINT{bar.left, bar.bottom} : POINT{bar.right, bar.top}};
-    Put(drawing, ShapeInitPoints(SHAPE_POLYLINE, ends, false));
     return true;
 }
