@@ -6,7 +6,9 @@
 #include "engine/image_drawing.h"
 #include "engine/styles/none_styles.h"
 #include "engine/styles/stroked_line.h"
+#include "engine/text/text_lines.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "geometry/transforms/mesh_list.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
@@ -162,6 +164,39 @@ TEST_F(ComposedTexts, ShowShadowsOfTheirUnderlines)
     }
 }
 
+// As a whole, with what lies under the letters and behind them.
+TEST_F(ComposedTexts, TurnAllTheirLinesTogether)
+{
+    const CSolidFill paper(GreLightGrey);
+    for (const uint16_t angle : {300, 900, 1800}) {
+        for (const bool hasGround : {false, true}) {
+            SCOPED_TRACE(testing::Message() << angle << ' ' << hasGround);
+            const auto make = [&](uint16_t escapement) {
+                const TextRef text = MakeText("short", {20000, 20000});
+                FONTREC font = *text->GetFontRecord();
+                font.escapement = escapement;
+                font.flags |= FONT_UNDERLINE;
+                text->SetFontRecord(&font);
+                text->SetLineStyle(GreNoLine);
+                if (hasGround) text->SetBackgroundFill(&paper);
+                text->SetText("short\rand a longer line\r  behind blanks");
+                return MakeRef<CTextSymbol>(text.Get());
+            };
+            const CRefHandle<CTextSymbol> turned = make(angle), level = make(0);
+            const RECT lines = level->GetBounds();
+            XFORMENTRY turn;
+            static_cast<AFFINEMATRIX&>(turn) = GreGetTextTurn(angle, {lines.left, lines.top});
+            level->SetTransform(turn);
+            const RECT box = turned->GetBounds(), expected = level->GetBounds();
+            constexpr int32_t kPixels = 600;
+            EXPECT_NEAR(box.left, expected.left, kPixels);
+            EXPECT_NEAR(box.top, expected.top, kPixels);
+            EXPECT_NEAR(box.right, expected.right, kPixels);
+            EXPECT_NEAR(box.bottom, expected.bottom, kPixels);
+        }
+    }
+}
+
 // Hosts paint again what lies in the box, and fit pages to it: it holds the frame and what is
 // painted of the lines, and no more.
 TEST_F(ComposedTexts, AreAsLargeAsTheirFrameAndWhatLeavesIt)
@@ -261,6 +296,38 @@ TEST_F(ComposedTexts, AreNoLargerWithABackground)
     text->SetBackgroundFill(&red);
     symbol->Changed();
     EXPECT_EQ(symbol->GetBounds(), box);
+}
+
+TEST_F(ComposedTexts, AreAsLargeAsTheirBackgroundInEnvelopes)
+{
+    constexpr int kSize = 100;
+    const CSolidFill paper(GreRed);
+    const TextRef text = MakeText("a longer line\rword", {2000, 8000});
+    text->SetLineStyle(GreNoLine);
+    text->SetBackgroundFill(&paper);
+    const CRefHandle<CGroupSymbol> group(new CGroupSymbol);
+    group->children.AddTail(new CTextSymbol(text.Get()));
+    MESHWARP mesh;
+    MeshInit(mesh, group->GetBounds(), 1, 1, false);
+    mesh.grid[3].x += 3000; // beside the shorter line
+    mesh.grid[3].y += 5000;
+    XFORMENTRY envelope;
+    MeshListAppend(envelope.meshes, mesh);
+    group->SetTransform(envelope);
+
+    const Canvas canvas(kSize, kSize);
+    CDCRenderContext context(canvas.dc);
+    context.SetResolution(kUnitsPerInch);
+    group->Draw(context, 0);
+    RECT box = group->GetBounds(), painted = kEmptyRect;
+    CoordMapModelToDeviceRect(context, box);
+    for (int i = 0; i < kSize * kSize; ++i) {
+        const POINT pixel{i % kSize, i / kSize};
+        if (GetPixel(canvas.dc, pixel.x, pixel.y) != RGB(255, 255, 255))
+            GeoBoundsAddPoints(painted, {&pixel, 1});
+    }
+    EXPECT_NEAR(box.right, painted.right, 2);
+    EXPECT_NEAR(box.bottom, painted.bottom, 2);
 }
 
 // Neither blanks nor the room between the letters of a line that is filled stand out.

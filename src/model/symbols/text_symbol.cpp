@@ -12,7 +12,7 @@
 #include "model/records/object_record.h"
 #include "model/records/symbol_chunk.h"
 #include "model/records/symbol_record.h"
-#include "model/shapes/rect_shape.h"
+#include "model/shapes/shape.h"
 #include "model/symbol_makers.h"
 #include "storage/stream/chunk_stream.h"
 #include "storage/stream/format_versions.h"
@@ -82,22 +82,10 @@ bool CTextSymbol::SetTextObject(CTextObject* other)
 
 // ---- drawing and measuring ----
 
-// A background fills the frame. Without one it is as large as the text's box, which turns with it.
 void CTextSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask)
 {
     out = kEmptyRect;
-    if (!text) return;
-    if (!text->GetBackgroundFill() || IsFramed(*text) || context.HasMeshes()) {
-        text->GetBounds(context, out, mode, drawMask);
-        return;
-    }
-    {
-        const ExchangedStack untransformed(context);
-        text->GetBounds(context, out, mode, drawMask);
-    }
-    if (GeoRectIsEmpty(out)) return;
-    const CRefHandle<CRectShape> box(new CRectShape(out, 0));
-    box->GetBounds(context, out, mode, drawMask);
+    if (text) text->GetBounds(context, out, mode, drawMask);
 }
 
 bool CTextSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)

@@ -1,10 +1,14 @@
 // Draws what the engine has laid out, and what lies behind it.
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/text/text_bar.h"
 #include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
+#include "geometry/shapes/shape_list.h"
+#include "geometry/transforms/affine_matrix.h"
 #include "model/symbols/styled_object.h"
 #include "model/symbols/symbol.h"
+#include "text/host/font_metrics_cache.h"
 #include "text/object/drawing_text.h"
 
 bool CDrawingText::Layout(CRenderContext& context, uint32_t drawMask)
@@ -25,31 +29,51 @@ void CDrawingText::DrawLetters(TEXTDRAWING& drawing)
 {
     TEINSTANCE& engine = Engine();
     const ValueGuard current(host->drawing, &drawing);
-    if (!IsOnPath() || !DrawOnPath(drawing)) TeDrawBlock(engine, frame->block);
+    if (IsOnPath() && DrawOnPath(drawing)) return;
+    drawing.turn = GetTurn();
+    TeDrawBlock(engine, frame->block);
+}
+
+// Around the corner of the first letter, as labels do. In vertical text the letters turn one by one:
+// so they can stand upright below each other.
+AFFINEMATRIX CDrawingText::GetTurn() const
+{
+    const TELINE* const line = frame->block->firstLine;
+    const CTextStyle* const style = host->GetFirstStyle();
+    if (!line || !style || line->mode.IsVertical()) return {};
+    const FONTREC& font = style->format.GetFont();
+    const int64_t top = int64_t{line->y} + line->shift - TxtGetFontMetrics(font).ascent;
+    return GreGetTextTurn(font.escapement, {GeoSaturate(int64_t{frame->rect.left} + line->x),
+                                            GeoSaturate(frame->rect.top + top)});
 }
 
 void CDrawingText::DrawBehind(CRenderContext& context, uint32_t drawMask, RECT& box)
 {
     CFillStyle* const behind = GetBackgroundFill();
     const bool isWarped = owner && !owner->GetTransform().meshes.meshes.empty();
-    if (!behind || behind->kind == FILL_NONE || isWarped || !(context.outputFlags & OUTPUT_ON)) {
-        return;
-    }
-    RECT bounds = kEmptyRect;
-    if (IsPlacedFree()) {
-        const ExchangedStack untransformed(context);
-        GetBounds(context, bounds, BOUNDS_DRAWING, drawMask);
-        if (GeoRectIsEmpty(bounds)) return;
-    }
+    if (!behind || behind->kind == FILL_NONE || isWarped) return;
+    SHAPELIST ground = IsPlacedFree() ? GetGroundOfLetters(context, drawMask) : GetFrameOutline();
+    if (ground.shapes.empty()) return;
     const StyleGuard fill(context.fill, behind);
     const StyleGuard noLine(context.line, GreNoLine);
     const StyleGuard noEffect(context.effect, GreNoEffect);
-    if (IsPlacedFree()) {
-        context.DrawRect(bounds);
-    } else {
-        context.DrawShapes(GetFrameOutline());
-    }
+    context.DrawShapes(ground);
     box = context.bounds;
+}
+
+// A box around all letters, which turns with them.
+SHAPELIST CDrawingText::GetGroundOfLetters(CRenderContext& context, uint32_t drawMask)
+{
+    const AFFINEMATRIX turn = IsOnPath() ? AFFINEMATRIX() : GetTurn();
+    const ExchangedStack untransformed(context);
+    const TransformLevel level(context, XformInvert(turn));
+    const ValueGuard<uint32_t> measuring(context.outputFlags,
+                                         (context.outputFlags & ~OUTPUT_ON) | OUTPUT_BOUNDS);
+    const ValueGuard own(context.bounds, kEmptyRect); // arrowheads add theirs to what is there
+    TEXTDRAWING letters{context, drawMask};
+    DrawLetters(letters);
+    if (GeoRectIsEmpty(letters.bounds)) return {};
+    return ShapeListInitSingle(GreGetCellFigure(GreGetTextCell(letters.bounds, turn)));
 }
 
 void CDrawingText::GetBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask)

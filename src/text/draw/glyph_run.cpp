@@ -6,6 +6,7 @@
 #include "engine/text/text_outlines.h"
 #include "engine/text/text_output.h"
 #include "engine/value_guard.h"
+#include "geometry/transforms/affine_matrix.h"
 #include "model/symbols/silent_drawing.h"
 #include "model/symbols/styled_object.h"
 #include "model/symbols/text_object.h"
@@ -94,6 +95,7 @@ private:
         CRenderContext& context = drawing.context;
         const ValueGuard whole(context.abortCallback, decltype(context.abortCallback){});
         const SilentDrawing silent;
+        const TransformLevel turned(context, drawing.turn);
         const TransformLevel level(context, AFFINEMATRIX(1, 0, 0, 1, double(place.x) - box.left,
                                                          double(place.y) - box.top));
         if (context.outputFlags & OUTPUT_ON) object.Draw(context, 0);
@@ -180,6 +182,7 @@ private:
             drawn.escapement = uint16_t((drawn.escapement + 2700) % 3600);
             corner = {GeoSaturate(int64_t{pen.x} + form.rise + ascent), pen.y};
         }
+        XformTransformPoints(drawing.turn, {&corner, 1});
         int32_t& along = Along();
         const int64_t end = std::accumulate(advances.begin(), advances.end(), int64_t{along});
         if (fillsCells) TakeFromEnd(end - lineEnd);

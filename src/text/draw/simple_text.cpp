@@ -2,11 +2,13 @@
 // every device.
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/text/text_bar.h"
 #include "engine/text/text_outlines.h"
 #include "engine/text/text_output.h"
 #include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
+#include "geometry/shapes/shape_list.h"
 #include "model/symbols/styled_object.h"
 #include "text/host/font_metrics_cache.h"
 #include "text/object/drawing_text.h"
@@ -51,9 +53,10 @@ bool CDrawingText::LayoutSimple(CRenderContext& context, uint32_t drawMask)
         const StyleGuard fill(context.fill, behind);
         const StyleGuard noLine(context.line, GreNoLine);
         const StyleGuard noEffect(context.effect, GreNoEffect);
-        context.DrawRect({line.start.x, line.start.y,
-                          GeoSaturate(int64_t{line.start.x} + line.extent.cx),
-                          GeoSaturate(int64_t{line.start.y} + line.extent.cy)});
+        const LINEARMATRIX turn = GreGetTextTurn(format.GetFont().escapement);
+        const TEXTCELL cell = GreGetTextCell(line.start, line.extent, turn);
+        SHAPELIST box = ShapeListInitSingle(GreGetCellFigure(cell));
+        context.DrawShapes(box);
         GeoUnionRect(bounds, context.bounds, bounds);
     };
 

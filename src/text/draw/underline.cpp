@@ -44,7 +44,7 @@ bool TxtDrawUnderline(TEXTDRAWING& drawing, const FONTREC& font, POINT pen, int3
         bar.right = GeoSaturate(int64_t{pen.x} + length);
         bar.bottom = GeoSaturate(int64_t{bar.top} + thickness);
     }
-    TEXTCELL cell = GreGetTextCell(bar, AFFINEMATRIX());
+    TEXTCELL cell = GreGetTextCell(bar, drawing.turn);
     if (isVertical) std::swap(cell[1], cell[3]); // the first side runs along the letters
     const auto ends = std::span(cell).first(2);
     if (drawing.outlines) {

@@ -23,6 +23,7 @@ struct TEXTDRAWING { // in progress
     bool measuresInk = false; // only what is seen: neither blanks nor the room around letters
     RECT bounds = kEmptyRect; // of all that was drawn
     bool goesOn = true;
+    AFFINEMATRIX turn = {}; // of all lines together
 };
 
 // The engine answers where memory ends; here that flies on.

@@ -133,9 +133,11 @@ private:
     POINT GetSimpleStart() const; // of its first letter, on the baseline
     bool LayoutSimple(CRenderContext& context, uint32_t drawMask);
     bool LayoutRich(CRenderContext& context, uint32_t drawMask);
+    AFFINEMATRIX GetTurn() const; // of all lines, where the font is turned
     void DrawLetters(TEXTDRAWING& drawing);
     bool DrawOnPath(TEXTDRAWING& drawing);
     void DrawBehind(CRenderContext& context, uint32_t drawMask, RECT& box);
+    SHAPELIST GetGroundOfLetters(CRenderContext& context, uint32_t drawMask);
 
     // ---- files ----
     void StartRich(); // an empty frame and a host of its own
