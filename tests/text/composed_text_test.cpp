@@ -197,6 +197,25 @@ TEST_F(ComposedTexts, TurnAllTheirLinesTogether)
     }
 }
 
+TEST_F(ComposedTexts, ShowNothingOfEmptyLines)
+{
+    const CSolidFill paper(GreRed);
+    const TextRef text = MakeText("", {5000, 5000});
+    FONTREC font = *text->GetFontRecord();
+    font.flags |= FONT_STRIKEOUT;
+    text->SetFontRecord(&font);
+    text->SetBackgroundFill(&paper);
+    text->SetLineStyle(GreBlackHairline); // such letters are drawn as outlines
+    for (const char* const words : {"", "\r\r"}) {
+        text->SetText(words);
+        const Canvas canvas(100, 100);
+        CDCRenderContext context(canvas.dc);
+        context.SetResolution(kUnitsPerInch);
+        text->Layout(context, 0);
+        EXPECT_EQ(canvas.Picture().find_first_not_of(".\n"), std::string::npos) << words;
+    }
+}
+
 // Hosts paint again what lies in the box, and fit pages to it: it holds the frame and what is
 // painted of the lines, and no more.
 TEST_F(ComposedTexts, AreAsLargeAsTheirFrameAndWhatLeavesIt)

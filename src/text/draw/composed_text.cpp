@@ -72,7 +72,7 @@ SHAPELIST CDrawingText::GetGroundOfLetters(CRenderContext& context, uint32_t dra
     const ValueGuard own(context.bounds, kEmptyRect); // arrowheads add theirs to what is there
     TEXTDRAWING letters{context, drawMask};
     DrawLetters(letters);
-    if (GeoRectIsEmpty(letters.bounds)) return {};
+    if (GeoRectExtent(letters.bounds).cx <= 0) return {}; // empty lines
     return ShapeListInitSingle(GreGetCellFigure(GreGetTextCell(letters.bounds, turn)));
 }
 

@@ -177,6 +177,7 @@ private:
         const int32_t ascent = TxtGetFontMetrics(form.font).ascent;
         FONTREC drawn = form.font;
         drawn.flags &= ~(FONT_UNDERLINE | TXT_LINE_CODE);
+        CFillStyle* ground = style.format.background.fill.get();
         POINT corner{pen.x, GeoSaturate(int64_t{pen.y} - form.rise - ascent)};
         if (isVertical) {
             drawn.escapement = uint16_t((drawn.escapement + 2700) % 3600);
@@ -186,6 +187,10 @@ private:
         int32_t& along = Along();
         const int64_t end = std::accumulate(advances.begin(), advances.end(), int64_t{along});
         if (fillsCells) TakeFromEnd(end - lineEnd);
+        if (end == along) { // an empty line has a place, but shows nothing
+            drawn.flags &= ~FONT_STRIKEOUT;
+            ground = nullptr;
+        }
         const ValueGuard fontGuard(context.requestedFont, drawn);
         if (drawing.outlines) {
             drawing.goesOn = GreTextToShapes(context, drawing.outlines->contours, corner, bytes,
@@ -193,8 +198,7 @@ private:
         } else if (drawing.measuresInk && IsPaintedInOutlines()) {
             MeasureInk(corner, drawn);
         } else {
-            drawing.goesOn = GreDrawText(context, corner, bytes, advances.data(),
-                                         style.format.background.fill.get(), false);
+            drawing.goesOn = GreDrawText(context, corner, bytes, advances.data(), ground, false);
             AddBounds();
         }
         along = GeoSaturate(end);

@@ -46,7 +46,7 @@ POINT CDrawingText::GetSimpleStart() const
 bool CDrawingText::LayoutSimple(CRenderContext& context, uint32_t drawMask)
 {
     CFillStyle* const behind = format.background.fill.get();
-    const bool hasBox = behind && behind->kind != FILL_NONE;
+    const bool hasBox = behind && behind->kind != FILL_NONE && !text.empty();
     const PLACEDLINE line = PlaceSimple(hasBox);
     RECT bounds = kEmptyRect; // what drawing a text measures takes the place of what was there
     const auto drawBox = [&] {
