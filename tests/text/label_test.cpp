@@ -72,6 +72,25 @@ TEST_F(Labels, BecomeOutlinesLetterByLetter)
     EXPECT_EQ(outlines.runs[0].end, 4u);
 }
 
+TEST_F(Labels, HaveTheSpacingOfTheFontThatTheirGroupHandsOn)
+{
+    for (const uint32_t alignment : {TEXTALIGN_LEFT, TEXTALIGN_CENTRE}) {
+        const TextRef label = MakeText("Hamburgefonts"), large = MakeText("Hamburgefonts");
+        FONTREC font = *large->GetFontRecord();
+        font.height = 9000;
+        large->SetFontRecord(&font);
+        for (const TextRef& text : {label, large})
+            text->SetAlignment(alignment);
+        CDCRenderContext context("display", nullptr, nullptr, nullptr);
+        RECT box = kEmptyRect;
+        label->GetBounds(context, box, BOUNDS_DRAWING, DRAW_NO_FONT);
+        EXPECT_EQ(box, BoundsOf(*label)); // it has none
+        context.SetFontRecord(font);
+        label->GetBounds(context, box, BOUNDS_DRAWING, DRAW_NO_FONT);
+        EXPECT_EQ(box, BoundsOf(*large));
+    }
+}
+
 TEST_F(Labels, MeasureTheLettersOfTheCodePage)
 {
     const TextRef label = MakeText("\xB6\xB6\xB6"); // paragraph signs, or narrow Japanese letters

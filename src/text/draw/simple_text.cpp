@@ -19,9 +19,8 @@ struct CDrawingText::PLACEDLINE {
     std::vector<int32_t> advances;
 };
 
-CDrawingText::PLACEDLINE CDrawingText::PlaceSimple(bool withBox) const
+CDrawingText::PLACEDLINE CDrawingText::PlaceSimple(const FONTREC& font, bool withBox) const
 {
-    const FONTREC& font = format.GetFont();
     const uint32_t alignment = GetAlignment();
     const GRETEXTMETRIC metrics = TxtGetFontMetrics(font);
     PLACEDLINE line{anchor, {0, 0}, TxtGetAdvances(text, font)};
@@ -39,21 +38,26 @@ CDrawingText::PLACEDLINE CDrawingText::PlaceSimple(bool withBox) const
 
 POINT CDrawingText::GetSimpleStart() const
 {
-    const POINT corner = PlaceSimple(false).start;
-    return {corner.x, GeoSaturate(int64_t{corner.y} + TxtGetFontMetrics(format.GetFont()).ascent)};
+    const FONTREC& font = format.GetFont();
+    const POINT corner = PlaceSimple(font, false).start;
+    return {corner.x, GeoSaturate(int64_t{corner.y} + TxtGetFontMetrics(font).ascent)};
 }
 
+// In the font that is painted, which may be that of a group.
 bool CDrawingText::LayoutSimple(CRenderContext& context, uint32_t drawMask)
 {
     CFillStyle* const behind = format.background.fill.get();
     const bool hasBox = behind && behind->kind != FILL_NONE && !text.empty();
-    const PLACEDLINE line = PlaceSimple(hasBox);
+    const bool isFontAround = !(context.requestedFont == GreSystemFontRec);
+    if (!isFontAround) drawMask &= ~uint32_t{DRAW_NO_FONT}; // there is none to hand on
+    const AppliedStyles applied(format.styles, format.styles.font.get(), context, drawMask);
+    const PLACEDLINE line = PlaceSimple(context.requestedFont, hasBox);
     RECT bounds = kEmptyRect; // what drawing a text measures takes the place of what was there
     const auto drawBox = [&] {
         const StyleGuard fill(context.fill, behind);
         const StyleGuard noLine(context.line, GreNoLine);
         const StyleGuard noEffect(context.effect, GreNoEffect);
-        const LINEARMATRIX turn = GreGetTextTurn(format.GetFont().escapement);
+        const LINEARMATRIX turn = GreGetTextTurn(context.requestedFont.escapement);
         const TEXTCELL cell = GreGetTextCell(line.start, line.extent, turn);
         SHAPELIST box = ShapeListInitSingle(GreGetCellFigure(cell));
         context.DrawShapes(box);
@@ -61,7 +65,6 @@ bool CDrawingText::LayoutSimple(CRenderContext& context, uint32_t drawMask)
     };
 
     if (hasBox && !context.DrawsFrontFirst()) drawBox();
-    const AppliedStyles applied(format.styles, format.styles.font.get(), context, drawMask);
     // Half a label is none: the host isn't asked in between.
     const ValueGuard whole(context.abortCallback, decltype(context.abortCallback){});
     const bool isDrawn =
@@ -79,9 +82,10 @@ bool CDrawingText::GetOutlines(CRenderContext& context, TEXTOUTLINES& outlines)
         DrawLetters(drawing);
         return drawing.goesOn;
     }
-    const PLACEDLINE line = PlaceSimple(false);
     const STYLESET& styles = format.styles;
-    context.SetFontRecord(format.GetFont());
+    const FONTREC& font = format.GetFont();
+    const PLACEDLINE line = PlaceSimple(font, false);
+    context.SetFontRecord(font);
     if (!GreTextToShapes(context, outlines.contours, line.start, text, line.advances.data(), true,
                          false)) {
         return false;

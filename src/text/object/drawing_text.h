@@ -129,7 +129,7 @@ private:
     void FillFrame(const TETEXTREC& content);
 
     struct PLACEDLINE; // a label as it is drawn
-    PLACEDLINE PlaceSimple(bool withBox) const;
+    PLACEDLINE PlaceSimple(const FONTREC& font, bool withBox) const;
     POINT GetSimpleStart() const; // of its first letter, on the baseline
     bool LayoutSimple(CRenderContext& context, uint32_t drawMask);
     bool LayoutRich(CRenderContext& context, uint32_t drawMask);
