@@ -272,7 +272,8 @@ HSYMBOL SymbolFromName(HDRAWING drawing, const char* name);
  *
  * Shapes are hit on their lines and where they are filled, but not on arrowheads and shadows;
  * texts, pictures and other symbols anywhere in the box that GetSymbolRect tells, but for what the
- * styles of groups, layers and pages add to it. */
+ * styles of groups, layers and pages add to it, and for the tips of letters that lean out of their
+ * places. */
 HSYMBOL SymbolFromPoint(HDRAWING drawing, const POINT* point, uint32_t* flags, HSYMBOL after);
 /* Finds the topmost visible member of a group at a point. */
 HSYMBOL ChildSymbolFromPoint(HDRAWING drawing, HSYMBOL group, const POINT* point, uint32_t* unused);

@@ -203,6 +203,43 @@ TEST_F(HostSymbols, TellHowFarSharpCornersReachOnPixels)
     EXPECT_LT(onPage.right, (kTip + 10) * kPixel);
 }
 
+// Also where these lean or hang out of their cells, whatever turns them.
+TEST_F(HostSymbols, TellWhatLettersPaint)
+{
+    constexpr int kLeft = 300, kMargin = 2; // right of all others
+    FONTREC font;
+    font.height = kInch / 2;
+    font.flags = FONT_ITALIC;
+    std::strcpy(font.face, "Liberation Serif");
+    for (const uint16_t escapement : {0, 900}) {
+        for (const char* const words : {"jf", "jf\rjf"}) {
+            SCOPED_TRACE(testing::Message() << escapement << words);
+            font.escapement = escapement;
+            const CTextObjectRef text = SymNewText();
+            text->SetFontRecord(&font);
+            text->SetFillStyle(GreBlackFill);
+            text->SetLineStyle(GreNoLine);
+            text->SetText(words);
+            auto* const symbol = new CTextSymbol(text.Get());
+            symbol->MoveBy({kInch * 7 / 2, kInch * 2});
+            const auto handle = reinterpret_cast<HSYMBOL>(symbol);
+            ASSERT_EQ(AppendSymbol(drawing, 1, 1, handle), 1);
+            Draw();
+            RECT box;
+            GetSymbolRect(drawing, handle, &box);
+            const RECT around = GeoWidenRect(box, kMargin);
+            for (int x = kLeft; x < kWidth; ++x) {
+                for (int y = 0; y < kHeight; ++y) {
+                    const bool isInside = x >= around.left && x < around.right && y >= around.top &&
+                                          y < around.bottom;
+                    ASSERT_TRUE(isInside || GetPixel(dc, x, y) == kWhite) << x << ' ' << y;
+                }
+            }
+            RemoveSymbol(drawing, 1, 1, handle);
+        }
+    }
+}
+
 // Members are measured and moved in pixels too, and their group goes with them.
 TEST_F(HostSymbols, AreMovedWithinTheirGroup)
 {

@@ -52,9 +52,11 @@ CPlaceIndex::CPlaceIndex(Node* head) : seen(CChangeLog::GetCount())
 CPlaceIndex::ENTRY CPlaceIndex::Measure(Node& node)
 {
     CSymbol& symbol = *node.symbol;
-    ENTRY entry{.box = symbol.GetBounds(), .isVisible = symbol.IsVisible(), .node = &node};
+    ENTRY entry{.box = symbol.GetBounds(),
+                .isVisible = symbol.IsVisible(),
+                .tipReach = symbol.GetTipReach(),
+                .node = &node};
     holdsAnnotations |= SymHoldsAnnotations(symbol);
-    tipReach = std::max(tipReach, symbol.GetTipReach());
     symbol.NoteIndexed();
     return entry;
 }
@@ -94,16 +96,19 @@ void CPlaceIndex::AddLevels()
 CPlaceIndex::BOXES CPlaceIndex::Unite(size_t level, size_t block) const
 {
     BOXES around;
-    const auto add = [&](const RECT& all, const RECT& visible) {
+    const auto add = [&](const RECT& all, const RECT& visible, int32_t tipReach) {
         GeoUnionRect(around.all, all, around.all);
         GeoUnionRect(around.visible, visible, around.visible);
+        around.tipReach = std::max(around.tipReach, tipReach);
     };
     const size_t size = level == 0 ? entries.size() : levels[level - 1].size();
     for (size_t i = block * kBlock; i < std::min((block + 1) * kBlock, size); ++i) {
         if (level == 0) {
-            add(entries[i].box, entries[i].isVisible ? entries[i].box : kEmptyRect);
+            const ENTRY& entry = entries[i];
+            add(entry.box, entry.isVisible ? entry.box : kEmptyRect, entry.tipReach);
         } else {
-            add(levels[level - 1][i].all, levels[level - 1][i].visible);
+            const BOXES& below = levels[level - 1][i];
+            add(below.all, below.visible, below.tipReach);
         }
     }
     return around;
@@ -167,7 +172,8 @@ bool CPlaceIndex::FindIn(size_t level, size_t block, FunctionRef<bool(const RECT
     const size_t size = level == 0 ? entries.size() : levels[level - 1].size();
     for (size_t i = block * kBlock; i < std::min((block + 1) * kBlock, size); ++i) {
         const RECT& box = level == 0 ? entries[i].box : levels[level - 1][i].all;
-        if (GeoRectIsEmpty(box) || !test(box)) continue;
+        const int32_t reach = level == 0 ? entries[i].tipReach : levels[level - 1][i].tipReach;
+        if (GeoRectIsEmpty(box) || !test(GeoWidenRect(box, reach))) continue;
         if (level == 0) {
             found.push_back(entries[i].node);
         } else if (!FindIn(level - 1, i, test, found)) {
@@ -180,9 +186,7 @@ bool CPlaceIndex::FindIn(size_t level, size_t block, FunctionRef<bool(const RECT
 bool CPlaceIndex::Find(FunctionRef<bool(const RECT&)> test, std::vector<const Node*>& found) const
 {
     found.assign(unplaced.begin(), unplaced.end());
-    const auto testWithTips = [&](const RECT& box) { return test(GeoWidenRect(box, tipReach)); };
-    const FunctionRef<bool(const RECT&)> testPlace = tipReach > 0 ? testWithTips : test;
-    if (!FindIn(levels.size(), 0, testPlace, found)) return false;
+    if (!FindIn(levels.size(), 0, test, found)) return false;
     struct FOUND {
         uint32_t order;
         const Node* node;

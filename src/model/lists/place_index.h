@@ -20,9 +20,9 @@ public:
 
     const RECT& GetTotal(bool withHidden) const;
     bool HoldsAnnotations() const { return holdsAnnotations; } // or did once
-    // In drawing order: the nodes whose bounds pass the test, and those without bounds. A box
-    // around one that passes has to pass too. False: so many that a walk along the list is as
-    // quick.
+    // In drawing order: the nodes whose bounds pass the test, as wide as their tips reach, and those
+    // without bounds. A box around one that passes has to pass too. False: so many that a walk
+    // along the list is as quick.
     bool Find(FunctionRef<bool(const RECT&)> test, std::vector<const Node*>& found) const;
 
     uint64_t seen; // changes of CChangeLog
@@ -32,10 +32,12 @@ private:
         RECT box = kEmptyRect;
         uint32_t code : 31 = 0; // near entries have near codes
         uint32_t isVisible : 1 = 0;
+        int32_t tipReach = 0;
         Node* node = nullptr;
     };
     struct BOXES {
         RECT all = kEmptyRect, visible = kEmptyRect;
+        int32_t tipReach = 0; // the farthest
     };
     ENTRY Measure(Node& node);
     void Sort();
@@ -51,5 +53,4 @@ private:
     uint32_t used = 0;                      // entries, also those whose symbols have left
     uint32_t moved = 0;                     // since all were sorted
     bool holdsAnnotations = false;
-    int32_t tipReach = 0; // of any symbol, now or once
 };

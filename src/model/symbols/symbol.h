@@ -99,8 +99,8 @@ public:
     uint32_t GetType() const { return type; }
     const RECT& GetBounds(); // as drawn with all styles
     const RECT& GetGeometryBounds();
-    // How far sharp corners of wide lines may reach out of the bounds. These were measured on the
-    // page, and pixels turn edges a little.
+    // How far sharp corners of wide lines and leaning letters may reach out of the bounds. These
+    // were measured on the page, where pixels don't turn edges, and by the cells of letters.
     int32_t GetTipReach();
     void ComputeBounds(CRenderContext& context, RECT& out, uint32_t drawFlags);
     virtual void Changed(); // after each change of geometry or styles

@@ -96,6 +96,7 @@ public:
     // With the owner's transform on the context.
     virtual bool Layout(CRenderContext& context, uint32_t drawMask) = 0; // and draws
     virtual void GetBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) = 0;
+    virtual int32_t GetTipReach() = 0; // of letters that lean or hang out of their cells
     virtual bool GetOutlines(CRenderContext& context, TEXTOUTLINES& outlines) = 0;
 
     // The chunk form is read after its tag 0xC0000080. The record form is read inside its record,

@@ -88,6 +88,11 @@ void CTextSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint3
     if (text) text->GetBounds(context, out, mode, drawMask);
 }
 
+int32_t CTextSymbol::FindTipReach()
+{
+    return std::max(CSymbol::FindTipReach(), text ? text->GetTipReach() : 0);
+}
+
 bool CTextSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
 {
     if (!(drawMask & DRAW_TEXT_OUTLINE)) {

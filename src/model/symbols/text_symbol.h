@@ -46,6 +46,7 @@ protected:
     bool WriteTextRecord(CDocStream& stream, uint8_t classByte);
 
 private:
+    int32_t FindTipReach() override;
     bool ReadTextItem(CChunkStream& stream);
 
     CTextObjectRef text; // may be null

@@ -1,5 +1,6 @@
 // Draws what the engine has laid out, and what lies behind it.
 #include "engine/engine_start.h"
+#include "engine/measuring_context.h"
 #include "engine/render_context.h"
 #include "engine/text/text_bar.h"
 #include "engine/value_guard.h"
@@ -8,12 +9,27 @@
 #include "geometry/transforms/affine_matrix.h"
 #include "model/symbols/styled_object.h"
 #include "model/symbols/symbol.h"
+#include "text/draw/letter_ink.h"
 #include "text/host/font_metrics_cache.h"
 #include "text/object/drawing_text.h"
 
 bool CDrawingText::Layout(CRenderContext& context, uint32_t drawMask)
 {
     return host ? LayoutRich(context, drawMask) : LayoutSimple(context, drawMask);
+}
+
+int32_t CDrawingText::GetTipReach()
+{
+    const FONTREC& font = format.GetFont();
+    if (!host) return TxtGetTipReach(text, TxtGetAdvances(text, font), font);
+    if (!IsPlacedFree()) return 0; // frames are measured with what leaves them
+    int32_t reach = 0;
+    GreMeasure([&](CRenderContext& context) {
+        TEXTDRAWING drawing{context};
+        drawing.tipReach = &reach;
+        DrawLetters(drawing);
+    });
+    return reach;
 }
 
 bool CDrawingText::LayoutRich(CRenderContext& context, uint32_t drawMask)

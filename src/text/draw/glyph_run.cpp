@@ -11,6 +11,7 @@
 #include "model/symbols/styled_object.h"
 #include "model/symbols/text_object.h"
 #include "text/draw/letter_forms.h"
+#include "text/draw/letter_ink.h"
 #include "text/draw/underline.h"
 #include "text/host/engine_frame.h"
 #include "text/host/engine_host.h"
@@ -192,13 +193,16 @@ private:
             ground = nullptr;
         }
         const ValueGuard fontGuard(context.requestedFont, drawn);
-        if (drawing.outlines) {
+        if (drawing.tipReach) {
+            *drawing.tipReach = std::max(*drawing.tipReach, TxtGetTipReach(bytes, advances, drawn));
+        } else if (drawing.outlines) {
             drawing.goesOn = GreTextToShapes(context, drawing.outlines->contours, corner, bytes,
                                              advances.data(), true, false);
         } else if (drawing.measuresInk && IsPaintedInOutlines()) {
             MeasureInk(corner, drawn);
         } else {
             drawing.goesOn = GreDrawText(context, corner, bytes, advances.data(), ground, false);
+            TxtAddInk(context, corner, bytes, advances, drawn);
             AddBounds();
         }
         along = GeoSaturate(end);
@@ -234,12 +238,7 @@ private:
             const int32_t bottom = GeoSaturate(int64_t{bar.top} + bar.height);
             GeoUnionRect(ink, {0, bar.top, length, bottom}, ink);
         }
-        if (GeoRectIsEmpty(ink)) return;
-        const LINEARMATRIX turn = GreGetTextTurn(drawn.escapement);
-        const POINT start = GreGetTextCell(corner, {ink.left, ink.top}, turn)[2];
-        TEXTCELL painted = GreGetTextCell(start, GeoRectExtent(ink), turn);
-        CoordMapModelToPage(context, painted);
-        GeoBoundsAddPoints(drawing.bounds, painted);
+        TxtAddPainted(context, drawing.bounds, ink, corner, drawn.escapement);
     }
 
     void DrawUnderline(POINT start)

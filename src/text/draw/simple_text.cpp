@@ -10,6 +10,7 @@
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_list.h"
 #include "model/symbols/styled_object.h"
+#include "text/draw/letter_ink.h"
 #include "text/host/font_metrics_cache.h"
 #include "text/object/drawing_text.h"
 
@@ -69,6 +70,7 @@ bool CDrawingText::LayoutSimple(CRenderContext& context, uint32_t drawMask)
     const ValueGuard whole(context.abortCallback, decltype(context.abortCallback){});
     const bool isDrawn =
         GreDrawText(context, line.start, text, line.advances.data(), behind, false);
+    TxtAddInk(context, line.start, text, line.advances, context.requestedFont);
     GeoUnionRect(bounds, context.bounds, bounds);
     if (hasBox && context.DrawsFrontFirst()) drawBox();
     context.bounds = bounds;

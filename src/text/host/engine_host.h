@@ -20,8 +20,9 @@ struct TEXTDRAWING { // in progress
     uint32_t drawMask = 0;
     TEXTOUTLINES* outlines = nullptr; // in place of the context
     bool joinsRun = false;            // the next letters belong to the outlines' last run
-    bool measuresInk = false; // only what is seen: neither blanks nor the room around letters
-    RECT bounds = kEmptyRect; // of all that was drawn
+    bool measuresInk = false;    // only what is seen: neither blanks nor the room around letters
+    int32_t* tipReach = nullptr; // grows to how far letters leave their cells: nothing is drawn
+    RECT bounds = kEmptyRect;    // of all that was drawn
     bool goesOn = true;
     AFFINEMATRIX turn = {}; // of all lines together
 };

@@ -64,6 +64,7 @@ public:
 
     bool Layout(CRenderContext& context, uint32_t drawMask) override;
     void GetBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
+    int32_t GetTipReach() override;
     bool GetOutlines(CRenderContext& context, TEXTOUTLINES& outlines) override;
 
     bool ReadChunk(CChunkStream& stream) override;

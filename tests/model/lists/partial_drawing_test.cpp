@@ -22,6 +22,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
+
 namespace
 {
 
@@ -181,6 +183,26 @@ GroupRef MakeGroupThatPassesOnItsFont()
     return group;
 }
 
+// In a long list, which finds its symbols by their places.
+GroupRef MakeLeaningLetters()
+{
+    const GroupRef group(new CGroupSymbol);
+    for (int i = 0; i < 200; ++i)
+        group->children.AddTail(new CShapeSymbol);
+    FONTREC font;
+    font.height = 6000;
+    font.flags = FONT_ITALIC;
+    std::strcpy(font.face, "Liberation Serif");
+    for (int32_t x = 1000; x < 14000; x += 2300) { // so that some end before the edge of a part
+        const CTextObjectRef words = SymNewText();
+        words->SetFontRecord(&font);
+        words->SetText("f");
+        group->children.AddTail(new CTextSymbol(words.Get()));
+        group->children.GetTail()->symbol->MoveBy({x, x});
+    }
+    return group;
+}
+
 GroupRef MakeClippedGroupInAnEnvelope()
 {
     const CRefHandle<CClipGroupSymbol> group(new CClipGroupSymbol);
@@ -230,6 +252,7 @@ TEST_F(PartialDrawing, ShowsWhatReachesBeyondItsSymbol)
                  {"arrowheads", MakeGroupThatPassesOnItsArrowheads, 0},
                  {"font", MakeGroupThatPassesOnItsFont, 0},
                  {"sharp corner", MakeSharpCorner, 0},
+                 {"leaning letters", MakeLeaningLetters, 0},
                  {"clip", MakeClippedGroupInAnEnvelope, 0},
                  {"tiles", MakeTurnedTiles, 0},
                  {"blend", MakeBlendWithHiddenEnds, DRAW_WIREFRAME}};
