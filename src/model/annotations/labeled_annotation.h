@@ -6,6 +6,8 @@
 #include "model/shapes/shape.h"
 #include "model/symbols/group_symbol.h"
 
+#include <algorithm>
+
 enum LABELORIENTATION : int32_t {
     LABEL_UPRIGHT = 0, // along the annotation, never upside down
     LABEL_ALONG = 1,   // as the annotation runs
@@ -49,6 +51,10 @@ public:
     bool isLabelShown = true;
 
 protected:
+    int32_t FindTipReach() override
+    {
+        return std::max(CSymbol::FindTipReach(), label ? label->GetTipReach() : 0);
+    }
     CRefHandle<CGroupSymbol> ExplodeFor(const CDocStream& stream); // that knows no annotations
 
     struct PIECE {
