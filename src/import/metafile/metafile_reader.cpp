@@ -1,5 +1,5 @@
-// Patterns of brushes become one colour. The raster operations of figures are lost on the way: nodes
-// have none.
+// Patterns of brushes become one colour. The raster operations of figures are lost on the way:
+// nodes have none.
 #include "import/metafile/metafile_reader.h"
 
 #include "engine/text/text_measure.h"

@@ -20,9 +20,9 @@ public:
 
     const RECT& GetTotal(bool withHidden) const;
     bool HoldsAnnotations() const { return holdsAnnotations; } // or did once
-    // In drawing order: the nodes whose bounds pass the test, as wide as their tips reach, and those
-    // without bounds. A box around one that passes has to pass too. False: so many that a walk
-    // along the list is as quick.
+    // In drawing order: the nodes whose bounds, widened by the reach of their tips, pass the test,
+    // and those without bounds. A box around one that passes has to pass too. False: so many that a
+    // walk along the list is as quick.
     bool Find(FunctionRef<bool(const RECT&)> test, std::vector<const Node*>& found) const;
 
     uint64_t seen; // changes of CChangeLog

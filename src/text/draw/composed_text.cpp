@@ -50,8 +50,8 @@ void CDrawingText::DrawLetters(TEXTDRAWING& drawing)
     TeDrawBlock(engine, frame->block);
 }
 
-// Around the corner of the first letter, as labels do. In vertical text the letters turn one by one:
-// so they can stand upright below each other.
+// Around the corner of the first letter, as labels do. In vertical text the letters turn one by
+// one: so they can stand upright below each other.
 AFFINEMATRIX CDrawingText::GetTurn() const
 {
     const TELINE* const line = frame->block->firstLine;
