@@ -635,6 +635,16 @@ TEST_F(ComposedTexts, HaveRoomInCopiesOfSingleFrames)
     }
 }
 
+TEST_F(ComposedTexts, FillTheLastLineOfColumnsThatAreSavedAlone)
+{
+    CSymbolList list;
+    const std::vector<TextRef> frames = MakeChain(list);
+    frames[0]->SetAlignment(3);
+    Fill(*frames[0], kLongText);
+    const CTextObjectRef read = frames[0]->CopyAlone(nullptr)->Duplicate(); // laid out anew
+    EXPECT_EQ(static_cast<CDrawingText&>(*read).frame->block->lastLine->lineWidth, 30000);
+}
+
 TEST_F(ComposedTexts, KeepTheirLookWithoutTheirFirstFrame)
 {
     TextRef first = MakeText("blue");

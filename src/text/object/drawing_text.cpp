@@ -20,8 +20,11 @@ CDrawingText::~CDrawingText()
 
 CTextObjectRef CDrawingText::CopyAlone(CSymbol* newOwner) const
 {
-    CTextObjectRef copy = Duplicate();
+    const CRefHandle<CDrawingText> copy(new CDrawingText(*this));
     copy->owner = newOwner;
+    const bool goesOn = IsLinked() && frame->block->next;
+    const TELINE* const last = goesOn ? frame->block->lastLine : nullptr;
+    if (last && !last->lastInParagraph) copy->FillLastLine();
     return copy;
 }
 

@@ -121,7 +121,9 @@ private:
     std::vector<PATHLETTER> CollectPathLetters() const;    // without their places
     bool PlaceOnPath(std::span<PATHLETTER> letters) const; // false: there is no path
     void CopyRichText(const CDrawingText& other);
+    void ChangeParagraph(TENODE& paragraph, FunctionRef<void(TEXTFORMAT&)> change);
     void GoOnWith(TENODE& paragraph, int32_t linesBefore);
+    void FillLastLine();
     void LeavePage() override; // an editor that is open on a linked frame goes on without its text
     bool Link(CDrawingText& next, const TENODE* following, bool endsInParagraph);
     void LeaveChain();

@@ -57,18 +57,37 @@ void CDrawingText::LeaveEngine()
     frame.reset();
 }
 
-// A paragraph that begins in the frame before has its large letter, its object and some of its
-// first lines there.
-void CDrawingText::GoOnWith(TENODE& paragraph, int32_t linesBefore)
+void CDrawingText::ChangeParagraph(TENODE& paragraph, FunctionRef<void(TEXTFORMAT&)> change)
 {
     for (TERUN& run : paragraph.runs) {
         if (!run.value) continue;
         TEXTFORMAT look(static_cast<const CTextStyle&>(*run.value).format);
+        change(look);
+        run.value = host->AddStyle(look);
+    }
+}
+
+// A paragraph that begins in the frame before has its large letter, its object and some of its
+// first lines there.
+void CDrawingText::GoOnWith(TENODE& paragraph, int32_t linesBefore)
+{
+    ChangeParagraph(paragraph, [&](TEXTFORMAT& look) {
         look.character.font.reset();
         look.paragraph.object = {};
         look.paragraph.firstLines -= std::min(look.paragraph.firstLines, uint32_t(linesBefore));
-        run.value = host->AddStyle(look);
-    }
+    });
+}
+
+// The last line of a paragraph that goes on elsewhere is as wide as the others.
+void CDrawingText::FillLastLine()
+{
+    constexpr int32_t kJustified = 3, kWithLastLine = 6;
+    TENODE* const last = TeListLast(frame->block->content);
+    if (!last) return;
+    ChangeParagraph(*last, [](TEXTFORMAT& look) {
+        int32_t& alignment = look.paragraph.alignment;
+        if (alignment == kJustified) alignment = kWithLastLine;
+    });
 }
 
 // A linked frame gives its copy what it shows, the last one also what no frame has room for.
