@@ -115,7 +115,8 @@ bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
     if (context.outputFlags & OUTPUT_ON) {
         const SIZE shown = GetShownExtents(context, bounds, window);
         const CSymbolRef group = MakeSymbols(metafile.get(), window, shown, bounds);
-        if (group) group->Draw(context, drawMask);
+        // Players know no styles of groups around the picture.
+        if (group) group->Draw(context, drawMask & ~(DRAW_NO_STYLES | DRAW_NO_FONT));
     }
     return true;
 }
