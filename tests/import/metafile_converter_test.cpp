@@ -257,11 +257,13 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              PlayRecord(dc, META_SELECTCLIPREGION, {0});
              Ellipse(dc, 500, 0, 800, 300);
          }},
-        {"everything but two boxes",
+        {"everything but two boxes, also what is inverted",
          [](HDC dc) {
              Clip(dc, META_EXCLUDECLIPRECT, {100, 200, 400, 600});
              Clip(dc, META_EXCLUDECLIPRECT, {300, 400, 600, 700});
              Ellipse(dc, 0, 0, 800, 800);
+             PatBlt(dc, 0, 50, 600, 700, DSTINVERT);
+             PatBlt(dc, 650, 50, 100, 700, DSTINVERT);
          }},
         {"a text in a box that is too small",
          [](HDC dc) {

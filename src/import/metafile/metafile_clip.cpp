@@ -23,6 +23,32 @@ bool CMetafileClip::HidesNothing() const
     return boxes.size() == 1 && boxes[0] == kEverywhere;
 }
 
+// One box that has the whole area, or bands from top to bottom, each from left to right.
+std::vector<RECT> CMetafileClip::GetPartsFor(const RECT& area) const
+{
+    const auto isAround = [&](const RECT& box) { return Share(box, area) == area; };
+    const auto whole = std::ranges::find_if(boxes, isAround);
+    if (whole != boxes.end()) return {*whole};
+
+    std::vector<RECT> fromLeft = boxes, parts;
+    std::ranges::sort(fromLeft, {}, &RECT::left);
+    std::vector<int32_t> bands;
+    for (const RECT& box : boxes)
+        bands.insert(bands.end(), {box.top, box.bottom});
+    std::ranges::sort(bands);
+    for (size_t i = 1; i < bands.size(); ++i) {
+        const int32_t top = bands[i - 1], bottom = bands[i];
+        int32_t reached = -kReach;
+        for (const RECT& box : fromLeft) {
+            const RECT part{std::max(box.left, reached), top, box.right, bottom};
+            if (box.top > top || box.bottom < bottom || !HasInside(part)) continue;
+            parts.push_back(part);
+            reached = part.right;
+        }
+    }
+    return parts;
+}
+
 // Unless others show all of it.
 void CMetafileClip::Add(const RECT& box)
 {

@@ -11,6 +11,8 @@ public:
     // None: nothing shows. They overlap, so that there are no gaps between them when the picture is
     // turned.
     const std::vector<RECT>& GetBoxes() const { return boxes; }
+    // The same for what lies in an area and may be drawn only once: no two overlap there.
+    std::vector<RECT> GetPartsFor(const RECT& area) const;
     bool HidesNothing() const;
 
     CMetafileClip Within(const RECT& box) const;

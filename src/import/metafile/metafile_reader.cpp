@@ -144,13 +144,18 @@ private:
 // What is drawn through the same clip stands in one group.
 void CMetafileReader::AddNode(IMPNODE&& node, const CMetafileClip& clip)
 {
-    const std::vector<RECT>& boxes = clip.GetBoxes();
-    if (boxes.empty()) return;
     if (clip.HidesNothing()) {
         groupClip.clear();
         nodes.push_back(std::move(node));
         return;
     }
+    std::vector<RECT> boxes = clip.GetBoxes();
+    if (node.rasterOperation == SRCINVERT) { // what is inverted twice is as before
+        RECT image = node.bounds;
+        GeoNormalizeRect(image);
+        boxes = clip.GetPartsFor(image);
+    }
+    if (boxes.empty()) return;
     if (boxes != groupClip) nodes.emplace_back().clip = groupClip = boxes;
     nodes.back().children.push_back(std::move(node));
 }
