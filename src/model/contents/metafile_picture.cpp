@@ -51,18 +51,20 @@ SIZE GetWindowExtents(SIZE extents, const RECT& bounds)
             GeoSaturate((int64_t(bounds.bottom) - bounds.top) / kUnitsOfExtent)};
 }
 
-// As high for their width as the view shows the picture: players give letters and pens their own
-// form in a picture that is stretched.
-SIZE GetShownExtents(const CRenderContext& context, const RECT& bounds, SIZE extents)
+// The size that the view gives the picture, in hundredths of a millimetre of a screen: players put
+// each point on its pixel, however small the picture once was, and give letters and pens the form
+// that fits its place.
+SIZE GetShownExtents(const CRenderContext& context, const RECT& bounds)
 {
-    const AFFINEMATRIX& view = context.GetModelToLogical();
-    const double width = double(bounds.right) - bounds.left;
-    const double height = double(bounds.bottom) - bounds.top;
-    const double stretch = std::abs(view.a * view.d - view.b * view.c) /
-                           (view.a * view.a + view.b * view.b); // of heights, slanted or not
-    const double shown = extents.cx * height / width * stretch;
-    if (shown >= 1 && shown <= INT16_MAX) extents.cy = GeoRound(shown); // as files hold them
-    return extents;
+    constexpr double kOfPixel = 2540.0 / 96, kMost = 1 << 16;
+    const AFFINEMATRIX& view = context.GetModelToDevice();
+    const double across = std::hypot(view.a, view.b);
+    if (across == 0) return {0, 0};
+    const double down = std::abs(view.a * view.d - view.b * view.c) / across; // slanted or not
+    const double width = std::abs(double(bounds.right) - bounds.left) * across * kOfPixel;
+    const double height = std::abs(double(bounds.bottom) - bounds.top) * down * kOfPixel;
+    const double scale = std::min(kMost / std::max(width, height), 1.0);
+    return {std::max(GeoRound(width * scale), 1), std::max(GeoRound(height * scale), 1)};
 }
 
 // The metafile in the place of its picture. Null: it can't be read.
@@ -113,7 +115,7 @@ bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
     if (CanPlay(context)) return GreDrawMetafile(context, metafile.get(), bounds, window);
     if (context.outputFlags & OUTPUT_BOUNDS) MeasureBox(context, bounds);
     if (context.outputFlags & OUTPUT_ON) {
-        const SIZE shown = GetShownExtents(context, bounds, window);
+        const SIZE shown = GetShownExtents(context, bounds);
         const CSymbolRef group = MakeSymbols(metafile.get(), window, shown, bounds);
         // Players know no styles of groups around the picture.
         if (group) group->Draw(context, drawMask & ~(DRAW_NO_STYLES | DRAW_NO_FONT));

@@ -53,22 +53,22 @@ TEST(MetafilePicture, FillsItsBoxWhateverWindowItSets)
     }
 }
 
-// In groups that hand theirs on.
-TEST(MetafilePicture, KeepsItsOwnStyles)
+// In groups that hand styles on, and where it was tiny.
+TEST(MetafilePicture, KeepsItsStylesAndPoints)
 {
     const CGreStartCounter engine;
     StyleRegisterKinds();
     SymMakers.convertMetafile = ImpConvertMetafile;
     const HDC recording = CreateMetaFileA(nullptr);
     SetWindowExtEx(recording, 4, 2, nullptr);
-    PatBlt(recording, 0, 0, 4, 2, BLACKNESS);
-    CMetafilePicture content(CloseMetaFile(recording), {400, 200}, {200, 100, 600, 300});
+    PatBlt(recording, 1, 0, 2, 2, BLACKNESS);
+    CMetafilePicture content(CloseMetaFile(recording), {2, 1}, {200, 100, 600, 300});
     for (const double direction : {1, -1}) { // played, and as symbols
         const Canvas canvas(8, 4);
         CDCRenderContext context(canvas.dc);
         context.SetWorldMatrix({0.01 * direction, 0, 0, 0.01, direction < 0 ? 8.0 : 0, 0});
         const StyleGuard fill(context.fill, GreWhiteFill);
         EXPECT_TRUE(content.Draw(context, DRAW_NO_STYLES | DRAW_NO_FONT));
-        EXPECT_EQ(canvas.Picture(), "........\n..####..\n..####..\n........\n") << direction;
+        EXPECT_EQ(canvas.Picture(), "........\n...##...\n...##...\n........\n") << direction;
     }
 }
