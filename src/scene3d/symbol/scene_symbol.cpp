@@ -96,19 +96,20 @@ uint32_t CSceneSymbol::GetDrawWeight() const
 
 // ---- drawing and measuring ----
 
-// In page coordinates: of the box around the scene, or of its edges drawn with the symbol's line.
+// In page coordinates: of the box around the scene, or of its edges drawn with the context's line.
 // What lies inside the box may leave it where envelopes bend both.
 void CSceneSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask)
 {
     out = kEmptyRect;
     if (!content) return;
     const bool showsLines = FindLevel(context, drawMask) < S3DMODE_GOURAUD;
-    const bool isWide = line && line->kind != LINE_NONE && line->kind != LINE_SOLID;
+    CLineStyle* const drawn = context.line.Get();
+    const bool isWide = drawn && drawn->kind != LINE_NONE && drawn->kind != LINE_SOLID;
     const bool addsLines = mode == BOUNDS_DRAWING && showsLines && isWide;
-    CLineStyle* const ownLine = addsLines ? line.get() : GreBlackHairline;
+    CLineStyle* const edgeLine = addsLines ? drawn : GreBlackHairline;
     const ValueGuard measuring(context.outputFlags, GetMeasuringFlags(context));
     if (context.HasMeshes()) {
-        out = MeasurePicture(context, drawMask, ownLine);
+        out = MeasurePicture(context, drawMask, edgeLine);
         return;
     }
     std::array<POINT, 8> corners;
@@ -127,7 +128,6 @@ void CSceneSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint
         GeoBoundsAddPoints(out, corners);
         return;
     }
-    const StyleGuard edges(context.line, ownLine);
     const auto measure = [&](std::span<const POINT> points, bool isClosed) {
         context.DrawPolyline(points, isClosed);
         GeoUnionRect(RECT(out), context.bounds, out);

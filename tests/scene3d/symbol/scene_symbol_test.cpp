@@ -168,6 +168,23 @@ TEST_F(SceneSymbol, IsWholeAndWithinItsBoundsInBentGroups)
     }
 }
 
+TEST_F(SceneSymbol, HasRoomForTheLineOfItsGroup)
+{
+    CStrokedLine wide;
+    wide.penSize = {6, 6};
+    const auto measure = [](const CLineStyle& own, const CLineStyle& handedDown, uint32_t mask) {
+        const auto box = MakeBox(20, 10, SCENE_FLAT);
+        box->SetLineStyle(&own, 0);
+        const auto group = MakeRef<CGroupSymbol>();
+        group->children.AddTail(box.Get());
+        group->SetLineStyle(&handedDown, mask);
+        return group->GetBounds();
+    };
+    const RECT bounds = measure(*GreBlackHairline, wide, STYLEMASK_LINE);
+    EXPECT_EQ(bounds, measure(wide, *GreBlackHairline, 0));
+    EXPECT_GE(GeoRectExtent(bounds).cx, 26);
+}
+
 // A floor whose boards go on under the eye, or end right before it.
 TEST_F(SceneSymbol, FillsItsBoundsWhereItReachesTheEye)
 {
