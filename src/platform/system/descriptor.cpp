@@ -45,12 +45,12 @@ constexpr ErrorPair kErrors[] = {
 };
 
 // Holes stay holes in a new file. False: there are no data behind `at`.
-bool GoToData(int source, int target, off_t& at)
+bool FindData(int source, off_t& at)
 {
     const off_t data = lseek(source, at, SEEK_DATA);
     if (data < 0) return errno != ENXIO; // ENXIO: nothing but a hole; else all of it is read
     at = data;
-    return lseek(target, at, SEEK_SET) == at;
+    return true;
 }
 
 } // namespace
@@ -78,14 +78,15 @@ bool Descriptor::CopyTo(const Descriptor& other) const
     struct stat info, otherInfo;
     if (fstat(number, &info) != 0 || fstat(other.number, &otherInfo) != 0) return FailWithErrno();
     const bool isFile = S_ISREG(otherInfo.st_mode), isNew = isFile && otherInfo.st_size == 0;
-    if (isFile && lseek(other.number, 0, SEEK_SET) != 0) return FailWithErrno();
     if (isNew && ioctl(other.number, FICLONE, number) == 0) return true; // shares the blocks
 
     std::array<uint8_t, 65536> buffer;
     off_t at = 0;
     for (;;) {
-        if (isNew && !GoToData(number, other.number, at)) break;
-        if (lseek(number, at, SEEK_SET) != at) return FailWithErrno();
+        if (isNew && !FindData(number, at)) break;
+        const bool isPlaced = lseek(number, at, SEEK_SET) == at &&
+                              (!isFile || lseek(other.number, at, SEEK_SET) == at);
+        if (!isPlaced) return FailWithErrno();
         size_t got = 0, put = 0;
         if (!MoveAll(read, number, buffer.data(), buffer.size(), got)) return false;
         if (got == 0) break;
