@@ -350,7 +350,7 @@ TEST_F(DrawingFiles, AStorageOfTheHostServesAsAFile)
 // ---- what lies beside the drawing in a compound file ----
 
 // Places in the directory entry of a member, which begins with its name.
-constexpr size_t kClassPlace = 80, kSectorPlace = 116;
+constexpr size_t kNameSizePlace = 64, kClassPlace = 80, kSectorPlace = 116;
 
 void ChangeMember(std::string& file, std::u16string_view name, size_t place, std::string_view bytes)
 {
@@ -403,6 +403,29 @@ TEST_F(DrawingFiles, EachSaveKeepsWhatOtherProgramsPutBesideTheDrawing)
             EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
         }
     }
+}
+
+// Else the next load would find the drawing as it was before, or none could be saved.
+TEST_F(DrawingFiles, DamagedNamesBesideTheDrawingCostNothing)
+{
+    const TemporaryFolder parts;
+    WriteRecordFile(parts.Path("TavolineDoc"), {{40, "one"}});
+    WriteRecordFile(parts.Path("TavolineDob"), {{40, "another"}});
+    RunCommand("cd " + parts.Path("") + " && printf kept >note && " +
+               "gsf createole all TavolineDoc TavolineDob note 2>&1");
+    std::string file = ReadWholeFile(parts.Path("all"));
+    ChangeMember(file, u"TavolineDob", 0, {"T\0a\0v\0o\0l\0i\0n\0e\0D\0o\0c", 21});
+    ChangeMember(file, u"note", kNameSizePlace, "\3");
+    WriteWholeFile(path, file);
+
+    CDrawingDoc drawing, saved;
+    drawing.SetPath(path.c_str());
+    saved.SetPath(path.c_str());
+    ASSERT_TRUE(drawing.Load());
+    EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+    ASSERT_TRUE(saved.Load());
+    EXPECT_EQ(ContentsOf(saved), ContentsOf(drawing));
+    EXPECT_EQ(RunCommand("gsf cat " + path + " n"), "kept");
 }
 
 // ---- saves that don't end well ----

@@ -316,7 +316,7 @@ bool CompoundReader::AddMember(StorageMember& storage, const DirectoryEntry& ent
     if (!isNamed || (entry.type != kStorageEntry && entry.type != kStreamEntry)) return false;
 
     auto member = std::make_shared<StorageMember>();
-    member->name.assign(entry.name, entry.nameSize / 2 - 1);
+    member->name.assign(entry.name, (entry.nameSize + 1) / 2 - 1); // damage can make it odd
     member->classId = entry.classId;
     member->stateBits = entry.stateBits;
     member->times = entry.times;

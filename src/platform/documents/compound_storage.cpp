@@ -119,11 +119,12 @@ std::shared_ptr<StorageMember> FindMember(const StorageMember& storage, const st
     return nullptr;
 }
 
-// In the place of one with the same name, or where the order wants it. Members that came with a
+// In the place of those with the same name, or where the order wants it. Members that came with a
 // file keep that file's order.
 void PutMember(StorageMember& storage, std::shared_ptr<StorageMember> member)
 {
-    std::erase(storage.members, FindMember(storage, member->name));
+    std::erase_if(storage.members,
+                  [&](auto& other) { return CompareMemberNames(other->name, member->name) == 0; });
     const auto next =
         std::find_if(storage.members.begin(), storage.members.end(), [&](auto& other) {
             return CompareMemberNames(other->name, member->name) > 0;
@@ -142,6 +143,7 @@ StorageMember CopyTree(const StorageMember& member)
 
 bool IsReadable(StreamBytes& bytes)
 {
+    if (bytes.Size() > kLargestStream) return false; // no file of ours holds it
     std::vector<uint8_t> buffer(size_t(std::min<int64_t>(bytes.Size(), kCopySize)));
     for (int64_t at = 0; at < bytes.Size(); at += kCopySize) {
         const auto part = uint32_t(std::min<int64_t>(bytes.Size() - at, kCopySize));
