@@ -428,6 +428,24 @@ TEST_F(DrawingFiles, DamagedNamesBesideTheDrawingCostNothing)
     EXPECT_EQ(RunCommand("gsf cat " + path + " n"), "kept");
 }
 
+TEST_F(DrawingFiles, AFileThatCantBeReadAgainKeepsWhatLiesBesideTheDrawing)
+{
+    setenv("TMPDIR", "/missing", 1); // where the working copy would be
+    CDrawingDoc drawing;
+    drawing.SetPath(path.c_str());
+    WriteRecordFile(path, {{40, "drawn"}});
+    ASSERT_TRUE(drawing.Load());
+    ASSERT_TRUE(drawing.Save(RECORD_RAW_BODY));
+    const std::string sound = ReadWholeFile(path);
+    std::string damaged = sound;
+    damaged[30] = 0; // the size of its sectors
+    WriteWholeFile(path, damaged);
+    EXPECT_FALSE(drawing.Save(RECORD_RAW_BODY));
+    EXPECT_EQ(ReadWholeFile(path), damaged);
+    WriteWholeFile(path, sound);
+    EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+}
+
 // ---- saves that don't end well ----
 
 // Runs in a process of its own, which a test may limit or kill.

@@ -88,7 +88,6 @@ private:
     bool WriteRecords(CRecordStream& stream, uint32_t flags);
     bool WriteChunkFile(uint32_t flags, const std::string& target);
     bool WriteChunks(CChunkStream& stream);
-    bool IsDamagedFile(const std::string& file) const;
 
     std::string path;
     StorageHandle rootStorage;

@@ -1,6 +1,7 @@
 // Saving, in the form that the drawing's version asks for. Whatever happens, the drawing's file is
 // the old one or the new one: it is replaced when the new one is whole.
 #include "storage/document/drawing_document.h"
+#include "storage/document/file_overwriting.h"
 #include "storage/stream/chunk_stream.h"
 #include "storage/stream/format_versions.h"
 #include "storage/stream/record_medium.h"
@@ -46,12 +47,19 @@ template <class Stream, class Write> bool WriteAndClose(Stream& stream, Write wr
     return false;
 }
 
+// Whatever links lead to them.
+bool IsSameFile(const std::string& a, const std::string& b)
+{
+    std::error_code error;
+    return std::filesystem::equivalent(NativePath(a.c_str()), NativePath(b.c_str()), error);
+}
+
 } // namespace
 
 bool CDrawingDoc::Save(uint32_t flags, const char* otherPath, bool sameAsLoad)
 {
     const std::string target = otherPath ? AbsolutePath(otherPath) : path;
-    if (isIncomplete || IsDamagedFile(target)) {
+    if (isIncomplete || IsSameFile(target, damagedFile)) {
         SetLastError(ERROR_INVALID_DATA);
         return false;
     }
@@ -62,15 +70,6 @@ bool CDrawingDoc::Save(uint32_t flags, const char* otherPath, bool sameAsLoad)
         isRecordFile ? WriteRecordFile(flags, target, sameAsLoad) : WriteChunkFile(flags, target);
     if (isWritten && isRecordFile && version != FORMAT_PAGES) isModified = false;
     return isWritten;
-}
-
-// Whatever links lead to it.
-bool CDrawingDoc::IsDamagedFile(const std::string& file) const
-{
-    std::error_code error;
-    return !damagedFile.empty() &&
-           std::filesystem::equivalent(NativePath(file.c_str()), NativePath(damagedFile.c_str()),
-                                       error);
 }
 
 bool CDrawingDoc::WriteToRootStorage()
@@ -147,21 +146,31 @@ bool CDrawingDoc::WriteWorkingCopy(CNewFile& file, CRecordStream& stream, uint32
     return isWritten;
 }
 
-// Other programs keep the data of embedded objects beside the drawing. A damaged member stays
+// Other programs keep the data of embedded objects beside the drawing. What can't be read stays
 // behind, and so must the file that has it.
 bool CDrawingDoc::KeepOtherMembers(CNewFile& file)
 {
+    CTemporaryPath whole;
     StorageHandle opened;
     IStorage* earlier = rootStorage.get();
-    if (!earlier && !compoundFile.empty()) { // there was no room for a working copy
-        StgOpenStorage(compoundFile.c_str(), STGM_TRANSACTED | STGM_READ, &earlier);
+    int32_t result = STG_OK;
+    if (!earlier) { // there was no room for a working copy, or no compound file
+        const std::string from = FindWholeFile(compoundFile, whole);
+        result = StgIsStorageFile(from.c_str());
+        if (result == STG_OK)
+            result = StgOpenStorage(from.c_str(), STGM_TRANSACTED | STGM_READ, &earlier);
         opened.reset(earlier);
     }
-    if (!earlier || earlier->CopyTo(file.storage.get()) == STG_OK) return true;
-    damagedFile = compoundFile;
-    if (!IsDamagedFile(file.target)) return true;
-    SetLastError(ERROR_INVALID_DATA);
-    return false;
+    if (earlier) result = earlier->CopyTo(file.storage.get());
+    if (result != STG_OK && result != STG_MISSING && result != STG_NOT_A_STORAGE) {
+        if (IsSameFile(file.target, compoundFile)) {
+            SetLastError(ERROR_INVALID_DATA);
+            return false;
+        }
+        damagedFile = compoundFile;
+    }
+    SetLastError(0); // nothing of this is why a drawing can't be written
+    return true;
 }
 
 bool CDrawingDoc::WriteRecordsTo(const std::string& file, CRecordStream& stream, uint32_t flags)
