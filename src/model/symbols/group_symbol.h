@@ -45,7 +45,11 @@ protected:
 private:
     int32_t FindTipReach() override
     {
-        return std::max(CSymbol::FindTipReach(), children.GetTipReach());
+        // Members may have letters in the group's font, which lean out by less than half its size.
+        const bool passesOnFont = styleMask & STYLEMASK_FONT & STYLEMASK_PASSED_ON;
+        const FONTREC* const font = passesOnFont ? GetFontRecord() : nullptr;
+        return std::max({CSymbol::FindTipReach(), children.GetTipReach(),
+                         font ? std::max(font->height / 2, font->width) : 0});
     }
     bool UniteMembers(RECT& out, int mode) override;
 };

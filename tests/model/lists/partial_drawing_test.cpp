@@ -183,8 +183,8 @@ GroupRef MakeGroupThatPassesOnItsFont()
     return group;
 }
 
-// In a long list, which finds its symbols by their places.
-GroupRef MakeLeaningLetters()
+// In a long list, which finds its symbols by their places. The font may be that of groups around.
+GroupRef MakeLeaningLetters(bool inGroups)
 {
     const GroupRef group(new CGroupSymbol);
     for (int i = 0; i < 200; ++i)
@@ -195,10 +195,15 @@ GroupRef MakeLeaningLetters()
     std::strcpy(font.face, "Liberation Serif");
     for (int32_t x = 1000; x < 14000; x += 2300) { // so that some end before the edge of a part
         const CTextObjectRef words = SymNewText();
-        words->SetFontRecord(&font);
+        if (!inGroups) words->SetFontRecord(&font);
         words->SetText("f");
-        group->children.AddTail(new CTextSymbol(words.Get()));
-        group->children.GetTail()->symbol->MoveBy({x, x});
+        CSymbolRef letter = MakeRef<CTextSymbol>(words.Get());
+        if (inGroups) {
+            letter = MakeGroup(letter);
+            letter->SetFontRecord(&font, STYLEMASK_FONT);
+        }
+        letter->MoveBy({x, x});
+        group->children.AddTail(letter.Get());
     }
     return group;
 }
@@ -248,14 +253,16 @@ TEST_F(PartialDrawing, ShowsWhatReachesBeyondItsSymbol)
         const char* name;
         GroupRef (*make)();
         uint32_t drawFlags;
-    } cases[] = {{"line", MakeGroupThatPassesOnItsLine, 0},
-                 {"arrowheads", MakeGroupThatPassesOnItsArrowheads, 0},
-                 {"font", MakeGroupThatPassesOnItsFont, 0},
-                 {"sharp corner", MakeSharpCorner, 0},
-                 {"leaning letters", MakeLeaningLetters, 0},
-                 {"clip", MakeClippedGroupInAnEnvelope, 0},
-                 {"tiles", MakeTurnedTiles, 0},
-                 {"blend", MakeBlendWithHiddenEnds, DRAW_WIREFRAME}};
+    } cases[] = {
+        {"line", MakeGroupThatPassesOnItsLine, 0},
+        {"arrowheads", MakeGroupThatPassesOnItsArrowheads, 0},
+        {"font", MakeGroupThatPassesOnItsFont, 0},
+        {"sharp corner", MakeSharpCorner, 0},
+        {"leaning letters", [] { return MakeLeaningLetters(false); }, 0},
+        {"leaning letters in the font of a group", [] { return MakeLeaningLetters(true); }, 0},
+        {"clip", MakeClippedGroupInAnEnvelope, 0},
+        {"tiles", MakeTurnedTiles, 0},
+        {"blend", MakeBlendWithHiddenEnds, DRAW_WIREFRAME}};
     for (const auto& [name, make, drawFlags] : cases) {
         SCOPED_TRACE(name);
         const std::string whole = Draw(*make(), 200, drawFlags);
