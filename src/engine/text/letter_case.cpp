@@ -39,6 +39,7 @@ bool FontIsCapital(uint8_t letter, uint8_t charSet)
 
 uint8_t FontCapitalOf(uint8_t letter, uint8_t charSet)
 {
+    if (charSet == SYMBOL_CHARSET) return letter; // signs have none
     for (const SMALLLETTERS& small : kSmallLetters) {
         if (small.charSet == charSet && letter >= small.first && letter <= small.last) {
             return uint8_t(small.capital + letter - small.first);

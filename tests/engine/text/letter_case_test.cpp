@@ -21,4 +21,5 @@ TEST(LetterCase, GoesByTheCharacterSet)
     }
     EXPECT_FALSE(FontIsCapital('1', 204));
     EXPECT_FALSE(FontIsCapital(0xDF, 0)); // a small letter alone
+    EXPECT_EQ(FontCapitalOf(0xE5, 2), 0xE5); // a sum, and no sign in its place
 }
