@@ -184,6 +184,20 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              LineTo(dc, 700, 100);
              LineTo(dc, 0, 700);
          }},
+        {"dots with another colour between them",
+         [](HDC dc) {
+             const LOGPEN pen{PS_DOT, {0, 0}, RGB(0, 0, 160)};
+             const HPEN dotted = CreatePenIndirect(&pen);
+             SelectObject(dc, dotted);
+             SetBkColor(dc, RGB(255, 230, 0));
+             PatBlt(dc, 0, 0, 800, 200, BLACKNESS);
+             for (int y = 0; y < 200; y += 2) { // closer than pixels, and dots beside gaps
+                 MoveToEx(dc, y * 7 % 50, y, nullptr);
+                 LineTo(dc, 800, y);
+             }
+             SelectObject(dc, GetStockObject(BLACK_PEN));
+             DeleteObject(dotted);
+         }},
         {"fill without a line", [](HDC dc) { PatBlt(dc, 100, 100, 500, 300, PATCOPY); }},
         {"black, white and inverted boxes, and a row of pixels",
          [](HDC dc) {

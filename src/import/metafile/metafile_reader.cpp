@@ -96,6 +96,13 @@ bool CutToImage(int32_t size, int32_t& from, int32_t& to, int32_t& placeFrom, in
     return true;
 }
 
+// Whether players fill the gaps of its line, with the colour that lies behind texts.
+bool HasFilledGaps(const IMPNODE& node)
+{
+    const uint8_t dash = node.flags & NODE_DASH_MASK;
+    return ImpIsStrokedType(node.type) && dash != 0 && dash != kNoLine && node.flags & NODE_OPAQUE;
+}
+
 class CMetafileReader
 {
 public:
@@ -113,6 +120,13 @@ public:
         if (!MakeNode(record, node)) return;
         SetLook(node);
         const CMetafileClip& clip = state.GetTools().clip;
+        if (HasFilledGaps(node)) {
+            IMPNODE ground = node;
+            ground.flags &= uint8_t(~NODE_DASH_MASK);
+            ground.lineColor = node.secondColor;
+            AddNode(std::move(ground), clip);
+            node.fill = 0;
+        }
         textBox ? AddNode(std::move(node), clip.Within(*textBox)) : AddNode(std::move(node), clip);
     }
 
