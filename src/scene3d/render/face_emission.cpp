@@ -53,6 +53,43 @@ bool DrawOutline(S3DRENDERSTATE& state, const S3DMESHPOINTS& points)
     return true;
 }
 
+// Envelopes bend the sides of faces, too: long ones get points for that. These are the same from
+// either end, so that neighbours meet.
+void AddBentFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
+                 std::span<const int32_t> indices, std::span<const VEC3F> values)
+{
+    constexpr int32_t kPixels = 8, kMostPieces = 32; // of a side
+    constexpr double kBentPoint = 150;               // nanoseconds
+    S3DMESHPOINTS bent;
+    std::vector<VEC3F> bentValues;
+    std::vector<int32_t> outline;
+    for (size_t i = 0, first = 0; i < indices.size(); ++i) {
+        const bool isLast = indices[i] < 0 || i + 1 == indices.size();
+        const auto from = size_t(std::abs(indices[i]));
+        const auto to = size_t(std::abs(indices[isLast ? first : i + 1]));
+        const S3DDEVICEPOINT &a = points.device[from], &b = points.device[to];
+        const double length = std::max(std::abs(double(a.x) - b.x), std::abs(double(a.y) - b.y));
+        const int32_t pieces = std::clamp(GeoTruncate(length / kPixels), 1, kMostPieces);
+        for (int32_t piece = 0; piece < pieces; ++piece) {
+            const auto between = [&](std::span<const VEC3F> ends) {
+                return S3dVecAdd(S3dVecScale(double(pieces - piece) / pieces, ends[from]),
+                                 S3dVecScale(double(piece) / pieces, ends[to]));
+            };
+            outline.push_back(int32_t(outline.size()));
+            bent.camera.push_back(between(points.camera));
+            bent.world.push_back(between(points.world));
+            bentValues.push_back(between(values));
+        }
+        if (!isLast) continue;
+        outline.back() = -outline.back();
+        first = i + 1;
+    }
+    if (!state.budget.TakeWork(kBentPoint * double(outline.size()))) return;
+    state.camera.Project(bent.camera, state.viewport);
+    bent.device = MapToDevice(state.context, bent.camera);
+    state.raster->AddFace(state, bent, outline, bentValues);
+}
+
 } // namespace
 
 S3DMESHPOINTS::S3DMESHPOINTS(const S3DRENDERSTATE& state, std::span<const VEC3F> vertices)
@@ -99,7 +136,11 @@ void S3dAddRasterFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
                       std::span<const int32_t> indices, std::span<const VEC3F> values)
 {
     if (indices.size() < 2 || !CanBeShown(state, points, indices)) return;
-    state.raster->AddFace(state, points, indices, values);
+    if (state.context.HasMeshes() && indices.size() > 2) {
+        AddBentFace(state, points, indices, values);
+    } else {
+        state.raster->AddFace(state, points, indices, values);
+    }
 }
 
 bool S3dDrawSegment(S3DRENDERSTATE& state, POINT from, POINT to)

@@ -16,6 +16,7 @@ struct S3DDEVICEPOINT {
 
 // The vertices of a mesh on their way to the screen, as far as the state's mode needs them.
 struct S3DMESHPOINTS {
+    S3DMESHPOINTS() = default;
     S3DMESHPOINTS(const S3DRENDERSTATE& state, std::span<const VEC3F> vertices);
 
     MATRIX4X3D normalMatrix; // for S3dXformNormal

@@ -168,6 +168,30 @@ TEST_F(SceneSymbol, IsWholeAndWithinItsBoundsInBentGroups)
     }
 }
 
+// Also where a side is a single one from corner to corner.
+TEST_F(SceneSymbol, BendsTheSidesOfItsFaces)
+{
+    constexpr int size = 40;
+    XFORMENTRY arch;
+    MESHWARP& mesh = MeshListGetAt(arch.meshes, 0);
+    MeshInit(mesh, {10, 10, 30, 30}, 1, 1, true);
+    for (const size_t inner : {1, 2, 5, 6, 9, 10, 13, 14})
+        mesh.grid[inner].y -= 8;
+    for (const uint32_t mode : {SCENE_FLAT, SCENE_GOURAUD, SCENE_PIXELS}) {
+        const auto box = MakeBox(20, 20, mode);
+        box->MoveTo({size / 2, size / 2});
+        const auto group = MakeRef<CGroupSymbol>();
+        group->children.AddTail(box.Get());
+        group->SetTransform(arch);
+        const std::string picture = Draw(*group, size, size);
+        const auto isPainted = [&](size_t x, size_t y) {
+            return picture[y * (size + 1) + x] != '.';
+        };
+        EXPECT_TRUE(isPainted(20, 6) && !isPainted(11, 6)) << mode << picture;
+        EXPECT_TRUE(isPainted(11, 26) && !isPainted(20, 26)) << mode << picture;
+    }
+}
+
 TEST_F(SceneSymbol, HasRoomForTheLineOfItsGroup)
 {
     CStrokedLine wide;
