@@ -38,7 +38,13 @@ bool IsPlainFile(uint32_t flags, uint16_t version)
 template <class Stream, class Write> bool WriteAndClose(Stream& stream, Write write)
 {
     SetLastError(0);
-    if (write()) return stream.Close(true);
+    bool isWritten = false;
+    try {
+        isWritten = write();
+    } catch (const std::bad_alloc&) {
+        stream.SetStatus(DOCSTATUS_NO_MEMORY);
+    }
+    if (isWritten) return stream.Close(true);
     const uint32_t error = stream.GetStatusCode() == DOCSTATUS_NO_MEMORY
                                ? uint32_t{ERROR_NOT_ENOUGH_MEMORY}
                                : GetLastError();
@@ -180,7 +186,7 @@ bool CDrawingDoc::WriteRecordsTo(const std::string& file, CRecordStream& stream,
 }
 
 bool CDrawingDoc::WriteRecords(CRecordStream& stream, uint32_t flags)
-try {
+{
     uint32_t record;
     if (!stream.WriteValue(uint8_t{CONTENT_PROPERTIES}) ||
         !stream.BeginWriteRecord(record, RECORDFRAME_CONTENT) || !properties.WriteRecord(stream) ||
@@ -193,9 +199,6 @@ try {
         if (!object->WriteRecord(stream)) return false;
     }
     return !stream.IsOvergrown();
-} catch (const std::bad_alloc&) {
-    stream.SetStatus(DOCSTATUS_NO_MEMORY);
-    return false;
 }
 
 // ---- chunk files ----
@@ -212,7 +215,7 @@ bool CDrawingDoc::WriteChunkFile(uint32_t flags, const std::string& target)
 }
 
 bool CDrawingDoc::WriteChunks(CChunkStream& stream)
-try {
+{
     bool isList = false;
     FOURCC id = kPropertiesChunk;
     if (stream.Descend(isList, id) != CHUNK_ENTERED || !properties.WriteChunk(stream) ||
@@ -226,7 +229,4 @@ try {
         if (!object->WriteChunk(stream) || !stream.Ascend(0)) return false;
     }
     return !stream.IsOvergrown();
-} catch (const std::bad_alloc&) {
-    stream.SetStatus(DOCSTATUS_NO_MEMORY);
-    return false;
 }
