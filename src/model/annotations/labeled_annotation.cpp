@@ -247,6 +247,8 @@ CRefHandle<CGroupSymbol> CLabeledAnnotation::Explode(const AFFINEMATRIX& around)
     if (isLabelShown && label) {
         auto* const text = new CTextSymbol(*label);
         group->children.AddTail(text);
+        const bool handsOnEffect = GetStyleMask() & STYLEMASK_EFFECT & STYLEMASK_PASSED_ON;
+        if (handsOnEffect) text->SetEffectStyle(GetEffectStyle(), 0);
         text->SetStyleMask(text->GetStyleMask() | refused | (STYLEMASK_LINE & STYLEMASK_OVERRIDES));
         XFORMENTRY placed;
         static_cast<AFFINEMATRIX&>(placed) = GetLabelMatrix();

@@ -96,7 +96,9 @@ TEST_F(KeptLooks, StayInEveryFile)
         handDown(group);
         for (int look = 0; look < 4; ++look) {
             group.children.AddTail(MakeCallout(look).Get());
-            group.children.GetTail()->symbol->MoveBy({1200 * look, 0});
+            CSymbol& callout = *group.children.GetTail()->symbol;
+            callout.MoveBy({1200 * look, 0});
+            callout.SetEffectStyle(&shadow, look == 0 ? uint32_t{STYLEMASK_PASSED_ON} : 0);
         }
         auto* const dimension = new CDimensionSymbol(ANNOTATION_ALIGNED, {300, 2200}, {2300, 1900});
         group.children.AddTail(dimension);
