@@ -47,6 +47,7 @@ FONTREC* CLabeledAnnotation::GetFontRecord() const
 void CLabeledAnnotation::SetFillStyle(const CFillStyle* fill, uint32_t mask)
 {
     if (CLabelText* const own = label.MakeUnique()) own->SetFillStyle(fill, mask);
+    Changed(); // letters may be of another size then
 }
 
 void CLabeledAnnotation::SetFontRecord(const FONTREC* font, uint32_t mask)

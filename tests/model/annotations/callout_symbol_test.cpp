@@ -9,6 +9,7 @@
 #include "model/paths/poly_curve_shape.h"
 #include "model/records/record_file.h"
 #include "model/symbol_makers.h"
+#include "styles/gradients/gradient_fill.h"
 #include "text/object/drawing_text.h"
 
 #include <algorithm>
@@ -73,25 +74,32 @@ TEST_F(Callouts, LeadFromTheirTargetToTheirText)
     }
 }
 
-TEST_F(Callouts, AreAsLargeWhetherTheyWereMeasuredOrDrawnFirst)
+// Measuring, drawing, or another fill.
+TEST_F(Callouts, AreAsLargeWhateverCameFirst)
 {
     CDCRenderContext lent("display", nullptr, nullptr, nullptr);
     lent.SetResolution(kUnitsPerInch);
     GreLendMeasuringContext(&lent);
-    const auto measure = [&](bool isDrawnFirst) {
+    const CGradientFill gradient;
+    const auto measure = [&](bool isDrawnFirst, const CFillStyle& fill, const CFillStyle* later) {
         const auto callout = Make({0, 0}, {10000, 5000});
         const CTextObjectRef words = SymNewText();
         words->SetText("Here");
-        words->SetFillStyle(GreWhiteFill);
-        words->SetLineStyle(GreNoLine); // the device's letters
+        words->SetFillStyle(&fill);
+        words->SetLineStyle(GreNoLine); // the device's letters, if the fill is plain
         callout->SetLabel(MakeRef<CLabelText>(words.Get()));
         callout->hasBox = true;
         callout->MoveBy({1000, 2000});
         CMemoryRenderContext window(lent, 10, 10);
         if (isDrawnFirst) callout->Draw(window, 0);
+        if (later) callout->SetFillStyle(later, 0);
         return callout->GetBounds();
     };
-    EXPECT_EQ(measure(true), measure(false));
+    const RECT plain = measure(false, *GreWhiteFill, nullptr);
+    const RECT graded = measure(false, gradient, nullptr);
+    EXPECT_NE(plain, graded);
+    EXPECT_EQ(measure(true, *GreWhiteFill, nullptr), plain);
+    EXPECT_EQ(measure(true, *GreWhiteFill, &gradient), graded);
     GreLendMeasuringContext(nullptr);
 }
 
