@@ -639,12 +639,13 @@ int32_t StorageResultOfLastError()
     }
 }
 
-bool HasCompoundSignature(FileHandle& file)
+int32_t FindCompoundSignature(FileHandle& file)
 {
     std::array<uint8_t, kSignature.size()> start;
     uint32_t done;
-    return file.Read(0, start.data(), uint32_t(start.size()), done) && done == start.size() &&
-           start == kSignature;
+    if (!file.Read(0, start.data(), uint32_t(start.size()), done))
+        return StorageResultOfLastError();
+    return done == start.size() && start == kSignature ? STG_OK : STG_NOT_A_STORAGE;
 }
 
 int32_t ReadCompoundFile(std::shared_ptr<FileHandle> file, StorageMember& root)

@@ -39,7 +39,7 @@ int CompareMemberNames(const std::u16string& a, const std::u16string& b);
 // The storage code for the last error of a file call.
 int32_t StorageResultOfLastError();
 
-bool HasCompoundSignature(FileHandle& file);
+int32_t FindCompoundSignature(FileHandle& file); // STG_NOT_A_STORAGE: there is none
 
 // Reads the directory into an empty root. The streams stay in the file and keep it open.
 int32_t ReadCompoundFile(std::shared_ptr<FileHandle> file, StorageMember& root);

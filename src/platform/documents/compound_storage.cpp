@@ -420,8 +420,7 @@ int32_t CompoundStorage::CopyTo(IStorage* target)
 int32_t StgIsStorageFile(const char* path)
 {
     const auto file = OpenFile(path, STGM_READ, OPEN_EXISTING);
-    if (!file) return StorageResultOfLastError();
-    return HasCompoundSignature(*file) ? STG_OK : STG_NOT_A_STORAGE;
+    return file ? FindCompoundSignature(*file) : StorageResultOfLastError();
 }
 
 int32_t StgOpenStorage(const char* path, uint32_t mode, IStorage** storage)
