@@ -30,6 +30,7 @@ constexpr uint32_t kHeaderPlaces = 109;
 constexpr uint32_t kSectorSize = 1u << kSectorShift;
 constexpr uint32_t kPlacesPerDifat = kSectorSize / sizeof(uint32_t) - 1; // and the next sector
 constexpr uint32_t kCopySize = 1u << 18;
+constexpr uint32_t kFirstRead = 4096; // small streams may lie anywhere
 
 constexpr uint32_t kLastSector = 0xFFFFFFFA; // sector numbers end here; the values above mean:
 constexpr uint32_t kDifatSector = 0xFFFFFFFC;
@@ -78,8 +79,8 @@ public:
     {
     }
 
-    // Small reads go through a window of 64 KB. Fewer bytes than asked for come at the end, and
-    // where the chain is damaged.
+    // Small reads go through a window, of 64 KB where one follows another. Fewer bytes than asked
+    // for come at the end, and where the chain is damaged.
     uint32_t Read(int64_t at, void* data, uint32_t count);
 
     const int64_t size;
@@ -168,7 +169,8 @@ uint32_t SectorChain::Read(int64_t at, void* data, uint32_t count)
     while (done < count) {
         const int64_t place = at + done;
         if (place < start || place >= start + filled) {
-            const auto wanted = std::min<int64_t>(BufferedFile::kWindowSize, size - place);
+            const uint32_t room = place == start + filled ? BufferedFile::kWindowSize : kFirstRead;
+            const auto wanted = std::min<int64_t>(room, size - place);
             window.resize(std::max(window.size(), size_t(wanted)));
             start = place;
             filled = ReadSectors(place, window.data(), uint32_t(wanted));
