@@ -91,7 +91,7 @@ public:
                 const LINEARMATRIX& toDevice)
         : settings(settings), angle(SymTenthsToRadians(settings.placing.angle)),
           middle(GeoRectCentre(area)), covered(TurnBack(area)), zoom(FindZoom(toDevice)),
-          single(FindTileSize(tile)), merged(CountMerged()),
+          single(FindTileSize(tile)),
           cell(FindCellSize()), stretches{FindStretch(false), FindStretch(true)},
           reach(FindReach(tile))
     {
@@ -167,23 +167,19 @@ private:
     }
 
     // Corners are rounded to pixels: finer tiles would show nothing in turned shapes, or fall into
-    // beats. So each is painted as wide and high as so many, in their place.
-    SIZE CountMerged() const
-    {
-        constexpr double kFinest = 3; // pixels from tile to tile
-        const auto count = [](int64_t size, int64_t gap, double zoom) {
-            const int64_t pitch = std::max<int64_t>(size + size * gap / 100, 1);
-            return int32_t(std::max<int64_t>(GeoTruncate(kFinest / zoom) / pitch, 1));
-        };
-        if (settings.layout == TILE_SINGLE) return {1, 1};
-        return {count(single.cx, settings.placing.gapX, zoom.x),
-                count(single.cy, settings.placing.gapY, zoom.y)};
-    }
-
+    // beats. So they are painted larger, all at the same distance. It ends in half a pixel: what
+    // falls between the pixels in one tile shows in the next.
     SIZE FindCellSize() const
     {
-        return {GeoSaturate(int64_t{single.cx} * merged.cx),
-                GeoSaturate(int64_t{single.cy} * merged.cy)};
+        constexpr double kFinest = 1.5, kLarger = 3.5; // pixels from tile to tile
+        const auto enlarge = [](int32_t size, int32_t gap, double zoom) {
+            const int64_t pitch = std::max<int64_t>(size + int64_t{size} * gap / 100, 1);
+            const double pixels = double(pitch) * zoom;
+            return pixels < kFinest ? GeoRound(size * (kLarger / pixels)) : size;
+        };
+        if (settings.layout == TILE_SINGLE) return single;
+        return {enlarge(single.cx, settings.placing.gapX, zoom.x),
+                enlarge(single.cy, settings.placing.gapY, zoom.y)};
     }
 
     AFFINEMATRIX FindStretch(bool isMirrored) const
@@ -194,7 +190,7 @@ private:
         AFFINEMATRIX stretch(settings.placing.scaleX * mirror(TILE_MIRROR_X), 0, 0,
                              settings.placing.scaleY * mirror(TILE_MIRROR_Y), 0, 0);
         if (settings.rotatesEach) XformRotateAbout(stretch, {}, angle);
-        XformLinearScale(stretch, merged.cx, merged.cy);
+        XformLinearScale(stretch, double(cell.cx) / single.cx, double(cell.cy) / single.cy);
         return stretch;
     }
 
@@ -215,7 +211,7 @@ private:
     const POINT middle; // of the area
     const RECT covered; // by cells
     const ZOOM zoom;
-    const SIZE single, merged, cell;
+    const SIZE single, cell;
     const AFFINEMATRIX stretches[2]; // of a tile in its cell, and of one that is mirrored
     const int32_t reach;
 };

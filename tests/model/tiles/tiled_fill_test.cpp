@@ -226,10 +226,9 @@ TEST_F(TiledFill, IsAsDenseAsItsTiles)
                     return tiled;
                 };
                 EXPECT_EQ(countTiled(), kPixels) << x << ' ' << y << ' ' << angle << ' ' << turned;
-                if (turned == 0) continue; // upright tiles are whole pixels
                 fill.placing.gapX = 100;
-                EXPECT_NEAR(countTiled(), kPixels / 2, kPixels / 20)
-                    << x << ' ' << y << ' ' << angle;
+                const int rounded = kPixels / (turned == 0 ? 10 : 20); // upright ones: to pixels
+                EXPECT_NEAR(countTiled(), kPixels / 2, rounded) << x << ' ' << y << ' ' << angle;
             }
         }
     }
