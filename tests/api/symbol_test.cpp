@@ -203,39 +203,50 @@ TEST_F(HostSymbols, TellHowFarSharpCornersReachOnPixels)
     EXPECT_LT(onPage.right, (kTip + 10) * kPixel);
 }
 
-// Also where these lean or hang out of their cells, whatever turns them.
+// Also where these lean or hang out of their cells, whatever turns them, and where cells that were
+// measured in whole pixels are enlarged.
 TEST_F(HostSymbols, TellWhatLettersPaint)
 {
-    constexpr int kLeft = 300, kMargin = 2; // right of all others
-    FONTREC font;
-    font.height = kInch / 2;
-    font.flags = FONT_ITALIC;
-    std::strcpy(font.face, "Liberation Serif");
+    constexpr int kMargin = 2;
+    const struct {
+        const char* words;
+        int32_t height;
+        uint16_t flags;
+        uint32_t percentage;
+    } texts[] = {{"jf", kInch / 2, FONT_ITALIC, 100},
+                 {"jf\rjf", kInch / 2, FONT_ITALIC, 100},
+                 {"gap", 4000, 0, 800}};
+    SetCurrentPage(drawing, 2);
     for (const uint16_t escapement : {0, 900}) {
-        for (const char* const words : {"jf", "jf\rjf"}) {
+        for (const auto& [words, height, flags, percentage] : texts) {
             SCOPED_TRACE(testing::Message() << escapement << words);
+            FONTREC font;
+            font.height = height;
             font.escapement = escapement;
+            font.flags = flags;
+            std::strcpy(font.face, "Liberation Serif");
             const CTextObjectRef text = SymNewText();
             text->SetFontRecord(&font);
             text->SetFillStyle(GreBlackFill);
             text->SetLineStyle(GreNoLine);
             text->SetText(words);
             auto* const symbol = new CTextSymbol(text.Get());
-            symbol->MoveBy({kInch * 7 / 2, kInch * 2});
+            const int32_t place = kInch * 2 * 100 / int32_t(percentage);
+            symbol->MoveBy({place, place});
             const auto handle = reinterpret_cast<HSYMBOL>(symbol);
-            ASSERT_EQ(AppendSymbol(drawing, 1, 1, handle), 1);
-            Draw();
+            ASSERT_EQ(AppendSymbol(drawing, 2, 1, handle), 1);
+            Draw(DRAWOPTION_OWN_STYLES, VIEW_PERCENTAGE, percentage);
             RECT box;
             GetSymbolRect(drawing, handle, &box);
             const RECT around = GeoWidenRect(box, kMargin);
-            for (int x = kLeft; x < kWidth; ++x) {
+            for (int x = 0; x < kWidth; ++x) {
                 for (int y = 0; y < kHeight; ++y) {
                     const bool isInside = x >= around.left && x < around.right && y >= around.top &&
                                           y < around.bottom;
                     ASSERT_TRUE(isInside || GetPixel(dc, x, y) == kWhite) << x << ' ' << y;
                 }
             }
-            RemoveSymbol(drawing, 1, 1, handle);
+            RemoveSymbol(drawing, 2, 1, handle);
         }
     }
 }

@@ -10,9 +10,12 @@ int32_t TxtGetTipReach(std::span<const char> text, std::span<const int32_t> adva
                        const FONTREC& font)
 {
     const RECT ink = TxtGetInk(text, advances, font);
-    const int32_t width = GreSumAdvances(advances), height = TxtGetFontMetrics(font).height;
     if (GeoRectIsEmpty(ink)) return 0;
-    return std::max({-ink.left, -ink.top, ink.right - width, ink.bottom - height, 0});
+    // Bounds have cells of whole pixels, which may end up to one before those of the font.
+    constexpr int32_t kPixel = kUnitsPerInch / 96 + 1;
+    const int32_t right = GreSumAdvances(advances) - kPixel;
+    const int32_t bottom = TxtGetFontMetrics(font).height - kPixel;
+    return std::max({-ink.left, -ink.top, ink.right - right, ink.bottom - bottom, 0});
 }
 
 void TxtAddPainted(const CRenderContext& context, RECT& bounds, RECT part, POINT corner,

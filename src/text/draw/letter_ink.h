@@ -8,7 +8,7 @@
 
 class CRenderContext;
 
-// How far letters lean or hang out of their cells.
+// How far letters may lean or hang out of their cells, as bounds have these.
 int32_t TxtGetTipReach(std::span<const char> text, std::span<const int32_t> advances,
                        const FONTREC& font);
 
