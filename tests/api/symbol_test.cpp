@@ -3,7 +3,9 @@
 #include "api/drawing_lookup.h"
 #include "engine/styles/stroked_line.h"
 #include "model/blends/blend_symbol.h"
+#include "model/contents/metafile_picture.h"
 #include "model/paths/poly_curve_shape.h"
+#include "model/symbols/embedded_symbol.h"
 #include "model/symbols/text_symbol.h"
 #include "styles/patterns/pattern_fill.h"
 #include "text/object/drawing_text.h"
@@ -34,6 +36,20 @@ protected:
             },
             reinterpret_cast<uintptr_t>(&names), WALK_CURRENT_LAYER | WALK_HIDDEN_SYMBOLS);
         return names;
+    }
+    void ExpectPaintedInItsPlace(HSYMBOL symbol) // alone on its page
+    {
+        constexpr int kMargin = 2;
+        RECT box;
+        GetSymbolRect(drawing, symbol, &box);
+        box = GeoWidenRect(box, kMargin);
+        for (int x = 0; x < kWidth; ++x) {
+            for (int y = 0; y < kHeight; ++y) {
+                const bool isInside =
+                    x >= box.left && x < box.right && y >= box.top && y < box.bottom;
+                ASSERT_TRUE(isInside || GetPixel(dc, x, y) == kWhite) << x << ' ' << y;
+            }
+        }
     }
 };
 
@@ -207,7 +223,6 @@ TEST_F(HostSymbols, TellHowFarSharpCornersReachOnPixels)
 // measured in whole pixels are enlarged.
 TEST_F(HostSymbols, TellWhatLettersPaint)
 {
-    constexpr int kMargin = 2;
     const struct {
         const char* words;
         int32_t height;
@@ -236,19 +251,25 @@ TEST_F(HostSymbols, TellWhatLettersPaint)
             const auto handle = reinterpret_cast<HSYMBOL>(symbol);
             ASSERT_EQ(AppendSymbol(drawing, 2, 1, handle), 1);
             Draw(DRAWOPTION_OWN_STYLES, VIEW_PERCENTAGE, percentage);
-            RECT box;
-            GetSymbolRect(drawing, handle, &box);
-            const RECT around = GeoWidenRect(box, kMargin);
-            for (int x = 0; x < kWidth; ++x) {
-                for (int y = 0; y < kHeight; ++y) {
-                    const bool isInside = x >= around.left && x < around.right && y >= around.top &&
-                                          y < around.bottom;
-                    ASSERT_TRUE(isInside || GetPixel(dc, x, y) == kWhite) << x << ' ' << y;
-                }
-            }
+            ExpectPaintedInItsPlace(handle);
             RemoveSymbol(drawing, 2, 1, handle);
         }
     }
+}
+
+// The outline of a picture turns with it.
+TEST_F(HostSymbols, TellWhereMetafilePicturesAreOutlined)
+{
+    constexpr int kSide = 100;
+    const RECT box{kInch, kInch, 3 * kInch, 3 * kInch};
+    const HMETAFILE empty = CloseMetaFile(CreateMetaFileA(nullptr));
+    auto* const map = new CEmbeddedSymbol(new CMetafilePicture(empty, {kSide, kSide}, box));
+    const auto handle = reinterpret_cast<HSYMBOL>(map);
+    SetCurrentPage(drawing, 2);
+    AppendSymbol(drawing, 2, 1, handle);
+    map->Rotate({2.0 * kInch, 2.0 * kInch}, 300);
+    Draw(0);
+    ExpectPaintedInItsPlace(handle);
 }
 
 // Members are measured and moved in pixels too, and their group goes with them.

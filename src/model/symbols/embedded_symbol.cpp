@@ -4,6 +4,7 @@
 #include "model/symbols/embedded_symbol.h"
 
 #include "engine/render_context.h"
+#include "geometry/points/rectangles.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "model/contents/data_block.h"
 #include "model/records/chunk_items.h"
@@ -72,8 +73,15 @@ bool CEmbeddedSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)
 {
     if (!content) return true;
     if (drawMask & DRAW_OUTLINE_ONLY) {
-        RECT box = GetGeometryBounds(); // on the page
-        XformInverseTransformRect(GetMatrix(), box);
+        RECT box;
+        {
+            const ExchangedStack untransformed(context);
+            content->GetBounds(context, box, BOUNDS_GEOMETRY, drawMask);
+        }
+        if (GeoRectIsEmpty(box)) { // only the file told where on the page it is
+            box = GetGeometryBounds();
+            XformInverseTransformRect(GetMatrix(), box);
+        }
         context.DrawRect(box);
     } else {
         content->Draw(context, drawMask);
