@@ -135,13 +135,14 @@ POINT CDimensionSymbol::GetLabelPosition(bool isFlipped) const
 }
 
 // One from a point on the dimension line crosses it. Aligned ones have none there: they would have
-// no direction.
+// no direction. The gap ends at the dimension line, however near that is.
 std::optional<CDimensionSymbol::SEGMENT> CDimensionSymbol::GetExtensionLine(POINT point, POINT foot,
                                                                             POINT beyond) const
 {
-    const bool isOnLine = GeoPointDistance(point, foot) <= kRounding;
+    const int32_t distance = GeoPointDistance(point, foot);
+    const bool isOnLine = distance <= kRounding;
     if (isOnLine && kind == ANNOTATION_ALIGNED) return std::nullopt;
-    const int32_t start = isOnLine ? GeoSaturate(-int64_t{gap}) : gap;
+    const int32_t start = isOnLine ? GeoSaturate(-int64_t{gap}) : std::min(gap, distance);
     return SEGMENT{DimPointToward(point, start, point, beyond), beyond};
 }
 
