@@ -49,6 +49,17 @@ bool KeepsRightAngles(const LINEARMATRIX& matrix)
     return std::min(straight, crosswise) <= kNothing * std::max(straight, crosswise);
 }
 
+// Memory contexts answer like the screen, whatever bitmap they hold: one that is made for them
+// tells.
+bool HasFewColors(COutputDevice& device)
+{
+    const HBITMAP like = device.CreateBitmap(&device, 1, 1);
+    BITMAP form{};
+    GetObjectA(like, sizeof form, &form);
+    DeleteObject(like);
+    return form.bmPlanes * form.bmBitsPixel <= 8;
+}
+
 } // namespace
 
 // With few colours an image would be dithered otherwise than what it shows. Under a clip in
@@ -56,9 +67,8 @@ bool KeepsRightAngles(const LINEARMATRIX& matrix)
 bool CTileCache::Serves(const CRenderContext& context)
 {
     const DEVICEINFO& info = context.GetDevice()->info;
-    return info.kind == DEVKIND_DISPLAY && info.caps & DEVCAPS_BITBLT &&
-           int64_t{info.bitsPixel} * info.planes > 8 && !context.HasMeshes() &&
-           !context.DrawsFrontFirst();
+    return info.kind == DEVKIND_DISPLAY && info.caps & DEVCAPS_BITBLT && !context.HasMeshes() &&
+           !context.DrawsFrontFirst() && !HasFewColors(*context.GetDevice());
 }
 
 CTileCache::CTileCache(CRenderContext& context, CGroupSymbol& tile, int32_t overhang,

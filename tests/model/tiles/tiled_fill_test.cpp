@@ -330,22 +330,39 @@ TEST(TileImages, AreTheSameInEveryPart)
     }
 }
 
+// The lower half of a tile.
+COLORREF PaintGreenTiles(HDC dc)
+{
+    CDCRenderContext context(dc);
+    context.SetDeviceMatrix(AFFINEMATRIX(0.1, 0, 0, 0.1, 0, 0));
+    CTiledFill fill;
+    fill.layout = TILE_ROWS;
+    fill.SetTile(MakeGreenTile());
+    fill.recolor = 0;
+    context.FillRect({0, 0, 6000, 6000}, &fill);
+    return GetPixel(dc, 310, 315);
+}
+
 TEST(TileImages, AreNotForDisplaysThatCopyNoPixels)
 {
     const CGreStartCounter engine;
     DEVICEDESCRIPTION display = DescribeDevice(DT_RASDISPLAY, {600, 600}, 96, 24);
     display.rasterCaps = 0x2; // something else than RC_BITBLT
     const HDC dc = CreateDescribedDC(&display);
-    {
-        CDCRenderContext context(dc);
-        context.SetDeviceMatrix(AFFINEMATRIX(0.1, 0, 0, 0.1, 0, 0));
-        CTiledFill fill;
-        fill.layout = TILE_ROWS;
-        fill.SetTile(MakeGreenTile());
-        fill.recolor = 0;
-        context.FillRect({0, 0, 6000, 6000}, &fill);
-    }
-    EXPECT_EQ(GetPixel(dc, 310, 315), ColorToColorRef(GreGreen)); // the lower half of a tile
+    EXPECT_EQ(PaintGreenTiles(dc), ColorToColorRef(GreGreen));
+    DeleteDC(dc);
+}
+
+// Copied there, all colours but one would be black.
+TEST(TileImages, AreNotForBitmapsOfOneBit)
+{
+    const CGreStartCounter engine;
+    const HDC dc = CreateCompatibleDC(nullptr);
+    const HBITMAP bitmap = CreateBitmap(600, 600, 1, 1, nullptr);
+    const HGDIOBJ previous = SelectObject(dc, bitmap);
+    EXPECT_EQ(PaintGreenTiles(dc), ColorToColorRef(GreWhite));
+    SelectObject(dc, previous);
+    DeleteObject(bitmap);
     DeleteDC(dc);
 }
 
