@@ -113,6 +113,12 @@ bool CGroupSymbol::ReadChunk(CChunkStream& stream)
                               [&](uint32_t tag) { return ReadItem(stream, tag); });
 }
 
+// Older files hold the pieces of annotations, which follow what turns and stretches the group.
+bool CGroupSymbol::VariesWithPlace(uint16_t formatVersion)
+{
+    return formatVersion < FORMAT_RECORDS_5 && children.HoldsAnnotations();
+}
+
 bool CGroupSymbol::WriteChunk(CChunkStream& stream)
 {
     return SymWriteSymbolBlock(stream, *this, CHUNKKIND_GROUP, [&] {

@@ -32,6 +32,7 @@ public:
         children.ForgetAllAttached();
     }
 
+    bool VariesWithPlace(uint16_t formatVersion) override;
     bool ReadChunk(CChunkStream& stream) override;
     bool WriteChunk(CChunkStream& stream) override;
     bool ReadRecord(CDocStream& stream, uint32_t remaining) override;

@@ -62,7 +62,9 @@ int32_t CDocStream::GetIdToWrite(CRefObject* object)
     const int32_t id = FindOrAddObject(object);
     if (id >= 0) return id;
     const uint32_t weight = object->GetDrawWeight();
-    if (!CanRepeat(weight) && !object->IsOnlyOne()) {
+    const bool isVaried =
+        rewritten + weight <= kMostRepeated && object->VariesWithPlace(formatVersion);
+    if ((isVaried || !CanRepeat(weight)) && !object->IsOnlyOne()) {
         rewritten += weight;
         if (rewritten > kMostRewritten) isOvergrown = true;
         return 0;

@@ -79,7 +79,7 @@ public:
     int32_t AddObject(int32_t id, CRefObject* object, bool raw = false);
     int32_t FindOrAddObject(CRefObject* object, bool raw = false);
     // Below 0: the stream has it. 0: nobody shares it, or it has to be written again in full, since
-    // readers refuse a drawing that repeats too much.
+    // it differs there, or readers refuse a drawing that repeats too much.
     int32_t GetIdToWrite(CRefObject* object);
     CRefObject* GetObject(int32_t id) const { return objects.Get(id); }
     // Null also when the object is of another class: an id from a file proves nothing.

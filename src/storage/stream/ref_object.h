@@ -31,6 +31,8 @@ public:
     virtual uint32_t GetDrawWeight() const { return 0; }
     // Whether others know this very object, so that a second one wouldn't do in a file.
     virtual bool IsOnlyOne() const { return false; }
+    // Whether files of a version hold it otherwise in each of the groups that share it.
+    virtual bool VariesWithPlace(uint16_t /*formatVersion*/) { return false; }
 
     uint32_t GetRefCount() const { return refCount; }
 

@@ -53,6 +53,24 @@ protected:
         return PictureOf(page, drawFlags);
     }
 
+    Pixels PictureFromFile(const CGroupSymbol& group, uint16_t version)
+    {
+        CDrawingDoc written, read;
+        auto pages = std::make_unique<CPageContainer>();
+        pages->AddPage().AddLayer().symbols.AddTail(group.CloneSymbol().Get());
+        written.contents.Insert(std::move(pages));
+        written.properties.SetNumber(PROPID_FORMAT_VERSION, version);
+        EXPECT_TRUE(written.Save(version < 0x300 ? uint32_t{CHUNK_PLAIN_BLOCKS}
+                                                 : RECORD_PLAIN_FILE | RECORD_RAW_BODY,
+                                 path.c_str()));
+        read.SetPath(path.c_str());
+        EXPECT_TRUE(read.Load());
+        CPage& page = *PagesOf(read).pages[0];
+        page.setup.size = {5000, 4000};
+        return PictureOf(page);
+    }
+
+    static constexpr uint16_t kVersions[] = {0x100, 0x200, 0x300, 0x400, 0x500, 0x510};
     CStrokedLine wide, outline;
     CTransformEffect shadow;
     const CSolidLine thin{0, GreBlue};
@@ -119,22 +137,31 @@ TEST_F(KeptLooks, StayInEveryFile)
             list->MoveBy({300 + int32_t(outlinesOnly) * 2000, 3200});
         }
         const Pixels expected = PictureIn(group);
-        for (const uint16_t version : {0x100, 0x200, 0x300, 0x400, 0x500, 0x510}) {
-            CDrawingDoc written, read;
-            auto pages = std::make_unique<CPageContainer>();
-            pages->AddPage().AddLayer().symbols.AddTail(group.CloneSymbol().Get());
-            written.contents.Insert(std::move(pages));
-            written.properties.SetNumber(PROPID_FORMAT_VERSION, version);
-            ASSERT_TRUE(written.Save(version < 0x300 ? uint32_t{CHUNK_PLAIN_BLOCKS}
-                                                     : RECORD_PLAIN_FILE | RECORD_RAW_BODY,
-                                     path.c_str()));
-            read.SetPath(path.c_str());
-            ASSERT_TRUE(read.Load());
-            CPage& page = *PagesOf(read).pages[0];
-            page.setup.size = {5000, 4000};
-            EXPECT_TRUE(PictureOf(page) == expected) << name << std::hex << ' ' << version;
-        }
+        for (const uint16_t version : kVersions)
+            EXPECT_TRUE(PictureFromFile(group, version) == expected)
+                << name << std::hex << ' ' << version;
     }
+}
+
+// These share the callout and the dimension line until somebody changes them.
+TEST_F(KeptLooks, StayInTurnedCopiesOfAGroup)
+{
+    const CRefHandle<CGroupSymbol> part(new CGroupSymbol);
+    part->children.AddTail(MakeCallout(0).Get());
+    auto* const dimension = new CDimensionSymbol(ANNOTATION_ALIGNED, {300, 1500}, {1300, 1900});
+    part->children.AddTail(dimension);
+    dimension->SetLineStyle(&thin, 0);
+    dimension->SetAnchor({700, 2500});
+    CGroupSymbol copies;
+    for (const ANGLE10 angle : {0, 900, 3300}) {
+        auto* const copy = new CGroupSymbol;
+        copies.children.AddTail(copy);
+        copy->children.AddTail(part.Get());
+        copy->Rotate({2500, 2000}, angle);
+    }
+    const Pixels expected = PictureIn(copies);
+    for (const uint16_t version : kVersions)
+        EXPECT_TRUE(PictureFromFile(copies, version) == expected) << std::hex << version;
 }
 
 } // namespace
