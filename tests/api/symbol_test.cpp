@@ -224,22 +224,23 @@ TEST_F(HostSymbols, TellHowFarSharpCornersReachOnPixels)
 TEST_F(HostSymbols, TellWhatLettersPaint)
 {
     const struct {
-        const char* words;
+        const char *words, *face;
         int32_t height;
         uint16_t flags;
         uint32_t percentage;
-    } texts[] = {{"jf", kInch / 2, FONT_ITALIC, 100},
-                 {"jf\rjf", kInch / 2, FONT_ITALIC, 100},
-                 {"gap", 4000, 0, 800}};
+    } texts[] = {{"jf", "Liberation Serif", kInch / 2, FONT_ITALIC, 100},
+                 {"jf\rjf", "Liberation Serif", kInch / 2, FONT_ITALIC, 100},
+                 {"gap", "Liberation Serif", 4000, 0, 800},
+                 {"jig", "Liberation Mono", 3300, FONT_UNDERLINE, 800}};
     SetCurrentPage(drawing, 2);
     for (const uint16_t escapement : {0, 900}) {
-        for (const auto& [words, height, flags, percentage] : texts) {
+        for (const auto& [words, face, height, flags, percentage] : texts) {
             SCOPED_TRACE(testing::Message() << escapement << words);
             FONTREC font;
             font.height = height;
             font.escapement = escapement;
             font.flags = flags;
-            std::strcpy(font.face, "Liberation Serif");
+            std::strcpy(font.face, face);
             const CTextObjectRef text = SymNewText();
             text->SetFontRecord(&font);
             text->SetFillStyle(GreBlackFill);

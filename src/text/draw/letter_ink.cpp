@@ -9,13 +9,12 @@
 int32_t TxtGetTipReach(std::span<const char> text, std::span<const int32_t> advances,
                        const FONTREC& font)
 {
+    // Bounds have cells of whole pixels in whole places: lines under letters may leave them, too.
+    constexpr int32_t kRounding = kUnitsPerInch * 3 / 2 / 96;
     const RECT ink = TxtGetInk(text, advances, font);
-    if (GeoRectIsEmpty(ink)) return 0;
-    // Bounds have cells of whole pixels, which may end up to one before those of the font.
-    constexpr int32_t kPixel = kUnitsPerInch / 96 + 1;
-    const int32_t right = GreSumAdvances(advances) - kPixel;
-    const int32_t bottom = TxtGetFontMetrics(font).height - kPixel;
-    return std::max({-ink.left, -ink.top, ink.right - right, ink.bottom - bottom, 0});
+    if (GeoRectIsEmpty(ink)) return kRounding;
+    const int32_t width = GreSumAdvances(advances), height = TxtGetFontMetrics(font).height;
+    return kRounding + std::max({-ink.left, -ink.top, ink.right - width, ink.bottom - height, 0});
 }
 
 void TxtAddPainted(const CRenderContext& context, RECT& bounds, RECT part, POINT corner,
