@@ -8,34 +8,28 @@
 #include "geometry/transforms/affine_matrix.h"
 #include "model/symbols/text_object.h"
 
-#include <algorithm>
+#include <unordered_set>
 
 namespace
 {
 
-using TEXTS = std::vector<const CTextObject*>;
+using STORIES = std::unordered_set<const void*>; // of CTextObject
 
-bool IsPartOfAny(const CTextObject& text, const TEXTS& texts)
-{
-    return std::ranges::any_of(texts, [&](auto* other) { return text.IsPartOf(*other); });
-}
-
-// One of each that several symbols show, with those of members.
-void CollectSharedTexts(const CSymbol& symbol, TEXTS& texts)
+// Those that several symbols show, with those of members.
+void CollectSharedStories(const CSymbol& symbol, STORIES& stories)
 {
     const CTextObject* const text = symbol.GetTextObject();
-    const bool isShared = text && (text->IsShared() || text->IsLinked());
-    if (isShared && !IsPartOfAny(*text, texts)) texts.push_back(text);
+    if (text && (text->IsShared() || text->IsLinked())) stories.insert(text->GetStory());
     if (symbol.GetType() != SYMTYPE_GROUP) return;
     for (const CSymbol& member : static_cast<const CGroupSymbol&>(symbol).children)
-        CollectSharedTexts(member, texts);
+        CollectSharedStories(member, stories);
 }
 
-// Whether it or a member of it shows some of the texts.
-bool MeasureAgain(CSymbol& symbol, const TEXTS& changed)
+// Whether it or a member of it shows some of the stories.
+bool MeasureAgain(CSymbol& symbol, const STORIES& changed)
 {
     const CTextObject* const text = symbol.GetTextObject();
-    bool isShown = text && IsPartOfAny(*text, changed);
+    bool isShown = text && changed.contains(text->GetStory());
     if (const CGroupSymbol* const group = ApiGroupOf(&symbol)) {
         for (CSymbol& member : group->children)
             isShown |= MeasureAgain(member, changed);
@@ -87,13 +81,13 @@ void ApiGroupsChanged(const DRAWINGVIEW& view, const CSymbol& symbol)
 void ApiLookChanges(HDRAWING drawing, const CSymbol& symbol)
 {
     if (const DRAWINGVIEW* view = ApiLookupView(drawing)) ApiGroupsChanged(*view, symbol);
-    TEXTS texts;
-    CollectSharedTexts(symbol, texts);
-    if (texts.empty()) return;
+    STORIES stories;
+    CollectSharedStories(symbol, stories);
+    if (stories.empty()) return;
     ApiWalkDrawing(
         drawing,
         [&](CSymbol& shown) {
-            MeasureAgain(shown, texts);
+            MeasureAgain(shown, stories);
             return false;
         },
         WALK_ALL_PAGES | WALK_HIDDEN_LAYERS | WALK_HIDDEN_SYMBOLS);

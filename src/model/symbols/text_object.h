@@ -85,10 +85,11 @@ public:
 
     virtual bool IsFrameless() const = 0;
     virtual bool IsOnPath() const = 0;
-    virtual bool IsLinked() const = 0;                         // to other frames
-    virtual bool IsPartOf(const CTextObject& other) const = 0; // the same text, or linked to it
-    virtual CShape* GetFrameShape() const = 0;                 // null: frameless
-    virtual const XFORMENTRY& GetFrameTransform() const = 0;   // places the frame
+    virtual bool IsLinked() const = 0; // to other frames
+    // Whose words it shows: the same address for all frames that are linked.
+    virtual const void* GetStory() const = 0;
+    virtual CShape* GetFrameShape() const = 0;               // null: frameless
+    virtual const XFORMENTRY& GetFrameTransform() const = 0; // places the frame
     // The frame as a path on the page, for a symbol that then needs no transform of its own. False:
     // more than a move by whole units would be lost, and it stays as it is.
     virtual bool PutFrameOnPage(const XFORMENTRY& ofSymbol) = 0;

@@ -53,10 +53,9 @@ public:
     bool IsFrameless() const override { return !frameShape; }
     bool IsOnPath() const override { return frame && frame->path.isOnPath; }
     bool IsLinked() const override { return host && host->members.size() > 1; }
-    bool IsPartOf(const CTextObject& other) const override
+    const void* GetStory() const override
     {
-        return this == &other ||
-               (host && host.Get() == static_cast<const CDrawingText&>(other).host.Get());
+        return host ? static_cast<const void*>(host.Get()) : this;
     }
     CShape* GetFrameShape() const override { return frameShape.Get(); }
     const XFORMENTRY& GetFrameTransform() const override { return frameTransform; }
