@@ -86,10 +86,10 @@ bool IsCut(CRenderContext& context, POINT position, std::span<const char> text,
 bool StretchesTurnedLines(const CRenderContext& context)
 {
     constexpr double kUnseen = 0.02; // of the size
+    if (context.requestedFont.escapement % 1800 == 0) return false;
     const AFFINEMATRIX& view = context.GetModelToDevice();
     const double across = std::hypot(view.a, view.b), down = std::hypot(view.c, view.d);
-    return context.requestedFont.escapement % 1800 != 0 &&
-           std::abs(across - down) > kUnseen * std::max(across, down);
+    return std::abs(across - down) > kUnseen * std::max(across, down);
 }
 
 // `angle` becomes that of a view that only turns.

@@ -163,12 +163,14 @@ void CMetafileReader::AddNode(IMPNODE&& node, const CMetafileClip& clip)
         nodes.push_back(std::move(node));
         return;
     }
-    std::vector<RECT> boxes = clip.GetBoxes();
-    if (node.rasterOperation == SRCINVERT) { // what is inverted twice is as before
+    std::vector<RECT> parts;
+    const bool isInverted = node.rasterOperation == SRCINVERT; // twice would be as before
+    if (isInverted) {
         RECT image = node.bounds;
         GeoNormalizeRect(image);
-        boxes = clip.GetPartsFor(image);
+        parts = clip.GetPartsFor(image);
     }
+    const std::vector<RECT>& boxes = isInverted ? parts : clip.GetBoxes();
     if (boxes.empty()) return;
     if (boxes != groupClip) nodes.emplace_back().clip = groupClip = boxes;
     nodes.back().children.push_back(std::move(node));

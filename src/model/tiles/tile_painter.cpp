@@ -335,7 +335,7 @@ private:
     // False where images don't pay, or can't be made.
     bool CopyTiles(const CTileGrid& grid)
     {
-        if (!CTileCache::Serves(context) || !TakesLong(tile, grid, CountPixels(), settings.flip)) {
+        if (!TakesLong(tile, grid, CountPixels(), settings.flip) || !CTileCache::Serves(context)) {
             return false;
         }
         CTileCache cache(context, tile, overhang, pixels);
