@@ -16,6 +16,7 @@
 #include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/value_records.h"
+#include "model/conversion/bitmap_renderer.h"
 #include "model/records/chunk_items.h"
 #include "model/symbol_makers.h"
 #include "storage/services/hook_codes.h"
@@ -56,7 +57,7 @@ SIZE GetWindowExtents(SIZE extents, const RECT& bounds)
 // that fits its place.
 SIZE GetShownExtents(const CRenderContext& context, const RECT& bounds)
 {
-    constexpr double kOfPixel = 2540.0 / 96, kMost = 1 << 16;
+    constexpr double kOfPixel = 2540.0 / kScreenResolution, kMost = 1 << 16;
     const AFFINEMATRIX& view = context.GetModelToDevice();
     const double across = std::hypot(view.a, view.b);
     if (across == 0) return {0, 0};

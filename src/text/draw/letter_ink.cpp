@@ -2,6 +2,7 @@
 
 #include "engine/render_context.h"
 #include "engine/text/text_lines.h"
+#include "model/conversion/bitmap_renderer.h"
 #include "text/host/font_metrics_cache.h"
 
 #include <algorithm>
@@ -10,7 +11,7 @@ int32_t TxtGetTipReach(std::span<const char> text, std::span<const int32_t> adva
                        const FONTREC& font)
 {
     // Bounds have cells of whole pixels in whole places: lines under letters may leave them, too.
-    constexpr int32_t kRounding = kUnitsPerInch * 3 / 2 / 96;
+    constexpr int32_t kRounding = kUnitsPerInch * 3 / 2 / kScreenResolution;
     const RECT ink = TxtGetInk(text, advances, font);
     if (GeoRectIsEmpty(ink)) return kRounding;
     const int32_t width = GreSumAdvances(advances), height = TxtGetFontMetrics(font).height;

@@ -18,6 +18,11 @@ struct TABSTOP {
     bool operator==(const TABSTOP&) const = default;
 };
 
+enum PARAALIGNMENT : int32_t { // that fills the width of lines
+    PARAALIGN_JUSTIFIED = 3,
+    PARAALIGN_ALL_JUSTIFIED = 6 // the last one of a paragraph, too
+};
+
 struct PARAFORMATREC {
     static constexpr uint32_t kBeginTag = 0x80000080;
     enum OBJECTPLACE : uint32_t { // one of the first three and one of the others
@@ -40,7 +45,7 @@ struct PARAFORMATREC {
     int32_t gapAfter = 0;  // between this paragraph's last baseline and the next one's first
     int32_t gapBefore = 0; // the same for the paragraph before; 0: one line height
     int32_t firstLinesIndent = 0;
-    // 0 centred, 1 and 5 left, 2 and 4 right, 3 justified, 6 the last line too
+    // PARAALIGNMENT, or 0 centred, 1 and 5 left, 2 and 4 right
     int32_t alignment = 5;
     uint32_t firstLines = 0; // so many take the indent of first lines
     OwnedGroup object;

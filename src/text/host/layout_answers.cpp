@@ -28,9 +28,9 @@ uint16_t MapAlignment(int32_t kind)
     case 2:
     case 4:
         return TE_ALIGN_RIGHT;
-    case 3:
+    case PARAALIGN_JUSTIFIED:
         return TE_ALIGN_JUSTIFY;
-    case 6:
+    case PARAALIGN_ALL_JUSTIFIED:
         return TE_ALIGN_JUSTIFY | TE_ALIGN_LAST_LINE;
     default:
         return TE_ALIGN_LEFT;

@@ -82,7 +82,8 @@ void CDrawingText::SetAlignment(uint32_t kind)
 
 uint32_t CDrawingText::GetFittingFields(const PARAFORMATREC& record, uint32_t fields) const
 {
-    const bool isJustified = record.alignment == 3 || record.alignment == 6;
+    const bool isJustified =
+        record.alignment == PARAALIGN_JUSTIFIED || record.alignment == PARAALIGN_ALL_JUSTIFIED;
     return IsPlacedFree() && isJustified ? fields & ~uint32_t{PARAFIELD_ALIGNMENT} : fields;
 }
 

@@ -81,12 +81,11 @@ void CDrawingText::GoOnWith(TENODE& paragraph, int32_t linesBefore)
 // The last line of a paragraph that goes on elsewhere is as wide as the others.
 void CDrawingText::FillLastLine()
 {
-    constexpr int32_t kJustified = 3, kWithLastLine = 6;
     TENODE* const last = TeListLast(frame->block->content);
     if (!last) return;
     ChangeParagraph(*last, [](TEXTFORMAT& look) {
         int32_t& alignment = look.paragraph.alignment;
-        if (alignment == kJustified) alignment = kWithLastLine;
+        if (alignment == PARAALIGN_JUSTIFIED) alignment = PARAALIGN_ALL_JUSTIFIED;
     });
 }
 
