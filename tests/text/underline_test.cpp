@@ -1,0 +1,124 @@
+// Lines under the letters of texts in the engine.
+#include "text_fixture.h"
+
+#include "engine/device/metafile_render_context.h"
+#include "engine/image_drawing.h"
+#include "model/shapes/rect_shape.h"
+#include "platform/canvas.h"
+#include "styles/effects/transform_effect.h"
+
+#include <algorithm>
+
+namespace
+{
+
+using Underlines = TextTest;
+
+// Blanks where a line is wrapped stand behind it. Others are seen up to the edge of the frame.
+TEST_F(Underlines, EndWithTheirLines)
+{
+    CDCRenderContext context("display", nullptr, nullptr, nullptr);
+    for (const bool isVertical : {false, true}) {
+        const TextRef text = MakeText("");
+        FONTREC font = *text->GetFontRecord();
+        font.flags |= FONT_UNDERLINE;
+        text->SetFontRecord(&font);
+        if (isVertical) text->SetVertical();
+        text->SetFrame(*new CRectShape({0, 0, 20000, 20000}));
+        const auto endOf = [&](std::string_view words) {
+            Fill(*text, words);
+            TEXTOUTLINES outlines;
+            EXPECT_TRUE(text->GetOutlines(context, outlines));
+            int32_t end = 0;
+            for (const SHAPEREC& contour : outlines.contours.shapes) {
+                const RECT box = GeoPointsBounds(contour.points);
+                end = std::max(end, isVertical ? box.bottom : box.right);
+            }
+            return end;
+        };
+        EXPECT_LT(endOf("word             word"), 10000);
+        EXPECT_EQ(endOf("word             "), 20000);
+        EXPECT_EQ(endOf("word             \nword"), 20000); // where the line is ended on purpose
+    }
+}
+
+// Wherever they come to lie between the pixels.
+TEST_F(Underlines, StayInMetafilesThatArePlayedSmall)
+{
+    constexpr int kSize = 80, kRecorded = 400;
+    for (const bool isVertical : {false, true}) {
+        for (int32_t place = 10000; place < 14000; place += 900) {
+            SCOPED_TRACE(testing::Message() << isVertical << ' ' << place);
+            const TextRef text = MakeText("", {place, place});
+            FONTREC font = *text->GetFontRecord();
+            font.flags |= FONT_UNDERLINE;
+            text->SetFontRecord(&font);
+            text->SetLineStyle(GreNoLine);
+            text->SetText("underlined");
+            text->ConvertToRich();
+            if (isVertical) text->SetVertical();
+            CMetafileRenderContext recording(nullptr);
+            SetWindowExtEx(recording.GetDC(), kRecorded, kRecorded, nullptr);
+            recording.SetResolution(kUnitsPerInch);
+            CTextSymbol(text.Get()).Draw(recording, 0);
+            const HMETAFILE metafile = recording.DetachMetafile();
+            const Canvas played(kSize, kSize);
+            CDCRenderContext view(played.dc);
+            GreDrawMetafile(view, metafile, {0, 0, kSize, kSize}, 0);
+            DeleteMetaFile(metafile);
+            int longest = 0; // row or column of ink without a gap
+            for (int line = 0; line < kSize; ++line) {
+                int length = 0;
+                for (int i = 0; i < kSize; ++i) {
+                    const COLORREF color =
+                        isVertical ? GetPixel(played.dc, line, i) : GetPixel(played.dc, i, line);
+                    length = color == RGB(0, 0, 255) ? length + 1 : 0;
+                    longest = std::max(longest, length);
+                }
+            }
+            EXPECT_GT(longest, 30);
+        }
+    }
+}
+
+// Where thin bars are painted as lines.
+TEST_F(Underlines, ShowTheirShadows)
+{
+    constexpr int kSize = 100, kRecorded = 400;
+    CTransformEffect shadow;
+    shadow.matrix.ty = 1500;
+    shadow.fill = std::make_unique<CSolidFill>(GreRed);
+    for (const uint16_t flag : {FONT_UNDERLINE, FONT_STRIKEOUT}) {
+        for (const uint16_t escapement : {0, 300}) {
+            const TextRef text = MakeText("", {2000, 12000});
+            FONTREC font = *text->GetFontRecord();
+            font.flags |= flag;
+            font.escapement = escapement;
+            text->SetFontRecord(&font);
+            text->SetLineStyle(GreNoLine);
+            text->SetEffectStyle(&shadow);
+            text->SetText("            ");
+            text->ConvertToRich();
+            CMetafileRenderContext recording(nullptr);
+            SetWindowExtEx(recording.GetDC(), kRecorded, kRecorded, nullptr);
+            recording.SetResolution(kUnitsPerInch);
+            const Canvas direct(kSize, kSize), played(kSize, kSize);
+            CDCRenderContext view(direct.dc), player(played.dc);
+            view.SetResolution(kUnitsPerInch);
+            for (CRenderContext* const context :
+                 {static_cast<CRenderContext*>(&recording), static_cast<CRenderContext*>(&view)}) {
+                CTextSymbol(text.Get()).Draw(*context, 0);
+            }
+            const HMETAFILE metafile = recording.DetachMetafile();
+            GreDrawMetafile(player, metafile, {0, 0, kSize, kSize}, 0);
+            DeleteMetaFile(metafile);
+            for (const Canvas* const canvas : {&direct, &played}) {
+                const std::string picture = canvas->Picture();
+                EXPECT_GT(std::ranges::count(picture, 'b'), 30) << flag << ' ' << escapement;
+                EXPECT_GT(std::ranges::count(picture, 'r'), 8) << flag << ' ' << escapement;
+            }
+        }
+    }
+}
+
+} // namespace
