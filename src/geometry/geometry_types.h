@@ -9,6 +9,7 @@
 #include <vector>
 
 inline constexpr uint32_t kUnitsPerInch = 25400; // document units: a thousand to the millimetre
+inline constexpr int32_t kScreenResolution = 96; // dots per inch
 using ANGLE10 = int16_t; // tenths of a degree, counter-clockwise on the page, 0 along +x
 
 struct DPOINT {

@@ -451,14 +451,14 @@ void CMetafileReader::SetFill(IMPNODE& node) const
 
 void CMetafileReader::SetLook(IMPNODE& node) const
 {
-    constexpr int64_t kDeviceUnits = 2540, kScreenPixels = 96; // to an inch
+    constexpr int64_t kDeviceUnits = 2540; // to an inch
     constexpr uint8_t kMiteredJoin = 0x20;
     const LOGPEN& pen = state.GetTools().pen;
     const bool isStroked = ImpIsStrokedType(node.type);
     if (ImpIsClosedType(node.type)) SetFill(node);
     if (isStroked && (node.flags & NODE_DASH_MASK) != kNoLine) {
         const int32_t width = state.MapSize({pen.lopnWidth.x, 0}).cx;
-        const bool isWide = 2 * kScreenPixels * width > 3 * kDeviceUnits; // two pixels at least
+        const bool isWide = 2 * kScreenResolution * width > 3 * kDeviceUnits; // two pixels at least
         // Players draw dashes by hairlines, and wide pens solid.
         const bool hasDashes = pen.lopnStyle >= PS_DASH && pen.lopnStyle <= PS_DASHDOTDOT;
         const bool isSolid = pen.lopnStyle == PS_INSIDEFRAME || (hasDashes && isWide);

@@ -16,7 +16,6 @@
 #include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/value_records.h"
-#include "model/conversion/bitmap_renderer.h"
 #include "model/records/chunk_items.h"
 #include "model/symbol_makers.h"
 #include "storage/services/hook_codes.h"

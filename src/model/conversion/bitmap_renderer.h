@@ -5,7 +5,7 @@
 #include "model/symbols/symbol.h"
 #include "raster/raster.h"
 
-inline constexpr int32_t kScreenResolution = 96, kMostResolution = 600; // dots per inch
+inline constexpr int32_t kMostResolution = 600; // dots per inch
 
 // What `draw` shows; no image when it fails. With a mask all that nothing was drawn on is
 // transparent: that takes a second drawing.

@@ -2,7 +2,6 @@
 
 #include "engine/render_context.h"
 #include "engine/text/text_lines.h"
-#include "model/conversion/bitmap_renderer.h"
 #include "text/host/font_metrics_cache.h"
 
 #include <algorithm>

@@ -2,11 +2,13 @@
 #include "engine/styles/strokes/dash_ruler.h"
 
 #include "engine/styles/strokes/dash_patterns.h"
+#include "geometry/geometry_types.h"
 
 #include <algorithm>
 
 CDashRuler::CDashRuler(uint32_t pattern, int32_t pixelsPerInch)
-    : runs(DashGetThinRuns(pattern)), pixelsPerInch(pixelsPerInch > 0 ? pixelsPerInch : 96)
+    : runs(DashGetThinRuns(pattern)),
+      pixelsPerInch(pixelsPerInch > 0 ? pixelsPerInch : kScreenResolution)
 {
     for (size_t i = 0; i < runs.size(); ++i)
         period += GetLength(i);
