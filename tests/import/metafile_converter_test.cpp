@@ -209,6 +209,26 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              for (int x = 550; x < 750; x += 20)
                  SetPixel(dc, x, 100, 0);
          }},
+        {"boxes that darken, lighten, or leave what is there",
+         [](HDC dc) {
+             constexpr uint32_t kDarken = 0xA000C9, kLighten = 0xFA0089;
+             PatBlt(dc, 0, 0, 800, 400, PATCOPY);
+             const HBRUSH brush = CreateSolidBrush(RGB(90, 200, 160));
+             SelectObject(dc, brush);
+             PatBlt(dc, 0, 0, 300, 800, kDarken);
+             PatBlt(dc, 400, 0, 300, 800, kLighten);
+             PlayRecord(dc, META_DIBBITBLT, {0x0029, 0x00AA, 0, 0, 0, 800, 800, 0, 0});
+             SelectObject(dc, GetStockObject(WHITE_BRUSH));
+             DeleteObject(brush);
+         }},
+        {"figures that are black, or change nothing",
+         [](HDC dc) {
+             constexpr int kBlack = 1;
+             SetROP2(dc, kBlack);
+             Rectangle(dc, 0, 0, 800, 400);
+             SetROP2(dc, R2_NOP);
+             Rectangle(dc, 0, 0, 800, 800);
+         }},
         {"lines inside their frame",
          [](HDC dc) {
              const LOGPEN pen{PS_INSIDEFRAME, {100, 0}, RGB(0, 0, 160)};
@@ -294,6 +314,19 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              PatBlt(dc, 0, 300, 800, 200, PATCOPY);
              Stretch(dc, {0, 0, 800, 600}, {0, 0, 4, 3}, SRCAND, true);
              Stretch(dc, {0, 0, 800, 600}, {0, 0, 4, 3}, SRCPAINT);
+         }},
+        {"a brush through the holes of an image",
+         [](HDC dc) {
+             constexpr uint32_t kBrushWhereBlack = 0xB8074A;
+             struct {
+                 BITMAPINFOHEADER head{40, 4, 2, 1, 1, BI_RGB, 0, 0, 0, 0, 0};
+                 COLORREF colors[2] = {0, 0xFFFFFF};
+             } info;
+             const uint32_t rows[] = {0x50, 0xA0};
+             PatBlt(dc, 0, 0, 800, 400, BLACKNESS);
+             StretchDIBits(dc, 0, 0, 800, 800, 0, 0, 4, 2, rows,
+                           reinterpret_cast<const BITMAPINFO*>(&info), DIB_RGB_COLORS,
+                           kBrushWhereBlack);
          }},
         {"parts of an image, mirrored, and with less of it than was asked for",
          [](HDC dc) {

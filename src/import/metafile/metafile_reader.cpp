@@ -1,5 +1,5 @@
-// Patterns of brushes become one colour. The raster operations of figures are lost on the way:
-// nodes have none.
+// Patterns of brushes become one colour. Figures that mix with what lies below them hide it: nodes
+// have no raster operations, but for images.
 #include "import/metafile/metafile_reader.h"
 
 #include "engine/text/text_measure.h"
@@ -7,6 +7,7 @@
 #include "geometry/points/rectangles.h"
 #include "import/metafile/metafile_state.h"
 #include "import/older_tables.h"
+#include "platform/pixels/ternary_operations.h"
 #include "raster/packed_dib.h"
 
 #include <algorithm>
@@ -15,6 +16,27 @@
 
 namespace
 {
+
+constexpr COLORREF kWhite = RGB(255, 255, 255);
+
+// What a raster operation does to the bits of the colours below: some stay, and then some flip.
+struct PAINTING {
+    PAINTING(uint32_t operation, COLORREF brush, COLORREF image = 0)
+    {
+        const auto paintOver = [&](uint32_t target) {
+            COLORREF painted = 0;
+            for (uint32_t bits = 0; bits < 8; bits += 2) { // the brush's and the image's
+                if ((operation >> 16 >> (bits + target) & 1) == 0) continue;
+                painted |= (bits & 4 ? brush : ~brush) & (bits & 2 ? image : ~image);
+            }
+            return painted & kWhite;
+        };
+        flipped = paintOver(0);
+        kept = flipped ^ paintOver(1);
+    }
+
+    COLORREF kept, flipped;
+};
 
 // Measures and moves on with this font for as long as it lives.
 class SelectedFont
@@ -46,13 +68,16 @@ void SetBox(IMPNODE& node, const RECT& box)
 }
 
 // One pixel that fills the box, and shows from any distance.
-void SetPixelImage(IMPNODE& node, const RECT& box, COLORREF color)
+IMPNODE MakePixel(const RECT& box, COLORREF color, uint32_t operation = SRCCOPY)
 {
+    IMPNODE node;
     node.type = NODE_BITMAP;
     node.image = RasterMake(1, 1, 24);
     RasterSetPixel(node.image, {0, 0}, ImpToColor(color));
     node.origin = {box.left, box.top};
     node.bounds = box;
+    node.rasterOperation = operation;
+    return node;
 }
 
 // Points in device units. Two make a line, fewer nothing.
@@ -118,7 +143,9 @@ public:
         IMPNODE node;
         textBox.reset();
         if (!MakeNode(record, node)) return;
+        if (ImpIsStrokedType(node.type) && GetROP2(dc) == R2_NOP) return; // changes nothing
         SetLook(node);
+        if (node.type == NODE_BITMAP && UsesPattern(node.rasterOperation)) MixInBrush(node);
         const CMetafileClip& clip = state.GetTools().clip;
         if (HasFilledGaps(node)) {
             IMPNODE ground = node;
@@ -134,16 +161,17 @@ private:
     void AddNode(IMPNODE&& node, const CMetafileClip& clip);
     bool MakeNode(const MetafileRecord& record, IMPNODE& node);
     bool MakeCall(uint16_t function, const MetafileRecord::Arguments& a, IMPNODE& node);
-    bool MakeFill(const MetafileRecord& record, size_t words, IMPNODE& node);
     bool MakeCompound(const MetafileRecord& record, IMPNODE& node);
     bool MakeText(const MetafileRecord& record, IMPNODE& node);
     void PlaceLetters(const RecordedText& text, NODETEXT& to);
-    void AddFilledBox(const RECT& box, COLORREF color);
+    void AddFill(const MetafileRecord& record, size_t words);
+    void AddFilledBox(const RECT& box, const LOGBRUSH& brush);
     bool MakeDib(const MetafileRecord& record, size_t words, IMPNODE& node) const;
     bool MakeBitmap(const MetafileRecord& record, size_t words, IMPNODE& node) const;
+    void MixInBrush(IMPNODE& node);
     bool PlaceImage(const MetafileRecord::Arguments& a, RECT part, IMPNODE& node) const;
     void SetLook(IMPNODE& node) const;
-    void SetFill(IMPNODE& node) const;
+    void SetFill(IMPNODE& node, const LOGBRUSH& brush) const;
 
     CMetafileState state;
     const HDC dc;
@@ -183,7 +211,8 @@ bool CMetafileReader::MakeNode(const MetafileRecord& record, IMPNODE& node)
     const bool isBlit = function == META_DIBBITBLT || function == META_DIBSTRETCHBLT ||
                         function == META_BITBLT || function == META_STRETCHBLT;
     if (function == META_PATBLT || (isBlit && record.Words() == words)) { // without a bitmap
-        return MakeFill(record, words, node);
+        AddFill(record, words);
+        return false;
     }
     switch (function) {
     case META_POLYGON:
@@ -245,7 +274,7 @@ bool CMetafileReader::MakeCall(uint16_t function, const MetafileRecord::Argument
         --box.bottom;
         break;
     case META_SETPIXEL:
-        SetPixelImage(node, state.MapBox({a[0], a[1], a[0], a[1]}), JoinWords(a[2], a[3]));
+        node = MakePixel(state.MapBox({a[0], a[1], a[0], a[1]}), JoinWords(a[2], a[3]));
         return true;
     default:
         return false;
@@ -267,31 +296,31 @@ bool CMetafileReader::MakeCall(uint16_t function, const MetafileRecord::Argument
     return true;
 }
 
-// Paints with the brush, or inverts what is there.
-bool CMetafileReader::MakeFill(const MetafileRecord& record, size_t words, IMPNODE& node)
+// Paints with the brush, or changes the colours that are there.
+void CMetafileReader::AddFill(const MetafileRecord& record, size_t words)
 {
-    if (record.Words() < words) return false;
+    const uint32_t operation = record.Long(0);
+    const METAFILETOOLS& tools = state.GetTools();
+    const bool isHollow = tools.brush.lbStyle == BS_NULL && UsesPattern(operation);
+    if (record.Words() < words || UsesSource(operation) || isHollow) return;
     const MetafileRecord::Arguments a = record.ArgumentsOf(words);
     const RECT box = state.MapBox({a[0], a[1], a[0] + a[2], a[1] + a[3]});
-    const uint32_t operation = record.Long(0);
-    switch (operation) {
-    case SRCCOPY: // of nothing
-        return false;
-    case BLACKNESS:
-    case WHITENESS:
-        AddFilledBox(box, operation == BLACKNESS ? RGB(0, 0, 0) : RGB(255, 255, 255));
-        return false;
-    case DSTINVERT:
-    case PATINVERT:
-        SetPixelImage(node, box,
-                      operation == PATINVERT ? state.GetTools().brush.lbColor : RGB(255, 255, 255));
-        node.rasterOperation = SRCINVERT;
-        return true;
-    }
+    if (operation == PATCOPY) return AddFilledBox(box, tools.brush);
+    const PAINTING painting(operation, tools.brush.lbColor);
+    if (painting.kept == 0) return AddFilledBox(box, {BS_SOLID, painting.flipped, 0});
+    if (painting.kept != kWhite) AddNode(MakePixel(box, painting.kept, SRCAND), tools.clip);
+    if (painting.flipped != 0) AddNode(MakePixel(box, painting.flipped, SRCINVERT), tools.clip);
+}
+
+void CMetafileReader::AddFilledBox(const RECT& box, const LOGBRUSH& brush) // in device units
+{
+    IMPNODE node;
     node.type = NODE_RECT;
-    node.flags = kNoLine;
     SetBox(node, box);
-    return true;
+    node.flags = kNoLine;
+    SetFill(node, brush);
+    node.secondColor = GetBkColor(dc);
+    AddNode(std::move(node), state.GetTools().clip);
 }
 
 bool CMetafileReader::MakeCompound(const MetafileRecord& record, IMPNODE& node)
@@ -313,24 +342,13 @@ bool CMetafileReader::MakeCompound(const MetafileRecord& record, IMPNODE& node)
 
 // ---- texts ----
 
-void CMetafileReader::AddFilledBox(const RECT& box, COLORREF color) // in device units
-{
-    IMPNODE node;
-    node.type = NODE_RECT;
-    SetBox(node, box);
-    node.flags = kNoLine;
-    node.fill = NODEFILL_COLOR;
-    node.fillColor = color;
-    AddNode(std::move(node), state.GetTools().clip);
-}
-
 bool CMetafileReader::MakeText(const MetafileRecord& record, IMPNODE& node)
 {
     const std::optional<RecordedText> text = ReadTextRecord(record);
     if (!text) return false;
     const RECT& corners = text->box;
     const RECT box = state.MapBox({corners.left, corners.top, corners.right, corners.bottom});
-    if (text->options & ETO_OPAQUE) AddFilledBox(box, GetBkColor(dc));
+    if (text->options & ETO_OPAQUE) AddFilledBox(box, {BS_SOLID, GetBkColor(dc), 0});
     if (text->options & ETO_CLIPPED) textBox = box;
     const LOGFONTA& font = state.GetFont();
     const SelectedFont selected(dc, font);
@@ -437,11 +455,27 @@ bool CMetafileReader::MakeBitmap(const MetafileRecord& record, size_t words, IMP
     return PlaceImage(a, GetImagePart(a, words), node);
 }
 
+// Symbols have no brush for their images. Two of them do what one does with it, where all colours
+// stand in a table.
+void CMetafileReader::MixInBrush(IMPNODE& node)
+{
+    if (node.image.palette.empty()) return;
+    IMPNODE mask = node;
+    for (size_t i = 0; i < node.image.palette.size(); ++i) {
+        const PAINTING painting(node.rasterOperation, state.GetTools().brush.lbColor,
+                                ColorToColorRef(node.image.palette[i]));
+        mask.image.palette[i] = ImpToColor(painting.kept);
+        node.image.palette[i] = ImpToColor(painting.flipped);
+    }
+    mask.rasterOperation = SRCAND;
+    node.rasterOperation = SRCINVERT;
+    AddNode(std::move(mask), state.GetTools().clip);
+}
+
 // ---- colours and lines ----
 
-void CMetafileReader::SetFill(IMPNODE& node) const
+void CMetafileReader::SetFill(IMPNODE& node, const LOGBRUSH& brush) const
 {
-    const LOGBRUSH& brush = state.GetTools().brush;
     node.fillColor = brush.lbColor;
     if (brush.lbStyle == BS_SOLID) node.fill = NODEFILL_COLOR;
     if (brush.lbStyle == BS_HATCHED) node.fill = uint8_t(NODEFILL_HATCH | brush.lbHatch);
@@ -455,7 +489,7 @@ void CMetafileReader::SetLook(IMPNODE& node) const
     constexpr uint8_t kMiteredJoin = 0x20;
     const LOGPEN& pen = state.GetTools().pen;
     const bool isStroked = ImpIsStrokedType(node.type);
-    if (ImpIsClosedType(node.type)) SetFill(node);
+    if (ImpIsClosedType(node.type)) SetFill(node, state.GetTools().brush);
     if (isStroked && (node.flags & NODE_DASH_MASK) != kNoLine) {
         const int32_t width = state.MapSize({pen.lopnWidth.x, 0}).cx;
         const bool isWide = 2 * kScreenResolution * width > 3 * kDeviceUnits; // two pixels at least
@@ -470,6 +504,11 @@ void CMetafileReader::SetLook(IMPNODE& node) const
     if (GetBkMode(dc) != TRANSPARENT) node.flags |= NODE_OPAQUE;
     node.secondColor = GetBkColor(dc);
     node.lineColor = isStroked ? pen.lopnColor : GetTextColor(dc);
+    if (!isStroked) return;
+    for (COLORREF* const color : {&node.fillColor, &node.lineColor}) {
+        const PAINTING painting(TernaryOfRop2(GetROP2(dc)), *color);
+        if (painting.kept == 0) *color = painting.flipped;
+    }
 }
 
 bool ReadRecords(std::span<const uint8_t> records, CMetafileReader& reader)

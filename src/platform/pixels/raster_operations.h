@@ -5,6 +5,7 @@
 
 #include "platform/drawing/pixel_region.h"
 #include "platform/pixels/surface.h"
+#include "platform/pixels/ternary_operations.h"
 
 #include <algorithm>
 #include <bit>
@@ -118,17 +119,3 @@ private:
 // the operation's code are the table.
 void CombineTernary(uint32_t operation, const uint32_t* patterns, const uint32_t* sources,
                     uint32_t* targets, int count);
-// The ROP2 that does the same as a ternary operation that uses no source.
-constexpr int Rop2OfTernary(uint32_t operation)
-{
-    const uint32_t table = operation >> 16;
-    return int((table & 3) | (table >> 2 & 0xC)) + 1;
-}
-constexpr bool UsesSource(uint32_t operation)
-{
-    return ((operation >> 18 ^ operation >> 16) & 0x33) != 0;
-}
-constexpr bool UsesPattern(uint32_t operation)
-{
-    return ((operation >> 20 ^ operation >> 16) & 0x0F) != 0;
-}
