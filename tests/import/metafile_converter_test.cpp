@@ -377,6 +377,31 @@ TEST_F(ConvertedMetafiles, ShowPicturesInImagesAndMetafiles)
     DeleteMetaFile(recorded);
 }
 
+// Whose pixels are finer than those of screens.
+TEST_F(ConvertedMetafiles, KeepDashesInMetafiles)
+{
+    constexpr int32_t kSide = 25400;
+    CMetafilePicture picture(Record([](HDC dc) {
+                                 const LOGPEN pen{PS_DOT, {8, 0}, 0}; // 0.2 mm
+                                 SelectObject(dc, CreatePenIndirect(&pen));
+                                 MoveToEx(dc, -100, 400, nullptr);
+                                 LineTo(dc, 900, 400);
+                             }),
+                             {2540, 2540}, {0, 0, kSide, kSide});
+    CMetafileRenderContext recording(nullptr);
+    const int32_t resolution = recording.GetDevice()->info.logPixelsX;
+    SetScale(recording, double(resolution) / kSide);
+    EXPECT_TRUE(picture.Draw(recording, 0));
+    const HMETAFILE recorded = recording.DetachMetafile();
+    const Canvas canvas(resolution, resolution);
+    PlayMetaFile(canvas.dc, recorded);
+    DeleteMetaFile(recorded);
+    int bare = 0;
+    for (int x = 0; x < resolution; ++x)
+        bare += GetPixel(canvas.dc, x, resolution / 2) == RGB(255, 255, 255);
+    EXPECT_GT(bare, resolution / 3);
+}
+
 // A bar on the left, twice as wide as it was drawn: as it stands, turned to the top, mirrored and
 // in an envelope that is half as high. Drawn whole or cut off a box; played and recorded, at ten
 // pixels for a thousand units.

@@ -53,16 +53,19 @@ SIZE GetWindowExtents(SIZE extents, const RECT& bounds)
 
 // The size that the view gives the picture, in hundredths of a millimetre of a screen: players put
 // each point on its pixel, however small the picture once was, and give letters and pens the form
-// that fits its place.
+// that fits its place. Metafiles have finer pixels than the screens on which they are played.
 SIZE GetShownExtents(const CRenderContext& context, const RECT& bounds)
 {
-    constexpr double kOfPixel = 2540.0 / kScreenResolution, kMost = 1 << 16;
+    constexpr double kMost = 1 << 16;
+    const COutputDevice* const device = context.GetDevice();
+    const bool isRecorded = device && device->info.kind == DEVKIND_METAFILE;
+    const double ofPixel = 2540.0 / (isRecorded ? device->info.logPixelsX : kScreenResolution);
     const AFFINEMATRIX& view = context.GetModelToDevice();
     const double across = std::hypot(view.a, view.b);
     if (across == 0) return {0, 0};
     const double down = std::abs(view.a * view.d - view.b * view.c) / across; // slanted or not
-    const double width = std::abs(double(bounds.right) - bounds.left) * across * kOfPixel;
-    const double height = std::abs(double(bounds.bottom) - bounds.top) * down * kOfPixel;
+    const double width = std::abs(double(bounds.right) - bounds.left) * across * ofPixel;
+    const double height = std::abs(double(bounds.bottom) - bounds.top) * down * ofPixel;
     const double scale = std::min(kMost / std::max(width, height), 1.0);
     return {std::max(GeoRound(width * scale), 1), std::max(GeoRound(height * scale), 1)};
 }
