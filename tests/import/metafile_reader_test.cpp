@@ -12,6 +12,7 @@
 namespace
 {
 
+constexpr size_t kEndRecord = 6;
 constexpr COLORREF kRed = RGB(255, 0, 0), kBlue = RGB(0, 0, 255);
 
 std::vector<uint8_t> Record(void (*draw)(HDC))
@@ -26,7 +27,6 @@ std::vector<uint8_t> Record(void (*draw)(HDC))
 }
 
 struct READ {
-    bool isWhole;
     std::vector<LOGFONTA> fonts;
     std::vector<IMPNODE> nodes;
 };
@@ -36,7 +36,7 @@ READ Read(const std::vector<uint8_t>& bytes)
     READ read{};
     const int32_t handles = HandleCount();
     const HMETAFILE metafile = SetMetaFileBitsEx(uint32_t(bytes.size()), bytes.data());
-    read.isWhole = ImpReadMetafile(metafile, {1000, -1000}, {1000, -1000}, read.fonts, read.nodes);
+    ImpReadMetafile(metafile, {1000, -1000}, {1000, -1000}, read.fonts, read.nodes);
     DeleteMetaFile(metafile);
     EXPECT_EQ(HandleCount(), handles);
     return read;
@@ -90,7 +90,6 @@ void DrawImage(HDC dc)
 // context writes such records.
 void AppendBitmap(std::vector<uint8_t>& bytes)
 {
-    constexpr size_t kEndRecord = 6;
     const uint16_t record[] = {20,  0,  0x0B23, 0x0020, 0x00CC, 1, 8, 1,      8,      100,
                                200, 20, 10,     0,      16,     2, 2, 0x0101, 0xFFFF, 0xFF00};
     const auto* const first = reinterpret_cast<const uint8_t*>(record);
@@ -146,7 +145,6 @@ TEST(MetafileReader, MakesANodeOfEachFigure)
         for (const IMPNODE& node : read.nodes) {
             found += (found.empty() ? "" : "; ") + Describe(node);
         }
-        EXPECT_TRUE(read.isWhole);
         EXPECT_EQ(found, expected);
     }
 }
@@ -283,17 +281,15 @@ TEST(MetafileReader, ShowsThePartOfADeviceBitmap)
     EXPECT_EQ(ColorToColorRef(RasterGetPixel(node.image, {8, 1})), RGB(255, 255, 255));
 }
 
-TEST(MetafileReader, LeavesBothListsAloneWhenARecordCantBe)
+TEST(MetafileReader, ReadsWhatComesBeforeTheDamage)
 {
     std::vector<uint8_t> bytes = Record([](HDC dc) {
         SelectFont(dc, 0);
         Rectangle(dc, 0, 0, 10, 10);
     });
-    bytes[bytes.size() - 6] = 200; // the last record is longer than the metafile
+    bytes[bytes.size() - kEndRecord] = 200; // longer than the metafile
     const READ read = Read(bytes);
-    EXPECT_FALSE(read.isWhole);
-    EXPECT_TRUE(read.nodes.empty());
-    EXPECT_TRUE(read.fonts.empty());
+    EXPECT_EQ(read.nodes.size(), 1u);
 }
 
 // The seed is fixed; set QVX_FUZZ_ROUNDS to a large number to look for new faults.
@@ -333,7 +329,7 @@ TEST(MetafileReader, DamagedRecordsDoNoHarm)
                 random() % 2 ? kValues[random() % std::size(kValues)] : uint16_t(random());
             std::memcpy(&bytes[2 * word], &value, sizeof value);
         }
-        read += Read(bytes).isWhole;
+        read += !Read(bytes).nodes.empty();
     }
     EXPECT_GT(read, rounds / 4);
 }

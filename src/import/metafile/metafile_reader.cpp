@@ -511,17 +511,6 @@ void CMetafileReader::SetLook(IMPNODE& node) const
     }
 }
 
-bool ReadRecords(std::span<const uint8_t> records, CMetafileReader& reader)
-{
-    while (!records.empty()) {
-        const std::optional<MetafileRecord> record = MetafileRecord::Take(records);
-        if (!record) return false;
-        if (record->Function() == META_EOF) break;
-        reader.Read(*record);
-    }
-    return true;
-}
-
 } // namespace
 
 bool ImpReadMetafile(HMETAFILE metafile, SIZE extents, SIZE units, std::vector<LOGFONTA>& fonts,
@@ -531,10 +520,12 @@ bool ImpReadMetafile(HMETAFILE metafile, SIZE extents, SIZE units, std::vector<L
     GetMetaFileBitsEx(metafile, uint32_t(bytes.size()), bytes.data());
     const std::optional<METAHEADER> header = ReadMetafileHeader(bytes);
     if (!header) return false;
-    const size_t fontsBefore = fonts.size(), nodesBefore = nodes.size();
     CMetafileReader reader(extents, units, header->mtNoObjects, fonts, nodes);
-    if (ReadRecords(std::span(bytes).subspan(sizeof *header), reader)) return true;
-    fonts.resize(fontsBefore);
-    nodes.resize(nodesBefore);
-    return false;
+    std::span<const uint8_t> rest = std::span(bytes).subspan(sizeof *header);
+    // Where a record is damaged, players stop too.
+    while (const std::optional<MetafileRecord> record = MetafileRecord::Take(rest)) {
+        if (record->Function() == META_EOF) break;
+        reader.Read(*record);
+    }
+    return true;
 }

@@ -4,6 +4,6 @@
 #include "import/nodes/import_node.h"
 
 // The picture's extents fill so many device units. Adds to both lists; the fonts are those that the
-// texts name. False, with both as they were, when the metafile is damaged.
+// texts name. A damaged metafile shows what comes before the damage. False: there is none.
 bool ImpReadMetafile(HMETAFILE metafile, SIZE extents, SIZE units, std::vector<LOGFONTA>& fonts,
                      std::vector<IMPNODE>& nodes);
