@@ -31,12 +31,12 @@ struct READ {
     std::vector<IMPNODE> nodes;
 };
 
-READ Read(const std::vector<uint8_t>& bytes)
+READ Read(const std::vector<uint8_t>& bytes, SIZE units = {1000, -1000})
 {
     READ read{};
     const int32_t handles = HandleCount();
     const HMETAFILE metafile = SetMetaFileBitsEx(uint32_t(bytes.size()), bytes.data());
-    ImpReadMetafile(metafile, {1000, -1000}, {1000, -1000}, read.fonts, read.nodes);
+    ImpReadMetafile(metafile, {1000, -1000}, units, read.fonts, read.nodes);
     DeleteMetaFile(metafile);
     EXPECT_EQ(HandleCount(), handles);
     return read;
@@ -279,6 +279,29 @@ TEST(MetafileReader, ShowsThePartOfADeviceBitmap)
     EXPECT_EQ(node.bounds, (RECT{10, 20, 210, 120}));
     EXPECT_EQ(ColorToColorRef(RasterGetPixel(node.image, {0, 1})), kRed);
     EXPECT_EQ(ColorToColorRef(RasterGetPixel(node.image, {8, 1})), RGB(255, 255, 255));
+}
+
+TEST(MetafileReader, MeasuresViewportsInThePicturesExtents)
+{
+    constexpr void (*kCases[])(HDC) = {
+        [](HDC dc) {
+            SetWindowExtEx(dc, 100, 100, nullptr);
+            SetViewportExtEx(dc, 500, 500, nullptr);
+            SetViewportOrgEx(dc, 200, 100, nullptr);
+            Ellipse(dc, 0, 0, 20, 10);
+        },
+        [](HDC dc) {
+            SetViewportOrgEx(dc, 200, 100, nullptr);
+            SetViewportExtEx(dc, 500, 500, nullptr);
+            SetWindowExtEx(dc, 100, 100, nullptr);
+            Ellipse(dc, 0, 0, 20, 10);
+        },
+    };
+    for (const auto draw : kCases) {
+        const READ read = Read(Record(draw), {3000, 2000});
+        ASSERT_EQ(read.nodes.size(), 1u);
+        EXPECT_EQ(Describe(read.nodes[0]), "3 at 600,200 box 0,0,300,100");
+    }
 }
 
 TEST(MetafileReader, ReadsWhatComesBeforeTheDamage)

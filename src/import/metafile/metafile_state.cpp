@@ -26,23 +26,24 @@ LOGBRUSH MixPattern(const CRaster& pattern)
     return {BS_SOLID, ColorToColorRef(RasterGetPixel(mixed, {0, 0})), 0};
 }
 
-int32_t Magnitude(int32_t value)
+SIZE Magnitude(SIZE size)
 {
-    return GeoSaturate(std::abs(int64_t{value}));
+    return {GeoSaturate(std::abs(int64_t{size.cx})), GeoSaturate(std::abs(int64_t{size.cy}))};
 }
 
 } // namespace
 
 CMetafileState::CMetafileState(SIZE extents, SIZE units, uint16_t objectLimit,
                                std::vector<LOGFONTA>& fonts)
-    : dc(CreateICA("display", nullptr, nullptr, nullptr)),
+    : dc(CreateICA("display", nullptr, nullptr, nullptr)), extents(Magnitude(extents)),
+      units(Magnitude(units)),
       fonts(fonts), tools{StockRecord<LOGPEN>(BLACK_PEN), StockRecord<LOGBRUSH>(WHITE_BRUSH),
                           AddFont(StockRecord<LOGFONTA>(SYSTEM_FONT)).index},
       slots(objectLimit)
 {
     SetMapMode(dc.get(), MM_ANISOTROPIC);
-    SetWindowExtEx(dc.get(), Magnitude(extents.cx), Magnitude(extents.cy), nullptr);
-    SetViewportExtEx(dc.get(), Magnitude(units.cx), Magnitude(units.cy), nullptr);
+    SetWindowExtEx(dc.get(), this->extents.cx, this->extents.cy, nullptr);
+    SetViewportExtEx(dc.get(), this->units.cx, this->units.cy, nullptr);
 }
 
 bool CMetafileState::Change(const MetafileRecord& record)
@@ -52,7 +53,7 @@ bool CMetafileState::Change(const MetafileRecord& record)
         CreateObject(record);
         return true;
     }
-    if (PlayCall(kStateCalls, dc.get(), record)) return true;
+    if (ChangeViewport(record) || PlayCall(kStateCalls, dc.get(), record)) return true;
     constexpr size_t kBoxWords = 4;
     const bool isWhole = record.Words() > 0, hasBox = record.Words() >= kBoxWords;
     switch (function) {
@@ -81,6 +82,27 @@ bool CMetafileState::Change(const MetafileRecord& record)
     return false;
 }
 
+// Viewports that a metafile sets are measured in the picture's extents, however large it is shown.
+bool CMetafileState::ChangeViewport(const MetafileRecord& record)
+{
+    constexpr size_t kWords = 2;
+    if (record.Words() < kWords) return false;
+    const MetafileRecord::Arguments a = record.ArgumentsOf(kWords);
+    const int x = MulDiv(a[0], units.cx, extents.cx), y = MulDiv(a[1], units.cy, extents.cy);
+    switch (record.Function()) {
+    case META_SETVIEWPORTORG:
+        SetViewportOrgEx(dc.get(), x, y, nullptr);
+        return true;
+    case META_SETVIEWPORTEXT:
+        SetViewportExtEx(dc.get(), x, y, nullptr);
+        return true;
+    case META_OFFSETVIEWPORTORG:
+        OffsetViewportOrgEx(dc.get(), x, y, nullptr);
+        return true;
+    }
+    return false;
+}
+
 SIZE CMetafileState::MapSize(SIZE size) const
 {
     POINT window, viewport, mapped{size.cx, size.cy};
@@ -89,7 +111,7 @@ SIZE CMetafileState::MapSize(SIZE size) const
     MapPoints({&mapped, 1});
     SetWindowOrgEx(dc.get(), window.x, window.y, nullptr);
     SetViewportOrgEx(dc.get(), viewport.x, viewport.y, nullptr);
-    return {Magnitude(mapped.x), Magnitude(mapped.y)};
+    return Magnitude({mapped.x, mapped.y});
 }
 
 RECT CMetafileState::MapBox(const MetafileRecord::Arguments& corners) const

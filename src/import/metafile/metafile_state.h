@@ -52,10 +52,12 @@ private:
     void CreateObject(const MetafileRecord& record);
     void SelectObjectIn(size_t slot);
     void ForgetObject(size_t slot);
+    bool ChangeViewport(const MetafileRecord& record);
     void Save();
     void Restore(int level);
 
     const UNIQUEDC dc;
+    const SIZE extents, units;
     std::vector<LOGFONTA>& fonts;
     METAFILETOOLS tools;
     std::vector<METAFILETOOLS> saved; // with each saved state of the context
