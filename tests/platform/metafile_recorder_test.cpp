@@ -342,7 +342,7 @@ TEST(MetafileRecorder, WritesFiles)
     EXPECT_EQ(GetMetaFileBitsEx(metafile, uint32_t(bytes.size()), bytes.data()), bytes.size());
     EXPECT_EQ(file, bytes);
     EXPECT_EQ(file.size(), 18u + 14 + 6);
-    EXPECT_EQ(file[0], 2);
+    EXPECT_EQ(file[0], 1) << "which other programs know metafiles by";
     DeleteMetaFile(metafile);
 
     for (const char* nowhere : {"", "/no/such/folder/drawing.wmf"}) {

@@ -14,9 +14,9 @@
 namespace
 {
 
-constexpr size_t kMostCounted = INT16_MAX;     // points, letters and bytes of one record
-constexpr size_t kMostBytes = 128 << 20;       // of a metafile
-constexpr uint16_t kInMemory = 1, kInFile = 2; // types of metafiles
+constexpr size_t kMostCounted = INT16_MAX; // points, letters and bytes of one record
+constexpr size_t kMostBytes = 128 << 20;   // of a metafile
+constexpr uint16_t kType = 1;              // in files too: other programs know them by it
 
 uint16_t ToWord(int64_t value)
 {
@@ -287,7 +287,7 @@ std::unique_ptr<Metafile> MetafileRecorder::Finish()
     const std::lock_guard guard(lock);
     if (!Add(META_EOF, 0)) return nullptr;
     METAHEADER header{};
-    header.mtType = path ? kInFile : kInMemory;
+    header.mtType = kType;
     header.mtHeaderSize = sizeof header / 2;
     header.mtVersion = 0x300;
     header.mtSize = uint32_t(bytes.size() / 2);
