@@ -335,6 +335,16 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              Stretch(dc, {0, 400, 400, 800}, {4, 0, 1, 3}, SRCCOPY);
              Stretch(dc, {400, 400, 800, 800}, {-2, -1, 2, 3}, SRCCOPY);
          }},
+        {"a bitmap with less of it than was asked for",
+         [](HDC dc) {
+             const HDC source = CreateCompatibleDC(nullptr);
+             const HBITMAP bitmap = CreateBitmap(4, 4, 1, 32, nullptr);
+             SelectObject(source, bitmap);
+             StretchBlt(dc, 0, 0, 400, 600, source, 0, -1, 4, 4, SRCCOPY);
+             StretchBlt(dc, 400, 0, 400, 600, source, 0, 2, 4, 4, SRCCOPY);
+             DeleteDC(source);
+             DeleteObject(bitmap);
+         }},
         {"what was selected before",
          [](HDC dc) {
              SaveDC(dc);

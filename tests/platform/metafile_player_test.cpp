@@ -302,6 +302,14 @@ Words PackedDib(int height)
     return header + Words{0, 0, 0xFF00, 0};
 }
 
+// Two rows of a pixel: red above, black below.
+Words RedAboveBlack(bool isTopDown)
+{
+    const Words header{40, 0, 1, 0, isTopDown ? -2 : 2, isTopDown ? -1 : 0, 1, 24};
+    const Words red{0, 0x00FF}, black{0, 0};
+    return header + Words(12) + (isTopDown ? red + black : black + red);
+}
+
 constexpr int kCopyLow = 0x0020, kCopyHigh = 0x00CC;
 
 TEST(MetafilePlayer, UnderstandsRecordsThatOnlyOthersWrite)
@@ -347,6 +355,16 @@ TEST(MetafilePlayer, UnderstandsRecordsThatOnlyOthersWrite)
         {"image without stretching",
          Records(0).Add(0x0940, Words{kCopyLow, kCopyHigh, 0, 0, 1, 2, 1, 3} + PackedDib(1)),
          "......\n...#r.\n......\n......\n"},
+        {"the upper half of an image, also stored top row first, and both upside down",
+         Records(0)
+             .Add(0x0940, Words{kCopyLow, kCopyHigh, 0, 0, 1, 1, 0, 0} + RedAboveBlack(false))
+             .Add(0x0B41, Words{kCopyLow, kCopyHigh, 1, 1, 0, 0, 1, 2, 1, 1} + RedAboveBlack(false))
+             .Add(0x0B41, Words{kCopyLow, kCopyHigh, 1, 1, 0, 0, 1, 1, 2, 3} + RedAboveBlack(true))
+             .Add(0x0B41,
+                  Words{kCopyLow, kCopyHigh, -2, 1, 2, 0, 2, 1, 0, 4} + RedAboveBlack(false))
+             .Add(0x0B41,
+                  Words{kCopyLow, kCopyHigh, -2, 1, 2, 0, 2, 1, 2, 5} + RedAboveBlack(true)),
+         "r...#.\n.rr.r.\n...r.#\n.....r\n"},
         {"one row of an image",
          Records(0)
              .Add(0x0103, {MM_ANISOTROPIC})

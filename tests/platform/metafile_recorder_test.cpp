@@ -200,8 +200,8 @@ TEST(MetafileRecorder, WritesBitmapsAsDibs)
     const HDC source = CreateCompatibleDC(nullptr);
     SelectObject(source, bitmap);
     const Words blit = Record([source](HDC dc) { BitBlt(dc, 1, 2, 4, 5, source, 0, -3, SRCAND); });
-    // The image is cut to the part that is read; its rows count from the bottom.
-    EXPECT_EQ(blit, Join({41, 0, 0x0B41, 0x00C6, 0x0088, 5, 4, 0, 0, 5, 4, 2, 1}, kSmallDib));
+    // The image is cut to the part that is read; its rows count from the top.
+    EXPECT_EQ(blit, Join({41, 0, 0x0B41, 0x00C6, 0x0088, 5, 4, 0xFFFD, 0, 5, 4, 2, 1}, kSmallDib));
     DeleteDC(source);
     DeleteObject(bitmap);
 

@@ -436,8 +436,9 @@ bool CMetafileReader::MakeDib(const MetafileRecord& record, size_t words, IMPNOD
     if (!node.image) return false;
     const MetafileRecord::Arguments a = record.ArgumentsOf(words);
     RECT part = GetImagePart(a, words);
+    const bool isBlit = words == kBlitWords || words == kStretchWords;
     const bool isTopDown = int32_t(record.Long(words + kHeight)) < 0;
-    if (!isTopDown) { // rows count from the bottom
+    if (!isBlit && !isTopDown) { // rows count from the bottom
         part.top = node.image.height - part.top;
         part.bottom = node.image.height - part.bottom;
         std::swap(part.top, part.bottom);

@@ -360,6 +360,7 @@ void Player::PlayBlit(const MetafileRecord& record, size_t words)
         place.sourceHeight = a[7];
     }
     if (record.Function() == META_DIBBITBLT || record.Function() == META_DIBSTRETCHBLT) {
+        place.countsFromTop = true;
         StretchPackedDib(context, place, record.From(words));
     } else {
         BlitBitmap(dc, place, MakeRecordedBitmap(record, words, words + kBitmapHeadWords));

@@ -30,7 +30,7 @@ try {
     return 0;
 }
 
-// The part that is read travels as a device-independent bitmap, whose rows count from the bottom.
+// The part that is read travels as a device-independent bitmap.
 int RecordBlit(DeviceContext& context, int x, int y, int width, int height, const Surface& source,
                const RECT& box, uint32_t operation)
 {
@@ -39,7 +39,7 @@ int RecordBlit(DeviceContext& context, int x, int y, int width, int height, cons
     const ContextState& state = context.state;
     return context.Recorder()->RecordDib(
         META_DIBSTRETCHBLT, operation,
-        {x, y, width, height, box.left - part.left, part.bottom - box.bottom, box.right - box.left,
+        {x, y, width, height, box.left - part.left, box.top - part.top, box.right - box.left,
          box.bottom - box.top},
         DibPack(source, part, ResolveColor(context, state.textColor),
                 ResolveColor(context, state.backgroundColor)));

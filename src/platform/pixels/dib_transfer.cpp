@@ -97,10 +97,13 @@ void WriteColors(const std::vector<RGBQUAD>& colors, bool asIndices, RGBQUAD* ta
 
 } // namespace
 
-bool StretchPackedDib(DeviceContext& context, const DibPlace& place, std::span<const uint8_t> dib)
+bool StretchPackedDib(DeviceContext& context, DibPlace place, std::span<const uint8_t> dib)
 try {
     const std::optional<DibFormat> format = DibReadFormat(dib, PaletteFor(context, place.usage));
     if (!format) return false;
+    if (place.countsFromTop && !format->isTopDown) {
+        place.sourceY = format->height - place.sourceY - place.sourceHeight;
+    }
     if (MetafileRecorder* recorder = context.Recorder()) return RecordDib(*recorder, place, dib);
     return PaintDib(context, place, BoxOf(context, place), *format,
                     dib.subspan(format->headerBytes));

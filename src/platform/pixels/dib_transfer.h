@@ -13,11 +13,12 @@ struct DibPlace {
     int sourceX, sourceY, sourceWidth, sourceHeight;
     uint32_t usage = DIB_RGB_COLORS;
     uint32_t operation = SRCCOPY;
+    bool countsFromTop = false; // in all images, as in device contexts
 };
 
 // Does what StretchDIBits does, with header, colours and rows in one piece. False when they are
 // damaged.
-bool StretchPackedDib(DeviceContext& context, const DibPlace& place, std::span<const uint8_t> dib);
+bool StretchPackedDib(DeviceContext& context, DibPlace place, std::span<const uint8_t> dib);
 
 // Pixel by pixel whatever the mapping; the size of the source counts. The bitmap holds only some
 // rows of the image that its header describes.
