@@ -148,6 +148,16 @@ constexpr PictureCase kPictures[] = {
      "rrrrrrrr.\nrrrrrrrr.\nrr####rr.\nrr####rr.\nrrrrrrrr.\nrrrrrrrr.\n.........\n"},
     {"wide pen inside a box", PS_INSIDEFRAME, 2, 9, 7, [](HDC dc) { Rectangle(dc, 1, 1, 8, 6); },
      ".........\n.rrrrrrr.\n.rrrrrrr.\n.rr###rr.\n.rrrrrrr.\n.rrrrrrr.\n.........\n"},
+    {"wide pen around a box with round corners", PS_SOLID, 3, 16, 12,
+     [](HDC dc) { RoundRect(dc, 1, 1, 15, 11, 8, 8); },
+     "...rrrrrrrrrr...\n.rrrrrrrrrrrrrr.\n.rrrrrrrrrrrrrr.\nrrrr########rrrr\n"
+     "rrr##########rrr\nrrr##########rrr\nrrr##########rrr\nrrr##########rrr\n"
+     "rrrr########rrrr\n.rrrrrrrrrrrrrr.\n.rrrrrrrrrrrrrr.\n...rrrrrrrrrr...\n"},
+    {"wide pen inside a box with round corners", PS_INSIDEFRAME, 3, 16, 12,
+     [](HDC dc) { RoundRect(dc, 1, 1, 15, 11, 8, 8); },
+     "................\n....rrrrrrrr....\n..rrrrrrrrrrrr..\n..rrrrrrrrrrrr..\n"
+     ".rrrr######rrrr.\n.rrr########rrr.\n.rrr########rrr.\n.rrrr######rrrr.\n"
+     "..rrrrrrrrrrrr..\n..rrrrrrrrrrrr..\n....rrrrrrrr....\n................\n"},
 
     {"arc", PS_SOLID, 0, 9, 9, [](HDC dc) { Arc(dc, 0, 0, 9, 9, 20, 4, 4, -20); },
      "....rrr..\n.......r.\n........r\n........r\n........r\n.........\n.........\n.........\n"

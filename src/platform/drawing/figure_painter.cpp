@@ -251,6 +251,12 @@ RECT Grow(const RECT& box, int leftTop, int rightBottom)
             box.bottom + rightBottom};
 }
 
+// Of a corner's ellipse, when the sides of its box move outwards and its middle stays.
+int GrowCorner(int size, int growth)
+{
+    return size == 0 ? 0 : int(std::clamp<int64_t>(int64_t{size} + growth, 0, INT32_MAX));
+}
+
 } // namespace
 
 void PaintPolygons(DeviceContext& context, std::span<const POINT> points,
@@ -275,8 +281,12 @@ void PaintBox(DeviceContext& context, const RECT& box, int cornerWidth, int corn
     const bool isWide = penWidth > 1;
     const bool staysInside = !isWide || context.state.pen->record.lopnStyle == PS_INSIDEFRAME;
     const RECT outerBox = staysInside ? box : Grow(box, penWidth / 2, (penWidth - 1) / 2);
-    const BoxFigure outer(outerBox, cornerWidth, cornerHeight);
-    const BoxFigure inner(Grow(outerBox, -penWidth, -penWidth), cornerWidth, cornerHeight);
+    // The corners are those of the pen's middle.
+    const int outwards = isWide ? penWidth - 1 : 0, inwards = outwards - 2 * penWidth;
+    const BoxFigure outer(outerBox, GrowCorner(cornerWidth, outwards),
+                          GrowCorner(cornerHeight, outwards));
+    const BoxFigure inner(Grow(outerBox, -penWidth, -penWidth), GrowCorner(cornerWidth, inwards),
+                          GrowCorner(cornerHeight, inwards));
 
     std::optional<Ink> ink = BrushInk(context, *surface, *context.state.brush);
     const bool isFilled = ink.has_value();
