@@ -199,6 +199,11 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              DeleteObject(dotted);
          }},
         {"fill without a line", [](HDC dc) { PatBlt(dc, 100, 100, 500, 300, PATCOPY); }},
+        {"lines as boxes thinner than a pixel",
+         [](HDC dc) {
+             for (int x = 0; x < 800; x += 19)
+                 PatBlt(dc, x, 0, 1, 800, PATCOPY);
+         }},
         {"black, white and inverted boxes, and a row of pixels",
          [](HDC dc) {
              PatBlt(dc, 0, 0, 800, 800, PATCOPY);

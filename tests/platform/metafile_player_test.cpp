@@ -365,6 +365,16 @@ TEST(MetafilePlayer, UnderstandsRecordsThatOnlyOthersWrite)
              .Add(0x0B41,
                   Words{kCopyLow, kCopyHigh, -2, 1, 2, 0, 2, 1, 2, 5} + RedAboveBlack(true)),
          "r...#.\n.rr.r.\n...r.#\n.....r\n"},
+        {"lines as boxes thinner than a pixel, and boxes without a width",
+         BlackRecords()
+             .Add(0x0103, {MM_ANISOTROPIC})
+             .Add(0x020C, {10, 10})
+             .Fill(11, 0, 1, 40)
+             .Fill(34, 40, -3, -40)
+             .Add(0x0940, {0x0021, 0x00F0, 0, 0, 0, 2, 60, 21, 0})
+             .Fill(50, 0, 0, 40)
+             .Fill(0, 0, 60, 0),
+         ".#.#..\n.#.#..\n######\n.#.#..\n"},
         {"one row of an image",
          Records(0)
              .Add(0x0103, {MM_ANISOTROPIC})

@@ -3,6 +3,7 @@
 #include "platform/device/device_context.h"
 #include "platform/metafile/metafile_recorder.h"
 #include "platform/metafile/record_arguments.h"
+#include "platform/pixels/blits.h"
 #include "platform/pixels/dib_transfer.h"
 #include "platform/pixels/raster_operations.h"
 
@@ -166,8 +167,6 @@ constexpr MetafileCall kFigureCalls[] = {
      [](HDC dc, const Arguments& a) { Pie(dc, a[0], a[1], a[2], a[3], a[4], a[5], a[6], a[7]); }},
     {META_CHORD,
      [](HDC dc, const Arguments& a) { Chord(dc, a[0], a[1], a[2], a[3], a[4], a[5], a[6], a[7]); }},
-    {META_PATBLT,
-     [](HDC dc, const Arguments& a) { PatBlt(dc, a[0], a[1], a[2], a[3], JoinWords(a[4], a[5])); }},
     {META_SETPIXEL,
      [](HDC dc, const Arguments& a) { SetPixel(dc, a[0], a[1], JoinWords(a[2], a[3])); }},
     {META_REALIZEPALETTE, [](HDC dc, const Arguments&) { RealizePalette(dc); }},
@@ -199,6 +198,7 @@ private:
     void PlayPoints(const MetafileRecord& record);
     void PlayPolyPolygon(const MetafileRecord& record);
     void PlayComment(const MetafileRecord& record);
+    void PlayFill(const Arguments& a, uint32_t operation);
     void PlayBlit(const MetafileRecord& record, size_t words);
     void PlayDib(const MetafileRecord& record);
     void PlayDibRows(const MetafileRecord& record);
@@ -268,6 +268,8 @@ void Player::Play(const MetafileRecord& record)
         return;
     case META_DELETEOBJECT:
         return ForgetObject(slot);
+    case META_PATBLT:
+        return PlayFill(a, record.Long(0));
     case META_INTERSECTCLIPRECT:
     case META_EXCLUDECLIPRECT:
         return context.CutClip(context.state.mapping.ToDevice(RECT{a[0], a[1], a[2], a[3]}),
@@ -344,6 +346,20 @@ void Player::PlayComment(const MetafileRecord& record)
 
 // ---- blits: the operation, the other arguments, and the bitmap ----
 
+// Many programs draw lines as boxes. These stay a pixel wide, however small the picture gets.
+void Player::PlayFill(const Arguments& a, uint32_t operation)
+{
+    if (context.Recorder()) {
+        PatBlt(dc, a[0], a[1], a[2], a[3], operation);
+        return;
+    }
+    if (UsesSource(operation)) return;
+    RECT box = context.state.mapping.BoxToDevice(a[0], a[1], a[2], a[3]);
+    if (a[2] != 0 && box.left == box.right) ++box.right;
+    if (a[3] != 0 && box.top == box.bottom) ++box.bottom;
+    FillBox(context, box, *context.state.brush, operation);
+}
+
 void Player::PlayBlit(const MetafileRecord& record, size_t words)
 {
     const uint32_t operation = record.Long(0);
@@ -351,7 +367,7 @@ void Player::PlayBlit(const MetafileRecord& record, size_t words)
     const bool isBare = record.Words() == words + 1;
     const Arguments a = record.ArgumentsOf(isBare ? words + 1 : words);
     if (isBare || !UsesSource(operation)) {
-        if (record.Words() > words) PatBlt(dc, a[0], a[1], a[2], a[3], operation);
+        if (record.Words() > words) PlayFill(a, operation);
         return;
     }
     DibPlace place{a[0], a[1], a[2], a[3], a[4], a[5], a[2], a[3], DIB_RGB_COLORS, operation};

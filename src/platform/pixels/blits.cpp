@@ -1,4 +1,6 @@
 // Blits, filled boxes, scrolling and single pixels.
+#include "platform/pixels/blits.h"
+
 #include "platform/device/device_context.h"
 #include "platform/metafile/metafile_recorder.h"
 #include "platform/pixels/dib_format.h"
@@ -14,20 +16,6 @@ bool IsVisible(DeviceContext& context, POINT point)
 {
     return pixman_region32_contains_point(&context.VisibleRegion().region, point.x, point.y,
                                           nullptr);
-}
-
-// Operations without a source do the same as figures painted with some ROP2.
-int PaintBox(DeviceContext& context, const RECT& box, const Brush& brush, uint32_t operation)
-try {
-    Surface* pixels = context.Pixels();
-    if (!pixels) return 1;
-    const std::optional<Ink> ink =
-        UsesPattern(operation) ? BrushInk(context, *pixels, brush) : Ink{};
-    if (!ink) return 1;
-    SpanPainter(*pixels, context.VisibleRegion(), *ink, Rop2OfTernary(operation)).Box(InOrder(box));
-    return 1;
-} catch (const std::bad_alloc&) {
-    return 0;
 }
 
 // The part that is read travels as a device-independent bitmap.
@@ -51,6 +39,19 @@ int16_t LowWord(uint32_t value)
 }
 
 } // namespace
+
+int FillBox(DeviceContext& context, const RECT& box, const Brush& brush, uint32_t operation)
+try {
+    Surface* pixels = context.Pixels();
+    if (!pixels) return 1;
+    const std::optional<Ink> ink =
+        UsesPattern(operation) ? BrushInk(context, *pixels, brush) : Ink{};
+    if (!ink) return 1;
+    SpanPainter(*pixels, context.VisibleRegion(), *ink, Rop2OfTernary(operation)).Box(InOrder(box));
+    return 1;
+} catch (const std::bad_alloc&) {
+    return 0;
+}
 
 int BitBlt(HDC dc, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
            uint32_t operation)
@@ -91,8 +92,8 @@ int PatBlt(HDC dc, int x, int y, int width, int height, uint32_t operation)
         return recorder->Record(
             META_PATBLT, {x, y, width, height, LowWord(operation >> 16), LowWord(operation)});
     }
-    return PaintBox(*context, context->state.mapping.BoxToDevice(x, y, width, height),
-                    *context->state.brush, operation);
+    return FillBox(*context, context->state.mapping.BoxToDevice(x, y, width, height),
+                   *context->state.brush, operation);
 }
 
 int FillRect(HDC dc, const RECT* box, HBRUSH brush)
@@ -100,15 +101,15 @@ int FillRect(HDC dc, const RECT* box, HBRUSH brush)
     DeviceContext* context = FindContext(dc);
     const auto* chosen = HandleFindAs<Brush>(brush);
     if (!context || !box || !chosen || context->Recorder()) return 0;
-    return PaintBox(*context, context->state.mapping.ToDevice(*box), *chosen, PATCOPY);
+    return FillBox(*context, context->state.mapping.ToDevice(*box), *chosen, PATCOPY);
 }
 
 int InvertRect(HDC dc, const RECT* box)
 {
     DeviceContext* context = FindContext(dc);
     if (!context || !box || context->Recorder()) return 0;
-    return PaintBox(*context, context->state.mapping.ToDevice(*box), *context->state.brush,
-                    DSTINVERT);
+    return FillBox(*context, context->state.mapping.ToDevice(*box), *context->state.brush,
+                   DSTINVERT);
 }
 
 int ScrollDC(HDC dc, int dx, int dy, const RECT* scroll, const RECT* clip, HRGN bare, RECT* bareBox)
