@@ -68,8 +68,11 @@ bool PlaceInRegion(const TEINSTANCE& te, const TEREGION& region, TELINESLOT& slo
     if (slot.y > TeBottom(region.frame)) return false;
     slot.x = TeSaturate(room.x + te.measuring.format.leftIndent);
     slot.width = TeSaturate(room.width - te.measuring.format.leftIndent);
-    state.lastRight = TeSaturate(room.x + room.width);
     state.lastBaseline = slot.y;
+    // Letters that are lower than these have room beside them, but that is no place of its own.
+    const TEROOM next =
+        TeRegionLineSlot(region, {room.x + room.width, room.y, region.grid, room.height}, 0);
+    state.nextX = next.width > 0 ? TeSaturate(next.x) : TE_END;
     return true;
 }
 
@@ -113,7 +116,7 @@ bool TeNextLineSlot(TEINSTANCE& te, const TEBLOCK& block, TELINESLOT& slot, TEBR
     slot.mode = block.mode;
     if (block.region) {
         if (!tryAgain) {
-            state.continueX = slot.y == state.lastBaseline ? state.lastRight : TE_START;
+            state.continueX = slot.y == state.lastBaseline ? state.nextX : TE_START;
         }
         return PlaceInRegion(te, *block.region, slot, state);
     }

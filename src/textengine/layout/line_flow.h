@@ -8,8 +8,8 @@ struct TEINSTANCE;
 
 struct TEFLOWSTATE { // of one block's layout
     int32_t lastBaseline = TE_START + 1;
-    int32_t lastRight = TE_START; // where the last place ended
-    int32_t continueX = TE_START; // the next place on the same baseline begins here
+    int32_t nextX = TE_START;     // of the next place on that baseline
+    int32_t continueX = TE_START; // where the search for the line's place begins
 };
 
 void TeBeginBlockLayout(TEINSTANCE& te, TEBLOCK& block, TEFLOWSTATE& state);

@@ -149,6 +149,34 @@ TEST(Frames, LetTextFlowAroundHoles)
     EXPECT_EQ(text.Lines(), "");
 }
 
+// Where a frame gets wider, low letters would find room beside the high ones of their line.
+TEST(Frames, PartLinesOnlyWhereHighLettersFindRoomAgain)
+{
+    const struct {
+        std::string top, bottom;
+        const char* lines;
+        int32_t secondX;
+    } cases[] = {
+        {"######....", "##########", "AA bb |cc dd ee|", 0},
+        {"######....####", "##############", "AA bb |cc |dd ee|", 10},
+    };
+    for (const auto& test : cases) {
+        CFlowingText text({"AA bb cc dd ee"});
+        UNITSTYLE high;
+        high.format.fontSize = high.format.lineHeight = high.format.ascent = 2000;
+        high.format.fontBox = {0, 2000, 0, -200};
+        text.nodes[0]->runs = {{0, &high}, {2, &text.host.plain}};
+        TEBLOCK& block = text.AddBlock(14, 1);
+        PICTURE picture(2, test.top);
+        picture.resize(14, test.bottom);
+        const auto region = std::make_shared<TEREGION>(RegionOf(picture, 500, 1));
+        TEDAMAGES damage;
+        EXPECT_EQ(TeSetBlockRegion(text.te, &block, region, damage), TE_OK);
+        EXPECT_EQ(text.Lines(), test.lines);
+        EXPECT_EQ(text.ShownLines(block)[1].x, test.secondX);
+    }
+}
+
 TEST(Frames, FindRoomInRegions)
 {
     const TEREGION region = RegionOf({"..####....####", "..####....####", "..############",
