@@ -535,6 +535,21 @@ TEST_F(ComposedTexts, FillTheLastLineOfColumnsThatAreSavedAlone)
     EXPECT_EQ(static_cast<CDrawingText&>(*read).frame->block->lastLine->lineWidth, 30000);
 }
 
+TEST_F(ComposedTexts, KeepTheHyphensOfColumnsThatAreSavedAlone)
+{
+    CSymbolList list;
+    const std::vector<TextRef> frames = MakeChain(list);
+    for (const uint32_t alignment : {0, 3, 5}) {
+        frames[0]->SetAlignment(alignment);
+        Fill(*frames[0], std::string(60, 'm'));
+        for (const TextRef& frame : frames) {
+            const CTextObjectRef read = frame->CopyAlone(nullptr)->Duplicate();
+            EXPECT_EQ(read->GetText(), Shown(*frame) + (frame->frame->block->next ? "-" : ""));
+            EXPECT_FALSE(static_cast<CDrawingText&>(*read).HasOverflow());
+        }
+    }
+}
+
 TEST_F(ComposedTexts, KeepTheirLookWithoutTheirFirstFrame)
 {
     TextRef first = MakeText("blue");

@@ -24,7 +24,7 @@ CTextObjectRef CDrawingText::CopyAlone(CSymbol* newOwner) const
     copy->owner = newOwner;
     const bool goesOn = IsLinked() && frame->block->next;
     const TELINE* const last = goesOn ? frame->block->lastLine : nullptr;
-    if (last && !last->lastInParagraph) copy->FillLastLine();
+    if (last && !last->lastInParagraph) copy->EndLikeLine(*last);
     return copy;
 }
 

@@ -122,7 +122,7 @@ private:
     void CopyRichText(const CDrawingText& other);
     void ChangeParagraph(TENODE& paragraph, FunctionRef<void(TEXTFORMAT&)> change);
     void GoOnWith(TENODE& paragraph, int32_t linesBefore);
-    void FillLastLine();
+    void EndLikeLine(const TELINE& line);
     void LeavePage() override; // an editor that is open on a linked frame goes on without its text
     bool Link(CDrawingText& next, const TENODE* following, bool endsInParagraph);
     void LeaveChain();

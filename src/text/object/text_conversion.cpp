@@ -78,11 +78,16 @@ void CDrawingText::GoOnWith(TENODE& paragraph, int32_t linesBefore)
     });
 }
 
-// The last line of a paragraph that goes on elsewhere is as wide as the others.
-void CDrawingText::FillLastLine()
+// The last line of a paragraph that goes on elsewhere is as wide as the others, and keeps the hyphen
+// of a word that does so, too.
+void CDrawingText::EndLikeLine(const TELINE& line)
 {
     TENODE* const last = TeListLast(frame->block->content);
     if (!last) return;
+    if (line.node->cells[size_t(line.endCell) - 1].flags & TE_CELL_HYPHEN) {
+        last->cells.insert(last->cells.end() - 1, {TE_CH_MINUS});
+        last->flags |= TE_NODE_MEASURE;
+    }
     ChangeParagraph(*last, [](TEXTFORMAT& look) {
         int32_t& alignment = look.paragraph.alignment;
         if (alignment == PARAALIGN_JUSTIFIED) alignment = PARAALIGN_ALL_JUSTIFIED;
