@@ -310,7 +310,8 @@ int32_t GetSymbolText(HDRAWING drawing, HSYMBOL symbol, char* text, int32_t size
 /* Tells the length of a text symbol's text. -1 for other symbols. */
 int32_t GetSymbolTextLength(HDRAWING drawing, HSYMBOL symbol);
 /* Replaces the text of a text symbol, which keeps the format of its beginning. Byte 13 separates
- * paragraphs too. One of linked frames is on its own from then on. */
+ * paragraphs too. One of linked frames is on its own from then on. In an envelope, such as that of
+ * a curved headline, the new words fill the place of the old ones. */
 int32_t SetSymbolText(HDRAWING drawing, HSYMBOL symbol, const char* text);
 
 /* ---- fills and lines of symbols: a group hands its colour on to its members with `own`, and shows

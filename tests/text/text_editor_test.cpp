@@ -5,6 +5,7 @@
 #include "engine/dc_render_context.h"
 #include "engine/styles/none_styles.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "geometry/transforms/mesh_list.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/line_shape.h"
 #include "model/shapes/rect_shape.h"
@@ -157,6 +158,35 @@ protected:
         return shown;
     }
 };
+
+TEST_F(TextEditing, FillsTheEnvelopeWithWhatIsTyped)
+{
+    for (const PLACE place : {FREE, VERTICAL, ON_PATH}) {
+        SCOPED_TRACE(place);
+        const TextRef text = MakeText("word");
+        Place(*text, place);
+        const CRefHandle<CTextSymbol> symbol(new CTextSymbol(text.Get()));
+        MESHWARP mesh;
+        MeshInit(mesh, symbol->GetBounds(), 1, 1, false);
+        mesh.grid[1].x += 9000;
+        mesh.grid[3].x += 9000;
+        XFORMENTRY envelope;
+        MeshListAppend(envelope.meshes, mesh);
+        symbol->SetTransform(envelope);
+        const RECT old = symbol->GetBounds();
+        CTextEditor editor(*text);
+        for (const char* const keys :
+             {"{End}s and words", "{Home}{S-End}{Delete}", "more{Enter}of them",
+              "{S-Home}{Back}{Back}{S-Home}{Back}word"}) {
+            Press(editor, keys);
+            if (text->GetText().empty()) continue;
+            EXPECT_NEAR(symbol->GetBounds().left, old.left, 1000) << keys;
+            EXPECT_NEAR(symbol->GetBounds().right, old.right, 1000) << keys;
+        }
+        EXPECT_EQ(text->GetText(), "word");
+        EXPECT_EQ(symbol->GetBounds(), old);
+    }
+}
 
 TEST_F(TextEditing, FollowsTheKeys)
 {

@@ -1,8 +1,10 @@
 // Visibility, names, ids, named properties, and the words of text symbols.
 #include "api/symbols/groups_around.h"
 #include "api/symbols/symbol_walk.h"
+#include "model/symbols/envelope_fit.h"
 #include "model/symbols/text_object.h"
 
+#include <algorithm>
 #include <cstring>
 #include <string>
 
@@ -164,8 +166,16 @@ int32_t SetSymbolText(HDRAWING drawing, HSYMBOL handle, const char* text)
         CTextObject* const object = TextOf(drawing, handle);
         if (!object) return false;
         CSymbol& symbol = *ApiSymbolFromHandle(handle);
-        symbol.Changed();
-        ApiLookChanges(drawing, symbol); // first: a linked frame leaves the others now
-        return object->SetText(text ? text : "");
+        std::vector<CSymbol*> shown = object->GetSymbols();
+        if (const DRAWINGVIEW* const view = ApiLookupView(drawing)) {
+            std::ranges::copy(ApiGroupsAround(*view, symbol), std::back_inserter(shown));
+        }
+        bool isSet = false;
+        SymChangeInPlace(shown, [&] {
+            symbol.Changed();
+            ApiLookChanges(drawing, symbol); // first: a linked frame leaves the others now
+            isSet = object->SetText(text ? text : "");
+        });
+        return isSet;
     });
 }

@@ -111,21 +111,23 @@ public:
     void JoinSymbol(CSymbol& symbol)
     {
         owner = &symbol;
-        ++symbolCount;
+        symbols.push_back(&symbol);
     }
     void LeaveSymbol(const CSymbol& symbol)
     {
         if (owner == &symbol) owner = nullptr;
-        if (--symbolCount == 0) LeavePage();
+        std::erase(symbols, &symbol);
+        if (symbols.empty()) LeavePage();
     }
-    bool IsShared() const { return symbolCount > 1; }
+    const std::vector<CSymbol*>& GetSymbols() const { return symbols; }
+    bool IsShared() const { return symbols.size() > 1; }
 
     CSymbol* owner = nullptr; // borrowed: the one that joined or drew last, while it lives
 
 private:
     virtual void LeavePage() = 0; // linked frames that are left take the text over
 
-    int32_t symbolCount = 0;
+    std::vector<CSymbol*> symbols;
 };
 
 bool SymHasTexts();          // whether there is a room that makes them

@@ -14,6 +14,7 @@
 #include "model/records/symbol_record.h"
 #include "model/shapes/shape.h"
 #include "model/symbol_makers.h"
+#include "model/symbols/envelope_fit.h"
 #include "storage/stream/chunk_stream.h"
 #include "storage/stream/format_versions.h"
 
@@ -169,7 +170,7 @@ void CTextSymbol::SetEffectStyle(const CEffectStyle* effect, uint32_t mask)
 void CTextSymbol::SetFontRecord(const FONTREC* font, uint32_t mask)
 {
     if (text) {
-        text->SetFontRecord(font);
+        SymChangeInPlace(text->GetSymbols(), [&] { text->SetFontRecord(font); });
         styleMask = SymMergeStyleMask(styleMask, mask, STYLEMASK_FONT);
     }
     Changed();

@@ -3,6 +3,7 @@
 
 #include "engine/measuring_context.h"
 #include "engine/render_context.h"
+#include "model/symbols/envelope_fit.h"
 #include "model/symbols/symbol.h"
 #include "text/host/font_metrics_cache.h"
 #include "text/path/path_letters.h"
@@ -245,10 +246,14 @@ bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
     const bool isFree = text->IsPlacedFree();
     RECT changed = isFree && repaint ? GetFreeBox() : kEmptyRect;
     TEDAMAGES damages;
-    if (change(damages) != TE_OK) return false;
+    bool isDone = false;
+    SymChangeInPlace(text->GetSymbols(), [&] {
+        isDone = change(damages) == TE_OK;
+        if (isDone && isFree) text->PlaceFrameless(); // it may move as a whole
+    });
+    if (!isDone) return false;
     for (const CDrawingText* member : host->members)
         MeasureAgain(*member);
-    if (isFree) text->PlaceFrameless(); // it may move as a whole
     if (!repaint) return true;
     const int32_t reach = host->GetReach();
     if (isFree) {

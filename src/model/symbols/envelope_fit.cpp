@@ -1,0 +1,95 @@
+#include "model/symbols/envelope_fit.h"
+
+#include "engine/measuring_context.h"
+#include "engine/render_context.h"
+#include "geometry/points/rectangles.h"
+#include "geometry/transforms/affine_matrix.h"
+#include "geometry/transforms/mesh_list.h"
+#include "model/symbols/symbol.h"
+#include "model/symbols/text_object.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace
+{
+
+double GetArea(const RECT& box)
+{
+    const SIZE extent = GeoRectExtent(box);
+    return GeoRectIsEmpty(box) ? 0 : double(extent.cx) * extent.cy;
+}
+
+// What the first envelope gets to bend.
+RECT MeasureUnbent(CSymbol& symbol)
+{
+    RECT box = kEmptyRect;
+    GreMeasure([&](CRenderContext& context) {
+        const AFFINEMATRIX& matrix = symbol.GetTransform();
+        const TransformLevel level(context, matrix);
+        const AppliedStyles styles(symbol, context, 0);
+        symbol.CalcBounds(context, box, BOUNDS_DRAWING, styles.GetDrawMask());
+    });
+    return box;
+}
+
+// An empty text takes the place of one letter. So its envelope still knows how it lay about the
+// words that were there.
+RECT MeasurePlace(CSymbol& symbol)
+{
+    const RECT box = MeasureUnbent(symbol);
+    if (GetArea(box) > 0 || !symbol.GetTextObject()) return box;
+    const CSymbolRef filled = symbol.CloneSymbol();
+    filled->GetTextObject()->SetText("x");
+    return MeasureUnbent(*filled);
+}
+
+// The box of an envelope lies about the new content as it did about the old one. Where that left
+// more than half of it free, it only grows.
+RECT FitBox(const RECT& box, const RECT& before, const RECT& after)
+{
+    if (GetArea(after) == 0) return box;
+    if (GetArea(before) == 0) return after;
+    RECT fitted;
+    GeoUnionRect(box, before, fitted);
+    if (GetArea(before) < GetArea(fitted) / 2) {
+        GeoUnionRect(box, after, fitted);
+        return fitted;
+    }
+    const SIZE from = GeoRectExtent(before), to = GeoRectExtent(after);
+    const double sx = double(to.cx) / from.cx, sy = double(to.cy) / from.cy;
+    XformTransformRect({sx, 0, 0, sy, after.left - sx * before.left, after.top - sy * before.top},
+                       fitted);
+    return fitted;
+}
+
+void FitEnvelope(CSymbol& symbol, const RECT& before, const RECT& after)
+{
+    XFORMENTRY transform = symbol.GetTransform();
+    MESHWARP& first = *std::ranges::find_if(
+        transform.meshes.meshes, [](const MESHWARP& mesh) { return !mesh.grid.empty(); });
+    const RECT box = FitBox({first.left, first.top, GeoSaturate(int64_t{first.left} + first.width),
+                             GeoSaturate(int64_t{first.top} + first.height)},
+                            before, after);
+    first.left = box.left;
+    first.top = box.top;
+    first.width = GeoRectExtent(box).cx;
+    first.height = GeoRectExtent(box).cy;
+    symbol.SetTransform(transform);
+}
+
+} // namespace
+
+void SymChangeInPlace(std::span<CSymbol* const> symbols, FunctionRef<void()> change)
+{
+    std::vector<std::pair<CSymbol*, RECT>> bent;
+    for (CSymbol* const symbol : symbols) {
+        if (MeshListIsEmpty(symbol->GetTransform().meshes)) continue;
+        bent.emplace_back(symbol, MeasurePlace(*symbol));
+    }
+    change();
+    for (const auto& [symbol, before] : bent) {
+        const RECT after = MeasurePlace(*symbol);
+        if (after != before) FitEnvelope(*symbol, before, after);
+    }
+}

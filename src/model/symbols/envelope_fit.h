@@ -1,0 +1,12 @@
+// Envelopes are fitted once to what they bend. When its words change, the new ones take the place
+// of the old ones, and nothing piles up at the edge.
+#pragma once
+
+#include "geometry/points/function_ref.h"
+
+#include <span>
+
+class CSymbol;
+
+// Of the symbols that the change reaches, members stand before their groups.
+void SymChangeInPlace(std::span<CSymbol* const> symbols, FunctionRef<void()> change);

@@ -1,0 +1,131 @@
+// Envelopes bend headlines. Whatever their words are, they fill the same place.
+#include "api/drawing_fixture.h"
+#include "geometry/transforms/mesh_list.h"
+#include "model/symbols/text_symbol.h"
+#include "text/object/drawing_text.h"
+
+#include <functional>
+
+namespace
+{
+
+class Headlines : public HostDrawing
+{
+protected:
+    // An arch over what the symbol is now.
+    static void Bend(CSymbol& symbol)
+    {
+        XFORMENTRY envelope;
+        MESHWARP mesh;
+        MeshInit(mesh, symbol.GetBounds(), 1, 1, true);
+        for (const size_t middle : {1, 2, 5, 6, 9, 10, 13, 14})
+            mesh.grid[middle].y -= kInch / 3;
+        MeshListAppend(envelope.meshes, mesh);
+        symbol.SetTransform(envelope);
+    }
+
+    // The text, or the first one in a group, which a host gets from the group only.
+    HSYMBOL FindHeadline()
+    {
+        HSYMBOL headline = Find("sign");
+        EnumGroupedSymbol(
+            drawing, headline,
+            [](HSYMBOL member, uintptr_t found) {
+                *reinterpret_cast<HSYMBOL*>(found) = member;
+                return 0;
+            },
+            reinterpret_cast<uintptr_t>(&headline), 0);
+        return headline;
+    }
+
+    std::vector<COLORREF> Show()
+    {
+        Draw();
+        std::vector<COLORREF> pixels;
+        for (int y = 0; y < kHeight; ++y) {
+            for (int x = 0; x < kWidth; ++x)
+                pixels.push_back(GetPixel(dc, x, y));
+        }
+        return pixels;
+    }
+
+    static RECT BoundsOf(const std::vector<COLORREF>& pixels)
+    {
+        RECT box = kEmptyRect;
+        for (size_t i = 0; i < pixels.size(); ++i) {
+            const POINT pixel{int32_t(i % kWidth), int32_t(i / kWidth)};
+            if (pixels[i] == kBlue) GeoBoundsAddPoints(box, {&pixel, 1});
+        }
+        return box;
+    }
+};
+
+TEST_F(Headlines, FillTheirPlaceWithNewWords)
+{
+    const std::pair<const char*, std::function<CSymbol*(CDrawingText&)>> cases[] = {
+        {"alone",
+         [](CDrawingText& text) {
+             CSymbol* const headline = new CTextSymbol(&text);
+             Bend(*headline);
+             return headline;
+         }},
+        {"in a bent group",
+         [](CDrawingText& text) {
+             auto* const group = new CGroupSymbol;
+             group->children.AddTail(new CTextSymbol(&text));
+             Bend(*group);
+             return group;
+         }},
+        {"shared text", [](CDrawingText& text) {
+             auto* const group = new CGroupSymbol;
+             for (int i = 0; i < 2; ++i) {
+                 group->children.AddTail(new CTextSymbol(&text));
+                 Bend(*group->children.GetTail()->symbol);
+             }
+             return group;
+         }}};
+    for (const auto& [name, make] : cases) {
+        for (const uint32_t alignment : {TEXTALIGN_LEFT, TEXTALIGN_CENTRE}) {
+            SCOPED_TRACE(testing::Message() << name << ' ' << alignment);
+            const auto text = MakeRef<CDrawingText>();
+            FONTREC font;
+            font.height = kInch / 2;
+            std::strcpy(font.face, "Liberation Sans");
+            const CSolidFill ink(ColorRGB(0, 0, 255));
+            text->SetFontRecord(&font);
+            text->SetFillStyle(&ink);
+            text->SetAlignment(alignment);
+            text->anchor = {kInch * 2, kInch};
+            text->SetText("HORNS");
+            RemoveSymbol(drawing, 1, 1, Find("blue"));
+            CSymbol* const sign = make(*text);
+            sign->ChangeProperties().SetText(PROPID_NAME, "sign");
+            ASSERT_EQ(AppendSymbol(drawing, 1, 1, reinterpret_cast<HSYMBOL>(sign)), 1);
+            const std::vector<COLORREF> old = Show();
+            const RECT place = BoundsOf(old);
+            for (const char* const words : {"HORNS AND TRUMPETS", "", "HORNS\rHAMMERS", "HN"}) {
+                SCOPED_TRACE(words);
+                ASSERT_EQ(SetSymbolText(drawing, FindHeadline(), words), 1);
+                const RECT box = BoundsOf(Show());
+                if (!*words) continue;
+                EXPECT_NEAR(box.left, place.left, 8);
+                EXPECT_NEAR(box.right, place.right, 8);
+                EXPECT_NEAR(box.top, place.top, 8);
+                EXPECT_NEAR(box.bottom, place.bottom, 8);
+            }
+            for (const uint32_t options :
+                 {0u, uint32_t{SAVE_VERSION_2}, uint32_t{SAVE_VERSION_1}}) {
+                SCOPED_TRACE(options);
+                SetSymbolText(drawing, FindHeadline(), "HORNS AND TRUMPETS");
+                ASSERT_EQ(SaveDrawing(drawing, path.c_str(), options), 1);
+                FreeDrawing(drawing);
+                drawing = LoadDrawing(path.c_str());
+                SetSymbolText(drawing, FindHeadline(), "HORNS");
+                EXPECT_EQ(Show(), old);
+            }
+            RemoveSymbol(drawing, 1, 1, Find("sign"));
+        }
+    }
+}
+
+} // namespace
