@@ -301,10 +301,22 @@ bool CGdiDevice::DrawBezier(const SHAPEREC& shape)
     return drawn;
 }
 
+// Appends what the context takes of a figure; answers how many points that are.
+size_t CGdiDevice::AppendFigure(std::span<const POINT> points, bool closed)
+{
+    const size_t start = clamped.size();
+    size_t count = GreAppendClamped(clamped, points, closed);
+    if (info.kind == DEVKIND_METAFILE && count > kMostRecordedPoints) {
+        count = GeoThinPolyline(std::span(clamped).subspan(start), kMostRecordedPoints);
+        clamped.resize(start + count);
+    }
+    return count;
+}
+
 bool CGdiDevice::DrawPoints(std::span<const POINT> points, bool closed)
 {
     clamped.clear();
-    const int count = int(GreAppendClamped(clamped, points, closed));
+    const int count = int(AppendFigure(points, closed));
     if (closed) return count < 3 || Polygon(GetDC(), clamped.data(), count);
     return count < 2 || Polyline(GetDC(), clamped.data(), count);
 }
@@ -318,7 +330,7 @@ bool CGdiDevice::DrawPolyPolygon(const SHAPELIST& shapes)
         outline.points.clear();
         if (!ShapeAppendPolyline(shape, outline)) return false;
         const size_t start = clamped.size();
-        const size_t count = GreAppendClamped(clamped, outline.points, true);
+        const size_t count = AppendFigure(outline.points, true);
         if (count > 2) {
             counts.push_back(int(count));
             continue;

@@ -3,6 +3,7 @@
 #include "geometry/points/polyline_simplification.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 namespace
@@ -118,7 +119,51 @@ void SkipFittingPoints(PolylineWalker& walker, POINT start, double tolerance)
     }
 }
 
+// By how much the line gets shorter without its point b.
+double GetDetour(POINT a, POINT b, POINT c)
+{
+    const auto measure = [](POINT from, POINT to) {
+        const double dx = double(to.x) - from.x, dy = double(to.y) - from.y;
+        return std::sqrt(dx * dx + dy * dy);
+    };
+    return measure(a, b) + measure(b, c) - measure(a, c);
+}
+
+// Takes one point out of each run of those between the first and the last.
+size_t ThinRuns(std::span<POINT> points, size_t runs)
+{
+    const size_t inner = points.size() - 2;
+    size_t kept = 1;
+    for (size_t run = 0; run < runs; ++run) {
+        const size_t begin = 1 + run * inner / runs, end = 1 + (run + 1) * inner / runs;
+        size_t least = begin;
+        double leastDetour = HUGE_VAL;
+        for (size_t i = begin; i < end; ++i) {
+            const double detour = GetDetour(points[i - 1], points[i], points[i + 1]);
+            if (detour < leastDetour) {
+                least = i;
+                leastDetour = detour;
+            }
+        }
+        for (size_t i = begin; i < end; ++i) {
+            if (i != least) points[kept++] = points[i];
+        }
+    }
+    points[kept++] = points.back();
+    return kept;
+}
+
 } // namespace
+
+size_t GeoThinPolyline(std::span<POINT> points, size_t most)
+{
+    constexpr size_t kShortestRun = 8; // so that far corners stay, also several in a row
+    while (points.size() > most) {
+        const size_t runs = (points.size() - 2 + kShortestRun - 1) / kShortestRun;
+        points = points.first(ThinRuns(points, std::min(points.size() - most, runs)));
+    }
+    return points.size();
+}
 
 size_t GeoSimplifyPolyline(std::span<POINT> points, bool walkSteps, uint32_t tolerance)
 {

@@ -12,6 +12,7 @@
 #include "engine/text/text_canvas.h"
 #include "engine/value_guard.h"
 #include "geometry/points/function_ref.h"
+#include "geometry/shapes/shape_record.h"
 #include "platform/temporary_folder.h"
 #include "styles/gradients/gradient_fill.h"
 #include "styles/hatches/hatch_fill.h"
@@ -21,6 +22,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstring>
 #include <vector>
 
@@ -135,6 +137,17 @@ std::string FindInkedColumns(const Canvas& canvas)
     return columns;
 }
 
+// A jagged coast and the land behind it, on 300 x 300 units.
+std::vector<POINT> MakeCoast(int points, int scale)
+{
+    std::vector<POINT> coast{{290 * scale, 290 * scale}, {10 * scale, 290 * scale}};
+    for (int i = 0; i < points; ++i) {
+        const double along = double(i) / points, wave = 30 * std::sin(along * 40);
+        coast.push_back({int((10 + 280 * along) * scale), int((80 + wave) * scale) + i % 3});
+    }
+    return coast;
+}
+
 } // namespace
 
 TEST(MetafileContext, RecordsItsCreatorFirst)
@@ -241,6 +254,58 @@ TEST(MetafileContext, ShowsTheSameWhenPlayed)
     EXPECT_EQ(played.Picture(), direct.Picture());
     EXPECT_NE(direct.Picture().find('r'), std::string::npos);
     DeleteMetaFile(metafile);
+}
+
+// A record counts up to 32,767 points.
+TEST(MetafileContext, ShowsFiguresOfAnyNumberOfPoints)
+{
+    constexpr int kSize = 300, kScale = 30;
+    CSolidLine thin, dashed(PS_DASH);
+    CStrokedLine wide;
+    wide.penSize = {4 * kScale, 4 * kScale};
+    const struct {
+        int outlines;
+        bool closed;
+        CLineStyle* line;
+    } cases[] = {{1, true, GreNoLine},
+                 {1, false, &thin},
+                 {1, false, &dashed},
+                 {1, true, &wide},
+                 {2, true, &thin}};
+    for (const auto& known : cases) {
+        for (const int points : {32'000, 33'000, 150'000}) {
+            const auto draw = [&](CRenderContext& context, int scale) {
+                SHAPELIST shapes;
+                for (int i = 0; i < known.outlines; ++i) {
+                    std::vector<POINT> coast = MakeCoast(points, kScale);
+                    for (POINT& point : coast)
+                        point.y -= 100 * kScale * i;
+                    shapes.shapes.push_back(ShapeInitPoints(SHAPE_POLYLINE, coast, known.closed));
+                }
+                context.SetWorldMatrix({1.0 / scale, 0, 0, 1.0 / scale, 0, 0});
+                context.SetFillStyle(GreBlackFill, false);
+                context.SetLineStyle(known.line, false);
+                const bool isDrawn = context.DrawShapes(shapes);
+                context.SetLineStyle(nullptr, false);
+                return isDrawn;
+            };
+            const Canvas direct(kSize, kSize), played(kSize, kSize);
+            CDCRenderContext screen(direct.dc), player(played.dc);
+            EXPECT_TRUE(draw(screen, kScale));
+            CMetafileRenderContext recording(nullptr);
+            SetWindowExtEx(recording.GetDC(), kSize * kScale, kSize * kScale, nullptr);
+            EXPECT_TRUE(draw(recording, 1));
+            const HMETAFILE metafile = recording.DetachMetafile();
+            GreDrawMetafile(player, metafile, {0, 0, kSize, kSize}, 0);
+            DeleteMetaFile(metafile);
+            int differing = 0;
+            for (int i = 0; i < kSize * kSize; ++i) {
+                const int x = i % kSize, y = i / kSize;
+                differing += GetPixel(direct.dc, x, y) != GetPixel(played.dc, x, y);
+            }
+            EXPECT_LT(differing, 1500) << known.outlines << ' ' << known.closed << ' ' << points;
+        }
+    }
 }
 
 // Whoever plays it has other pixels than the recording, so a line is no hairline for good.

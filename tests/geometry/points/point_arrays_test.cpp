@@ -177,6 +177,32 @@ TEST(PolylineSimplification, KeepsOnlyWhatLeavesTheCone)
     }
 }
 
+// A jagged coast, and at its end the far corners of the land behind it.
+TEST(PolylineSimplification, ThinsLinesEvenlyAndKeepsTheirCorners)
+{
+    constexpr int kPoints = 10'000;
+    const std::vector<POINT> corners{{kPoints, 9000}, {0, 9000}, {0, 0}};
+    for (const size_t most : {size_t{2}, size_t{500}, size_t{5001}, size_t{9999}, size_t{20'000}}) {
+        std::vector<POINT> line;
+        for (int i = 0; i < kPoints; ++i)
+            line.push_back({i, i % 2 * 5});
+        line.insert(line.end(), corners.begin(), corners.end());
+        const size_t whole = line.size();
+        line.resize(GeoThinPolyline(line, most));
+        EXPECT_EQ(line.size(), std::min(whole, most));
+        EXPECT_EQ(line.front(), (POINT{0, 0}));
+        EXPECT_EQ(line.back(), corners.back());
+        if (most < 500) continue;
+        EXPECT_TRUE(std::equal(corners.rbegin(), corners.rend(), line.rbegin())) << most;
+        for (int part = 0; part < 10; ++part) {
+            const auto isInPart = [part](POINT point) { return point.x * 10 / kPoints == part; };
+            const double share = double(std::min(whole, most)) / 10;
+            EXPECT_NEAR(double(std::ranges::count_if(line, isInPart)), share, share / 10 + 2)
+                << most;
+        }
+    }
+}
+
 // Steps between the points must never make the result longer than the array it stands in.
 TEST(PolylineSimplification, NeverGrowsNorLeavesTheLineByMuch)
 {
