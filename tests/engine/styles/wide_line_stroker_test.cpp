@@ -260,19 +260,22 @@ TEST(WideLineStroker, BoundsHoldTheLineAtEveryScale)
     }
 }
 
-TEST(WideLineStroker, LongLinesComeInPieces)
+// A gradient begins anew in each of them.
+TEST(WideLineStroker, OnlyEndlessLinesComeInPieces)
 {
+    constexpr int kCorners = 5000;
     std::vector<POINT> zigzag;
-    for (int i = 0; i < 2000; ++i)
-        zigzag.push_back({i * 10, i % 2 * 40});
+    for (int i = 0; i < kCorners; ++i)
+        zigzag.push_back({i * 10, i % 2 * 20});
     const PEN pen{{6, 6}, CAP_ROUND, JOIN_ROUND};
+    EXPECT_EQ(Stroke(pen, {zigzag.begin(), zigzag.begin() + kCorners / 5}).outlines.size(), 1u);
     Stroker stroker = Stroke(pen, zigzag);
-    EXPECT_GT(stroker.outlines.size(), 10u);
+    EXPECT_GT(stroker.outlines.size(), 1u);
     for (const POINTLIST& outline : stroker.outlines)
-        EXPECT_LE(outline.points.size(), 512u);
+        EXPECT_LT(outline.points.size(), size_t{INT16_MAX}); // metafiles record them closed
     const auto pixels = stroker.GetPixels();
-    for (int i = 0; i + 1 < 2000; ++i)
-        ASSERT_TRUE(pixels.count({i * 10 + 5, 20})) << i;
+    for (int i = 0; i + 1 < kCorners; ++i)
+        ASSERT_TRUE(pixels.count({i * 10 + 5, 10})) << i;
 
     // Only measured, the line has the same bounds and no outlines.
     Stroker measured(pen, false);
@@ -281,9 +284,9 @@ TEST(WideLineStroker, LongLinesComeInPieces)
     EXPECT_TRUE(measured.outlines.empty());
 
     Stroker stopped(pen);
-    stopped.mostOutlines = 3;
+    stopped.mostOutlines = 1;
     EXPECT_FALSE(stopped.Stroke(zigzag, false, false));
-    EXPECT_EQ(stopped.outlines.size(), 3u);
+    EXPECT_EQ(stopped.outlines.size(), 1u);
 }
 
 // Coordinates of a damaged file: the stroke ends, and soon.

@@ -4,8 +4,9 @@
 CStrokeOutline::CStrokeOutline(bool collect) : collect(collect)
 {
     if (!collect) return;
-    right.reserve(kMostPoints);
-    left.reserve(kMostPoints);
+    constexpr size_t kMostlyEnough = 512;
+    right.reserve(kMostlyEnough);
+    left.reserve(kMostlyEnough);
 }
 
 void CStrokeOutline::Begin()

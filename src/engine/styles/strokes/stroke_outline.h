@@ -1,7 +1,8 @@
-// The outline of a wide line while it grows: its right side forward, its left side back. Long
-// outlines go out in pieces that share an edge.
+// The outline of a wide line while it grows: its right side forward, its left side back. One that
+// no record of a metafile can hold goes out in pieces that share an edge.
 #pragma once
 
+#include "engine/device/coordinate_clamp.h"
 #include "geometry/points/point_arrays.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
@@ -32,7 +33,7 @@ protected:
     }
     void MakeRoom() // for a cap or a join; here the outline may be cut
     {
-        if (right.size() + left.size() >= kMostPoints - kMostOfCorner) Cut();
+        if (right.size() + left.size() >= kMostRecordedPoints - kMostOfCorner) Cut();
     }
     void FinishOpen();
     void FinishRing(); // the line has come back to its start
@@ -40,7 +41,6 @@ protected:
     bool IsMeasuring() const { return !collect; }
 
 private:
-    static constexpr size_t kMostPoints = 512; // of one polygon
     static constexpr size_t kMostOfCorner = 32;
 
     // Halves go up, on both sides of 0: the outline keeps its form wherever it lies.
