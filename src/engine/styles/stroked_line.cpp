@@ -60,15 +60,21 @@ struct RECORDEDPEN {
         const COutputDevice* const device = context.GetDevice();
         isUsed = context.outputFlags & OUTPUT_ON && device &&
                  device->info.kind == DEVKIND_METAFILE && (!wide.fill || !HasGaps(*wide.fill));
-        isAlone = isUsed && CStrokePen(wide.penSize, wide.penAngle).IsRound() &&
-                  (!wide.fill || wide.fill->IsPlain()) && IsFine(width, *device);
+        isPlain = !wide.fill || wide.fill->IsPlain();
+        isAlone = isUsed && isPlain && CStrokePen(wide.penSize, wide.penAngle).IsRound() &&
+                  IsFine(width, *device);
         if (isAlone) line.recordedWidth = width;
     }
 
     CSolidLine line;
     const int32_t width;
-    bool isUsed, isAlone;
+    bool isUsed, isPlain, isAlone;
 };
+
+POINT RoundPoint(DPOINT point)
+{
+    return {GeoRound(point.x), GeoRound(point.y)};
+}
 
 // Moves the end of a segment toward its other end, and at most onto it.
 DPOINT PullBack(DPOINT end, DPOINT toward, double way)
@@ -119,7 +125,7 @@ private:
         centre = shape;
         ShapeFlatten(centre, true);
         GeoCloseOutline(centre.points);
-        DrawWithPen(centre.points);
+        DrawWithPen(centre.points, false);
         return context.ContinueDrawing();
     }
 
@@ -142,13 +148,29 @@ private:
         }
         std::vector<POINT> rounded;
         for (const DPOINT& point : points)
-            rounded.push_back({GeoRound(point.x), GeoRound(point.y)});
-        DrawWithPen(rounded);
+            rounded.push_back(RoundPoint(point));
+        const POINT start = rounded.front(), end = rounded.back();
+        DrawWithPen(rounded, false);
+        DrawToEnd(start, RoundPoint(line.front()));
+        DrawToEnd(end, RoundPoint(line.back()));
+    }
+
+    // Shown small, lines that meet would come apart where their pens stand back from a flat end: a
+    // hairline leads on to it. Dashes keep their gaps. At the right and the bottom the last pixel is
+    // left out, as in figures.
+    void DrawToEnd(POINT from, POINT end)
+    {
+        const std::vector<POINT>& whole = centre.points;
+        const bool isLineEnd = end == whole.front() || end == whole.back();
+        if (from == end || !isLineEnd || !recorded.isPlain) return;
+        const ValueGuard hairline(recorded.line.recordedWidth, 0);
+        std::vector<POINT> points{from, end};
+        DrawWithPen(points, end.x < from.x || end.y < from.y);
     }
 
     // A dot reaches to the next pixel both ways, so that not all dots of an upright line vanish
     // together, and by way of the corner, so that it doesn't slant.
-    void DrawWithPen(std::vector<POINT>& points)
+    void DrawWithPen(std::vector<POINT>& points, bool closed)
     {
         const POINT at = points[0];
         if (std::ranges::all_of(points, [at](POINT point) { return point == at; })) {
@@ -156,7 +178,7 @@ private:
             points = {at, {next.x, at.y}, next};
         }
         const StyleGuard<CLineStyle> withPen(context.line, &recorded.line);
-        context.DrawPolyline(points, false);
+        context.DrawPolyline(points, closed);
     }
 
     CRenderContext& context;

@@ -308,6 +308,35 @@ TEST(MetafileContext, ShowsFiguresOfAnyNumberOfPoints)
     }
 }
 
+// Two wires in a row.
+TEST(MetafileContext, JoinsFineLinesWhereItIsPlayedSmall)
+{
+    for (const int pen : {2, 3, 4, 5, 6, 7, 9}) {
+        for (const int size : {30, 48, 72, 96}) {
+            for (const int middle : {150, 151, 153, 155}) {
+                CMetafileRenderContext recording(nullptr);
+                SetWindowExtEx(recording.GetDC(), 300, 300, nullptr);
+                CStrokedLine wire;
+                wire.penSize = {pen, pen};
+                wire.options = CAP_FLAT;
+                recording.SetLineStyle(&wire, false);
+                recording.DrawPolyline(std::array{POINT{50, 150}, POINT{middle, 150}}, false);
+                recording.DrawPolyline(std::array{POINT{250, 150}, POINT{middle, 150}}, false);
+                recording.SetLineStyle(nullptr, false);
+                const HMETAFILE metafile = recording.DetachMetafile();
+                const Canvas played(size, size);
+                CDCRenderContext view(played.dc);
+                GreDrawMetafile(view, metafile, {0, 0, size, size}, 0);
+                DeleteMetaFile(metafile);
+                const std::string columns = FindInkedColumns(played);
+                const size_t first = columns.find('#'), end = columns.find('.', first);
+                EXPECT_EQ(first, size_t(MulDiv(50, size, 300))) << pen << ' ' << middle;
+                EXPECT_NEAR(double(end), MulDiv(250, size, 300), 1) << pen << ' ' << middle;
+            }
+        }
+    }
+}
+
 // Whoever plays it has other pixels than the recording, so a line is no hairline for good.
 TEST(MetafileContext, KeepsTheWidthOfFineLines)
 {
