@@ -110,7 +110,8 @@ public:
         centre = shape;
         const bool hasOutline = IsStraight(shape) ? ShapeFlatten(centre) : ShapeToBezier(centre);
         if (!hasOutline || centre.points.empty()) return true;
-        if (recorded.isAlone && shape.closed && !isDashed) return DrawAroundFill(shape);
+        isAroundFill = recorded.isAlone && shape.closed && !isDashed;
+        if (isAroundFill) DrawAroundFill(shape);
         if (shape.closed) GeoCloseOutline(centre.points);
         const bool isCurved = !IsStraight(shape) && centre.points.size() > 1;
         const bool isStroked = Stroke(centre.points, shape.closed, isCurved);
@@ -120,13 +121,11 @@ public:
 
 private:
     // Through the same points as the edge of the fill, so that no ground shows between them.
-    bool DrawAroundFill(const SHAPEREC& shape)
+    void DrawAroundFill(SHAPEREC shape)
     {
-        centre = shape;
-        ShapeFlatten(centre, true);
-        GeoCloseOutline(centre.points);
-        DrawWithPen(centre.points, false);
-        return context.ContinueDrawing();
+        ShapeFlatten(shape, true);
+        GeoCloseOutline(shape.points);
+        DrawWithPen(shape.points, false);
     }
 
     bool EmitPolygon(std::span<const POINT> outline) override
@@ -138,7 +137,7 @@ private:
     // Pens have round ends, which reach over flat ones.
     void FollowCentre(std::span<const DPOINT> line, uint8_t startCap, uint8_t endCap) override
     {
-        if (!recorded.isUsed) return;
+        if (!recorded.isUsed || isAroundFill) return;
         std::vector<DPOINT> points(line.begin(), line.end());
         if (points.size() > 1) {
             const double inset = recorded.width / 2.0;
@@ -168,6 +167,19 @@ private:
         DrawWithPen(points, end.x < from.x || end.y < from.y);
     }
 
+    // Pens round corners off, which shows where these are sharper than about a right angle.
+    void FollowTip(DPOINT corner, DPOINT before, DPOINT tip, DPOINT after) override
+    {
+        constexpr double kSharp = 1.5;                      // times as far as the edges
+        const double edge = std::hypot(before.x, before.y); // a whole number, unlike half the pen
+        if (!recorded.isAlone || std::hypot(tip.x, tip.y) < kSharp * edge) return;
+        const auto place = [corner, scale = recorded.width / (2 * edge)](DPOINT offset) {
+            return RoundPoint({corner.x + offset.x * scale, corner.y + offset.y * scale});
+        };
+        const StyleGuard<CLineStyle> withoutPen(context.line, GreNoLine);
+        context.DrawPolyline(std::array{place({}), place(before), place(tip), place(after)}, true);
+    }
+
     // A dot reaches to the next pixel both ways, so that not all dots of an upright line vanish
     // together, and by way of the corner, so that it doesn't slant.
     void DrawWithPen(std::vector<POINT>& points, bool closed)
@@ -184,6 +196,7 @@ private:
     CRenderContext& context;
     RECORDEDPEN recorded;
     const bool isDashed;
+    bool isAroundFill = false;
     SHAPEREC centre; // the line of one shape after the other
 };
 

@@ -337,6 +337,32 @@ TEST(MetafileContext, JoinsFineLinesWhereItIsPlayedSmall)
     }
 }
 
+// As arrowheads have them.
+TEST(MetafileContext, KeepsTheTipsOfFineLines)
+{
+    constexpr int kSize = 40, kEnlarged = 4, kPen = 5, kTip = 30;
+    for (const bool closed : {true, false}) {
+        for (const uint8_t join : {JOIN_MITER, JOIN_ROUND}) {
+            CMetafileRenderContext recording(nullptr);
+            SetWindowExtEx(recording.GetDC(), kSize, kSize, nullptr);
+            CStrokedLine fine;
+            fine.penSize = {kPen, kPen};
+            fine.options = uint8_t(join << 3);
+            recording.SetLineStyle(&fine, false);
+            const std::array arrow{POINT{10, 10}, POINT{kTip, 20}, POINT{10, 30}};
+            recording.DrawPolyline(arrow, closed);
+            recording.SetLineStyle(nullptr, false);
+            const HMETAFILE metafile = recording.DetachMetafile();
+            const Canvas large(kSize * kEnlarged, kSize * kEnlarged);
+            CDCRenderContext view(large.dc);
+            GreDrawMetafile(view, metafile, {0, 0, large.width, large.height}, 0);
+            DeleteMetaFile(metafile);
+            const auto reach = int(FindInkedColumns(large).rfind('#')) / kEnlarged - kTip;
+            EXPECT_EQ(reach, join == JOIN_MITER ? kPen : kPen / 2) << closed;
+        }
+    }
+}
+
 // Whoever plays it has other pixels than the recording, so a line is no hairline for good.
 TEST(MetafileContext, KeepsTheWidthOfFineLines)
 {

@@ -228,6 +228,7 @@ void CWideLineStroker::DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STRO
     DPOINT tip;
     if (style == JOIN_MITER && sharpness >= kFlattestMiter && sharpness <= sharpest &&
         GetMiterTip(in, before, out, after, tip)) {
+        FollowTip(at, before, tip, after);
         const double reach = IsMeasuring() ? GetTipReach(sharpness) : 1;
         return Add(outer, at, {tip.x * reach, tip.y * reach});
     }

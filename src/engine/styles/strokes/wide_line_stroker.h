@@ -27,6 +27,11 @@ protected:
     {
     }
 
+    // The tip of a pointed corner, and where it begins on both sides; all are seen from the corner.
+    virtual void FollowTip(DPOINT /*corner*/, DPOINT /*before*/, DPOINT /*tip*/, DPOINT /*after*/)
+    {
+    }
+
 private:
     // Where the outline passes a point within a curve.
     struct CURVERIM {
