@@ -320,6 +320,18 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              Stretch(dc, {0, 0, 800, 600}, {0, 0, 4, 3}, SRCAND, true);
              Stretch(dc, {0, 0, 800, 600}, {0, 0, 4, 3}, SRCPAINT);
          }},
+        {"an image that many boxes cut out",
+         [](HDC dc) {
+             constexpr int kSide = 200, kUnits = 4; // of a pixel
+             const BITMAPINFO info{{40, kSide, kSide, 1, 24, BI_RGB, 0, 0, 0, 0, 0}, {}};
+             const std::vector<uint8_t> pixels(size_t{3} * kSide * kSide, 100);
+             for (int y = 0; y < kSide; ++y) { // to a triangle
+                 const int top = y * kUnits, left = (kSide - y) * kUnits;
+                 Clip(dc, META_EXCLUDECLIPRECT, {0, top, left, top + kUnits});
+             }
+             StretchDIBits(dc, 0, 0, 800, 800, 0, 0, kSide, kSide, pixels.data(), &info,
+                           DIB_RGB_COLORS, SRCCOPY);
+         }},
         {"a brush through the holes of an image",
          [](HDC dc) {
              constexpr uint32_t kBrushWhereBlack = 0xB8074A;

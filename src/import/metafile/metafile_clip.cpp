@@ -60,17 +60,18 @@ void CMetafileClip::Add(const RECT& box)
 
 CMetafileClip CMetafileClip::Within(const RECT& box) const
 {
-    CMetafileClip clip;
+    CMetafileClip clip = *this;
     clip.boxes.clear();
     for (const RECT& shown : boxes)
         clip.Add(Share(shown, box));
     return clip;
 }
 
-// Each box draws everything again. Where there would be too many, what is excluded shows.
-CMetafileClip CMetafileClip::Without(const RECT& box) const
+// Each box draws everything again. Where there would be too many, only images lack what is
+// excluded.
+void CMetafileClip::Exclude(const RECT& box)
 {
-    constexpr size_t kMostBoxes = 8;
+    constexpr size_t kMostBoxes = 8, kMostHoles = 4096;
     CMetafileClip clip;
     clip.boxes.clear();
     for (const RECT& shown : boxes) {
@@ -84,5 +85,10 @@ CMetafileClip CMetafileClip::Without(const RECT& box) const
         clip.Add({hole.right, shown.top, shown.right, shown.bottom});
         clip.Add({shown.left, hole.bottom, shown.right, shown.bottom});
     }
-    return clip.boxes.size() <= kMostBoxes ? clip : *this;
+    if (holes.size() < kMostHoles) holes.push_back(box);
+    if (clip.boxes.size() > kMostBoxes) {
+        hasTooMany = true;
+    } else {
+        boxes = std::move(clip.boxes);
+    }
 }

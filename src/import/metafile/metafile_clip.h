@@ -3,6 +3,7 @@
 
 #include "geometry/geometry_types.h"
 
+#include <span>
 #include <vector>
 
 class CMetafileClip
@@ -14,9 +15,11 @@ public:
     // The same for what lies in an area and may be drawn only once: no two overlap there.
     std::vector<RECT> GetPartsFor(const RECT& area) const;
     bool HidesNothing() const;
+    // All that is excluded, where the boxes can't tell: only images can be cut out so finely.
+    std::span<const RECT> GetHoles() const { return hasTooMany ? holes : std::span<const RECT>(); }
 
     CMetafileClip Within(const RECT& box) const;
-    CMetafileClip Without(const RECT& box) const;
+    void Exclude(const RECT& box);
 
 private:
     // Farther than any picture reaches.
@@ -25,5 +28,6 @@ private:
 
     void Add(const RECT& box);
 
-    std::vector<RECT> boxes{kEverywhere};
+    std::vector<RECT> boxes{kEverywhere}, holes;
+    bool hasTooMany = false; // holes
 };

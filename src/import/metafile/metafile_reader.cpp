@@ -121,6 +121,35 @@ bool CutToImage(int32_t size, int32_t& from, int32_t& to, int32_t& placeFrom, in
     return true;
 }
 
+// Makes the pixels clear whose middle lies in a hole.
+void CutHoles(std::span<const RECT> holes, IMPNODE& node)
+{
+    CRaster& image = node.image;
+    if (holes.empty() || !image.HasPlainPixels()) return;
+    const RECT& place = node.bounds;
+    const PIXELBOX part = GeoPixelsUnder(node.box);
+    const double across = (part.right + 1.0 - part.left) / (double(place.right) - place.left);
+    const double down = (part.bottom + 1.0 - part.top) / (double(place.bottom) - place.top);
+    const auto toColumn = [&](int32_t x) {
+        return std::clamp(GeoRound(part.left + (double(x) - place.left) * across), 0, image.width);
+    };
+    const auto toRow = [&](int32_t y) {
+        return std::clamp(GeoRound(part.top + (double(y) - place.top) * down), 0, image.height);
+    };
+    CRaster shown = RasterMake(image.width, image.height, 1);
+    RasterInvertRect(shown, {0, 0, image.width - 1, image.height - 1});
+    int64_t room = 4 * int64_t{image.width} * image.height; // for holes that overlap
+    for (const RECT& hole : holes) {
+        const auto [left, right] = std::minmax({toColumn(hole.left), toColumn(hole.right)});
+        const auto [top, bottom] = std::minmax({toRow(hole.top), toRow(hole.bottom)});
+        room -= int64_t{right - left} * (bottom - top);
+        if (room < 0) break;
+        if (left < right && top < bottom)
+            RasterFillRect(shown, {left, top, right - 1, bottom - 1}, ColorRGB(0, 0, 0));
+    }
+    RasterSetMaskRows(image, shown);
+}
+
 // Whether players fill the gaps of its line, with the colour that lies behind texts.
 bool HasFilledGaps(const IMPNODE& node)
 {
@@ -145,8 +174,11 @@ public:
         if (!MakeNode(record, node)) return;
         if (ImpIsStrokedType(node.type) && GetROP2(dc) == R2_NOP) return; // changes nothing
         SetLook(node);
-        if (node.type == NODE_BITMAP && UsesPattern(node.rasterOperation)) MixInBrush(node);
         const CMetafileClip& clip = state.GetTools().clip;
+        if (node.type == NODE_BITMAP) {
+            CutHoles(clip.GetHoles(), node);
+            if (UsesPattern(node.rasterOperation)) MixInBrush(node);
+        }
         if (HasFilledGaps(node)) {
             IMPNODE ground = node;
             ground.flags &= uint8_t(~NODE_DASH_MASK);

@@ -73,7 +73,7 @@ bool CMetafileState::Change(const MetafileRecord& record)
         if (hasBox) tools.clip = tools.clip.Within(MapBox(record.ArgumentsOf(kBoxWords)));
         return true;
     case META_EXCLUDECLIPRECT:
-        if (hasBox) tools.clip = tools.clip.Without(MapBox(record.ArgumentsOf(kBoxWords)));
+        if (hasBox) tools.clip.Exclude(MapBox(record.ArgumentsOf(kBoxWords)));
         return true;
     case META_SELECTCLIPREGION:
         if (isWhole && record.Word(0) == 0) tools.clip = {}; // no regions are made here
