@@ -4,6 +4,9 @@
 #include "test_fonts.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <tuple>
@@ -271,7 +274,7 @@ TEST(Fonts, FamiliesAreListedOnceAndSorted)
     EXPECT_TRUE(none.fonts.empty());
 
     Families one;
-    one.Read("test symbols");
+    one.Read("SYMBOLS for tests");
     ASSERT_EQ(one.fonts.size(), 1u);
     EXPECT_EQ(one.fonts[0].elfLogFont.lfCharSet, SYMBOL_CHARSET);
     EXPECT_EQ(one.fonts[0].elfLogFont.lfPitchAndFamily, Bits(FIXED_PITCH, FF_MODERN));
@@ -293,6 +296,29 @@ TEST(Fonts, MappedContextsMeasureInTheirOwnUnits)
     ASSERT_TRUE(GetTextMetricsA(canvas.dc, &metrics));
     EXPECT_EQ(metrics.tmHeight, 50);
     EXPECT_EQ(metrics.tmAscent, 40);
+}
+
+// A process of its own, since fonts are read once.
+TEST(Fonts, OthersWithTheSameLettersStandInForTheUsualOnes)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto check = [] {
+        const std::filesystem::path fonts =
+            std::filesystem::path(getenv("FONTCONFIG_FILE")).parent_path();
+        std::ofstream(fonts / "few.conf") << "<fontconfig><dir>" << fonts.string() << "</dir>"
+                                          << "<cachedir>" << fonts.string() << "/few</cachedir>"
+                                          << "</fontconfig>";
+        setenv("FONTCONFIG_FILE", (fonts / "few.conf").c_str(), 1);
+        const Canvas canvas(1, 1);
+        for (const char* face : {"Arial", "Times New Roman", "Courier New"}) {
+            const SelectedFont font(canvas.dc, FontRecord(face, -4));
+            EXPECT_EQ(WidthOf(canvas.dc, "AA"), 6) << face;
+        }
+        const SelectedFont font(canvas.dc, FontRecord("Symbol", -4));
+        EXPECT_EQ(WidthOf(canvas.dc, "W"), 6); // the omega
+        std::exit(testing::Test::HasFailure());
+    };
+    EXPECT_EXIT(check(), testing::ExitedWithCode(0), "");
 }
 
 #ifndef __SANITIZE_ADDRESS__ // whose checks open files

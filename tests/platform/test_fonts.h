@@ -12,8 +12,8 @@
 // The underline touches the baseline from below, the strikeout has its top 2 above it.
 inline constexpr char kBoxFont[] = "Test Boxes";
 
-// Letters at 0xF000 + byte only: A  0 0 3 3   4
-inline constexpr char kSymbolFont[] = "Test Symbols";
+// Letters at 0xF000 + byte only: A  0 0 3 3   4. First by name among these fonts.
+inline constexpr char kSymbolFont[] = "Symbols for Tests";
 
 // Cubic curves: o is a circle about (500, 300) in thousandths of the em, with radius 300.
 inline constexpr char kCubicFont[] = "Test Cubics";

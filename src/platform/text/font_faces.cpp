@@ -44,9 +44,15 @@ template <auto Free> struct FreeWith {
 };
 using ConfigurationOwner = std::unique_ptr<FcConfig, FreeWith<FcConfigDestroy>>;
 using PatternOwner = std::unique_ptr<FcPattern, FreeWith<FcPatternDestroy>>;
+using CharSetOwner = std::unique_ptr<FcCharSet, FreeWith<FcCharSetDestroy>>;
 using ObjectSetOwner = std::unique_ptr<FcObjectSet, FreeWith<FcObjectSetDestroy>>;
 using FontSetOwner = std::unique_ptr<FcFontSet, FreeWith<FcFontSetDestroy>>;
 using FileOwner = std::unique_ptr<std::FILE, FreeWith<std::fclose>>;
+
+std::span<FcPattern* const> FontsOf(const FontSetOwner& set)
+{
+    return set ? std::span(set->fonts, size_t(set->nfont)) : std::span<FcPattern*>();
+}
 
 const FontFamily* FindByName(const std::vector<FontFamily>& families, const char* name)
 {
@@ -100,15 +106,36 @@ std::shared_ptr<FontFace> FaceOf(FcPattern* font)
     return face;
 }
 
-const FontFamily& FindStandIn(const std::vector<FontFamily>& families,
-                              const std::array<const char*, 2>& standIns)
+// Where none of the usual stand-ins is there, fontconfig tells what comes nearest among the fonts
+// that have most of the letters, which `unicodeOf` finds for their bytes.
+const FontFamily& FindStandIn(FcConfig* configuration, const std::vector<FontFamily>& families,
+                              const char* name, const std::array<const char*, 2>& standIns,
+                              uint32_t (*unicodeOf)(uint32_t))
 {
-    const FontFamily* found = FindByName(families, standIns[0]);
-    if (!found) found = FindByName(families, standIns[1]);
-    return found ? *found : families.front();
+    for (const char* const standIn : standIns) {
+        if (const FontFamily* found = FindByName(families, standIn)) return *found;
+    }
+    const CharSetOwner letters(FcCharSetCreate());
+    for (uint32_t byte = '!'; byte <= '~'; ++byte) {
+        FcCharSetAddChar(letters.get(), unicodeOf(byte));
+    }
+    const PatternOwner wanted(FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, name, FC_CHARSET,
+                                             FcTypeCharSet, letters.get(),
+                                             static_cast<char*>(nullptr)));
+    FcConfigSubstitute(configuration, wanted.get(), FcMatchPattern);
+    FcDefaultSubstitute(wanted.get());
+    FcResult result;
+    const FontSetOwner nearest(FcFontSort(configuration, wanted.get(), FcFalse, nullptr, &result));
+    for (FcPattern* const font : FontsOf(nearest)) {
+        if (const FontFamily* found = FindByName(families, FamilyNameOf(font).c_str())) {
+            return *found;
+        }
+    }
+    return families.front();
 }
 
-void AddBaseFamily(std::vector<FontFamily>& families, const BaseFamily& base)
+void AddBaseFamily(FcConfig* configuration, std::vector<FontFamily>& families,
+                   const BaseFamily& base)
 {
     if (const FontFamily* alike = FindByName(families, base.standIns[0])) {
         for (const auto& face : alike->faces) {
@@ -117,16 +144,21 @@ void AddBaseFamily(std::vector<FontFamily>& families, const BaseFamily& base)
         }
     }
     if (FindByName(families, base.name)) return;
-    families.push_back({base.name, FindStandIn(families, base.standIns).faces});
+    const auto asItIs = [](uint32_t byte) { return byte; };
+    const FontFamily& standIn =
+        FindStandIn(configuration, families, base.name, base.standIns, asItIs);
+    families.push_back({base.name, standIn.faces});
 }
 
 // Greek letters and mathematical signs are in other fonts too.
-void AddSymbolFamily(std::vector<FontFamily>& families)
+void AddSymbolFamily(FcConfig* configuration, std::vector<FontFamily>& families)
 {
     constexpr char kName[] = "Symbol";
     if (FindByName(families, kName)) return;
     FontFamily symbols{kName, {}};
-    for (const auto& face : FindStandIn(families, {"DejaVu Sans", "Liberation Serif"}).faces) {
+    const FontFamily& standIn = FindStandIn(configuration, families, kName,
+                                            {"DejaVu Sans", "Liberation Serif"}, UnicodeOfSymbol);
+    for (const auto& face : standIn.faces) {
         const auto& copy = symbols.faces.emplace_back(std::make_shared<FontFace>(*face));
         copy->isSymbol = copy->isUnicodeSymbol = true;
     }
@@ -144,7 +176,7 @@ std::vector<FontFamily> ReadFamilies()
     const FontSetOwner fonts(FcFontList(configuration.get(), wanted.get(), properties.get()));
 
     std::map<std::string, FontFamily> byName;
-    for (FcPattern* font : std::span(fonts ? fonts->fonts : nullptr, fonts ? fonts->nfont : 0)) {
+    for (FcPattern* const font : FontsOf(fonts)) {
         if (FlagOf(font, FC_VARIABLE)) continue; // its named styles are listed beside it
         const std::string name = FamilyNameOf(font);
         const std::shared_ptr<FontFace> face = FaceOf(font);
@@ -159,9 +191,9 @@ std::vector<FontFamily> ReadFamilies()
     }
     if (families.empty()) return families;
     for (const BaseFamily& base : {kArial, kTimes, kCourier}) {
-        AddBaseFamily(families, base);
+        AddBaseFamily(configuration.get(), families, base);
     }
-    AddSymbolFamily(families);
+    AddSymbolFamily(configuration.get(), families);
     std::sort(families.begin(), families.end(),
               [](const FontFamily& a, const FontFamily& b) { return a.name < b.name; });
     return families;
