@@ -251,6 +251,16 @@ TEST(Fonts, SymbolFontsTakeBytesAsTheyAre)
     EXPECT_EQ(MetricsOf(FontRecord(kSymbolFont, -4)).tmCharSet, SYMBOL_CHARSET);
 }
 
+TEST(Fonts, SlantedStylesOfVariableFontsLean)
+{
+    const Canvas canvas(4, 4);
+    LOGFONTA record = FontRecord(kOddFont, -4);
+    record.lfItalic = 1;
+    const SelectedFont font(canvas.dc, record);
+    ExtTextOutA(canvas.dc, 0, 0, 0, nullptr, "A", 1, nullptr);
+    EXPECT_EQ(canvas.Picture(), "....\n.##.\n.##.\n.##.\n");
+}
+
 TEST(Fonts, FamiliesAreListedOnceAndSorted)
 {
     Families all;

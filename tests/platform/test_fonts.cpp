@@ -7,8 +7,10 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <map>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace
@@ -79,12 +81,16 @@ std::string CharacterMap(int encoding, std::span<const Letter> letters) // sorte
     return table.Text(ends.data + starts.data + deltas.data + offsets.data).data;
 }
 
+constexpr int kLeaningStyle = 256; // the number of its name
+
 std::string NameTable(const std::string& family)
 {
     Bytes table, names;
-    table.U16({0, 3, 6 + 3 * 12});
-    for (const auto& [id, text] :
-         {std::pair{1, family}, {2, std::string("Regular")}, {4, family}}) {
+    table.U16({0, 4, 6 + 4 * 12});
+    for (const auto& [id, text] : {std::pair{1, family},
+                                   {2, std::string("Regular")},
+                                   {4, family},
+                                   {kLeaningStyle, std::string("Italic")}}) {
         table.U16({3, 1, 0x409, id, int(text.size()) * 2, int(names.data.size())});
         for (const char letter : text) {
             names.U16({letter});
@@ -93,8 +99,18 @@ std::string NameTable(const std::string& family)
     return table.Text(names.data).data;
 }
 
+std::string PostTable(int underlineTop)
+{
+    Bytes table;
+    table.U32(0x00030000).U32(0).U16({underlineTop, kQuarter}).Text(std::string(20, '\0'));
+    return table.data;
+}
+
+// Tables by their tags. Those handed in take the place of the usual ones; empty ones are left out.
+using Tables = std::map<std::string, std::string>;
+
 void WriteFont(const std::filesystem::path& path, const std::string& family, int encoding,
-               std::span<const Letter> letters, const std::string& postScriptGlyphs = {})
+               std::span<const Letter> letters, Tables tables = {})
 {
     Bytes glyphs, places, advances;
     places.U16({0});
@@ -123,31 +139,29 @@ void WriteFont(const std::filesystem::path& path, const std::string& family, int
     }
     const int count = int(letters.size()) + 1;
 
-    Bytes head, hhea, maxp, post, os2;
+    Bytes head, hhea, maxp, os2;
     head.U32(0x00010000).U32(0).U32(0).U32(0x5F0F3CF5).U16({3, 1000});
     head.Text(std::string(16, '\0')).U16({0, -250, 1000, 1000, 0, 8, 2, 0, 0});
     hhea.U32(0x00010000).U16({1000, -250, 0, 1250, 0, 0, 1000, 1, 0, 0, 0, 0, 0, 0, 0, count});
     // Room for an instruction keeps FreeType from hinting the letters in its own way.
     maxp.U32(0x00010000).U16({count, 8, 1, 0, 0, 2, 0, 0, 0, 0, 0, 1, 0, 0});
-    post.U32(0x00030000).U32(0).U16({0, 250}).Text(std::string(20, '\0'));
     os2.U16({1, 500, 400, 5, 0, 0, 0, 0, 0, 0, 0, 0, 0, 250, 500, 0}).Text({2, 11, 6, 4});
     os2.Text(std::string(26, '\0')).U16({0x40, 32, 0xFFFF, 1000, -250, 0, 1000, 250});
     os2.U32(encoding == 0 ? 0x80000000 : 1).U32(0);
 
-    const bool isPostScript = !postScriptGlyphs.empty();
-    std::vector<std::pair<std::string, std::string>> tables{
-        {"OS/2", os2.data},          {"cmap", CharacterMap(encoding, letters)},
-        {"head", head.data},         {"hhea", hhea.data},
-        {"hmtx", advances.data},     {"maxp", maxp.data},
-        {"name", NameTable(family)}, {"post", post.data}};
-    if (isPostScript) {
-        tables.insert(tables.begin(), {"CFF ", postScriptGlyphs});
-    } else {
-        tables.insert(tables.begin() + 2, {"glyf", glyphs.data});
-        tables.insert(tables.begin() + 6, {"loca", places.data});
-    }
+    tables.merge(Tables{{"OS/2", os2.data},
+                        {"cmap", CharacterMap(encoding, letters)},
+                        {"glyf", glyphs.data},
+                        {"head", head.data},
+                        {"hhea", hhea.data},
+                        {"hmtx", advances.data},
+                        {"loca", places.data},
+                        {"maxp", maxp.data},
+                        {"name", NameTable(family)},
+                        {"post", PostTable(0)}});
+    std::erase_if(tables, [](const auto& table) { return table.second.empty(); });
     Bytes file, body;
-    file.Text(isPostScript ? "OTTO" : std::string("\0\1\0\0", 4))
+    file.Text(tables.contains("CFF ") ? "OTTO" : std::string("\0\1\0\0", 4))
         .U16({int(tables.size()), 128, 3, 32});
     for (const auto& [tag, data] : tables) {
         file.Text(tag).U32(0).U32(uint32_t(12 + 16 * tables.size() + body.data.size()));
@@ -181,6 +195,24 @@ std::string CircleGlyphs()
     return table.Text(circle.data).data;
 }
 
+// A style that leans, in a font that can lean by up to ten degrees.
+Tables LeaningStyle()
+{
+    const auto degrees = uint32_t(-10 * 0x10000);
+    Bytes axes;
+    axes.U16({1, 0, 16, 2, 1, 20, 1, 8});
+    axes.Text("slnt").U32(degrees).U32(0).U32(0).U16({0, kLeaningStyle});
+    axes.U16({kLeaningStyle, 0}).U32(degrees);
+
+    // At the lower end of the axis all four corners of the letter move right, the cell stays.
+    Bytes letter, letters;
+    letter.U16({1, 10, 19, 0xA000, -0x4000});
+    letter.U8(0).U8(0x47).U16({kQuarter, kQuarter, kQuarter, kQuarter, 0, 0, 0, 0}).U8(0x87).Pad();
+    letters.U16({1, 0, 1, 0}).U32(26).U16({2, 0}).U32(26);
+    letters.U16({0, 0, int(letter.data.size() / 2)}).Text(letter.data);
+    return {{"fvar", axes.data}, {"gvar", letters.data}};
+}
+
 class TestFonts
 {
 public:
@@ -198,10 +230,16 @@ public:
                                Letter{0x3042, 5, Box(0, 0, 4, 4)},
                                Letter{0x3044, 5, Box(0, 0, 1, 3)}};
         const std::array symbols{Letter{0xF041, 4, Box(0, 0, 3, 3)}};
+        const std::array box{Letter{'A', 3, Box(0, 0, 2, 3)}};
         const std::array circle{Letter{'o', 4, {}}};
         WriteFont(folder / "boxes.ttf", kBoxFont, 1, boxes);
         WriteFont(folder / "symbols.ttf", kSymbolFont, 0, symbols);
-        WriteFont(folder / "cubics.otf", kCubicFont, 1, circle, CircleGlyphs());
+        WriteFont(folder / "cubics.otf", kCubicFont, 1, circle,
+                  {{"CFF ", CircleGlyphs()}, {"glyf", ""}, {"loca", ""}});
+        Tables odd = LeaningStyle();
+        odd["OS/2"] = "";
+        odd["post"] = PostTable(-3 * kQuarter);
+        WriteFont(folder / "odd.ttf", kOddFont, 1, box, std::move(odd));
         std::ofstream(folder / "fonts.conf")
             << "<fontconfig><include ignore_missing=\"yes\">/etc/fonts/fonts.conf</include><dir>"
             << folder.string() << "</dir><cachedir>" << folder.string()

@@ -17,3 +17,7 @@ inline constexpr char kSymbolFont[] = "Symbols for Tests";
 
 // Cubic curves: o is a circle about (500, 300) in thousandths of the em, with radius 300.
 inline constexpr char kCubicFont[] = "Test Cubics";
+
+// Without an OS/2 table, and with an underline 3 quarters below the baseline. A has the same box as
+// above, and lies a quarter further right in the slanted style of this variable font.
+inline constexpr char kOddFont[] = "Test Oddities";

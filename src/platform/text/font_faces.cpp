@@ -19,6 +19,7 @@
 #include <span>
 
 #include FT_ADVANCES_H
+#include FT_MULTIPLE_MASTERS_H
 
 namespace
 {
@@ -296,6 +297,17 @@ bool ReadTables(const FontFace& face, FaceMeasures& measures)
     return true;
 }
 
+// FreeType 2.12 takes the negative coordinates of a named style, such as its slant, for large ones.
+void MendCoordinates(FT_Face open)
+{
+    std::array<FT_Fixed, 64> coordinates; // one for each axis
+    const auto count = FT_UInt(coordinates.size());
+    if (FT_Get_Var_Design_Coordinates(open, count, coordinates.data()) != 0) return;
+    std::ranges::transform(coordinates, coordinates.begin(),
+                           [](FT_Fixed at) { return int32_t(at); });
+    FT_Set_Var_Design_Coordinates(open, count, coordinates.data());
+}
+
 FaceMeasures MeasuresOf(FT_Face open, const FontFace& face)
 {
     FaceMeasures measures;
@@ -336,6 +348,7 @@ FT_Face FontFace::Open()
         ThrowIfExhausted(error == FT_Err_Out_Of_Memory ? ENOMEM : errno);
         face = nullptr;
     }
+    if (face && FT_IS_NAMED_INSTANCE(face)) MendCoordinates(face);
     if (face && isSymbol && !isUnicodeSymbol) FT_Select_Charmap(face, FT_ENCODING_MS_SYMBOL);
     open = face;
     return face;
