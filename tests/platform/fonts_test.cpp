@@ -85,6 +85,7 @@ TEST(Fonts, SizesFollowTheFontsOwnMeasures)
         {kBoxFont, 50, 0, 50, 40, 10, 20, 50}, // the cell's height
         {kBoxFont, 0, 0, 16, 13, 3, 7, 16},
         {kBoxFont, -40, 30, 50, 40, 10, 30, 75}, // widened by half
+        {kOddFont, -40, 0, 50, 40, 10, 25, 50},  // of letters that are 20 and 30 wide
     };
     for (const auto& test : kCases) {
         SCOPED_TRACE(std::string(test.face) + " " + std::to_string(test.height));

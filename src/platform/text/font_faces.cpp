@@ -246,8 +246,21 @@ uint8_t LetterFamily(const FontTable& os2)
     return familyClass >= 1 && familyClass <= 7 ? FF_ROMAN : FF_SWISS;
 }
 
+// As OS/2 tables have it: that of all glyphs which take room.
+int CountAverageWidth(FT_Face open)
+{
+    int64_t sum = 0, count = 0;
+    for (FT_Long glyph = 0; open && glyph < open->num_glyphs; ++glyph) {
+        FT_Fixed advance = 0;
+        FT_Get_Advance(open, FT_UInt(glyph), FT_LOAD_NO_SCALE, &advance);
+        sum += advance;
+        count += advance != 0;
+    }
+    return int(sum / std::max<int64_t>(count, 1));
+}
+
 // Answers false for files that are no plain OpenType fonts.
-bool ReadTables(const FontFace& face, FaceMeasures& measures)
+bool ReadTables(FontFace& face, FaceMeasures& measures)
 {
     const FileOwner file(std::fopen(face.path.c_str(), "rb"));
     if (!file) {
@@ -288,7 +301,7 @@ bool ReadTables(const FontFace& face, FaceMeasures& measures)
     measures.externalLeading =
         std::max(0, hhea.Signed(8) - (measures.ascent + measures.descent - lineHeight));
     measures.maximumWidth = hhea.Unsigned(10);
-    measures.averageWidth = os2 ? std::max(0, os2.Signed(2)) : measures.unitsPerEm / 2;
+    measures.averageWidth = os2 ? std::max(0, os2.Signed(2)) : CountAverageWidth(face.Open());
     measures.underlineTop = post.Signed(8);
     measures.underlineSize = post.Signed(10);
     measures.strikeoutTop = os2 ? os2.Signed(28) : measures.unitsPerEm / 4;
@@ -315,8 +328,8 @@ FaceMeasures MeasuresOf(FT_Face open, const FontFace& face)
     measures.unitsPerEm = open->units_per_EM;
     measures.ascent = std::max<int>(open->ascender, 1);
     measures.descent = std::max<int>(-open->descender, 0);
+    measures.averageWidth = CountAverageWidth(open);
     measures.maximumWidth = std::max<int>(open->max_advance_width, 0);
-    measures.averageWidth = measures.unitsPerEm / 2;
     measures.underlineTop = open->underline_position + open->underline_thickness / 2;
     measures.underlineSize = measures.strikeoutSize = open->underline_thickness;
     measures.strikeoutTop = measures.unitsPerEm / 4;
