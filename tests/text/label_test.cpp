@@ -1,6 +1,8 @@
 // Labels: where their letters stand, how they look in the files, and that a host can change them.
 #include "text_fixture.h"
 
+#include "platform/test_fonts.h"
+
 namespace
 {
 
@@ -100,6 +102,19 @@ TEST_F(Labels, MeasureTheLettersOfTheCodePage)
     SetCodePage(1252);
     EXPECT_NE(GeoRectExtent(japanese).cx, GeoRectExtent(western).cx);
     EXPECT_EQ(BoundsOf(*label), western);
+}
+
+// What moves is painted again as far as it reaches.
+TEST_F(Labels, ReachToTheirUnderline)
+{
+    const TextRef label = MakeText("A");
+    FONTREC font = *label->GetFontRecord();
+    std::strcpy(font.face, kOddFont);
+    label->SetFontRecord(&font);
+    const int32_t plain = label->GetTipReach();
+    font.flags |= FONT_UNDERLINE;
+    label->SetFontRecord(&font);
+    EXPECT_EQ(label->GetTipReach(), plain + font.height * 3 / 4);
 }
 
 } // namespace

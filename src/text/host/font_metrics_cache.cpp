@@ -57,6 +57,7 @@ public:
         const int32_t width = std::exchange(font.width, 0);
         font.height = kInkSize;
         font.escapement = 0;
+        const bool isUnderlined = (font.flags & FONT_UNDERLINE) != 0;
         font.flags &= FONT_ITALIC | FONT_VERTICAL;
         ENTRY& entry = Find(faces, kMostFaces, font);
         const GRETEXTMETRIC metrics = GetMetrics(entry);
@@ -77,6 +78,13 @@ public:
                 bottom = std::max(bottom, ink->bottom);
             }
             x += advances[i];
+        }
+        if (isUnderlined && x > 0) {
+            if (!entry.underline) entry.underline = MeasureUnderline(font);
+            left = std::min(left, 0.0);
+            right = std::max(right, x);
+            top = std::min(top, entry.underline->top);
+            bottom = std::max(bottom, entry.underline->top + entry.underline->height);
         }
         if (right < left) return kEmptyRect;
         return {GeoRound(left), GeoRound(top * size), GeoRound(right), GeoRound(bottom * size)};
@@ -104,6 +112,7 @@ private:
         FONTREC font;
         bool hasPairs; // in the code page, which tells what each byte stands for
         std::optional<GRETEXTMETRIC> metrics;
+        std::optional<LETTERLINES::BAR> underline;
         std::array<LETTER, 256> letters;
         std::unordered_map<uint16_t, LETTER> pairs;
     };
@@ -127,6 +136,13 @@ private:
             extent = Measure(std::span(bytes).first(code > 0xFF ? 2 : 1), entry.font);
         }
         return extent;
+    }
+
+    LETTERLINES::BAR MeasureUnderline(const FONTREC& font)
+    {
+        screen.SetFontRecord(font);
+        GreSelectFont(screen, true, 0);
+        return GlyphGetLines(screen).underline;
     }
 
     RECT MeasureInk(uint16_t code, const FONTREC& font)
