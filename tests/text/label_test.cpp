@@ -117,4 +117,15 @@ TEST_F(Labels, ReachToTheirUnderline)
     EXPECT_EQ(label->GetTipReach(), plain + font.height * 3 / 4);
 }
 
+TEST_F(Labels, MeasureFontsOfAnyWidth)
+{
+    const TextRef label = MakeText("label");
+    FONTREC font = *label->GetFontRecord();
+    for (const int32_t width : {INT32_MIN, INT32_MAX}) {
+        font.width = width;
+        label->SetFontRecord(&font);
+        EXPECT_GT(label->GetTipReach(), 0);
+    }
+}
+
 } // namespace

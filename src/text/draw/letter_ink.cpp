@@ -13,8 +13,9 @@ int32_t TxtGetTipReach(std::span<const char> text, std::span<const int32_t> adva
     constexpr int32_t kRounding = kUnitsPerInch * 3 / 2 / kScreenResolution;
     const RECT ink = TxtGetInk(text, advances, font);
     if (GeoRectIsEmpty(ink)) return kRounding;
-    const int32_t width = GreSumAdvances(advances), height = TxtGetFontMetrics(font).height;
-    return kRounding + std::max({-ink.left, -ink.top, ink.right - width, ink.bottom - height, 0});
+    const int64_t width = GreSumAdvances(advances), height = TxtGetFontMetrics(font).height;
+    return GeoSaturate(kRounding + std::max<int64_t>({-int64_t{ink.left}, -int64_t{ink.top},
+                                                      ink.right - width, ink.bottom - height, 0}));
 }
 
 void TxtAddPainted(const CRenderContext& context, RECT& bounds, RECT part, POINT corner,
