@@ -199,10 +199,12 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              DeleteObject(dotted);
          }},
         {"fill without a line", [](HDC dc) { PatBlt(dc, 100, 100, 500, 300, PATCOPY); }},
-        {"lines as boxes thinner than a pixel",
+        {"lines as boxes thinner than a pixel, and boxes without a width",
          [](HDC dc) {
-             for (int x = 0; x < 800; x += 19)
-                 PatBlt(dc, x, 0, 1, 800, PATCOPY);
+             for (int x = 0; x < 800; x += 19) {
+                 PatBlt(dc, x, 0, 1, 400, PATCOPY);
+                 PatBlt(dc, x, 500, 0, 300, PATCOPY);
+             }
          }},
         {"black, white and inverted boxes, and a row of pixels",
          [](HDC dc) {
@@ -402,6 +404,35 @@ TEST_F(ConvertedMetafiles, ShowPicturesInImagesAndMetafiles)
     PlayMetaFile(canvas.dc, recorded);
     EXPECT_EQ(GetPixel(canvas.dc, 50, 50), RGB(200, 40, 40));
     DeleteMetaFile(recorded);
+}
+
+// Turned, and recorded and then made smaller: a third of a pixel high, and 70 pixels long.
+TEST_F(ConvertedMetafiles, KeepLinesThatAreThinBoxes)
+{
+    constexpr int kSide = 100, kUnits = 20000;
+    constexpr double kScale = double(kSide) / kUnits;
+    for (int top = 8000; top < 8200; top += 20) { // by tenths of a pixel
+        const HMETAFILE lines = Record([](HDC dc) { PatBlt(dc, 0, 0, 700, 3, PATCOPY); });
+        CMetafilePicture picture(lines, {1000, 1000}, {0, top, kUnits, top + kUnits});
+        const auto draw = [&picture](HDC dc, const AFFINEMATRIX& view) {
+            CDCRenderContext context(dc);
+            context.SetWorldMatrix(view);
+            EXPECT_TRUE(picture.Draw(context, 0));
+        };
+        const Canvas turned(kSide, kSide), small(kSide, kSide);
+        draw(turned.dc, {0.8 * kScale, -0.6 * kScale, 0.6 * kScale, 0.8 * kScale, 0, 20});
+        const HDC recording = CreateMetaFileA(nullptr);
+        draw(recording, {10 * kScale, 0, 0, 10 * kScale, 0, 0});
+        const HMETAFILE recorded = CloseMetaFile(recording);
+        Play(small.dc, recorded, {10 * kSide, 10 * kSide}, {kSide, kSide});
+        DeleteMetaFile(recorded);
+        const auto countInked = [](const Canvas& canvas) {
+            return std::ranges::count(canvas.Picture(), '?');
+        };
+        EXPECT_GE(countInked(turned), 55) << top;
+        EXPECT_GE(countInked(small), 70) << top;
+        EXPECT_LE(countInked(small), 71) << top;
+    }
 }
 
 // Whose pixels are finer than those of screens.

@@ -198,6 +198,7 @@ private:
     void PlaceLetters(const RecordedText& text, NODETEXT& to);
     void AddFill(const MetafileRecord& record, size_t words);
     void AddFilledBox(const RECT& box, const LOGBRUSH& brush);
+    void AddLineOrBox(const RECT& box, const LOGBRUSH& brush);
     bool MakeDib(const MetafileRecord& record, size_t words, IMPNODE& node) const;
     bool MakeBitmap(const MetafileRecord& record, size_t words, IMPNODE& node) const;
     void MixInBrush(IMPNODE& node);
@@ -336,10 +337,11 @@ void CMetafileReader::AddFill(const MetafileRecord& record, size_t words)
     const bool isHollow = tools.brush.lbStyle == BS_NULL && UsesPattern(operation);
     if (record.Words() < words || UsesSource(operation) || isHollow) return;
     const MetafileRecord::Arguments a = record.ArgumentsOf(words);
+    if (a[2] == 0 || a[3] == 0) return;
     const RECT box = state.MapBox({a[0], a[1], a[0] + a[2], a[1] + a[3]});
-    if (operation == PATCOPY) return AddFilledBox(box, tools.brush);
+    if (operation == PATCOPY) return AddLineOrBox(box, tools.brush);
     const PAINTING painting(operation, tools.brush.lbColor);
-    if (painting.kept == 0) return AddFilledBox(box, {BS_SOLID, painting.flipped, 0});
+    if (painting.kept == 0) return AddLineOrBox(box, {BS_SOLID, painting.flipped, 0});
     if (painting.kept != kWhite) AddNode(MakePixel(box, painting.kept, SRCAND), tools.clip);
     if (painting.flipped != 0) AddNode(MakePixel(box, painting.flipped, SRCINVERT), tools.clip);
 }
@@ -353,6 +355,23 @@ void CMetafileReader::AddFilledBox(const RECT& box, const LOGBRUSH& brush) // in
     SetFill(node, brush);
     node.secondColor = GetBkColor(dc);
     AddNode(std::move(node), state.GetTools().clip);
+}
+
+// Many programs draw lines as boxes. Those thinner than a pixel have gaps when they are turned, and
+// vanish when they are recorded: a hairline along their first edge, which they own, always shows.
+void CMetafileReader::AddLineOrBox(const RECT& box, const LOGBRUSH& brush)
+{
+    constexpr int64_t kLeastLength = 8; // of lines, in widths
+    AddFilledBox(box, brush);
+    const auto [width, height] = GeoRectExtent(box);
+    const bool isLine = std::max(width, height) >= kLeastLength * std::min(width, height);
+    if (!isLine || brush.lbStyle != BS_SOLID) return;
+    IMPNODE edge;
+    edge.type = NODE_LINE;
+    edge.origin = {box.left, box.top};
+    edge.points = {width > height ? POINT{width, 0} : POINT{0, height}, {0, 0}};
+    edge.lineColor = brush.lbColor;
+    AddNode(std::move(edge), state.GetTools().clip);
 }
 
 bool CMetafileReader::MakeCompound(const MetafileRecord& record, IMPNODE& node)
