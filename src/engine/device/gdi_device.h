@@ -82,6 +82,7 @@ private:
     bool DrawCurve(const SHAPEREC& shape);
     bool DrawBezier(const SHAPEREC& shape);
     bool DrawPolyPolygon(const SHAPELIST& shapes);
+    bool RecordJoined();
     size_t AppendFigure(std::span<const POINT> points, bool closed);
     bool DrawPoints(std::span<const POINT> points, bool closed);
     bool TakesWhole(const PIXELBOX& box, const CRaster& image, const PIXELBOX& part) const;

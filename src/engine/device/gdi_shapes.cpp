@@ -341,7 +341,39 @@ bool CGdiDevice::DrawPolyPolygon(const SHAPELIST& shapes)
     if (counts.size() >= kManyPolygons && clamped.size() >= kManyPoints) ThinPolygons();
     if (counts.empty()) return true;
     if (counts.size() == 1) return Polygon(GetDC(), clamped.data(), counts[0]);
+    if (info.kind == DEVKIND_METAFILE && counts.size() > kMostRecordedPoints) return RecordJoined();
     return PolyPolygon(GetDC(), clamped.data(), counts.data(), int(counts.size()));
+}
+
+// A record counts no more outlines than points. So some become one, by ways from the first to the
+// others and back, which no fill shows; lines would, and are drawn alone.
+bool CGdiDevice::RecordJoined()
+{
+    const size_t together = (counts.size() + kMostRecordedPoints - 1) / kMostRecordedPoints;
+    std::vector<POINT> joined;
+    std::vector<int> joinedCounts;
+    const POINT* figure = clamped.data();
+    for (size_t first = 0; first < counts.size(); first += together) {
+        const size_t start = joined.size(), end = std::min(first + together, counts.size());
+        for (size_t i = first; i < end; ++i) {
+            joined.insert(joined.end(), figure, figure + counts[i]);
+            figure += counts[i];
+            if (i > first) joined.push_back(POINT(joined[start]));
+        }
+        const size_t count = GeoThinPolyline(std::span(joined).subspan(start), kMostRecordedPoints);
+        joined.resize(start + count);
+        joinedCounts.push_back(int(count));
+    }
+    state->SelectPen({PS_NULL, {0, 0}, 0});
+    bool drawn = PolyPolygon(GetDC(), joined.data(), joinedCounts.data(), int(joinedCounts.size()));
+    ApplyPen();
+    if (!HasPen()) return drawn;
+    figure = clamped.data();
+    for (const int count : counts) {
+        drawn &= Polyline(GetDC(), figure, count) != 0;
+        figure += count;
+    }
+    return drawn;
 }
 
 void CGdiDevice::ThinPolygons()

@@ -308,6 +308,38 @@ TEST(MetafileContext, ShowsFiguresOfAnyNumberOfPoints)
     }
 }
 
+// It counts as many outlines. Here a plate with a long edge has 40,000 holes.
+TEST(MetafileContext, ShowsFiguresOfAnyNumberOfOutlines)
+{
+    constexpr int kSide = 200, kCell = 20, kEdge = 32'000;
+    SHAPELIST plate;
+    std::vector<POINT> edge{{kSide * kCell, kSide * kCell}, {0, kSide * kCell}};
+    for (int i = 0; i < kEdge; ++i)
+        edge.push_back({i / 8, i % 2});
+    plate.shapes.push_back(ShapeInitPoints(SHAPE_POLYLINE, edge, true));
+    for (int i = 0; i < kSide * kSide; ++i) {
+        const int x = i % kSide * kCell + kCell / 2, y = i / kSide * kCell + kCell / 2;
+        plate.shapes.push_back(ShapeInitBox(SHAPE_RECT, {x, y, x + kCell / 2, y + kCell / 2}));
+    }
+    CMetafileRenderContext recording(nullptr);
+    SetWindowExtEx(recording.GetDC(), kSide * kCell, kSide * kCell, nullptr);
+    recording.SetFillStyle(GreBlackFill, false);
+    recording.SetLineStyle(GreNoLine, false);
+    EXPECT_TRUE(recording.DrawShapes(plate));
+    const HMETAFILE metafile = recording.DetachMetafile();
+    const Canvas played(2 * kSide, 2 * kSide);
+    CDCRenderContext view(played.dc);
+    GreDrawMetafile(view, metafile, {0, 0, played.width, played.height}, 0);
+    DeleteMetaFile(metafile);
+    int wrong = 0;
+    for (int i = 0; i < played.width * played.height; ++i) {
+        const int x = i % played.width, y = i / played.width;
+        const bool isHole = x % 2 == 1 && y % 2 == 1;
+        wrong += (GetPixel(played.dc, x, y) != 0) != isHole;
+    }
+    EXPECT_EQ(wrong, 0);
+}
+
 // Two wires in a row.
 TEST(MetafileContext, JoinsFineLinesWhereItIsPlayedSmall)
 {
