@@ -544,7 +544,8 @@ void CMetafileReader::SetLook(IMPNODE& node) const
     if (ImpIsClosedType(node.type)) SetFill(node, state.GetTools().brush);
     if (isStroked && (node.flags & NODE_DASH_MASK) != kNoLine) {
         const int32_t width = state.MapSize({pen.lopnWidth.x, 0}).cx;
-        const bool isWide = 2 * kScreenResolution * width > 3 * kDeviceUnits; // two pixels at least
+        const bool isWide =
+            2 * int64_t{kScreenResolution} * width > 3 * kDeviceUnits; // two pixels at least
         // Players draw dashes by hairlines, and wide pens solid.
         const bool hasDashes = pen.lopnStyle >= PS_DASH && pen.lopnStyle <= PS_DASHDOTDOT;
         const bool isSolid = pen.lopnStyle == PS_INSIDEFRAME || (hasDashes && isWide);
