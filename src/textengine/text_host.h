@@ -98,6 +98,8 @@ public:
     virtual int32_t GetCharWidth(TESTYLE* style, uint16_t code) = 0; // without tracking
     virtual int32_t GetKerning(TESTYLE*, uint16_t /*code*/, uint16_t /*next*/) { return 0; }
     virtual bool IsDoubleByte(TESTYLE*) { return false; } // the font's character set
+    // Whether that has a letter where the system's code page may have a sign.
+    virtual bool IsLetter(TESTYLE*, uint8_t /*code*/) { return false; }
     virtual bool GetInitialLetter(TESTYLE*, uint16_t /*code*/, TEINITIALLETTER&) { return false; }
     // The first stop behind x, or the last one.
     virtual TETAB GetNextTab(TESTYLE*, int32_t /*x*/) { return {}; }

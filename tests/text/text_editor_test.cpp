@@ -214,6 +214,11 @@ TEST_F(TextEditing, FollowsTheKeys)
         {"one two three", "{C-End}{C-Delete}{C-Left}{C-Delete}", "one two |"},
         {"one two three", "{C-End}{C-Back}{C-Back}", "one |"},
         {"one two\rthree", "{C-End}{C-Back}{C-Back}", "one two|"}, // the word, then the line end
+        {"(one). \"two!\" ...", "{C-Right}{C-Right}", "(one). \"|two!\" ..."},
+        {"(one). \"two!\" ...", "{C-Right}{C-Right}{C-Right}{C-Right}", "(one). \"two!\" ...|"},
+        {"(one). \"two!\" ...", "{C-End}{C-Left}{C-Left}", "(|one). \"two!\" ..."},
+        {"(one). \"two!\" ...", "{C-End}{C-Left}{S-C-Left}{S-C-Left}", "|(one). \"[two!\" ..."},
+        {"one\r- two", "{C-End}{C-Back}{C-Back}", "one/|"}, // and no word of the line before
         {"ab\rcd\ref", "{C-Down}{Right}{C-Up}{C-Up}", "|ab/cd/ef"},
         {"ab\rcd", "{C-Down}{C-Down}", "ab/cd|"},
         {"abcd", "{Insert}xy{Back}{Insert}z", "xz|cd"},
@@ -226,6 +231,33 @@ TEST_F(TextEditing, FollowsTheKeys)
         CTextEditor editor(*text);
         Press(editor, c.keys);
         EXPECT_EQ(Show(*text, editor), c.shown);
+    }
+}
+
+TEST_F(TextEditing, FindsWordsByTheLettersOfTheirFont)
+{
+    const struct {
+        uint8_t charSet;
+        const char* word;
+    } cases[] = {
+        {0, "c\x9Cur"},                // oe in one letter
+        {204, "\xEE\xE1\xFA\xB8\xEC"}, // Russian, with its e with two dots
+        {238, "\xB3\xF3\x9C\xE6"},     // Polish, with l and s of its own
+        {161, "\xA2\xED\xF9"},         // Greek, with an accent on its capital
+    };
+    for (const auto& [charSet, word] : cases) {
+        SCOPED_TRACE(int(charSet));
+        const std::string words = std::string(word) + ", " + word;
+        const auto length = int32_t(std::strlen(word));
+        const TextRef text = MakeText(words);
+        FONTREC font = *text->GetFontRecord();
+        font.charSet = charSet;
+        text->SetFontRecord(&font);
+        CTextEditor editor(*text);
+        Press(editor, "{C-Right}");
+        EXPECT_EQ(editor.GetCaretPosition(), length + 2);
+        Press(editor, "{C-End}{C-Left}");
+        EXPECT_EQ(editor.GetCaretPosition(), length + 2);
     }
 }
 

@@ -3,6 +3,7 @@
 #include "platform/platform.h"
 
 #include <algorithm>
+#include <span>
 
 namespace
 {
@@ -15,6 +16,7 @@ struct SMALLLETTERS {
 };
 constexpr uint8_t kGreek = 161, kTurkish = 162, kBaltic = 186, kRussian = 204, kCentral = 238;
 constexpr uint8_t kVietnamese = 163, kHebrew = 177, kArabic = 178, kThai = 222;
+constexpr uint8_t kJapanese = 128;
 constexpr SMALLLETTERS kSmallLetters[] = {
     {kGreek, 0xDC, 0xDC, 0xA2},      {kGreek, 0xDD, 0xDF, 0xB8},   {kGreek, 0xE1, 0xF1, 0xC1},
     {kGreek, 0xF2, 0xF2, 0xD3},      {kGreek, 0xF3, 0xFB, 0xD3},   {kGreek, 0xFC, 0xFC, 0xBC},
@@ -40,11 +42,23 @@ constexpr CASELESS kCaseless[] = {
     {kBaltic, 0x9E, 0x9E},     {kBaltic, 0xFF, 0xFF},     {kCentral, 0xFF, 0xFF},
 };
 
+// Letters without case where other sets have signs.
+constexpr CASELESS kCaselessLetters[] = {
+    {kArabic, 0x81, 0x81}, {kArabic, 0x8A, 0x8A}, {kArabic, 0x8D, 0x90},
+    {kArabic, 0x98, 0x98}, {kArabic, 0x9A, 0x9A}, {kArabic, 0x9D, 0x9F},
+    {kArabic, 0xAA, 0xAA}, {kThai, 0xA1, 0xBF},   {kJapanese, 0xA6, 0xBF},
+};
+
+bool IsAmong(std::span<const CASELESS> ranges, uint8_t letter, uint8_t charSet)
+{
+    return std::ranges::any_of(ranges, [=](const CASELESS& range) {
+        return range.charSet == charSet && letter >= range.first && letter <= range.last;
+    });
+}
+
 bool HasCase(uint8_t letter, uint8_t charSet)
 {
-    return std::ranges::none_of(kCaseless, [=](const CASELESS& none) {
-        return none.charSet == charSet && letter >= none.first && letter <= none.last;
-    });
+    return !IsAmong(kCaseless, letter, charSet);
 }
 
 } // namespace
@@ -68,4 +82,12 @@ uint8_t FontCapitalOf(uint8_t letter, uint8_t charSet)
     }
     char text[] = {char(letter), 0};
     return uint8_t(*CharUpperA(text));
+}
+
+bool FontIsLetter(uint8_t character, uint8_t charSet)
+{
+    if (IsAmong(kCaselessLetters, character, charSet)) return true;
+    return HasCase(character, charSet) &&
+           (IsCharAlphaA(character) || FontCapitalOf(character, charSet) != character ||
+            FontIsCapital(character, charSet));
 }

@@ -81,7 +81,14 @@ bool CTextEditor::OnChar(uint16_t code, uint32_t repeat, bool hasCtrl)
     }
     if (command == TE_CMD_BACKSPACE) {
         const bool takesWord = hasCtrl && IsCaret() && selection->caret.offset > 0;
-        if (takesWord) Move(true, [&] { GoToPreviousWord(); });
+        const int32_t paragraph = GetCaretParagraph();
+        if (takesWord) {
+            Move(true, [&] {
+                GoToPreviousWord();
+                if (GetCaretParagraph() != paragraph) // whose end goes alone
+                    SetSelectionPosition({paragraph, 0, paragraph, 0});
+            });
+        }
     } else if (overwrites && IsCaret()) {
         const TECARET& caret = selection->caret; // the next paragraph isn't overwritten
         const uint32_t rest = uint32_t(caret.node->Length() - caret.offset);
@@ -121,19 +128,28 @@ void CTextEditor::Move(bool extends, FunctionRef<void()> move)
     TeMakeSelection(Engine(), &anchor, &caret, selection);
 }
 
+// From inside a word to its start; before the first word, to that of the text.
 void CTextEditor::GoToPreviousWord()
 {
-    const TEPOSITION caret = GetCaret();
-    if (caret.offset == 0 || caret.charBefore == ' ') Go({TE_GO_PREVIOUS_WORD});
+    const TEXTSELECTION before = GetSelectionPosition();
     Go({TE_GO_WORD_START});
+    if (GetSelectionPosition() != before) return;
+    if (TeMoveCaret(Engine(), selection, TE_GO_PREVIOUS_WORD) == TE_OK) {
+        Go({TE_GO_WORD_START});
+    } else {
+        Go({TE_GO_FIRST_NODE, TE_GO_NODE_START});
+    }
 }
 
-// Behind the last word there is only its end.
+// Behind the last word there is only the end of the text.
 void CTextEditor::GoToNextWord()
 {
-    const TEXTSELECTION before = GetSelectionPosition();
-    Go({TE_GO_WORD_END, TE_GO_NEXT_WORD, TE_GO_WORD_START});
-    if (GetSelectionPosition() == before) Go({TE_GO_WORD_END});
+    Go({TE_GO_WORD_END});
+    if (TeMoveCaret(Engine(), selection, TE_GO_NEXT_WORD) == TE_OK) {
+        Go({TE_GO_WORD_START});
+    } else {
+        Go({TE_GO_LAST_NODE, TE_GO_NODE_END});
+    }
 }
 
 // From inside a word only to its end.

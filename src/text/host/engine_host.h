@@ -95,6 +95,7 @@ public:
     int32_t GetCharWidth(TESTYLE* style, uint16_t code) override;
     bool IsDoubleByte(TESTYLE* style) override;
     bool GetInitialLetter(TESTYLE* style, uint16_t code, TEINITIALLETTER& letter) override;
+    bool IsLetter(TESTYLE* style, uint8_t code) override;
     TETAB GetNextTab(TESTYLE* style, int32_t x) override;
     TETAB GetFirstTab(TESTYLE* style) override;
     void SetOrientation(TEMODE asked) override { mode = asked; }

@@ -1,5 +1,6 @@
 // The sizes of fonts and paragraphs, as the text engine asks for them. Heights of letters go out in
 // thousandths of the font's height.
+#include "engine/text/letter_case.h"
 #include "geometry/points/rounding.h"
 #include "text/draw/letter_forms.h"
 #include "text/host/engine_host.h"
@@ -118,6 +119,11 @@ int32_t CTextEngineHost::GetCharWidth(TESTYLE* style, uint16_t code)
 bool CTextEngineHost::IsDoubleByte(TESTYLE* style)
 {
     return style && TxtIsFontDbcs(StyleOf(style).format.GetFont());
+}
+
+bool CTextEngineHost::IsLetter(TESTYLE* style, uint8_t code)
+{
+    return FontIsLetter(code, StyleOf(style).format.GetFont().charSet);
 }
 
 // A letter in a font of its own hangs down so many lines that it is no higher than they are.

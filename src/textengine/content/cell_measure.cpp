@@ -16,23 +16,30 @@ bool IsBlank(const TENODE& node, int32_t position)
     return TeCharClass(node.cells[size_t(position)].code) & TE_CC_BLANK;
 }
 
-bool IsLetter(uint16_t code)
+// Letters, and what else counts as a part of words.
+using ISPART = bool (*)(uint16_t code);
+
+bool IsInWord(TEINSTANCE& te, const TENODE& node, int32_t position, ISPART isPart)
 {
-    return code != 0 && TeIsCharAlpha(code);
+    const uint16_t code = node.cells[size_t(position)].code;
+    if (isPart(code)) return true;
+    TESTYLE* const style = code < 0x100 ? TeNodeRunValue(node, position + 1) : nullptr;
+    return style && te.host.IsLetter(style, uint8_t(code));
 }
 
 // The first and the last place of the word at a position.
-template <class ISPART> int32_t Start(const TENODE& node, int32_t position, const ISPART& isPart)
+int32_t Start(TEINSTANCE& te, const TENODE& node, int32_t position, ISPART isPart)
 {
     position = std::clamp(position, 0, node.Length());
-    while (position > 0 && isPart(node.cells[size_t(position - 1)].code))
+    while (position > 0 && IsInWord(te, node, position - 1, isPart))
         --position;
     return position;
 }
-template <class ISPART> int32_t End(const TENODE& node, int32_t position, const ISPART& isPart)
+
+int32_t End(TEINSTANCE& te, const TENODE& node, int32_t position, ISPART isPart)
 {
     position = std::clamp(position, 0, node.Length());
-    while (position < node.Length() && isPart(node.cells[size_t(position)].code))
+    while (position < node.Length() && IsInWord(te, node, position, isPart))
         ++position;
     return position;
 }
@@ -104,24 +111,24 @@ void TeRemeasureNode(TEINSTANCE& te, TENODE& node)
     TeRemeasureRange(te, node, 0, node.Length());
 }
 
-int32_t TeWordStart(const TENODE& node, int32_t position)
+int32_t TeWordStart(TEINSTANCE& te, const TENODE& node, int32_t position)
 {
-    return Start(node, position, TeIsWordChar);
+    return Start(te, node, position, TeIsWordChar);
 }
 
-int32_t TeWordEnd(const TENODE& node, int32_t position)
+int32_t TeWordEnd(TEINSTANCE& te, const TENODE& node, int32_t position)
 {
-    return End(node, position, TeIsWordChar);
+    return End(te, node, position, TeIsWordChar);
 }
 
-int32_t TeLetterStart(const TENODE& node, int32_t position)
+int32_t TeLetterStart(TEINSTANCE& te, const TENODE& node, int32_t position)
 {
-    return Start(node, position, IsLetter);
+    return Start(te, node, position, TeIsCharAlpha);
 }
 
-int32_t TeLetterEnd(const TENODE& node, int32_t position)
+int32_t TeLetterEnd(TEINSTANCE& te, const TENODE& node, int32_t position)
 {
-    return End(node, position, IsLetter);
+    return End(te, node, position, TeIsCharAlpha);
 }
 
 int32_t TeNearestSpaceWidth(const TENODE& node, int32_t position)

@@ -11,10 +11,11 @@ void TeRemeasureRange(TEINSTANCE& te, TENODE& node, int32_t from, int32_t to,
 void TeRemeasureAround(TEINSTANCE& te, TENODE& node, int32_t position); // the words at a position
 void TeRemeasureNode(TEINSTANCE& te, TENODE& node); // all of it; it must then be laid out
 
-int32_t TeWordStart(const TENODE& node, int32_t position);
-int32_t TeWordEnd(const TENODE& node, int32_t position);
-int32_t TeLetterStart(const TENODE& node, int32_t position); // words of letters only
-int32_t TeLetterEnd(const TENODE& node, int32_t position);
+int32_t TeWordStart(TEINSTANCE& te, const TENODE& node, int32_t position);
+int32_t TeWordEnd(TEINSTANCE& te, const TENODE& node, int32_t position);
+// Words of letters only.
+int32_t TeLetterStart(TEINSTANCE& te, const TENODE& node, int32_t position);
+int32_t TeLetterEnd(TEINSTANCE& te, const TENODE& node, int32_t position);
 int32_t TeNearestSpaceWidth(const TENODE& node, int32_t position); // on the same line, or 0
 
 struct TECHARINFO {

@@ -2,7 +2,6 @@
 
 #include "textengine/content/cell_edit.h"
 #include "textengine/content/cell_measure.h"
-#include "textengine/content/character_classes.h"
 #include "textengine/content/run_array.h"
 #include "textengine/engine_instance.h"
 
@@ -50,8 +49,8 @@ int TeReplaceNodeWords(TEINSTANCE& te, TENODE& node, int32_t from, int32_t& to,
     int answer = REPLACE;
     to = std::min(to, node.Length());
     for (int32_t position = std::max(from, 0); position < to;) {
-        const int32_t start = TeLetterStart(node, position);
-        int32_t end = TeLetterEnd(node, position);
+        const int32_t start = TeLetterStart(te, node, position);
+        int32_t end = TeLetterEnd(te, node, position);
         if (end - start >= kShortestWord && end - start <= kLongestWord) {
             std::u16string replacement;
             answer = callback(WordOf(node, start, end), replacement);
@@ -63,7 +62,7 @@ int TeReplaceNodeWords(TEINSTANCE& te, TENODE& node, int32_t from, int32_t& to,
             if (answer == REPLACE_AND_STOP) break;
         }
         position = end;
-        while (position < to && !TeIsCharAlpha(node.cells[size_t(position)].code))
+        while (position < to && TeLetterEnd(te, node, position) == position)
             ++position;
     }
     return answer;

@@ -29,36 +29,37 @@ void Collapse(TESELECTION& selection, const TECARET& caret)
 
 // ---- words ----
 struct WORDKIND {
-    int32_t (*start)(const TENODE&, int32_t);
-    int32_t (*end)(const TENODE&, int32_t);
+    int32_t (*start)(TEINSTANCE&, const TENODE&, int32_t);
+    int32_t (*end)(TEINSTANCE&, const TENODE&, int32_t);
 };
 constexpr WORDKIND kWords{TeWordStart, TeWordEnd}, kLetters{TeLetterStart, TeLetterEnd};
 
-bool SelectPreviousWord(TESELECTION& selection, const WORDKIND& kind)
+bool SelectPreviousWord(TEINSTANCE& te, TESELECTION& selection, const WORDKIND& kind)
 {
     TENODE* node = selection.anchor.node;
-    int32_t offset = kind.start(*node, selection.anchor.offset); // the present word doesn't count
+    int32_t offset =
+        kind.start(te, *node, selection.anchor.offset); // the present word doesn't count
     for (;;) {
-        while (offset > 0 && kind.start(*node, offset) == offset)
+        while (offset > 0 && kind.start(te, *node, offset) == offset)
             --offset;
         if (offset > 0) break;
         node = node->prev;
         if (!node) return false;
         offset = node->Length();
     }
-    Set(selection.anchor, *node, kind.start(*node, offset));
+    Set(selection.anchor, *node, kind.start(te, *node, offset));
     Set(selection.caret, *node, offset);
     return true;
 }
 
-bool SelectNextWord(TESELECTION& selection, const WORDKIND& kind)
+bool SelectNextWord(TEINSTANCE& te, TESELECTION& selection, const WORDKIND& kind)
 {
     TENODE* node = selection.caret.node;
     int32_t offset = selection.caret.offset;
-    const bool isInWord = kind.start(*node, std::max(offset, 1)) < std::max(offset, 1);
-    if (isInWord) offset = kind.end(*node, offset);
+    const bool isInWord = kind.start(te, *node, std::max(offset, 1)) < std::max(offset, 1);
+    if (isInWord) offset = kind.end(te, *node, offset);
     for (;;) {
-        while (offset < node->Length() && kind.end(*node, offset) == offset)
+        while (offset < node->Length() && kind.end(te, *node, offset) == offset)
             ++offset;
         if (offset < node->Length()) break;
         node = node->next;
@@ -66,7 +67,7 @@ bool SelectNextWord(TESELECTION& selection, const WORDKIND& kind)
         offset = 0;
     }
     Set(selection.anchor, *node, offset);
-    Set(selection.caret, *node, kind.end(*node, offset));
+    Set(selection.caret, *node, kind.end(te, *node, offset));
     return true;
 }
 
@@ -136,16 +137,17 @@ bool Move(TEINSTANCE& te, TESELECTION& selection, int command)
     switch (command) {
     case TE_GO_PREVIOUS_WORD:
     case TE_GO_PREVIOUS_LETTERS:
-        return SelectPreviousWord(selection, command == TE_GO_PREVIOUS_WORD ? kWords : kLetters);
+        return SelectPreviousWord(te, selection,
+                                  command == TE_GO_PREVIOUS_WORD ? kWords : kLetters);
     case TE_GO_NEXT_WORD:
     case TE_GO_NEXT_LETTERS:
-        return SelectNextWord(selection, command == TE_GO_NEXT_WORD ? kWords : kLetters);
+        return SelectNextWord(te, selection, command == TE_GO_NEXT_WORD ? kWords : kLetters);
     case TE_GO_WORD_START:
-        Set(start, *start.node, TeWordStart(*start.node, start.offset));
+        Set(start, *start.node, TeWordStart(te, *start.node, start.offset));
         Collapse(selection, start);
         return true;
     case TE_GO_WORD_END:
-        Set(end, *end.node, TeWordEnd(*end.node, end.offset));
+        Set(end, *end.node, TeWordEnd(te, *end.node, end.offset));
         Collapse(selection, end);
         return true;
 

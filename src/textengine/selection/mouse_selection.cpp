@@ -70,8 +70,8 @@ TESTATUS TeSelectAtPoint(TEINSTANCE& te, TEBLOCK& block, POINT point, TESELECTUN
     const TESELECTION selection{hit, hit};
     switch (unit) {
     case TE_SELECT_WORD:
-        SelectRange(te, selection, TeWordStart(*hit.node, hit.offset),
-                    TeWordEnd(*hit.node, hit.offset));
+        SelectRange(te, selection, TeWordStart(te, *hit.node, hit.offset),
+                    TeWordEnd(te, *hit.node, hit.offset));
         break;
     case TE_SELECT_NODE:
         TeSelectWholeNodes(te, *hit.node, *hit.node);

@@ -19,7 +19,11 @@ TEST(LetterCase, GoesByTheCharacterSet)
         EXPECT_EQ(FontCapitalOf(capital, charSet), capital);
         EXPECT_TRUE(FontIsCapital(capital, charSet));
         EXPECT_FALSE(FontIsCapital(small, charSet));
+        EXPECT_TRUE(FontIsLetter(small, charSet) && FontIsLetter(capital, charSet));
     }
+    EXPECT_TRUE(FontIsLetter(0xBB, 222)); // Thai
+    for (const uint8_t charSet : {0, 161, 177, 204, 238})
+        EXPECT_FALSE(FontIsLetter(0xBB, charSet)) << int(charSet); // a quotation mark
     EXPECT_FALSE(FontIsCapital('1', 204));
     EXPECT_FALSE(FontIsCapital(0xDF, 0)); // a small letter alone
 
