@@ -4,6 +4,7 @@
 
 #include "engine/dc_render_context.h"
 #include "engine/styles/none_styles.h"
+#include "engine/text/text_lines.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/mesh_list.h"
 #include "model/shapes/ellipse_shape.h"
@@ -57,8 +58,10 @@ protected:
         }
     }
 
-    enum PLACE { FREE, VERTICAL, FRAMED, ON_PATH, VERTICAL_IN_FRAME };
-    static constexpr PLACE kPlaces[] = {FREE, VERTICAL, FRAMED, ON_PATH, VERTICAL_IN_FRAME};
+    enum PLACE { FREE, VERTICAL, FRAMED, ON_PATH, VERTICAL_IN_FRAME, TURNED, TURNED_IN_FRAME };
+    static constexpr PLACE kPlaces[] = {FREE,   VERTICAL,       FRAMED, ON_PATH, VERTICAL_IN_FRAME,
+                                        TURNED, TURNED_IN_FRAME};
+    static constexpr size_t kPlaceCount = std::size(kPlaces);
 
     static void Place(CDrawingText& text, PLACE place)
     {
@@ -70,6 +73,13 @@ protected:
             path.mode = TEXTPATH_TURNED;
             path.flag = 1;
             text.SetPath(*new CEllipseShape({8000, 10000, 38000, 40000}), path);
+        }
+        if (place == TURNED || place == TURNED_IN_FRAME) {
+            if (place == TURNED_IN_FRAME)
+                text.SetFrame(*new CRectShape({15000, 20000, 40000, 40000}));
+            FONTREC font;
+            font.escapement = place == TURNED ? 3300 : 300;
+            text.ApplyFont(font, FONTFIELD_ESCAPEMENT);
         }
     }
 
@@ -261,6 +271,40 @@ TEST_F(TextEditing, FindsWordsByTheLettersOfTheirFont)
     }
 }
 
+// As a level text, but turned about the corner of its first letter.
+TEST_F(TextEditing, TurnsItsCaretWithTheLines)
+{
+    for (const uint16_t angle : {300, 900, 1800, 2700}) {
+        for (const bool isFramed : {false, true}) {
+            SCOPED_TRACE(testing::Message() << angle << ' ' << isFramed);
+            const TextRef level = MakeText("one\rlonger", {20000, 20000});
+            const TextRef turned = MakeText("one\rlonger", {20000, 20000});
+            FONTREC font;
+            font.escapement = angle;
+            turned->ApplyFont(font, FONTFIELD_ESCAPEMENT);
+            if (isFramed) {
+                for (const TextRef& text : {level, turned})
+                    text->SetFrame(*new CRectShape({20000, 20000, 40000, 35000}));
+            }
+            CTextEditor expected(*level), editor(*turned);
+            const RECT first = expected.GetSelectionBox();
+            const AFFINEMATRIX turn = GreGetTextTurn(angle, {first.left, first.top});
+            for (const TEXTSELECTION& place :
+                 {TEXTSELECTION{0, 2, 0, 2}, TEXTSELECTION{1, 4, 1, 4}}) {
+                expected.SetSelectionPosition(place);
+                POINT middle = GeoRectCentre(expected.GetSelectionBox());
+                XformTransformPoints(turn, {&middle, 1});
+                editor.OnMouseDown(middle);
+                EXPECT_EQ(editor.GetSelectionPosition(), place);
+                constexpr int32_t kNear = 600; // the highlight begins a little below the corner
+                const POINT caret = GeoRectCentre(editor.GetSelectionBox());
+                EXPECT_NEAR(caret.x, middle.x, kNear);
+                EXPECT_NEAR(caret.y, middle.y, kNear);
+            }
+        }
+    }
+}
+
 // The same words in the same place as a text that was set, and a label is one again.
 TEST_F(TextEditing, LeavesTheTextAsIfItHadBeenSet)
 {
@@ -407,17 +451,17 @@ TEST_F(TextEditing, PaintsAllThatAnEditChanges)
                                PARAFIELD_ALIGNMENT | PARAFIELD_LEFT_INDENT | PARAFIELD_TABS);
         return "(paragraph)";
     };
-    for (int round = 0; round < 40; ++round) {
-        const PLACE place = kPlaces[round % 5];
+    for (size_t round = 0; round < 8 * kPlaceCount; ++round) {
+        const PLACE place = kPlaces[round % kPlaceCount];
         SCOPED_TRACE(std::to_string(round) + " place " + std::to_string(place));
         const TextRef text = MakeText("", {place == VERTICAL ? 30000 : 8000, 8000});
         TEXTFORMAT format(text->format);
         format.styles.font->height = 8000;
         std::strcpy(format.styles.font->face, "Liberation Serif");
-        format.styles.font->flags |= FONT_ITALIC | (round / 5 % 2 ? FONT_UNDERLINE : 0);
-        if (round / 20 % 2)
+        format.styles.font->flags |= FONT_ITALIC | (round / kPlaceCount % 2 ? FONT_UNDERLINE : 0);
+        if (round / kPlaceCount / 4 % 2)
             format.styles.line = std::make_unique<CNoLine>(); // the device's letters
-        if (round / 10 % 2) {
+        if (round / kPlaceCount / 2 % 2) {
             const CRefHandle<CGroupSymbol> bullet(new CGroupSymbol);
             bullet->children.AddTail(new CShapeSymbol(new CRectShape({0, 0, 2000, 1000})));
             format.paragraph.object = bullet;

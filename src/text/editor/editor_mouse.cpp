@@ -1,4 +1,5 @@
 // Selecting with the mouse, and the caret that shows where a dragged object would land.
+#include "geometry/transforms/affine_matrix.h"
 #include "text/editor/text_editor.h"
 
 #include <algorithm>
@@ -6,20 +7,29 @@
 namespace
 {
 
-POINT InFrame(const TEXTFRAMEREC& frame, POINT point)
-{
-    return {GeoSaturate(int64_t{point.x} - frame.rect.left),
-            GeoSaturate(int64_t{point.y} - frame.rect.top)};
-}
-
 void DrawNothing(const TERECT&, const TEBLOCK&) {}
 
 } // namespace
 
-const TEXTFRAMEREC& CTextEditor::GetFrameAt(POINT point) const
+// The last of the linked frames that holds the point, as its lines lie; else that of the text.
+CTextEditor::PLACEINBLOCK CTextEditor::FindBlock(POINT point) const
 {
-    const TEXTFRAMEREC* const linked = host->FrameRecordAtPoint(point);
-    return linked ? *linked : *text->frame;
+    const auto placeIn = [point](const CDrawingText& member) {
+        POINT place = point;
+        XformTransformPoints(XformInvert(member.GetTurn()), {&place, 1});
+        return place;
+    };
+    const auto holdsPoint = [&](const CDrawingText* member) {
+        const POINT place = placeIn(*member);
+        return GeoRectsTouch(member->frame->rect, RECT{place.x, place.y, place.x, place.y});
+    };
+    const auto found = std::find_if(host->members.rbegin(), host->members.rend(), holdsPoint);
+    const CDrawingText& member = found == host->members.rend() ? *text : **found;
+    const POINT place = placeIn(member);
+    const RECT& frame = member.frame->rect;
+    return {
+        member.frame->block,
+        {GeoSaturate(int64_t{place.x} - frame.left), GeoSaturate(int64_t{place.y} - frame.top)}};
 }
 
 bool CTextEditor::FindPosition(POINT point, TEPOSITION& found)
@@ -30,10 +40,10 @@ bool CTextEditor::FindPosition(POINT point, TEPOSITION& found)
     }
     TEPOSITION anchor, caret;
     TeGetSelectionPoints(Engine(), selection, anchor, caret);
-    const TEXTFRAMEREC& frame = GetFrameAt(point);
+    const PLACEINBLOCK at = FindBlock(point);
     TESELECTION* hit = nullptr;
-    const bool isFound = TeSelectAtPoint(Engine(), frame.block, InFrame(frame, point),
-                                         TE_SELECT_CARET, hit) == TE_OK;
+    const bool isFound =
+        TeSelectAtPoint(Engine(), at.block, at.place, TE_SELECT_CARET, hit) == TE_OK;
     found = GetCaret();
     TeMakeSelection(Engine(), &anchor, &caret, selection);
     return isFound;
@@ -49,10 +59,9 @@ bool CTextEditor::OnMouseDown(POINT point)
         isMouseDown = TeMakeSelection(Engine(), &place, &place, selection) == TE_OK;
         return isMouseDown;
     }
-    const TEXTFRAMEREC& frame = GetFrameAt(point);
+    const PLACEINBLOCK at = FindBlock(point);
     TESELECTION* begun = nullptr;
-    isMouseDown =
-        TeSelectBegin(Engine(), frame.block, InFrame(frame, point), DrawNothing, begun) == TE_OK;
+    isMouseDown = TeSelectBegin(Engine(), at.block, at.place, DrawNothing, begun) == TE_OK;
     return isMouseDown;
 }
 
@@ -66,9 +75,9 @@ bool CTextEditor::OnMouseMove(POINT point)
         caret = FindOnPath(point);
         return TeMakeSelection(Engine(), &anchor, &caret, selection) == TE_OK;
     }
-    const TEXTFRAMEREC& frame = GetFrameAt(point);
+    const PLACEINBLOCK at = FindBlock(point);
     TESELECTION* moved = nullptr;
-    return TeSelectMove(Engine(), frame.block, InFrame(frame, point), DrawNothing, moved) == TE_OK;
+    return TeSelectMove(Engine(), at.block, at.place, DrawNothing, moved) == TE_OK;
 }
 
 bool CTextEditor::OnMouseUp(POINT point)

@@ -3,6 +3,7 @@
 
 #include "engine/measuring_context.h"
 #include "engine/render_context.h"
+#include "geometry/transforms/affine_matrix.h"
 #include "model/symbols/envelope_fit.h"
 #include "model/symbols/symbol.h"
 #include "text/host/font_metrics_cache.h"
@@ -162,7 +163,10 @@ RECT CTextEditor::GetSelectionBox()
     RECT box = kEmptyRect;
     TeShowSelection(Engine(), selection, [&](const TERECT& piece, const TEBLOCK& block) {
         const CDrawingText* const member = FindMember(block);
-        if (member) GeoUnionRect(box, PlaceInFrame(piece, member->frame->rect), box);
+        if (!member) return;
+        RECT shown = PlaceInFrame(piece, member->frame->rect);
+        XformTransformRect(member->GetTurn(), shown);
+        GeoUnionRect(box, shown, box);
     });
     return box;
 }
@@ -175,6 +179,7 @@ void CTextEditor::InvertPiece(const TERECT& piece, const TEBLOCK& block)
     if (!context || !member) return;
     const CSymbol* const owner = member->owner;
     const TransformLevel level(*context, owner ? owner->GetTransform() : XFORMENTRY());
+    const TransformLevel turned(*context, member->GetTurn());
     RECT box = PlaceInFrame(piece, member->frame->rect);
     const bool isCaret = piece.width <= 1 || piece.height <= 1;
     if (isCaret && overwrites) box.right = GeoSaturate(int64_t{box.left} + piece.height / 4);
@@ -231,41 +236,26 @@ void CTextEditor::ShowSelection()
 
 // ---- changes ----
 
-RECT CTextEditor::GetFreeBox()
+std::vector<CTextEditor::SHOWNAREA> CTextEditor::GetBoxes() const
 {
-    RECT box = kEmptyRect;
-    GreMeasure(
-        [&](CRenderContext& measuring) { text->GetBounds(measuring, box, BOUNDS_DRAWING, 0); });
-    return box;
+    std::vector<SHOWNAREA> boxes;
+    GreMeasure([&](CRenderContext& measuring) {
+        for (CDrawingText* member : host->members) {
+            RECT box = kEmptyRect;
+            member->GetBounds(measuring, box, BOUNDS_DRAWING, 0);
+            boxes.push_back({member, box});
+        }
+    });
+    return boxes;
 }
 
-bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
+// Whole lines, with what stands out of them.
+std::vector<CTextEditor::SHOWNAREA> CTextEditor::GetDamagedLines(TEDAMAGES damages)
 {
-    if (!HasCaret()) return false;
-    const HighlightPause pause(*this);
-    const bool isFree = text->IsPlacedFree();
-    RECT changed = isFree && repaint ? GetFreeBox() : kEmptyRect;
-    TEDAMAGES damages;
-    bool isDone = false;
-    SymChangeInPlace(text->GetSymbols(), [&] {
-        isDone = change(damages) == TE_OK;
-        if (isDone && isFree) text->PlaceFrameless(); // it may move as a whole
-    });
-    if (!isDone) return false;
-    for (const CDrawingText* member : host->members)
-        MeasureAgain(*member);
-    if (!repaint) return true;
-    const int32_t reach = host->GetReach();
-    if (isFree) {
-        GeoUnionRect(changed, GetFreeBox(), changed);
-        if (!GeoRectIsEmpty(changed)) repaint(*text, GeoWidenRect(changed, reach));
-        return true;
-    }
-    const std::vector<TEDAMAGE> changes(damages.begin(), damages.end());
-    for (const TEDAMAGE& damage : changes) { // whoever paints may change the text again
+    std::vector<SHOWNAREA> lines;
+    for (const TEDAMAGE& damage : damages) {
         CDrawingText* const member = FindMember(*damage.block);
         if (!member) continue;
-        // Whole lines, with what stands out of them.
         const RECT& frame = member->frame->rect;
         RECT area = PlaceInFrame(damage.damageRect, frame);
         if (damage.block->mode.IsVertical()) {
@@ -273,7 +263,37 @@ bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
         } else {
             area.right = std::max(area.right, frame.right);
         }
-        repaint(*member, GeoWidenRect(area, reach));
+        lines.push_back({member, area});
+    }
+    return lines;
+}
+
+bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
+{
+    if (!HasCaret()) return false;
+    const HighlightPause pause(*this);
+    const bool isFree = text->IsPlacedFree();
+    // Texts without a frame may move as a whole, and turned letters stand beside their lines.
+    const bool paintsBoxes = isFree || host->HasTurnedFont();
+    std::vector<SHOWNAREA> before;
+    if (paintsBoxes && repaint) before = GetBoxes();
+    TEDAMAGES damages;
+    bool isDone = false;
+    SymChangeInPlace(text->GetSymbols(), [&] {
+        isDone = change(damages) == TE_OK;
+        if (isDone && isFree) text->PlaceFrameless();
+    });
+    if (!isDone) return false;
+    for (const CDrawingText* member : host->members)
+        MeasureAgain(*member);
+    if (!repaint) return true;
+    std::vector<SHOWNAREA> changed = paintsBoxes ? GetBoxes() : GetDamagedLines(damages);
+    for (size_t i = 0; i < before.size(); ++i)
+        GeoUnionRect(changed[i].area, before[i].area, changed[i].area);
+    const int32_t reach = host->GetReach();
+    for (const auto& [member, area] : changed) { // whoever paints may change the text again
+        const bool isThere = std::ranges::find(host->members, member) != host->members.end();
+        if (isThere && !GeoRectIsEmpty(area)) repaint(*member, GeoWidenRect(area, reach));
     }
     return true;
 }

@@ -153,6 +153,12 @@ private:
     void InvertSelection();
     void InvertDropCaret();
 
+    struct SHOWNAREA {
+        CDrawingText* member; // of linked frames
+        RECT area;
+    };
+    std::vector<SHOWNAREA> GetBoxes() const; // of all that is drawn
+    std::vector<SHOWNAREA> GetDamagedLines(TEDAMAGES damages);
     // Does what changes the text, and has what looks different painted.
     bool Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change);
     bool Apply(std::span<TEEDITCMD> commands);
@@ -174,14 +180,17 @@ private:
     bool IsCaretInSight();
     void OfferSelectedRuns();
 
-    const TEXTFRAMEREC& GetFrameAt(POINT point) const; // its own when no linked one is there
+    struct PLACEINBLOCK {
+        TEBLOCK* block;
+        POINT place;
+    };
+    PLACEINBLOCK FindBlock(POINT point) const;
     bool FindPosition(POINT point, TEPOSITION& found); // the selection stays
     bool FindPosition(int32_t paragraph, int32_t position, TEPOSITION& found);
 
     std::vector<PATHLETTER> PlacePathLetters();
     TEPOSITION FindOnPath(POINT point);
     std::vector<POINT> GetPathHighlight(); // an outline, or the line of a caret
-    RECT GetFreeBox();                     // of a text without a frame
 
     const CRefHandle<CDrawingText> text;
     CRenderContext* const context;

@@ -100,16 +100,6 @@ CTextStyle* CTextEngineHost::GetFirstStyle()
     return static_cast<CTextStyle*>(value);
 }
 
-const TEXTFRAMEREC* CTextEngineHost::FrameRecordAtPoint(POINT point) const
-{
-    if (members.size() < 2) return nullptr;
-    const auto holdsPoint = [point](const CDrawingText* member) {
-        return GeoRectsTouch(member->frame->rect, RECT{point.x, point.y, point.x, point.y});
-    };
-    const auto found = std::find_if(members.rbegin(), members.rend(), holdsPoint);
-    return found == members.rend() ? nullptr : (*found)->frame.get();
-}
-
 int32_t CTextEngineHost::GetReach() const
 {
     int64_t reach = 0;
@@ -124,6 +114,12 @@ int32_t CTextEngineHost::GetReach() const
         reach = std::max(reach, own);
     }
     return GeoSaturate(reach);
+}
+
+bool CTextEngineHost::HasTurnedFont() const
+{
+    return std::ranges::any_of(
+        styles, [](const auto& style) { return style->format.GetFont().escapement != 0; });
 }
 
 void CTextEngineHost::ChangeStyles(FunctionRef<void(TEXTFORMAT&)> change)

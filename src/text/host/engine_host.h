@@ -79,6 +79,7 @@ public:
     }
     CTextStyle* GetFirstStyle(); // of the text; null without one
     int32_t GetReach() const; // how far objects of paragraphs and letters leave their lines at most
+    bool HasTurnedFont() const; // in any style
     void ChangeStyles(FunctionRef<void(TEXTFORMAT&)> change);
     void DropUnusedStyles();
 
@@ -94,8 +95,8 @@ public:
     TESTYLEFORMAT GetStyleFormat(TESTYLE* style) override;
     int32_t GetCharWidth(TESTYLE* style, uint16_t code) override;
     bool IsDoubleByte(TESTYLE* style) override;
-    bool GetInitialLetter(TESTYLE* style, uint16_t code, TEINITIALLETTER& letter) override;
     bool IsLetter(TESTYLE* style, uint8_t code) override;
+    bool GetInitialLetter(TESTYLE* style, uint16_t code, TEINITIALLETTER& letter) override;
     TETAB GetNextTab(TESTYLE* style, int32_t x) override;
     TETAB GetFirstTab(TESTYLE* style) override;
     void SetOrientation(TEMODE asked) override { mode = asked; }
@@ -108,8 +109,6 @@ public:
     TESTYLE* FindStyle(uint32_t reference) override;
 
     std::vector<CDrawingText*> members;
-    // The last of the linked frames that holds a point; null: none does, or there is only one.
-    const TEXTFRAMEREC* FrameRecordAtPoint(POINT point) const;
     TEXTDRAWING* drawing = nullptr;
 
     std::vector<uint8_t> stored;   // the text in the engine's own form, until all frames are read
