@@ -8,6 +8,7 @@
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
 #include "model/symbols/styled_object.h"
+#include "styles/gradients/gradient_fill.h"
 
 namespace
 {
@@ -37,11 +38,24 @@ bool IsInvisible(const CLineStyle& line)
     return line.IsNone() || (line.GetFill() && line.GetFill()->IsNone());
 }
 
-template <class Style> std::unique_ptr<Style> Recolor(const Style& style, const Style& from)
+// The colours between go with the old ones.
+std::unique_ptr<CFillStyle> Recolor(const CFillStyle& fill, const CStyle& from)
 {
-    std::unique_ptr<Style> copy = style.Clone();
-    copy->SetColor2(from.GetColor2()); // first: a style of one colour keeps the last
+    std::unique_ptr<CFillStyle> copy = fill.Clone();
+    copy->SetColor2(from.GetColor2()); // first: a fill of one colour keeps the last
     copy->SetColor1(from.GetColor1());
+    if (copy->kind == FILL_GRADIENT) static_cast<CGradientFill&>(*copy).definition.stops.clear();
+    return copy;
+}
+
+std::unique_ptr<CLineStyle> Recolor(const CLineStyle& line, const CStyle& from)
+{
+    std::unique_ptr<CLineStyle> copy = line.Clone();
+    if (const CFillStyle* const fill = line.GetFill()) {
+        copy->SetFill(*Recolor(*fill, from));
+    } else {
+        copy->SetColor1(from.GetColor1());
+    }
     return copy;
 }
 

@@ -6,28 +6,12 @@
 #include "engine/styles/solid_line.h"
 #include "engine/styles/stroked_line.h"
 #include "model/symbols/styled_object.h"
+#include "styles/gradients/gradient_fill.h"
 
 #include <gtest/gtest.h>
 
 namespace
 {
-
-// A style of two colours, as gradients and hatches are.
-class CTwoColorFill final : public CFillStyle
-{
-public:
-    explicit CTwoColorFill(uint32_t kind) : CFillStyle(kind, FILLRULE_ALTERNATE) {}
-    std::unique_ptr<CFillStyle> Clone() const override
-    {
-        return std::make_unique<CTwoColorFill>(*this);
-    }
-    const COLORVALUE& GetColor1() const override { return first; }
-    const COLORVALUE& GetColor2() const override { return second; }
-    bool SetColor1(const COLORVALUE& color) override { return first = color, true; }
-    bool SetColor2(const COLORVALUE& color) override { return second = color, true; }
-
-    COLORVALUE first = GreBlue, second = GreGreen;
-};
 
 bool IsColor(const COLORVALUE& a, const COLORVALUE& b)
 {
@@ -124,7 +108,7 @@ TEST(StyleApplication, InvisibleStyles)
 
 TEST(StyleApplication, SimplerAndRecolouredStyles)
 {
-    CTwoColorFill gradient(FILL_GRADIENT);
+    CGradientFill gradient({.start = GreBlue, .end = GreGreen, .stops = {{GreBlack, 50}}});
     CStrokedLine wide;
     wide.SetFill(gradient);
     wide.penSize = {100, 100};
@@ -144,6 +128,13 @@ TEST(StyleApplication, SimplerAndRecolouredStyles)
         {DRAW_SOLID_GRADIENT | DRAW_FILL_CONTEXT_COLOR, FILL_SOLID, LINE_STROKED, FILL_GRADIENT,
          GreBlue, GreBlue},
     };
+    // A new colour leaves no old one in the middle.
+    const auto expectColor = [](const CFillStyle& fill, const COLORVALUE& color) {
+        EXPECT_TRUE(IsColor(fill.GetColor1(), color));
+        if (fill.kind != FILL_GRADIENT) return;
+        const GRADIENTDEF& shown = static_cast<const CGradientFill&>(fill).definition;
+        EXPECT_EQ(shown.stops.empty(), IsColor(color, GreRed));
+    };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.drawFlags);
         Context context;
@@ -152,14 +143,15 @@ TEST(StyleApplication, SimplerAndRecolouredStyles)
         SymApplyStyles(context, test.drawFlags, 0, restoreSet, state, &wide, nullptr, &gradient,
                        nullptr, nullptr);
         EXPECT_EQ(context.fill->kind, test.fillKind);
-        EXPECT_TRUE(IsColor(context.fill->GetColor1(), test.fillColor));
+        expectColor(*context.fill, test.fillColor);
         ASSERT_EQ(context.line->kind, test.lineKind);
         EXPECT_TRUE(IsColor(context.line->GetColor1(), test.lineColor));
         if (test.lineKind == LINE_STROKED) {
-            EXPECT_EQ(static_cast<CStrokedLine&>(*context.line).fill->kind, test.lineFillKind);
+            EXPECT_EQ(context.line->GetFill()->kind, test.lineFillKind);
+            expectColor(*context.line->GetFill(), test.lineColor);
         }
         SymRestoreStyles(context, restoreSet, state);
-        EXPECT_EQ(gradient.first.rgb.b, 255);
+        EXPECT_TRUE(IsColor(gradient.GetColor1(), GreBlue));
         EXPECT_TRUE(IsColor(context.fill->GetColor1(), GreRed));
     }
 }
