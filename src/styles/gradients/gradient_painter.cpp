@@ -39,6 +39,13 @@ int32_t ChooseBandWidth(const GRADIENTDEF& definition, const DEVICEINFO& info)
     return width ? width : kUsual;
 }
 
+// Small shapes would show their start colour only, which may be that of the paper.
+int32_t CountFewestBands(const GRADIENTDEF& definition, const DEVICEINFO& info)
+{
+    constexpr int32_t kWithMiddle = 3;
+    return definition.resolution == 0 && !(info.caps & DEVCAPS_METAFILE) ? kWithMiddle : 1;
+}
+
 // How far the drawing is turned on the device, 0 to 3599.
 ANGLE10 FindTurn(const AFFINEMATRIX& toDevice)
 {
@@ -170,7 +177,8 @@ bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& contex
                       .turn = FindTurn(context.GetModelToDevice()),
                       .aspectX = info.aspectX ? info.aspectX : 1,
                       .aspectY = info.aspectY ? info.aspectY : 1,
-                      .bandWidth = ChooseBandWidth(definition, info)};
+                      .bandWidth = ChooseBandWidth(definition, info),
+                      .fewestBands = CountFewestBands(definition, info)};
     GeoPolyListBounds(area.outlines, area.bounds);
     constexpr PIXELBOX kEveryPixel{kLowestCoordinate, kLowestCoordinate, kHighestCoordinate,
                                    kHighestCoordinate}; // that a metafile can name

@@ -28,6 +28,7 @@ struct GRADIENTAREA {
     ANGLE10 turn;             // of the drawing on the device
     int32_t aspectX, aspectY; // of a pixel, never 0
     int32_t bandWidth;        // that is wanted
+    int32_t fewestBands;      // however narrow they get
 
     // A length along the other side of pixels, which need not be square.
     int32_t ToRows(int64_t columns) const { return GeoRound(double(columns) * aspectX / aspectY); }

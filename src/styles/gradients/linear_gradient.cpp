@@ -61,10 +61,15 @@ CLinearGradientRenderer::CLinearGradientRenderer(CRenderContext& context,
 // directions, and reach the end colour on the longer side.
 void CLinearGradientRenderer::DivideIntoBands(const GRADIENTDEF& definition, int32_t startPercent)
 {
-    const int64_t height = int64_t(level.bottom) - level.top + 1;
+    int64_t height = int64_t(level.bottom) - level.top + 1;
     const int64_t wanted = (height + area.bandWidth - 1) / area.bandWidth;
     int32_t count = int32_t(std::clamp<int64_t>(wanted, 1, kMostBands));
     if (startPercent == 50) count |= 1; // one in the middle
+    if (count < area.fewestBands) {
+        count = area.fewestBands;
+        --height;                    // the row of the lower edge shows nothing
+        if (height < 2) --level.top; // a single row shows the middle one
+    }
     if (count <= height) {
         bandHeight = height / count;
         higherBands = size_t(height % count);

@@ -86,11 +86,12 @@ CRadialGradientRenderer::CRadialGradientRenderer(CRenderContext& context,
             reach = std::max<int64_t>(reach, GetDistance(point));
     }
     const int64_t wanted = (reach + area.bandWidth - 1) / area.bandWidth;
-    const int64_t count = std::clamp<int64_t>(wanted, 1, kMostSteps);
+    const int64_t count = std::clamp<int64_t>(wanted, area.fewestBands, kMostSteps);
     std::vector<COLORVALUE> ramp = GradientDefColorRamp(definition, uint32_t(count));
     std::ranges::reverse(ramp);
+    const bool hasRoom = reach > 1; // else all rings would lie on one another
     for (int64_t i = 0; i < count; ++i) {
-        COLORVALUE color = ramp[size_t(i)];
+        COLORVALUE color = ramp[size_t(hasRoom ? i : count / 2)];
         if (takesImages) {
             const COLORVALUE::RGBPARTS rgb = ColorGetRGB(color);
             color = ColorRGB(rgb.r, rgb.g, rgb.b);

@@ -47,7 +47,8 @@ CRectGradientRenderer::CRectGradientRenderer(CRenderContext& context, const GRAD
 
     const int64_t way = std::max<int64_t>(across, area.ToColumns(down)) + area.bandWidth / 2;
     const auto divideUp = [](int64_t a, int64_t b) { return (a + b - 1) / b; };
-    const int64_t wanted = std::clamp<int64_t>(divideUp(way, area.bandWidth), 1, kMostRings);
+    const int64_t wanted =
+        std::clamp<int64_t>(divideUp(way, area.bandWidth), area.fewestBands, kMostRings);
     stepX = std::max<int64_t>(divideUp(way, wanted), 1);
     const int64_t count = std::max<int64_t>(divideUp(way, stepX), 1); // wider rings are fewer
     stepY = std::max(area.ToRows(stepX), 1);

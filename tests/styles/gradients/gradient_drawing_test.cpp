@@ -11,6 +11,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 namespace
 {
 
@@ -214,6 +216,10 @@ TEST_F(GradientDrawing, SharesTheHeightOutAmongItsBands)
         {11, 4, 0, "4 4 3 ", 0},
         {11, 0, 100, "4 4 3 ", 10},
         {11, 20, 100, "11 ", 5},
+        {7, 0, 0, "3 2 2 ", 0}, // narrower ones, so that there are three
+        {4, 0, 100, "2 1 1 ", 3},
+        {3, 0, 0, "1 1 1 ", 0},
+        {7, 4, 0, "4 3 ", 0},
         {39, 10, 50, "8 8 8 8 7 ", 20},
         {9, 1, 50, "1 1 1 1 1 1 1 1 1 ", 5}, // one band more than there are rows
         {39, 10, 25, "10 10 10 9 ", 12},
@@ -226,6 +232,27 @@ TEST_F(GradientDrawing, SharesTheHeightOutAmongItsBands)
              {{Box({10, 10, 90, 10 + test.height})}});
         EXPECT_EQ(GetBandHeights(50, 10, 10 + test.height), test.bands);
         EXPECT_EQ(PixelAt(50, 10 + test.startRow), kRed) << test.bands;
+    }
+}
+
+// Else a white start colour would be all of them.
+TEST_F(GradientDrawing, ShowsMoreThanTheStartColourInSmallShapes)
+{
+    for (const int32_t side : {1, 2, 3, 5, 7}) {
+        const auto count = [&](const GRADIENTDEF& gradient) {
+            Draw(CGradientFill(gradient), {{Box({10, 10, 10 + side, 10 + side})}});
+            std::set<COLORREF> colors;
+            for (int i = 0; i < side * side; ++i)
+                colors.insert(PixelAt(10 + i % side, 10 + i / side));
+            return colors.contains(kRed) && colors.size() == 1 ? 0 : colors.size();
+        };
+        for (const uint32_t type : {GRADIENT_LINEAR, GRADIENT_RADIAL, GRADIENT_RECTANGULAR}) {
+            GRADIENTDEF gradient{.type = type, .start = GreRed, .end = GreBlue};
+            if (type != GRADIENT_LINEAR) gradient.centreX = gradient.centreY = 50;
+            EXPECT_GE(count(gradient), side < 3 ? 1u : 2u) << type << ' ' << side;
+            gradient.resolution = 20; // as the drawing says
+            EXPECT_EQ(count(gradient), 0u) << type << ' ' << side;
+        }
     }
 }
 
