@@ -92,7 +92,7 @@ public:
         : settings(settings), angle(SymTenthsToRadians(settings.placing.angle)),
           middle(GeoRectCentre(area)), covered(TurnBack(area)), zoom(FindZoom(toDevice)),
           single(FindTileSize(tile)),
-          cell(FindCellSize()), stretches{FindStretch(false), FindStretch(true)},
+          cell(FindCellSize()), stretches{FindStretch(tile, false), FindStretch(tile, true)},
           reach(FindReach(tile))
     {
     }
@@ -132,8 +132,8 @@ public:
     AFFINEMATRIX FindPlace(POINT centre, bool isMirrored, POINT pivot) const // of the pattern
     {
         AFFINEMATRIX placed = stretches[isMirrored];
-        placed.tx = centre.x;
-        placed.ty = centre.y;
+        placed.tx += centre.x;
+        placed.ty += centre.y;
         if (angle != 0 && !settings.rotatesEach)
             XformRotateAbout(placed, GeoToDouble(pivot), angle);
         return placed;
@@ -166,23 +166,25 @@ private:
         return GeoRectExtent(box);
     }
 
-    // Corners are rounded to pixels: finer tiles would show nothing in turned shapes, or fall into
-    // beats. So they are painted larger, all at the same distance. It ends in half a pixel: what
-    // falls between the pixels in one tile shows in the next.
+    // Corners are rounded to pixels: finer tiles would show nothing in turned shapes, change their
+    // colour, or fall into beats. So they are painted larger, all at the same distance. It ends in
+    // a part of a pixel whose multiples spread most evenly: what falls between the pixels in one
+    // tile shows in the next ones.
     SIZE FindCellSize() const
     {
-        constexpr double kFinest = 1.5, kLarger = 3.5; // pixels from tile to tile
+        constexpr double kFinest = 3.38; // pixels from tile to tile
         const auto enlarge = [](int32_t size, int32_t gap, double zoom) {
             const int64_t pitch = std::max<int64_t>(size + int64_t{size} * gap / 100, 1);
             const double pixels = double(pitch) * zoom;
-            return pixels < kFinest ? GeoRound(size * (kLarger / pixels)) : size;
+            return pixels < kFinest ? GeoRound(size * (kFinest / pixels)) : size;
         };
         if (settings.layout == TILE_SINGLE) return single;
         return {enlarge(single.cx, settings.placing.gapX, zoom.x),
                 enlarge(single.cy, settings.placing.gapY, zoom.y)};
     }
 
-    AFFINEMATRIX FindStretch(bool isMirrored) const
+    // Larger tiles grow about their middle, which files may have put beside the origin.
+    AFFINEMATRIX FindStretch(CGroupSymbol& tile, bool isMirrored) const
     {
         const auto mirror = [&](uint16_t bit) {
             return isMirrored && settings.mirror & bit ? -0.01 : 0.01;
@@ -190,20 +192,24 @@ private:
         AFFINEMATRIX stretch(settings.placing.scaleX * mirror(TILE_MIRROR_X), 0, 0,
                              settings.placing.scaleY * mirror(TILE_MIRROR_Y), 0, 0);
         if (settings.rotatesEach) XformRotateAbout(stretch, {}, angle);
-        XformLinearScale(stretch, double(cell.cx) / single.cx, double(cell.cy) / single.cy);
+        DPOINT centre = GeoToDouble(GeoRectCentre(tile.GetBounds()));
+        XformTransformDPoints(stretch, {&centre, 1});
+        XformScaleAbout(stretch, centre, double(cell.cx) / single.cx, double(cell.cy) / single.cy);
         return stretch;
     }
 
-    // How far tiles reach beyond their cells: their origin lies in the middle, and those that are
-    // turned each have been stretched before.
+    // How far tiles reach beyond their cells, in whose middle their origin lies.
     int32_t FindReach(CGroupSymbol& tile) const
     {
-        const RECT bounds = tile.GetBounds();
-        const int32_t x = std::max(GeoSaturate(-int64_t{bounds.left}), bounds.right);
-        const int32_t y = std::max(GeoSaturate(-int64_t{bounds.top}), bounds.bottom);
-        RECT box{-x, -y, x, y}; // also when it is mirrored
-        XformTransformRect(stretches[false], box);
-        return std::max({box.right - cell.cx / 2, box.bottom - cell.cy / 2, 0});
+        int64_t reached = 0;
+        for (const AFFINEMATRIX& stretch : stretches) {
+            RECT box = tile.GetBounds();
+            XformTransformRect(stretch, box);
+            reached = std::max({reached, box.right - int64_t{cell.cx / 2},
+                                box.bottom - int64_t{cell.cy / 2}, -int64_t{cell.cx / 2} - box.left,
+                                -int64_t{cell.cy / 2} - box.top});
+        }
+        return GeoSaturate(reached);
     }
 
     const TILESETTINGS& settings;

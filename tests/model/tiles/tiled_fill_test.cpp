@@ -234,6 +234,52 @@ TEST_F(TiledFill, IsAsDenseAsItsTiles)
     }
 }
 
+// Thin parts of a tile are a pixel wide wherever they show.
+TEST_F(TiledFill, KeepsItsColoursWhileOneZoomsOut)
+{
+    const auto tile = MakeRef<CGroupSymbol>();
+    for (const auto& [box, color] :
+         {std::pair(RECT{0, 0, 1000, 1000}, GreBlue), std::pair(RECT{400, 0, 550, 900}, GreRed)}) {
+        const auto figure = MakeRef<CShapeSymbol>(new CRectShape(box));
+        const CSolidFill fill(color);
+        figure->SetFillStyle(&fill, 0);
+        figure->SetLineStyle(GreNoLine, 0);
+        tile->children.AddTail(figure.Get());
+    }
+    CTiledFill fill = MakeFill(TILE_ROWS);
+    fill.SetTile(tile);
+    std::vector<int> reds;
+    for (const double pixels : {3.3, 2.9, 2.4, 2.0, 1.7, 1.4, 0.5}) { // from tile to tile
+        context.SetDeviceMatrix(AFFINEMATRIX(pixels / 1000, 0, 0, pixels / 1000, 0, 0));
+        context.SetWorldMatrix({});
+        context.FillRect({0, 0, 1'000'000, 1'000'000}, &fill);
+        reds.push_back(0);
+        for (int i = 0; i < 200 * 200; ++i)
+            reds.back() += GetPixel(context.GetDC(), i % 200, i / 200) == RGB(255, 0, 0);
+        EXPECT_NEAR(reds.back(), reds[0], 200 * 200 / 50) << pixels;
+    }
+}
+
+// Files may hold tiles that don't lie around their origin.
+TEST_F(TiledFill, ReachesTheEdgeWhereverItsTilesLie)
+{
+    constexpr uint32_t kEndTag = 0x800000C3;
+    const auto tile = MakeRef<CGroupSymbol>();
+    const auto figure = MakeRef<CShapeSymbol>(new CRectShape({0, 0, 100, 100}));
+    const CSolidFill red(GreRed);
+    figure->SetFillStyle(&red, 0);
+    figure->SetLineStyle(GreNoLine, 0);
+    tile->children.AddTail(figure.Get());
+    const ChunkMemory chunk([&](CChunkStream& stream) {
+        return tile->WriteChunk(stream) && stream.WriteValue(kEndTag);
+    });
+    CTiledFill fill = MakeFill(TILE_ROWS);
+    EXPECT_TRUE(chunk.ReadBack([&](CChunkStream& stream) { return fill.ReadChunk(stream); }));
+    Zoom(0.5); // pixels to the tile
+    Paint(fill, {0, 0, 20000, 20000});
+    EXPECT_EQ(GetPixel(context.GetDC(), 0, 0), RGB(255, 0, 0));
+}
+
 // More than half a million of them.
 TEST(TiledFillOnPrinter, DrawsFineTilesToTheEndOfALargeSheet)
 {
