@@ -9,6 +9,7 @@
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "geometry/transforms/mesh_list.h"
 #include "platform/canvas.h"
 #include "styles/arrowheads/arrowheads.h"
 #include "styles/effects/transform_effect.h"
@@ -17,6 +18,8 @@
 #include "styles/patterns/pattern_fill.h"
 
 #include <gtest/gtest.h>
+
+#include <array>
 
 namespace
 {
@@ -61,6 +64,38 @@ TEST(FillsAndLineEnds, HatchesOfTheirOwnFollowTheShape)
     const StyleGuard<CFillStyle> filled(context.fill, &hatch);
     EXPECT_TRUE(context.DrawRect({0, 0, 2000000000, 2000000000}));
     EXPECT_EQ(canvas.Picture(), "####\n####\n####\n####\n");
+}
+
+// Which would lay the lines that go on beyond the shape along its edge.
+TEST(FillsAndLineEnds, SlantedHatchesLieInEnvelopesAsWithoutThem)
+{
+    constexpr int32_t kSide = 40, kUnits = 100; // of a pixel
+    constexpr RECT kBox{0, 0, kSide * kUnits, kSide * kUnits};
+    XFORMENTRY envelope;
+    MeshInit(MeshListGetAt(envelope.meshes, 0), kBox, 1, 1, false);
+    CHatchFill hatch;
+    for (const int16_t angle : {300, 1150, -450}) {
+        hatch.lines = {{.style = HATCHLINE::kCustom, .angle = angle, .spacing = 5 * kUnits}};
+        const auto draw = [&](const XFORMENTRY& transform) {
+            const Canvas canvas(kSide, kSide);
+            CDCRenderContext context(canvas.dc);
+            context.SetWorldMatrix({1.0 / kUnits, 0, 0, 1.0 / kUnits, 0, 0});
+            const TransformLevel level(context, transform);
+            const StyleGuard<CFillStyle> filled(context.fill, &hatch);
+            const StyleGuard noLine(context.line, GreNoLine);
+            EXPECT_TRUE(context.DrawRect(kBox));
+            std::array<int, 4> covered{}; // in each quarter
+            for (int i = 0; i < kSide * kSide; ++i) {
+                const int x = i % kSide, y = i / kSide;
+                const bool isLine = GetPixel(canvas.dc, x, y) == RGB(0, 0, 0);
+                covered[size_t(2 * y / kSide * 2 + 2 * x / kSide)] += isLine;
+            }
+            return covered;
+        };
+        const auto bent = draw(envelope), level = draw({});
+        for (size_t i = 0; i < level.size(); ++i)
+            EXPECT_NEAR(bent[i], level[i], level[i] / 8) << angle;
+    }
 }
 
 TEST(FillsAndLineEnds, PatternsBeginAtTheCornerOfTheShape)

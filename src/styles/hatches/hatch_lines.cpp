@@ -94,7 +94,7 @@ public:
         XformTransformRect(back, covering);
         XformRotateAbout(turn, GetCentre(covering), angle);
         const TransformLevel level(context, turn);
-        return DrawLevel(family, covering, false);
+        return DrawLevel(family, covering, false, context.HasMeshes() ? &layout : nullptr);
     }
 
 private:
@@ -136,7 +136,28 @@ private:
         return line;
     }
 
-    bool DrawLevel(const HATCHLINE& family, const RECT& layout, bool isUpright)
+    // Leaves of a level line what lies in a box that was there before the last turn.
+    bool CutLine(RECT& line, const RECT& box) const
+    {
+        const AFFINEMATRIX& turn = context.GetTopTransform();
+        double from = line.left, to = line.right;
+        const auto cut = [&](double slope, double start, int32_t lowest, int32_t highest) {
+            const auto [first, last] =
+                std::minmax({(lowest - start) / slope, (highest - start) / slope});
+            from = std::max(from, first);
+            to = std::min(to, last);
+        };
+        cut(turn.a, turn.c * line.top + turn.tx, box.left, box.right);
+        cut(turn.b, turn.d * line.top + turn.ty, box.top, box.bottom);
+        line.left = GeoRound(from);
+        line.right = GeoRound(to);
+        return from <= to;
+    }
+
+    // Envelopes would lay all that reaches out of the shape's box along their edge: slanted lines
+    // end there.
+    bool DrawLevel(const HATCHLINE& family, const RECT& layout, bool isUpright,
+                   const RECT* bentBox = nullptr)
     {
         const LINEARMATRIX& view = context.GetModelToDevice(); // may slant the lines
         const double length = isUpright ? std::hypot(view.c, view.d) : std::hypot(view.a, view.b);
@@ -160,9 +181,11 @@ private:
         int64_t at = first + int64_t{hatch.spacingScale} * family.offset / 100;
         if (at < lowest) at += (lowest - at) / step * step;
         for (; at <= last && at <= highest; at += step) {
-            const bool goesOn = isUpright ? DrawLine(at, layout.top, at, layout.bottom)
-                                          : DrawLine(layout.left, at, layout.right, at);
-            if (!goesOn) return false;
+            const auto place = int32_t(at);
+            RECT line = isUpright ? RECT{place, layout.top, place, layout.bottom}
+                                  : RECT{layout.left, place, layout.right, place};
+            if (bentBox && !CutLine(line, *bentBox)) continue;
+            if (!DrawLine(line.left, line.top, line.right, line.bottom)) return false;
         }
         return true;
     }
