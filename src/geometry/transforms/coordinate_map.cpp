@@ -6,6 +6,7 @@
 #include "geometry/transforms/mesh_list.h"
 #include "geometry/transforms/transform_stack.h"
 
+#include <algorithm>
 #include <utility>
 
 void COORDMAP::PushTransform(const XFORMENTRY& entry)
@@ -249,6 +250,15 @@ void CoordMapDeviceToModelVectorRect(const COORDMAP& map, RECT& sizes)
 }
 
 // ---- shapes ----
+
+bool CoordMapBendsLines(const COORDMAP& map)
+{
+    const std::vector<XFORMENTRY>& entries = map.GetStack().entries;
+    const auto first = std::find_if(entries.rbegin(), entries.rend(), [](const XFORMENTRY& entry) {
+        return !MeshListIsEmpty(entry.meshes);
+    });
+    return first != entries.rend() && first->meshes.meshes.front().curved;
+}
 
 void CoordMapShapeToDevice(const COORDMAP& map, SHAPEREC& shape, AFFINEMATRIX* rest, bool force)
 {

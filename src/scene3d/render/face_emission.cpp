@@ -53,8 +53,8 @@ bool DrawOutline(S3DRENDERSTATE& state, const S3DMESHPOINTS& points)
     return true;
 }
 
-// Envelopes bend the sides of faces, too: long ones get points for that. These are the same from
-// either end, so that neighbours meet.
+// Curved envelopes bend the sides of faces, too: long ones get points for that. These are the same
+// from either end, so that neighbours meet.
 void AddBentFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
                  std::span<const int32_t> indices, std::span<const VEC3F> values)
 {
@@ -136,7 +136,7 @@ void S3dAddRasterFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
                       std::span<const int32_t> indices, std::span<const VEC3F> values)
 {
     if (indices.size() < 2 || !CanBeShown(state, points, indices)) return;
-    if (state.context.HasMeshes() && indices.size() > 2) {
+    if (indices.size() > 2 && CoordMapBendsLines(state.context)) {
         AddBentFace(state, points, indices, values);
     } else {
         state.raster->AddFace(state, points, indices, values);

@@ -192,6 +192,30 @@ TEST_F(SceneSymbol, BendsTheSidesOfItsFaces)
     }
 }
 
+TEST_F(SceneSymbol, KeepsTheSidesOfItsFacesStraightInStraightEnvelopes)
+{
+    constexpr int size = 60;
+    XFORMENTRY pulled;
+    MESHWARP& mesh = MeshListGetAt(pulled.meshes, 0);
+    MeshInit(mesh, {10, 10, 50, 50}, 2, 2, false);
+    mesh.grid[4] = {40, 38}; // the middle
+    mesh.grid[2].y += 7;
+    std::string flat;
+    for (const uint32_t mode : {SCENE_FLAT, SCENE_GOURAUD, SCENE_PIXELS}) {
+        const auto box = MakeBox(40, 40, mode);
+        box->MoveTo({size / 2, size / 2});
+        box->Rotate({size / 2, size / 2}, 200);
+        const auto group = MakeRef<CGroupSymbol>();
+        group->children.AddTail(box.Get());
+        group->SetTransform(pulled);
+        std::string picture = Draw(*group, size, size);
+        std::ranges::replace_if(
+            picture, [](char pixel) { return pixel != '.' && pixel != '\n'; }, '#');
+        if (flat.empty()) flat = picture;
+        EXPECT_EQ(picture, flat) << mode;
+    }
+}
+
 TEST_F(SceneSymbol, HasRoomForTheLineOfItsGroup)
 {
     CStrokedLine wide;
