@@ -61,6 +61,44 @@ TEST_F(DrawingFiles, EachSaveKeepsWhatOtherProgramsPutBesideTheDrawing)
     }
 }
 
+TEST_F(DrawingFiles, MembersWithoutNamesStayBesideTheDrawing)
+{
+    constexpr struct {
+        std::u16string_view name;
+        std::string_view id; // finds it again
+    } members[] = {{u"Object1", "class of object1"},
+                   {u"first", "id of the first."},
+                   {u"other", "id of the other."}};
+    const TemporaryFolder parts;
+    WriteRecordFile(parts.Path("TavolineDoc"), {{40, "drawn"}});
+    RunCommand("cd " + parts.Path("") + " && mkdir Object1 && printf 1 >Object1/in && " +
+               "printf 2 >first && seq 2000 >other && " +
+               "gsf createole all TavolineDoc Object1 first other 2>&1");
+    std::string file = ReadWholeFile(parts.Path("all"));
+    for (const auto& [name, id] : members) {
+        ChangeMember(file, name, kClassPlace, id);
+        ChangeMember(file, name, 0, std::string(kNameSizePlace + sizeof(uint16_t), '\0'));
+    }
+    WriteWholeFile(path, file);
+
+    CDrawingDoc drawing;
+    drawing.SetPath(path.c_str());
+    ASSERT_TRUE(drawing.Load());
+    for (int save = 0; save < 2; ++save)
+        EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+    file = ReadWholeFile(path);
+    for (const auto& [name, id] : members) {
+        const size_t entry = file.find(id) - kClassPlace;
+        ASSERT_LT(entry, file.size()) << id;
+        const auto size = char((name.size() + 1) * sizeof name[0]);
+        file.replace(entry, size_t(size), reinterpret_cast<const char*>(name.data()), size_t(size));
+        file[entry + kNameSizePlace] = size;
+    }
+    WriteWholeFile(path, file);
+    EXPECT_EQ(RunCommand("gsf cat " + path + " Object1/in first"), "12");
+    EXPECT_EQ(RunCommand("gsf cat " + path + " other"), RunCommand("seq 2000"));
+}
+
 // Else the next load would find the drawing as it was before, or none could be saved.
 TEST_F(DrawingFiles, DamagedNamesBesideTheDrawingCostNothing)
 {

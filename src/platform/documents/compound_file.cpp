@@ -314,11 +314,12 @@ bool CompoundReader::ReadEntry(uint32_t id, DirectoryEntry& entry)
 
 bool CompoundReader::AddMember(StorageMember& storage, const DirectoryEntry& entry)
 {
-    const bool isNamed = entry.nameSize > 2 && entry.nameSize <= sizeof entry.name;
-    if (!isNamed || (entry.type != kStorageEntry && entry.type != kStreamEntry)) return false;
+    const bool isMember = entry.type == kStorageEntry || entry.type == kStreamEntry;
+    if (!isMember || entry.nameSize > sizeof entry.name) return false;
 
     auto member = std::make_shared<StorageMember>();
-    member->name.assign(entry.name, (entry.nameSize + 1) / 2 - 1); // damage can make it odd
+    const int letters = (entry.nameSize + 1) / 2 - 1; // damage can make the size odd
+    member->name.assign(entry.name, size_t(std::max(letters, 0)));
     member->classId = entry.classId;
     member->stateBits = entry.stateBits;
     member->times = entry.times;

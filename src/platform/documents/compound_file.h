@@ -22,7 +22,7 @@ public:
 
 // A storage or a stream.
 struct StorageMember {
-    std::u16string name;
+    std::u16string name; // empty: others leave members without one
     std::array<uint8_t, 16> classId{};
     uint32_t stateBits = 0;
     std::array<uint32_t, 4> times{};                     // made and changed, kept as they came

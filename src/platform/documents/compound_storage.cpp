@@ -111,11 +111,17 @@ int32_t CopyBytes(StreamBytes& source, int64_t size, const std::string& storage,
     return STG_OK;
 }
 
+// Nobody can ask for members without a name, and they never take each other's place.
+bool HasName(const StorageMember& member, const std::u16string& name)
+{
+    return !name.empty() && CompareMemberNames(member.name, name) == 0;
+}
+
 // Null when there is none of that name.
 std::shared_ptr<StorageMember> FindMember(const StorageMember& storage, const std::u16string& name)
 {
     for (const auto& member : storage.members)
-        if (CompareMemberNames(member->name, name) == 0) return member;
+        if (HasName(*member, name)) return member;
     return nullptr;
 }
 
@@ -123,8 +129,7 @@ std::shared_ptr<StorageMember> FindMember(const StorageMember& storage, const st
 // file keep that file's order.
 void PutMember(StorageMember& storage, std::shared_ptr<StorageMember> member)
 {
-    std::erase_if(storage.members,
-                  [&](auto& other) { return CompareMemberNames(other->name, member->name) == 0; });
+    std::erase_if(storage.members, [&](auto& other) { return HasName(*other, member->name); });
     const auto next =
         std::find_if(storage.members.begin(), storage.members.end(), [&](auto& other) {
             return CompareMemberNames(other->name, member->name) > 0;
