@@ -99,6 +99,7 @@ HGLOBAL DrawPageAsMetafile(HDRAWING drawing, HSYMBOL handle)
         if (GeoRectIsEmpty(bounds)) bounds = {0, 0, 0, 0};
         const RECT content = bounds;
         CMetafileRenderContext context(nullptr);
+        if (!context.GetDevice()) return nullptr;
         const double pixelsPerUnit = ApiSetupMetafileView(context, bounds);
         const int32_t width = ApiWidth(bounds), height = ApiHeight(bounds);
         SetWindowExtEx(context.GetDC(), width, height, nullptr);

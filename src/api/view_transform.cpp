@@ -38,8 +38,10 @@ POINT OffsetToCentre(const RECT& shown, const RECT& room)
 
 } // namespace
 
-HostContext::HostContext(HDC dc) : dc(dc), savedLevel(SaveDC(dc))
+// Once the other constructor is done, the destructor runs even when memory ends below.
+HostContext::HostContext(HDC dc) : HostContext(dc, SaveDC(dc))
 {
+    if (savedLevel == 0) return;
     if (GetDeviceCaps(dc, TECHNOLOGY) != DT_METAFILE) {
         SetMapMode(dc, MM_TEXT);
         SetWindowOrgEx(dc, 0, 0, nullptr);

@@ -6,7 +6,8 @@
 #include "engine/dc_render_context.h"
 #include "geometry/points/rounding.h"
 
-// A render context on the host's device context, which gets its state back at the end.
+// A render context on the host's device context, which gets its state back at the end. Empty when
+// that can't be kept.
 class HostContext
 {
 public:
@@ -20,6 +21,8 @@ public:
     CRenderContext* operator->() { return &*context; }
 
 private:
+    HostContext(HDC dc, int savedLevel) : dc(dc), savedLevel(savedLevel) {}
+
     const HDC dc;
     const int savedLevel; // 0: nothing to restore
     std::optional<CDCRenderContext> context;

@@ -1,4 +1,4 @@
-// Device contexts and regions that go with their owner.
+// Device contexts, regions and bitmaps that go with their owner.
 #pragma once
 
 #include "platform/platform.h"
@@ -11,7 +11,8 @@ struct DCDeleter {
 };
 using UNIQUEDC = std::unique_ptr<std::remove_pointer_t<HDC>, DCDeleter>;
 
-struct RegionDeleter {
-    void operator()(HRGN region) const { DeleteObject(region); }
+struct ObjectDeleter {
+    void operator()(HGDIOBJ object) const { DeleteObject(object); }
 };
-using UNIQUEREGION = std::unique_ptr<std::remove_pointer_t<HRGN>, RegionDeleter>;
+using UNIQUEREGION = std::unique_ptr<std::remove_pointer_t<HRGN>, ObjectDeleter>;
+using UNIQUEBITMAP = std::unique_ptr<std::remove_pointer_t<HBITMAP>, ObjectDeleter>;

@@ -24,8 +24,6 @@ protected:
     bool AttachOwnDC(UNIQUEDC made);
 
     HDC dc = nullptr;
-
-private:
     UNIQUEDC ownDC; // null: the context is borrowed
 };
 

@@ -31,17 +31,15 @@ CRaster PaintTo24(int32_t width, int32_t height, const BITMAPINFO& info, const v
     head.header.biHeight = height;
     head.header.biBitCount = 24;
     void* pixels = nullptr;
-    const HBITMAP section =
-        CreateDIBSection(nullptr, &head.GetInfo(), DIB_RGB_COLORS, &pixels, nullptr, 0);
+    const UNIQUEBITMAP section(
+        CreateDIBSection(nullptr, &head.GetInfo(), DIB_RGB_COLORS, &pixels, nullptr, 0));
     if (!section) return {};
     const UNIQUEDC dc(CreateCompatibleDC(nullptr));
-    const HGDIOBJ previous = SelectObject(dc.get(), section);
+    SelectObject(dc.get(), section.get());
     const bool isDone = StretchDIBits(dc.get(), 0, 0, width, height, 0, 0, width, height, rows,
                                       &info, DIB_RGB_COLORS, SRCCOPY) != 0;
     CRaster made = isDone ? RasterMake(width, height, 24) : CRaster{};
     if (made) std::memcpy(made.pixels.data(), pixels, made.pixels.size());
-    SelectObject(dc.get(), previous);
-    DeleteObject(section);
     return made;
 }
 

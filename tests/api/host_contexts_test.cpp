@@ -1,4 +1,5 @@
 // What a host has set in its device context before it draws a page there.
+#include "api/host_settings.h"
 #include "platform/described_device.h"
 #include "qvxrdr32.h"
 
@@ -11,36 +12,6 @@ namespace
 {
 
 constexpr SIZE kSize{400, 300};
-
-void ChangeSettings(HDC dc)
-{
-    SetTextAlign(dc, TA_CENTER | TA_BASELINE);
-    SetTextCharacterExtra(dc, 3);
-    SetTextColor(dc, RGB(255, 0, 0));
-    SetBkColor(dc, RGB(0, 255, 0));
-    SetBkMode(dc, TRANSPARENT);
-    SetROP2(dc, R2_XORPEN);
-    SetPolyFillMode(dc, WINDING);
-    for (const int object : {BLACK_BRUSH, NULL_PEN, ANSI_FIXED_FONT})
-        SelectObject(dc, GetStockObject(object));
-}
-
-std::vector<uint32_t> SettingsOf(HDC dc)
-{
-    std::vector<uint32_t> settings{uint32_t(GetTextAlign(dc)),
-                                   uint32_t(GetTextCharacterExtra(dc)),
-                                   GetTextColor(dc),
-                                   GetBkColor(dc),
-                                   uint32_t(GetBkMode(dc)),
-                                   uint32_t(GetROP2(dc)),
-                                   uint32_t(GetPolyFillMode(dc))};
-    for (const int object : {WHITE_BRUSH, BLACK_PEN, SYSTEM_FONT}) {
-        const HGDIOBJ selected = SelectObject(dc, GetStockObject(object));
-        settings.push_back(HandleValue(selected));
-        SelectObject(dc, selected);
-    }
-    return settings;
-}
 
 int CountDifferent(HDC a, HDC b)
 {

@@ -1,5 +1,6 @@
 // A host whose memory ends in the middle of a call: the call answers that it failed, and its
 // drawing stays sound. This program has an allocator of its own, which can refuse.
+#include "api/host_settings.h"
 #include "platform/run_command.h"
 #include "platform/temporary_folder.h"
 #include "qvxrdr32.h"
@@ -7,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <functional>
 #include <new>
 #include <string>
 #include <vector>
@@ -166,6 +168,84 @@ TEST_F(EndOfMemory, LoadsNothingOrAll)
             EXPECT_EQ(GetDrawingSymbolCount(loaded, WALK_ALL_PAGES), count);
             FreeDrawing(loaded);
         });
+}
+
+TEST_F(EndOfMemory, GivesContextsTheirSettingsBack)
+{
+    const RECT box{0, 0, 200, 200}, clip{20, 20, 90, 90};
+    const HDRAWING shapes = LoadDrawing(QVX_SAMPLES "/shapes.qvx");
+    const HDRAWING thumbnails = LoadThumbnail(QVX_SAMPLES "/shapes.qvx");
+    const HSYMBOL label = SymbolFromName(drawing, "Texts");
+    const std::function<int32_t(HDC dc)> calls[] = {
+        [&](HDC dc) {
+            return DrawPage(shapes, dc, &box, &clip, nullptr, DRAWOPTION_OWN_STYLES, VIEW_FIT, 0);
+        },
+        [&](HDC dc) { return DrawLayer(drawing, dc, 1, &box, DRAWOPTION_OWN_STYLES, 0); },
+        [&](HDC dc) { return DrawSymbol(drawing, label, dc, &box, DRAWOPTION_OWN_STYLES, 0, 0); },
+        [&](HDC dc) { return 1 + DrawThumbnail(thumbnails, dc, &box, 0, 0, 0, 0, 0); },
+        [&](HDC dc) {
+            RECT content;
+            return GetSymbolUnion(drawing, dc, &content, nullptr, 0);
+        },
+    };
+    const HBITMAP bitmap = CreateBitmap(box.right, box.bottom, 1, 32, nullptr);
+    const HRGN region = CreateRectRgn(5, 6, 150, 140);
+    const auto open = [&](bool isMetafile) {
+        const HDC dc = isMetafile ? CreateMetaFileA(nullptr) : CreateCompatibleDC(nullptr);
+        if (!isMetafile) {
+            SelectObject(dc, bitmap);
+            SelectClipRgn(dc, region);
+            SetMapMode(dc, MM_ANISOTROPIC);
+            SetWindowExtEx(dc, 3, 2, nullptr);
+            SetViewportOrgEx(dc, 9, 10, nullptr);
+        }
+        ChangeSettings(dc);
+        return dc;
+    };
+    const auto close = [](HDC dc) {
+        if (!DeleteMetaFile(CloseMetaFile(dc))) DeleteDC(dc);
+    };
+    for (const bool isMetafile : {false, true}) {
+        for (const auto& call : calls) {
+            HDC dc = open(isMetafile);
+            const std::vector<uint32_t> settings = SettingsOf(dc);
+            call(dc); // what the library keeps is there now
+            close(dc);
+            const int32_t handles = HandleCount();
+            dc = open(isMetafile);
+            Try([&] { return call(dc); },
+                [&](int32_t) {
+                    EXPECT_EQ(SettingsOf(dc), settings);
+                    close(dc);
+                    EXPECT_EQ(HandleCount(), handles);
+                    dc = open(isMetafile);
+                });
+            close(dc);
+        }
+    }
+    DeleteObject(bitmap);
+    DeleteObject(region);
+}
+
+TEST_F(EndOfMemory, LeavesNothingOfMetafiles)
+{
+    for (const char* const file : {"/shapes.qvx", "/symbols.qvx"}) { // the second one has pictures
+        const HDRAWING drawn = LoadDrawing((QVX_SAMPLES + std::string(file)).c_str());
+        const auto end = [](HGLOBAL block) {
+            if (block) DeleteMetaFile(static_cast<METAFILEPICT*>(GlobalLock(block))->hMF);
+            GlobalFree(block);
+        };
+        end(DrawPageAsMetafile(drawn, nullptr));
+        const int32_t handles = HandleCount();
+        constexpr int kStep = 13;
+        Try([&] { return DrawPageAsMetafile(drawn, nullptr); },
+            [&](HGLOBAL block) {
+                end(block);
+                EXPECT_EQ(HandleCount(), handles);
+            },
+            kStep);
+        FreeDrawing(drawn);
+    }
 }
 
 TEST_F(EndOfMemory, EndsDrawings)

@@ -185,7 +185,7 @@ void CGdiDevice::PlayMetafile(HMETAFILE metafile, const RECT& box, const RECT* f
     if (!state || extent.cx == 0 || extent.cy == 0) return;
     const HDC dc = GetDC();
     state->SelectClipRegion(clipRegion);
-    SaveDC(dc);
+    if (!SaveDC(dc)) return;
     SetMapMode(dc, MM_ANISOTROPIC);
     SetViewportOrgEx(dc, box.left, box.top, nullptr);
     SetViewportExtEx(dc, extent.cx, extent.cy, nullptr);

@@ -12,7 +12,10 @@
 template <class Record> class CGdiObjectCache
 {
 public:
-    explicit CGdiObjectCache(size_t capacity) : capacity(capacity) {}
+    explicit CGdiObjectCache(size_t capacity) : capacity(capacity)
+    {
+        entries.reserve(capacity); // an object that found no room here would be lost
+    }
     CGdiObjectCache(const CGdiObjectCache&) = delete;
     CGdiObjectCache& operator=(const CGdiObjectCache&) = delete;
     ~CGdiObjectCache() { Clear(); }

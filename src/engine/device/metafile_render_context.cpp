@@ -79,7 +79,7 @@ CMetafileRenderContext::~CMetafileRenderContext()
 bool CMetafileRenderContext::Open(const char* file)
 {
     if (dc) return true;
-    if (!AttachDC(CreateMetaFileA(file))) return false;
+    if (!AttachOwnDC(UNIQUEDC(CreateMetaFileA(file)))) return false;
     GetDevice()->info.playedToScale = true;
     Escape(dc, MFCOMMENT, sizeof kCreator, kCreator, nullptr);
     SetMapMode(dc, MM_ANISOTROPIC);
@@ -94,7 +94,8 @@ bool CMetafileRenderContext::Close()
     if (!dc) return false;
     DetachDevice(); // takes its objects out of the recording
     if (metafile) DeleteMetaFile(metafile);
-    metafile = CloseMetaFile(std::exchange(dc, nullptr));
+    dc = nullptr;
+    metafile = CloseMetaFile(ownDC.release());
     return metafile && (placeableFile.empty() || WritePlaceableFile());
 }
 

@@ -132,12 +132,9 @@ CRaster CMetafileState::ReadBitmap(const MetafileRecord& record, size_t first,
         ColorFromColorRef(value, color);
         return value;
     };
-    const HBITMAP bitmap = MakeRecordedBitmap(record, first, firstRow);
-    if (!bitmap) return {};
-    CRaster image =
-        RasterFromBitmap(bitmap, toValue(GetTextColor(dc.get())), toValue(GetBkColor(dc.get())));
-    DeleteObject(bitmap);
-    return image;
+    const UNIQUEBITMAP bitmap(MakeRecordedBitmap(record, first, firstRow));
+    return RasterFromBitmap(bitmap.get(), toValue(GetTextColor(dc.get())),
+                            toValue(GetBkColor(dc.get())));
 }
 
 // ---- saved states: only those that the metafile saved itself can come back ----

@@ -45,10 +45,8 @@ CRaster DrawOn(uint32_t ground, SIZE size, FunctionRef<bool(CRenderContext& cont
     if (!context.GetDC()) return {};
     PatBlt(context.GetDC(), 0, 0, size.cx, size.cy, ground);
     if (!draw(context)) return {};
-    const HBITMAP bitmap = context.DetachBitmap(true);
-    CRaster image = RasterFromBitmap(bitmap);
-    DeleteObject(bitmap);
-    return image;
+    const UNIQUEBITMAP bitmap(context.DetachBitmap(true));
+    return RasterFromBitmap(bitmap.get());
 }
 
 void MaskGround(CRaster& image, const CRaster& onBlack)

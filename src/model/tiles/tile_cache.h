@@ -24,9 +24,6 @@ public:
     bool DrawTile(const AFFINEMATRIX& place, bool isMirrored); // false: there is no image
 
 private:
-    struct ObjectDeleter {
-        void operator()(void* object) const { DeleteObject(object); }
-    };
     struct RUN { // of opaque pixels
         POINT start;
         int32_t count;
@@ -51,7 +48,7 @@ private:
     std::vector<IMAGE> images;
     PIXELBOX block{0, 0, 0, 0};
     uint32_t* pixels = nullptr; // of the block
-    const std::unique_ptr<void, ObjectDeleter> bitmap;
+    const UNIQUEBITMAP bitmap;
     const UNIQUEDC dc;
     CDCRenderContext canvas;
 };

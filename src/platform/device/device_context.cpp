@@ -186,7 +186,9 @@ HGDIOBJ SelectObject(HDC dc, HGDIOBJ object)
     if (chosen->kind == HandleKind::Bitmap) return SelectBitmap(*context, *chosen);
     if (chosen->kind > HandleKind::Font) return nullptr;
     MetafileRecorder* recorder = context->Recorder();
-    if (recorder && !recorder->RecordSelect(*chosen, *context)) return nullptr;
+    // A full one is lost, but must let go of its objects.
+    if (recorder && !recorder->RecordSelect(*chosen, *context) && recorder->HasRoom())
+        return nullptr;
     ContextState& state = context->state;
     if (chosen->kind == HandleKind::Pen) return context->Select(state.pen, *chosen);
     if (chosen->kind == HandleKind::Brush) return context->Select(state.brush, *chosen);
@@ -219,8 +221,8 @@ int RestoreDC(HDC dc, int level)
     std::vector<ContextState>& saved = context->saved;
     const int64_t index = level < 0 ? int64_t(saved.size()) + level : int64_t{level} - 1;
     if (index < 0 || index >= int64_t(saved.size())) return 0;
-    MetafileRecorder* recorder = context->Recorder();
-    if (recorder && !recorder->Record(META_RESTOREDC, {level})) return 0;
+    // A full metafile is lost, but not the settings of its context.
+    if (MetafileRecorder* recorder = context->Recorder()) recorder->Record(META_RESTOREDC, {level});
     CountSelections(context->state, -1);
     context->state = std::move(saved[size_t(index)]);
     for (size_t i = size_t(index) + 1; i < saved.size(); ++i) {

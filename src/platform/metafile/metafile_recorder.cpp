@@ -229,6 +229,8 @@ try {
     *out = known->second;
     return 1;
 } catch (const std::bad_alloc&) {
+    const std::lock_guard guard(lock);
+    isFull = true;
     return 0;
 }
 
@@ -247,7 +249,7 @@ void MetafileRecorder::ObjectDeleted(const DrawingObject& object)
 }
 
 bool MetafileRecorder::AddObject(const DrawingObject& object, const DeviceContext& context)
-try {
+{
     if (object.kind == HandleKind::Pen) {
         uint16_t* out = Add(META_CREATEPENINDIRECT, kPenWords);
         if (out) PutPen(out, static_cast<const Pen&>(object).record);
@@ -276,8 +278,6 @@ try {
     *out++ = DIB_RGB_COLORS;
     PutBytes(out, std::span(dib));
     return true;
-} catch (const std::bad_alloc&) {
-    return false;
 }
 
 // ---- the end ----
