@@ -115,7 +115,8 @@ enum {
  * target is drawn too, unless a clip cuts it off. The clip may be null; its right and bottom lie
  * outside. To paint or print a page in parts, change only the clip from call to call: then the
  * parts join. The page's fill belongs to the target and doesn't move with the offset: to scroll,
- * draw all of the target again, for copied pixels don't join. */
+ * draw all of the target again, for copied pixels don't join. A hairline around all of a fitted
+ * page lies one pixel outside of the target at its right and bottom: a bitmap needs room for it. */
 int32_t DrawPage(HDRAWING drawing, HDC dc, const RECT* target, const RECT* clip,
                  const POINT* offset, uint32_t options, uint32_t viewFlags, uint32_t percentage);
 /* Draws a layer in the stored view. A number out of range draws the current one. */
@@ -137,7 +138,8 @@ int32_t DrawThumbnail(HDRAWING drawing, HDC dc, const RECT* target, intptr_t unu
  * that would take more than 128 MB or some seconds.
  *
  * DrawPage can record into a context of CreateMetaFileA as well. There the context's own units
- * count, and the target should be thousands of them wide: each step of a gradient takes 30. */
+ * count. They have to grow downwards: in MM_HIMETRIC the page stands on its head. And the target
+ * should be thousands of them wide: each step of a gradient takes 30. */
 HGLOBAL DrawPageAsMetafile(HDRAWING drawing, HSYMBOL symbol);
 /* For hosts that exchange symbols with other programs: makes a copy of such a block of symbols, in
  * which flat outlines stand for the 3D scenes, but for those in groups. The caller frees both. No
@@ -154,7 +156,8 @@ int32_t GetSymbolUnion(HDRAWING drawing, HDC dc, RECT* box, uint32_t* dotsPerInc
 /* Does the same in document units. */
 int32_t GetSymbolUnionLogical(HDRAWING drawing, RECT* box, int32_t includeHidden);
 /* Tells where a symbol is. What it paints may reach two pixels farther on each side: a clip needs
- * them to paint all of it again. */
+ * them to paint all of it again. Printers' dots count as if they had the screen's 96 to the inch: a
+ * clip at 300 is 300 / 96 times as large. */
 int32_t GetSymbolRect(HDRAWING drawing, HSYMBOL symbol, RECT* box);
 /* Tells the same on the page. */
 int32_t GetSymbolRectLogical(HDRAWING drawing, HSYMBOL symbol, RECT* box);
@@ -341,7 +344,7 @@ int32_t GetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF* color);
 int32_t SetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF color, int32_t own);
 /* Tells what a gradient is made of. 0 for other fills. */
 int32_t GetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, GRADIENTFILLINFO* gradient);
-/* Fills a symbol with a gradient. */
+/* Fills a symbol with a gradient. Of a group's, members with a solid fill show the first colour. */
 int32_t SetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, const GRADIENTFILLINFO* gradient,
                               int32_t own);
 /* Leaves a symbol's inside open. With `own` the members of a group turn white instead: they hide
@@ -367,7 +370,9 @@ typedef struct AFFINEMATRIX {
 /* Tells a symbol's own transform, without those of groups around it. Only tx and ty are in pixels.
  */
 int32_t GetTransform(HDRAWING drawing, HSYMBOL symbol, AFFINEMATRIX* matrix);
-/* Replaces it. What GetTransform told changes nothing. */
+/* Replaces it. What GetTransform told changes nothing. This and the moves count in whole pixels of
+ * the last view, so that parts miss each other by up to one: to join them, compute a large view
+ * first, with DRAWOPTION_VIEW_ONLY. */
 int32_t SetTransform(HDRAWING drawing, HSYMBOL symbol, const AFFINEMATRIX* matrix);
 /* Moves a symbol. */
 int32_t MoveSymbol(HDRAWING drawing, HSYMBOL symbol, const POINT* offset);
@@ -399,10 +404,10 @@ int32_t InsertSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symb
 int32_t AppendSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symbol);
 /* Takes a symbol off its page and ends it. */
 int32_t RemoveSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symbol);
-/* Puts a new symbol in an old one's place, middle on middle, and ends that one; `fit` gives it the
- * old one's size. To take a change back with a copy that was made before it, use InsertSymbol and
- * RemoveSymbol: they leave the copy where it was. That doesn't suit linked frames: the others show
- * the words of one that is gone. */
+/* Puts a new symbol in an old one's place, middle on middle, and ends that one; `fit` scales it
+ * into the old one's box, so that in place of a level line it becomes tiny. To take a change back
+ * with a copy that was made before it, use InsertSymbol and RemoveSymbol: they leave the copy where
+ * it was. That doesn't suit linked frames: the others show the words of one that is gone. */
 int32_t ReplaceSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL oldSymbol,
                       HSYMBOL newSymbol, int32_t fit);
 /* Makes a new symbol for the functions above. It ends with the drawing that takes it, or with the
