@@ -38,13 +38,21 @@ bool IsInvisible(const CLineStyle& line)
     return line.IsNone() || (line.GetFill() && line.GetFill()->IsNone());
 }
 
-// The colours between go with the old ones.
+// An invisible style is white, unless it hands on the colour from around.
+bool HasColor(const CStyle& style)
+{
+    return !style.IsNone() || !ColorIsEqual(style.GetColor1(), GreWhite);
+}
+
+// The colours between go when new ones come.
 std::unique_ptr<CFillStyle> Recolor(const CFillStyle& fill, const CStyle& from)
 {
     std::unique_ptr<CFillStyle> copy = fill.Clone();
     copy->SetColor2(from.GetColor2()); // first: a fill of one colour keeps the last
     copy->SetColor1(from.GetColor1());
-    if (copy->kind == FILL_GRADIENT) static_cast<CGradientFill&>(*copy).definition.stops.clear();
+    if (copy->kind == FILL_GRADIENT && HasColor(from)) {
+        static_cast<CGradientFill&>(*copy).definition.stops.clear();
+    }
     return copy;
 }
 

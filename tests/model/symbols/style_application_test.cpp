@@ -2,6 +2,7 @@
 // that everything is back afterwards.
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/styles/none_styles.h"
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
 #include "engine/styles/stroked_line.h"
@@ -103,6 +104,23 @@ TEST(StyleApplication, InvisibleStyles)
             EXPECT_TRUE(context.fill->IsNone());
             SymRestoreStyles(context, restoreSet, state);
         }
+    }
+}
+
+TEST(StyleApplication, InvisibleFillsLeaveTheMiddleOfGradients)
+{
+    CGradientFill gradient({.start = GreBlue, .end = GreGreen, .stops = {{GreBlack, 50}}});
+    for (const COLORVALUE& handedOn : {GreWhite, GreRed}) {
+        Context context;
+        context.fill.Own(std::make_unique<CNoFill>(FILLRULE_ALTERNATE, handedOn));
+        STYLESTATE state;
+        uint32_t restoreSet = 0;
+        SymApplyStyles(context, DRAW_FILL_CONTEXT_COLOR, 0, restoreSet, state, nullptr, nullptr,
+                       &gradient, nullptr, nullptr);
+        ASSERT_EQ(context.fill->kind, FILL_GRADIENT);
+        EXPECT_EQ(static_cast<CGradientFill&>(*context.fill).definition.stops.empty(),
+                  IsColor(handedOn, GreRed));
+        SymRestoreStyles(context, restoreSet, state);
     }
 }
 
