@@ -9,6 +9,8 @@
 namespace
 {
 
+using TextRef = CRefHandle<CDrawingText>;
+
 class Headlines : public HostDrawing
 {
 protected:
@@ -24,7 +26,28 @@ protected:
         symbol.SetTransform(envelope);
     }
 
-    // The text, or the first one in a group, which a host gets from the group only.
+    static TextRef MakeBlueText(const char* words, int32_t size, POINT anchor)
+    {
+        const auto text = MakeRef<CDrawingText>();
+        FONTREC font;
+        font.height = size;
+        std::strcpy(font.face, "Liberation Sans");
+        const CSolidFill ink(ColorRGB(0, 0, 255));
+        text->SetFontRecord(&font);
+        text->SetFillStyle(&ink);
+        text->anchor = anchor;
+        text->SetText(words);
+        return text;
+    }
+
+    void Hang(CSymbol* sign)
+    {
+        RemoveSymbol(drawing, 1, 1, Find("blue"));
+        sign->ChangeProperties().SetText(PROPID_NAME, "sign");
+        ASSERT_EQ(AppendSymbol(drawing, 1, 1, reinterpret_cast<HSYMBOL>(sign)), 1);
+    }
+
+    // The text, or the last one in a group, which a host gets from the group only.
     HSYMBOL FindHeadline()
     {
         HSYMBOL headline = Find("sign");
@@ -87,20 +110,9 @@ TEST_F(Headlines, FillTheirPlaceWithNewWords)
     for (const auto& [name, make] : cases) {
         for (const uint32_t alignment : {TEXTALIGN_LEFT, TEXTALIGN_CENTRE}) {
             SCOPED_TRACE(testing::Message() << name << ' ' << alignment);
-            const auto text = MakeRef<CDrawingText>();
-            FONTREC font;
-            font.height = kInch / 2;
-            std::strcpy(font.face, "Liberation Sans");
-            const CSolidFill ink(ColorRGB(0, 0, 255));
-            text->SetFontRecord(&font);
-            text->SetFillStyle(&ink);
+            const TextRef text = MakeBlueText("HORNS", kInch / 2, {kInch * 2, kInch});
             text->SetAlignment(alignment);
-            text->anchor = {kInch * 2, kInch};
-            text->SetText("HORNS");
-            RemoveSymbol(drawing, 1, 1, Find("blue"));
-            CSymbol* const sign = make(*text);
-            sign->ChangeProperties().SetText(PROPID_NAME, "sign");
-            ASSERT_EQ(AppendSymbol(drawing, 1, 1, reinterpret_cast<HSYMBOL>(sign)), 1);
+            Hang(make(*text));
             const std::vector<COLORREF> old = Show();
             const RECT place = BoundsOf(old);
             for (const char* const words : {"HORNS AND TRUMPETS", "", "HORNS\rHAMMERS", "HN"}) {
@@ -125,6 +137,38 @@ TEST_F(Headlines, FillTheirPlaceWithNewWords)
             }
             RemoveSymbol(drawing, 1, 1, Find("sign"));
         }
+    }
+}
+
+// A map is no headline: only the label changes, even where it leaves the envelope.
+TEST_F(Headlines, LeaveTheRestOfTheirGroupInPlace)
+{
+    for (const POINT corner : {POINT{kInch, kInch}, POINT{kInch * 2, kInch * 3 / 2}}) {
+        auto* const map = new CGroupSymbol;
+        for (const int32_t left : {0, 1, 2})
+            map->children.AddTail(NewSymbol(NewSquare(left, 1), kRed, "house"));
+        const TextRef label = MakeBlueText("Inn", kInch / 4, corner);
+        label->SetLineStyle(GreNoLine);
+        map->children.AddTail(new CTextSymbol(label.Get()));
+        Bend(*map);
+        Hang(map);
+        const std::vector<COLORREF> old = Show();
+        const RECT place = BoundsOf(old);
+        const std::pair<const char*, int32_t> cases[] = {
+            {"Station hotel", 3 * (place.right - place.left)}, {"", INT32_MIN}, {"Two\rinns", 0}};
+        for (const auto& [words, leastWidth] : cases) {
+            SCOPED_TRACE(words);
+            ASSERT_EQ(SetSymbolText(drawing, FindHeadline(), words), 1);
+            const std::vector<COLORREF> now = Show();
+            size_t moved = 0;
+            for (size_t i = 0; i < now.size(); ++i)
+                moved += now[i] != old[i] && now[i] != kBlue && old[i] != kBlue;
+            EXPECT_EQ(moved, 0u);
+            EXPECT_GE(GeoRectExtent(BoundsOf(now)).cx, leastWidth);
+        }
+        SetSymbolText(drawing, FindHeadline(), "Inn");
+        EXPECT_EQ(Show(), old);
+        RemoveSymbol(drawing, 1, 1, Find("sign"));
     }
 }
 

@@ -4,7 +4,6 @@
 #include "model/symbols/envelope_fit.h"
 #include "model/symbols/text_object.h"
 
-#include <algorithm>
 #include <cstring>
 #include <string>
 
@@ -166,12 +165,10 @@ int32_t SetSymbolText(HDRAWING drawing, HSYMBOL handle, const char* text)
         CTextObject* const object = TextOf(drawing, handle);
         if (!object) return false;
         CSymbol& symbol = *ApiSymbolFromHandle(handle);
-        std::vector<CSymbol*> shown = object->GetSymbols();
-        if (const DRAWINGVIEW* const view = ApiLookupView(drawing)) {
-            std::ranges::copy(ApiGroupsAround(*view, symbol), std::back_inserter(shown));
-        }
+        const DRAWINGVIEW* const view = ApiLookupView(drawing);
+        const auto groups = view ? ApiGroupsAround(*view, symbol) : std::vector<CGroupSymbol*>();
         bool isSet = false;
-        SymChangeInPlace(shown, [&] {
+        SymChangeInPlace(symbol, groups, [&] {
             symbol.Changed();
             ApiLookChanges(drawing, symbol); // first: a linked frame leaves the others now
             isSet = object->SetText(text ? text : "");

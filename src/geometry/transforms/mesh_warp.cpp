@@ -81,6 +81,30 @@ POINT WarpBicubic(const POINT cell[16], uint32_t fx, uint32_t fy)
     return GeoBezierPointAt(fx, across[0], across[1], across[2], across[3]);
 }
 
+// How many more cells reach a place that lies so far beyond the edge, as long as they are few.
+uint32_t CountCellsTo(int64_t distance, int64_t size, uint32_t cells)
+{
+    constexpr int64_t kMostCells = 100;
+    const int64_t cellLength = std::max<int64_t>(size / cells, 1);
+    const int64_t missing = (distance + cellLength - 1) / cellLength;
+    return uint32_t(std::clamp<int64_t>(missing, 0, std::max<int64_t>(kMostCells - cells, 0)));
+}
+
+// A grid point, or one that would follow the last ones.
+POINT ContinueGrid(const MESHWARP& mesh, int64_t column, int64_t row)
+{
+    const int64_t x = std::clamp<int64_t>(column, 0, mesh.columns - 1);
+    const int64_t y = std::clamp<int64_t>(row, 0, mesh.rows - 1);
+    const int64_t across = std::abs(column - x), down = std::abs(row - y);
+    const POINT last = mesh.grid[size_t(y * mesh.columns + x)];
+    const POINT beside = mesh.grid[size_t(y * mesh.columns + (x == 0 ? 1 : x - 1))];
+    const POINT above = mesh.grid[size_t((y == 0 ? 1 : y - 1) * mesh.columns + x)];
+    const auto goOn = [=](int64_t from, int32_t besideIt, int32_t aboveIt) {
+        return GeoSaturate(from + across * (from - besideIt) + down * (from - aboveIt));
+    };
+    return {goOn(last.x, beside.x, above.x), goOn(last.y, beside.y, above.y)};
+}
+
 struct MESHHEADER {
     uint16_t cellsX, cellsY, curved, reserved;
     int32_t width, height, left, top;
@@ -116,6 +140,28 @@ void MeshSetRect(MESHWARP& mesh, const RECT& box)
     mesh.width = GeoSaturate(int64_t(box.right) - box.left);
     mesh.height = GeoSaturate(int64_t(box.bottom) - box.top);
     MeshResetGrid(mesh);
+}
+
+void MeshGrow(MESHWARP& mesh, const RECT& box)
+{
+    const MESHWARP old = mesh;
+    const int64_t width = old.width, height = old.height;
+    const int64_t right = old.left + width, bottom = old.top + height;
+    const uint32_t before = CountCellsTo(int64_t{old.left} - box.left, width, old.cellsX);
+    const uint32_t after = CountCellsTo(box.right - right, width, old.cellsX);
+    const uint32_t above = CountCellsTo(int64_t{old.top} - box.top, height, old.cellsY);
+    const uint32_t below = CountCellsTo(box.bottom - bottom, height, old.cellsY);
+    MeshInit(mesh,
+             {GeoSaturate(old.left - width * before / old.cellsX),
+              GeoSaturate(old.top - height * above / old.cellsY),
+              GeoSaturate(right + width * after / old.cellsX),
+              GeoSaturate(bottom + height * below / old.cellsY)},
+             before + old.cellsX + after, above + old.cellsY + below, old.curved);
+    const uint32_t linesPerCell = old.curved ? 3 : 1;
+    for (size_t i = 0; i < mesh.grid.size(); ++i) {
+        mesh.grid[i] = ContinueGrid(old, int64_t(i % mesh.columns) - before * linesPerCell,
+                                    int64_t(i / mesh.columns) - above * linesPerCell);
+    }
 }
 
 void MeshMirror(MESHWARP& mesh, bool flipX, bool flipY)

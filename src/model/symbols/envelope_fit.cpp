@@ -5,10 +5,11 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/mesh_list.h"
-#include "model/symbols/symbol.h"
+#include "model/symbols/group_symbol.h"
 #include "model/symbols/text_object.h"
 
 #include <algorithm>
+#include <array>
 #include <vector>
 
 namespace
@@ -78,6 +79,61 @@ void FitEnvelope(CSymbol& symbol, const RECT& before, const RECT& after)
     symbol.SetTransform(transform);
 }
 
+// Neither beside nor below each other.
+bool LieTogether(const RECT& a, const RECT& b)
+{
+    if (GetArea(a) == 0 || GetArea(b) == 0) return true;
+    RECT common;
+    GeoIntersectRect(a, b, common);
+    const SIZE one = GeoRectExtent(a), other = GeoRectExtent(b), both = GeoRectExtent(common);
+    return both.cx > std::min(one.cx, other.cx) / 2 && both.cy > std::min(one.cy, other.cy) / 2;
+}
+
+// Whether the others in a group are copies of the member, such as its shadow, which get new words
+// one after the other.
+bool HoldsHeadline(CGroupSymbol& group, CSymbol& member)
+{
+    for (CSymbol& other : group.children) {
+        if (&other == &member) continue;
+        if (other.GetType() != SYMTYPE_TEXT) return false;
+        if (!LieTogether(member.GetBounds(), other.GetBounds())) return false;
+    }
+    return true;
+}
+
+// What the envelope of the outermost group gets to bend of a member.
+void AddMember(CRenderContext& context, const XFORMENTRY& transform, CSymbol& member,
+               std::span<CGroupSymbol* const> groups, uint32_t drawFlags, RECT& box)
+{
+    const TransformLevel level(context, transform);
+    const AppliedStyles styles(*groups.back(), context, drawFlags);
+    const auto inner = groups.first(groups.size() - 1);
+    if (inner.empty()) {
+        member.ComputeBounds(context, box, styles.GetDrawMask());
+    } else {
+        AddMember(context, inner.back()->GetTransform(), member, inner, styles.GetDrawMask(), box);
+    }
+}
+
+void GrowEnvelopes(CSymbol& member, std::span<CGroupSymbol* const> groups)
+{
+    XFORMENTRY transform = groups.back()->GetTransform();
+    const AFFINEMATRIX& matrix = transform;
+    RECT box = kEmptyRect;
+    GreMeasure(
+        [&](CRenderContext& context) { AddMember(context, matrix, member, groups, 0, box); });
+    if (GeoRectIsEmpty(box)) return;
+    for (MESHWARP& mesh : transform.meshes.meshes) {
+        if (mesh.grid.empty()) continue;
+        MeshGrow(mesh, box);
+        std::array corners{POINT{box.left, box.top}, POINT{box.right, box.top},
+                           POINT{box.left, box.bottom}, POINT{box.right, box.bottom}};
+        MeshWarpPoints(mesh, corners, {});
+        box = GeoPointsBounds(corners); // for the next one
+    }
+    groups.back()->SetTransform(transform);
+}
+
 } // namespace
 
 void SymChangeInPlace(std::span<CSymbol* const> symbols, FunctionRef<void()> change)
@@ -91,5 +147,22 @@ void SymChangeInPlace(std::span<CSymbol* const> symbols, FunctionRef<void()> cha
     for (const auto& [symbol, before] : bent) {
         const RECT after = MeasurePlace(*symbol);
         if (after != before) FitEnvelope(*symbol, before, after);
+    }
+}
+
+void SymChangeInPlace(CSymbol& text, std::span<CGroupSymbol* const> groups,
+                      FunctionRef<void()> change)
+{
+    std::vector<CSymbol*> headlines = text.GetTextObject()->GetSymbols();
+    size_t count = 0;
+    CSymbol* inner = &text;
+    while (count < groups.size() && HoldsHeadline(*groups[count], *inner)) {
+        inner = groups[count++];
+        headlines.push_back(inner);
+    }
+    SymChangeInPlace(headlines, change);
+    for (; count < groups.size(); ++count) {
+        if (MeshListIsEmpty(groups[count]->GetTransform().meshes)) continue;
+        GrowEnvelopes(text, groups.first(count + 1));
     }
 }

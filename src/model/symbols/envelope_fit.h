@@ -6,7 +6,12 @@
 
 #include <span>
 
+class CGroupSymbol;
 class CSymbol;
 
 // Of the symbols that the change reaches, members stand before their groups.
 void SymChangeInPlace(std::span<CSymbol* const> symbols, FunctionRef<void()> change);
+// Of a text in groups, from the inside out. Those that hold more than a headline stay as they are:
+// their envelopes go on where the new words need more room.
+void SymChangeInPlace(CSymbol& text, std::span<CGroupSymbol* const> groups,
+                      FunctionRef<void()> change);
