@@ -67,6 +67,8 @@ struct PARAGRAPH {
         result.inkRect.y = TeSaturate(int64_t(result.inkRect.y) + taller.y - slot.y);
         slot.y = flow.lastBaseline = taller.y;
         slot.width = taller.width;
+        // Where a hole begins there, the words have taken the place behind it as well.
+        if (int64_t{slot.x} + slot.lineWidth > state.nextX) state.nextX = TE_END;
         return true;
     }
 

@@ -177,6 +177,24 @@ TEST(Frames, PartLinesOnlyWhereHighLettersFindRoomAgain)
     }
 }
 
+// High letters move their line down, to where a hole begins: the words reach over it.
+TEST(Frames, SetNoWordsOverALineThatReachesOverAHole)
+{
+    CFlowingText text({"aa aa aa aa a bb bb BB bb b cc dd"});
+    UNITSTYLE high;
+    high.format.fontSize = high.format.lineHeight = high.format.ascent = 2000;
+    high.format.fontBox = {0, 2000, 0, -200};
+    text.nodes[0]->runs = {{0, &text.host.plain}, {20, &high}, {22, &text.host.plain}};
+    TEBLOCK& block = text.AddBlock(14, 1);
+    PICTURE picture(5, "##############");
+    picture.resize(14, "######....####");
+    const auto region = std::make_shared<TEREGION>(RegionOf(picture, 500, 1));
+    TEDAMAGES damage;
+    EXPECT_EQ(TeSetBlockRegion(text.te, &block, region, damage), TE_OK);
+    EXPECT_EQ(text.Lines(), "aa aa aa aa a |bb bb BB bb b |cc dd|");
+    EXPECT_GT(text.ShownLines(block)[2].y, text.ShownLines(block)[1].y);
+}
+
 TEST(Frames, FindRoomInRegions)
 {
     const TEREGION region = RegionOf({"..####....####", "..####....####", "..############",
