@@ -375,6 +375,19 @@ TEST(MetafilePlayer, UnderstandsRecordsThatOnlyOthersWrite)
              .Fill(50, 0, 0, 40)
              .Fill(0, 0, 60, 0),
          ".#.#..\n.#.#..\n######\n.#.#..\n"},
+        {"areas as thin boxes, and a line as two",
+         BlackRecords()
+             .Add(0x0103, {MM_ANISOTROPIC})
+             .Add(0x020C, {10, 10})
+             .Fill(0, 3, 20, 7)
+             .Fill(0, 10, 20, 7)
+             .Fill(0, 17, 20, 7)
+             .Fill(33, 0, 7, 40)
+             .Fill(40, 0, 7, 40)
+             .Fill(47, 0, 7, 40)
+             .Fill(0, 33, 10, 1)
+             .Fill(10, 33, 10, 1),
+         "##.##.\n##.##.\n...##.\n##.##.\n"},
         {"one row of an image",
          Records(0)
              .Add(0x0103, {MM_ANISOTROPIC})

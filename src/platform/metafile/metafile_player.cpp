@@ -179,6 +179,29 @@ constexpr uint16_t kOnlyPlayed[] = {
     META_SCALEWINDOWEXT,    META_SCALEVIEWPORTEXT, META_EXCLUDECLIPRECT,
     META_INTERSECTCLIPRECT, META_SELECTCLIPREGION, META_SETDIBTODEV};
 
+// Where the boxes that a metafile fills begin and end, either across or down. Many programs draw
+// lines as boxes: these stay a pixel wide, however small the picture gets. Areas come in thin boxes,
+// too, but each begins where the one before ended: made wider, they would stick out.
+class BoxSides
+{
+public:
+    // The ends on the device, which may have fallen on one pixel.
+    void Fit(int from, int extent, int& begin, int& end)
+    {
+        const auto [low, high] = std::minmax({from, from + extent});
+        if (low != lastLow || high != lastHigh)
+            isLine = !wasThin || low > lastHigh || high < lastLow;
+        if (isLine && extent != 0 && begin == end) ++end;
+        wasThin = std::abs(end - begin) <= 1;
+        lastLow = low;
+        lastHigh = high;
+    }
+
+private:
+    int lastLow = 0, lastHigh = 0;
+    bool wasThin = false, isLine = true;
+};
+
 class Player
 {
 public:
@@ -215,6 +238,7 @@ private:
     OwnedObjects deleted; // but selected at that time
     StateKeeper atStart;  // goes before them, so that none stays selected
     std::vector<POINT> points;
+    BoxSides across, down;
 };
 
 void Player::Play(const MetafileRecord& record)
@@ -346,7 +370,6 @@ void Player::PlayComment(const MetafileRecord& record)
 
 // ---- blits: the operation, the other arguments, and the bitmap ----
 
-// Many programs draw lines as boxes. These stay a pixel wide, however small the picture gets.
 void Player::PlayFill(const Arguments& a, uint32_t operation)
 {
     if (context.Recorder()) {
@@ -355,8 +378,8 @@ void Player::PlayFill(const Arguments& a, uint32_t operation)
     }
     if (UsesSource(operation)) return;
     RECT box = context.state.mapping.BoxToDevice(a[0], a[1], a[2], a[3]);
-    if (a[2] != 0 && box.left == box.right) ++box.right;
-    if (a[3] != 0 && box.top == box.bottom) ++box.bottom;
+    across.Fit(a[0], a[2], box.left, box.right);
+    down.Fit(a[1], a[3], box.top, box.bottom);
     FillBox(context, box, *context.state.brush, operation);
 }
 
