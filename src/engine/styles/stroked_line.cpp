@@ -92,6 +92,15 @@ bool NeedsOutline(const CRenderContext& context, const CStrokedLine& line)
            (context.outputFlags & OUTPUT_PIXEL_BOUNDS && DashGetWideRuns(line.dashPattern).empty());
 }
 
+// Pieces of a line look like the whole one where the device has a brush for them. All other fills
+// would begin anew in each piece.
+bool MayBeCut(const CRenderContext& context, const CStrokedLine& line)
+{
+    COutputDevice* const device = context.GetDevice();
+    const CFillStyle* const fill = line.fill ? line.fill.get() : GreBlackFill;
+    return device && device->CanDrawNatively(fill, GreNoLine, false) & NATIVE_FILL;
+}
+
 // Draws the outlines in the context, or only measures them where nothing is to be drawn.
 class COutlinePainter final : public CWideLineStroker
 {
@@ -102,6 +111,7 @@ public:
           context(context), recorded(context, line),
           isDashed(!DashGetWideRuns(line.dashPattern).empty())
     {
+        if (MayBeCut(context, line)) FitIntoRecords();
     }
 
     // A shape without extent is a dot, one without points nothing. False: the drawing ends here.

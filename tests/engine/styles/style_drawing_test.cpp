@@ -1,4 +1,5 @@
 // Styles at work in a render context whose device can only set pixels.
+#include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/styles/solid_fill.h"
@@ -8,6 +9,8 @@
 #include "geometry/shapes/shape_record.h"
 
 #include "engine/picture_device.h"
+#include "platform/canvas.h"
+#include "styles/gradients/gradient_fill.h"
 
 #include <gtest/gtest.h>
 
@@ -110,6 +113,24 @@ TEST_F(StyleDrawing, WideLinesGoOnAfterShapesWithoutExtent)
     shapes.shapes.push_back(Polygon({{0, 20}, {30, 20}}, false).shapes[0]);
     EXPECT_TRUE(line.StrokeShapes(context, shapes));
     EXPECT_GE(Count('#') - dot, 30 * 4);
+}
+
+// Metafiles would record this one in pieces.
+TEST_F(StyleDrawing, GradientsRunOnceAlongLinesOfAnyLength)
+{
+    constexpr int kSide = 100, kMargin = 10, kExtent = kSide - 2 * kMargin, kCorners = 20'000;
+    std::vector<POINT> scribble; // from left to right
+    for (int i = 0; i < kCorners; ++i)
+        scribble.push_back({kMargin + i * kExtent / kCorners, kMargin + i * 37 % kExtent});
+    CStrokedLine line;
+    line.penSize = {8, 8};
+    line.SetFill(CGradientFill({.angle = 900, .start = GreRed, .end = GreBlue}));
+    const Canvas canvas(kSide, kSide);
+    CDCRenderContext screen(canvas.dc);
+    EXPECT_TRUE(line.StrokeShapes(screen, Polygon(scribble, false)));
+    const auto getRed = [&canvas](int x) { return GetPixel(canvas.dc, x, kSide / 2) & 0xFF; };
+    for (int x = kMargin; x < kSide - kMargin; x += 10)
+        EXPECT_GT(getRed(x), getRed(x + 10)) << x;
 }
 
 TEST_F(StyleDrawing, DashedLinesAreMeasuredWithTheirGaps)

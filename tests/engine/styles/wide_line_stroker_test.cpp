@@ -30,6 +30,7 @@ public:
         : CWideLineStroker(pen.size, pen.angle, pen.cap, pen.join, pen.dashes, collect)
     {
     }
+    using CStrokeOutline::FitIntoRecords;
     bool EmitPolygon(std::span<const POINT> outline) override
     {
         outlines.push_back({{outline.begin(), outline.end()}});
@@ -260,16 +261,17 @@ TEST(WideLineStroker, BoundsHoldTheLineAtEveryScale)
     }
 }
 
-// A gradient begins anew in each of them.
-TEST(WideLineStroker, OnlyEndlessLinesComeInPieces)
+TEST(WideLineStroker, LongLinesComeInPiecesOnlyForRecords)
 {
     constexpr int kCorners = 5000;
     std::vector<POINT> zigzag;
     for (int i = 0; i < kCorners; ++i)
         zigzag.push_back({i * 10, i % 2 * 20});
     const PEN pen{{6, 6}, CAP_ROUND, JOIN_ROUND};
-    EXPECT_EQ(Stroke(pen, {zigzag.begin(), zigzag.begin() + kCorners / 5}).outlines.size(), 1u);
-    Stroker stroker = Stroke(pen, zigzag);
+    EXPECT_EQ(Stroke(pen, zigzag).outlines.size(), 1u);
+    Stroker stroker(pen);
+    stroker.FitIntoRecords();
+    EXPECT_TRUE(stroker.Stroke(zigzag, false, false));
     EXPECT_GT(stroker.outlines.size(), 1u);
     for (const POINTLIST& outline : stroker.outlines)
         EXPECT_LT(outline.points.size(), size_t{INT16_MAX}); // metafiles record them closed
@@ -284,6 +286,7 @@ TEST(WideLineStroker, OnlyEndlessLinesComeInPieces)
     EXPECT_TRUE(measured.outlines.empty());
 
     Stroker stopped(pen);
+    stopped.FitIntoRecords();
     stopped.mostOutlines = 1;
     EXPECT_FALSE(stopped.Stroke(zigzag, false, false));
     EXPECT_EQ(stopped.outlines.size(), 1u);

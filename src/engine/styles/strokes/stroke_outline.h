@@ -1,5 +1,5 @@
-// The outline of a wide line while it grows: its right side forward, its left side back. One that
-// no record of a metafile can hold goes out in pieces that share an edge.
+// The outline of a wide line while it grows: its right side forward, its left side back. A long one
+// can go out in pieces that share an edge.
 #pragma once
 
 #include "engine/device/coordinate_clamp.h"
@@ -21,6 +21,7 @@ protected:
 
     virtual bool EmitPolygon(std::span<const POINT> outline) = 0; // closed; false: stop
 
+    void FitIntoRecords() { mostPoints = kMostRecordedPoints; } // of metafiles
     void Begin();
     void Add(SIDE side, DPOINT at, DPOINT offset)
     {
@@ -33,7 +34,7 @@ protected:
     }
     void MakeRoom() // for a cap or a join; here the outline may be cut
     {
-        if (right.size() + left.size() >= kMostRecordedPoints - kMostOfCorner) Cut();
+        if (right.size() + left.size() >= mostPoints - kMostOfCorner) Cut();
     }
     void FinishOpen();
     void FinishRing(); // the line has come back to its start
@@ -53,6 +54,7 @@ private:
     void Emit();
 
     const bool collect;
+    size_t mostPoints = SIZE_MAX; // of one polygon
     bool isStopped = false;
     RECT bounds = kEmptyRect;
     std::vector<POINT> right, left;
