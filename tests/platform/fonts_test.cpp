@@ -324,6 +324,7 @@ TEST(Fonts, OthersWithTheSameLettersStandInForTheUsualOnes)
         for (const char* face : {"Arial", "Times New Roman", "Courier New"}) {
             const SelectedFont font(canvas.dc, FontRecord(face, -4));
             EXPECT_EQ(WidthOf(canvas.dc, "AA"), 6) << face;
+            EXPECT_EQ(MetricsOf(FontRecord(face, -1000)).tmAveCharWidth, 486) << face;
         }
         const SelectedFont font(canvas.dc, FontRecord("Symbol", -4));
         EXPECT_EQ(WidthOf(canvas.dc, "W"), 6); // the omega

@@ -148,7 +148,11 @@ void AddBaseFamily(FcConfig* configuration, std::vector<FontFamily>& families,
     const auto asItIs = [](uint32_t byte) { return byte; };
     const FontFamily& standIn =
         FindStandIn(configuration, families, base.name, base.standIns, asItIs);
-    families.push_back({base.name, standIn.faces});
+    FontFamily family{base.name, {}};
+    for (const auto& face : standIn.faces) {
+        family.faces.emplace_back(std::make_shared<FontFace>(*face))->isStandIn = true;
+    }
+    families.push_back(std::move(family));
 }
 
 // Greek letters and mathematical signs are in other fonts too.
@@ -259,6 +263,20 @@ int CountAverageWidth(FT_Face open)
     return int(sum / std::max<int64_t>(count, 1));
 }
 
+// As the base families have it: that of small letters and the space, by how often they occur. So
+// letters of a given width are as wide in a stand-in as in its family.
+int CountLetterWidth(FontFace& face)
+{
+    constexpr int kSpaces = 166;
+    constexpr std::array<int, 26> kLetters{64, 14, 27, 35, 100, 20, 14, 42, 63, 3,  6, 35, 20,
+                                           56, 56, 17, 4,  49,  56, 71, 31, 10, 18, 3, 18, 2};
+    int64_t sum = int64_t{kSpaces} * face.FindLetter(' ', ANSI_CHARSET).advance;
+    for (uint32_t i = 0; i < kLetters.size(); ++i) {
+        sum += int64_t{kLetters[i]} * face.FindLetter('a' + i, ANSI_CHARSET).advance;
+    }
+    return int(sum / 1000);
+}
+
 // Answers false for files that are no plain OpenType fonts.
 bool ReadTables(FontFace& face, FaceMeasures& measures)
 {
@@ -344,7 +362,11 @@ const FaceMeasures& FontFace::Measures()
     if (!measures) {
         FaceMeasures read;
         if (!ReadTables(*this, read)) read = MeasuresOf(Open(), *this);
-        if (averageWidth != 0) read.averageWidth = (averageWidth * read.unitsPerEm + 500) / 1000;
+        if (averageWidth != 0) {
+            read.averageWidth = (averageWidth * read.unitsPerEm + 500) / 1000;
+        } else if (isStandIn) {
+            read.averageWidth = CountLetterWidth(*this);
+        }
         measures = read;
     }
     return *measures;

@@ -46,6 +46,7 @@ public:
     bool isSymbol = false;        // has signs in place of letters: at 0xF000 + byte,
     bool isUnicodeSymbol = false; // or where Unicode has those of the font Symbol
     int averageWidth = 0;         // in 1/1000 em; 0: as its file counts it
+    bool isStandIn = false;       // of a base family, which counts the average of small letters
 
     // Callers hold FontLock, also while they use the open face: FreeType serves one thread at a
     // time.
