@@ -102,6 +102,13 @@ void AlignLines(TEBLOCK& block)
 
 } // namespace
 
+int32_t TeKeepOffLineAbove(const TEFLOWSTATE& state, int32_t baseline, const TELINESLOT& letters)
+{
+    if (!state.IsBehindHole()) return baseline;
+    const int64_t height = std::min<int64_t>(-int64_t{letters.top}, letters.step);
+    return std::max(baseline, TeSaturate(state.baselineAbove + height));
+}
+
 void TeBeginBlockLayout(TEINSTANCE& te, TEBLOCK& block, TEFLOWSTATE& state)
 {
     TeSetOrientation(te, block);
@@ -117,6 +124,8 @@ bool TeNextLineSlot(TEINSTANCE& te, const TEBLOCK& block, TELINESLOT& slot, TEBR
     if (block.region) {
         if (!tryAgain) {
             state.continueX = slot.y == state.lastBaseline ? state.nextX : TE_START;
+            if (!state.IsBehindHole()) state.baselineAbove = state.lastBaseline;
+            slot.y = TeKeepOffLineAbove(state, slot.y, slot);
         }
         return PlaceInRegion(te, *block.region, slot, state);
     }

@@ -8,9 +8,16 @@ struct TEINSTANCE;
 
 struct TEFLOWSTATE { // of one block's layout
     int32_t lastBaseline = TE_START + 1;
-    int32_t nextX = TE_START;     // of the next place on that baseline
-    int32_t continueX = TE_START; // where the search for the line's place begins
+    int32_t baselineAbove = TE_START; // of the line above that one
+    int32_t nextX = TE_START;         // of the next place on that baseline
+    int32_t continueX = TE_START;     // where the search for the line's place begins
+
+    bool IsBehindHole() const { return continueX != TE_START && continueX != TE_END; }
 };
+
+// Behind a hole, letters that are higher than those before it have their baseline further down, off
+// the line above.
+int32_t TeKeepOffLineAbove(const TEFLOWSTATE& state, int32_t baseline, const TELINESLOT& letters);
 
 void TeBeginBlockLayout(TEINSTANCE& te, TEBLOCK& block, TEFLOWSTATE& state);
 // The slot comes with the baseline of the line before, or with the one that the line should have,

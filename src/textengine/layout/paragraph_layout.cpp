@@ -62,6 +62,8 @@ struct PARAGRAPH {
         // another paragraph.
         if (!block->region || flow.lineNumber == 0) {
             taller.y = TeSaturate(int64_t(wanted.y) + slot.step - wanted.step);
+        } else {
+            taller.y = TeKeepOffLineAbove(state, wanted.y, slot);
         }
         if (!TeNextLineSlot(te, *block, taller, TE_BREAK_WORD, true, state)) return false;
         result.inkRect.y = TeSaturate(int64_t(result.inkRect.y) + taller.y - slot.y);
@@ -170,6 +172,7 @@ void TeLayoutParagraph(TEINSTANCE& te, TENODE& node, TELINE* previous, TEBLOCK*&
     PARAGRAPH paragraph{te, node, block, state};
     if (previous) {
         paragraph.last = previous;
+        state.lastBaseline = TeLineBaseline(*previous); // this may be the first paragraph laid out
         paragraph.slot.y = TeParagraphTop(te, *previous, node);
     }
     node.firstLine = nullptr;

@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 
 using BASELINES = std::vector<int32_t>;
 
@@ -177,22 +178,52 @@ TEST(Frames, PartLinesOnlyWhereHighLettersFindRoomAgain)
     }
 }
 
-// High letters move their line down, to where a hole begins: the words reach over it.
-TEST(Frames, SetNoWordsOverALineThatReachesOverAHole)
+TEST(Frames, SetNoLineOverAnotherWhereHighLettersStandBesideHoles)
 {
-    CFlowingText text({"aa aa aa aa a bb bb BB bb b cc dd"});
-    UNITSTYLE high;
-    high.format.fontSize = high.format.lineHeight = high.format.ascent = 2000;
-    high.format.fontBox = {0, 2000, 0, -200};
-    text.nodes[0]->runs = {{0, &text.host.plain}, {20, &high}, {22, &text.host.plain}};
-    TEBLOCK& block = text.AddBlock(14, 1);
-    PICTURE picture(5, "##############");
-    picture.resize(14, "######....####");
-    const auto region = std::make_shared<TEREGION>(RegionOf(picture, 500, 1));
-    TEDAMAGES damage;
-    EXPECT_EQ(TeSetBlockRegion(text.te, &block, region, damage), TE_OK);
-    EXPECT_EQ(text.Lines(), "aa aa aa aa a |bb bb BB bb b |cc dd|");
-    EXPECT_GT(text.ShownLines(block)[2].y, text.ShownLines(block)[1].y);
+    const struct {
+        const char* name;
+        size_t rowsAbove;
+        std::vector<std::string> paragraphs;
+        std::array<int32_t, 2> high; // letters of the first one, from the first to behind the last
+        const char* lines;
+        BASELINES baselines;
+    } cases[] = {
+        {"they move their line down, over the hole",
+         5,
+         {"aa aa aa aa a bb bb BB bb b cc dd"},
+         {20, 22},
+         "aa aa aa aa a |bb bb BB bb b |cc dd|",
+         {1000, 3000, 4200}},
+        {"they begin behind the hole",
+         0,
+         {"aa aa bb cc cc DD ee"},
+         {15, 17},
+         "aa aa |bb |cc cc |DD |ee|",
+         {1000, 1000, 2200, 2600, 3800}},
+        {"they follow others there",
+         0,
+         {"aa aa bb cc cc d D ee"},
+         {17, 18},
+         "aa aa |bb |cc cc |d D |ee|",
+         {1000, 1000, 2200, 2600, 3800}},
+        {"there are none", 0, {"aa", "bb bb cc"}, {2, 2}, "aa|bb bb |cc|", {1000, 2200, 2200}},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.name);
+        CFlowingText text(test.paragraphs);
+        UNITSTYLE high;
+        high.format.fontSize = high.format.lineHeight = 2000;
+        text.nodes[0]->runs = {
+            {0, &text.host.plain}, {test.high[0], &high}, {test.high[1], &text.host.plain}};
+        TEBLOCK& block = text.AddBlock(14, 1);
+        PICTURE picture(test.rowsAbove, "##############");
+        picture.resize(20, "######....####");
+        const auto region = std::make_shared<TEREGION>(RegionOf(picture, 500, 1));
+        TEDAMAGES damage;
+        EXPECT_EQ(TeSetBlockRegion(text.te, &block, region, damage), TE_OK);
+        EXPECT_EQ(text.Lines(), test.lines);
+        EXPECT_EQ(ShownBaselines(block), test.baselines);
+    }
 }
 
 TEST(Frames, FindRoomInRegions)
