@@ -119,7 +119,8 @@ bool CLinearGradientRenderer::DrawBands()
 
     for (size_t i = 0; i < colors.size(); ++i) {
         const POINT* const first = &lines[2 * i];
-        const POINT* const last = bandsOverlap ? &lines[2 * colors.size()] : first + 2;
+        const size_t end = std::min(i + (bandsOverlap ? 2 : 1), colors.size()); // of the next one
+        const POINT* const last = &lines[2 * end];
         const POINT outline[] = {first[0], first[1], last[1], last[0]};
         if (!DrawBand(outline, colors[i], i)) return false;
     }
