@@ -522,8 +522,8 @@ typedef int (*MFENUMPROC)(HDC dc, HANDLETABLE* table, METARECORD* record, int ob
                           LPARAM value);
 
 /* Makes a context that records what is drawn: into a file, or in memory for null. FillRect,
- * InvertRect, PolyBezier and clips can't be recorded and answer 0. Coordinates have 16 bits: what
- * is further away is recorded at -32768 or 32767. */
+ * InvertRect, PolyBezier, SetTextCharacterExtra, palettes and clips can't be recorded and answer 0.
+ * Coordinates have 16 bits: what is further away is recorded at -32768 or 32767. */
 HDC CreateMetaFileA(const char* path) QVX_NAME(CreateMetaFileA);
 /* Ends such a context, and makes a metafile of it. */
 HMETAFILE CloseMetaFile(HDC dc) QVX_NAME(CloseMetaFile);

@@ -6,9 +6,10 @@
  * SetCodePage says otherwise). Call from one thread at a time.
  *
  * Points and rectangles are in pixels of the last DrawPage, and before the first one in those of a
- * page at actual size with 96 dots per inch. Where a name ends in Logical they are in document
- * units, 1/25400 inch. Page and layer numbers count from 1, and layers are those of
- * the current page.
+ * page at actual size with 96 dots per inch. After one on a printer they are still 96 to the inch:
+ * at 300 dots, a clip is 300 / 96 times as large. Where a name ends in Logical they are in document
+ * units, 1/25400 inch. Page and layer numbers count from 1, and layers are those of the current
+ * page.
  *
  * A drawing lives until it is freed, and its symbols live with it. A symbol handle must be live;
  * IsValidSymbol tells. */
@@ -156,8 +157,7 @@ int32_t GetSymbolUnion(HDRAWING drawing, HDC dc, RECT* box, uint32_t* dotsPerInc
 /* Does the same in document units. */
 int32_t GetSymbolUnionLogical(HDRAWING drawing, RECT* box, int32_t includeHidden);
 /* Tells where a symbol is. What it paints may reach two pixels farther on each side: a clip needs
- * them to paint all of it again. Printers' dots count as if they had the screen's 96 to the inch: a
- * clip at 300 is 300 / 96 times as large. */
+ * them to paint all of it again. */
 int32_t GetSymbolRect(HDRAWING drawing, HSYMBOL symbol, RECT* box);
 /* Tells the same on the page. */
 int32_t GetSymbolRectLogical(HDRAWING drawing, HSYMBOL symbol, RECT* box);
@@ -331,7 +331,9 @@ typedef struct GRADIENTFILLINFO {
     uint32_t type;          /* GRADIENT_KIND_LINEAR and so on; others draw nothing */
     uint16_t angle, unused; /* tenths of a degree; 0 runs from the top down, 900 to the right */
     uint32_t parameter1;    /* the width of a band in pixels; 0: chosen. A byte, like the others */
-    uint32_t parameter2, parameter3; /* the centre, in percent across and down: 50 is the middle */
+    /* Where the start colour lies, in percent across and down: 50 is the middle. Linear ones know
+     * only parameter3, which is 0 for those that run from one side to the other. */
+    uint32_t parameter2, parameter3;
 } GRADIENTFILLINFO;
 
 /* Tells a fill's kind. 0 when the symbol has no fill. */
@@ -344,7 +346,7 @@ int32_t GetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF* color);
 int32_t SetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF color, int32_t own);
 /* Tells what a gradient is made of. 0 for other fills. */
 int32_t GetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, GRADIENTFILLINFO* gradient);
-/* Fills a symbol with a gradient. Of a group's, members with a solid fill show the first colour. */
+/* Fills a symbol with a gradient. In a group, members with a solid fill take the first colour. */
 int32_t SetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, const GRADIENTFILLINFO* gradient,
                               int32_t own);
 /* Leaves a symbol's inside open. With `own` the members of a group turn white instead: they hide
