@@ -184,6 +184,19 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              LineTo(dc, 700, 100);
              LineTo(dc, 0, 700);
          }},
+        {"dashes from the start of their lines",
+         [](HDC dc) {
+             const LOGPEN pen{PS_DASH, {0, 0}, RGB(0, 0, 160)};
+             const HPEN dashed = CreatePenIndirect(&pen);
+             SelectObject(dc, dashed);
+             SetBkMode(dc, TRANSPARENT);
+             for (int y = 0; y < 800; y += 50) {
+                 MoveToEx(dc, 0, y, nullptr);
+                 LineTo(dc, 500 + y / 3, y);
+             }
+             SelectObject(dc, GetStockObject(BLACK_PEN));
+             DeleteObject(dashed);
+         }},
         {"dots with another colour between them",
          [](HDC dc) {
              const LOGPEN pen{PS_DOT, {0, 0}, RGB(0, 0, 160)};

@@ -117,7 +117,7 @@ TEST(MetafileReader, MakesANodeOfEachFigure)
              LineTo(dc, 5, 9);
              LineTo(dc, 0, 0);
          },
-         "6 at 3,4 2,5 0,0; 6 at 5,9 -5,-9 0,0"},
+         "6 at 3,4 0,0 2,5; 6 at 5,9 0,0 -5,-9"},
         {[](HDC dc) {
              const POINT points[] = {{1, 1}, {5, 1}, {5, 5}};
              Polyline(dc, points, 1);
@@ -125,7 +125,7 @@ TEST(MetafileReader, MakesANodeOfEachFigure)
              Polyline(dc, points, 3);
              Polygon(dc, points, 3);
          },
-         "6 at 1,1 4,0 0,0; 8 at 0,0 1,1 5,1 5,5; 1 at 0,0 1,1 5,1 5,5"},
+         "6 at 1,1 0,0 4,0; 8 at 0,0 1,1 5,1 5,5; 1 at 0,0 1,1 5,1 5,5"},
         {[](HDC dc) {
              const POINT points[] = {{1, 1}, {5, 1}, {5, 5}, {7, 7}, {9, 7}, {9, 9}};
              const int counts[] = {3, 3};

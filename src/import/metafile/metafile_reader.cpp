@@ -87,7 +87,7 @@ bool MakeFigure(std::span<const POINT> points, NODETYPE type, IMPNODE& node)
     if (points.size() == 2) {
         node.type = NODE_LINE;
         node.origin = points[0];
-        node.points = {{points[1].x - points[0].x, points[1].y - points[0].y}, {0, 0}};
+        node.points = {{0, 0}, {points[1].x - points[0].x, points[1].y - points[0].y}};
         return true;
     }
     node.type = type;
