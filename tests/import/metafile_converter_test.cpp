@@ -448,6 +448,32 @@ TEST_F(ConvertedMetafiles, KeepLinesThatAreThinBoxes)
     }
 }
 
+// A pixel high and 70 pixels long.
+TEST_F(ConvertedMetafiles, ShowThinBoxesOnePixelWideHoweverTheyAreTurned)
+{
+    constexpr int kSide = 100, kUnits = 20000;
+    constexpr double s = double(kSide) / kUnits;
+    const AFFINEMATRIX views[] = {{s, 0, 0, s, 0, 0},
+                                  {-s, 0, 0, s, 100, 0},
+                                  {-s, 0, 0, -s, 100, 100},
+                                  {0, s, -s, 0, 100, 0},
+                                  {0, -s, s, 0, 0, 100}};
+    const auto countInked = [](const Canvas& canvas) {
+        return std::ranges::count(canvas.Picture(), '?');
+    };
+    for (int top = 8000; top < 8200; top += 20) { // by tenths of a pixel
+        const HMETAFILE lines = Record([](HDC dc) { PatBlt(dc, 0, 0, 700, 10, PATCOPY); });
+        CMetafilePicture picture(lines, {1000, 1000}, {0, top, kUnits, top + kUnits});
+        for (const AFFINEMATRIX& view : views) {
+            const Canvas shown(kSide, kSide);
+            CDCRenderContext context(shown.dc);
+            context.SetWorldMatrix(view);
+            EXPECT_TRUE(picture.Draw(context, 0));
+            EXPECT_EQ(countInked(shown), 70) << top << ' ' << view.a << ' ' << view.b;
+        }
+    }
+}
+
 // Whose pixels are finer than those of screens.
 TEST_F(ConvertedMetafiles, KeepDashesInMetafiles)
 {

@@ -108,7 +108,7 @@ TEST(MetafileReader, MakesANodeOfEachFigure)
         {[](HDC dc) { Rectangle(dc, 30, 40, 10, 10); }, "10 at 10,10 box 0,0,19,29"},
         {[](HDC dc) { Rectangle(dc, 5, 5, 6, 6); }, "10 at 5,5 box 0,0,1,1"},
         {[](HDC dc) { Ellipse(dc, 1, 2, 11, 22); }, "3 at 1,2 box 0,0,10,20"},
-        {[](HDC dc) { PatBlt(dc, 10, 10, -5, 20, PATCOPY); }, "10 at 5,10 box 0,0,5,20"},
+        {[](HDC dc) { PatBlt(dc, 10, 10, -50, 60, PATCOPY); }, "10 at -40,10 box 0,0,50,60"},
         {[](HDC dc) { Arc(dc, 0, 0, 20, 10, 20, 5, 0, 5); }, "0 at 0,0 box 0,0,20,10 20,5 0,5"},
         {[](HDC dc) { Pie(dc, 0, 0, 20, 10, 20, 5, 0, 5); }, "9 at 0,0 box 0,0,20,10 20,5 0,5"},
         {[](HDC dc) { Chord(dc, 0, 0, 20, 10, 20, 5, 0, 5); }, "13 at 0,0 box 0,0,20,10 20,5 0,5"},

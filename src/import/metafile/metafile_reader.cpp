@@ -11,6 +11,7 @@
 #include "raster/packed_dib.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -18,6 +19,7 @@ namespace
 {
 
 constexpr COLORREF kWhite = RGB(255, 255, 255);
+constexpr int kDeviceUnits = 2540; // to an inch
 
 // What a raster operation does to the bits of the colours below: some stay, and then some flip.
 struct PAINTING {
@@ -162,7 +164,8 @@ class CMetafileReader
 public:
     CMetafileReader(SIZE extents, SIZE units, uint16_t objectLimit, std::vector<LOGFONTA>& fonts,
                     std::vector<IMPNODE>& nodes)
-        : state(extents, units, objectLimit, fonts), dc(state.GetDC()), nodes(nodes)
+        : state(extents, units, objectLimit, fonts), dc(state.GetDC()), isLeftLast(units.cx < 0),
+          isTopLast(units.cy < 0), nodes(nodes)
     {
     }
 
@@ -208,6 +211,7 @@ private:
 
     CMetafileState state;
     const HDC dc;
+    const bool isLeftLast, isTopLast; // where the picture is shown
     std::vector<IMPNODE>& nodes;
     std::vector<RECT> groupClip; // of the last node; none: it is no clipped group
     size_t placedLetters = 0;
@@ -357,19 +361,27 @@ void CMetafileReader::AddFilledBox(const RECT& box, const LOGBRUSH& brush) // in
     AddNode(std::move(node), state.GetTools().clip);
 }
 
-// Many programs draw lines as boxes. Those thinner than a pixel have gaps when they are turned, and
-// vanish when they are recorded: a hairline along their first edge, which they own, always shows.
+// Many programs draw lines, and the corners between them, as boxes. Those thinner than a pixel have
+// gaps when they are turned, and vanish when they are recorded, but a hairline always shows. It lies
+// along the edge that comes first where the picture is shown: boxes own the pixels there.
 void CMetafileReader::AddLineOrBox(const RECT& box, const LOGBRUSH& brush)
 {
+    constexpr int32_t kPixel = kDeviceUnits / kScreenResolution + 1;
     constexpr int64_t kLeastLength = 8; // of lines, in widths
     AddFilledBox(box, brush);
     const auto [width, height] = GeoRectExtent(box);
-    const bool isLine = std::max(width, height) >= kLeastLength * std::min(width, height);
-    if (!isLine || brush.lbStyle != BS_SOLID) return;
+    const int32_t thickness = std::min(width, height), length = std::max({width, height, kPixel});
+    const bool isCorner = length == kPixel, isLine = length >= kLeastLength * thickness;
+    if ((!isCorner && !isLine) || brush.lbStyle != BS_SOLID) return;
+    const POINT start{isLeftLast ? box.right : box.left, isTopLast ? box.bottom : box.top};
+    POINT end = start;
+    if (width > height) {
+        end.x += isLeftLast ? -length : length;
+    } else {
+        end.y += isTopLast ? -length : length;
+    }
     IMPNODE edge;
-    edge.type = NODE_LINE;
-    edge.origin = {box.left, box.top};
-    edge.points = {width > height ? POINT{width, 0} : POINT{0, height}, {0, 0}};
+    MakeFigure(std::array{start, end}, NODE_POLYLINE, edge);
     edge.lineColor = brush.lbColor;
     AddNode(std::move(edge), state.GetTools().clip);
 }
@@ -537,7 +549,6 @@ void CMetafileReader::SetFill(IMPNODE& node, const LOGBRUSH& brush) const
 
 void CMetafileReader::SetLook(IMPNODE& node) const
 {
-    constexpr int64_t kDeviceUnits = 2540; // to an inch
     constexpr uint8_t kMiteredJoin = 0x20;
     const LOGPEN& pen = state.GetTools().pen;
     const bool isStroked = ImpIsStrokedType(node.type);

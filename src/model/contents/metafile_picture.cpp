@@ -64,17 +64,26 @@ SIZE GetShownExtents(const CRenderContext& context, const RECT& bounds)
     const double across = std::hypot(view.a, view.b);
     if (across == 0) return {0, 0};
     const double down = std::abs(view.a * view.d - view.b * view.c) / across; // slanted or not
-    const double width = std::abs(double(bounds.right) - bounds.left) * across * ofPixel;
-    const double height = std::abs(double(bounds.bottom) - bounds.top) * down * ofPixel;
-    const double scale = std::min(kMost / std::max(width, height), 1.0);
-    return {std::max(GeoRound(width * scale), 1), std::max(GeoRound(height * scale), 1)};
+    const auto giveDirection = [](double length, double x, double y) {
+        return std::copysign(length, std::abs(x) > std::abs(y) ? x : y);
+    };
+    const double width =
+        (double(bounds.right) - bounds.left) * giveDirection(across, view.a, view.b) * ofPixel;
+    const double height =
+        (double(bounds.bottom) - bounds.top) * giveDirection(down, view.c, view.d) * ofPixel;
+    const double scale = std::min(kMost / std::max(std::abs(width), std::abs(height)), 1.0);
+    const auto toExtent = [scale](double size) {
+        const int32_t extent = GeoRound(size * scale);
+        return extent != 0 ? extent : 1;
+    };
+    return {toExtent(width), toExtent(height)};
 }
 
 // The metafile in the place of its picture. Null: it can't be read.
 CSymbolRef MakeSymbols(HMETAFILE metafile, SIZE extents, SIZE shown, const RECT& bounds)
 {
-    const double width = double(kUnitsOfExtent) * shown.cx;
-    const double height = double(kUnitsOfExtent) * shown.cy;
+    const double width = double(kUnitsOfExtent) * std::abs(shown.cx);
+    const double height = double(kUnitsOfExtent) * std::abs(shown.cy);
     if (!SymMakers.convertMetafile || width == 0 || height == 0) return {};
     const CSymbolRef group = SymMakers.convertMetafile(metafile, extents, shown);
     if (!group) return {};
