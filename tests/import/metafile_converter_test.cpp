@@ -448,6 +448,25 @@ TEST_F(ConvertedMetafiles, KeepLinesThatAreThinBoxes)
     }
 }
 
+TEST_F(ConvertedMetafiles, HaveNoGapsBetweenBoxesThatTouch)
+{
+    constexpr SIZE kExtents{1000, 1000};
+    constexpr int kUnits = 10; // of drawings in one of the extents
+    const HMETAFILE bands = Record([](HDC dc) {
+        for (int x = 0; x < 900; x += 9)
+            PatBlt(dc, x, -100, 9, 1000, PATCOPY);
+    });
+    const CSymbolRef group = ImpConvertMetafile(bands, kExtents, kExtents);
+    ASSERT_TRUE(group);
+    for (int width = 300; width < 800; width += 7) {
+        const Canvas canvas(width, 1);
+        Draw(canvas.dc, *group, double(width) / kUnits / kExtents.cx);
+        const std::string row = canvas.Picture();
+        EXPECT_EQ(row.find('.', row.find('?')), row.npos) << width << ' ' << row;
+    }
+    DeleteMetaFile(bands);
+}
+
 // A pixel high and 70 pixels long.
 TEST_F(ConvertedMetafiles, ShowThinBoxesOnePixelWideHoweverTheyAreTurned)
 {

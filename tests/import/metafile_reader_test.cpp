@@ -105,10 +105,10 @@ TEST(MetafileReader, MakesANodeOfEachFigure)
         const char* expected;
     } kCases[] = {
         {[](HDC dc) { Rectangle(dc, 0, 0, 10, 10); }, "10 at 0,0 box 0,0,9,9"},
-        {[](HDC dc) { Rectangle(dc, 30, 40, 10, 10); }, "10 at 10,10 box 0,0,19,29"},
-        {[](HDC dc) { Rectangle(dc, 5, 5, 6, 6); }, "10 at 5,5 box 0,0,1,1"},
-        {[](HDC dc) { Ellipse(dc, 1, 2, 11, 22); }, "3 at 1,2 box 0,0,10,20"},
-        {[](HDC dc) { PatBlt(dc, 10, 10, -50, 60, PATCOPY); }, "10 at -40,10 box 0,0,50,60"},
+        {[](HDC dc) { Rectangle(dc, 30, 40, 10, 10); }, "10 at 0,0 box 10,10,29,39"},
+        {[](HDC dc) { Rectangle(dc, 5, 5, 6, 6); }, "10 at 0,0 box 5,5,6,6"},
+        {[](HDC dc) { Ellipse(dc, 1, 2, 11, 22); }, "3 at 0,0 box 1,2,11,22"},
+        {[](HDC dc) { PatBlt(dc, 10, 10, -50, 60, PATCOPY); }, "10 at 0,0 box -40,10,10,70"},
         {[](HDC dc) { Arc(dc, 0, 0, 20, 10, 20, 5, 0, 5); }, "0 at 0,0 box 0,0,20,10 20,5 0,5"},
         {[](HDC dc) { Pie(dc, 0, 0, 20, 10, 20, 5, 0, 5); }, "9 at 0,0 box 0,0,20,10 20,5 0,5"},
         {[](HDC dc) { Chord(dc, 0, 0, 20, 10, 20, 5, 0, 5); }, "13 at 0,0 box 0,0,20,10 20,5 0,5"},
@@ -137,7 +137,7 @@ TEST(MetafileReader, MakesANodeOfEachFigure)
              SetWindowExtEx(dc, 500, -500, nullptr);
              Ellipse(dc, -100, -50, 0, 0);
          },
-         "3 at 0,-100 box 0,0,200,100"},
+         "3 at 0,0 box 0,-100,200,0"},
     };
     for (const auto& [draw, expected] : kCases) {
         const READ read = Read(Record(draw));
@@ -300,7 +300,7 @@ TEST(MetafileReader, MeasuresViewportsInThePicturesExtents)
     for (const auto draw : kCases) {
         const READ read = Read(Record(draw), {3000, 2000});
         ASSERT_EQ(read.nodes.size(), 1u);
-        EXPECT_EQ(Describe(read.nodes[0]), "3 at 600,200 box 0,0,300,100");
+        EXPECT_EQ(Describe(read.nodes[0]), "3 at 0,0 box 600,200,900,300");
     }
 }
 

@@ -64,9 +64,8 @@ private:
 
 void SetBox(IMPNODE& node, const RECT& box)
 {
-    const SIZE size = GeoRectExtent(box);
-    node.origin = {box.left, box.top};
-    node.box = {0, 0, std::max(size.cx, 1), std::max(size.cy, 1)};
+    node.box = {box.left, box.top, std::max(box.right, box.left + 1),
+                std::max(box.bottom, box.top + 1)};
 }
 
 // One pixel that fills the box, and shows from any distance.
