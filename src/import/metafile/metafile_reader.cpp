@@ -375,9 +375,9 @@ void CMetafileReader::AddLineOrBox(const RECT& box, const LOGBRUSH& brush)
     const POINT start{isLeftLast ? box.right : box.left, isTopLast ? box.bottom : box.top};
     POINT end = start;
     if (width > height) {
-        end.x += isLeftLast ? -length : length;
+        end.x = GeoSaturate(int64_t{end.x} + (isLeftLast ? -length : length));
     } else {
-        end.y += isTopLast ? -length : length;
+        end.y = GeoSaturate(int64_t{end.y} + (isTopLast ? -length : length));
     }
     IMPNODE edge;
     MakeFigure(std::array{start, end}, NODE_POLYLINE, edge);
@@ -410,7 +410,7 @@ bool CMetafileReader::MakeText(const MetafileRecord& record, IMPNODE& node)
     if (!text) return false;
     const RECT& corners = text->box;
     const RECT box = state.MapBox({corners.left, corners.top, corners.right, corners.bottom});
-    if (text->options & ETO_OPAQUE) AddFilledBox(box, {BS_SOLID, GetBkColor(dc), 0});
+    if (text->options & ETO_OPAQUE) AddLineOrBox(box, {BS_SOLID, GetBkColor(dc), 0});
     if (text->options & ETO_CLIPPED) textBox = box;
     const LOGFONTA& font = state.GetFont();
     const SelectedFont selected(dc, font);

@@ -221,7 +221,9 @@ private:
     void PlayPoints(const MetafileRecord& record);
     void PlayPolyPolygon(const MetafileRecord& record);
     void PlayComment(const MetafileRecord& record);
+    void PlayText(const MetafileRecord& record);
     void PlayFill(const Arguments& a, uint32_t operation);
+    void PlayBox(const Arguments& a, const Brush& brush, uint32_t operation);
     void PlayBlit(const MetafileRecord& record, size_t words);
     void PlayDib(const MetafileRecord& record);
     void PlayDibRows(const MetafileRecord& record);
@@ -259,8 +261,7 @@ void Player::Play(const MetafileRecord& record)
         return PlayPolyPolygon(record);
     case META_TEXTOUT:
     case META_EXTTEXTOUT:
-        if (const std::optional<RecordedText> text = ReadTextRecord(record)) text->Write(dc);
-        return;
+        return PlayText(record);
     case META_ESCAPE:
         return PlayComment(record);
     case META_BITBLT:
@@ -368,6 +369,20 @@ void Player::PlayComment(const MetafileRecord& record)
     Escape(dc, MFCOMMENT, count, record.From(2).data(), nullptr);
 }
 
+// Texts without letters are boxes, too.
+void Player::PlayText(const MetafileRecord& record)
+{
+    std::optional<RecordedText> text = ReadTextRecord(record);
+    if (!text) return;
+    if (text->options & ETO_OPAQUE && !context.Recorder()) {
+        const RECT& box = text->box;
+        PlayBox({box.left, box.top, box.right - box.left, box.bottom - box.top},
+                Brush({BS_SOLID, context.state.backgroundColor, 0}), PATCOPY);
+        text->options &= ~ETO_OPAQUE;
+    }
+    text->Write(dc);
+}
+
 // ---- blits: the operation, the other arguments, and the bitmap ----
 
 void Player::PlayFill(const Arguments& a, uint32_t operation)
@@ -376,11 +391,15 @@ void Player::PlayFill(const Arguments& a, uint32_t operation)
         PatBlt(dc, a[0], a[1], a[2], a[3], operation);
         return;
     }
-    if (UsesSource(operation)) return;
+    if (!UsesSource(operation)) PlayBox(a, *context.state.brush, operation);
+}
+
+void Player::PlayBox(const Arguments& a, const Brush& brush, uint32_t operation)
+{
     RECT box = context.state.mapping.BoxToDevice(a[0], a[1], a[2], a[3]);
     across.Fit(a[0], a[2], box.left, box.right);
     down.Fit(a[1], a[3], box.top, box.bottom);
-    FillBox(context, box, *context.state.brush, operation);
+    FillBox(context, box, brush, operation);
 }
 
 void Player::PlayBlit(const MetafileRecord& record, size_t words)
