@@ -112,6 +112,25 @@ TEST(FillsAndLineEnds, PatternsBeginAtTheCornerOfTheShape)
     EXPECT_EQ(DrawBox(pattern, 7, 3), ".......\n.rrggr.\n.......\n");
 }
 
+// Else they would show one colour of many.
+TEST(FillsAndLineEnds, PatternsKeepTheirColoursWhereTheyAreShownSmall)
+{
+    constexpr int32_t kFar = 100;
+    const COLORVALUE colors[] = {GreRed, GreBlue};
+    const std::pair<int32_t, const char*> cases[] = {{2, "rbrbrbrb"}, {16, "brrbrbrr"}};
+    for (const auto& [side, expected] : cases) {
+        CRaster image = RasterMake(side, side, 1, colors);
+        std::ranges::fill(image.pixels, uint8_t{0x55}); // every other column
+        const Canvas canvas(8, 1);
+        CDCRenderContext context(canvas.dc);
+        context.SetWorldMatrix({1.0 / kFar, 0, 0, 1.0 / kFar, 0, 0});
+        context.line.Borrow(GreNoLine);
+        context.fill.Own(std::make_unique<CPatternFill>(image));
+        EXPECT_TRUE(context.DrawRect({0, 0, 8 * kFar, kFar}));
+        EXPECT_EQ(canvas.Picture(), std::string(expected) + '\n');
+    }
+}
+
 TEST(FillsAndLineEnds, PatternsMayBeRunLengthCoded)
 {
     const COLORVALUE colors[] = {GreRed, GreBlue};

@@ -82,7 +82,8 @@ SIZE CPatternFill::GetTileSize(const CRenderContext& context) const
         const int32_t size = GeoMulDivRound(pixels - isFrame, inch.right - inch.left, resolution);
         return GeoMulDivRound(size, int32_t(scale ? scale : 96), 100);
     };
-    RECT tile{0, 0, toUnits(image.width), toUnits(image.height)};
+    const SIZE size{toUnits(image.width), toUnits(image.height)};
+    RECT tile{0, 0, size.cx, size.cy};
     if (scalesWithSymbol) {
         CoordMapModelToDeviceVectorRect(context, tile);
     } else {
@@ -91,7 +92,15 @@ SIZE CPatternFill::GetTileSize(const CRenderContext& context) const
     if (tile.right == 0) tile.right = 1;
     if (tile.bottom == 0) tile.bottom = 1;
     GeoNormalizeRect(tile);
-    return GeoRectExtent(tile);
+    const auto [width, height] = GeoRectExtent(tile);
+
+    // Few pixels would show one colour of many: tiles that are shown small grow, though not beyond
+    // their actual size. An odd number takes even and odd pixels of the image.
+    constexpr double kFewest = 5;
+    const double actual =
+        double(std::min(size.cx, size.cy)) * kUsualResolution / (inch.right - inch.left);
+    const double growth = std::max(std::min(kFewest, actual) / std::min(width, height), 1.0);
+    return {GeoRound(width * growth), GeoRound(height * growth)};
 }
 
 // From the top left corner of the shapes, as far as the clip shows them. Small tiles are painted
