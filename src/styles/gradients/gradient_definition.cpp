@@ -106,6 +106,19 @@ std::vector<COLORVALUE> GradientDefColorRamp(const GRADIENTDEF& definition, uint
     return ramp;
 }
 
+COLORVALUE GradientDefGetAverage(const GRADIENTDEF& definition)
+{
+    constexpr uint32_t kCount = 9;
+    uint32_t red = 0, green = 0, blue = 0;
+    for (const COLORVALUE& color : GradientDefColorRamp(definition, kCount)) {
+        const COLORVALUE::RGBPARTS rgb = ColorGetRGB(color);
+        red += rgb.r;
+        green += rgb.g;
+        blue += rgb.b;
+    }
+    return ColorRGB(uint8_t(red / kCount), uint8_t(green / kCount), uint8_t(blue / kCount));
+}
+
 // ---- record files ----
 
 // Nobody wrote more than 255 stops. Older files tell where the gradient ends all the same.

@@ -37,6 +37,8 @@ bool GradientDefIsEqual(const GRADIENTDEF& a, const GRADIENTDEF& b);
 POINT GradientDefGetCentre(const GRADIENTDEF& definition, const RECT& bounds);
 // From the start colour to the end colour.
 std::vector<COLORVALUE> GradientDefColorRamp(const GRADIENTDEF& definition, uint32_t count);
+// What shows where there is room for one colour only: any other may be that of the paper.
+COLORVALUE GradientDefGetAverage(const GRADIENTDEF& definition);
 
 bool GradientDefReadRecord(GRADIENTDEF& definition, CDocStream& stream);
 bool GradientDefWriteRecord(const GRADIENTDEF& definition, CDocStream& stream);

@@ -67,8 +67,12 @@ void CLinearGradientRenderer::DivideIntoBands(const GRADIENTDEF& definition, int
     if (startPercent == 50) count |= 1; // one in the middle
     if (count < area.fewestBands) {
         count = area.fewestBands;
-        --height;                    // the row of the lower edge shows nothing
-        if (height < 2) --level.top; // a single row shows the middle one
+        --height; // the row of the lower edge shows nothing
+        if (height < 2) {
+            colors = {GradientDefGetAverage(definition)};
+            bandHeight = 2;
+            return;
+        }
     }
     if (count <= height) {
         bandHeight = height / count;

@@ -88,10 +88,11 @@ CRadialGradientRenderer::CRadialGradientRenderer(CRenderContext& context,
     const int64_t wanted = (reach + area.bandWidth - 1) / area.bandWidth;
     const int64_t count = std::clamp<int64_t>(wanted, area.fewestBands, kMostSteps);
     std::vector<COLORVALUE> ramp = GradientDefColorRamp(definition, uint32_t(count));
+    if (reach < 2 && count > 1) // the rings lie on one another
+        std::ranges::fill(ramp, GradientDefGetAverage(definition));
     std::ranges::reverse(ramp);
-    const bool hasRoom = reach > 1; // else all rings would lie on one another
     for (int64_t i = 0; i < count; ++i) {
-        COLORVALUE color = ramp[size_t(hasRoom ? i : count / 2)];
+        COLORVALUE color = ramp[size_t(i)];
         if (takesImages) {
             const COLORVALUE::RGBPARTS rgb = ColorGetRGB(color);
             color = ColorRGB(rgb.r, rgb.g, rgb.b);

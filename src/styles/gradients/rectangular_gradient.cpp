@@ -45,14 +45,17 @@ CRectGradientRenderer::CRectGradientRenderer(CRenderContext& context, const GRAD
     const int64_t down =
         std::max(int64_t(levelCentre.y) - box.top, int64_t(box.bottom) - levelCentre.y);
 
-    const int64_t way = std::max<int64_t>(across, area.ToColumns(down)) + area.bandWidth / 2;
+    const int64_t reach = std::max<int64_t>(across, area.ToColumns(down));
+    const int64_t way = reach + area.bandWidth / 2;
     const auto divideUp = [](int64_t a, int64_t b) { return (a + b - 1) / b; };
-    const int64_t wanted =
-        std::clamp<int64_t>(divideUp(way, area.bandWidth), area.fewestBands, kMostRings);
-    stepX = std::max<int64_t>(divideUp(way, wanted), 1);
+    const int64_t wanted = std::min(divideUp(way, area.bandWidth), kMostRings);
+    const bool isSmall = wanted < area.fewestBands;
+    stepX = std::max<int64_t>(isSmall ? way / area.fewestBands : divideUp(way, wanted), 1);
     const int64_t count = std::max<int64_t>(divideUp(way, stepX), 1); // wider rings are fewer
     stepY = std::max(area.ToRows(stepX), 1);
     colors = GradientDefColorRamp(definition, uint32_t(count));
+    if (reach < 2 && count > 1) // only one of them shows
+        std::ranges::fill(colors, GradientDefGetAverage(definition));
     for (int64_t i = 0; i <= count; ++i) {
         const int64_t width = stepX / 2 + i * stepX, height = stepY / 2 + i * stepY;
         rings.push_back(

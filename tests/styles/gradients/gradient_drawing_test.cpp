@@ -252,6 +252,12 @@ TEST_F(GradientDrawing, ShowsMoreThanTheStartColourInSmallShapes)
             EXPECT_GE(count(gradient), side < 3 ? 1u : 2u) << type << ' ' << side;
             gradient.resolution = 20; // as the drawing says
             EXPECT_EQ(count(gradient), 0u) << type << ' ' << side;
+            gradient.resolution = 0;
+            for (const auto& [end, middle] : {std::pair(GreRed, GreBlue), {GreBlue, GreRed}}) {
+                gradient.start = gradient.end = end;
+                gradient.stops = {{middle, 50}};
+                EXPECT_GE(count(gradient), 1u) << type << ' ' << side;
+            }
         }
     }
 }
