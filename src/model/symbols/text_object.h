@@ -7,6 +7,7 @@
 #include "model/symbols/style_set.h"
 #include "storage/stream/ref_object.h"
 
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -110,16 +111,16 @@ public:
     // Text symbols come and go: one, unless a file gives several the same text.
     void JoinSymbol(CSymbol& symbol)
     {
+        symbols.insert(&symbol);
         owner = &symbol;
-        symbols.push_back(&symbol);
     }
-    void LeaveSymbol(const CSymbol& symbol)
+    void LeaveSymbol(CSymbol& symbol)
     {
         if (owner == &symbol) owner = nullptr;
-        std::erase(symbols, &symbol);
+        symbols.erase(&symbol);
         if (symbols.empty()) LeavePage();
     }
-    const std::vector<CSymbol*>& GetSymbols() const { return symbols; }
+    std::vector<CSymbol*> GetSymbols() const { return {symbols.begin(), symbols.end()}; }
     bool IsShared() const { return symbols.size() > 1; }
 
     CSymbol* owner = nullptr; // borrowed: the one that joined or drew last, while it lives
@@ -127,7 +128,7 @@ public:
 private:
     virtual void LeavePage() = 0; // linked frames that are left take the text over
 
-    std::vector<CSymbol*> symbols;
+    std::set<CSymbol*> symbols; // thousands may leave one by one
 };
 
 bool SymHasTexts();          // whether there is a room that makes them
