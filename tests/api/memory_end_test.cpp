@@ -227,6 +227,25 @@ TEST_F(EndOfMemory, GivesContextsTheirSettingsBack)
     DeleteObject(region);
 }
 
+// Else the host's own RestoreDC would bring back too little where the metafile is played.
+TEST_F(EndOfMemory, RecordsNoStateThatWasNotKept)
+{
+    const auto close = [](HDC dc) {
+        const HMETAFILE metafile = CloseMetaFile(dc);
+        const uint32_t size = GetMetaFileBitsEx(metafile, 0, nullptr);
+        DeleteMetaFile(metafile);
+        return size;
+    };
+    const uint32_t empty = close(CreateMetaFileA(nullptr));
+    HDC dc = CreateMetaFileA(nullptr);
+    Try([&] { return SaveDC(dc); },
+        [&](int level) {
+            EXPECT_EQ(close(dc) > empty, level > 0);
+            dc = CreateMetaFileA(nullptr);
+        });
+    close(dc);
+}
+
 TEST_F(EndOfMemory, LeavesNothingOfMetafiles)
 {
     for (const char* const file : {"/shapes.qvx", "/symbols.qvx"}) { // the second one has pictures

@@ -205,9 +205,12 @@ int SaveDC(HDC dc)
 try {
     DeviceContext* context = FindContext(dc);
     if (!context) return 0;
-    MetafileRecorder* recorder = context->Recorder();
-    if (recorder && !recorder->Record(META_SAVEDC, {})) return 0;
     context->saved.push_back(context->state);
+    MetafileRecorder* recorder = context->Recorder();
+    if (recorder && !recorder->Record(META_SAVEDC, {})) {
+        context->saved.pop_back();
+        return 0;
+    }
     CountSelections(context->state, 1);
     return int(context->saved.size());
 } catch (const std::bad_alloc&) {
