@@ -354,8 +354,9 @@ int32_t SetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, const GRADIENTFI
 int32_t SetInvisibleSymbolFill(HDRAWING drawing, HSYMBOL symbol, int32_t own);
 /* Tells the colour of a symbol's line, white for an invisible one. 0 when it has no line. */
 int32_t GetSymbolLineColor(HDRAWING drawing, HSYMBOL symbol, COLORREF* color);
-/* Colours a symbol's line. 0 when it has none, as many groups: colour their members then. An
- * invisible line stays so, and the answer is 1. */
+/* Colours a symbol's line, or the start of the gradient that it is painted with. 0 when it has no
+ * line, as many groups: colour their members then. An invisible line stays so, and the answer is 1.
+ */
 int32_t SetSymbolLineColor(HDRAWING drawing, HSYMBOL symbol, COLORREF color, int32_t own);
 
 /* ---- transforms: angles in tenths of a degree, counter-clockwise ---- */
