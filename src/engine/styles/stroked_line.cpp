@@ -165,8 +165,8 @@ private:
     }
 
     // Shown small, lines that meet would come apart where their pens stand back from a flat end: a
-    // hairline leads on to it. Dashes keep their gaps. At the right and the bottom the last pixel is
-    // left out, as in figures.
+    // hairline leads on to it. Dashes keep their gaps. At the right and the bottom the last pixel
+    // is left out, as in figures.
     void DrawToEnd(POINT from, POINT end)
     {
         const std::vector<POINT>& whole = centre.points;

@@ -3,6 +3,6 @@
 
 #include "model/symbols/symbol.h"
 
-// A new group in which the picture's extents are so large, or null. Sizes below 0 tell that its left
-// or top comes last where it is shown.
+// A new group in which the picture's extents are so large, or null. Sizes below 0 tell that its
+// left or top comes last where it is shown.
 CSymbolRef ImpConvertMetafile(HMETAFILE metafile, SIZE extents, SIZE size);

@@ -361,8 +361,8 @@ void CMetafileReader::AddFilledBox(const RECT& box, const LOGBRUSH& brush) // in
 }
 
 // Many programs draw lines, and the corners between them, as boxes. Those thinner than a pixel have
-// gaps when they are turned, and vanish when they are recorded, but a hairline always shows. It lies
-// along the edge that comes first where the picture is shown: boxes own the pixels there.
+// gaps when they are turned, and vanish when they are recorded, but a hairline always shows. It
+// lies along the edge that comes first where the picture is shown: boxes own the pixels there.
 void CMetafileReader::AddLineOrBox(const RECT& box, const LOGBRUSH& brush)
 {
     constexpr int32_t kPixel = kDeviceUnits / kScreenResolution + 1;

@@ -180,8 +180,8 @@ constexpr uint16_t kOnlyPlayed[] = {
     META_INTERSECTCLIPRECT, META_SELECTCLIPREGION, META_SETDIBTODEV};
 
 // Where the boxes that a metafile fills begin and end, either across or down. Many programs draw
-// lines as boxes: these stay a pixel wide, however small the picture gets. Areas come in thin boxes,
-// too, but each begins where the one before ended: made wider, they would stick out.
+// lines as boxes: these stay a pixel wide, however small the picture gets. Areas come in thin
+// boxes, too, but each begins where the one before ended: made wider, they would stick out.
 class BoxSides
 {
 public:

@@ -78,8 +78,8 @@ void CDrawingText::GoOnWith(TENODE& paragraph, int32_t linesBefore)
     });
 }
 
-// The last line of a paragraph that goes on elsewhere is as wide as the others, and keeps the hyphen
-// of a word that does so, too.
+// The last line of a paragraph that goes on elsewhere is as wide as the others, and keeps the
+// hyphen of a word that does so, too.
 void CDrawingText::EndLikeLine(const TELINE& line)
 {
     TENODE* const last = TeListLast(frame->block->content);
