@@ -375,9 +375,9 @@ void CMetafileReader::AddLineOrBox(const RECT& box, const LOGBRUSH& brush)
     const POINT start{isLeftLast ? box.right : box.left, isTopLast ? box.bottom : box.top};
     POINT end = start;
     if (width > height) {
-        end.x = GeoSaturate(int64_t{end.x} + (isLeftLast ? -length : length));
+        end.x += isLeftLast ? -length : length;
     } else {
-        end.y = GeoSaturate(int64_t{end.y} + (isTopLast ? -length : length));
+        end.y += isTopLast ? -length : length;
     }
     IMPNODE edge;
     MakeFigure(std::array{start, end}, NODE_POLYLINE, edge);
