@@ -1,0 +1,9 @@
+// The outline of what polygons cover. It has no sides within that, so whoever fills it paints the
+// same by either rule. Sides are cut where they meet, at the nearest whole unit.
+#pragma once
+
+#include "geometry/geometry_types.h"
+
+POLYLIST GeoCoveredOutline(POLYVIEW polygons, bool isWinding);
+// Only what lies in the other polygons, too, which are filled by the alternate rule.
+POLYLIST GeoCommonOutline(POLYVIEW polygons, bool isWinding, POLYVIEW others);
