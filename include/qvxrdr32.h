@@ -12,7 +12,7 @@
  * page.
  *
  * A drawing lives until it is freed, and its symbols live with it. A symbol handle must be live;
- * IsValidSymbol tells. */
+ * IsValidSymbol tells, but for members of groups. */
 #ifndef QVXRDR32_H
 #define QVXRDR32_H
 
@@ -50,7 +50,8 @@ enum {
 
 /* Opens a drawing of any version. */
 HDRAWING LoadDrawing(const char* path);
-/* Does the same, or makes a drawing with an empty page. Only SaveDrawing makes its file. */
+/* Does the same, or makes a drawing with an empty page: one upright Letter sheet with one layer.
+ * Hosts can't add pages, layers or groups. Only SaveDrawing makes its file. */
 HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params);
 /* Opens only the thumbnails of a file, for DrawThumbnail. FreeDrawing ends them. Null also for a
  * drawing that has none, as those of versions 1 and 2: GetLastError then says 0. */
@@ -231,7 +232,7 @@ HSYMBOL EnumSymbols(HDRAWING drawing, EnumSymbolsProc callback, uintptr_t userVa
 /* Calls back for each member of a group. 0 when the callback stopped. */
 int32_t EnumGroupedSymbol(HDRAWING drawing, HSYMBOL group, EnumSymbolsProc callback,
                           uintptr_t userValue, uint32_t walkFlags);
-/* Tells whether this is a symbol of any page, and no member of a group. */
+/* Tells whether this is a symbol of any page. 0 also for members of groups, however live. */
 int32_t IsValidSymbol(HDRAWING drawing, HSYMBOL symbol);
 /* Tells whether a symbol is a group. */
 int32_t IsGroupedSymbol(HDRAWING drawing, HSYMBOL symbol);
@@ -344,13 +345,15 @@ int32_t GetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF* color);
  * one. Open lines, dimension lines and callouts without a label, and embedded objects without a
  * picture have no inside: there the answer is 1, and nothing changes. */
 int32_t SetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF color, int32_t own);
-/* Tells what a gradient is made of. 0 for other fills. */
+/* Tells what a gradient is made of, but for colours between the first and the last: to set what was
+ * told loses these. 0 for other fills. */
 int32_t GetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, GRADIENTFILLINFO* gradient);
-/* Fills a symbol with a gradient. In a group, members with a solid fill take the first colour. */
+/* Fills a symbol with a gradient of two colours. In a group, members with a solid fill take the
+ * first one. */
 int32_t SetGradientSymbolFill(HDRAWING drawing, HSYMBOL symbol, const GRADIENTFILLINFO* gradient,
                               int32_t own);
 /* Leaves a symbol's inside open. With `own` the members of a group turn white instead: they hide
- * what lies below. */
+ * what lies below, and gradients of more than two colours keep the middle ones as stripes. */
 int32_t SetInvisibleSymbolFill(HDRAWING drawing, HSYMBOL symbol, int32_t own);
 /* Tells the colour of a symbol's line, white for an invisible one. 0 when it has no line. */
 int32_t GetSymbolLineColor(HDRAWING drawing, HSYMBOL symbol, COLORREF* color);
@@ -359,7 +362,10 @@ int32_t GetSymbolLineColor(HDRAWING drawing, HSYMBOL symbol, COLORREF* color);
  */
 int32_t SetSymbolLineColor(HDRAWING drawing, HSYMBOL symbol, COLORREF color, int32_t own);
 
-/* ---- transforms: angles in tenths of a degree, counter-clockwise ---- */
+/* ---- transforms: angles in tenths of a degree, counter-clockwise. A member of a group follows the
+ * group's own directions: in a mirrored one it turns clockwise, and in one that was turned by 90
+ * degrees ScaleSymbol(2, 1) makes it taller. Dimension lines and callouts keep their words,
+ * whatever is stretched ---- */
 
 /* Points are row vectors: x' = a x + c y + tx, y' = b x + d y + ty. */
 #ifdef QVX_INTERNAL_NAMES
@@ -383,7 +389,8 @@ int32_t MoveSymbol(HDRAWING drawing, HSYMBOL symbol, const POINT* offset);
 int32_t RotateSymbol(HDRAWING drawing, HSYMBOL symbol, int32_t angle, const POINT* centre);
 /* Scales a symbol about a point. */
 int32_t ScaleSymbol(HDRAWING drawing, HSYMBOL symbol, const POINT* centre, double sx, double sy);
-/* Slants a symbol about a point. The slope is the angle in radians: 450 slants by 38 degrees. */
+/* Slants a symbol about a point, clockwise: what stands leans to the right when `horizontal`, else
+ * what lies sinks to the right. The slope is the angle in radians: 450 slants by 38 degrees. */
 int32_t ShearSymbol(HDRAWING drawing, HSYMBOL symbol, int32_t angle, const POINT* centre,
                     int32_t horizontal);
 
