@@ -43,7 +43,9 @@ int32_t ChooseBandWidth(const GRADIENTDEF& definition, const DEVICEINFO& info)
 int32_t CountFewestBands(const GRADIENTDEF& definition, const DEVICEINFO& info)
 {
     constexpr int32_t kWithMiddle = 3;
-    return definition.resolution == 0 && !(info.caps & DEVCAPS_METAFILE) ? kWithMiddle : 1;
+    const bool isWidthOurs = info.caps & DEVCAPS_METAFILE ? GreSettings.wmfAutomaticGradient
+                                                          : definition.resolution == 0;
+    return isWidthOurs ? kWithMiddle : 1;
 }
 
 // How far the drawing is turned on the device, 0 to 3599.

@@ -46,7 +46,9 @@ CRectGradientRenderer::CRectGradientRenderer(CRenderContext& context, const GRAD
         std::max(int64_t(levelCentre.y) - box.top, int64_t(box.bottom) - levelCentre.y);
 
     const int64_t reach = std::max<int64_t>(across, area.ToColumns(down));
-    const int64_t way = reach + area.bandWidth / 2;
+    // The ring in the middle is as wide as the others, however small the shape is.
+    const int64_t middle = std::max<int64_t>(reach / (2 * area.fewestBands - 1), 2);
+    const int64_t way = reach + std::min<int64_t>(middle, area.bandWidth / 2);
     const auto divideUp = [](int64_t a, int64_t b) { return (a + b - 1) / b; };
     const int64_t wanted = std::min(divideUp(way, area.bandWidth), kMostRings);
     const bool isSmall = wanted < area.fewestBands;

@@ -413,6 +413,25 @@ TEST_F(GradientDrawing, HasWiderBandsInMetafiles)
     EXPECT_EQ(GetBandHeights(50, 0, 100), "26 25 25 24 ");
 }
 
+// However narrow the bands are that the drawing asks for.
+TEST_F(GradientDrawing, ShowsSmallShapesInMetafilesThatBeginInTheColourOfThePaper)
+{
+    for (const uint32_t type : {GRADIENT_LINEAR, GRADIENT_RADIAL, GRADIENT_RECTANGULAR}) {
+        for (const uint8_t resolution : {0, 4}) {
+            for (const int32_t side : {5, 25}) {
+                PlayRecorded({.type = type,
+                              .resolution = resolution,
+                              .centreX = 50,
+                              .centreY = 50,
+                              .start = GreWhite,
+                              .end = GreBlue},
+                             side);
+                EXPECT_NE(GetCovered().find('#'), std::string::npos) << type << ' ' << side;
+            }
+        }
+    }
+}
+
 TEST_F(GradientDrawing, LeavesNoGapsWhereMetafilesArePlayedSmaller)
 {
     for (const uint32_t type : {GRADIENT_LINEAR, GRADIENT_RECTANGULAR, GRADIENT_CONICAL}) {
