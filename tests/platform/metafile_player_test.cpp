@@ -389,6 +389,15 @@ TEST(MetafilePlayer, UnderstandsRecordsThatOnlyOthersWrite)
              .Fill(0, 33, 10, 1)
              .Fill(10, 33, 10, 1),
          "##.##.\n##.##.\n...##.\n##.##.\n"},
+        {"a line across that begins where short ones down end, behind a corner",
+         BlackRecords()
+             .Add(0x0103, {MM_ANISOTROPIC})
+             .Add(0x020C, {10, 10})
+             .Fill(0, 13, 1, 3)
+             .Fill(50, 13, 1, 3)
+             .Fill(0, 11, 1, 2)
+             .Fill(1, 11, 49, 2),
+         "......\n######\n......\n......\n"},
         {"one row of an image",
          Records(0)
              .Add(0x0103, {MM_ANISOTROPIC})

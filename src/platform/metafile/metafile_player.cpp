@@ -181,25 +181,33 @@ constexpr uint16_t kOnlyPlayed[] = {
 
 // Where the boxes that a metafile fills begin and end, either across or down. Many programs draw
 // lines as boxes: these stay a pixel wide, however small the picture gets. Areas come in thin
-// boxes, too, but each begins where the one before ended: made wider, they would stick out.
+// boxes, too, but each begins where those before ended: made wider, they would stick out. In tables
+// lines begin where others ended, too, but these ran the other way.
 class BoxSides
 {
 public:
-    // The ends on the device, which may have fallen on one pixel.
-    void Fit(int from, int extent, int& begin, int& end)
+    // The ends on the device, which may have fallen on one pixel. The length is that of the box.
+    void Fit(int from, int extent, int length, int& begin, int& end)
     {
+        constexpr int kLeastLength = 8; // of lines, in widths
         const auto [low, high] = std::minmax({from, from + extent});
-        if (low != lastLow || high != lastHigh)
-            isLine = !wasThin || low > lastHigh || high < lastLow;
+        if (low != row.low || high != row.high) before = std::exchange(row, {low, high});
+        length = std::abs(length);
+        const bool turns =
+            before.length <= before.high - before.low && length >= kLeastLength * (high - low);
+        const bool isLine = !before.isThin || low > before.high || high < before.low || turns;
         if (isLine && extent != 0 && begin == end) ++end;
-        wasThin = std::abs(end - begin) <= 1;
-        lastLow = low;
-        lastHigh = high;
+        row.isThin = std::abs(end - begin) <= 1;
+        row.length = std::max(row.length, length);
     }
 
 private:
-    int lastLow = 0, lastHigh = 0;
-    bool wasThin = false, isLine = true;
+    struct ROW { // boxes with the same ends
+        int low = 0, high = 0;
+        int length = 0; // of the longest
+        bool isThin = false;
+    };
+    ROW before, row;
 };
 
 class Player
@@ -397,8 +405,8 @@ void Player::PlayFill(const Arguments& a, uint32_t operation)
 void Player::PlayBox(const Arguments& a, const Brush& brush, uint32_t operation)
 {
     RECT box = context.state.mapping.BoxToDevice(a[0], a[1], a[2], a[3]);
-    across.Fit(a[0], a[2], box.left, box.right);
-    down.Fit(a[1], a[3], box.top, box.bottom);
+    across.Fit(a[0], a[2], a[3], box.left, box.right);
+    down.Fit(a[1], a[3], a[2], box.top, box.bottom);
     FillBox(context, box, brush, operation);
 }
 
