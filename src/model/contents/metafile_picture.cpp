@@ -18,6 +18,7 @@
 #include "geometry/transforms/value_records.h"
 #include "model/records/chunk_items.h"
 #include "model/symbol_makers.h"
+#include "platform/metafile/metafile_format.h"
 #include "storage/services/hook_codes.h"
 
 #include <cmath>
@@ -49,6 +50,24 @@ SIZE GetWindowExtents(SIZE extents, const RECT& bounds)
     if (extents.cx != 0 && extents.cy != 0) return {std::abs(extents.cx), std::abs(extents.cy)};
     return {GeoSaturate((int64_t(bounds.right) - bounds.left) / kUnitsOfExtent),
             GeoSaturate((int64_t(bounds.bottom) - bounds.top) / kUnitsOfExtent)};
+}
+
+// Whether the metafile sets a viewport, which players would take for a place on the device. The
+// first one that has a size is as large as the picture.
+bool SetsViewport(std::span<const uint8_t> metafile, SIZE& extents)
+{
+    bool isSet = false;
+    std::span<const uint8_t> rest = metafile.subspan(sizeof(METAHEADER));
+    while (const std::optional<MetafileRecord> record = MetafileRecord::Take(rest)) {
+        const uint16_t function = record->Function();
+        if (function == META_EOF) break;
+        isSet |= function == META_SETVIEWPORTORG || function == META_OFFSETVIEWPORTORG;
+        const SIZE size{std::abs(record->Word(1)), std::abs(record->Word(0))};
+        if (function != META_SETVIEWPORTEXT || size.cx == 0 || size.cy == 0) continue;
+        extents = size;
+        return true;
+    }
+    return isSet;
 }
 
 // The size that the view gives the picture, in hundredths of a millimetre of a screen: players put
@@ -123,8 +142,9 @@ void CMetafilePicture::GetBounds(CRenderContext& context, RECT& out, int, uint32
 bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
 {
     if (!metafile) return true;
-    const SIZE window = GetWindowExtents(extents, bounds);
-    if (CanPlay(context)) return GreDrawMetafile(context, metafile.get(), bounds, window);
+    SIZE window = GetWindowExtents(extents, bounds);
+    if (!SetsViewport(GetBits(), window) && CanPlay(context))
+        return GreDrawMetafile(context, metafile.get(), bounds, window);
     if (context.outputFlags & OUTPUT_BOUNDS) MeasureBox(context, bounds);
     if (context.outputFlags & OUTPUT_ON) {
         const SIZE shown = GetShownExtents(context, bounds);

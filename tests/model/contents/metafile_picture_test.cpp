@@ -10,7 +10,7 @@
 
 #include <gtest/gtest.h>
 
-// The programs that made them may set a window, a part of it or none.
+// The programs that made them may set a window, a part of it or none, and a viewport.
 TEST(MetafilePicture, FillsItsBoxWhateverWindowItSets)
 {
     const CGreStartCounter engine;
@@ -31,6 +31,19 @@ TEST(MetafilePicture, FillsItsBoxWhateverWindowItSets)
          {400, 200}},
         {"only its extents", [](HDC dc) { SetWindowExtEx(dc, 40, 20, nullptr); }, {400, 200}},
         {"only its origin", [](HDC dc) { SetWindowOrgEx(dc, 0, 0, nullptr); }, {40, 20}},
+        {"a viewport of a screen, too",
+         [](HDC dc) {
+             SetWindowExtEx(dc, 40, 20, nullptr);
+             SetViewportOrgEx(dc, 0, 0, nullptr);
+             SetViewportExtEx(dc, 80, 40, nullptr);
+         },
+         {400, 200}},
+        {"only the origin of its viewport",
+         [](HDC dc) {
+             SetWindowExtEx(dc, 40, 20, nullptr);
+             SetViewportOrgEx(dc, 0, 0, nullptr);
+         },
+         {400, 200}},
         {"none", [](HDC) {}, {40, 20}},
         {"none, and the box is stretched", [](HDC) {}, {40, 80}, 80},
         {"none, and only the proportions are known", [](HDC) {}, {-40, -20}},
