@@ -131,7 +131,30 @@ TEST(PropertySet, NamesHaveOneIdEach)
     EXPECT_EQ(*PropDictGetName(first), "Colour");
     EXPECT_EQ(PropDictGetName(PROPID_NAME), nullptr);
     EXPECT_FALSE(set.GetTextByName("never set", text));
+    EXPECT_TRUE(set.SetTextByName("never set", nullptr));
     EXPECT_EQ(PropDictFindId("never set", false), 0u);
+}
+
+TEST(PropertySet, NamesEndWithTheLastValueUnderThem)
+{
+    const auto isKnown = [](const char* name) { return PropDictFindId(name, false) != 0; };
+    CPropertySet copy;
+    {
+        CPropertySet set;
+        set.SetTextByName("first", "1");
+        set.SetNumberByName("second", 2);
+        set.SetTextByName("third", "3");
+        copy = set;
+        set.SetTextByName("third", nullptr);
+    }
+    EXPECT_TRUE(isKnown("first") && isKnown("second") && isKnown("third"));
+    copy.SetTextByName("first", nullptr);
+    EXPECT_FALSE(isKnown("first"));
+    uint32_t next;
+    const uint32_t second = copy.GetFirstId(next);
+    copy = CPropertySet();
+    EXPECT_FALSE(isKnown("second") || isKnown("third"));
+    EXPECT_FALSE(copy.SetNumberRaw(second, 2)); // nobody knows under which name
 }
 
 TEST(PropertySet, RecordsAreStoredByteForByte)

@@ -1,8 +1,6 @@
 // The values of a property set. How they are stored in files stands in property_streaming.cpp.
 #include "storage/document/property_set.h"
 
-#include "storage/document/property_names.h"
-
 #include <utility>
 
 bool PROPORDER::operator()(uint32_t a, uint32_t b) const
@@ -11,7 +9,7 @@ bool PROPORDER::operator()(uint32_t a, uint32_t b) const
     const std::string* const nameOfA = PropDictGetName(a);
     const std::string* const nameOfB = PropDictGetName(b);
     if (nameOfA && nameOfB) return *nameOfA < *nameOfB;
-    return nameOfA || nameOfB ? nameOfA != nullptr : a < b; // ids that nobody issued come last
+    return nameOfA || nameOfB ? nameOfA != nullptr : a < b; // ids that no name has come last
 }
 
 CPropertySet::CPropertySet(const CPropertySet& other)
@@ -32,15 +30,18 @@ const PROPVALUE* CPropertySet::Find(uint32_t id) const
     return found == values->end() ? nullptr : &found->second;
 }
 
-void CPropertySet::Store(uint32_t id, PROPVALUE value)
+bool CPropertySet::Store(uint32_t id, PROPVALUE value)
 {
+    const CPropertyId held(id);
+    if (held != id) return false;
     if (values) {
-        values->insert_or_assign(id, std::move(value));
-        return;
+        values->insert_or_assign(held, std::move(value));
+        return true;
     }
     auto first = std::make_unique<Values>(); // never left empty, also when memory ends here
-    first->emplace(id, std::move(value));
+    first->emplace(held, std::move(value));
     values = std::move(first);
+    return true;
 }
 
 bool CPropertySet::GetWord(uint16_t id, uint16_t& value) const
@@ -65,7 +66,7 @@ bool CPropertySet::GetTextRaw(uint32_t id, std::string& text) const
 
 bool CPropertySet::GetTextByName(const char* name, std::string& text) const
 {
-    const uint32_t id = PropDictFindId(name, false);
+    const CPropertyId id = PropDictFindId(name, false);
     return id != 0 && GetTextRaw(id, text);
 }
 
@@ -78,8 +79,7 @@ bool CPropertySet::SetNumber(uint16_t id, int32_t value)
 
 bool CPropertySet::SetNumberRaw(uint32_t id, int32_t value)
 {
-    Store(id, {.text = {}, .number = value, .isText = false});
-    return true;
+    return Store(id, {.text = {}, .number = value, .isText = false});
 }
 
 bool CPropertySet::SetNumberByName(const char* name, int32_t value)
@@ -89,9 +89,8 @@ bool CPropertySet::SetNumberByName(const char* name, int32_t value)
 
 bool CPropertySet::SetTextRaw(uint32_t id, const char* text)
 {
-    if (text) {
-        Store(id, {.text = text, .number = 0, .isText = true});
-    } else if (values) {
+    if (text) return Store(id, {.text = text, .number = 0, .isText = true});
+    if (values) {
         values->erase(id);
         if (values->empty()) values.reset();
     }
@@ -100,7 +99,8 @@ bool CPropertySet::SetTextRaw(uint32_t id, const char* text)
 
 bool CPropertySet::SetTextByName(const char* name, const char* text)
 {
-    return SetTextRaw(PropDictFindId(name, true), text);
+    const CPropertyId id = PropDictFindId(name, text != nullptr);
+    return id == 0 || SetTextRaw(id, text);
 }
 
 uint32_t CPropertySet::GetFirstId(uint32_t& next) const

@@ -2,6 +2,8 @@
 // numbers by id. Every symbol carries a set, so an empty one is one word and one pointer.
 #pragma once
 
+#include "storage/document/property_names.h"
+
 #include <cstdint>
 #include <map>
 #include <memory>
@@ -37,6 +39,7 @@ struct PROPVALUE {
 // Built-in ids by number, then names by their letters: the same values are stored in the same order
 // whatever names the process met before.
 struct PROPORDER {
+    using is_transparent = void; // looking for an id doesn't hold its name
     bool operator()(uint32_t a, uint32_t b) const;
 };
 
@@ -74,10 +77,10 @@ public:
     bool WriteChunk(CChunkStream& stream) const;
 
 private:
-    using Values = std::map<uint32_t, PROPVALUE, PROPORDER>;
+    using Values = std::map<CPropertyId, PROPVALUE, PROPORDER>;
 
     const PROPVALUE* Find(uint32_t id) const;
-    void Store(uint32_t id, PROPVALUE value);
+    bool Store(uint32_t id, PROPVALUE value); // false: an id of names that no name has
     bool ReadEntry(CDocStream& stream, uint8_t kind);
     bool WriteEntries(CDocStream& stream) const;
     bool ReadChunkEntry(CChunkStream& stream, uint32_t begin);
