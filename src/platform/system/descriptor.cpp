@@ -53,13 +53,28 @@ bool FindData(int source, off_t& at)
     return true;
 }
 
+int Open(const std::string& path, int flags, mode_t mode)
+{
+    for (;;) {
+        const int file = open(path.c_str(), flags | O_CLOEXEC, mode);
+        if (file >= 0 || errno != EINTR) return file;
+    }
+}
+
 } // namespace
 
-Descriptor::Descriptor(const std::string& path, int flags, mode_t mode)
+// Services close the standard streams. A file with one of their numbers would get what the host
+// prints.
+Descriptor::Descriptor(int opened) : number(opened)
 {
-    do {
-        number = open(path.c_str(), flags | O_CLOEXEC, mode);
-    } while (number < 0 && errno == EINTR);
+    if (opened < 0 || opened > STDERR_FILENO) return;
+    number = fcntl(opened, F_DUPFD_CLOEXEC, STDERR_FILENO + 1);
+    close(opened);
+}
+
+Descriptor::Descriptor(const std::string& path, int flags, mode_t mode)
+    : Descriptor(Open(path, flags, mode))
+{
 }
 
 bool Descriptor::Close()

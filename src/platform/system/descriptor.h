@@ -42,7 +42,7 @@ public:
     static constexpr mode_t kUsualMode = 0666; // less what the user's mask takes away
 
     Descriptor() = default;
-    explicit Descriptor(int opened) : number(opened) {} // owns it from now on
+    explicit Descriptor(int opened); // owns it from now on, under another number if need be
     Descriptor(const std::string& path, int flags, mode_t mode = kUsualMode);
     Descriptor(Descriptor&& other) noexcept : number(std::exchange(other.number, -1)) {}
     Descriptor& operator=(Descriptor&& other) noexcept
