@@ -176,8 +176,7 @@ HDRAWING LoadThumbnail(const char* path)
         if (drawing->contents.GetCount() != 1 || head->GetKind() != CONTENT_THUMBNAILS) {
             return nullptr;
         }
-        drawing->SetRootStorage(nullptr); // the images are in memory: nobody needs the file
-        drawing->ReleaseWorkingCopy();
+        drawing->ReleaseWorkingCopy(); // the images are in memory: others may write the file
         return ApiHandle(CDrawingApp::Get()->Register(std::move(drawing), false));
     });
 }

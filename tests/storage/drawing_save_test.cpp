@@ -178,6 +178,16 @@ TEST_F(DrawingFiles, NoDrawingNeedsRoomInTheTemporaryFolder)
     }
 }
 
+TEST_F(DrawingFiles, AFileThatIsReadInPartIsNotCopied)
+{
+    WriteRecordFile(path, {{40, "bytes"}});
+    LOADFILTER others[] = {{CONTENT_THUMBNAILS, LOAD_ONCE}};
+    CDrawingDoc drawing;
+    drawing.SetPath(path.c_str());
+    EXPECT_TRUE(drawing.Load(others));
+    EXPECT_EQ(temporary.CountFiles(), 0u);
+}
+
 TEST_F(DrawingFiles, ADrawingStaysAtItsPathWhenTheHostChangesItsFolder)
 {
     namespace fs = std::filesystem;

@@ -16,7 +16,8 @@ uint16_t CDrawingDoc::GetFormatVersion() const
 void CDrawingDoc::PrepareWorkingCopy(std::string& file)
 {
     ReleaseWorkingCopy();
-    if (!CRecordStream::IsRecordFile(file.c_str())) return; // a copy may take long
+    // A copy may take long. No save will need the file of a drawing that is read in part.
+    if (isIncomplete || !CRecordStream::IsRecordFile(file.c_str())) return;
     lock.Lock(path);
     if (workingCopy.Create() && CopyFileA(file.c_str(), workingCopy.Get().c_str(), false)) {
         file = workingCopy.Get();

@@ -32,13 +32,13 @@ bool CDrawingDoc::Load(std::span<LOADFILTER> filter, const uint32_t* thumbnailSt
                        uint32_t thumbnailCount)
 {
     const STREAMOPTIONS options{thumbnailStart, thumbnailCount};
+    if (!filter.empty()) isIncomplete = true;
     const Reading reading = ReadRecordFile(filter, options);
     const bool isRead =
         reading == Reading::Done || (reading == Reading::Foreign && ReadChunkFile(filter, options));
     if (rootStorage) compoundFile = path;
     // Without a working copy the storage is the file itself, which no save could replace then.
     if (workingCopy.Get().empty()) rootStorage.reset();
-    if (!filter.empty()) isIncomplete = true;
     isModified = false;
     return isRead;
 }
