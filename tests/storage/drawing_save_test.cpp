@@ -3,6 +3,7 @@
 #include "storage/stream/chunk_stream.h"
 #include "storage/test_drawings.h"
 
+#include <algorithm>
 #include <array>
 #include <cerrno>
 #include <chrono>
@@ -377,6 +378,28 @@ int WaitFor(pid_t child)
 }
 
 constexpr uint16_t kVersions[] = {0x200, 0x300, 0x500, 0x510};
+
+// Services close their standard streams. Whatever they print then must not end up in a drawing.
+TEST_F(DrawingFiles, NoFileTakesTheNumberOfAStandardStream)
+{
+    WriteRecordFile(path, {{40, "bytes"}});
+    const pid_t child = StartProcess([&] {
+        for (const int stream : {0, 1, 2})
+            close(stream);
+        const auto areFree = [] {
+            return std::ranges::all_of(std::array{0, 1, 2},
+                                       [](int stream) { return fcntl(stream, F_GETFD) < 0; });
+        };
+        bool isFine = false;
+        {
+            CDrawingDoc drawing;
+            drawing.SetPath(path.c_str());
+            isFine = drawing.Load() && areFree() && drawing.Save(RECORD_RAW_BODY) && areFree();
+        }
+        _exit(isFine ? 0 : 1);
+    });
+    EXPECT_EQ(WaitFor(child), 0);
+}
 
 TEST_F(DrawingFiles, AFullDiskLeavesTheOldFile)
 {
