@@ -101,7 +101,6 @@ bool CDrawingApp::Free(const void* handle)
 {
     const auto found = drawings.find(handle);
     if (found == drawings.end() || IsInUse(handle)) return false;
-    if (found->second.drawing->contents.GetCount() == 0) return false;
     drawings.erase(found);
     return true;
 }

@@ -51,7 +51,7 @@ public:
     CDrawingDoc* Lookup(const void* handle); // null: freed, or never registered
     DRAWINGVIEW* LookupView(const void* handle);
     // These leave alone what a running call has looked up: its host may be calling from within.
-    bool Free(const void* handle); // false: not registered, in use, or without content
+    bool Free(const void* handle); // false: not registered, or in use
     bool FreeAll();                // false: there was none
 
     // New symbols are the library's until a drawing takes them.

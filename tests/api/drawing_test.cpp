@@ -405,8 +405,9 @@ TEST_F(HostStoresDrawings, WithContentsThatNobodyKnowsUnlessTheseAreThePages)
         }
         // Nothing at all may be what is left of a longer file.
         WriteWholeFile(other, whole.substr(0, name));
-        EXPECT_EQ(SaveDrawing(LoadDrawing(other.c_str()), nullptr, 0), 0);
-        FreeAllDrawings();
+        const HDRAWING rest = LoadDrawing(other.c_str());
+        EXPECT_EQ(SaveDrawing(rest, nullptr, 0), 0);
+        EXPECT_EQ(FreeDrawing(rest), 1);
     }
     const Contents strange = {{40, "0123456789"}, {11, ""}};
     WriteRecordFile(other, strange);
