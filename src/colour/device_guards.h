@@ -1,4 +1,4 @@
-// Device contexts, regions and bitmaps that go with their owner.
+// Device contexts, regions, bitmaps and palettes that go with their owner.
 #pragma once
 
 #include "platform/platform.h"
@@ -16,3 +16,4 @@ struct ObjectDeleter {
 };
 using UNIQUEREGION = std::unique_ptr<std::remove_pointer_t<HRGN>, ObjectDeleter>;
 using UNIQUEBITMAP = std::unique_ptr<std::remove_pointer_t<HBITMAP>, ObjectDeleter>;
+using UNIQUEPALETTE = std::unique_ptr<std::remove_pointer_t<HPALETTE>, ObjectDeleter>;

@@ -1,6 +1,7 @@
 // Everything that the engine shares is made here, in one order, and goes in the opposite one.
 #include "engine/engine_start.h"
 
+#include "colour/device_guards.h"
 #include "colour/engine_settings.h"
 #include "engine/device/dc_state.h"
 #include "engine/device/device_probe.h"
@@ -14,7 +15,7 @@
 #include <algorithm>
 #include <memory>
 #include <mutex>
-#include <utility>
+#include <new>
 
 // Static objects may start the engine before this file is initialised.
 constinit FONTREC GreSystemFontRec, GreSystemFixedFontRec, GreOemFixedFontRec, GreAnsiFixedFontRec,
@@ -88,26 +89,22 @@ public:
         DescribeStockFonts();
         FontSetDefaultFace(GreSettings.defaultFont);
         GreGlyphCache = &glyphs;
-        const HDC screen = GetDC(nullptr);
-        GreScreenInfo = GreGetDeviceInfo(screen, DEVKIND_DISPLAY);
+        const UNIQUEDC screen(CreateDCA("display", nullptr, nullptr, nullptr));
+        measureDC.reset(CreateCompatibleDC(screen.get()));
+        if (!screen || !measureDC) throw std::bad_alloc(); // there is always a display
+        GreMeasureDC = measureDC.get();
+        GreScreenInfo = GreGetDeviceInfo(screen.get(), DEVKIND_DISPLAY);
         if (GreSettings.enableSweepingPalette && GreScreenInfo.caps & DEVCAPS_PALETTE) {
             const int32_t free = GreScreenInfo.sizePalette - GreScreenInfo.numReserved;
-            GreEnginePalette = DibCreateEnginePalette(uint32_t(std::max(free, 0)));
+            palette.reset(DibCreateEnginePalette(uint32_t(std::max(free, 0))));
         }
-        GreMeasureDC = CreateCompatibleDC(screen);
-        ReleaseDC(nullptr, screen);
+        GreEnginePalette = palette.get();
         measureState = std::make_unique<CDCState>(GreMeasureDC);
         GreMeasureState = measureState.get();
         GetFonts();
     }
     CEngine(const CEngine&) = delete;
     CEngine& operator=(const CEngine&) = delete;
-    ~CEngine()
-    {
-        measureState.reset();
-        DeleteDC(GreMeasureDC);
-        if (GreEnginePalette) DeleteObject(std::exchange(GreEnginePalette, nullptr));
-    }
 
     const FONTLIST& GetFonts()
     {
@@ -119,6 +116,8 @@ private:
     SHAREDSTYLES styles;
     FONTLIST fonts;
     CGlyphCache glyphs;
+    UNIQUEPALETTE palette;
+    UNIQUEDC measureDC;
     std::unique_ptr<CDCState> measureState;
 };
 

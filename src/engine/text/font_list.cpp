@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <new>
 
 namespace
 {
@@ -49,7 +50,7 @@ FONTLIST GreEnumScreenFonts(HDC screen)
         if (!isListedItself) list.entries.push_back(entry);
         return true;
     });
-    if (!isWhole) return {};
+    if (!isWhole) throw std::bad_alloc();
     std::ranges::stable_sort(list.entries, {},
                              [](const FONTLISTENTRY& entry) { return entry.font.technology; });
     return list;

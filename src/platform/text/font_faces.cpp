@@ -172,6 +172,10 @@ void AddSymbolFamily(FcConfig* configuration, std::vector<FontFamily>& families)
 
 std::vector<FontFamily> ReadFamilies()
 {
+    // fontconfig leaves out the fonts that it has no memory for, and the process would never know
+    // them.
+    constexpr size_t kRoom = 1 << 24;
+    ::operator delete(::operator new(kRoom));
     const ConfigurationOwner configuration(FcInitLoadConfigAndFonts());
     const PatternOwner wanted(
         FcPatternBuild(nullptr, FC_OUTLINE, FcTypeBool, FcTrue, static_cast<char*>(nullptr)));
@@ -446,8 +450,8 @@ const std::vector<FontFamily>& FontFamilies()
     const std::lock_guard guard(lock);
     const Clock::time_point now = Clock::now();
     if (known.load()->empty() && (!lastRead || now - *lastRead >= kPause)) {
-        lastRead = now;
         auto read = std::make_unique<std::vector<FontFamily>>(ReadFamilies());
+        lastRead = now; // not when memory has ended: the next call tries again
         if (!read->empty()) known = read.release();
     }
     return *known;
