@@ -8,6 +8,7 @@
 #include "qvxrdr32.h"
 
 #include <cstdint>
+#include <new>
 
 inline CDrawingDoc* ApiDrawing(HDRAWING handle) // null also when it is freed
 {
@@ -52,6 +53,9 @@ template <class Result, class Body> Result ApiCall(Result failure, Body body) no
         if (!app) return failure;
         const CDrawingApp::RunningCall running(*app);
         return Result(body());
+    } catch (const std::bad_alloc&) {
+        SetLastError(ERROR_NOT_ENOUGH_MEMORY);
+        return failure;
     } catch (...) {
         return failure;
     }

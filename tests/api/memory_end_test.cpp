@@ -11,17 +11,22 @@
 #include <functional>
 #include <new>
 #include <string>
+#include <sys/wait.h>
+#include <unistd.h>
 #include <vector>
 
 namespace
 {
 
 int allocationsLeft = -1; // below 0: no end
+bool endsForAMoment = false;
 
 void* Allocate(size_t size)
 {
     if (allocationsLeft > 0) --allocationsLeft;
-    return allocationsLeft == 0 ? nullptr : std::malloc(size > 0 ? size : 1);
+    if (allocationsLeft != 0) return std::malloc(size > 0 ? size : 1);
+    if (endsForAMoment) allocationsLeft = -1;
+    return nullptr;
 }
 
 } // namespace
@@ -46,6 +51,36 @@ void* operator new(size_t size, const std::nothrow_t&) noexcept
 
 namespace
 {
+
+// Stands before the tests that start the library themselves. Each first call has its own process,
+// and what that sees later is its answer.
+TEST(FirstCall, StartsAllOrNothing)
+{
+    const auto look = [](int given) {
+        const pid_t child = fork();
+        if (child == 0) {
+            endsForAMoment = true;
+            allocationsLeft = given;
+            FreeDrawing(LoadDrawing(QVX_SAMPLES "/texts.qvx"));
+            allocationsLeft = -1;
+            const RECT box{0, 0, 200, 200};
+            const HDC dc = CreateCompatibleDC(nullptr);
+            const HBITMAP bitmap = CreateBitmap(box.right, box.bottom, 1, 32, nullptr);
+            SelectObject(dc, bitmap);
+            DrawPage(LoadDrawing(QVX_SAMPLES "/texts.qvx"), dc, &box, nullptr, nullptr,
+                     DRAWOPTION_OWN_STYLES, VIEW_FIT, 0);
+            std::string pixels(size_t(box.right * box.bottom) * 4, 0);
+            GetBitmapBits(bitmap, int32_t(pixels.size()), pixels.data());
+            _exit(int(std::hash<std::string>()(pixels) % 256));
+        }
+        int state = 0;
+        waitpid(child, &state, 0);
+        return state;
+    };
+    const int whole = look(-1);
+    for (int given = 1; given < 30; ++given)
+        EXPECT_EQ(look(given), whole) << given;
+}
 
 class EndOfMemory : public testing::Test
 {
@@ -125,7 +160,10 @@ TEST_F(EndOfMemory, SavesNothingOrAll)
     const HDRAWING withNote = LoadDrawing(folder.Path("with_note.qvx").c_str());
     Try([&] { return SaveDrawing(withNote, path.c_str(), 0); },
         [&](int32_t isSaved) {
-            if (!isSaved) return;
+            if (!isSaved) {
+                EXPECT_EQ(GetLastError(), ERROR_NOT_ENOUGH_MEMORY);
+                return;
+            }
             const HDRAWING saved = LoadDrawing(path.c_str());
             EXPECT_EQ(GetDrawingSymbolCount(saved, WALK_ALL_PAGES), count);
             FreeDrawing(saved);
@@ -161,13 +199,19 @@ TEST_F(EndOfMemory, LeavesLongListsWhole)
 // What a file shares is held by others, too, while it is read.
 TEST_F(EndOfMemory, LoadsNothingOrAll)
 {
-    const int32_t count = GetDrawingSymbolCount(drawing, WALK_ALL_PAGES);
-    Try([&] { return LoadDrawing(QVX_SAMPLES "/texts.qvx"); },
-        [&](HDRAWING loaded) {
-            if (!loaded) return;
-            EXPECT_EQ(GetDrawingSymbolCount(loaded, WALK_ALL_PAGES), count);
-            FreeDrawing(loaded);
-        });
+    for (const char* const file : {"/texts.qvx", "/scenes.qvx", "/older.qvx"}) {
+        const std::string path = QVX_SAMPLES + std::string(file);
+        const int32_t count = GetDrawingSymbolCount(LoadDrawing(path.c_str()), WALK_ALL_PAGES);
+        Try([&] { return LoadDrawing(path.c_str()); },
+            [&](HDRAWING loaded) {
+                if (!loaded) {
+                    EXPECT_EQ(GetLastError(), ERROR_NOT_ENOUGH_MEMORY); // the file is sound
+                    return;
+                }
+                EXPECT_EQ(GetDrawingSymbolCount(loaded, WALK_ALL_PAGES), count);
+                FreeDrawing(loaded);
+            });
+    }
 }
 
 TEST_F(EndOfMemory, GivesContextsTheirSettingsBack)

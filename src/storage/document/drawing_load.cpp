@@ -106,7 +106,7 @@ try {
     }
     return !HasFailed(stream); // the last code may be missing because the host cancelled
 } catch (const std::bad_alloc&) {
-    stream.SetStatus(DOCSTATUS_NO_MEMORY);
+    stream.SetNoMemory();
     return false;
 }
 
@@ -167,6 +167,6 @@ try {
     }
     return result != CHUNK_FAILED && !HasFailed(stream);
 } catch (const std::bad_alloc&) {
-    stream.SetStatus(DOCSTATUS_NO_MEMORY);
+    stream.SetNoMemory();
     return false;
 }

@@ -42,12 +42,10 @@ template <class Stream, class Write> bool WriteAndClose(Stream& stream, Write wr
     try {
         isWritten = write();
     } catch (const std::bad_alloc&) {
-        stream.SetStatus(DOCSTATUS_NO_MEMORY);
+        stream.SetNoMemory();
     }
     if (isWritten) return stream.Close(true);
-    const uint32_t error = stream.GetStatusCode() == DOCSTATUS_NO_MEMORY
-                               ? uint32_t{ERROR_NOT_ENOUGH_MEMORY}
-                               : GetLastError();
+    const uint32_t error = GetLastError();
     stream.Close(false);
     SetLastError(error ? error : uint32_t{ERROR_NOT_SUPPORTED});
     return false;

@@ -41,7 +41,7 @@ try {
     Close(false);
     return false;
 } catch (const std::bad_alloc&) {
-    SetStatus(DOCSTATUS_NO_MEMORY);
+    SetNoMemory();
     Close(false);
     return false;
 }
@@ -51,7 +51,7 @@ bool CChunkStream::OpenFile(const char* path, HGLOBAL given)
     if (flags & CHUNK_MEMORY) {
         auto* const bytes = static_cast<uint8_t*>(GlobalLock(given));
         if (!bytes) {
-            SetStatus(DOCSTATUS_NO_MEMORY);
+            SetNoMemory();
             return false;
         }
         block = given;
@@ -100,7 +100,7 @@ try {
     Close(false);
     return false;
 } catch (const std::bad_alloc&) {
-    SetStatus(DOCSTATUS_NO_MEMORY);
+    SetNoMemory();
     Close(false);
     return false;
 }
@@ -114,7 +114,7 @@ bool CChunkStream::CreateFile(const char* path)
         if (bytes) file = mmioOpenA(nullptr, &info, MMIO_CREATE | MMIO_READWRITE);
         if (!file) {
             GlobalFree(std::exchange(block, nullptr));
-            SetStatus(DOCSTATUS_NO_MEMORY);
+            SetNoMemory();
         }
     } else {
         file = mmioOpenA(path ? path : "", nullptr, MMIO_CREATE | MMIO_WRITE);
@@ -209,7 +209,7 @@ try {
     hasEnded = false;
     return CHUNK_ENTERED;
 } catch (const std::bad_alloc&) {
-    SetStatus(DOCSTATUS_NO_MEMORY);
+    SetNoMemory();
     return CHUNK_FAILED;
 }
 

@@ -131,7 +131,7 @@ try {
         if (!ReadValue(tag)) return false;
     }
 } catch (const std::bad_alloc&) {
-    SetStatus(DOCSTATUS_NO_MEMORY);
+    SetNoMemory();
     return false;
 }
 

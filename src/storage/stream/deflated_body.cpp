@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <new>
 
 namespace
 {
@@ -67,7 +68,8 @@ bool CRecordStream::OpenDeflatedBody()
     if (trailer.indexAt < kBodyAt || trailer.indexAt >= trailerAt) return false;
 
     deflated = std::make_unique<DEFLATESTATE>(true);
-    if (!deflated->isReady || !StartInflating(trailer.indexAt, trailerAt)) return false;
+    if (!deflated->isReady) throw std::bad_alloc();
+    if (!StartInflating(trailer.indexAt, trailerAt)) return false;
     // The count is only believed as far as there are entries.
     std::array<uint32_t, 1024> lengths;
     for (uint32_t left = trailer.slotCount; left > 0;) {

@@ -1,6 +1,7 @@
 // What all streams have in common: the status, the host's three callbacks, the shared objects.
 #include "storage/stream/document_stream.h"
 
+#include "platform/platform.h"
 #include "storage/services/hook_registry.h"
 
 #include <algorithm>
@@ -44,7 +45,7 @@ int32_t CDocStream::AddObject(int32_t id, CRefObject* object, bool raw)
 try {
     return objects.Add(id, object, raw);
 } catch (const std::bad_alloc&) {
-    SetStatus(DOCSTATUS_NO_MEMORY);
+    SetNoMemory();
     return 0;
 }
 
@@ -52,7 +53,7 @@ int32_t CDocStream::FindOrAddObject(CRefObject* object, bool raw)
 try {
     return objects.FindOrAdd(object, raw);
 } catch (const std::bad_alloc&) {
-    SetStatus(DOCSTATUS_NO_MEMORY);
+    SetNoMemory();
     return 0;
 }
 
@@ -122,6 +123,13 @@ void CDocStream::SetStatus(uint32_t newStatus)
     if (newStatus >> 16 <= status >> 16) return;
     if (errorHook) errorHook(newStatus);
     status = newStatus;
+}
+
+// The status alone can't tell it from a damaged file, whose symbols are of kinds that nobody makes.
+void CDocStream::SetNoMemory()
+{
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
+    SetStatus(DOCSTATUS_NO_MEMORY);
 }
 
 void CDocStream::ForgetErrors(uint32_t earlierStatus)

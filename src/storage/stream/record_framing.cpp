@@ -135,7 +135,7 @@ try {
     record = uint32_t(records.size() - 1);
     return true;
 } catch (const std::bad_alloc&) {
-    SetStatus(DOCSTATUS_NO_MEMORY);
+    SetNoMemory();
     return false;
 }
 
@@ -209,7 +209,7 @@ try {
     if (length) *length = stored;
     return true;
 } catch (const std::bad_alloc&) {
-    SetStatus(DOCSTATUS_NO_MEMORY);
+    SetNoMemory();
     return false;
 }
 
@@ -413,6 +413,6 @@ try {
     SetStatusFromScode(medium->GetFailure(), DOCSTATUS_WRITE_FAILED);
     return false;
 } catch (const std::bad_alloc&) {
-    SetStatus(DOCSTATUS_NO_MEMORY);
+    SetNoMemory();
     return false;
 }

@@ -80,7 +80,7 @@ try {
     AbandonMedium();
     return 1;
 } catch (const std::bad_alloc&) {
-    SetStatus(DOCSTATUS_NO_MEMORY);
+    SetNoMemory();
     AbandonMedium();
     return 1;
 }
@@ -165,7 +165,7 @@ try {
     if (result != 0) SetStatusFromScode(result, DOCSTATUS_WRITE_FAILED);
     return result;
 } catch (const std::bad_alloc&) {
-    SetStatus(DOCSTATUS_NO_MEMORY);
+    SetNoMemory();
     AbandonMedium();
     return 1;
 }
@@ -303,7 +303,7 @@ void CRecordStream::SetStatusFromScode(int32_t scode, uint32_t otherwise)
         SetStatus(DOCSTATUS_DISK_ERROR);
         break;
     case MEDIUM_NO_MEMORY:
-        SetStatus(DOCSTATUS_NO_MEMORY);
+        SetNoMemory();
         break;
     default:
         SetStatus(otherwise);

@@ -138,7 +138,7 @@ try {
     runLength->Encode(bytes + done, size - done, runLengthOut);
     return WriteRaw(runLengthOut.data(), runLengthOut.size());
 } catch (const std::bad_alloc&) {
-    SetStatus(DOCSTATUS_NO_MEMORY);
+    SetNoMemory();
     return false;
 }
 
