@@ -156,6 +156,20 @@ TEST(Fonts, UnknownFacesBecomeOneOfThree)
     EXPECT_EQ(FaceOf("@dejavu sans"), "DejaVu Sans");
 }
 
+// Which of these families are installed differs from machine to machine.
+TEST(Fonts, OthersWithLettersOfTheSameWidthStandInForSome)
+{
+    for (const auto& [face, standIn] : {std::pair{"Courier", "Courier New"},
+                                        {"Times", "Times New Roman"},
+                                        {"Helvetica", "Arial"},
+                                        {"Arial Narrow", "Liberation Sans Narrow"},
+                                        {"Calibri", "Carlito"},
+                                        {"Cambria", "Caladea"}}) {
+        const std::string found = FaceOf(face);
+        EXPECT_TRUE(found == face || found == FaceOf(standIn)) << face << " shows in " << found;
+    }
+}
+
 TEST(Fonts, WidthsAreSumsOfRoundedAdvances)
 {
     const Canvas canvas(1, 1);

@@ -58,9 +58,21 @@ bool IsFontOfDevice(const CRenderContext& context)
            std::strncmp(face, font.face, sizeof face) == 0;
 }
 
+// The platform knows some families by other names too.
+bool FindFamilyName(FONTREC& font)
+{
+    return !FontEnumFamilies(GreMeasureDC, font.face, [&font](const FONTLISTENTRY& family) {
+        std::memcpy(font.face, family.font.face, sizeof font.face);
+        return false;
+    });
+}
+
 void SubstituteFace(FONTREC& font)
 {
-    if (!TxtIsDbcsCharset(font.charSet)) return FontUseDefaultFace(font);
+    if (!TxtIsDbcsCharset(font.charSet)) {
+        if (!FindFamilyName(font)) FontUseDefaultFace(font);
+        return;
+    }
     if (FontFaceExists(FontRecToLogFont(font))) return;
     LOGFONTA other{};
     other.lfCharSet = font.charSet;

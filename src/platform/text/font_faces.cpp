@@ -38,6 +38,16 @@ constexpr BaseFamily kTimes{
 constexpr BaseFamily kCourier{
     "Courier New", {"Liberation Mono", "DejaVu Sans Mono"}, {600, 600, 600, 600}};
 
+// Names that aren't listed, and the families whose letters are as wide as theirs.
+struct OtherName {
+    const char* name;
+    const char* family;
+};
+constexpr OtherName kOtherNames[] = {
+    {"Courier", kCourier.name}, {"Times", kTimes.name},
+    {"Helvetica", kArial.name}, {"Arial Narrow", "Liberation Sans Narrow"},
+    {"Calibri", "Carlito"},     {"Cambria", "Caladea"}};
+
 constexpr size_t kLongestName = sizeof(LOGFONTA::lfFaceName) - 1;
 
 template <auto Free> struct FreeWith {
@@ -459,7 +469,12 @@ const std::vector<FontFamily>& FontFamilies()
 
 const FontFamily* FindFontFamily(const char* name)
 {
-    return FindByName(FontFamilies(), *name == '@' ? name + 1 : name);
+    if (*name == '@') ++name;
+    const std::vector<FontFamily>& families = FontFamilies();
+    if (const FontFamily* family = FindByName(families, name)) return family;
+    const auto* const other = std::ranges::find_if(
+        kOtherNames, [name](const OtherName& other) { return _stricmp(other.name, name) == 0; });
+    return other != std::end(kOtherNames) ? FindByName(families, other->family) : nullptr;
 }
 
 const FontFamily* MatchFontFamily(const char* name, uint8_t pitchAndFamily)

@@ -75,7 +75,8 @@ struct FontFamily {
 // they are looked for again, at most once a second.
 const std::vector<FontFamily>& FontFamilies();
 
-// The family of that name, without case and leading "@"; null when there is none.
+// The family of that name, without case and leading "@", or for some names another one whose
+// letters are as wide; null when there is none.
 const FontFamily* FindFontFamily(const char* name);
 
 // The same, or else Courier New for a fixed pitch, Times New Roman for the roman family, Arial for

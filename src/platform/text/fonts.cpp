@@ -220,9 +220,13 @@ ListedFamily Describe(const FontFamily& family)
     return listed;
 }
 
-std::vector<ListedFamily> ListFamilies()
+std::vector<ListedFamily> ListFamilies(const char* face)
 {
-    const std::vector<FontFamily>& families = FontFamilies();
+    std::span<const FontFamily> families = FontFamilies();
+    if (face) {
+        const FontFamily* const only = FindFontFamily(face);
+        families = {only, size_t(only != nullptr)};
+    }
     std::vector<ListedFamily> list;
     const std::lock_guard guard(FontLock());
     std::ranges::transform(families, std::back_inserter(list), Describe);
@@ -420,11 +424,9 @@ try {
 int EnumFontFamiliesA(HDC dc, const char* face, FONTENUMPROCA callback, LPARAM value)
 try {
     if (!FindContext(dc) || !callback) return 0;
-    const FontFamily* only = face ? FindFontFamily(face) : nullptr;
     const POINT resolution = ResolutionOf(dc);
     int answer = 1;
-    for (const ListedFamily& family : ListFamilies()) {
-        if (face && (!only || only->name != family.font.elfLogFont.lfFaceName)) continue;
+    for (const ListedFamily& family : ListFamilies(face)) {
         NEWTEXTMETRICA metrics = family.metrics;
         metrics.tm.tmDigitizedAspectX = resolution.x;
         metrics.tm.tmDigitizedAspectY = resolution.y;

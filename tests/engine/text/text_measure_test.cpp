@@ -150,6 +150,16 @@ TEST(FontSelection, TurnsWithTheView)
     EXPECT_EQ(context.realisedFont.width, 6);
 }
 
+TEST(FontSelection, FindsFacesAsThePlatformDoes)
+{
+    TextCanvas canvas(1, 1);
+    for (const char* face : {"TEST boxes", "@Test Boxes"}) {
+        canvas.context.requestedFont = MakeFont(face, 4);
+        GreSelectFont(canvas.context, false, 0);
+        EXPECT_STREQ(canvas.context.realisedFont.face, kBoxFont);
+    }
+}
+
 TEST(FontSelection, PutsTheDefaultFaceForMissingOnes)
 {
     TextCanvas canvas(1, 1);
