@@ -1,5 +1,5 @@
 // The styles that draw nothing. The carried word comes from chunk files and goes back into them.
-// Where a group has an invisible style, its members take the colour of the groups around from it.
+// Where a group has an invisible style, its members take the colours of the groups around from it.
 #pragma once
 
 #include "engine/styles/effect_style.h"
@@ -10,13 +10,15 @@
 class CNoFill final : public CFillStyle
 {
 public:
-    explicit CNoFill(uint32_t rule = FILLRULE_ALTERNATE, const COLORVALUE& color = GreWhite)
-        : CFillStyle(FILL_NONE, rule), color(color)
+    explicit CNoFill(uint32_t rule = FILLRULE_ALTERNATE,
+                     std::shared_ptr<const CStyle> around = nullptr)
+        : CFillStyle(FILL_NONE, rule), around(std::move(around))
     {
     }
     bool IsNone() const override { return true; }
-    const COLORVALUE& GetColor1() const override { return color; }
-    const COLORVALUE& GetColor2() const override { return color; }
+    const COLORVALUE& GetColor1() const override { return around ? around->GetColor1() : GreWhite; }
+    const COLORVALUE& GetColor2() const override { return around ? around->GetColor2() : GreWhite; }
+    const CStyle* GetColorSource() const override { return around.get(); }
     std::unique_ptr<CFillStyle> Clone() const override;
     void FillRect(CRenderContext& context, RECT& box, CLineStyle* line) override;
     uint32_t GetChunkSize() const override;
@@ -26,16 +28,20 @@ public:
     uint16_t carriedWord = 0;
 
 private:
-    COLORVALUE color;
+    std::shared_ptr<const CStyle> around;
 };
 
 class CNoLine final : public CLineStyle
 {
 public:
-    explicit CNoLine(const COLORVALUE& color = GreWhite) : CLineStyle(LINE_NONE), color(color) {}
+    explicit CNoLine(std::shared_ptr<const CStyle> around = nullptr)
+        : CLineStyle(LINE_NONE), around(std::move(around))
+    {
+    }
     bool IsNone() const override { return true; }
-    const COLORVALUE& GetColor1() const override { return color; }
-    const COLORVALUE& GetColor2() const override { return color; }
+    const COLORVALUE& GetColor1() const override { return around ? around->GetColor1() : GreWhite; }
+    const COLORVALUE& GetColor2() const override { return around ? around->GetColor2() : GreWhite; }
+    const CStyle* GetColorSource() const override { return around.get(); }
     std::unique_ptr<CLineStyle> Clone() const override;
     bool StrokeShapes(CRenderContext&, const SHAPELIST&) override { return true; }
     uint32_t GetChunkSize() const override;
@@ -45,7 +51,7 @@ public:
     uint16_t carriedWord = 0;
 
 private:
-    COLORVALUE color;
+    std::shared_ptr<const CStyle> around;
 };
 
 class CNoLineEnd final : public CLineEndStyle

@@ -25,6 +25,7 @@ public:
     const COLORVALUE& GetColor2() const override;
     bool SetColor1(const COLORVALUE& value) override;
     bool SetColor2(const COLORVALUE& value) override;
+    const CStyle* GetColorSource() const override { return fill ? fill->GetColorSource() : this; }
     uint32_t GetDrawWeight() const override
     {
         constexpr uint32_t stroke = 10;

@@ -24,6 +24,8 @@ public:
     virtual const COLORVALUE& GetColor2() const { return GreWhite; }
     virtual bool SetColor1(const COLORVALUE&) { return false; }
     virtual bool SetColor2(const COLORVALUE&) { return false; }
+    // What brings them: to a wide line, its fill. Null: there are none.
+    virtual const CStyle* GetColorSource() const { return this; }
 
     // What drawing costs beyond a plain colour, in symbols and points.
     virtual uint32_t GetDrawWeight() const { return 0; }

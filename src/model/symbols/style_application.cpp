@@ -38,22 +38,25 @@ bool IsInvisible(const CLineStyle& line)
     return line.IsNone() || (line.GetFill() && line.GetFill()->IsNone());
 }
 
-// An invisible style is white, unless it hands on the colour from around.
-bool HasColor(const CStyle& style)
-{
-    return !style.IsNone() || !ColorIsEqual(style.GetColor1(), GreWhite);
-}
-
-// The colours between go when new ones come.
+// The colours between change with the others, or go.
 std::unique_ptr<CFillStyle> Recolor(const CFillStyle& fill, const CStyle& from)
 {
     std::unique_ptr<CFillStyle> copy = fill.Clone();
     copy->SetColor2(from.GetColor2()); // first: a fill of one colour keeps the last
     copy->SetColor1(from.GetColor1());
-    if (copy->kind == FILL_GRADIENT && HasColor(from)) {
-        static_cast<CGradientFill&>(*copy).definition.stops.clear();
+    const CStyle* const source = from.GetColorSource();
+    if (copy->kind == FILL_GRADIENT && source) {
+        const auto* const gradient = dynamic_cast<const CGradientFill*>(source);
+        static_cast<CGradientFill&>(*copy).definition.stops =
+            gradient ? gradient->definition.stops : std::vector<GRADIENTSTOP>();
     }
     return copy;
+}
+
+// What an invisible style hands on from around.
+std::unique_ptr<CFillStyle> KeepColors(const CStyle& from)
+{
+    return from.GetColorSource() ? Recolor(CGradientFill(), from) : nullptr;
 }
 
 std::unique_ptr<CLineStyle> Recolor(const CLineStyle& line, const CStyle& from)
@@ -74,7 +77,7 @@ std::unique_ptr<CLineStyle> FitLine(const CLineStyle& line, const CLineStyle* cu
     switch (requests & DRAW_NO_LINE) {
     case DRAW_LINE_CONTEXT_COLOR:
         if (!current) return nullptr;
-        if (IsInvisible(line)) return std::make_unique<CNoLine>(current->GetColor1());
+        if (IsInvisible(line)) return std::make_unique<CNoLine>(KeepColors(*current));
         return Recolor(line, *current);
     case DRAW_LINE_SIMPLE:
         if (!line.IsWide()) return nullptr;
@@ -99,7 +102,7 @@ std::unique_ptr<CFillStyle> FitFill(const CFillStyle& fill, const CFillStyle* cu
         return std::make_unique<CSolidFill>(fill.GetColor1(), fill.rule);
     }
     if ((requests & DRAW_NO_FILL) != DRAW_FILL_CONTEXT_COLOR || !current) return nullptr;
-    if (fill.IsNone()) return std::make_unique<CNoFill>(fill.rule, current->GetColor1());
+    if (fill.IsNone()) return std::make_unique<CNoFill>(fill.rule, KeepColors(*current));
     return Recolor(fill, *current);
 }
 

@@ -11,6 +11,8 @@
 
 #include <gtest/gtest.h>
 
+#include <optional>
+
 namespace
 {
 
@@ -107,20 +109,42 @@ TEST(StyleApplication, InvisibleStyles)
     }
 }
 
-TEST(StyleApplication, InvisibleFillsLeaveTheMiddleOfGradients)
+// Also through a group that is invisible itself. Where none around has a colour, the old ones stay
+// in the middle.
+TEST(StyleApplication, GradientsTakeAllColoursHandedOn)
 {
-    CGradientFill gradient({.start = GreBlue, .end = GreGreen, .stops = {{GreBlack, 50}}});
-    for (const COLORVALUE& handedOn : {GreWhite, GreRed}) {
-        Context context;
-        context.fill.Own(std::make_unique<CNoFill>(FILLRULE_ALTERNATE, handedOn));
-        STYLESTATE state;
-        uint32_t restoreSet = 0;
-        SymApplyStyles(context, DRAW_FILL_CONTEXT_COLOR, 0, restoreSet, state, nullptr, nullptr,
-                       &gradient, nullptr, nullptr);
-        ASSERT_EQ(context.fill->kind, FILL_GRADIENT);
-        EXPECT_EQ(static_cast<CGradientFill&>(*context.fill).definition.stops.empty(),
-                  IsColor(handedOn, GreRed));
-        SymRestoreStyles(context, restoreSet, state);
+    const auto paintAll = [](const CFillStyle& fill) {
+        CStrokedLine line;
+        line.SetFill(fill);
+        STYLESET styles;
+        styles.line = line.Clone();
+        styles.fill = fill.Clone();
+        return styles;
+    };
+    const CGradientFill own({.stops = {{GreBlack, 50}}});
+    const CGradientFill rainbow({.start = GreRed, .end = GreBlue, .stops = {{GreGreen, 30}}});
+    const STYLESET inside = paintAll(own), invisible = paintAll(*GreNoFill);
+    const std::pair<const CFillStyle&, const GRADIENTDEF> cases[] = {
+        {rainbow, rainbow.definition},
+        {*GreWhiteFill, {.start = GreWhite, .end = GreWhite}},
+        {*GreNoFill, {.start = GreWhite, .end = GreWhite, .stops = own.definition.stops}}};
+    for (const auto& [around, expected] : cases) {
+        for (const bool isThroughAnother : {false, true}) {
+            SCOPED_TRACE(testing::Message() << around.kind << ' ' << isThroughAnother);
+            constexpr uint32_t kAsked = DRAW_LINE_CONTEXT_COLOR | DRAW_FILL_CONTEXT_COLOR;
+            Context context;
+            const STYLESET outside = paintAll(around);
+            const AppliedStyles outer(outside, nullptr, context, 0);
+            std::optional<AppliedStyles> between;
+            if (isThroughAnother) between.emplace(invisible, nullptr, context, kAsked);
+            const AppliedStyles inner(inside, nullptr, context, kAsked);
+            for (const CStyle* const style :
+                 {context.line->GetColorSource(), context.fill->GetColorSource()}) {
+                const auto* const shown = dynamic_cast<const CGradientFill*>(style);
+                ASSERT_TRUE(shown);
+                EXPECT_TRUE(GradientDefIsEqual(shown->definition, expected));
+            }
+        }
     }
 }
 
