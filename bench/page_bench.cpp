@@ -438,6 +438,20 @@ EDIT(StepUp, StepSymbolUp(drawing, symbol));
 EDIT(IsValid, IsValidSymbol(drawing, symbol));
 #undef EDIT
 
+// As hosts do that always take the first one.
+void BM_EmptyPage(benchmark::State& state)
+{
+    const auto stop = [](HSYMBOL, uintptr_t) -> int32_t { return 1; };
+    for (auto _ : state) {
+        state.PauseTiming();
+        const auto page = std::make_unique<EditedPage>();
+        state.ResumeTiming();
+        while (const HSYMBOL first = EnumSymbols(page->drawing, stop, 0, WALK_CURRENT_LAYER))
+            RemoveSymbol(page->drawing, 1, 1, first);
+    }
+}
+BENCHMARK(BM_EmptyPage)->Iterations(3)->Unit(benchmark::kMillisecond);
+
 // Every second search follows a change of another symbol's name or number.
 void BM_SymbolFromID(benchmark::State& state)
 {

@@ -24,29 +24,14 @@ static_assert(SYMBOL_OTHER == uint32_t{SYMTYPE_OTHER} && SYMBOL_SHAPE == uint32_
 
 constexpr uint32_t kHiddenFlags = WALK_HIDDEN_LAYERS | WALK_HIDDEN_SYMBOLS;
 
-// The host's callback may remove or move what it likes: it gets the symbols that were there at the
-// beginning, less those that have left their list.
-struct VISITED {
-    CSymbolList::Position node;
-    CSymbolRef symbol;
-};
-
 CSymbol* CallHost(std::span<CSymbolList* const> lists, EnumSymbolsProc callback,
                   uintptr_t userValue, uint32_t walkFlags)
 {
     for (CSymbolList* list : lists) {
-        const CSymbolList::KeepNodes kept(*list);
-        std::vector<VISITED> visited;
-        visited.reserve(list->GetCount());
-        const bool isReverse = walkFlags & WALK_REVERSE;
-        for (auto* node = isReverse ? list->GetTail() : list->GetHead(); node;
-             node = isReverse ? node->previous : node->next) {
-            visited.push_back({node, node->symbol});
-        }
-        for (const auto& [node, symbol] : visited) {
-            if (!symbol || node->symbol.Get() != symbol.Get()) continue;
+        CSymbolList::Walk walk(*list, walkFlags & WALK_REVERSE);
+        while (CSymbol* const symbol = walk.GetNext()) {
             if (!(walkFlags & WALK_HIDDEN_SYMBOLS || symbol->IsVisible())) continue;
-            if (callback(ApiHandle(symbol.Get()), userValue) != 0) return symbol.Get();
+            if (callback(ApiHandle(symbol), userValue) != 0) return symbol;
         }
     }
     return nullptr;

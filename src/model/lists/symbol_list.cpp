@@ -9,18 +9,6 @@
 
 #include <algorithm>
 
-namespace
-{
-
-// Holds the symbol first: a new one goes again where memory ends.
-CSymbolList::Node* MakeNode(CSymbol* symbol)
-{
-    CSymbolRef held(symbol);
-    return new CSymbolList::Node{std::move(held)};
-}
-
-} // namespace
-
 CSymbolList::CSymbolList() = default;
 
 // With the first constructor done, the nodes go again where memory ends between them.
@@ -45,6 +33,38 @@ CSymbolList::Position CSymbolList::Find(const CSymbol* symbol) const
     return node;
 }
 
+CSymbol* CSymbolList::Walk::GetNext()
+{
+    while (visited < noted.size()) {
+        const auto& [place, symbol] = noted[visited++];
+        if (place->symbol.Get() == symbol) return place->symbol.Get();
+    }
+    while (next) {
+        CSymbol* const symbol = next->symbol.Get();
+        Advance();
+        if (symbol) return symbol;
+    }
+    return nullptr;
+}
+
+void CSymbolList::BeginEdit()
+{
+    ++edits;
+    for (Walk* walk = walks; walk; walk = walk->outer) {
+        for (; walk->next; walk->Advance()) {
+            if (walk->next->symbol) walk->noted.push_back({walk->next, walk->next->symbol.Get()});
+        }
+    }
+}
+
+// Holds the symbol first: a new one goes again where memory ends.
+CSymbolList::Node* CSymbolList::MakeNode(CSymbol* symbol)
+{
+    CSymbolRef held(symbol);
+    BeginEdit();
+    return new Node{std::move(held)};
+}
+
 void CSymbolList::Link(Node* node, Node* previous, Node* next)
 {
     node->previous = previous;
@@ -53,7 +73,6 @@ void CSymbolList::Link(Node* node, Node* previous, Node* next)
     (next ? next->previous : chain.tail) = node;
     ++chain.count;
     chain.symbols += bool(node->symbol);
-    ++edits;
     indexes.Number(*node);
 }
 
@@ -63,7 +82,6 @@ void CSymbolList::Unlink(Node* node)
     (node->next ? node->next->previous : chain.tail) = node->previous;
     --chain.count;
     chain.symbols -= bool(node->symbol);
-    ++edits;
 }
 
 CSymbolList::Position CSymbolList::InsertBefore(Position position, CSymbol* symbol)
@@ -86,13 +104,13 @@ CSymbolList::Position CSymbolList::InsertAfter(Position position, CSymbol* symbo
 
 void CSymbolList::Replace(Position position, CSymbol* symbol)
 {
+    BeginEdit();
     Node* const node = Own(position);
     if (keepers > 0) removed.push_back({nullptr, node->symbol});
     indexes.Leave(*node);
     chain.symbols -= bool(node->symbol);
     node->symbol.Assign(symbol);
     chain.symbols += bool(node->symbol);
-    ++edits;
     indexes.Enter(*node);
 }
 
@@ -108,6 +126,7 @@ CSymbol* CSymbolList::MakeUnique(Position position)
 
 void CSymbolList::Remove(Position position)
 {
+    BeginEdit();
     std::unique_ptr<Node> node(Own(position));
     indexes.Leave(*node);
     Unlink(node.get());
@@ -128,6 +147,7 @@ void CSymbolList::MoveBefore(Position moved, Position position)
 {
     Node *const node = Own(moved), *const next = position ? Own(position) : chain.head;
     if (node == next) return;
+    BeginEdit();
     Unlink(node);
     Link(node, next->previous, next);
     indexes.NoteChange(*node);
@@ -137,6 +157,7 @@ void CSymbolList::MoveAfter(Position moved, Position position)
 {
     Node *const node = Own(moved), *const previous = position ? Own(position) : chain.tail;
     if (node == previous) return;
+    BeginEdit();
     Unlink(node);
     Link(node, previous, previous->next);
     indexes.NoteChange(*node);

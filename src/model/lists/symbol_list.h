@@ -7,6 +7,7 @@
 
 #include <iterator>
 #include <memory>
+#include <utility>
 #include <vector>
 
 class CSymbolList
@@ -92,6 +93,36 @@ public:
         CSymbolList& list;
     };
 
+    // Answers one by one the symbols that a list has at the beginning, but for those that have left
+    // their places by then. In between the host may change what it likes: what is left of the list
+    // is noted when that is about to change.
+    class Walk
+    {
+    public:
+        Walk(CSymbolList& list, bool isReversed)
+            : kept(list), list(list), isReversed(isReversed),
+              next(isReversed ? list.GetTail() : list.GetHead()), outer(list.walks)
+        {
+            list.walks = this;
+        }
+        ~Walk() { list.walks = outer; }
+        Walk(const Walk&) = delete;
+
+        CSymbol* GetNext(); // null: that was the last one
+
+    private:
+        friend CSymbolList;
+        void Advance() { next = isReversed ? next->previous : next->next; }
+
+        const KeepNodes kept;
+        CSymbolList& list;
+        const bool isReversed;
+        std::vector<std::pair<Position, const CSymbol*>> noted;
+        size_t visited = 0; // of these
+        Position next;      // after them
+        Walk* const outer;  // of the same list: hosts begin one within another
+    };
+
     bool Draw(CRenderContext& context, uint32_t drawFlags); // symbol_list_drawing.cpp
     void ForgetAllAttached();
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawFlags);
@@ -116,6 +147,8 @@ public:
 
 private:
     static Node* Own(Position position) { return const_cast<Node*>(position); }
+    void BeginEdit(); // before anything else
+    Node* MakeNode(CSymbol* symbol);
     void Link(Node* node, Node* previous, Node* next);
     void Unlink(Node* node);
 
@@ -123,6 +156,7 @@ private:
     mutable CSymbolIndexes indexes;
     uint32_t edits = 0;
     uint32_t keepers = 0;
+    Walk* walks = nullptr; // the innermost
     struct REMOVED {
         std::unique_ptr<Node> node; // null: its symbol was replaced
         CSymbolRef symbol;

@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 
 namespace
@@ -197,6 +198,30 @@ TEST_F(EditedList, AnswersAsIfEverySymbolWereAsked)
         EXPECT_EQ(Draw(list, part, seed), drawnPlainly);
         HookRegister<DrawStatusHook>(HOOK_DRAW_STATUS, nullptr);
     }
+}
+
+// Hosts change the list between two symbols, and begin other walks.
+TEST_F(EditedList, WalksAnswerWhatWasThereAndHasNotLeft)
+{
+    const std::function<void(int)> walkAlong = [&](int level) {
+        std::vector<std::pair<CSymbolList::Position, const CSymbol*>> before;
+        for (auto place = list.GetHead(); place; place = place->next)
+            before.push_back({place, place->symbol.Get()});
+        const bool isReversed = Random(2);
+        if (isReversed) std::ranges::reverse(before);
+        CSymbolList::Walk walk(list, isReversed);
+        for (const auto& [place, symbol] : before) {
+            if (!symbol || place->symbol.Get() != symbol) continue;
+            ASSERT_EQ(walk.GetNext(), symbol);
+            if (Random(9) == 0) ChangeList(list);
+            if (Random(99) == 0 && level < 2) walkAlong(level + 1);
+            while (list.GetCount() > 200)
+                Remove(list);
+        }
+        EXPECT_EQ(walk.GetNext(), nullptr);
+    };
+    for (int round = 0; round < 100 && !HasFailure(); ++round)
+        walkAlong(0);
 }
 
 // Nothing but the list holds a symbol, and so it ends with its place.
