@@ -73,6 +73,7 @@ private:
     void ApplyPen();
     bool HasPen() const;
     bool DrawFigures(const SHAPELIST& shapes);
+    bool RecordCovered(const SHAPELIST& shapes, const POLYLIST& covered);
     bool DrawFigure(const SHAPEREC& shape);
     bool NeedsPoints(const SHAPEREC& shape) const;
     bool DrawByPoints(const SHAPEREC& shape);

@@ -8,6 +8,8 @@
 #include "engine/styles/fill_style.h"
 #include "engine/styles/solid_line.h"
 #include "engine/value_guard.h"
+#include "geometry/points/covered_outline.h"
+#include "geometry/points/polygon_list.h"
 #include "geometry/points/polyline_simplification.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
@@ -122,6 +124,19 @@ void CompleteLastSegment(std::vector<POINT>& points)
     }
 }
 
+// Whether the alternate rule would leave holes in the figures; then also what they cover.
+bool CoverTwice(const SHAPELIST& shapes, POLYLIST& covered)
+{
+    if (shapes.shapes.size() == 1 && IsBox(shapes.shapes[0])) return false;
+    for (const SHAPEREC& shape : shapes.shapes) {
+        POINTBUF outline;
+        if (!shape.closed) continue;
+        if (!ShapeAppendPolyline(shape, outline)) return false;
+        GeoPolyListAdopt(covered, std::move(outline));
+    }
+    return GeoCloseHoles(covered);
+}
+
 } // namespace
 
 bool CGdiDevice::DrawShapes(const SHAPELIST& shapes)
@@ -184,6 +199,9 @@ bool CGdiDevice::TracePixels(const SHAPELIST& shapes, PAINTEDPART part, SHAPELIS
 // them.
 bool CGdiDevice::DrawFigures(const SHAPELIST& shapes)
 {
+    if (info.kind == DEVKIND_METAFILE && fillMode == WINDING && fill && fill->kind != FILL_NONE) {
+        if (POLYLIST covered; CoverTwice(shapes, covered)) return RecordCovered(shapes, covered);
+    }
     if (shapes.shapes.size() == 1) return DrawFigure(shapes.shapes[0]); // nearly always
     bool drawn = true;
     const auto drawEach = [&](bool closed) {
@@ -198,6 +216,28 @@ bool CGdiDevice::DrawFigures(const SHAPELIST& shapes)
     }
     drawEach(false);
     return drawn;
+}
+
+// Many who play metafiles know the alternate rule only. They find the outline of all that is
+// covered, and lines, which show each side, by themselves.
+bool CGdiDevice::RecordCovered(const SHAPELIST& shapes, const POLYLIST& covered)
+{
+    SHAPELIST figures;
+    for (const POINTLIST& polygon : covered.polygons)
+        figures.shapes.push_back(ShapeInitPoints(SHAPE_POLYLINE, polygon.points, true));
+    const auto drawFill = [&] {
+        const ValueGuard noLine(line, GreNoLine);
+        const ValueGuard eitherRule(fillMode, uint32_t(ALTERNATE));
+        ApplyPen();
+        return DrawFigures(figures);
+    };
+    const auto drawLines = [&] {
+        const ValueGuard noFill(fill, GreNoFill);
+        ApplyBrush(false);
+        ApplyPen();
+        return DrawFigures(shapes);
+    };
+    return drawFill() && (!HasPen() || drawLines());
 }
 
 bool CGdiDevice::DrawFigure(const SHAPEREC& shape)

@@ -1,6 +1,6 @@
 // Sides may only meet where they end. So each is led through all ends and crossings that lie within
-// half a unit of it; no other sides meet then. A walk from the top down learns how often the outlines
-// go round what lies on either hand of each side, and joins those that have the ground on one hand.
+// half a unit of it; no others meet then. A walk from the top down learns how often the outlines go
+// round what lies on either hand of each side, and joins those that have the ground on one hand.
 #include "geometry/points/covered_outline.h"
 
 #include "geometry/points/function_ref.h"
@@ -113,7 +113,7 @@ struct REACH {
     }
 };
 
-// Only what lies in that reach matters: beyond each of its edges the outlines take the shortest way.
+// Only what lies in that reach matters: beyond each of its edges outlines take the shortest way.
 void AddSides(std::vector<SIDE>& sides, POLYVIEW polygons, TURNS turns, const REACH& reach)
 {
     for (const POINTLIST& polygon : polygons) {
@@ -141,8 +141,8 @@ RECT GetBox(const SIDE& side)
             side.to.y};
 }
 
-// The pixels that a side passes through. They have their points in the middle, and own their left and
-// top edges.
+// The pixels that a side passes through. They have their points in the middle, and own their left
+// and top edges.
 class PassedPixels
 {
 public:
@@ -229,24 +229,22 @@ bool IsQuarterBefore(POINT a, POINT b)
     return x < y && x < (x ^ y) ? a.y < b.y : a.x < b.x;
 }
 
-std::vector<POINT> FindMeetings(const std::vector<SIDE>& sides)
+// Ends and crossings, or more than so many.
+std::vector<POINT> FindMeetings(const std::vector<SIDE>& sides, size_t most)
 {
     std::vector<POINT> points;
     const BoxTree tree(sides.size(), [&](size_t i) { return GetBox(sides[i]); });
-    for (size_t i = 0; i < sides.size(); ++i) {
+    for (size_t i = 0; i < sides.size() && points.size() <= most; ++i) {
         points.insert(points.end(), {sides[i].from, sides[i].to});
         tree.FindPassed(PassedPixels(sides[i]), [&](size_t other) {
             if (other > i) AddCrossing(points, sides[i], sides[other]);
         });
     }
-    std::ranges::sort(points, IsQuarterBefore);
-    points.erase(std::unique(points.begin(), points.end()), points.end());
     return points;
 }
 
-std::vector<SIDE> CutSides(const std::vector<SIDE>& sides)
+std::vector<SIDE> CutSides(const std::vector<SIDE>& sides, const std::vector<POINT>& points)
 {
-    const std::vector<POINT> points = FindMeetings(sides);
     const BoxTree tree(points.size(), [&](size_t i) {
         return RECT{points[i].x, points[i].y, points[i].x, points[i].y};
     });
@@ -334,9 +332,34 @@ POLYLIST JoinOutlines(const std::vector<SIDE>& sides, FunctionRef<bool(TURNS)> i
     return outlines;
 }
 
-POLYLIST Outline(const std::vector<SIDE>& sides, FunctionRef<bool(TURNS)> isCovered)
+// Whether an outline goes up and down once only, or to the left and right: most lines do.
+bool CoversNothingTwice(std::span<const POINT> points)
 {
-    std::vector<SIDE> parts = CutSides(sides);
+    const auto turnsTwice = [&](int32_t POINT::*axis) {
+        int ways = 0, going = 0; // the last way may go on in the first one
+        int32_t last = points.back().*axis;
+        for (const POINT& point : points) {
+            const int way = (point.*axis > last) - (point.*axis < last);
+            if (way != 0 && way != going) {
+                going = way;
+                ++ways;
+            }
+            last = point.*axis;
+        }
+        return ways <= 3;
+    };
+    return points.empty() || turnsTwice(&POINT::y) || turnsTwice(&POINT::x);
+}
+
+// Nothing where the sides meet more often than that.
+POLYLIST Outline(const std::vector<SIDE>& sides, FunctionRef<bool(TURNS)> isCovered,
+                 size_t mostMeetings = SIZE_MAX)
+{
+    std::vector<POINT> points = FindMeetings(sides, mostMeetings);
+    if (points.size() > mostMeetings) return {};
+    std::ranges::sort(points, IsQuarterBefore);
+    points.erase(std::unique(points.begin(), points.end()), points.end());
+    std::vector<SIDE> parts = CutSides(sides, points);
     std::ranges::sort(parts, IsSideBefore);
     JoinSides(parts);
     return JoinOutlines(parts, isCovered);
@@ -351,6 +374,23 @@ POLYLIST GeoCoveredOutline(POLYVIEW polygons, bool isWinding)
     return Outline(sides, [&](TURNS turns) {
         return isWinding ? turns.polygons != 0 : turns.polygons % 2 != 0;
     });
+}
+
+bool GeoCloseHoles(POLYLIST& polygons)
+{
+    constexpr size_t kMostCrossings = 30'000; // some hundredths of a second
+    if (polygons.polygons.size() == 1 && CoversNothingTwice(polygons.polygons[0].points))
+        return false;
+    bool hasHoles = false;
+    std::vector<SIDE> sides;
+    AddSides(sides, polygons.polygons, {1, 0}, REACH());
+    const auto isCovered = [&](TURNS turns) {
+        hasHoles |= turns.polygons != 0 && turns.polygons % 2 == 0;
+        return turns.polygons != 0;
+    };
+    POLYLIST outlines = Outline(sides, isCovered, 2 * sides.size() + kMostCrossings);
+    if (hasHoles) polygons = std::move(outlines);
+    return hasHoles;
 }
 
 POLYLIST GeoCommonOutline(POLYVIEW polygons, bool isWinding, POLYVIEW others)

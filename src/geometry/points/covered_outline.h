@@ -5,5 +5,9 @@
 #include "geometry/geometry_types.h"
 
 POLYLIST GeoCoveredOutline(POLYVIEW polygons, bool isWinding);
+// Where the alternate rule would leave holes in what the winding rule covers, the outline of this
+// takes the place of the polygons. False: both rules show the same of them, or their sides cross
+// more often than anybody can wait for.
+bool GeoCloseHoles(POLYLIST& polygons);
 // Only what lies in the other polygons, too, which are filled by the alternate rule.
 POLYLIST GeoCommonOutline(POLYVIEW polygons, bool isWinding, POLYVIEW others);

@@ -593,6 +593,65 @@ TEST(MetafileContext, ShowsNoGroundWhereFiguresTouch)
     }
 }
 
+// Many programs know the alternate rule only.
+TEST(MetafileContext, ShowsTheSameByEitherFillRule)
+{
+    constexpr int kSize = 200;
+    constexpr uint16_t kSetRule[] = {4, 0, 0x0106, WINDING}; // a record
+    const std::vector<POINT> star{{100, 10}, {150, 180}, {10, 70}, {190, 70}, {50, 180}};
+    CSolidLine thin(0, GreRed);
+    CStrokedLine wide;
+    wide.penSize = {20, 20};
+    CSolidFill winding(GreBlack, FILLRULE_WINDING);
+    const struct {
+        const char* name;
+        CFillStyle* fill;
+        CLineStyle* line;
+        int outlines;
+    } cases[] = {{"wide line", GreNoFill, &wide, 1},
+                 {"fill", &winding, GreNoLine, 1},
+                 {"fills", &winding, GreNoLine, 2},
+                 {"fills with a line", &winding, &thin, 2}};
+    for (const auto& known : cases) {
+        const auto draw = [&](CRenderContext& context) {
+            SHAPELIST shapes{{ShapeInitPoints(SHAPE_POLYLINE, star, true)}};
+            if (known.outlines > 1)
+                shapes.shapes.push_back(ShapeInitBox(SHAPE_RECT, {90, 5, 199, 90}));
+            context.SetFillStyle(known.fill, false);
+            context.SetLineStyle(known.line, false);
+            EXPECT_TRUE(context.DrawShapes(shapes));
+            context.SetLineStyle(nullptr, false);
+            context.SetFillStyle(nullptr, false);
+        };
+        CMetafileRenderContext recording(nullptr);
+        SetWindowExtEx(recording.GetDC(), kSize, kSize, nullptr);
+        draw(recording);
+        const HMETAFILE metafile = recording.DetachMetafile();
+        std::string bits = GetBits(metafile);
+        const std::string_view setRule(reinterpret_cast<const char*>(kSetRule), sizeof kSetRule);
+        const size_t rule = bits.find(setRule);
+        ASSERT_NE(rule, std::string::npos) << known.name;
+        bits[rule + setRule.size() - sizeof(uint16_t)] = ALTERNATE;
+        const HMETAFILE alternate =
+            SetMetaFileBitsEx(uint32_t(bits.size()), reinterpret_cast<const uint8_t*>(bits.data()));
+
+        const Canvas direct(kSize, kSize), played(kSize, kSize), playedAlternate(kSize, kSize);
+        CDCRenderContext screen(direct.dc), player(played.dc), other(playedAlternate.dc);
+        draw(screen);
+        GreDrawMetafile(player, metafile, {0, 0, kSize, kSize}, 0);
+        GreDrawMetafile(other, alternate, {0, 0, kSize, kSize}, 0);
+        EXPECT_EQ(playedAlternate.Picture(), played.Picture()) << known.name;
+        int differing = 0;
+        for (int i = 0; i < kSize * kSize; ++i) {
+            const int x = i % kSize, y = i / kSize;
+            differing += GetPixel(direct.dc, x, y) != GetPixel(played.dc, x, y);
+        }
+        EXPECT_LT(differing, 200) << known.name; // at edges whose cuts lie on whole pixels
+        DeleteMetaFile(metafile);
+        DeleteMetaFile(alternate);
+    }
+}
+
 TEST(MetafileContext, RecordsAgainAfterAClose)
 {
     const int32_t before = HandleCount();
