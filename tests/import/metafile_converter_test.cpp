@@ -249,6 +249,28 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              SetROP2(dc, R2_NOP);
              Rectangle(dc, 0, 0, 800, 800);
          }},
+        {"gradients that invert the area around their figures twice",
+         [](HDC dc) {
+             const auto invert = [dc](int left) {
+                 SetROP2(dc, R2_XORPEN);
+                 for (int band = 0; band < 4; ++band) {
+                     const HBRUSH brush = CreateSolidBrush(RGB(60 * band, 90, 200));
+                     SelectObject(dc, brush);
+                     Rectangle(dc, left, 200 * band, left + 400, 200 * band + 200);
+                     SelectObject(dc, GetStockObject(BLACK_BRUSH));
+                     DeleteObject(brush);
+                 }
+                 SetROP2(dc, R2_COPYPEN);
+             };
+             const POINT figure[] = {{450, 0}, {780, 300}, {500, 790}, {600, 300}};
+             SelectObject(dc, GetStockObject(NULL_PEN));
+             invert(0);
+             Ellipse(dc, 20, 50, 380, 750);
+             invert(0);
+             invert(400);
+             Polygon(dc, figure, 4);
+             invert(400);
+         }},
         {"lines inside their frame",
          [](HDC dc) {
              const LOGPEN pen{PS_INSIDEFRAME, {100, 0}, RGB(0, 0, 160)};

@@ -5,6 +5,7 @@
 #include "engine/text/text_measure.h"
 #include "geometry/curves/box_outlines.h"
 #include "geometry/points/rectangles.h"
+#include "import/metafile/inverted_areas.h"
 #include "import/metafile/metafile_state.h"
 #include "import/older_tables.h"
 #include "platform/pixels/ternary_operations.h"
@@ -190,9 +191,14 @@ public:
         }
         textBox ? AddNode(std::move(node), clip.Within(*textBox)) : AddNode(std::move(node), clip);
     }
+    void Finish() { invertedAreas.Finish(); }
 
 private:
-    void AddNode(IMPNODE&& node, const CMetafileClip& clip);
+    void AddNode(IMPNODE&& node, const CMetafileClip& clip)
+    {
+        invertedAreas.Add(std::move(node), clip);
+    }
+    void PlaceNode(IMPNODE&& node, const CMetafileClip& clip);
     bool MakeNode(const MetafileRecord& record, IMPNODE& node);
     bool MakeCall(uint16_t function, const MetafileRecord::Arguments& a, IMPNODE& node);
     bool MakeCompound(const MetafileRecord& record, IMPNODE& node);
@@ -213,6 +219,8 @@ private:
     const bool isLeftLast, isTopLast; // where the picture is shown
     std::vector<IMPNODE>& nodes;
     std::vector<RECT> groupClip; // of the last node; none: it is no clipped group
+    CInvertedAreas invertedAreas{
+        [this](IMPNODE&& node, const CMetafileClip& clip) { PlaceNode(std::move(node), clip); }};
     size_t placedLetters = 0;
     // Of the record at hand:
     std::vector<POINT> points;
@@ -220,7 +228,7 @@ private:
 };
 
 // What is drawn through the same clip stands in one group.
-void CMetafileReader::AddNode(IMPNODE&& node, const CMetafileClip& clip)
+void CMetafileReader::PlaceNode(IMPNODE&& node, const CMetafileClip& clip)
 {
     if (clip.HidesNothing()) {
         groupClip.clear();
@@ -228,7 +236,8 @@ void CMetafileReader::AddNode(IMPNODE&& node, const CMetafileClip& clip)
         return;
     }
     std::vector<RECT> parts;
-    const bool isInverted = node.rasterOperation == SRCINVERT; // twice would be as before
+    // Twice would be as before.
+    const bool isInverted = node.type == NODE_BITMAP && node.rasterOperation == SRCINVERT;
     if (isInverted) {
         RECT image = node.bounds;
         GeoNormalizeRect(image);
@@ -572,6 +581,7 @@ void CMetafileReader::SetLook(IMPNODE& node) const
         const PAINTING painting(TernaryOfRop2(GetROP2(dc)), *color);
         if (painting.kept == 0) *color = painting.flipped;
     }
+    if (GetROP2(dc) == R2_XORPEN) node.rasterOperation = SRCINVERT;
 }
 
 } // namespace
@@ -590,5 +600,6 @@ bool ImpReadMetafile(HMETAFILE metafile, SIZE extents, SIZE units, std::vector<L
         if (record->Function() == META_EOF) break;
         reader.Read(*record);
     }
+    reader.Finish();
     return true;
 }
