@@ -44,15 +44,18 @@ DPOINT CStrokePen::GetRimPoint(int32_t angle) const
     return {x * cosine - y * sine, y * cosine + x * sine};
 }
 
+DPOINT CStrokePen::Turn(DPOINT vector) const
+{
+    if (turn == 0) return vector;
+    return {vector.x * cosine + vector.y * sine, vector.y * cosine - vector.x * sine};
+}
+
 // Without a way to go, as seen by the pen: to the right.
 STROKEDIRECTION CStrokePen::Look(DPOINT from, DPOINT to) const
 {
     const DPOINT vector{to.x - from.x, to.y - from.y};
     if (vector.x == 0 && vector.y == 0) return {{1, 0}, {1, 0}, 0, 0};
-    DPOINT seen = vector;
-    if (turn != 0) {
-        seen = {vector.x * cosine + vector.y * sine, vector.y * cosine - vector.x * sine};
-    }
+    const DPOINT seen = Turn(vector);
     const double length = std::sqrt(vector.x * vector.x + vector.y * vector.y);
     return {vector, seen, GetVectorAngle(seen.x, seen.y), length};
 }
@@ -67,4 +70,10 @@ int32_t CStrokePen::GetRightRim(const STROKEDIRECTION& along) const
 {
     if (IsRound()) return (along.angle + 2700) % 3600;
     return GetVectorAngle(-along.seen.y, along.seen.x, halfHeight, halfWidth);
+}
+
+DPOINT CStrokePen::FindRightRim(DPOINT along) const
+{
+    const DPOINT seen = Turn(along);
+    return GetRimPoint(GetVectorAngle(-seen.y, seen.x, halfHeight, halfWidth));
 }

@@ -27,8 +27,11 @@ public:
     // Where the rim runs along a direction, on its left and on its right.
     int32_t GetLeftRim(const STROKEDIRECTION& along) const;
     int32_t GetRightRim(const STROKEDIRECTION& along) const;
+    DPOINT FindRightRim(DPOINT along) const; // the point itself, of a pen that isn't round
 
 private:
+    DPOINT Turn(DPOINT vector) const; // as the pen sees it
+
     const int32_t halfWidth, halfHeight;
     const ANGLE10 turn; // 0 to 3599
     const double cosine, sine;

@@ -45,16 +45,19 @@ double GetTipReach(int32_t sharpness)
     return std::sin(half) / std::sin(half - stray);
 }
 
-// The way from one point of a curve to the next: a direction as long as 1, and how far.
+// The way from one point of a curve to the next: a direction as long as 1, and how far. Where the
+// pen is no circle, also where its rim runs that way on the right: looking for that takes long.
 struct STEP {
     double x, y, length;
+    DPOINT rim;
 };
 
-STEP GetStep(DPOINT from, DPOINT to)
+STEP GetStep(const CStrokePen& pen, DPOINT from, DPOINT to)
 {
     const double dx = to.x - from.x, dy = to.y - from.y;
     const double length = std::sqrt(dx * dx + dy * dy), inverse = 1 / length;
-    return {dx * inverse, dy * inverse, length};
+    const DPOINT along{dx * inverse, dy * inverse};
+    return {along.x, along.y, length, pen.IsRound() ? DPOINT{} : pen.FindRightRim(along)};
 }
 
 // The rim point on the right that serves two steps together. False: the curve turns more tightly
@@ -69,12 +72,8 @@ bool FindCurveRim(const CStrokePen& pen, const STEP& in, const STEP& out, DPOINT
         rim = {-between.y * scale, between.x * scale};
         return radius * std::abs(sine) <= shortest;
     }
-    const auto getRim = [&pen](DPOINT along) {
-        return pen.GetRimPoint(pen.GetRightRim(pen.Look({0, 0}, along)));
-    };
-    const DPOINT before = getRim({in.x, in.y}), after = getRim({out.x, out.y});
-    rim = getRim(between);
-    return std::hypot(after.x - before.x, after.y - before.y) <= shortest;
+    rim = pen.FindRightRim(between);
+    return std::hypot(out.rim.x - in.rim.x, out.rim.y - in.rim.y) <= shortest;
 }
 
 // x or y of a cubic segment as a polynomial.
@@ -281,9 +280,9 @@ void CWideLineStroker::FindCurveRims()
     constexpr double kCosArcStep = 0.9659258262890683;
     if (part.size() < 3) return;
     rims.resize(part.size());
-    STEP in = GetStep(part[0], part[1]);
+    STEP in = GetStep(pen, part[0], part[1]);
     for (size_t i = 1; i + 1 < part.size(); ++i) {
-        const STEP out = GetStep(part[i], part[i + 1]);
+        const STEP out = GetStep(pen, part[i], part[i + 1]);
         CURVERIM& rim = rims[i];
         rim.isSharp = in.x * out.x + in.y * out.y < kCosArcStep;
         rim.isShared = !rim.isSharp && FindCurveRim(pen, in, out, rim.right);
