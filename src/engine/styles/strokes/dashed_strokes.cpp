@@ -52,16 +52,17 @@ int64_t CWideLineStroker::GetRunLength(size_t index) const
 }
 
 // Bounds serve all scales, and at each of them dashes end at other places. So they are those of the
-// line without gaps, and of the ends that a dash may have on the vertices' line, which may be the
-// first or the last one of its shape.
-void CWideLineStroker::MeasureDashes(bool isFirst, bool isLast)
+// line without gaps, and of the ends that a dash may have anywhere on it.
+void CWideLineStroker::MeasureDashes(uint8_t endCap)
 {
-    if (runs.empty() || !IsMeasuring()) return;
-    for (size_t i = 1; i < vertices.size(); ++i) {
-        const bool isStart = isFirst && i == 1, isEnd = isLast && i + 1 == vertices.size();
-        const STROKEDIRECTION along = pen.Look(vertices[i - 1], vertices[i]);
-        DrawCap(vertices[i - 1], along, true, isStart ? cap : GetDashCap());
-        DrawCap(vertices[i], along, false, isEnd ? cap : GetDashCap());
+    const size_t last = part.size() - 1;
+    for (size_t i = 0; i < last; ++i) {
+        if (!MayWiden(part[i], GetReach()) && !MayWiden(part[i + 1], GetReach())) continue;
+        const bool hasStartCap = i == 0 && partCap != kNoCap;
+        const bool hasEndCap = i + 1 == last && endCap != kNoCap;
+        const STROKEDIRECTION along = pen.Look(part[i], part[i + 1]);
+        if (!hasStartCap) DrawCap(part[i], along, true, GetDashCap());
+        if (!hasEndCap) DrawCap(part[i + 1], along, false, GetDashCap());
     }
 }
 

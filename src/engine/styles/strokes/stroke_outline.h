@@ -40,6 +40,12 @@ protected:
     void FinishRing(); // the line has come back to its start
     bool IsStopped() const { return isStopped; }
     bool IsMeasuring() const { return !collect; }
+    // Whether what reaches so far from there can lie outside of the bounds.
+    bool MayWiden(DPOINT at, double reach) const
+    {
+        return at.x - reach < bounds.left || at.x + reach > bounds.right ||
+               at.y - reach < bounds.top || at.y + reach > bounds.bottom;
+    }
 
 private:
     static constexpr size_t kMostOfCorner = 32;

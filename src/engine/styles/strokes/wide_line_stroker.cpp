@@ -13,6 +13,7 @@ namespace
 
 constexpr int32_t kArcStep = 150; // tenths of a degree between the points of round caps and joins
 constexpr int32_t kFlattestMiter = 100, kSharpestMiter = 1690; // turns that get a tip
+constexpr double kLongestTip = 14; // times as far as the pen, and a little more
 constexpr int kMostCurveSteps = 32;
 
 constexpr DPOINT Opposite(DPOINT offset)
@@ -241,27 +242,52 @@ STROKEDIRECTION CWideLineStroker::DrawPart(uint8_t endCap, bool smooth)
     FollowCentre(part, partCap, endCap);
     const size_t last = part.size() - 1, step = std::min<size_t>(last, 1); // it may be a point
     if (partCap != kNoCap) DrawCap(part.front(), pen.Look(part.front(), part[step]), true, partCap);
-    if (smooth) {
-        DrawCurveVertices();
-    } else if (last > 1) {
-        STROKEDIRECTION in = pen.Look(part[0], part[1]);
-        for (size_t i = 1; i < last && !IsStopped(); ++i) {
-            const STROKEDIRECTION out = pen.Look(part[i], part[i + 1]);
-            DrawJoin(part[i], in, out, join);
-            in = out;
-        }
+    if (IsMeasuring()) {
+        MeasureVertices(smooth);
+        if (!runs.empty()) MeasureDashes(endCap);
+    } else {
+        DrawVertices(1, last, smooth);
     }
     const STROKEDIRECTION end = pen.Look(part[last - step], part.back());
     if (endCap != kNoCap) DrawCap(part.back(), end, false, endCap);
     return end;
 }
 
+// Once those that lie farthest out are measured, most others can't widen the bounds.
+void CWideLineStroker::MeasureVertices(bool smooth)
+{
+    const auto [left, right] = std::ranges::minmax_element(part, {}, &DPOINT::x);
+    const auto [top, bottom] = std::ranges::minmax_element(part, {}, &DPOINT::y);
+    const size_t last = part.size() - 1;
+    for (const auto farthest : {left, right, top, bottom}) {
+        const size_t i = size_t(farthest - part.begin());
+        if (i > 0 && i < last) DrawVertices(i, i + 1, smooth);
+    }
+    const double reach = smooth || join != JOIN_MITER ? GetReach() : kLongestTip * GetReach();
+    for (size_t i = 1; i < last; ++i) {
+        if (MayWiden(part[i], reach)) DrawVertices(i, i + 1, smooth);
+    }
+}
+
+// Those from `first` on, and before `end`.
+void CWideLineStroker::DrawVertices(size_t first, size_t end, bool smooth)
+{
+    if (first >= end) return;
+    if (smooth) return DrawCurveVertices(first, end);
+    STROKEDIRECTION in = pen.Look(part[first - 1], part[first]);
+    for (size_t i = first; i < end && !IsStopped(); ++i) {
+        const STROKEDIRECTION out = pen.Look(part[i], part[i + 1]);
+        DrawJoin(part[i], in, out, join);
+        in = out;
+    }
+}
+
 // Within a curve one point on each side is enough, unless it turns more tightly than the pen can
 // follow.
-void CWideLineStroker::DrawCurveVertices()
+void CWideLineStroker::DrawCurveVertices(size_t first, size_t end)
 {
-    FindCurveRims();
-    for (size_t i = 1; i + 1 < part.size() && !IsStopped(); ++i) {
+    FindCurveRims(first, end);
+    for (size_t i = first; i < end && !IsStopped(); ++i) {
         const CURVERIM& rim = rims[i];
         if (rim.isShared) {
             MakeRoom();
@@ -275,13 +301,12 @@ void CWideLineStroker::DrawCurveVertices()
 }
 
 // In a loop of its own: the roots and quotients of several points are then under way at once.
-void CWideLineStroker::FindCurveRims()
+void CWideLineStroker::FindCurveRims(size_t first, size_t end)
 {
     constexpr double kCosArcStep = 0.9659258262890683;
-    if (part.size() < 3) return;
-    rims.resize(part.size());
-    STEP in = GetStep(pen, part[0], part[1]);
-    for (size_t i = 1; i + 1 < part.size(); ++i) {
+    if (rims.size() < end) rims.resize(end);
+    STEP in = GetStep(pen, part[first - 1], part[first]);
+    for (size_t i = first; i < end; ++i) {
         const STEP out = GetStep(pen, part[i], part[i + 1]);
         CURVERIM& rim = rims[i];
         rim.isSharp = in.x * out.x + in.y * out.y < kCosArcStep;
@@ -299,26 +324,22 @@ void CWideLineStroker::StrokePolyline(std::span<const POINT> points, bool closed
         if (i == 0 || !(points[i] == points[i - 1])) vertices.push_back(GeoToDouble(points[i]));
     }
     const bool hasLength = vertices.size() > 1;
-    MeasureDashes(true, true);
-    if (closed && hasLength && !isDashed) {
-        FollowCentre(vertices, kNoCap, kNoCap);
-        if (points.front() == points.back()) vertices.pop_back();
-        return StrokeRing();
-    }
+    const bool isRing = closed && hasLength && !isDashed;
+    if (isRing) partCap = GetSeamCap();
     Follow(false);
+    if (isRing) {
+        const size_t last = part.size() - 1;
+        const auto drawSeam = [&](size_t before, size_t at, size_t after) {
+            DrawJoin(part[at], pen.Look(part[before], part[at]), pen.Look(part[at], part[after]),
+                     join);
+        };
+        drawSeam(std::max<size_t>(last - 1, 1), 0, 1);
+        DrawPart(GetSeamCap(), false);
+        if (last == 1) drawSeam(0, 1, 0); // two points: the line turns back at both
+        return FinishRing();
+    }
     if (part.size() > 1 || !hasLength) DrawPart(cap, false);
     FinishOpen();
-}
-
-void CWideLineStroker::StrokeRing()
-{
-    STROKEDIRECTION in = pen.Look(vertices.back(), vertices.front());
-    for (size_t i = 0; i < vertices.size() && !IsStopped(); ++i) {
-        const STROKEDIRECTION out = pen.Look(vertices[i], vertices[(i + 1) % vertices.size()]);
-        DrawJoin(vertices[i], in, out, join);
-        in = out;
-    }
-    FinishRing();
 }
 
 // Where the curve has a corner, the line's join leads from one segment to the next. It goes by the
@@ -328,24 +349,22 @@ void CWideLineStroker::StrokeCurve(std::span<const POINT> points, bool closed)
     bool hasLength = false;
     STROKEDIRECTION departure{};
     DPOINT lastControl{};
-    const auto drawCorner = [&](DPOINT at, const STROKEDIRECTION& out) {
+    const auto drawCorner = [&](DPOINT at, const STROKEDIRECTION& out, uint8_t endCap) {
         const STROKEDIRECTION arrival = pen.Look(lastControl, at);
-        DrawJoin(at, DrawPart(kNoCap, true), arrival, JOIN_BEVEL);
+        DrawJoin(at, DrawPart(endCap, true), arrival, JOIN_BEVEL);
         DrawJoin(at, arrival, out, join);
     };
     for (size_t i = 0; i + 1 < points.size() && !IsStopped(); i += 3) {
         const auto segment = points.subspan(i, std::min<size_t>(4, points.size() - i));
         FlattenSegment(segment, pen.GetRadius(), vertices);
         if (vertices.empty()) continue;
-        MeasureDashes(!hasLength, i + 4 >= points.size());
-
         const DPOINT start = vertices[0];
         if (!hasLength) {
             departure = pen.Look(start, vertices[1]);
-            if (closed && !isDashed) partCap = kNoCap;
+            if (closed && !isDashed) partCap = GetSeamCap();
         } else if (part.size() > 1 &&
                    !GoesStraightOn(lastControl, start, GetFirstControl(segment, vertices))) {
-            drawCorner(start, pen.Look(start, vertices[1]));
+            drawCorner(start, pen.Look(start, vertices[1]), kNoCap);
             part.assign(1, start);
             partCap = kNoCap;
         }
@@ -354,7 +373,7 @@ void CWideLineStroker::StrokeCurve(std::span<const POINT> points, bool closed)
         hasLength = true;
     }
     if (closed && hasLength && !isDashed) {
-        drawCorner(part.back(), departure);
+        drawCorner(part.back(), departure, GetSeamCap());
         return FinishRing();
     }
     if (part.size() > 1 || !hasLength) DrawPart(cap, true);

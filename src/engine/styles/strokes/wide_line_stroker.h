@@ -44,20 +44,26 @@ private:
     void DrawArc(SIDE side, DPOINT at, int32_t from, int32_t to);
     void DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STROKEDIRECTION& out, uint8_t style);
     STROKEDIRECTION DrawPart(uint8_t endCap, bool smooth);
-    void DrawCurveVertices();
-    void FindCurveRims();
+    void MeasureVertices(bool smooth);
+    void DrawVertices(size_t first, size_t end, bool smooth);
+    void DrawCurveVertices(size_t first, size_t end);
+    void FindCurveRims(size_t first, size_t end);
 
     // ---- whole lines ----
     void StrokePolyline(std::span<const POINT> points, bool closed);
-    void StrokeRing();
     void StrokeCurve(std::span<const POINT> points, bool closed);
 
     // ---- dashes ----
     void BeginRuns(std::span<const POINT> points);
     int64_t GetRunLength(size_t index) const;
     uint8_t GetDashCap() const { return cap == CAP_ROUND ? CAP_ROUND : CAP_FLAT; } // inside
+    // Where a line closes. Bounds hold the ends of its dashes.
+    uint8_t GetSeamCap() const { return IsMeasuring() && !runs.empty() ? cap : kNoCap; }
     void Follow(bool smooth);
-    void MeasureDashes(bool isFirst, bool isLast);
+    void MeasureDashes(uint8_t endCap);
+
+    // How far caps and joins reach at most, but for pointed ones. Square caps have corners.
+    double GetReach() const { return 1.5 * pen.GetRadius() + 1; }
 
     const CStrokePen pen;
     const uint8_t cap, join;
