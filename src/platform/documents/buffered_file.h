@@ -4,14 +4,15 @@
 
 #include "platform/platform.h"
 
+#include <utility>
 #include <vector>
 
 class FileHandle
 {
 public:
     explicit FileHandle(HANDLE file) : file(file) {} // owns it from now on
-    FileHandle(const FileHandle&) = delete;
-    FileHandle& operator=(const FileHandle&) = delete;
+    FileHandle(FileHandle&& other) noexcept : file(std::exchange(other.file, nullptr)) {}
+    FileHandle& operator=(FileHandle&&) = delete;
     ~FileHandle();
 
     // False for an error, with its code in GetLastError. At the end of the file a read succeeds
@@ -31,7 +32,7 @@ class BufferedFile
 public:
     static constexpr uint32_t kWindowSize = 65536;
 
-    explicit BufferedFile(HANDLE file) : file(file) {}
+    explicit BufferedFile(FileHandle&& file) : file(std::move(file)) {}
 
     bool Read(int64_t at, void* data, uint32_t size, uint32_t& done);
     bool Write(int64_t at, const void* data, uint32_t size);

@@ -89,7 +89,7 @@ int32_t WrittenBytes::MoveToFile()
     HANDLE handle = CreateFileA(temporary.Path().c_str(), GENERIC_READ | GENERIC_WRITE, 0, nullptr,
                                 OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, nullptr);
     if (handle == INVALID_HANDLE_VALUE) return StorageResultOfLastError();
-    auto newFile = std::make_unique<BufferedFile>(handle);
+    auto newFile = std::make_unique<BufferedFile>(FileHandle(handle));
     if (!newFile->Write(0, memory.data(), uint32_t(memory.size())))
         return StorageResultOfLastError();
     file = std::move(newFile);
@@ -350,7 +350,7 @@ std::shared_ptr<FileHandle> OpenFile(const char* path, uint32_t mode, uint32_t d
     const uint32_t share = mode & STGM_SHARE_EXCLUSIVE ? 0 : FILE_SHARE_READ | FILE_SHARE_WRITE;
     HANDLE file =
         CreateFileA(path, access, share, nullptr, disposition, FILE_ATTRIBUTE_NORMAL, nullptr);
-    return file == INVALID_HANDLE_VALUE ? nullptr : std::make_shared<FileHandle>(file);
+    return file == INVALID_HANDLE_VALUE ? nullptr : std::make_shared<FileHandle>(FileHandle(file));
 }
 
 int32_t CompoundStorage::ReadTree()
@@ -365,7 +365,7 @@ int32_t WriteTree(const char* path, const StorageMember& root, bool toDisk)
     HANDLE handle = CreateFileA(path, GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr,
                                 OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, nullptr);
     if (handle == INVALID_HANDLE_VALUE) return StorageResultOfLastError();
-    BufferedFile file(handle);
+    BufferedFile file{FileHandle(handle)};
     const int32_t result = WriteCompoundFile(file, root);
     if (result != STG_OK) return result;
     const bool isWhole = (!toDisk || file.FlushToDisk()) && file.Close();

@@ -41,7 +41,7 @@ public:
 class RiffDiskFile final : public RiffFile
 {
 public:
-    explicit RiffDiskFile(HANDLE file) : file(file) {}
+    explicit RiffDiskFile(FileHandle&& file) : file(std::move(file)) {}
 
     bool Read(int64_t at, void* data, uint32_t size, uint32_t& done) override
     {
@@ -150,7 +150,7 @@ HMMIO mmioOpenA(const char* path, MMIOINFO* info, uint32_t flags)
                               flags & MMIO_CREATE ? CREATE_ALWAYS : OPEN_EXISTING,
                               FILE_ATTRIBUTE_NORMAL, nullptr);
     if (file == INVALID_HANDLE_VALUE) return nullptr;
-    return HandleMakeAs<HMMIO>(std::make_unique<RiffDiskFile>(file));
+    return HandleMakeAs<HMMIO>(std::make_unique<RiffDiskFile>(FileHandle(file)));
 }
 
 uint32_t mmioClose(HMMIO handle, uint32_t)

@@ -14,6 +14,7 @@ TemporaryFile::TemporaryFile(const std::string& other)
     const std::string folder = other.substr(0, start),
                       prefix = other.substr(start, std::min(kMostOfName, room));
     char name[kPathSize];
+    path.reserve(kPathSize); // memory must not end when the file is there
     if (GetTempFileNameA(folder.c_str(), prefix.c_str(), 0, name)) path = name;
 }
 

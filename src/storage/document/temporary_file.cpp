@@ -103,7 +103,7 @@ bool CTemporaryPath::ReserveIn(const std::string& folder)
     std::string name = folder + kLockName;
     lock = Descriptor(mkostemp(name.data(), O_CLOEXEC));
     if (!lock) return FailWithErrno(name);
-    lockPath = name;
+    lockPath = std::move(name);
     struct stat info;
     const bool isHeld = lock.Lock(LOCK_EX) && fstat(lock.Number(), &info) == 0 && info.st_nlink > 0;
     if (!isHeld) return ReserveIn(folder); // another process has just swept it away
