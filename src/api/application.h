@@ -9,7 +9,6 @@
 #include "storage/document/drawing_document.h"
 
 #include <memory>
-#include <new>
 #include <unordered_map>
 #include <vector>
 
@@ -23,7 +22,6 @@ class CScreenContext : public CDCRenderContext
 public:
     CScreenContext() : CDCRenderContext("display", nullptr, nullptr, nullptr)
     {
-        if (!GetDC()) throw std::bad_alloc(); // there is always a display
         SetResolution(kUnitsPerInch);
     }
 };

@@ -3,6 +3,7 @@
 
 #include "engine/device/gdi_device.h"
 
+#include <new>
 #include <utility>
 
 CDCRenderContext::CDCRenderContext(HDC dc) : CRenderContext(RC_DC)
@@ -14,7 +15,7 @@ CDCRenderContext::CDCRenderContext(const char* driver, const char* device, const
                                    const void* mode)
     : CRenderContext(RC_DC)
 {
-    AttachOwnDC(UNIQUEDC(CreateDCA(driver, device, output, mode)));
+    if (!AttachOwnDC(UNIQUEDC(CreateDCA(driver, device, output, mode)))) throw std::bad_alloc();
 }
 
 CDCRenderContext::CDCRenderContext(const CDCRenderContext& other)

@@ -8,6 +8,7 @@ class CDCRenderContext : public CRenderContext
 {
 public:
     explicit CDCRenderContext(HDC dc); // the caller's; it must outlive the context
+    // Of the display, which is always there: without a device nothing could be drawn or measured.
     CDCRenderContext(const char* driver, const char* device, const char* output, const void* mode);
     CDCRenderContext(const CDCRenderContext& other); // borrows the same device context
     virtual ~CDCRenderContext();

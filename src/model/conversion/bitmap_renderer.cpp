@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <new>
 #include <unordered_map>
 
 namespace
@@ -42,7 +43,7 @@ CRaster DrawOn(uint32_t ground, SIZE size, FunctionRef<bool(CRenderContext& cont
 {
     const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
     CMemoryRenderContext context(screen, uint32_t(size.cx), uint32_t(size.cy));
-    if (!context.GetDC()) return {};
+    if (!context.HasBitmap()) throw std::bad_alloc(); // else pictures would be lost
     PatBlt(context.GetDC(), 0, 0, size.cx, size.cy, ground);
     if (!draw(context)) return {};
     const UNIQUEBITMAP bitmap(context.DetachBitmap(true));

@@ -66,8 +66,8 @@ AFFINEMATRIX FitPage(SIZE page, SIZE image)
 CRaster FitToDisplay(CRaster image)
 {
     const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
-    if (!screen.GetDevice() || screen.GetDevice()->info.bitsPixel == 8) return image;
     const DEVICEINFO& info = screen.GetDevice()->info;
+    if (info.bitsPixel == 8) return image;
     return ThumbDither(std::move(image), uint32_t(info.bitsPixel * info.planes));
 }
 

@@ -139,7 +139,7 @@ void CTextEngineHost::DropUnusedStyles()
     for (const CDrawingText* member : members) {
         const TEBLOCK& block = *member->frame->block;
         std::vector<TESTYLE*> ofText;
-        if (!block.prev) TeGetChainStyleSet(*engine, block.content, ofText);
+        if (!block.prev) TxtCheckMemory(TeGetChainStyleSet(*engine, block.content, ofText));
         used.insert(used.end(), ofText.begin(), ofText.end());
         used.push_back(block.defaultStyle);
     }
@@ -228,6 +228,7 @@ bool CTextEngineHost::Write(FunctionRef<bool(const CTextStyle&, uint32_t id)> wr
         if (status == TE_OK) status = TeWriteBlock(*engine, member->frame->block);
     }
     writer = nullptr;
+    TxtCheckMemory(status);
     return isWritten && status == TE_OK;
 }
 
@@ -251,7 +252,7 @@ bool CTextEngineHost::Complete()
 bool CTextEngineHost::FillFrames()
 {
     if (styles.empty()) AddStyle(members.front()->format);
-    const LayoutPause pause(*engine);
+    LayoutPause pause(*engine);
     const bool isWhole = stored.empty() || ReadStored();
     TEBLOCK* previous = nullptr;
     TEDAMAGES damage;
@@ -275,6 +276,7 @@ bool CTextEngineHost::FillFrames()
     stylesById.clear();
     for (CDrawingText* member : members)
         member->FitFrame();
+    pause.End();
     return isWhole;
 }
 

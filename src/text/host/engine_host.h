@@ -41,13 +41,20 @@ public:
     ~LayoutPause()
     {
         TEDAMAGES damage;
-        TeEnableReflow(engine, damage);
+        if (!hasEnded) TeEnableReflow(engine, damage);
+    }
+    void End() // for who must know whether all lines are there
+    {
+        TEDAMAGES damage;
+        hasEnded = true;
+        TxtCheckMemory(TeEnableReflow(engine, damage));
     }
     LayoutPause(const LayoutPause&) = delete;
     LayoutPause& operator=(const LayoutPause&) = delete;
 
 private:
     TEINSTANCE& engine;
+    bool hasEnded = false;
 };
 
 class CTextEngineHost final : public CRefObject, public CTextHost

@@ -44,10 +44,8 @@ std::string CDrawingText::GetText() const
     TENODE* content = nullptr;
     TETEXTREC record;
     TEINSTANCE& engine = Engine();
-    if (TeGetBlockContent(engine, frame->block, content) != TE_OK || !content ||
-        TeGetContentText(engine, content, record) != TE_OK) {
-        return {};
-    }
+    if (TeGetBlockContent(engine, frame->block, content) != TE_OK || !content) return {};
+    TxtCheckMemory(TeGetContentText(engine, content, record));
     if (!record.bytes.empty()) record.bytes.pop_back(); // the end of the last paragraph
     std::erase_if(record.bytes, [](char c) { return c == TE_CH_MARKER || c == TE_CH_EMSPACE; });
     return std::move(record.bytes);
@@ -94,7 +92,7 @@ bool CDrawingText::ConvertToLabel()
         return false;
     }
     std::vector<TESTYLE*> styles;
-    TeGetChainStyleSet(Engine(), frame->block->content, styles);
+    TxtCheckMemory(TeGetChainStyleSet(Engine(), frame->block->content, styles));
     std::string characters = GetText();
     if (styles.size() != 1 || !styles[0] || !IsPlainLine(characters) ||
         HasMarkedChars(*frame->block->content)) {
