@@ -6,6 +6,8 @@
 #include "geometry/shapes/shape_list.h"
 #include "raster/raster_sampling.h"
 
+#include <cstring>
+
 namespace
 {
 
@@ -143,9 +145,19 @@ bool CRasterDevice::StretchBlt(const PIXELBOX& box, uint32_t, COutputDevice* sou
 bool CRasterDevice::StretchRaster(const PIXELBOX& box, uint32_t, const CRaster& source,
                                   const PIXELBOX& part, const PIXELBOX& piece)
 {
+    PIXELBOX shown;
+    if (!GeoIntersectRect(piece, GetClipBox(), shown)) return true;
+    if (source.bitsPerPixel == 24 && image.bitsPerPixel == 24 && source.HasPixels() &&
+        image.HasPixels() && !source.IsMask() && !silhouette) {
+        const CRaster sampled = RasterSample(source, part, box, shown);
+        for (int32_t y = 0; y < sampled.height; ++y)
+            std::memcpy(image.Row(shown.top - top + y) + 3 * ptrdiff_t{shown.left}, sampled.Row(y),
+                        3 * size_t(sampled.width));
+        return true;
+    }
     const SAMPLING columns{box.left, box.right, part.left, part.right};
     const SAMPLING rows{box.top, box.bottom, part.top, part.bottom};
-    ForEachPixel(*this, piece, [&](POINT at) {
+    ForEachPixel(*this, shown, [&](POINT at) {
         const POINT from{columns.SourceOf(at.x), rows.SourceOf(at.y)};
         if (!RasterIsMaskPixel(source, from)) SetPixel(at, RasterGetPixel(source, from));
     });
