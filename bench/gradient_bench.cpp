@@ -1,35 +1,44 @@
-// A thousand shapes filled with gradients, through a render context and by cairo with antialiasing
-// off. Our bands are four pixels wide, cairo's colours run from pixel to pixel.
+// Boxes and stars filled with gradients, 200 large ones or 20,000 small ones: through a render
+// context and, where it draws the same, by cairo with antialiasing off. Our bands are four pixels
+// wide, cairo's colours run from pixel to pixel.
 #include "cairo_page.h"
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
-#include "geometry/points/rectangles.h"
-#include "random_polygons.h"
 #include "styles/gradients/gradient_fill.h"
 
 #include <benchmark/benchmark.h>
 
 #include <cmath>
+#include <numbers>
+#include <random>
 
 namespace
 {
 
 const CGreStartCounter engine;
 
-constexpr int kShapes = 1000, kAngle = 300;
+constexpr int kWidth = 1024, kHeight = 768, kAngle = 300;
+constexpr double kPi = std::numbers::pi;
 
-enum FORM { POLYGONS, BOXES };
+enum FORM { BOXES, STARS };
 
 std::vector<POINTLIST> ShapesOf(const benchmark::State& state)
 {
-    std::vector<POINTLIST> shapes = RandomPolygons(kShapes, state.range(3));
-    if (state.range(2) == POLYGONS) return shapes;
-    for (POINTLIST& shape : shapes) {
-        const RECT box = GeoPointsBounds(shape.points);
-        shape.points = {{box.left, box.top},
-                        {box.right, box.top},
-                        {box.right, box.bottom},
-                        {box.left, box.bottom}};
+    const int side = int(state.range(3));
+    std::mt19937 random(1);
+    std::vector<POINTLIST> shapes(side < 100 ? 20000 : 200);
+    for (auto& [points] : shapes) {
+        const int x = int(random() % uint32_t(kWidth - side));
+        const int y = int(random() % uint32_t(kHeight - side));
+        if (state.range(2) == BOXES) {
+            points = {{x, y}, {x + side, y}, {x + side, y + side}, {x, y + side}};
+            continue;
+        }
+        for (int i = 0; i < 10; ++i) {
+            const double radius = side / (i % 2 ? 2.0 : 5.0), angle = i * kPi / 5;
+            points.push_back({x + int(side / 2.0 + radius * std::sin(angle)),
+                              y + int(side / 2.0 + radius * std::cos(angle))});
+        }
     }
     return shapes;
 }
@@ -58,7 +67,7 @@ cairo_pattern_t* MakePattern(const POINTLIST& shape, int64_t type, int64_t angle
     const RECT box = GeoPointsBounds(shape.points);
     const double x = (box.left + box.right) / 2.0, y = (box.top + box.bottom) / 2.0;
     const double width = box.right - box.left, height = box.bottom - box.top;
-    const double turn = double(angle) * M_PI / 1800;
+    const double turn = double(angle) * kPi / 1800;
     const double half = (std::abs(width * std::sin(turn)) + std::abs(height * std::cos(turn))) / 2;
     cairo_pattern_t* const pattern =
         type == GRADIENT_LINEAR
@@ -88,18 +97,27 @@ void FillWithCairo(benchmark::State& state)
     }
 }
 
-void Cases(benchmark::internal::Benchmark* benchmark)
+void CommonCases(benchmark::internal::Benchmark* benchmark)
 {
-    benchmark->ArgNames({"type", "angle", "form", "radius"})->Unit(benchmark::kMillisecond);
-    for (const int form : {POLYGONS, BOXES}) {
-        for (const int radius : {20, 100}) {
-            benchmark->Args({GRADIENT_LINEAR, 0, form, radius});
-            benchmark->Args({GRADIENT_LINEAR, kAngle, form, radius});
-            benchmark->Args({GRADIENT_RADIAL, 0, form, radius});
-        }
+    benchmark->ArgNames({"type", "angle", "form", "side"})->Unit(benchmark::kMillisecond);
+    for (const int side : {400, 30}) {
+        for (const int angle : {0, 900, kAngle})
+            benchmark->Args({GRADIENT_LINEAR, angle, BOXES, side});
+        benchmark->Args({GRADIENT_RADIAL, 0, BOXES, side});
+        for (const int angle : {900, kAngle})
+            benchmark->Args({GRADIENT_LINEAR, angle, STARS, side});
     }
 }
-BENCHMARK(FillWithOurs)->Apply(Cases);
-BENCHMARK(FillWithCairo)->Apply(Cases);
+
+void OurCases(benchmark::internal::Benchmark* benchmark)
+{
+    CommonCases(benchmark);
+    for (const int side : {400, 30}) {
+        for (const int type : {GRADIENT_RECTANGULAR, GRADIENT_CONICAL})
+            benchmark->Args({type, kAngle, BOXES, side});
+    }
+}
+BENCHMARK(FillWithOurs)->Apply(OurCases);
+BENCHMARK(FillWithCairo)->Apply(CommonCases);
 
 } // namespace
