@@ -86,3 +86,10 @@ bool GeoHasSlantedEdge(std::span<const POINT> outline)
     return std::ranges::adjacent_find(outline, GeoIsSlanted) != outline.end() ||
            (!outline.empty() && GeoIsSlanted(outline.back(), outline.front()));
 }
+
+bool GeoIsUprightBox(std::span<const POINT> outline)
+{
+    if (outline.size() == 5 && outline[4] == outline[0]) outline = outline.first(4);
+    return outline.size() == 4 && !GeoHasSlantedEdge(outline) &&
+           GeoIsSlanted(outline[0], outline[2]) && GeoIsSlanted(outline[1], outline[3]);
+}

@@ -44,4 +44,6 @@ void GeoOffsetPoints(std::span<POINT> points, int32_t dx, int32_t dy);
 // The point where the line through a0, a1 meets the one through b0, b1; false: they are parallel.
 bool GeoIntersectLines(POINT a0, POINT a1, POINT b0, POINT b1, POINT& out);
 
-bool GeoHasSlantedEdge(std::span<const POINT> outline); // a closed one
+// Of closed outlines, whether or not these end with their first point.
+bool GeoHasSlantedEdge(std::span<const POINT> outline);
+bool GeoIsUprightBox(std::span<const POINT> outline);

@@ -8,6 +8,7 @@
 #include "geometry/points/rectangles.h"
 #include "storage/services/settings.h"
 #include "styles/gradients/angle_table.h"
+#include "styles/gradients/band_image.h"
 #include "styles/gradients/gradient_definition.h"
 #include "styles/gradients/surface_writer.h"
 
@@ -152,8 +153,14 @@ CConicalGradientRenderer::CConicalGradientRenderer(CRenderContext& context,
 {
 }
 
-// There are as many wedges as colours: each side shows every second one. Where they overlap, the
-// last one also begins, so that it lies under the first.
+// There are as many wedges as colours: each side shows every second one.
+size_t CConicalGradientRenderer::GetColor(size_t wedge) const
+{
+    const size_t count = colors.size();
+    return std::min(2 * std::min(wedge, count - wedge), count - 1);
+}
+
+// Where bands overlap, the last one also begins, so that it lies under the first.
 bool CConicalGradientRenderer::Render()
 {
     const RECT& box = area.bounds;
@@ -162,18 +169,42 @@ bool CConicalGradientRenderer::Render()
                                POINT{box.left, box.bottom}, POINT{box.right, box.bottom}})
         reach = std::max(reach, 2.0 * GeoPointDistance(centre, corner));
     const size_t count = colors.size();
-    const auto findCorner = [&](size_t wedge) {
+    corners.clear();
+    for (size_t wedge = 0; wedge <= count + 1; ++wedge) {
         const double angle =
             startAngle * M_PI / 1800 + (double(wedge) - 0.5) * 2 * M_PI / double(count);
-        return POINT{GeoRound(centre.x + reach * std::cos(angle)),
-                     GeoRound(centre.y + reach * std::sin(angle))};
-    };
+        corners.push_back({GeoRound(centre.x + reach * std::cos(angle)),
+                           GeoRound(centre.y + reach * std::sin(angle))});
+    }
+    if (reach > 0 && area.takesImages && area.IsWithinReach(GeoPointsBounds(corners))) {
+        return DrawImage({box.left, box.top, box.right, GeoSaturate(int64_t{centre.y} - 1)},
+                         colors) &&
+               DrawImage({box.left, centre.y, box.right, box.bottom}, colors);
+    }
     for (size_t i = bandsOverlap ? 0 : 1; i <= count; ++i) {
         const size_t place = (i + count - 1) % count;
         const size_t end = place + (bandsOverlap && i < count ? 2 : 1);
-        const POINT wedge[] = {centre, findCorner(place), findCorner(place + 1), findCorner(end)};
-        const size_t color = std::min(2 * std::min(place, count - place), count - 1);
-        if (!DrawBand(wedge, colors[color], i)) return false;
+        const POINT wedge[] = {centre, corners[place], corners[place + 1], corners[end]};
+        if (!DrawBand(wedge, colors[GetColor(place)], i)) return false;
     }
     return true;
+}
+
+// All of the image lies above the centre, or all of it below. From left to right, the wedges turn
+// with the clock above it.
+void CConicalGradientRenderer::PaintBands(CBandImage& image) const
+{
+    const auto count = int32_t(colors.size());
+    const auto findWedge = [&](int32_t direction) { // in tenths of a degree
+        return (2 * (direction + 3600 - startAngle) * count + 3600) / 7200 % count;
+    };
+    const bool isAbove = image.GetBox().top < centre.y;
+    const int32_t last = findWedge(0);
+    for (int32_t wedge = findWedge(1800); wedge != last;) {
+        const POINT corner = corners[size_t(isAbove ? wedge + 1 : wedge)];
+        image.FillToLine(isAbove ? corner : centre, isAbove ? centre : corner,
+                         GetColor(size_t(wedge)));
+        wedge = (wedge + (isAbove ? 1 : count - 1)) % count;
+    }
+    image.FillRest(GetColor(size_t(last)));
 }

@@ -18,9 +18,12 @@ public:
     bool Render() override;
 
 private:
+    size_t GetColor(size_t wedge) const;
+    void PaintBands(CBandImage& image) const override;
     bool PaintRect(const PIXELBOX&) override { return true; }
 
     const POINT centre;
     const int32_t startAngle; // tenths of a degree, clockwise from the right
     const std::vector<COLORVALUE> colors;
+    std::vector<POINT> corners; // between the wedges, with the clock; the first two again at last
 };

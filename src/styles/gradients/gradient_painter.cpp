@@ -1,5 +1,5 @@
-// Gradients paint in whole bands where the device clips them to the shapes. Where it can't, they
-// scan the shapes themselves, or are composed by exclusive-or.
+// Gradients paint in whole bands where the device clips them to the shapes, on screens as an image.
+// Where it can't, they scan the shapes themselves, or are composed in memory.
 #include "styles/gradients/gradient_painter.h"
 
 #include "colour/engine_settings.h"
@@ -14,7 +14,9 @@
 #include "geometry/points/polygon_list.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
+#include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "styles/gradients/band_image.h"
 #include "styles/gradients/conical_gradient.h"
 #include "styles/gradients/gradient_definition.h"
 #include "styles/gradients/linear_gradient.h"
@@ -63,6 +65,25 @@ bool IsLinearAlongAxis(const GRADIENTDEF& definition, const GRADIENTAREA& area)
     return definition.type == GRADIENT_LINEAR && (definition.angle + area.turn) % 900 == 0;
 }
 
+// Of displays with few colours, images are dithered.
+bool TakesImages(const CRenderContext& context, const DEVICEINFO& info)
+{
+    return (info.kind == DEVKIND_DISPLAY || context.kind == RC_RASTER) &&
+           info.caps & DEVCAPS_BITBLT && int64_t(info.bitsPixel) * info.planes > 8 &&
+           context.rop2 == R2_COPYPEN && !context.GetClipper();
+}
+
+// Of any angle, and wherever its centre is.
+bool IsSurelyAnImage(const GRADIENTDEF& definition, const GRADIENTAREA& area)
+{
+    const auto& [left, top, right, bottom] = area.bounds;
+    const int32_t length = GeoPointDistance({left, top}, {right, bottom});
+    const int64_t around = 2 * int64_t{std::max(area.ToRows(length), area.ToColumns(length))} + 4;
+    return area.takesImages && definition.type != GRADIENT_RECTANGULAR &&
+           area.IsWithinReach({GeoSaturate(left - around), GeoSaturate(top - around),
+                               GeoSaturate(right + around), GeoSaturate(bottom + around)});
+}
+
 // Along slanted edges the rectangles differ from what a solid fill covers, by a pixel here and
 // there.
 bool HasSlantedEdges(POLYVIEW polygons)
@@ -87,13 +108,29 @@ bool IsComposed(const GRADIENTDEF& definition, const CRenderContext& context)
     }
 }
 
+// The outlines as one, which a device can clip to: ways from the first to the others and back show
+// in no fill.
+SHAPELIST JoinOutlines(POLYVIEW polygons)
+{
+    std::vector<POINT> joined;
+    for (const POINTLIST& polygon : polygons) {
+        if (polygon.points.empty()) continue;
+        joined.insert(joined.end(), polygon.points.begin(), polygon.points.end());
+        joined.push_back(polygon.points[0]);
+        joined.push_back(POINT(joined[0]));
+    }
+    return ShapeListInitSingle(ShapeInitPoints(SHAPE_POLYLINE, joined, true));
+}
+
+constexpr uint32_t kClipMode = PATH_FILLED | PATH_OWN_FIGURES;
+
 // What has another way than a clip in software asks the device only.
 uint32_t GetClipMode(const GRADIENTDEF& definition, const DEVICEINFO& info)
 {
-    constexpr uint32_t kMode = PATH_FILLED | PATH_OWN_FIGURES;
     const bool hasOtherWay = info.kind == DEVKIND_DISPLAY ||
                              (definition.type == GRADIENT_RADIAL && info.kind != DEVKIND_PLOTTER);
-    return hasOtherWay && !GreSettings.forceSoftwareClipping ? kMode | PATH_DEVICE_CLIP : kMode;
+    return hasOtherWay && !GreSettings.forceSoftwareClipping ? kClipMode | PATH_DEVICE_CLIP
+                                                             : kClipMode;
 }
 
 std::unique_ptr<CGradientRenderer>
@@ -129,11 +166,24 @@ bool PaintByXor(CRenderContext& context, const GRADIENTDEF& definition, const GR
     return renderer->Render();
 }
 
+// Under a clip of the device where it takes one, else in passes.
+bool PaintOnce(CRenderContext& context, const GRADIENTDEF& definition, GRADIENTAREA& area,
+               const SHAPELIST& shapes)
+{
+    if (!area.IsWithinReach(area.bounds)) return PaintByXor(context, definition, area, shapes);
+    const StyleGuard rule(context.fill, area.isWinding ? GreBlackWindingFill : GreBlackFill);
+    const ShapeClip clip(context, JoinOutlines(area.polygons), kClipMode | PATH_DEVICE_CLIP);
+    area.takesImages = clip.IsSet() && TakesImages(context, context.GetDevice()->info);
+    return clip.IsSet() ? MakeRenderer(context, definition, area)->Render()
+                        : PaintByXor(context, definition, area, shapes);
+}
+
 // In memory, so that nobody sees the passes.
 bool PaintInMemory(CRenderContext& context, const GRADIENTDEF& definition, GRADIENTAREA& area,
                    const SHAPELIST& shapes)
 {
     area.isClipped = true;
+    area.takesImages = false;
     RECT box;
     if (!GeoIntersectRect(area.bounds, GeoRectOf(area.clipBox), box)) return true;
     const POINT origin{box.left, box.top};
@@ -148,7 +198,7 @@ bool PaintInMemory(CRenderContext& context, const GRADIENTDEF& definition, GRADI
     memory.SetWorldMatrix({1, 0, 0, 1, -double(origin.x), -double(origin.y)});
     memory.line.Borrow(GreNoLine);
     memory.abortCallback = context.abortCallback;
-    return PaintByXor(memory, definition, area, shapes) &&
+    return PaintOnce(memory, definition, area, shapes) &&
            GreBlitFromContext(context, box, SRCCOPY, &memory, &origin);
 }
 
@@ -180,7 +230,8 @@ bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& contex
                       .aspectX = info.aspectX ? info.aspectX : 1,
                       .aspectY = info.aspectY ? info.aspectY : 1,
                       .bandWidth = ChooseBandWidth(definition, info),
-                      .fewestBands = CountFewestBands(definition, info)};
+                      .fewestBands = CountFewestBands(definition, info),
+                      .takesImages = TakesImages(context, info)};
     GeoPolyListBounds(area.outlines, area.bounds);
     constexpr PIXELBOX kEveryPixel{kLowestCoordinate, kLowestCoordinate, kHighestCoordinate,
                                    kHighestCoordinate}; // that a metafile can name
@@ -194,9 +245,15 @@ bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& contex
 
     std::optional<ShapeClip> clip;
     const bool isAlongAxis = IsLinearAlongAxis(definition, area);
-    const bool cutsRectangles =
-        isAlongAxis && info.kind == DEVKIND_DISPLAY && HasSlantedEdges(area.polygons);
-    if (!isAlongAxis || cutsRectangles || info.caps & DEVCAPS_CLIP_TO_PATH) {
+    const bool isSingle = area.polygons.size() == 1;
+    const bool isBox = isSingle && GeoIsUprightBox(area.polygons[0].points);
+    const bool cutsRectangles = isAlongAxis && info.kind == DEVKIND_DISPLAY && !isBox &&
+                                ((isSingle && area.takesImages) || HasSlantedEdges(area.polygons));
+    if (isBox && !isAlongAxis && IsSurelyAnImage(definition, area)) { // which the box itself cuts
+        const PIXELBOX pixels = GeoPixelsOf(GeoPointsBounds(area.polygons[0].points));
+        if (!GeoIntersectRect(area.clipBox, pixels, area.clipBox)) return true;
+        area.isClipped = true;
+    } else if (!isAlongAxis || cutsRectangles || info.caps & DEVCAPS_CLIP_TO_PATH) {
         clip.emplace(context, covered, GetClipMode(definition, info));
         area.isClipped = clip->IsSet();
         if (!area.isClipped && !isAlongAxis && IsComposed(definition, context))
@@ -204,13 +261,22 @@ bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& contex
     }
     POINTLIST box;
     if (cutsRectangles && area.isClipped) { // which the clip does alone
-        const auto& [left, top, right, bottom] = area.bounds;
+        RECT bounds = kEmptyRect;
+        GeoPolyListBounds(area.polygons, bounds);
+        const auto& [left, top, right, bottom] = bounds;
         box.points = {{left, top}, {right, top}, {right, bottom}, {left, bottom}};
         area.polygons = {&box, 1};
         area.isClipped = false;
     }
     const auto renderer = MakeRenderer(context, definition, area);
     return !renderer || renderer->Render();
+}
+
+bool GRADIENTAREA::IsWithinReach(const RECT& corners) const
+{
+    return corners.left >= int64_t{kLowestCoordinate} + std::max(clipBox.left, bounds.left) &&
+           corners.top >= int64_t{kLowestCoordinate} + std::max(clipBox.top, bounds.top) &&
+           std::max(corners.right, corners.bottom) <= kHighestCoordinate;
 }
 
 // ---- what renderers paint with ----
@@ -226,6 +292,11 @@ CGradientRenderer::CGradientRenderer(CRenderContext& context, const GRADIENTAREA
 
 bool CGradientRenderer::ScanPolygons(POLYVIEW polygons, const PIXELBOX& clipBox)
 {
+    if (polygons.size() == 1 && GeoIsUprightBox(polygons[0].points)) {
+        PIXELBOX box;
+        return !GeoIntersectRect(GeoPixelsOf(GeoPointsBounds(polygons[0].points)), clipBox, box) ||
+               PaintRect(box);
+    }
     return CSpanRenderer::ScanPolygons(polygons, clipBox.top, clipBox.bottom) && FlushRects();
 }
 
@@ -245,6 +316,21 @@ bool CGradientRenderer::FillBox(const PIXELBOX& box)
     if (++boxes <= boxesPerPoll) return true;
     boxes = 0;
     return context.ContinueDrawing();
+}
+
+bool CGradientRenderer::DrawImage(const PIXELBOX& box, std::span<const COLORVALUE> colors)
+{
+    PIXELBOX shown;
+    if (!GeoIntersectRect(box, area.clipBox, shown)) return true;
+    constexpr int64_t kPixelsAtOnce = 1 << 18;
+    const int64_t rowsAtOnce = std::max<int64_t>(kPixelsAtOnce / GeoCountPixels(shown).cx, 1);
+    for (int64_t top = shown.top; top <= shown.bottom; top += rowsAtOnce) {
+        const int64_t bottom = std::min<int64_t>(top + rowsAtOnce - 1, shown.bottom);
+        CBandImage image({shown.left, int32_t(top), shown.right, int32_t(bottom)}, colors);
+        PaintBands(image);
+        if (!image.Draw(context, image.GetBox())) return false;
+    }
+    return true;
 }
 
 bool CGradientRenderer::DrawBand(std::span<const POINT> outline, const COLORVALUE& color,

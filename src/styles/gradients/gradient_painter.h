@@ -9,6 +9,7 @@
 #include "geometry/scan/rect_collector.h"
 #include "geometry/scan/span_renderer.h"
 
+class CBandImage;
 class COutputDevice;
 class CRenderContext;
 struct GRADIENTDEF;
@@ -29,6 +30,11 @@ struct GRADIENTAREA {
     int32_t aspectX, aspectY; // of a pixel, never 0
     int32_t bandWidth;        // that is wanted
     int32_t fewestBands;      // however narrow they get
+    bool takesImages;         // the device does, and shows them in the colours of a fill
+
+    // Whether the device takes polygons with such bounds as they are. Their corners may count from
+    // the box, when that is composed in memory.
+    bool IsWithinReach(const RECT& corners) const;
 
     // A length along the other side of pixels, which need not be square.
     int32_t ToRows(int64_t columns) const { return GeoRound(double(columns) * aspectX / aspectY); }
@@ -51,6 +57,9 @@ protected:
     bool ScanPolygons(POLYVIEW polygons, const PIXELBOX& clipBox); // into PaintRect
     void SetColor(const COLORVALUE& color);
     bool FillBox(const PIXELBOX& box);
+    // Everything within the box at once, as PaintBands lays it out.
+    bool DrawImage(const PIXELBOX& box, std::span<const COLORVALUE> colors);
+    virtual void PaintBands(CBandImage&) const {}
     // The host is asked whether to go on after every eighth band, by its number.
     bool DrawBand(std::span<const POINT> outline, const COLORVALUE& color, size_t number);
 

@@ -1,11 +1,12 @@
-// The bands are laid out where they are rows. Under a clip they are then turned onto the device as
-// polygons; else the shapes are cut into rectangles.
+// The bands are laid out where they are rows. Under a clip they are then turned onto the device, as
+// an image or as polygons; else the shapes are cut into rectangles.
 #include "styles/gradients/linear_gradient.h"
 
 #include "engine/render_context.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/polygon_list.h"
 #include "geometry/points/rectangles.h"
+#include "styles/gradients/band_image.h"
 #include "styles/gradients/gradient_definition.h"
 
 #include <algorithm>
@@ -107,7 +108,8 @@ bool CLinearGradientRenderer::Render()
     return ScanPolygons(area.polygons, area.clipBox);
 }
 
-bool CLinearGradientRenderer::DrawBands()
+// Between the bands and at both ends: two points for each, turned onto the device.
+std::vector<POINT> CLinearGradientRenderer::FindLines() const
 {
     constexpr int64_t kMargin = 2; // so that rounded corners leave nothing out
     const int32_t left = GeoSaturate(level.left - kMargin);
@@ -120,7 +122,14 @@ bool CLinearGradientRenderer::DrawBands()
         lines[end].y = lines[end + 1].y = GeoSaturate(lines[end].y + outward);
     }
     GeoRotatePointsAbout(lines, GeoRectCentre(area.bounds), angle, area.aspectX, area.aspectY);
+    return lines;
+}
 
+bool CLinearGradientRenderer::DrawBands()
+{
+    lines = FindLines();
+    if (area.takesImages && area.IsWithinReach(GeoPointsBounds(lines)))
+        return DrawImage(GeoPixelsUnder(area.bounds), colors);
     for (size_t i = 0; i < colors.size(); ++i) {
         const POINT* const first = &lines[2 * i];
         const size_t end = std::min(i + (bandsOverlap ? 2 : 1), colors.size()); // of the next one
@@ -131,12 +140,29 @@ bool CLinearGradientRenderer::DrawBands()
     return true;
 }
 
+// From left to right. Below 1800, lines go up to their end and the first band lies on the left.
+void CLinearGradientRenderer::PaintBands(CBandImage& image) const
+{
+    const size_t last = colors.size() - 1;
+    if (angle < 1800) {
+        for (size_t i = 0; i <= last; ++i)
+            image.FillToLine(lines[2 * i + 3], lines[2 * i + 2], i);
+    } else {
+        for (size_t i = last + 1; i-- > 0;)
+            image.FillToLine(lines[2 * i], lines[2 * i + 1], i);
+    }
+}
+
 bool CLinearGradientRenderer::PaintRect(const PIXELBOX& box)
 {
     PIXELBOX left;
     if (!GeoIntersectRect(box, isOnItsSide ? LayDown(area.clipBox) : area.clipBox, left))
         return true;
-    for (size_t band = FindBand(left.top); left.top <= left.bottom; ++band) {
+    size_t band = FindBand(left.top);
+    constexpr size_t kFew = 3; // bands, which are sooner painted one by one
+    if (isOnItsSide && area.takesImages && FindBand(left.bottom) >= band + kFew)
+        return PaintColumns(left);
+    for (; left.top <= left.bottom; ++band) {
         PIXELBOX piece = left;
         piece.bottom = std::min(left.bottom, GetTop(band + 1) - 1);
         SetColor(colors[band]);
@@ -144,4 +170,14 @@ bool CLinearGradientRenderer::PaintRect(const PIXELBOX& box)
         left.top = piece.bottom + 1;
     }
     return true;
+}
+
+// The box lies on its side. One row of pixels is stretched over it.
+bool CLinearGradientRenderer::PaintColumns(const PIXELBOX& box)
+{
+    const PIXELBOX upright = Raise(box);
+    CBandImage image({upright.left, upright.top, upright.right, upright.top}, colors);
+    for (size_t band = FindBand(box.top), last = FindBand(box.bottom); band <= last; ++band)
+        image.FillTo(upright.top, GetTop(band + 1), band);
+    return image.Draw(context, upright);
 }

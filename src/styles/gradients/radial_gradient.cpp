@@ -4,11 +4,10 @@
 
 #include "engine/device/coordinate_clamp.h"
 #include "engine/device/output_device.h"
-#include "engine/image_drawing.h"
 #include "engine/render_context.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/rectangles.h"
-#include "raster/raster.h"
+#include "styles/gradients/band_image.h"
 #include "styles/gradients/gradient_definition.h"
 
 #include <algorithm>
@@ -20,7 +19,6 @@ namespace
 
 constexpr uint32_t kBoxesPerPoll = 500;
 constexpr int64_t kMostSteps = 65535;
-constexpr int64_t kImageSize = 65500; // bytes; larger ones are painted in parts
 
 // The largest disc around the centre that lies inside the polygons. The rows count that follow one
 // another through the centre.
@@ -60,15 +58,6 @@ private:
     int32_t radius = 0;
     int32_t lastRow = INT32_MIN;
 };
-
-void FillPixels(uint8_t* pixels, int64_t from, int64_t to, const COLORVALUE& color)
-{
-    for (uint8_t *pixel = pixels + 3 * from, *end = pixels + 3 * to; pixel < end; pixel += 3) {
-        pixel[0] = color.rgb.b;
-        pixel[1] = color.rgb.g;
-        pixel[2] = color.rgb.r;
-    }
-}
 
 } // namespace
 
@@ -117,6 +106,15 @@ size_t CRadialGradientRenderer::FindRing(int64_t distance) const
     if (distance >= reach) return 0;
     const auto steps = int64_t(ringOfStep.size());
     return ringOfStep[size_t((2 * steps - 1) * (reach - distance) / (2 * reach))];
+}
+
+size_t CRadialGradientRenderer::FindOutermostRing(const PIXELBOX& box) const
+{
+    const POINT farthest{
+        int64_t(box.left) + box.right < 2 * int64_t(centre.x) ? box.left : box.right,
+        int64_t(box.top) + box.bottom < 2 * int64_t(centre.y) ? box.top : box.bottom};
+    const size_t ring = FindRing(GetDistance(farthest));
+    return ring > 0 ? ring - 1 : 0; // distances are rounded: a pixel may belong to the next one
 }
 
 RECT CRadialGradientRenderer::GetBox(size_t ring) const
@@ -173,13 +171,9 @@ bool CRadialGradientRenderer::PaintRect(const PIXELBOX& box)
 {
     PIXELBOX piece;
     if (!GeoIntersectRect(box, area.clipBox, piece)) return true;
-    const POINT farthest{
-        int64_t(piece.left) + piece.right < 2 * int64_t(centre.x) ? piece.left : piece.right,
-        int64_t(piece.top) + piece.bottom < 2 * int64_t(centre.y) ? piece.top : piece.bottom};
-    size_t ring = FindRing(GetDistance(farthest));
-    if (ring > 0) --ring; // distances are rounded: a pixel of the piece may belong to the next one
-    if (takesImages) return PaintImage(piece, ring);
+    if (takesImages) return DrawImage(piece, colors);
 
+    size_t ring = FindOutermostRing(piece);
     SetColor(colors[ring]);
     if (!FillBox(piece)) return false;
     while (++ring < wholeRings && GeoRectsTouch(GeoBoundsOf(piece), GetBox(ring))) {
@@ -209,35 +203,27 @@ bool CRadialGradientRenderer::PaintDisc(const PIXELBOX& box, size_t ring)
     return GeoRectIsEmpty(rows) || FillBox(rows);
 }
 
-bool CRadialGradientRenderer::PaintImage(const PIXELBOX& box, size_t outermost)
+// Rows as far above the centre as below it are the same.
+void CRadialGradientRenderer::PaintBands(CBandImage& image) const
 {
-    const int64_t width = int64_t(box.right) - box.left + 1;
-    const int64_t rowsAtOnce = std::max<int64_t>(kImageSize / int64_t(RasterRowSize(width, 24)), 1);
-    PIXELBOX part = box;
-    for (int64_t top = box.top; top <= box.bottom; top += rowsAtOnce) {
-        part.top = int32_t(top);
-        part.bottom = int32_t(std::min(top + rowsAtOnce - 1, int64_t(box.bottom)));
-        CRaster image = RasterMake(int32_t(width), part.bottom - part.top + 1, 24);
-        for (int32_t row = part.top; row <= part.bottom; ++row)
-            PaintImageRow(image.Row(row - part.top), part, row, outermost);
-        GreDrawImage(context, part, SRCCOPY, image, nullptr);
-        if (!context.ContinueDrawing()) return false;
-    }
-    return true;
-}
-
-// From both ends to the middle.
-void CRadialGradientRenderer::PaintImageRow(uint8_t* pixels, const PIXELBOX& box, int32_t row,
-                                            size_t ring) const
-{
-    int64_t left = box.left, right = int64_t(box.right) + 1;
-    for (; left < right; ++ring) {
-        const int64_t half = ring + 1 < colors.size() ? GetHalfWidth(ring + 1, row) : -1;
-        const int64_t innerLeft = half < 0 ? right : std::clamp(centre.x - half, left, right);
-        const int64_t innerRight = std::clamp(centre.x + half + 1, innerLeft, right);
-        FillPixels(pixels, left - box.left, innerLeft - box.left, colors[ring]);
-        FillPixels(pixels, innerRight - box.left, right - box.left, colors[ring]);
-        left = innerLeft;
-        right = innerRight;
+    const PIXELBOX& box = image.GetBox();
+    const size_t outermost = FindOutermostRing(box);
+    std::vector<int64_t> halves(colors.size()); // of the width inside each ring
+    for (int32_t row = box.top; row <= box.bottom; ++row) {
+        const int64_t opposite = 2 * int64_t(centre.y) - row;
+        if (opposite >= box.top && opposite < row) {
+            image.CopyRow(int32_t(opposite), row);
+            continue;
+        }
+        size_t ring = outermost;
+        for (; ring + 1 < colors.size(); ++ring) {
+            const int64_t half = GetHalfWidth(ring + 1, row);
+            if (half < 0 || centre.x - half > box.right || centre.x + half < box.left) break;
+            image.FillTo(row, centre.x - half, ring);
+            halves[ring] = half;
+        }
+        for (; ring > outermost; --ring)
+            image.FillTo(row, centre.x + halves[ring - 1] + 1, ring);
+        image.FillTo(row, int64_t{box.right} + 1, ring);
     }
 }

@@ -16,6 +16,7 @@ public:
 private:
     int32_t GetDistance(POINT point) const; // from the centre, in columns
     size_t FindRing(int64_t distance) const;
+    size_t FindOutermostRing(const PIXELBOX& box) const;
     RECT GetBox(size_t ring) const;
     int64_t GetHalfWidth(size_t ring, int32_t row) const;
 
@@ -23,8 +24,7 @@ private:
     bool DrawRings(size_t first);
     bool PaintRect(const PIXELBOX& box) override;
     bool PaintDisc(const PIXELBOX& box, size_t ring);
-    bool PaintImage(const PIXELBOX& box, size_t outermost);
-    void PaintImageRow(uint8_t* pixels, const PIXELBOX& box, int32_t row, size_t ring) const;
+    void PaintBands(CBandImage& image) const override;
 
     const bool drawsEllipses; // the device does, and well
     const bool takesImages;

@@ -204,6 +204,36 @@ TEST_F(GradientDrawing, HasTheSameBandsWhateverClipsThem)
     }
 }
 
+// Screens take an image of the bands, unless these are to be combined with what is there.
+TEST_F(GradientDrawing, LooksTheSameBandByBand)
+{
+    const SHAPELIST box{{Box({3, 5, 97, 81})}}, triangle{{Polygon({{3, 20}, {97, 7}, {50, 92}})}};
+    const auto draw = [&](const CFillStyle& fill, const SHAPELIST& shapes, uint32_t rop2) {
+        PatBlt(context.GetDC(), 0, 0, kSide, kSide, BLACKNESS);
+        context.rop2 = rop2;
+        context.fill.Own(fill.Clone());
+        EXPECT_TRUE(context.DrawShapes(shapes));
+        std::vector<COLORREF> pixels;
+        for (int i = 0; i < kSide * kSide; ++i)
+            pixels.push_back(PixelAt(i % kSide, i / kSide));
+        return pixels;
+    };
+    for (const uint32_t type : {GRADIENT_LINEAR, GRADIENT_CONICAL}) {
+        for (const uint16_t angle : {1, 300, 899, 901, 1350, 1799, 2222, 3599}) {
+            for (const SHAPELIST* const shapes : {&box, &triangle}) {
+                const CGradientFill fill({.type = type,
+                                          .angle = angle,
+                                          .centreX = 40,
+                                          .centreY = 70,
+                                          .start = GreRed,
+                                          .end = GreBlue});
+                EXPECT_EQ(draw(fill, *shapes, R2_COPYPEN), draw(fill, *shapes, R2_XORPEN))
+                    << type << ' ' << angle << ' ' << shapes->shapes[0].kind;
+            }
+        }
+    }
+}
+
 TEST_F(GradientDrawing, SharesTheHeightOutAmongItsBands)
 {
     const struct {

@@ -1,0 +1,59 @@
+// Bands of colour side by side in memory: screens take an image of them far sooner than one polygon
+// after the other.
+#pragma once
+
+#include "geometry/geometry_types.h"
+#include "raster/raster.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <vector>
+
+class CRenderContext;
+
+// Shows a box of the device. Each row is filled from left to right, with colours by their number.
+class CBandImage
+{
+public:
+    CBandImage(const PIXELBOX& box, std::span<const COLORVALUE> colors);
+
+    const PIXELBOX& GetBox() const { return box; }
+
+    // As far as this column, which lies outside. Pixels are written some at a time: what goes too
+    // far is covered by the next band, or lies beside the box.
+    void FillTo(int32_t row, int64_t column, size_t color)
+    {
+        int64_t& next = filled[size_t(row - box.top)];
+        const int64_t end = std::min<int64_t>(column - box.left, width);
+        if (end <= next) return;
+        uint8_t* const pixels = image.Row(row - box.top);
+        for (; next < end; next += kAtOnce)
+            std::memcpy(pixels + 3 * next, patterns[color].data(), sizeof(PATTERN));
+        next = end;
+    }
+    // On all rows as far as the line, as if the device filled polygons on both sides of it. The
+    // line goes on beyond its ends; the upper one comes first, though both may have been rounded to
+    // the same row.
+    void FillToLine(POINT top, POINT bottom, size_t color);
+    void FillRest(size_t color) { FillRows(box.top, box.bottom + 1, color); }
+
+    void CopyRow(int32_t from, int32_t to)
+    {
+        std::memcpy(image.Row(to - box.top), image.Row(from - box.top), image.bytesPerRow);
+    }
+
+    bool Draw(CRenderContext& context, const PIXELBOX& target) const; // stretched
+
+private:
+    static constexpr int32_t kAtOnce = 5;
+    using PATTERN = std::array<uint8_t, 3 * kAtOnce + 1>; // 16 bytes are written by one instruction
+
+    void FillRows(int32_t first, int32_t end, size_t color);
+
+    const PIXELBOX box;
+    const int64_t width;
+    CRaster image;
+    std::vector<PATTERN> patterns;
+    std::vector<int64_t> filled; // columns of each row
+};
