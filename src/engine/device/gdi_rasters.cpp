@@ -28,14 +28,21 @@ HDC GetSourceDC(COutputDevice* source)
     return device ? device->GetDC() : nullptr;
 }
 
-// Whoever plays a metafile would merge the pixels of a shrunk image unless it says otherwise.
+// Whoever plays a metafile would merge the pixels of a shrunk image unless it says otherwise. Where
+// nothing changes, nothing is recorded: some find the mask of an image only right before it.
 class PlainStretching
 {
 public:
-    explicit PlainStretching(HDC dc) : dc(dc), previous(SetStretchBltMode(dc, COLORONCOLOR)) {}
+    explicit PlainStretching(HDC dc) : dc(dc), previous(GetStretchBltMode(dc))
+    {
+        if (previous != COLORONCOLOR) SetStretchBltMode(dc, COLORONCOLOR);
+    }
     PlainStretching(const PlainStretching&) = delete;
     PlainStretching& operator=(const PlainStretching&) = delete;
-    ~PlainStretching() { SetStretchBltMode(dc, previous); }
+    ~PlainStretching()
+    {
+        if (previous != COLORONCOLOR) SetStretchBltMode(dc, previous);
+    }
 
 private:
     const HDC dc;

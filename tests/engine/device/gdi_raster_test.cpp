@@ -1,5 +1,6 @@
 // Images on device contexts: which pixels they cover, and what shows through them.
 #include "engine/dc_render_context.h"
+#include "engine/device/dc_state.h"
 #include "engine/device/gdi_device.h"
 #include "engine/engine_start.h"
 #include "engine/image_drawing.h"
@@ -11,6 +12,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 
 namespace
@@ -147,6 +149,32 @@ TEST(RecordedImages, ShowAllOfTheirWidth)
     SetWindowOrgEx(canvas.dc, 0, 0, nullptr);
     EXPECT_EQ(canvas.Picture(), "rrrrgggg\n");
     DeleteMetaFile(metafile);
+}
+
+// Some players find the mask of an image only right before it.
+TEST(RecordedImages, StandNextToTheirMasks)
+{
+    constexpr PIXELBOX kWhole{0, 0, 3, 1};
+    const HDC recorder = CreateMetaFileA(nullptr);
+    DcResetSettings(recorder);
+    {
+        CGdiDevice device;
+        device.AttachDC(recorder);
+        for (const uint32_t rop : {SRCAND, SRCINVERT})
+            EXPECT_TRUE(device.StretchRaster(kWhole, rop, MakeImage(), kWhole, kWhole));
+    }
+    const HMETAFILE metafile = CloseMetaFile(recorder);
+    std::vector<uint16_t> records;
+    const auto list = [](HDC, HANDLETABLE*, METARECORD* record, int, LPARAM value) {
+        reinterpret_cast<std::vector<uint16_t>*>(value)->push_back(record->rdFunction);
+        return 1;
+    };
+    EnumMetaFile(Canvas(1, 1).dc, metafile, list, LPARAM(&records));
+    DeleteMetaFile(metafile);
+    constexpr uint16_t kImage = 0x0F43;
+    const auto first = std::ranges::find(records, kImage);
+    ASSERT_LT(first, records.end() - 1);
+    EXPECT_EQ(first[1], kImage);
 }
 
 // Each stretch between clear pixels has a record of its own. Players show what the screen does.
