@@ -9,6 +9,7 @@
 #include "engine/engine_start.h"
 #include "engine/image_drawing.h"
 #include "engine/styles/shape_clip.h"
+#include "geometry/points/covered_outline.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/point_arrays.h"
 #include "geometry/points/polygon_list.h"
@@ -243,6 +244,14 @@ bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& contex
     if (definition.type == GRADIENT_CONICAL && ConicalPaintOnScreen(definition, context, area))
         return true;
 
+    if (info.caps & DEVCAPS_METAFILE) { // DrawBand cuts to the shapes
+        const POLYLIST whole = GeoCoveredOutline(area.polygons, area.isWinding);
+        area.polygons = whole.polygons;
+        area.isWinding = false;
+        area.isClipped = true;
+        const auto renderer = MakeRenderer(context, definition, area);
+        return !renderer || renderer->Render();
+    }
     std::optional<ShapeClip> clip;
     const bool isAlongAxis = IsLinearAlongAxis(definition, area);
     const bool isSingle = area.polygons.size() == 1;
@@ -333,12 +342,35 @@ bool CGradientRenderer::DrawImage(const PIXELBOX& box, std::span<const COLORVALU
     return true;
 }
 
+size_t CGradientRenderer::FindEnd(size_t band, size_t count) const
+{
+    if (bandsOverlap && count <= size_t(area.fewestBands)) return count;
+    return std::min(band + (bandsOverlap ? 2 : 1), count);
+}
+
+// Metafiles have no clip. Those who play them may smooth edges, and would see through many small
+// pieces: a band becomes one polygon, or a few.
+void CGradientRenderer::DrawCut(std::span<const POINT> outline)
+{
+    constexpr int64_t kRowsPerPoint = 4; // that take as long to clip
+    for (const POINTLIST& polygon : area.polygons)
+        device.rowsToClip -= int64_t(polygon.points.size()) * kRowsPerPoint;
+    const POINTLIST band{{outline.begin(), outline.end()}};
+    SHAPELIST pieces;
+    for (const POINTLIST& piece :
+         GeoCommonOutline(area.polygons, area.isWinding, {&band, 1}).polygons)
+        pieces.shapes.push_back(ShapeInitPoints(SHAPE_POLYLINE, piece.points, true));
+    if (!pieces.shapes.empty()) context.DrawShapes(pieces);
+}
+
 bool CGradientRenderer::DrawBand(std::span<const POINT> outline, const COLORVALUE& color,
                                  size_t number)
 {
     if (!GeoRectsTouch(GeoPixelsUnder(GeoPointsBounds(outline)), area.clipBox)) return true;
     SetColor(color);
-    if (context.GetClipper() || !(context.outputFlags & OUTPUT_DEVICE_SPACE)) {
+    if (bandsOverlap) {
+        DrawCut(outline);
+    } else if (context.GetClipper() || !(context.outputFlags & OUTPUT_DEVICE_SPACE)) {
         context.DrawPolyline(outline, true);
     } else { // by the shortest way, for there are many bands
         device.line = GreNoLine;

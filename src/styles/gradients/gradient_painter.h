@@ -72,11 +72,13 @@ protected:
     COutputDevice& device;
     const GRADIENTAREA& area;
     // Played at another size, neighbours would leave gaps between them: in metafiles each band goes
-    // on under those that follow.
+    // on under the next one. In the smallest shapes, where a unit shows, the first lies under all.
     const bool bandsOverlap;
+    size_t FindEnd(size_t band, size_t count) const; // the number of the band that it ends before
 
 private:
     bool EmitSpan(int32_t x1, int32_t x2, int32_t y) final { return AddSpan(x1, x2, y); }
+    void DrawCut(std::span<const POINT> outline);
 
     CSolidFill band;
     const StyleGuard<CFillStyle> bandOfContext;

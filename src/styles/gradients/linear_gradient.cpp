@@ -132,8 +132,7 @@ bool CLinearGradientRenderer::DrawBands()
         return DrawImage(GeoPixelsUnder(area.bounds), colors);
     for (size_t i = 0; i < colors.size(); ++i) {
         const POINT* const first = &lines[2 * i];
-        const size_t end = std::min(i + (bandsOverlap ? 2 : 1), colors.size()); // of the next one
-        const POINT* const last = &lines[2 * end];
+        const POINT* const last = &lines[2 * FindEnd(i, colors.size())];
         const POINT outline[] = {first[0], first[1], last[1], last[0]};
         if (!DrawBand(outline, colors[i], i)) return false;
     }

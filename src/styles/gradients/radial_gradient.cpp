@@ -1,5 +1,5 @@
 // Screens get the rings as an image, printers as ellipses where these lie inside the shapes or are
-// clipped to them. All others get them row by row.
+// clipped to them, and metafiles as polygons. All others get them row by row.
 #include "styles/gradients/radial_gradient.h"
 
 #include "engine/device/coordinate_clamp.h"
@@ -7,6 +7,8 @@
 #include "engine/render_context.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/rectangles.h"
+#include "geometry/shapes/shape_conversion.h"
+#include "geometry/shapes/shape_record.h"
 #include "styles/gradients/band_image.h"
 #include "styles/gradients/gradient_definition.h"
 
@@ -136,6 +138,7 @@ int64_t CRadialGradientRenderer::GetHalfWidth(size_t ring, int32_t row) const
 
 bool CRadialGradientRenderer::Render()
 {
+    if (bandsOverlap) return DrawCutRings();
     if (area.isClipped)
         return drawsEllipses ? DrawRings(0) : PaintRect(GeoPixelsUnder(area.bounds));
     if (drawsEllipses && !context.GetClipper()) wholeRings = FindWholeRings();
@@ -161,6 +164,26 @@ bool CRadialGradientRenderer::DrawRings(size_t first)
         SetColor(colors[i]);
         context.DrawEllipse(GetBox(i));
         if (i % 8 == 0 && !context.ContinueDrawing()) return false;
+    }
+    return true;
+}
+
+// The outermost one is a box, for the rounded points of a circle could leave something out.
+bool CRadialGradientRenderer::DrawCutRings()
+{
+    std::vector<POINT> outline;
+    const auto addOutline = [&outline](SHAPEREC shape) {
+        ShapeFlatten(shape, true);
+        outline.insert(outline.end(), shape.points.begin(), shape.points.end());
+        outline.push_back(shape.points[0]);
+    };
+    for (size_t i = 0; i < colors.size(); ++i) {
+        outline.clear();
+        addOutline(i == 0 ? ShapeInitBox(SHAPE_RECT, area.bounds)
+                          : ShapeInitBox(SHAPE_ELLIPSE, GetBox(i)));
+        if (const size_t end = FindEnd(i, colors.size()); end < colors.size())
+            addOutline(ShapeInitBox(SHAPE_ELLIPSE, GetBox(end)));
+        if (!DrawBand(outline, colors[i], i)) return false;
     }
     return true;
 }

@@ -22,6 +22,7 @@ private:
 
     size_t FindWholeRings();
     bool DrawRings(size_t first);
+    bool DrawCutRings();
     bool PaintRect(const PIXELBOX& box) override;
     bool PaintDisc(const PIXELBOX& box, size_t ring);
     void PaintBands(CBandImage& image) const override;

@@ -85,7 +85,7 @@ bool CRectGradientRenderer::DrawRings()
         const size_t ring = count - 1 - i;
         outline.clear();
         addRing(rings[i == 0 ? count : ring]);
-        if (ring > 0 && !bandsOverlap) addRing(rings[ring - 1]);
+        if (const size_t end = FindEnd(i, count); end < count) addRing(rings[count - 1 - end]);
         if (!DrawBand(outline, colors[ring], i)) return false;
     }
     return true;

@@ -43,8 +43,9 @@ protected:
         const StyleGuard guard(context.fill, current.get());
         EXPECT_TRUE(context.DrawShapes(shapes));
     }
-    // A square of so many pixels, recorded and played over the whole bitmap.
-    void PlayRecorded(const GRADIENTDEF& gradient, int32_t side)
+    // Recorded in a square of so many units, and played over the whole bitmap. Answers how many
+    // polygons that were.
+    int PlayRecorded(const CFillStyle& fill, const SHAPELIST& shapes, int32_t side)
     {
         const HDC recorder = CreateMetaFileA(nullptr), dc = context.GetDC();
         SetMapMode(recorder, MM_ANISOTROPIC);
@@ -52,8 +53,8 @@ protected:
         {
             CDCRenderContext recording(recorder);
             recording.line.Borrow(GreNoLine);
-            recording.fill.Own(std::make_unique<CGradientFill>(gradient));
-            recording.DrawRect({0, 0, side, side});
+            recording.fill.Own(fill.Clone());
+            EXPECT_TRUE(recording.DrawShapes(shapes));
         }
         const HMETAFILE metafile = CloseMetaFile(recorder);
         PatBlt(dc, 0, 0, kSide, kSide, WHITENESS);
@@ -62,7 +63,20 @@ protected:
         SetViewportExtEx(dc, kSide, kSide, nullptr);
         PlayMetaFile(dc, metafile);
         RestoreDC(dc, -1);
+        int polygons = 0;
+        const auto count = [](HDC, HANDLETABLE*, METARECORD* record, int, LPARAM counted) {
+            constexpr uint16_t kPolygon = 0x0324, kPolygons = 0x0538;
+            const uint16_t function = record->rdFunction;
+            *reinterpret_cast<int*>(counted) += function == kPolygon || function == kPolygons;
+            return 1;
+        };
+        EnumMetaFile(dc, metafile, count, LPARAM(&polygons));
         DeleteMetaFile(metafile);
+        return polygons;
+    }
+    void PlayRecorded(const GRADIENTDEF& gradient, int32_t side)
+    {
+        PlayRecorded(CGradientFill(gradient), {{Box({0, 0, side, side})}}, side);
     }
     COLORREF PixelAt(int x, int y) const { return GetPixel(context.GetDC(), x, y); }
     std::string GetCovered() const
@@ -441,6 +455,43 @@ TEST_F(GradientDrawing, HasWiderBandsInMetafiles)
 {
     PlayRecorded({.centreY = 100, .start = GreRed, .end = GreBlue}, kSide);
     EXPECT_EQ(GetBandHeights(50, 0, 100), "26 25 25 24 ");
+}
+
+// Players that smooth edges show what lies under them, and there must be few. Cuts are made at whole
+// units, which moves edges by a pixel here and there.
+TEST_F(GradientDrawing, RecordsBandsAsPolygonsWithinTheShapes)
+{
+    const SHAPEREC ellipse = ShapeInitBox(SHAPE_ELLIPSE, {0, 10, 100, 90});
+    const SHAPEREC star = Polygon({{50, 2}, {80, 95}, {3, 35}, {97, 35}, {20, 95}});
+    const struct {
+        uint32_t type;
+        uint16_t angle;
+        int mostPolygons;
+    } cases[] = {{GRADIENT_LINEAR, 0, 5},      {GRADIENT_LINEAR, 900, 5},
+                 {GRADIENT_LINEAR, 300, 5},    {GRADIENT_RADIAL, 0, 5},
+                 {GRADIENT_RECTANGULAR, 0, 5}, {GRADIENT_RECTANGULAR, 300, 5},
+                 {GRADIENT_CONICAL, 0, 33}};
+    for (const auto& [type, angle, mostPolygons] : cases) {
+        const GRADIENTDEF gradient{.type = type,
+                                   .angle = angle,
+                                   .centreX = 50,
+                                   .centreY = 50,
+                                   .start = GreRed,
+                                   .end = GreBlue};
+        for (const uint32_t rule : {FILLRULE_ALTERNATE, FILLRULE_WINDING}) {
+            for (const SHAPEREC& shape : {ellipse, star}) {
+                PlayRecorded(CSolidFill(GreRed, rule), {{shape}}, kSide);
+                const std::string expected = GetCovered();
+                const int polygons = PlayRecorded(CGradientFill(gradient, rule), {{shape}}, kSide);
+                EXPECT_LE(polygons, mostPolygons) << type << ' ' << angle;
+                const std::string covered = GetCovered();
+                int different = 0;
+                for (size_t i = 0; i < covered.size(); ++i)
+                    different += covered[i] != expected[i];
+                EXPECT_LT(different, kSide * kSide / 50) << type << ' ' << angle << ' ' << rule;
+            }
+        }
+    }
 }
 
 // However narrow the bands are that the drawing asks for.
