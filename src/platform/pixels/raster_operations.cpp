@@ -187,7 +187,7 @@ void ReadInk(const Ink& ink, int x, int y, int count, uint32_t* pixels)
 
 SpanPainter::SpanPainter(Surface& surface, const PixelRegion& clip, const Ink& ink, int rop2)
     : surface(surface), clip(clip), ink(ink), rop2(rop2), bounds(clip.Bounds()),
-      isCopy(surface.bits == 32 && !ink.pattern && rop2 == R2_COPYPEN),
+      isCopy(surface.bits >= 24 && !ink.pattern && rop2 == R2_COPYPEN),
       isPlain(isCopy && clip.Boxes().size() == 1),
       keep((Rop2Result(rop2, ink.pixel, 0) ^ Rop2Result(rop2, ink.pixel, ~0u)) &
            surface.ColorBits()),
@@ -240,8 +240,7 @@ void SpanPainter::PaintPicture(int left, int top, std::span<const uint64_t> rows
 
 void SpanPainter::PaintVisible(int y, int left, int right)
 {
-    if (isCopy)
-        return FillRun(reinterpret_cast<uint32_t*>(surface.Row(y)) + left, right - left, ink.pixel);
+    if (isCopy) return CopyRun(y, left, right);
     if (!ink.pattern) return FillSolid(surface, y, left, right, keep, flip);
     for (; left < right; left += kChunk) {
         PaintTiles(y, left, std::min(right, left + kChunk));

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <bit>
 #include <optional>
+#include <type_traits>
 
 class Brush;
 class DeviceContext;
@@ -47,8 +48,7 @@ public:
         if (y < bounds.y1 || y >= bounds.y2) return;
         left = std::max(left, bounds.x1);
         right = std::min(right, bounds.x2);
-        if (left >= right) return;
-        FillRun(reinterpret_cast<uint32_t*>(surface.Row(y)) + left, right - left, ink.pixel);
+        if (left < right) CopyRun(y, left, right);
     }
     void Pixel(int x, int y) { Span(y, x, x + 1); }
     // The pixels from top to bottom - 1 of column x.
@@ -62,9 +62,13 @@ public:
                 PaintSpan(y, x, x + 1);
             return;
         }
-        const uint32_t pixel = ink.pixel;
-        for (int y = top; y < bottom; ++y)
-            reinterpret_cast<uint32_t*>(surface.Row(y))[x] = pixel;
+        ForPixelSize([&](auto size) {
+            const uint32_t pixel = ink.pixel;
+            const ptrdiff_t stride = surface.stride;
+            uint8_t* next = surface.Row(top) + ptrdiff_t{x} * size;
+            for (int y = top; y < bottom; ++y, next += stride)
+                std::memcpy(next, &pixel, size);
+        });
     }
     void Box(const RECT& box); // right and bottom lie outside
     // A one-bit picture, such as a letter: a word for each row, whose lowest bit is the left pixel.
@@ -74,30 +78,48 @@ public:
             top + int(rows.size()) > bounds.y2) {
             return PaintPicture(left, top, rows);
         }
-        const uint32_t pixel = ink.pixel;
-        uint8_t* row = surface.Row(top) + ptrdiff_t{left} * 4;
-        for (uint64_t bits : rows) {
-            for (; bits != 0; bits &= bits - 1) {
-                reinterpret_cast<uint32_t*>(row)[std::countr_zero(bits)] = pixel;
+        ForPixelSize([&](auto size) {
+            const uint32_t pixel = ink.pixel;
+            const ptrdiff_t stride = surface.stride;
+            uint8_t* row = surface.Row(top) + ptrdiff_t{left} * size;
+            for (uint64_t bits : rows) {
+                for (; bits != 0; bits &= bits - 1)
+                    std::memcpy(row + std::countr_zero(bits) * size, &pixel, size);
+                row += stride;
             }
-            row += surface.stride;
-        }
+        });
     }
 
 private:
-    // Most runs are a few pixels long: stores that overlap spare them the branches of std::fill.
-    static void FillRun(uint32_t* run, int count, uint32_t pixel)
+    // Calls paint(size) with the bytes of a pixel as a constant: loops are compiled for each.
+    template <class Paint> void ForPixelSize(Paint&& paint) const
     {
-        if (count < 4) {
-            run[0] = run[count / 2] = run[count - 1] = pixel;
-            return;
-        }
-        const uint32_t four[4] = {pixel, pixel, pixel, pixel};
-        std::memcpy(run, four, sizeof four);
-        std::memcpy(run + count - 4, four, sizeof four);
-        for (int i = 4; i < count - 4; i += 4) {
-            std::memcpy(run + i, four, sizeof four);
-        }
+        surface.bits == 32 ? paint(std::integral_constant<int, 4>())
+                           : paint(std::integral_constant<int, 3>());
+    }
+    // Most runs are a few pixels long: stores that overlap spare them the branches of std::fill.
+    void CopyRun(int y, int left, int right)
+    {
+        ForPixelSize([&](auto size) {
+            const uint32_t pixel = ink.pixel;
+            const int count = right - left;
+            uint8_t* const run = surface.Row(y) + ptrdiff_t{left} * size;
+            if (count < 4) {
+                for (const int i : {0, count / 2, count - 1})
+                    std::memcpy(run + i * size, &pixel, size);
+                return;
+            }
+            constexpr int kFour = 4 * size;
+            const uint32_t wide[] = {pixel, pixel, pixel, pixel};
+            const uint32_t narrow[] = {pixel | pixel << 24, pixel >> 8 | pixel << 16,
+                                       pixel >> 16 | pixel << 8};
+            const uint32_t* const four = size == 4 ? wide : narrow;
+            uint8_t* const last = run + ptrdiff_t{count - 4} * size;
+            std::memcpy(run, four, kFour);
+            std::memcpy(last, four, kFour);
+            for (uint8_t* next = run + kFour; next < last; next += kFour)
+                std::memcpy(next, four, kFour);
+        });
     }
     void PaintSpan(int y, int left, int right);
     void PaintPicture(int left, int top, std::span<const uint64_t> rows);
@@ -109,7 +131,7 @@ private:
     const Ink& ink;
     const int rop2;
     const pixman_box32_t bounds;
-    const bool isCopy;         // of one colour, into 32 bits
+    const bool isCopy;         // of one colour, into 24 or 32 bits
     const bool isPlain;        // the same in one clip box: nearly all drawing
     const uint32_t keep, flip; // a solid colour makes each pixel (pixel & keep) ^ flip
     size_t firstBox = 0;       // of the clip that reached below the last row
