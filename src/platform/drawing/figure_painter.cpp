@@ -278,6 +278,12 @@ void PaintBox(DeviceContext& context, const RECT& box, int cornerWidth, int corn
     Surface* surface = context.Pixels();
     if (!surface) return;
     const int penWidth = PenWidth(context);
+    if (penWidth == 0 && (cornerWidth == 0 || cornerHeight == 0)) {
+        const std::optional<Ink> ink = BrushInk(context, *surface, *context.state.brush);
+        if (!ink) return;
+        return SpanPainter(*surface, context.VisibleRegion(), *ink, context.state.rop2)
+            .Box({box.left, box.top, box.right - 1, box.bottom - 1});
+    }
     const bool isWide = penWidth > 1;
     const bool staysInside = !isWide || context.state.pen->record.lopnStyle == PS_INSIDEFRAME;
     const RECT outerBox = staysInside ? box : Grow(box, penWidth / 2, (penWidth - 1) / 2);
