@@ -35,7 +35,7 @@ constexpr int kCount = 100000, kWidth = 1024, kHeight = 768;
 constexpr int32_t kUnits = 254; // of the document, for each pixel of the fitted page
 constexpr RECT kTarget{0, 0, kWidth, kHeight};
 
-enum KIND { RECTANGLE, ELLIPSE, HEXAGON, STAR, LINE };
+enum KIND { RECTANGLE, ELLIPSE, HEXAGON, STAR, LINE, PLAIN_BOX };
 
 struct FIGURE {
     KIND kind;
@@ -54,6 +54,17 @@ std::vector<FIGURE> MixedFigures(int count = kCount, int windows = 1)
     for (int i = 0; i < count; ++i) {
         const int x = place(kWidth), y = place(kHeight);
         figures[i] = {KIND(i % 5), x, y, COLORREF(random() & 0xFFFFFF)};
+    }
+    return figures;
+}
+
+// Without a line, in as many colours as a map or a chart has.
+std::vector<FIGURE> PlainBoxes()
+{
+    std::vector<FIGURE> figures = MixedFigures();
+    for (FIGURE& figure : figures) {
+        figure.kind = PLAIN_BOX;
+        figure.color &= 0xC0C0C0;
     }
     return figures;
 }
@@ -79,6 +90,7 @@ CShape* NewShape(const FIGURE& figure, int size)
     const POINT top{centre.x, box.top};
     switch (figure.kind) {
     case RECTANGLE:
+    case PLAIN_BOX:
         return new CRectShape(box);
     case ELLIPSE:
         return new CEllipseShape(box);
@@ -107,7 +119,7 @@ struct DrawingFile {
             auto* symbol = new CShapeSymbol(NewShape(figure, size));
             const CSolidFill fill(ColorRGB(uint8_t(figure.color), uint8_t(figure.color >> 8),
                                            uint8_t(figure.color >> 16)));
-            symbol->SetLineStyle(GreBlackHairline, 0);
+            symbol->SetLineStyle(figure.kind == PLAIN_BOX ? GreNoLine : GreBlackHairline, 0);
             symbol->SetFillStyle(&fill, 0);
             layer.symbols.AddTail(symbol);
         }
@@ -122,7 +134,10 @@ struct DrawingFile {
 };
 
 struct Surface {
-    Surface() { SelectObject(dc, bitmap); }
+    explicit Surface(uint32_t bits = 32) : bitmap(CreateBitmap(kWidth, kHeight, 1, bits, nullptr))
+    {
+        SelectObject(dc, bitmap);
+    }
     ~Surface()
     {
         DeleteDC(dc);
@@ -137,7 +152,7 @@ struct Surface {
     }
 
     HDC dc = CreateCompatibleDC(nullptr);
-    HBITMAP bitmap = CreateBitmap(kWidth, kHeight, 1, 32, nullptr);
+    const HBITMAP bitmap;
 };
 
 void BM_Load(benchmark::State& state)
@@ -171,10 +186,10 @@ void BM_FirstDraw(benchmark::State& state)
 BENCHMARK(BM_FirstDraw)->Arg(12)->Unit(benchmark::kMillisecond);
 
 void DrawAgain(benchmark::State& state, uint32_t percentage,
-               const std::vector<FIGURE>& figures = MixedFigures())
+               const std::vector<FIGURE>& figures = MixedFigures(), uint32_t bits = 32)
 {
     const DrawingFile file(int(state.range(0)), figures);
-    Surface surface;
+    Surface surface(bits);
     const HDRAWING drawing = LoadDrawing(file.path.c_str());
     for (int i = 0; i < 2; ++i)
         surface.Draw(drawing, percentage);
@@ -202,6 +217,7 @@ void DrawWithCairo(benchmark::State& state, double scale,
             const int corners = figure.kind == HEXAGON ? 6 : 20;
             switch (figure.kind) {
             case RECTANGLE:
+            case PLAIN_BOX:
                 cairo_rectangle(cairo, x - radius, y - radius, 2 * radius, 2 * radius);
                 break;
             case ELLIPSE:
@@ -227,6 +243,10 @@ void DrawWithCairo(benchmark::State& state, double scale,
                                      (figure.color >> 16) / 255.0);
                 cairo_fill_preserve(cairo);
             }
+            if (figure.kind == PLAIN_BOX) {
+                cairo_new_path(cairo);
+                continue;
+            }
             cairo_set_source_rgb(cairo, 0, 0, 0);
             cairo_stroke(cairo);
         }
@@ -244,6 +264,22 @@ void BM_CairoFitted(benchmark::State& state)
 }
 BENCHMARK(BM_DrawFitted)->Arg(2)->Arg(12)->Arg(30)->Unit(benchmark::kMillisecond);
 BENCHMARK(BM_CairoFitted)->Arg(2)->Arg(12)->Arg(30)->Unit(benchmark::kMillisecond);
+
+void BM_DrawIn24Bits(benchmark::State& state)
+{
+    DrawAgain(state, 0, MixedFigures(), 24);
+}
+void BM_DrawPlainBoxes(benchmark::State& state)
+{
+    DrawAgain(state, 0, PlainBoxes());
+}
+void BM_CairoPlainBoxes(benchmark::State& state)
+{
+    DrawWithCairo(state, 1, PlainBoxes());
+}
+BENCHMARK(BM_DrawIn24Bits)->Arg(2)->Arg(12)->Arg(30)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_DrawPlainBoxes)->Arg(2)->Arg(12)->Arg(30)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_CairoPlainBoxes)->Arg(2)->Arg(12)->Arg(30)->Unit(benchmark::kMillisecond);
 
 void BM_DrawAt400(benchmark::State& state)
 {
