@@ -150,8 +150,15 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
             ApiCreatePageContainer(*drawing, PAGEROLE_PAGES);
             ApiCreatePageContainer(*drawing, PAGEROLE_BACKGROUND);
         }
-        const HDRAWING handle = ApiHandle(CDrawingApp::Get()->Register(std::move(drawing)));
-        AttachThumbnails(handle);
+        CDrawingApp& app = *CDrawingApp::Get();
+        const HDRAWING handle = ApiHandle(app.Register(std::move(drawing)));
+        try {
+            const CDrawingApp::RunningCall attaching(app); // which then uses it no more
+            AttachThumbnails(handle);
+        } catch (...) { // nobody else could free it
+            app.Free(handle);
+            throw;
+        }
         return handle;
     });
 }
@@ -171,6 +178,7 @@ HDRAWING LoadThumbnail(const char* path)
             if (isOlder) SetLastError(0); // they have none
             return nullptr;
         }
+        if (GetLastError() == ERROR_NOT_ENOUGH_MEMORY) return nullptr; // images may be missing
         SetLastError(0);
         const auto* const head = drawing->contents.GetHeadObject();
         if (drawing->contents.GetCount() != 1 || head->GetKind() != CONTENT_THUMBNAILS) {

@@ -8,7 +8,9 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <filesystem>
 #include <functional>
+#include <iterator>
 #include <new>
 #include <string>
 #include <sys/wait.h>
@@ -19,12 +21,13 @@ namespace
 {
 
 int allocationsLeft = -1; // below 0: no end
-bool endsForAMoment = false;
+bool endsForAMoment = false, hasEnded = false;
 
 void* Allocate(size_t size)
 {
     if (allocationsLeft > 0) --allocationsLeft;
     if (allocationsLeft != 0) return std::malloc(size > 0 ? size : 1);
+    hasEnded = true;
     if (endsForAMoment) allocationsLeft = -1;
     return nullptr;
 }
@@ -85,17 +88,21 @@ TEST(FirstCall, StartsAllOrNothing)
 class EndOfMemory : public testing::Test
 {
 protected:
-    ~EndOfMemory() override { FreeAllDrawings(); }
+    ~EndOfMemory() override
+    {
+        FreeAllDrawings();
+        endsForAMoment = false;
+    }
 
     // With less memory than the call needs, and a little more each time. `check` gets the answer.
     template <class Call, class Check>
     static void Try(const Call& call, const Check& check, int step = 1)
     {
-        bool hasEnded = true;
+        hasEnded = true;
         for (int given = 1; hasEnded; given += step) {
+            hasEnded = false;
             allocationsLeft = given;
             const auto answer = call();
-            hasEnded = allocationsLeft == 0;
             allocationsLeft = -1;
             check(answer);
             EXPECT_TRUE(hasEnded || answer);
@@ -107,6 +114,11 @@ protected:
         std::string text(size_t(GetSymbolTextLength(drawing, symbol) + 1), 0);
         GetSymbolText(drawing, symbol, text.data(), int32_t(text.size()));
         return text;
+    }
+
+    static auto CountOpenFiles()
+    {
+        return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});
     }
 
     const HDRAWING drawing = LoadDrawing(QVX_SAMPLES "/texts.qvx");
@@ -202,16 +214,44 @@ TEST_F(EndOfMemory, LoadsNothingOrAll)
     for (const char* const file : {"/texts.qvx", "/scenes.qvx", "/older.qvx"}) {
         const std::string path = QVX_SAMPLES + std::string(file);
         const int32_t count = GetDrawingSymbolCount(LoadDrawing(path.c_str()), WALK_ALL_PAGES);
-        Try([&] { return LoadDrawing(path.c_str()); },
-            [&](HDRAWING loaded) {
-                if (!loaded) {
-                    EXPECT_EQ(GetLastError(), ERROR_NOT_ENOUGH_MEMORY); // the file is sound
-                    return;
-                }
-                EXPECT_EQ(GetDrawingSymbolCount(loaded, WALK_ALL_PAGES), count);
-                FreeDrawing(loaded);
-            });
+        const auto check = [&](HDRAWING loaded) {
+            if (!loaded) {
+                EXPECT_EQ(GetLastError(), ERROR_NOT_ENOUGH_MEMORY); // the file is sound
+                return;
+            }
+            EXPECT_EQ(GetDrawingSymbolCount(loaded, WALK_ALL_PAGES), count);
+            FreeDrawing(loaded);
+        };
+        const auto openFiles = CountOpenFiles();
+        for (const bool isMoment : {false, true}) {
+            endsForAMoment = isMoment;
+            Try([&] { return LoadDrawing(path.c_str()); }, check);
+        }
+        EXPECT_EQ(CountOpenFiles(), openFiles);
     }
+}
+
+TEST_F(EndOfMemory, OpensNoThumbnailsWithoutTheirImages)
+{
+    const RECT box{0, 0, 100, 75};
+    const HDC dc = CreateCompatibleDC(nullptr);
+    const HBITMAP bitmap = CreateBitmap(box.right, box.bottom, 1, 32, nullptr);
+    SelectObject(dc, bitmap);
+    const auto look = [&](HDRAWING thumbnails) {
+        std::vector<uint32_t> pixels(size_t(box.right * box.bottom));
+        DrawThumbnail(thumbnails, dc, &box, 0, 0, 0, 0, 0);
+        GetBitmapBits(bitmap, int32_t(pixels.size() * sizeof pixels[0]), pixels.data());
+        FreeDrawing(thumbnails);
+        return pixels;
+    };
+    const auto load = [] { return LoadThumbnail(QVX_SAMPLES "/symbols.qvx"); };
+    const std::vector<uint32_t> whole = look(load());
+    for (const bool isMoment : {false, true}) {
+        endsForAMoment = isMoment;
+        Try(load, [&](HDRAWING loaded) { EXPECT_TRUE(!loaded || look(loaded) == whole); });
+    }
+    DeleteDC(dc);
+    DeleteObject(bitmap);
 }
 
 TEST_F(EndOfMemory, GivesContextsTheirSettingsBack)
