@@ -47,7 +47,7 @@ void CDrawingText::DrawLetters(TEXTDRAWING& drawing)
     const ValueGuard current(host->drawing, &drawing);
     if (IsOnPath() && DrawOnPath(drawing)) return;
     drawing.turn = GetTurn();
-    TeDrawBlock(engine, frame->block);
+    TxtCheckMemory(TeDrawBlock(engine, frame->block));
 }
 
 // Around the corner of the first letter, as labels do. In vertical text the letters turn one by
