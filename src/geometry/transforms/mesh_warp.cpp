@@ -90,19 +90,33 @@ uint32_t CountCellsTo(int64_t distance, int64_t size, uint32_t cells)
     return uint32_t(std::clamp<int64_t>(missing, 0, std::max<int64_t>(kMostCells - cells, 0)));
 }
 
+// How far apart the points lie that would follow one at an edge from `first` to `last`, whose
+// neighbours are `inward`. Lines that would meet go on side by side, so that nothing turns over.
+POINT GetStepBeyond(const MESHWARP& mesh, size_t point, size_t first, size_t last, int64_t inward)
+{
+    const auto stepAt = [&](size_t at) {
+        return GeoPointDifference(mesh.grid[at], mesh.grid[size_t(int64_t(at) + inward)]);
+    };
+    const POINT one = stepAt(first), other = stepAt(last);
+    const DPOINT edge = GeoToDouble(GeoPointDifference(mesh.grid[last], mesh.grid[first]));
+    const DPOINT growth = GeoToDouble(GeoPointDifference(other, one));
+    return edge.x * growth.x + edge.y * growth.y < 0 ? GeoMiddle(one, other) : stepAt(point);
+}
+
 // A grid point, or one that would follow the last ones.
 POINT ContinueGrid(const MESHWARP& mesh, int64_t column, int64_t row)
 {
-    const int64_t x = std::clamp<int64_t>(column, 0, mesh.columns - 1);
-    const int64_t y = std::clamp<int64_t>(row, 0, mesh.rows - 1);
+    const int64_t columns = mesh.columns, rows = mesh.rows;
+    const int64_t x = std::clamp<int64_t>(column, 0, columns - 1);
+    const int64_t y = std::clamp<int64_t>(row, 0, rows - 1);
     const int64_t across = std::abs(column - x), down = std::abs(row - y);
-    const POINT last = mesh.grid[size_t(y * mesh.columns + x)];
-    const POINT beside = mesh.grid[size_t(y * mesh.columns + (x == 0 ? 1 : x - 1))];
-    const POINT above = mesh.grid[size_t((y == 0 ? 1 : y - 1) * mesh.columns + x)];
-    const auto goOn = [=](int64_t from, int32_t besideIt, int32_t aboveIt) {
-        return GeoSaturate(from + across * (from - besideIt) + down * (from - aboveIt));
-    };
-    return {goOn(last.x, beside.x, above.x), goOn(last.y, beside.y, above.y)};
+    const auto at = size_t(y * columns + x);
+    const POINT beside =
+        GetStepBeyond(mesh, at, size_t(x), size_t((rows - 1) * columns + x), x == 0 ? 1 : -1);
+    const POINT below = GetStepBeyond(mesh, at, size_t(y * columns), size_t((y + 1) * columns - 1),
+                                      y == 0 ? columns : -columns);
+    return {GeoSaturate(mesh.grid[at].x + across * beside.x + down * below.x),
+            GeoSaturate(mesh.grid[at].y + across * beside.y + down * below.y)};
 }
 
 struct MESHHEADER {

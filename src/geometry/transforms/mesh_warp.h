@@ -10,8 +10,8 @@ class CDocStream;
 bool MeshInit(MESHWARP& mesh, const RECT& box, uint32_t cellsX, uint32_t cellsY, bool curved);
 void MeshResetGrid(MESHWARP& mesh); // every grid point back to its place in the lattice
 void MeshSetRect(MESHWARP& mesh, const RECT& box);
-// More cells around the others, which stay as they are and go on straight there, until the box lies
-// inside.
+// More cells around the others, which stay as they are and go on straight there, though never to a
+// point, until the box lies inside.
 void MeshGrow(MESHWARP& mesh, const RECT& box);
 void MeshMirror(MESHWARP& mesh, bool flipX, bool flipY);
 bool MeshIsEqual(const MESHWARP& a, const MESHWARP& b);

@@ -12,6 +12,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <functional>
 
 namespace
@@ -134,6 +135,20 @@ TEST(Envelope, KeepsItsShapeWhenItsSymbolMovesAndTurns)
         symbol->Rotate({6000, 6000}, 300);
     }
     EXPECT_EQ(Draw(*group), Draw(*around));
+}
+
+// Its lines would meet at (1250, 500), and cross.
+TEST(Envelope, KeepsWhatLeavesItsNarrowEndUpright)
+{
+    MESHWARP mesh;
+    MeshInit(mesh, {0, 0, 1000, 1000}, 1, 1, false);
+    mesh.grid[1].y = 400;
+    mesh.grid[3].y = 600;
+    MeshGrow(mesh, {-1000, 0, 5000, 1000});
+    std::array corners{POINT{5000, 0}, POINT{5000, 1000}, POINT{-1000, 0}, POINT{-1000, 1000}};
+    MeshWarpPoints(mesh, corners, {});
+    EXPECT_EQ(corners, (std::array{POINT{5000, 400}, POINT{5000, 600}, POINT{-1000, -400},
+                                   POINT{-1000, 1400}}));
 }
 
 } // namespace
