@@ -47,18 +47,24 @@ protected:
         ASSERT_EQ(AppendSymbol(drawing, 1, 1, reinterpret_cast<HSYMBOL>(sign)), 1);
     }
 
-    // The text, or the last one in a group, which a host gets from the group only.
-    HSYMBOL FindHeadline()
+    // In a group, which alone can tell a host of them.
+    std::vector<HSYMBOL> FindMembers()
     {
-        HSYMBOL headline = Find("sign");
+        std::vector<HSYMBOL> members;
         EnumGroupedSymbol(
-            drawing, headline,
+            drawing, Find("sign"),
             [](HSYMBOL member, uintptr_t found) {
-                *reinterpret_cast<HSYMBOL*>(found) = member;
+                reinterpret_cast<std::vector<HSYMBOL>*>(found)->push_back(member);
                 return 0;
             },
-            reinterpret_cast<uintptr_t>(&headline), 0);
-        return headline;
+            reinterpret_cast<uintptr_t>(&members), 0);
+        return members;
+    }
+    // The text, or the last one in a group.
+    HSYMBOL FindHeadline()
+    {
+        const std::vector<HSYMBOL> members = FindMembers();
+        return members.empty() ? Find("sign") : members.back();
     }
 
     std::vector<COLORREF> Show()
@@ -170,6 +176,43 @@ TEST_F(Headlines, LeaveTheRestOfTheirGroupInPlace)
         EXPECT_EQ(Show(), old);
         RemoveSymbol(drawing, 1, 1, Find("sign"));
     }
+}
+
+// The words of both change one after the other.
+TEST_F(Headlines, TakeTheirShadowsAlong)
+{
+    auto* const group = new CGroupSymbol;
+    for (const int32_t shift : {kInch / 5, 0}) {
+        const TextRef text = MakeBlueText("HORNS", kInch / 2, {kInch * 2 + shift, kInch + shift});
+        group->children.AddTail(new CTextSymbol(text.Get()));
+    }
+    Bend(*group);
+    Hang(group);
+    const std::vector<COLORREF> old = Show();
+    const RECT place = BoundsOf(old);
+    for (const char* const words : {"HORNS AND TRUMPETS", "I", "HORNS"}) {
+        for (const HSYMBOL member : FindMembers())
+            ASSERT_EQ(SetSymbolText(drawing, member, words), 1);
+        const RECT box = BoundsOf(Show());
+        EXPECT_NEAR(box.left, place.left, 8) << words;
+        EXPECT_NEAR(box.right, place.right, 8) << words;
+    }
+    EXPECT_EQ(Show(), old);
+}
+
+TEST_F(Headlines, LeaveLabelsInPlaceThatTheyCoverForAWhile)
+{
+    auto* const group = new CGroupSymbol;
+    for (const int32_t left : {kInch * 2, kInch}) {
+        const TextRef text = MakeBlueText("Inn", kInch / 4, {left, kInch});
+        group->children.AddTail(new CTextSymbol(text.Get()));
+    }
+    Bend(*group);
+    Hang(group);
+    const std::vector<COLORREF> old = Show();
+    for (const char* const words : {"Grand station hotel", "Inns", "Inn"})
+        ASSERT_EQ(SetSymbolText(drawing, FindHeadline(), words), 1);
+    EXPECT_EQ(Show(), old);
 }
 
 } // namespace

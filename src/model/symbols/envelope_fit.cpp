@@ -79,28 +79,6 @@ void FitEnvelope(CSymbol& symbol, const RECT& before, const RECT& after)
     symbol.SetTransform(transform);
 }
 
-// Neither beside nor below each other.
-bool LieTogether(const RECT& a, const RECT& b)
-{
-    if (GetArea(a) == 0 || GetArea(b) == 0) return true;
-    RECT common;
-    GeoIntersectRect(a, b, common);
-    const SIZE one = GeoRectExtent(a), other = GeoRectExtent(b), both = GeoRectExtent(common);
-    return both.cx > std::min(one.cx, other.cx) / 2 && both.cy > std::min(one.cy, other.cy) / 2;
-}
-
-// Whether the others in a group are copies of the member, such as its shadow, which get new words
-// one after the other.
-bool HoldsHeadline(CGroupSymbol& group, CSymbol& member)
-{
-    for (CSymbol& other : group.children) {
-        if (&other == &member) continue;
-        if (other.GetType() != SYMTYPE_TEXT) return false;
-        if (!LieTogether(member.GetBounds(), other.GetBounds())) return false;
-    }
-    return true;
-}
-
 // What the envelope of the outermost group gets to bend of a member.
 void AddMember(CRenderContext& context, const XFORMENTRY& transform, CSymbol& member,
                std::span<CGroupSymbol* const> groups, uint32_t drawFlags, RECT& box)
@@ -113,6 +91,43 @@ void AddMember(CRenderContext& context, const XFORMENTRY& transform, CSymbol& me
     } else {
         AddMember(context, inner.back()->GetTransform(), member, inner, styles.GetDrawMask(), box);
     }
+}
+
+// Where one letter in place of the text would stand, outside of the groups.
+RECT MeasureLetter(CSymbol& text, std::span<CGroupSymbol* const> groups)
+{
+    const CSymbolRef letter = text.CloneSymbol();
+    letter->GetTextObject()->SetText("H");
+    RECT box = kEmptyRect;
+    GreMeasure([&](CRenderContext& context) {
+        if (groups.empty()) {
+            letter->ComputeBounds(context, box, 0);
+        } else {
+            AddMember(context, groups.back()->GetTransform(), *letter, groups, 0, box);
+        }
+    });
+    return box;
+}
+
+// Neither beside nor below each other, though lines may touch.
+bool LieTogether(const RECT& a, const RECT& b)
+{
+    RECT common;
+    GeoIntersectRect(a, b, common);
+    const SIZE one = GeoRectExtent(a), other = GeoRectExtent(b), both = GeoRectExtent(common);
+    return both.cx > std::max(one.cx, other.cx) / 4 && both.cy > std::max(one.cy, other.cy) / 4;
+}
+
+// Whether the others in a group are copies of the text, such as its shadow, which get new words one
+// after the other. So these don't tell.
+bool HoldsHeadline(CGroupSymbol& group, CSymbol& text, std::span<CGroupSymbol* const> between)
+{
+    const CSymbol* const member = between.empty() ? &text : between.back();
+    const RECT place = MeasureLetter(text, between);
+    return std::ranges::all_of(group.children, [&](CSymbol& other) {
+        return &other == member ||
+               (other.GetTextObject() && LieTogether(place, MeasureLetter(other, {})));
+    });
 }
 
 void GrowEnvelopes(CSymbol& member, std::span<CGroupSymbol* const> groups)
@@ -155,11 +170,8 @@ void SymChangeInPlace(CSymbol& text, std::span<CGroupSymbol* const> groups,
 {
     std::vector<CSymbol*> headlines = text.GetTextObject()->GetSymbols();
     size_t count = 0;
-    CSymbol* inner = &text;
-    while (count < groups.size() && HoldsHeadline(*groups[count], *inner)) {
-        inner = groups[count++];
-        headlines.push_back(inner);
-    }
+    while (count < groups.size() && HoldsHeadline(*groups[count], text, groups.first(count)))
+        headlines.push_back(groups[count++]);
     SymChangeInPlace(headlines, change);
     for (; count < groups.size(); ++count) {
         if (MeshListIsEmpty(groups[count]->GetTransform().meshes)) continue;
