@@ -87,15 +87,24 @@ protected:
     class CTextWindow
     {
     public:
-        explicit CTextWindow(CDrawingText& text)
+        explicit CTextWindow(CDrawingText& text, bool isBent = false)
             : symbol(new CTextSymbol(&text)), window(screen, kWidth, kHeight)
         {
-            symbol->SetTransform(AFFINEMATRIX(1, 0, 0, 1, 3000, -2000));
+            XFORMENTRY transform(AFFINEMATRIX(1, 0, 0, 1, 3000, -2000));
+            if (isBent) {
+                MESHWARP mesh;
+                MeshInit(mesh, symbol->GetBounds(), 1, 1, true);
+                for (const size_t middle : {1, 2, 5, 6, 9, 10, 13, 14})
+                    mesh.grid[middle].y += 6000;
+                MeshListAppend(transform.meshes, mesh);
+            }
+            symbol->SetTransform(transform);
             Paint(window, kEverything);
             editor.emplace(text, &window);
             editor->repaint = [this](CDrawingText&, const RECT& area) {
-                Paint(window,
-                      {area.left + 3000, area.top - 2000, area.right + 3000, area.bottom - 2000});
+                const auto shown = MakeRef<CShapeSymbol>(new CRectShape(area));
+                shown->SetTransform(symbol->GetTransform());
+                Paint(window, shown->GetBounds());
             };
         }
 
@@ -482,6 +491,21 @@ TEST_F(TextEditing, PaintsAllThatAnEditChanges)
             typed += *key ? key : changeFormat(*window.editor);
             Press(*window.editor, key);
             ASSERT_TRUE(window.IsTrue()) << typed;
+        }
+    }
+}
+
+TEST_F(TextEditing, PaintsAllThatAnEditChangesInAnEnvelope)
+{
+    for (const PLACE place : kPlaces) {
+        SCOPED_TRACE(place);
+        const TextRef text = MakeText("one two\rthree", {place == VERTICAL ? 30000 : 5000, 5000});
+        Place(*text, place);
+        CTextWindow window(*text, true);
+        for (const char* const keys : {"{End}", " three four", "{Home}{S-C-Right}", "{Delete}",
+                                       "{C-End}{Enter}and more words", "{Back}", "{Enter}last"}) {
+            Press(*window.editor, keys);
+            EXPECT_TRUE(window.IsTrue()) << keys;
         }
     }
 }

@@ -4,6 +4,7 @@
 #include "engine/measuring_context.h"
 #include "engine/render_context.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "geometry/transforms/mesh_list.h"
 #include "model/symbols/envelope_fit.h"
 #include "model/symbols/symbol.h"
 #include "text/host/font_metrics_cache.h"
@@ -25,6 +26,13 @@ RECT PlaceInFrame(const TERECT& piece, const RECT& frame)
 bool EndsParagraph(uint16_t code)
 {
     return code == TE_CH_PARAGRAPH || TeNormalizeChar(code) == TE_CMD_PARAGRAPH;
+}
+
+bool IsBent(const CDrawingText* text)
+{
+    return std::ranges::any_of(text->GetSymbols(), [](const CSymbol* symbol) {
+        return !MeshListIsEmpty(symbol->GetTransform().meshes);
+    });
 }
 
 void MeasureAgain(const CDrawingText& text)
@@ -273,8 +281,10 @@ bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
     if (!HasCaret()) return false;
     const HighlightPause pause(*this);
     const bool isFree = text->IsPlacedFree();
-    // Texts without a frame may move as a whole, and turned letters stand beside their lines.
-    const bool paintsBoxes = isFree || host->HasTurnedFont();
+    // Texts without a frame may move as a whole, and so do those in envelopes. Turned letters stand
+    // beside their lines.
+    const bool paintsBoxes =
+        isFree || host->HasTurnedFont() || std::ranges::any_of(host->members, IsBent);
     std::vector<SHOWNAREA> before;
     if (paintsBoxes && repaint) before = GetBoxes();
     TEDAMAGES damages;
