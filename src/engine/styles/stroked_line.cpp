@@ -111,7 +111,10 @@ public:
           context(context), recorded(context, line),
           isDashed(!DashGetWideRuns(line.dashPattern).empty())
     {
-        if (MayBeCut(context, line)) FitIntoRecords();
+        if (!MayBeCut(context, line)) return;
+        FitIntoRecords();
+        const bool isScreen = context.GetDevice()->info.kind == DEVKIND_DISPLAY;
+        if (isScreen && context.outputFlags & OUTPUT_ON) ShowOnly(context.GetVisiblePixels());
     }
 
     // A shape without extent is a dot, one without points nothing. False: the drawing ends here.

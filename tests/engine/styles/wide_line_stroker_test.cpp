@@ -31,6 +31,7 @@ public:
     {
     }
     using CStrokeOutline::FitIntoRecords;
+    using CStrokeOutline::ShowOnly;
     bool EmitPolygon(std::span<const POINT> outline) override
     {
         outlines.push_back({{outline.begin(), outline.end()}});
@@ -290,6 +291,43 @@ TEST(WideLineStroker, LongLinesComeInPiecesOnlyForRecords)
     stopped.mostOutlines = 1;
     EXPECT_FALSE(stopped.Stroke(zigzag, false, false));
     EXPECT_EQ(stopped.outlines.size(), 1u);
+}
+
+// Straight stretches have no points of their own, and tips reach far: both can lead into sight.
+TEST(WideLineStroker, WhatShowsStaysWhereTheRestIsLeftOut)
+{
+    constexpr PIXELBOX kShown{40, 30, 110, 90};
+    std::vector<POINT> spiral;
+    for (int i = 0; i < 200; ++i) {
+        const double angle = i * 0.37, radius = 5 + i * 0.9;
+        const POINT at{int(75 + radius * std::cos(angle)), int(60 + radius * std::sin(angle))};
+        if (i % 5 == 0) spiral.push_back({at.x, spiral.empty() ? at.y : spiral.back().y});
+        spiral.push_back(at);
+    }
+    const std::vector<POINT> level = {{-300, 60}, {-200, 60}, {-100, 60}, {0, 60},    {60, 60},
+                                      {150, 60},  {250, 60},  {350, 60},  {350, 400}, {-300, 60}};
+    for (const std::vector<POINT>& line : {spiral, level}) {
+        for (const uint8_t join : {JOIN_ROUND, JOIN_BEVEL, JOIN_MITER}) {
+            for (const uint32_t dashes : {0, 2}) {
+                for (const bool isCurve : {false, true}) {
+                    const PEN pen{{6, 6}, CAP_SQUARE, join, dashes};
+                    const bool isClosed = line == level;
+                    Stroker part(pen);
+                    part.ShowOnly(kShown);
+                    part.Stroke(line, isClosed, isCurve);
+                    auto expected = Stroke(pen, line, isClosed, isCurve).GetPixels();
+                    auto pixels = part.GetPixels();
+                    const auto isHidden = [&](const std::pair<int, int>& at) {
+                        return at.first < kShown.left || at.first > kShown.right ||
+                               at.second < kShown.top || at.second > kShown.bottom;
+                    };
+                    std::erase_if(expected, isHidden);
+                    std::erase_if(pixels, isHidden);
+                    EXPECT_EQ(pixels, expected) << int(join) << ' ' << dashes << ' ' << isCurve;
+                }
+            }
+        }
+    }
 }
 
 // Coordinates of a damaged file: the stroke ends, and soon.

@@ -7,6 +7,8 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 
+#include <algorithm>
+
 class CStrokeOutline
 {
 public:
@@ -21,6 +23,8 @@ protected:
 
     virtual bool EmitPolygon(std::span<const POINT> outline) = 0; // closed; false: stop
 
+    // The device has no others: what lies farther out may be left out.
+    void ShowOnly(const PIXELBOX& pixels) { visible = pixels; }
     void FitIntoRecords() { mostPoints = kMostRecordedPoints; } // of metafiles
     void Begin();
     void Add(SIDE side, DPOINT at, DPOINT offset)
@@ -35,6 +39,23 @@ protected:
     void MakeRoom() // for a cap or a join; here the outline may be cut
     {
         if (right.size() + left.size() >= mostPoints - kMostOfCorner) Cut();
+    }
+    // Whether what reaches so far from a line can show.
+    bool MayShow(std::span<const DPOINT> line, double reach) const
+    {
+        DPOINT low = line[0], high = line[0];
+        for (const DPOINT& point : line.subspan(1)) {
+            low = {std::min(low.x, point.x), std::min(low.y, point.y)};
+            high = {std::max(high.x, point.x), std::max(high.y, point.y)};
+        }
+        return low.x - reach <= visible.right && high.x + reach >= visible.left &&
+               low.y - reach <= visible.bottom && high.y + reach >= visible.top;
+    }
+    bool ShowsWhole(const RECT& box, int32_t reach) const
+    {
+        const RECT all = GeoWidenRect(box, reach);
+        return all.left >= visible.left && all.right <= visible.right && all.top >= visible.top &&
+               all.bottom <= visible.bottom;
     }
     void FinishOpen();
     void FinishRing(); // the line has come back to its start
@@ -63,6 +84,7 @@ private:
     size_t mostPoints = SIZE_MAX; // of one polygon
     bool isStopped = false;
     RECT bounds = kEmptyRect;
+    PIXELBOX visible = kInfinitePixels;
     std::vector<POINT> right, left;
     bool isCut = false; // pieces of this outline have gone out
     POINT firstRight{0, 0}, firstLeft{0, 0};

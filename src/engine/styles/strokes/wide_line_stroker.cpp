@@ -165,6 +165,7 @@ bool CWideLineStroker::Stroke(std::span<const POINT> points, bool closed, bool b
     Begin();
     if (points.empty()) return true;
     BeginRuns(points);
+    isWhole = IsMeasuring() || ShowsWhole(GeoPointsBounds(points), GeoTruncate(GetJoinReach() + 1));
     if (bezier && points.size() > 2) {
         StrokeCurve(points, closed);
     } else {
@@ -174,6 +175,11 @@ bool CWideLineStroker::Stroke(std::span<const POINT> points, bool closed, bool b
 }
 
 // ---- pieces of outlines ----
+
+double CWideLineStroker::GetJoinReach() const
+{
+    return join == JOIN_MITER ? kLongestTip * GetReach() : GetReach();
+}
 
 void CWideLineStroker::DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isStart, uint8_t style)
 {
@@ -239,14 +245,18 @@ void CWideLineStroker::DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STRO
 // Answers the direction in which the part ends.
 STROKEDIRECTION CWideLineStroker::DrawPart(uint8_t endCap, bool smooth)
 {
-    FollowCentre(part, partCap, endCap);
     const size_t last = part.size() - 1, step = std::min<size_t>(last, 1); // it may be a point
+    if (isDashed && !isWhole && !MayShow(part, GetJoinReach()))
+        return pen.Look(part[last - step], part.back());
+    FollowCentre(part, partCap, endCap);
     if (partCap != kNoCap) DrawCap(part.front(), pen.Look(part.front(), part[step]), true, partCap);
     if (IsMeasuring()) {
         MeasureVertices(smooth);
         if (!runs.empty()) MeasureDashes(endCap);
-    } else {
+    } else if (isWhole) {
         DrawVertices(1, last, smooth);
+    } else {
+        DrawSeenVertices(smooth);
     }
     const STROKEDIRECTION end = pen.Look(part[last - step], part.back());
     if (endCap != kNoCap) DrawCap(part.back(), end, false, endCap);
@@ -263,9 +273,41 @@ void CWideLineStroker::MeasureVertices(bool smooth)
         const size_t i = size_t(farthest - part.begin());
         if (i > 0 && i < last) DrawVertices(i, i + 1, smooth);
     }
-    const double reach = smooth || join != JOIN_MITER ? GetReach() : kLongestTip * GetReach();
+    const double reach = smooth ? GetReach() : GetJoinReach();
     for (size_t i = 1; i < last; ++i) {
         if (MayWiden(part[i], reach)) DrawVertices(i, i + 1, smooth);
+    }
+}
+
+// Out of sight the line goes on without a width. Only corners have points in the outline, so that
+// the edges of what shows lead on to the next corner on either side, and into the next part.
+void CWideLineStroker::DrawSeenVertices(bool smooth)
+{
+    const double reach = GetJoinReach(); // curves have corners at their ends
+    const size_t last = part.size() - 1;
+    const auto isSeen = [&](size_t i) {
+        return i == 1 || i + 1 == last || MayShow({&part[i - 1], 3}, reach);
+    };
+    const auto isCorner = [&](size_t i) {
+        return pen.Look(part[i - 1], part[i]).angle != pen.Look(part[i], part[i + 1]).angle;
+    };
+    for (size_t next = 1, seen = 1; seen < last && !IsStopped();) {
+        size_t end = seen;
+        while (end < last && isSeen(end))
+            ++end;
+        while (end < last && !isCorner(end - 1))
+            ++end;
+        DrawVertices(next, end, smooth);
+        for (seen = end; seen < last && !isSeen(seen);)
+            ++seen;
+        size_t start = seen;
+        while (start > end && start < last && !isCorner(start))
+            --start;
+        for (next = end; next < start; ++next) {
+            MakeRoom();
+            Add(SIDE::Right, part[next], {0, 0});
+            Add(SIDE::Left, part[next], {0, 0});
+        }
     }
 }
 

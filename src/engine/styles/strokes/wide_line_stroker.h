@@ -45,6 +45,7 @@ private:
     void DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STROKEDIRECTION& out, uint8_t style);
     STROKEDIRECTION DrawPart(uint8_t endCap, bool smooth);
     void MeasureVertices(bool smooth);
+    void DrawSeenVertices(bool smooth);
     void DrawVertices(size_t first, size_t end, bool smooth);
     void DrawCurveVertices(size_t first, size_t end);
     void FindCurveRims(size_t first, size_t end);
@@ -62,15 +63,17 @@ private:
     void Follow(bool smooth);
     void MeasureDashes(uint8_t endCap);
 
-    // How far caps and joins reach at most, but for pointed ones. Square caps have corners.
+    // How far caps and round joins reach at most; square caps have corners. Then the line's own
+    // joins, which may have tips.
     double GetReach() const { return 1.5 * pen.GetRadius() + 1; }
+    double GetJoinReach() const;
 
     const CStrokePen pen;
     const uint8_t cap, join;
     const std::span<const uint8_t> runs; // of the dash pattern; empty: solid
 
-    bool isDashed = false;
-    size_t run = 0; // even ones are drawn
+    bool isDashed = false, isWhole = true; // all of it shows
+    size_t run = 0;                        // even ones are drawn
     double runLeft = 0;
     std::vector<DPOINT> vertices; // of the polyline, or of one segment of the curve
     std::vector<DPOINT> part;     // of the line, or of the dash, that is still to be drawn
