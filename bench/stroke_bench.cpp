@@ -1,11 +1,15 @@
-// Ten thousand wide lines of each kind, outlined and filled, beside cairo with antialiasing off.
-// The counter is the time for one line.
+// Ten thousand wide lines of each kind, outlined and filled, beside cairo with antialiasing off; and
+// what their bounds take, which the first draw of a page measures. The counter is the time for one
+// line. Long lines have thousands of points, of which the page shows a sixteenth.
 #include "cairo_page.h"
 #include "engine/styles/strokes/wide_line_stroker.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_record.h"
 
 #include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <cmath>
 #include <random>
 
 namespace
@@ -13,15 +17,34 @@ namespace
 
 constexpr int kLines = 10'000, kSide = 1000;
 
-enum KIND { RECTANGLES, ELLIPSES, POLYLINES };
+enum KIND { RECTANGLES, ELLIPSES, POLYLINES, LONG_LINES };
 
 struct LINE {
     std::vector<POINT> points;
     bool closed, isCurve;
 };
 
+// Each wanders over a plane four times as wide and high as the page.
+std::vector<LINE> LongLines()
+{
+    constexpr int kLongLines = 40, kPoints = 4000;
+    std::mt19937 random(1);
+    std::vector<LINE> lines(kLongLines);
+    for (LINE& line : lines) {
+        double angle = 0, x = kSide / 2.0, y = x;
+        for (int i = 0; i < kPoints; ++i) {
+            angle += double(random() % 1000) / 1000 - 0.5;
+            x = std::clamp(x + 15 * std::cos(angle), -1.5 * kSide, 2.5 * kSide);
+            y = std::clamp(y + 15 * std::sin(angle), -1.5 * kSide, 2.5 * kSide);
+            line.points.push_back({int(x), int(y)});
+        }
+    }
+    return lines;
+}
+
 std::vector<LINE> RandomLines(int64_t kind, int extent)
 {
+    if (kind == LONG_LINES) return LongLines();
     std::mt19937 random(1);
     const auto pick = [&](int range) { return int(random() % uint32_t(range)); };
     std::vector<LINE> lines;
@@ -41,19 +64,20 @@ std::vector<LINE> RandomLines(int64_t kind, int extent)
     return lines;
 }
 
-void ReportLines(benchmark::State& state)
+void ReportLines(benchmark::State& state, size_t count)
 {
     state.counters["line"] = benchmark::Counter(
-        kLines, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+        double(count), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
 
 class PolygonStroker final : public CWideLineStroker
 {
 public:
-    PolygonStroker(HDC dc, int width)
-        : CWideLineStroker({width, width}, 0, CAP_ROUND, JOIN_ROUND, 0, true), dc(dc)
+    PolygonStroker(HDC dc, int width, uint32_t dashes = 0, bool collect = true)
+        : CWideLineStroker({width, width}, 0, CAP_ROUND, JOIN_ROUND, dashes, collect), dc(dc)
     {
     }
+    using CStrokeOutline::ShowOnly;
     bool EmitPolygon(std::span<const POINT> outline) override
     {
         return !dc || Polygon(dc, outline.data(), int(outline.size()));
@@ -74,13 +98,16 @@ void StrokeWithOurs(benchmark::State& state)
     SelectObject(dc, GetStockObject(BLACK_BRUSH));
     SetPolyFillMode(dc, WINDING);
     for (auto _ : state) {
-        for (const LINE& line : lines)
-            PolygonStroker(dc, 4).Stroke(line.points, line.closed, line.isCurve);
+        for (const LINE& line : lines) {
+            PolygonStroker stroker(dc, 4);
+            stroker.ShowOnly({0, 0, kSide - 1, kSide - 1});
+            stroker.Stroke(line.points, line.closed, line.isCurve);
+        }
     }
     DeleteDC(dc);
     DeleteObject(bitmap);
     ReleaseDC(nullptr, screen);
-    ReportLines(state);
+    ReportLines(state, lines.size());
 }
 
 void OutlineWithOurs(benchmark::State& state)
@@ -90,7 +117,18 @@ void OutlineWithOurs(benchmark::State& state)
         for (const LINE& line : lines)
             PolygonStroker(nullptr, 4).Stroke(line.points, line.closed, line.isCurve);
     }
-    ReportLines(state);
+    ReportLines(state, lines.size());
+}
+
+void MeasureWithOurs(benchmark::State& state, uint32_t dashes)
+{
+    const std::vector<LINE> lines = RandomLines(state.range(0), int(state.range(1)));
+    for (auto _ : state) {
+        for (const LINE& line : lines)
+            PolygonStroker(nullptr, 4, dashes, false)
+                .Stroke(line.points, line.closed, line.isCurve);
+    }
+    ReportLines(state, lines.size());
 }
 
 void StrokeWithCairo(benchmark::State& state)
@@ -116,7 +154,7 @@ void StrokeWithCairo(benchmark::State& state)
             cairo_stroke(cairo);
         }
     }
-    ReportLines(state);
+    ReportLines(state, lines.size());
 }
 
 void Cases(benchmark::internal::Benchmark* benchmark)
@@ -126,9 +164,12 @@ void Cases(benchmark::internal::Benchmark* benchmark)
         for (const int extent : {20, 100})
             benchmark->Args({kind, extent});
     }
+    benchmark->Args({LONG_LINES, 4 * kSide});
 }
 BENCHMARK(StrokeWithOurs)->Apply(Cases);
 BENCHMARK(StrokeWithCairo)->Apply(Cases);
 BENCHMARK(OutlineWithOurs)->Apply(Cases);
+BENCHMARK_CAPTURE(MeasureWithOurs, whole, 0)->Apply(Cases);
+BENCHMARK_CAPTURE(MeasureWithOurs, dashed, 2)->Apply(Cases);
 
 } // namespace
