@@ -219,6 +219,14 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
                  PatBlt(dc, x, 500, 0, 300, PATCOPY);
              }
          }},
+        {"lines as polygons thinner than a pixel",
+         [](HDC dc) {
+             SelectObject(dc, GetStockObject(NULL_PEN));
+             for (int x = 0; x < 800; x += 19) {
+                 const POINT line[] = {{x, 0}, {x + 1, 0}, {x + 1, 800}, {x, 800}};
+                 Polygon(dc, line, 4);
+             }
+         }},
         {"black, white and inverted boxes, and a row of pixels",
          [](HDC dc) {
              PatBlt(dc, 0, 0, 800, 800, PATCOPY);

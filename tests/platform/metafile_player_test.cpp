@@ -376,6 +376,15 @@ TEST(MetafilePlayer, UnderstandsRecordsThatOnlyOthersWrite)
              .Fill(50, 0, 0, 40)
              .Fill(0, 0, 60, 0),
          ".#.#..\n.#.#..\n######\n.#.#..\n"},
+        {"lines as polygons thinner than a pixel",
+         BlackRecords()
+             .Add(0x02FA, {PS_NULL, 0, 0, 0, 0})
+             .Add(0x012D, {1})
+             .Add(0x0103, {MM_ANISOTROPIC})
+             .Add(0x020C, {10, 10})
+             .Add(0x0324, {5, 12, 0, 14, 0, 14, 40, 12, 40, 12, 0})
+             .Add(0x0324, {6, 0, 33, 0, 36, 60, 36, 60, 34, 60, 33, 20, 33}),
+         ".#....\n.#....\n.#....\n######\n"},
         {"areas as thin boxes, and a line as two",
          BlackRecords()
              .Add(0x0103, {MM_ANISOTROPIC})

@@ -200,6 +200,12 @@ private:
     }
     void PlaceNode(IMPNODE&& node, const CMetafileClip& clip);
     bool MakeNode(const MetafileRecord& record, IMPNODE& node);
+    bool IsPlainFill() const // of figures
+    {
+        const METAFILETOOLS& tools = state.GetTools();
+        return tools.pen.lopnStyle == PS_NULL && tools.brush.lbStyle == BS_SOLID &&
+               GetROP2(dc) == R2_COPYPEN;
+    }
     bool MakeCall(uint16_t function, const MetafileRecord::Arguments& a, IMPNODE& node);
     bool MakeCompound(const MetafileRecord& record, IMPNODE& node);
     bool MakeText(const MetafileRecord& record, IMPNODE& node);
@@ -263,6 +269,12 @@ bool CMetafileReader::MakeNode(const MetafileRecord& record, IMPNODE& node)
     case META_POLYGON:
     case META_POLYLINE:
         if (!ReadFigureRecord(record, points)) return false;
+        if (const std::optional<RECT> box = GetPolygonBox(points);
+            box && function == META_POLYGON && IsPlainFill()) {
+            AddLineOrBox(state.MapBox({box->left, box->top, box->right, box->bottom}),
+                         state.GetTools().brush);
+            return false;
+        }
         state.MapPoints(points);
         return MakeFigure(points, function == META_POLYGON ? NODE_POLYGON : NODE_POLYLINE, node);
     case META_POLYPOLYGON:

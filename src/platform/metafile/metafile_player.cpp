@@ -350,12 +350,20 @@ void Player::ForgetObject(uint32_t slot)
 
 // ---- figures ----
 
+// Many programs draw lines as polygons, too, and fill them alone.
 void Player::PlayPoints(const MetafileRecord& record)
 {
     if (!ReadFigureRecord(record, points)) return;
+    const ContextState& state = context.state;
+    const bool isPolygon = record.Function() == META_POLYGON;
+    const bool isFill = isPolygon && !context.Recorder() && state.rop2 == R2_COPYPEN &&
+                        state.pen->record.lopnStyle == PS_NULL;
+    if (const std::optional<RECT> box = GetPolygonBox(points); box && isFill) {
+        return PlayBox({box->left, box->top, box->right - box->left, box->bottom - box->top},
+                       *state.brush, PATCOPY);
+    }
     const int count = int(points.size());
-    record.Function() == META_POLYGON ? Polygon(dc, points.data(), count)
-                                      : Polyline(dc, points.data(), count);
+    isPolygon ? Polygon(dc, points.data(), count) : Polyline(dc, points.data(), count);
 }
 
 void Player::PlayPolyPolygon(const MetafileRecord& record)

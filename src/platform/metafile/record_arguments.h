@@ -132,6 +132,23 @@ inline bool ReadFiguresRecord(const MetafileRecord& record, std::vector<POINT>& 
     return true;
 }
 
+// The upright box that a polygon of a record fills. Nothing: it is another figure.
+inline std::optional<RECT> GetPolygonBox(std::span<const POINT> points)
+{
+    if (points.empty()) return std::nullopt;
+    RECT box{points[0].x, points[0].y, points[0].x, points[0].y};
+    POINT last = points.back();
+    int64_t area = 0; // twice
+    for (const POINT& point : points) {
+        box = {std::min(box.left, point.x), std::min(box.top, point.y),
+               std::max(box.right, point.x), std::max(box.bottom, point.y)};
+        area += int64_t{last.x} * point.y - int64_t{point.x} * last.y;
+        last = point;
+    }
+    const int64_t whole = int64_t{box.right - box.left} * (box.bottom - box.top);
+    return whole != 0 && std::abs(area) == 2 * whole ? std::optional(box) : std::nullopt;
+}
+
 // ---- text ----
 
 struct RecordedText {
