@@ -1,6 +1,6 @@
-// Ten thousand wide lines of each kind, outlined and filled, beside cairo with antialiasing off; and
-// what their bounds take, which the first draw of a page measures. The counter is the time for one
-// line. Long lines have thousands of points, of which the page shows a sixteenth.
+// Ten thousand wide lines of each kind, outlined and filled, beside cairo with antialiasing off.
+// Their bounds are measured alone, too: the first draw of a page does that. The counter is the time
+// for one line. Long lines have thousands of points, of which the page shows a sixteenth.
 #include "cairo_page.h"
 #include "engine/styles/strokes/wide_line_stroker.h"
 #include "geometry/shapes/shape_conversion.h"
