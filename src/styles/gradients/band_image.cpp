@@ -19,17 +19,20 @@ CBandImage::CBandImage(const PIXELBOX& box, std::span<const COLORVALUE> colors)
     }
 }
 
+void CBandImage::FillToEdge(POINT top, POINT bottom, size_t color)
+{
+    const int32_t first = std::max(top.y, box.top), end = std::min(bottom.y, box.bottom + 1);
+    if (first >= end) return;
+    CEdgeTrace edge({top, bottom, 1}, first, CEdgeTrace::Border);
+    for (int32_t row = first; row < end; ++row, edge.GoToNextRow())
+        FillTo(row, edge.first, color);
+}
+
 void CBandImage::FillToLine(POINT top, POINT bottom, size_t color)
 {
-    const int32_t first = std::clamp(top.y, box.top, box.bottom + 1);
-    const int32_t end = std::clamp(bottom.y, first, box.bottom + 1);
-    if (top.x > bottom.x) FillRows(box.top, first, color);
-    if (first < end) {
-        CEdgeTrace edge({top, bottom, 1}, first, CEdgeTrace::Border);
-        for (int32_t row = first; row < end; ++row, edge.GoToNextRow())
-            FillTo(row, edge.first, color);
-    }
-    if (top.x < bottom.x) FillRows(end, box.bottom + 1, color);
+    FillToEdge(top, bottom, color);
+    if (top.x > bottom.x) FillRows(box.top, std::min(top.y, box.bottom + 1), color);
+    if (top.x < bottom.x) FillRows(std::max(bottom.y, box.top), box.bottom + 1, color);
 }
 
 void CBandImage::FillRows(int32_t first, int32_t end, size_t color)

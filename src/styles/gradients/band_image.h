@@ -32,10 +32,10 @@ public:
             std::memcpy(pixels + 3 * next, patterns[color].data(), sizeof(PATTERN));
         next = end;
     }
-    // On all rows as far as the line, as if the device filled polygons on both sides of it. The
-    // line goes on beyond its ends; the upper one comes first, though both may have been rounded to
-    // the same row.
-    void FillToLine(POINT top, POINT bottom, size_t color);
+    // On the rows that the edge crosses, as if the device filled polygons on both sides of it. The
+    // upper end comes first, though both may have been rounded to the same row.
+    void FillToEdge(POINT top, POINT bottom, size_t color);
+    void FillToLine(POINT top, POINT bottom, size_t color); // which goes on beyond its ends
     void FillRest(size_t color) { FillRows(box.top, box.bottom + 1, color); }
 
     void CopyRow(int32_t from, int32_t to)

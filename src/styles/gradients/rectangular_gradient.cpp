@@ -5,6 +5,7 @@
 #include "engine/render_context.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/rectangles.h"
+#include "styles/gradients/band_image.h"
 #include "styles/gradients/gradient_definition.h"
 
 #include <algorithm>
@@ -76,6 +77,9 @@ bool CRectGradientRenderer::Render()
 bool CRectGradientRenderer::DrawRings()
 {
     const size_t count = colors.size();
+    const bool canCross = stepX < 2 || stepY < 2; // where their corners are rounded
+    if (area.takesImages && !canCross && area.IsWithinReach(GeoPointsBounds(rings.back())))
+        return DrawImage(GeoPixelsUnder(area.bounds), colors);
     std::vector<POINT> outline;
     const auto addRing = [&outline](const RING& ring) {
         outline.insert(outline.end(), ring.begin(), ring.end());
@@ -89,6 +93,23 @@ bool CRectGradientRenderer::DrawRings()
         if (!DrawBand(outline, colors[ring], i)) return false;
     }
     return true;
+}
+
+// Inward to the left sides of the rings, and outward to the right ones.
+void CRectGradientRenderer::PaintBands(CBandImage& image) const
+{
+    const size_t last = colors.size() - 1;
+    for (size_t ring = last; ring > 0; --ring) {
+        const auto& [left, bottom, right, top] = rings[ring - 1];
+        image.FillToEdge(top, left, ring);
+        image.FillToEdge(left, bottom, ring);
+    }
+    for (size_t ring = 0; ring < last; ++ring) {
+        const auto& [left, bottom, right, top] = rings[ring];
+        image.FillToEdge(top, right, ring);
+        image.FillToEdge(right, bottom, ring);
+    }
+    image.FillRest(last);
 }
 
 bool CRectGradientRenderer::PaintRect(const PIXELBOX& box)

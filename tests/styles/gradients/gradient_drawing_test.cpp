@@ -232,7 +232,7 @@ TEST_F(GradientDrawing, LooksTheSameBandByBand)
             pixels.push_back(PixelAt(i % kSide, i / kSide));
         return pixels;
     };
-    for (const uint32_t type : {GRADIENT_LINEAR, GRADIENT_CONICAL}) {
+    for (const uint32_t type : {GRADIENT_LINEAR, GRADIENT_RECTANGULAR, GRADIENT_CONICAL}) {
         for (const uint16_t angle : {1, 300, 899, 901, 1350, 1799, 2222, 3599}) {
             for (const SHAPELIST* const shapes : {&box, &triangle}) {
                 const CGradientFill fill({.type = type,
