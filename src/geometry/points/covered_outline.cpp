@@ -369,11 +369,13 @@ POLYLIST Outline(const std::vector<SIDE>& sides, FunctionRef<bool(TURNS)> isCove
 
 POLYLIST GeoCoveredOutline(POLYVIEW polygons, bool isWinding)
 {
+    constexpr size_t kMostCrossings = 300'000; // some tenths of a second
     std::vector<SIDE> sides;
     AddSides(sides, polygons, {1, 0}, REACH());
-    return Outline(sides, [&](TURNS turns) {
+    const auto isCovered = [&](TURNS turns) {
         return isWinding ? turns.polygons != 0 : turns.polygons % 2 != 0;
-    });
+    };
+    return Outline(sides, isCovered, 2 * sides.size() + kMostCrossings);
 }
 
 bool GeoCloseHoles(POLYLIST& polygons)

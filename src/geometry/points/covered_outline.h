@@ -4,6 +4,7 @@
 
 #include "geometry/geometry_types.h"
 
+// Nothing where sides cross more often than anybody can wait for.
 POLYLIST GeoCoveredOutline(POLYVIEW polygons, bool isWinding);
 // Where the alternate rule would leave holes in what the winding rule covers, the outline of this
 // takes the place of the polygons. False: both rules show the same of them, or their sides cross

@@ -246,6 +246,11 @@ bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& contex
 
     if (info.caps & DEVCAPS_METAFILE) { // DrawBand cuts to the shapes
         const POLYLIST whole = GeoCoveredOutline(area.polygons, area.isWinding);
+        if (whole.polygons.empty()) { // its sides cross too often
+            CSolidFill average(GradientDefGetAverage(definition), context.fill->rule);
+            const StyleGuard fillGuard(context.fill, static_cast<CFillStyle*>(&average));
+            return context.DrawShapes(covered);
+        }
         area.polygons = whole.polygons;
         area.isWinding = false;
         area.isClipped = true;
@@ -352,7 +357,7 @@ size_t CGradientRenderer::FindEnd(size_t band, size_t count) const
 // pieces: a band becomes one polygon, or a few.
 void CGradientRenderer::DrawCut(std::span<const POINT> outline)
 {
-    constexpr int64_t kRowsPerPoint = 4; // that take as long to clip
+    constexpr int64_t kRowsPerPoint = 8; // that take as long to clip
     for (const POINTLIST& polygon : area.polygons)
         device.rowsToClip -= int64_t(polygon.points.size()) * kRowsPerPoint;
     const POINTLIST band{{outline.begin(), outline.end()}};

@@ -457,8 +457,8 @@ TEST_F(GradientDrawing, HasWiderBandsInMetafiles)
     EXPECT_EQ(GetBandHeights(50, 0, 100), "26 25 25 24 ");
 }
 
-// Players that smooth edges show what lies under them, and there must be few. Cuts are made at whole
-// units, which moves edges by a pixel here and there.
+// Players that smooth edges show what lies under them, and there must be few. Cuts are made at
+// whole units, which moves edges by a pixel here and there.
 TEST_F(GradientDrawing, RecordsBandsAsPolygonsWithinTheShapes)
 {
     const SHAPEREC ellipse = ShapeInitBox(SHAPE_ELLIPSE, {0, 10, 100, 90});
@@ -492,6 +492,17 @@ TEST_F(GradientDrawing, RecordsBandsAsPolygonsWithinTheShapes)
             }
         }
     }
+}
+
+// Two thousand lines, each of which crosses nearly all others.
+TEST_F(GradientDrawing, RecordsFiguresThatWouldTakeTooLongInOneColour)
+{
+    std::vector<POINT> points;
+    for (int i = 0; i < 1000; ++i)
+        points.insert(points.end(), {{i * 32, 0}, {32000 - i * 32, 32000}});
+    const CGradientFill fill({.start = GreRed, .end = GreBlue});
+    EXPECT_EQ(PlayRecorded(fill, {{Polygon(points)}}, 32000), 1);
+    EXPECT_NE(GetCovered().find('#'), std::string::npos);
 }
 
 // However narrow the bands are that the drawing asks for.
