@@ -14,7 +14,8 @@ namespace
 {
 
 constexpr COLORREF kNearestInPalette = 0x02000000;
-constexpr size_t kFonts = 250, kMetafileFonts = 10; // whoever plays it keeps them too
+constexpr size_t kKept = 250;                                   // of each kind
+constexpr size_t kKeptInMetafiles = 20, kFontsInMetafiles = 10; // whoever plays it keeps them too
 
 template <class Record> void MarkUnknown(Record& record)
 {
@@ -46,7 +47,9 @@ DEVICEINFO DescribeDevice(HDC dc)
 
 CDCState::CDCState(HDC dc)
     : dc(dc), info(DescribeDevice(dc)),
-      fonts(info.kind == DEVKIND_METAFILE ? kMetafileFonts : kFonts)
+      pens(info.kind == DEVKIND_METAFILE ? kKeptInMetafiles : kKept),
+      brushes(info.kind == DEVKIND_METAFILE ? kKeptInMetafiles : kKept),
+      fonts(info.kind == DEVKIND_METAFILE ? kFontsInMetafiles : kKept)
 {
     if (HasEnginePalette()) {
         previousPalette = SelectPalette(dc, GreEnginePalette, false);
@@ -88,6 +91,7 @@ void CDCState::ReleaseSelections()
         MarkUnknown(record);
     };
     release(brushes, WHITE_BRUSH, brush);
+    release(patterns, WHITE_BRUSH, brush);
     release(pens, BLACK_PEN, pen);
     release(fonts, SYSTEM_FONT, font);
 }
@@ -110,7 +114,7 @@ void CDCState::SelectPattern(const CRaster& image)
     std::memcpy(GlobalLock(block), dib.data(), dib.size());
     GlobalUnlock(block);
     const LOGBRUSH record{BS_DIBPATTERN, DIB_RGB_COLORS, HandleValue(block)};
-    if (!brushes.Select(dc, record)) return;
+    if (!patterns.Select(dc, record)) return;
     brush = record;
     pattern = image;
 }

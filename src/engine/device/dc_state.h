@@ -45,11 +45,12 @@ public:
 private:
     const HDC dc;
     DEVICEINFO info;
-    CGdiPenCache pens{20};
-    CGdiBrushCache brushes{20};
-    CGdiFontCache fonts; // one for each angle of letters that follow a path
-    LOGBRUSH brush;      // all bytes 0xFF: unknown; so for pen and font
-    CRaster pattern;     // of the last BS_DIBPATTERN brush
+    CGdiPenCache pens;
+    CGdiBrushCache brushes;
+    CGdiBrushCache patterns{20}; // each may be large, and none is found again
+    CGdiFontCache fonts;         // one for each angle of letters that follow a path
+    LOGBRUSH brush;              // all bytes 0xFF: unknown; so for pen and font
+    CRaster pattern;             // of the last BS_DIBPATTERN brush
     LOGPEN pen;
     LOGFONTA font;
     int32_t bkMode = 0, polyFillMode = 0, rop2 = 0;

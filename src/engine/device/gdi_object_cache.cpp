@@ -1,10 +1,10 @@
-// A hash of the record tells where its object was found last, which is right nearly always.
+// Hashes of the records lead to their objects. These form a ring from the oldest to the newest.
 #include "engine/device/gdi_object_cache.h"
 
 #include "raster/dithering.h"
 
-#include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace
 {
@@ -52,61 +52,84 @@ template <class Record> bool CGdiObjectCache<Record>::Select(HDC dc, const Recor
     return object && SelectObject(dc, object);
 }
 
-template <class Record> size_t CGdiObjectCache<Record>::Find(const Record& record, uint32_t hash)
-{
-    const auto isSame = [&](const ENTRY& entry) {
-        return entry.hash == hash && std::memcmp(&entry.record, &record, sizeof record) == 0;
-    };
-    uint16_t& place = places[hash % places.size()];
-    if (place >= entries.size() || !isSame(entries[place])) {
-        place = uint16_t(std::ranges::find_if(entries, isSame) - entries.begin());
-    }
-    return place;
-}
-
 template <class Record> HGDIOBJ CGdiObjectCache<Record>::Acquire(const Record& record)
 {
     const uint32_t hash = HashOf(record);
-    const size_t place = Find(record, hash);
-    if (place < entries.size()) {
-        entries[place].lastUse = ++uses;
-        return entries[place].object;
-    }
-    const bool hasRoom = entries.size() < capacity || DeleteOldest();
-    const HGDIOBJ object = hasRoom ? MakeObject(record) : nullptr;
-    if (object) {
-        entries.push_back({record, hash, object, ++uses});
-    } else {
+    const auto isSame = [&](const ENTRY& entry) {
+        return entry.hash == hash && std::memcmp(&entry.record, &record, sizeof record) == 0;
+    };
+    uint16_t found = PlaceOf(hash);
+    while (found != 0 && !isSame(entries[found]))
+        found = entries[found].alike;
+    if (found == 0) found = Add(record, hash);
+    if (found == 0) return nullptr;
+    MakeNewest(found);
+    return entries[found].object;
+}
+
+template <class Record> uint16_t CGdiObjectCache<Record>::Add(const Record& record, uint32_t hash)
+{
+    const HGDIOBJ object = MakeObject(record);
+    const uint16_t added = object ? TakeRoom() : 0;
+    if (added == 0) {
+        DeleteObject(object);
         ReleaseData(record);
+        return 0;
     }
-    return object;
+    ENTRY& entry = entries[added];
+    entry.record = record;
+    entry.hash = hash;
+    entry.object = object;
+    entry.alike = std::exchange(PlaceOf(hash), added);
+    return added;
+}
+
+template <class Record> uint16_t CGdiObjectCache<Record>::TakeRoom()
+{
+    const auto next = uint16_t(entries.size());
+    if (next <= capacity) {
+        ENTRY& alone = entries.emplace_back();
+        alone.older = alone.newer = next;
+        return next;
+    }
+    uint16_t oldest = entries[0].newer;
+    while (oldest != 0 && !Delete(oldest))
+        oldest = entries[oldest].newer;
+    return oldest;
 }
 
 // Objects that are selected somewhere stay.
-template <class Record> bool CGdiObjectCache<Record>::DeleteOldest()
+template <class Record> bool CGdiObjectCache<Record>::Delete(uint16_t entry)
 {
-    uint64_t tried = 0;
-    for (;;) {
-        ENTRY* oldest = nullptr;
-        for (ENTRY& entry : entries) {
-            if (entry.lastUse > tried && (!oldest || entry.lastUse < oldest->lastUse))
-                oldest = &entry;
-        }
-        if (!oldest) return false;
-        tried = oldest->lastUse;
-        if (!DeleteObject(oldest->object)) continue;
-        ReleaseData(oldest->record);
-        *oldest = entries.back();
-        entries.pop_back();
-        return true;
-    }
+    ENTRY& deleted = entries[entry];
+    if (!deleted.object) return true;
+    if (!DeleteObject(deleted.object)) return false;
+    ReleaseData(deleted.record);
+    deleted.object = nullptr;
+    uint16_t* link = &PlaceOf(deleted.hash);
+    while (*link != entry)
+        link = &entries[*link].alike;
+    *link = deleted.alike;
+    return true;
+}
+
+template <class Record> void CGdiObjectCache<Record>::MakeNewest(uint16_t entry)
+{
+    ENTRY &used = entries[entry], &ends = entries[0];
+    entries[used.older].newer = used.newer;
+    entries[used.newer].older = used.older;
+    used.older = ends.older;
+    used.newer = 0;
+    entries[used.older].newer = ends.older = entry;
 }
 
 template <class Record> bool CGdiObjectCache<Record>::Clear()
 {
-    while (DeleteOldest()) {
-    }
-    return entries.empty();
+    bool isEmpty = true;
+    for (uint16_t entry = entries[0].newer; entry != 0; entry = entries[entry].newer)
+        isEmpty &= Delete(entry);
+    if (isEmpty) entries.assign(1, {});
+    return isEmpty;
 }
 
 template class CGdiObjectCache<LOGPEN>;

@@ -14,7 +14,8 @@ template <class Record> class CGdiObjectCache
 public:
     explicit CGdiObjectCache(size_t capacity) : capacity(capacity)
     {
-        entries.reserve(capacity); // an object that found no room here would be lost
+        entries.reserve(capacity + 1); // an object that found no room here would be lost
+        entries.resize(1);
     }
     CGdiObjectCache(const CGdiObjectCache&) = delete;
     CGdiObjectCache& operator=(const CGdiObjectCache&) = delete;
@@ -24,24 +25,27 @@ public:
     // all others are selected somewhere.
     bool Select(HDC dc, const Record& record);
     bool Clear(); // false: objects that are still selected somewhere stay
-    bool IsEmpty() const { return entries.empty(); }
+    bool IsEmpty() const { return entries.size() == 1; }
 
 private:
     struct ENTRY {
         Record record; // records are compared byte for byte
         uint32_t hash; // of the record
         HGDIOBJ object;
-        uint64_t lastUse;
+        uint16_t alike;        // the next one whose hash has the same place
+        uint16_t older, newer; // by their last use, in a ring
     };
 
     HGDIOBJ Acquire(const Record& record);
-    size_t Find(const Record& record, uint32_t hash); // the number of entries: there is none
-    bool DeleteOldest();
+    uint16_t Add(const Record& record, uint32_t hash); // 0: no object, or no room
+    uint16_t TakeRoom();
+    bool Delete(uint16_t entry);
+    void MakeNewest(uint16_t entry);
+    uint16_t& PlaceOf(uint32_t hash) { return places[hash % places.size()]; }
 
     const size_t capacity;
-    std::vector<ENTRY> entries;
-    std::array<uint16_t, 1024> places{}; // by hashes: where a record was found last
-    uint64_t uses = 0;
+    std::vector<ENTRY> entries;          // the first one only closes the ring
+    std::array<uint16_t, 1024> places{}; // by hashes: the first entry; 0: none
 };
 
 // A brush record of a packed DIB (BS_DIBPATTERN) hands its memory block over to the cache.

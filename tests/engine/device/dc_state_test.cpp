@@ -68,20 +68,20 @@ TEST(DCState, KeepsTheObjectsUsedLast)
     const Canvas canvas(4, 4);
     CDCState state(canvas.dc);
     const int32_t handles = HandleCount();
-    for (uint32_t i = 0; i < 30; ++i) {
+    for (uint32_t i = 0; i < 300; ++i) {
         state.SelectBrush(Brush(0)); // used again and again, so it stays
         state.SelectBrush(Brush(i));
     }
-    EXPECT_EQ(HandleCount(), handles + 20);
+    EXPECT_EQ(HandleCount(), handles + 250);
     const HGDIOBJ last = SelectObject(canvas.dc, GetStockObject(WHITE_BRUSH));
     state.SelectBrush(Brush(0));
-    state.SelectBrush(Brush(29));
+    state.SelectBrush(Brush(299));
     EXPECT_EQ(SelectObject(canvas.dc, last), last);
 
     state.SelectPen({PS_SOLID, {0, 0}, 7});
     state.ReleaseSelections();
     EXPECT_EQ(HandleCount(), handles);
-    state.SelectBrush(Brush(29)); // made anew
+    state.SelectBrush(Brush(299)); // made anew
     EXPECT_EQ(HandleCount(), handles + 1);
 }
 
