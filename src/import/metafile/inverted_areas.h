@@ -1,6 +1,6 @@
-// Areas that metafiles invert, which nodes can't do. Many programs fill a figure with a gradient so:
-// they invert an area with its colours, draw the figure in black, and invert the area again. What
-// lies around the figure is then as before, and the figure has the colours.
+// Areas that metafiles invert, which nodes can't do. Many programs fill a figure with a gradient
+// so: they invert an area with its colours, draw the figure in black, and invert the area again.
+// What lies around the figure is then as before, and the figure has the colours.
 #pragma once
 
 #include "import/metafile/metafile_clip.h"
