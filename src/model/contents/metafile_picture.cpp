@@ -52,22 +52,21 @@ SIZE GetWindowExtents(SIZE extents, const RECT& bounds)
             GeoSaturate((int64_t(bounds.bottom) - bounds.top) / kUnitsOfExtent)};
 }
 
-// Whether the metafile sets a viewport, which players would take for a place on the device. The
-// first one that has a size is as large as the picture.
-bool SetsViewport(std::span<const uint8_t> metafile, SIZE& extents)
+// The size of the viewport that the metafile sets, which players would take for a place on the
+// device. The first one with a size is as large as the picture; 0: none has one.
+std::optional<SIZE> FindViewport(std::span<const uint8_t> metafile)
 {
-    bool isSet = false;
+    if (metafile.size() < sizeof(METAHEADER)) return {};
+    std::optional<SIZE> found;
     std::span<const uint8_t> rest = metafile.subspan(sizeof(METAHEADER));
     while (const std::optional<MetafileRecord> record = MetafileRecord::Take(rest)) {
         const uint16_t function = record->Function();
         if (function == META_EOF) break;
-        isSet |= function == META_SETVIEWPORTORG || function == META_OFFSETVIEWPORTORG;
+        if (function == META_SETVIEWPORTORG || function == META_OFFSETVIEWPORTORG) found = {0, 0};
         const SIZE size{std::abs(record->Word(1)), std::abs(record->Word(0))};
-        if (function != META_SETVIEWPORTEXT || size.cx == 0 || size.cy == 0) continue;
-        extents = size;
-        return true;
+        if (function == META_SETVIEWPORTEXT && size.cx != 0 && size.cy != 0) return size;
     }
-    return isSet;
+    return found;
 }
 
 // The size that the view gives the picture, in hundredths of a millimetre of a screen: players put
@@ -125,6 +124,11 @@ void MeasureBox(CRenderContext& context, const RECT& box)
 
 } // namespace
 
+CMetafilePicture::CMetafilePicture(HMETAFILE metafile, SIZE extents, const RECT& bounds)
+    : extents(extents), metafile(metafile), viewport(FindViewport(GetBits())), bounds(bounds)
+{
+}
+
 // ---- drawing ----
 
 void CMetafilePicture::GetBounds(CRenderContext& context, RECT& out, int, uint32_t)
@@ -142,8 +146,9 @@ void CMetafilePicture::GetBounds(CRenderContext& context, RECT& out, int, uint32
 bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
 {
     if (!metafile) return true;
-    SIZE window = GetWindowExtents(extents, bounds);
-    if (!SetsViewport(GetBits(), window) && CanPlay(context))
+    const SIZE window =
+        viewport && viewport->cx != 0 ? *viewport : GetWindowExtents(extents, bounds);
+    if (!viewport && CanPlay(context))
         return GreDrawMetafile(context, metafile.get(), bounds, window);
     if (context.outputFlags & OUTPUT_BOUNDS) MeasureBox(context, bounds);
     if (context.outputFlags & OUTPUT_ON) {
@@ -174,6 +179,7 @@ std::vector<uint8_t> CMetafilePicture::GetBits() const
 bool CMetafilePicture::SetBits(const std::vector<uint8_t>& bits)
 {
     metafile.reset();
+    viewport = FindViewport(bits);
     if (bits.empty()) return true;
     metafile.reset(SetMetaFileBitsEx(uint32_t(bits.size()), bits.data()));
     return metafile != nullptr;

@@ -6,6 +6,7 @@
 #include "platform/platform.h"
 
 #include <memory>
+#include <optional>
 #include <type_traits>
 
 class CMetafilePicture final : public CObjectContent
@@ -13,10 +14,7 @@ class CMetafilePicture final : public CObjectContent
 public:
     CMetafilePicture() = default;
     // Takes the metafile. The extents are in 0.01 mm.
-    CMetafilePicture(HMETAFILE metafile, SIZE extents, const RECT& bounds)
-        : extents(extents), metafile(metafile), bounds(bounds)
-    {
-    }
+    CMetafilePicture(HMETAFILE metafile, SIZE extents, const RECT& bounds);
 
     CObjectRef Clone() override { return nullptr; } // all holders share it
     void GetBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
@@ -41,5 +39,6 @@ private:
     int32_t mapMode = MM_ANISOTROPIC; // carried along
     SIZE extents{0, 0};
     std::unique_ptr<std::remove_pointer_t<HMETAFILE>, Deleter> metafile;
-    RECT bounds = kEmptyRect; // in the symbol's own coordinates
+    std::optional<SIZE> viewport; // none: the metafile sets none
+    RECT bounds = kEmptyRect;     // in the symbol's own coordinates
 };
