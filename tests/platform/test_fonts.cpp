@@ -241,9 +241,9 @@ public:
         odd["post"] = PostTable(-3 * kQuarter);
         WriteFont(folder / "odd.ttf", kOddFont, 1, box, std::move(odd));
         std::ofstream(folder / "fonts.conf")
-            << "<fontconfig><include ignore_missing=\"yes\">/etc/fonts/fonts.conf</include><dir>"
-            << folder.string() << "</dir><cachedir>" << folder.string()
-            << "/cache</cachedir></fontconfig>";
+            << "<fontconfig><cachedir>" << folder.string() << "/cache</cachedir><dir>"
+            << folder.string() << "</dir><include ignore_missing=\"yes\">/etc/fonts/fonts.conf"
+            << "</include></fontconfig>"; // the first cache folder takes what is new
         setenv("FONTCONFIG_FILE", (folder / "fonts.conf").c_str(), 1);
     }
     ~TestFonts()
