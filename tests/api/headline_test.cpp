@@ -182,8 +182,9 @@ TEST_F(Headlines, LeaveTheRestOfTheirGroupInPlace)
 TEST_F(Headlines, TakeTheirShadowsAlong)
 {
     auto* const group = new CGroupSymbol;
-    for (const int32_t shift : {kInch / 5, 0}) {
-        const TextRef text = MakeBlueText("HORNS", kInch / 2, {kInch * 2 + shift, kInch + shift});
+    constexpr int32_t kHeight = kInch / 2;
+    for (const int32_t shift : {kHeight, 0}) {
+        const TextRef text = MakeBlueText("HORNS", kHeight, {kInch * 2 + shift, kInch + shift / 2});
         group->children.AddTail(new CTextSymbol(text.Get()));
     }
     Bend(*group);

@@ -93,17 +93,17 @@ void AddMember(CRenderContext& context, const XFORMENTRY& transform, CSymbol& me
     }
 }
 
-// Where one letter in place of the text would stand, outside of the groups.
-RECT MeasureLetter(CSymbol& text, std::span<CGroupSymbol* const> groups)
+// Where two letters in place of the text would stand, outside of the groups.
+RECT MeasureStart(CSymbol& text, std::span<CGroupSymbol* const> groups)
 {
-    const CSymbolRef letter = text.CloneSymbol();
-    letter->GetTextObject()->SetText("H");
+    const CSymbolRef letters = text.CloneSymbol();
+    letters->GetTextObject()->SetText("HH");
     RECT box = kEmptyRect;
     GreMeasure([&](CRenderContext& context) {
         if (groups.empty()) {
-            letter->ComputeBounds(context, box, 0);
+            letters->ComputeBounds(context, box, 0);
         } else {
-            AddMember(context, groups.back()->GetTransform(), *letter, groups, 0, box);
+            AddMember(context, groups.back()->GetTransform(), *letters, groups, 0, box);
         }
     });
     return box;
@@ -115,7 +115,7 @@ bool LieTogether(const RECT& a, const RECT& b)
     RECT common;
     GeoIntersectRect(a, b, common);
     const SIZE one = GeoRectExtent(a), other = GeoRectExtent(b), both = GeoRectExtent(common);
-    return both.cx > std::max(one.cx, other.cx) / 4 && both.cy > std::max(one.cy, other.cy) / 4;
+    return both.cx > std::max(one.cx, other.cx) / 8 && both.cy > std::max(one.cy, other.cy) / 8;
 }
 
 // Whether the others in a group are copies of the text, such as its shadow, which get new words one
@@ -123,10 +123,10 @@ bool LieTogether(const RECT& a, const RECT& b)
 bool HoldsHeadline(CGroupSymbol& group, CSymbol& text, std::span<CGroupSymbol* const> between)
 {
     const CSymbol* const member = between.empty() ? &text : between.back();
-    const RECT place = MeasureLetter(text, between);
+    const RECT place = MeasureStart(text, between);
     return std::ranges::all_of(group.children, [&](CSymbol& other) {
         return &other == member ||
-               (other.GetTextObject() && LieTogether(place, MeasureLetter(other, {})));
+               (other.GetTextObject() && LieTogether(place, MeasureStart(other, {})));
     });
 }
 
