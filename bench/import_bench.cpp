@@ -47,7 +47,7 @@ void MetafilesToSymbols(benchmark::State& state)
     for (auto _ : state) {
         for (const std::string& bytes : pictures) {
             const CForeignMetafile picture(bytes);
-            if (!ImpConvertMetafile(picture.metafile, picture.extents, picture.extents)) {
+            if (!ImpConvertMetafile(picture.metafile, picture.extents, picture.extents, true)) {
                 state.SkipWithError("a picture can't be read");
             }
         }

@@ -9,7 +9,9 @@ struct SYMBOLMAKERS {
     CTextObjectRef (*makeText)() = nullptr; // an empty one
 
     // A metafile for devices that can't play it: a new group in which the picture's extents are so
-    // large, or null. Sizes below 0 tell that its left or top comes last where it is shown.
-    CSymbolRef (*convertMetafile)(HMETAFILE metafile, SIZE extents, SIZE size) = nullptr;
+    // large, or null. Sizes below 0 tell that its left or top comes last where it is shown. Images
+    // that will be drawn in pieces take in their masks.
+    CSymbolRef (*convertMetafile)(HMETAFILE metafile, SIZE extents, SIZE size,
+                                  bool inPieces) = nullptr;
 };
 inline SYMBOLMAKERS SymMakers;

@@ -70,7 +70,7 @@ COMPARISON Compare(HMETAFILE metafile, SIZE extents)
     constexpr int kWidth = 400, kUnits = 10; // of drawings in one of the extents
     const SIZE size{kWidth, kWidth * extents.cy / extents.cx};
     const Canvas played(size.cx, size.cy), drawn(size.cx, size.cy);
-    const CSymbolRef group = ImpConvertMetafile(metafile, extents, extents);
+    const CSymbolRef group = ImpConvertMetafile(metafile, extents, extents, false);
     if (!group) return {};
     Play(played.dc, metafile, extents, size);
     Draw(drawn.dc, *group, double(kWidth) / kUnits / extents.cx);
@@ -486,7 +486,7 @@ TEST_F(ConvertedMetafiles, HaveNoGapsBetweenBoxesThatTouch)
         for (int x = 0; x < 900; x += 9)
             PatBlt(dc, x, -100, 9, 1000, PATCOPY);
     });
-    const CSymbolRef group = ImpConvertMetafile(bands, kExtents, kExtents);
+    const CSymbolRef group = ImpConvertMetafile(bands, kExtents, kExtents, false);
     ASSERT_TRUE(group);
     for (int width = 300; width < 800; width += 7) {
         const Canvas canvas(width, 1);
@@ -601,6 +601,55 @@ TEST_F(ConvertedMetafiles, TurnWithTheirPictures)
     }
 }
 
+// Other players find the mask of an image only right before it: not where both are in pieces.
+TEST_F(ConvertedMetafiles, RecordTurnedIconsWithoutMasks)
+{
+    constexpr int kSide = 100, kPixel = 20; // of the images
+    constexpr RECT kPlace{0, 0, 10000, 10000}, kWhole{0, 0, 4, 3}, kBox{0, 0, 800, 600};
+    constexpr struct {
+        RECT mask, image; // the parts that are shown
+        bool isIcon;
+    } cases[] = {{kWhole, kWhole, true},
+                 {{2, 1, 4, 2}, {2, 0, 4, 1}, true},
+                 {{2, 1, 4, 2}, {0, 0, 2, 1}, false}}; // inverts what lies below
+    for (const auto& [mask, image, isIcon] : cases) {
+        const HDC recorder = CreateMetaFileA(nullptr);
+        SetWindowExtEx(recorder, 1000, 1000, nullptr);
+        PatBlt(recorder, 0, 0, 400, 1000, BLACKNESS);
+        Stretch(recorder, kBox, mask, SRCAND, true);
+        Stretch(recorder, kBox, image, SRCINVERT);
+        const HMETAFILE icon = CloseMetaFile(recorder);
+        const Canvas upright(kSide, kSide), turned(kSide, kSide), played(kSide, kSide);
+        Play(upright.dc, icon, {1000, 1000}, {kSide, kSide});
+
+        const auto symbol =
+            MakeRef<CEmbeddedSymbol>(new CMetafilePicture(icon, {1000, 1000}, kPlace));
+        symbol->Rotate({5000, 5000}, 900);
+        Draw(turned.dc, *symbol, 0.01);
+        const HDC again = CreateMetaFileA(nullptr);
+        Draw(again, *symbol, 0.01);
+        const HMETAFILE recorded = CloseMetaFile(again);
+        PlayMetaFile(played.dc, recorded);
+        for (int x = kPixel / 2; x < kSide; x += kPixel) {
+            for (int y = kPixel / 2; y < kSide; y += kPixel) {
+                const COLORREF wanted = GetPixel(upright.dc, x, y);
+                EXPECT_EQ(GetPixel(turned.dc, y, kSide - 1 - x), wanted) << x << ' ' << y;
+                EXPECT_EQ(GetPixel(played.dc, y, kSide - 1 - x), wanted) << x << ' ' << y;
+            }
+        }
+        bool hasMask = false;
+        const auto look = [](HDC, HANDLETABLE*, METARECORD* record, int, LPARAM found) {
+            const bool isMask =
+                record->rdFunction == META_STRETCHDIB && record->rdParm[0] == uint16_t(SRCAND);
+            if (isMask) *reinterpret_cast<bool*>(found) = true;
+            return 1;
+        };
+        EnumMetaFile(played.dc, recorded, look, LPARAM(&hasMask));
+        EXPECT_NE(hasMask, isIcon);
+        DeleteMetaFile(recorded);
+    }
+}
+
 TEST_F(ConvertedMetafiles, ShowTheClipArtOfOthers)
 {
     for (const std::string& bytes : ReadClipArt()) {
@@ -641,7 +690,7 @@ TEST_F(ConvertedMetafiles, DoNoHarmWhenDamaged)
         bytes.replace(0, CForeignMetafile::kHeadSize, whole[0], 0, CForeignMetafile::kHeadSize);
         const CForeignMetafile picture(bytes);
         const CSymbolRef group =
-            ImpConvertMetafile(picture.metafile, picture.extents, picture.extents);
+            ImpConvertMetafile(picture.metafile, picture.extents, picture.extents, true);
         if (!group) continue;
         ++shown;
         Draw(canvas.dc, *group, 0.0005);

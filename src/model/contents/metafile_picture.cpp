@@ -32,15 +32,20 @@ constexpr uint32_t kHeaderSize = 4 * sizeof(int16_t);
 constexpr uint8_t kRecordKind = 1;
 constexpr int32_t kUnitsOfExtent = 10; // an extent is 0.01 mm
 
-// Players know no turned, mirrored or bent pictures, and not the software clip.
-bool CanPlay(const CRenderContext& context)
+// Whether the picture is turned, mirrored, bent or clipped by software, which players don't know.
+// Its images reach the device in pieces.
+bool IsTakenApart(const CRenderContext& context)
 {
     ANGLE10 angle = 0;
     const AFFINEMATRIX& view = context.GetModelToDevice();
+    return context.GetClipper() || context.HasMeshes() || view.a <= 0 || view.d <= 0 ||
+           XformClassifyEx(view, angle) > XFORM_SCALE_TRANSLATION;
+}
+
+bool CanPlay(const CRenderContext& context)
+{
     const COutputDevice* const device = context.GetDevice();
-    return device && device->info.caps & DEVCAPS_PLAYS_METAFILES && !context.GetClipper() &&
-           !context.HasMeshes() && view.a > 0 && view.d > 0 &&
-           XformClassifyEx(view, angle) <= XFORM_SCALE_TRANSLATION;
+    return device && device->info.caps & DEVCAPS_PLAYS_METAFILES && !IsTakenApart(context);
 }
 
 // The window of metafiles that set none. Pictures may tell no extents, or only their proportions,
@@ -98,12 +103,13 @@ SIZE GetShownExtents(const CRenderContext& context, const RECT& bounds)
 }
 
 // The metafile in the place of its picture. Null: it can't be read.
-CSymbolRef MakeSymbols(HMETAFILE metafile, SIZE extents, SIZE shown, const RECT& bounds)
+CSymbolRef MakeSymbols(HMETAFILE metafile, SIZE extents, SIZE shown, const RECT& bounds,
+                       bool inPieces)
 {
     const double width = double(kUnitsOfExtent) * std::abs(shown.cx);
     const double height = double(kUnitsOfExtent) * std::abs(shown.cy);
     if (!SymMakers.convertMetafile || width == 0 || height == 0) return {};
-    const CSymbolRef group = SymMakers.convertMetafile(metafile, extents, shown);
+    const CSymbolRef group = SymMakers.convertMetafile(metafile, extents, shown, inPieces);
     if (!group) return {};
     group->Scale({0, 0}, (double(bounds.right) - bounds.left) / width,
                  (double(bounds.bottom) - bounds.top) / height);
@@ -153,7 +159,8 @@ bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
     if (context.outputFlags & OUTPUT_BOUNDS) MeasureBox(context, bounds);
     if (context.outputFlags & OUTPUT_ON) {
         const SIZE shown = GetShownExtents(context, bounds);
-        const CSymbolRef group = MakeSymbols(metafile.get(), window, shown, bounds);
+        const CSymbolRef group =
+            MakeSymbols(metafile.get(), window, shown, bounds, IsTakenApart(context));
         // Players know no styles of groups around the picture.
         if (group) group->Draw(context, drawMask & ~(DRAW_NO_STYLES | DRAW_NO_FONT));
     }
