@@ -35,7 +35,7 @@ void SetPath(CDrawingText& text, const IMPNODE& node, const OLDERTABLES& tables)
     TEXTPATHREC path;
     path.mode = TEXTPATH_TURNED;
     path.flag = 1;
-    text.SetPath(*new CPolyCurveShape(CURVE_BEZIER, points, false), path);
+    text.SetPath(*MakeRef<CPolyCurveShape>(CURVE_BEZIER, points, false), path);
 }
 
 } // namespace
@@ -63,7 +63,7 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
     const bool isOnPath = node.type == NODE_PATH_TEXT && !node.points.empty();
     if (ImpIsFramed(node) && !isOnPath) {
         const SIZE size = GeoRectExtent(ImpGetBlockBox(node, tables));
-        text->SetFrame(*new CRectShape({0, 0, size.cx, size.cy}));
+        text->SetFrame(*MakeRef<CRectShape>(RECT{0, 0, size.cx, size.cy}));
     }
     std::vector<TEXTRUN> runs;
     for (BLOCKPIECE& piece : pieces) {

@@ -17,11 +17,11 @@ CSymbolRef MakeLetter(Contours contours)
 {
     const auto makePath = [](const SHAPEREC& contour) -> CSymbolRef {
         return MakeRef<CShapeSymbol>(
-            new CPolyCurveShape(CURVE_BEZIER, contour.points, contour.closed));
+            MakeRef<CPolyCurveShape>(CURVE_BEZIER, contour.points, contour.closed).Get());
     };
     if (contours.size() == 1) return makePath(contours.front());
-    auto* const compound = new CCompoundShape;
-    const CSymbolRef letter = MakeRef<CShapeSymbol>(compound);
+    const auto compound = MakeRef<CCompoundShape>();
+    const CSymbolRef letter = MakeRef<CShapeSymbol>(compound.Get());
     for (const SHAPEREC& contour : contours)
         compound->members.AddTail(makePath(contour).Get());
     return letter;
@@ -55,8 +55,8 @@ CSymbolRef JoinLetters(const TEXTOUTLINES& text)
     }
     if (letters.GetCount() == 1) return letters.GetHead()->symbol;
     if (hasStyles) return MakeRef<CGroupSymbol>(letters);
-    auto* const compound = new CCompoundShape;
-    const CSymbolRef joined = MakeRef<CShapeSymbol>(compound);
+    const auto compound = MakeRef<CCompoundShape>();
+    const CSymbolRef joined = MakeRef<CShapeSymbol>(compound.Get());
     for (CSymbol& letter : letters)
         compound->members.AddTail(&letter);
     return joined;
