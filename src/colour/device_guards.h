@@ -1,9 +1,10 @@
-// Device contexts, regions, bitmaps and palettes that go with their owner.
+// Device contexts, regions, bitmaps and palettes that go with their owner, and the end of memory.
 #pragma once
 
 #include "platform/platform.h"
 
 #include <memory>
+#include <new>
 #include <type_traits>
 
 struct DCDeleter {
@@ -17,3 +18,21 @@ struct ObjectDeleter {
 using UNIQUEREGION = std::unique_ptr<std::remove_pointer_t<HRGN>, ObjectDeleter>;
 using UNIQUEBITMAP = std::unique_ptr<std::remove_pointer_t<HBITMAP>, ObjectDeleter>;
 using UNIQUEPALETTE = std::unique_ptr<std::remove_pointer_t<HPALETTE>, ObjectDeleter>;
+
+// For pictures that are kept: where memory ends in a call of the layer, only this is missing.
+class MemoryWatch
+{
+public:
+    MemoryWatch() { SetLastError(0); }
+    MemoryWatch(const MemoryWatch&) = delete;
+    MemoryWatch& operator=(const MemoryWatch&) = delete;
+    ~MemoryWatch() { SetLastError(previous); }
+
+    void Check() const
+    {
+        if (GetLastError() == ERROR_NOT_ENOUGH_MEMORY) throw std::bad_alloc();
+    }
+
+private:
+    const uint32_t previous = GetLastError();
+};

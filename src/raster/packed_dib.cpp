@@ -31,13 +31,16 @@ CRaster PaintTo24(int32_t width, int32_t height, const BITMAPINFO& info, const v
     head.header.biHeight = height;
     head.header.biBitCount = 24;
     void* pixels = nullptr;
+    const MemoryWatch memory;
     const UNIQUEBITMAP section(
         CreateDIBSection(nullptr, &head.GetInfo(), DIB_RGB_COLORS, &pixels, nullptr, 0));
+    memory.Check();
     if (!section) return {};
     const UNIQUEDC dc(CreateCompatibleDC(nullptr));
     SelectObject(dc.get(), section.get());
     const bool isDone = StretchDIBits(dc.get(), 0, 0, width, height, 0, 0, width, height, rows,
                                       &info, DIB_RGB_COLORS, SRCCOPY) != 0;
+    memory.Check();
     CRaster made = isDone ? RasterMake(width, height, 24) : CRaster{};
     if (made) std::memcpy(made.pixels.data(), pixels, made.pixels.size());
     return made;

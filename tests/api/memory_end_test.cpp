@@ -116,6 +116,20 @@ protected:
         return text;
     }
 
+    template <class Draw> static std::vector<uint32_t> Look(const Draw& draw)
+    {
+        const RECT box{0, 0, 200, 200};
+        const HDC dc = CreateCompatibleDC(nullptr);
+        const HBITMAP bitmap = CreateBitmap(box.right, box.bottom, 1, 32, nullptr);
+        SelectObject(dc, bitmap);
+        draw(dc, box);
+        std::vector<uint32_t> pixels(size_t(box.right * box.bottom));
+        GetBitmapBits(bitmap, int32_t(pixels.size() * sizeof pixels[0]), pixels.data());
+        DeleteDC(dc);
+        DeleteObject(bitmap);
+        return pixels;
+    }
+
     static auto CountOpenFiles()
     {
         return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});
@@ -183,6 +197,29 @@ TEST_F(EndOfMemory, SavesNothingOrAll)
         });
 }
 
+// Some are drawn anew for it.
+TEST_F(EndOfMemory, SavesNoPicturesThatLackSomething)
+{
+    const TemporaryFolder folder;
+    const std::string path = folder.Path("saved.qvx");
+    const HDRAWING pictures = LoadDrawing(QVX_SAMPLES "/symbols.qvx");
+    const auto save = [&] { return SaveDrawing(pictures, path.c_str(), 0); };
+    const auto look = [&] {
+        const HDRAWING saved = LoadDrawing(path.c_str());
+        const auto pixels = Look([&](HDC dc, const RECT& box) {
+            DrawPage(saved, dc, &box, nullptr, nullptr, DRAWOPTION_OWN_STYLES, VIEW_FIT, 0);
+        });
+        FreeDrawing(saved);
+        return pixels;
+    };
+    save();
+    const std::vector<uint32_t> whole = look();
+    endsForAMoment = true;
+    constexpr int kStep = 7;
+    const auto check = [&](int32_t) { EXPECT_TRUE(look() == whole); };
+    Try(save, check, kStep);
+}
+
 // Long lists have indexes, which learn of each change.
 TEST_F(EndOfMemory, LeavesLongListsWhole)
 {
@@ -233,14 +270,9 @@ TEST_F(EndOfMemory, LoadsNothingOrAll)
 
 TEST_F(EndOfMemory, OpensNoThumbnailsWithoutTheirImages)
 {
-    const RECT box{0, 0, 100, 75};
-    const HDC dc = CreateCompatibleDC(nullptr);
-    const HBITMAP bitmap = CreateBitmap(box.right, box.bottom, 1, 32, nullptr);
-    SelectObject(dc, bitmap);
-    const auto look = [&](HDRAWING thumbnails) {
-        std::vector<uint32_t> pixels(size_t(box.right * box.bottom));
-        DrawThumbnail(thumbnails, dc, &box, 0, 0, 0, 0, 0);
-        GetBitmapBits(bitmap, int32_t(pixels.size() * sizeof pixels[0]), pixels.data());
+    const auto look = [](HDRAWING thumbnails) {
+        const auto pixels = Look(
+            [&](HDC dc, const RECT& box) { DrawThumbnail(thumbnails, dc, &box, 0, 0, 0, 0, 0); });
         FreeDrawing(thumbnails);
         return pixels;
     };
@@ -250,8 +282,6 @@ TEST_F(EndOfMemory, OpensNoThumbnailsWithoutTheirImages)
         endsForAMoment = isMoment;
         Try(load, [&](HDRAWING loaded) { EXPECT_TRUE(!loaded || look(loaded) == whole); });
     }
-    DeleteDC(dc);
-    DeleteObject(bitmap);
 }
 
 TEST_F(EndOfMemory, GivesContextsTheirSettingsBack)

@@ -44,10 +44,13 @@ CRaster DrawOn(uint32_t ground, SIZE size, FunctionRef<bool(CRenderContext& cont
     const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
     CMemoryRenderContext context(screen, uint32_t(size.cx), uint32_t(size.cy));
     if (!context.HasBitmap()) throw std::bad_alloc(); // else pictures would be lost
+    const MemoryWatch memory;
     PatBlt(context.GetDC(), 0, 0, size.cx, size.cy, ground);
-    if (!draw(context)) return {};
+    const bool isDrawn = draw(context);
     const UNIQUEBITMAP bitmap(context.DetachBitmap(true));
-    return RasterFromBitmap(bitmap.get());
+    CRaster image = isDrawn ? RasterFromBitmap(bitmap.get()) : CRaster();
+    memory.Check();
+    return image;
 }
 
 void MaskGround(CRaster& image, const CRaster& onBlack)

@@ -214,6 +214,7 @@ try {
     CountSelections(context->state, 1);
     return int(context->saved.size());
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 

@@ -269,6 +269,7 @@ try {
                                                          draws ? screen->pixels : nullptr, false),
                        window);
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return nullptr;
 }
 
@@ -304,6 +305,7 @@ try {
     auto driver = context ? context->driver->MakeMemoryDevice() : nullptr;
     return driver ? MakeContext(std::move(driver)) : nullptr;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return nullptr;
 }
 
@@ -338,6 +340,7 @@ try {
     Whiten(*device.pixels);
     return MakeContext(std::make_shared<DescribedDevice>(device.description, device.pixels, true));
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return nullptr;
 }
 
@@ -347,6 +350,7 @@ try {
     CurrentScreen().store(std::make_shared<Screen>(description ? *description : NormalScreen()));
     return 1;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 
@@ -379,6 +383,7 @@ try {
     const std::span output(static_cast<uint8_t*>(out), out ? size_t(outSize) : 0);
     return context->driver->Escape(code, input, output);
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return -1;
 }
 

@@ -182,6 +182,7 @@ try {
     if (!pen || pen->lopnStyle > PS_INSIDEFRAME) return nullptr;
     return HandleMakeAs<HPEN>(std::make_unique<Pen>(*pen));
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return nullptr;
 }
 
@@ -211,6 +212,7 @@ try {
     }
     return HandleMakeAs<HBRUSH>(std::move(brush));
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return nullptr;
 }
 

@@ -45,6 +45,7 @@ try {
     return HandleMakeAs<HPALETTE>(
         std::make_unique<Palette>(std::vector(first, first + palette->palNumEntries)));
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return nullptr;
 }
 

@@ -46,6 +46,7 @@ try {
     const auto [y1, y2] = std::minmax({ClampToDevice(top), ClampToDevice(bottom)});
     return MakeRegion(PixelRegion(RECT{x1, y1, x2, y2}));
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return nullptr;
 }
 
@@ -68,6 +69,7 @@ try {
     const bool isMade = pixman_region32_init_rects(&region.region, boxes.data(), int(boxes.size()));
     return isMade ? MakeRegion(region) : nullptr;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return nullptr;
 }
 
@@ -118,6 +120,7 @@ try {
     *box = {start.x, start.y, end.x, end.y};
     return KindOf(visible);
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return RGN_ERROR;
 }
 
@@ -134,6 +137,7 @@ try {
     context->ClipChanged();
     return clip ? KindOf(clip->pixels) : SIMPLEREGION;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return RGN_ERROR;
 }
 
@@ -153,5 +157,6 @@ try {
     }
     return 1;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }

@@ -104,6 +104,7 @@ try {
     paint(*context, context->state.mapping.ToDevice(RECT{side[0], side[1], side[2], side[3]}));
     return 1;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 
@@ -146,6 +147,7 @@ try {
     }
     return DrawPolygons(*context, figure, {&count, 1});
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 
@@ -159,6 +161,7 @@ try {
     }
     return DrawPolyline(*context, ToDevice(*context, line));
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 
@@ -194,6 +197,7 @@ try {
     context->state.position = {x, y};
     return 1;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 
@@ -213,6 +217,7 @@ try {
     }
     return DrawPolygons(*context, ToDevice(*context, all), sizes);
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 
@@ -224,6 +229,7 @@ try {
     if (!OpenPath(*context) && !CanBeSeen(*context, BoundsOf(controls))) return 1;
     return DrawPolyline(*context, FlattenCurve(controls));
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 
@@ -310,5 +316,6 @@ try {
     PaintPolygons(*context, points, counts, ends);
     return 1;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }

@@ -98,6 +98,7 @@ try {
     }
     return DD_OK;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return DDERR_GENERIC;
 }
 
@@ -136,6 +137,7 @@ public:
         *surface = made.release();
         return DD_OK;
     } catch (const std::bad_alloc&) {
+        SetLastError(ERROR_NOT_ENOUGH_MEMORY);
         return DDERR_GENERIC;
     }
 };

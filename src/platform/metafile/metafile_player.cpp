@@ -484,6 +484,7 @@ try {
         return true;
     });
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 
@@ -501,6 +502,7 @@ try {
         return callback(dc, table, record.Raw(), count, value) != 0;
     });
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 
@@ -525,5 +527,6 @@ try {
     if (!bits || !ReadMetafileHeader({bits, size})) return nullptr;
     return HandleMakeAs<HMETAFILE>(std::make_unique<Metafile>(Metafile::Bytes(bits, bits + size)));
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return nullptr;
 }

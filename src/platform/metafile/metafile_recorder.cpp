@@ -111,6 +111,7 @@ try {
     *out++ = function;
     return out;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     isFull = true;
     return nullptr;
 }
@@ -229,6 +230,7 @@ try {
     *out = known->second;
     return 1;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     const std::lock_guard guard(lock);
     isFull = true;
     return 0;
@@ -328,6 +330,7 @@ try {
     return HandleMakeAs<HDC>(
         std::make_unique<DeviceContext>(std::make_shared<MetafileRecorder>(path)));
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return nullptr;
 }
 
@@ -341,5 +344,6 @@ try {
     std::unique_ptr<Metafile> metafile = recorder->Finish();
     return metafile ? HandleMakeAs<HMETAFILE>(std::move(metafile)) : nullptr;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return nullptr;
 }

@@ -63,6 +63,7 @@ try {
     if (data) ReadBits(bitmap->surface, static_cast<const uint8_t*>(data));
     return HandleMakeAs<HBITMAP>(std::move(bitmap));
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return nullptr;
 }
 
@@ -105,6 +106,7 @@ try {
     if (bits && handle) *bits = memory;
     return handle;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return nullptr;
 }
 
@@ -122,6 +124,7 @@ try {
     std::copy_n(all.begin(), size, static_cast<uint8_t*>(bits));
     return size;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 
@@ -140,6 +143,7 @@ try {
     ReadBits(found->surface, all.data());
     return int32_t(size);
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 

@@ -50,6 +50,7 @@ try {
     SpanPainter(*pixels, context.VisibleRegion(), *ink, Rop2OfTernary(operation)).Box(InOrder(box));
     return 1;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 
@@ -81,6 +82,7 @@ try {
                     .key = ResolveColor(*from, from->state.backgroundColor)});
     return 1;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 
@@ -140,6 +142,7 @@ try {
     if (bareRegion) bareRegion->pixels = scrolled;
     return 1;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 
@@ -152,6 +155,7 @@ try {
     if (!IsVisible(*context, point)) return CLR_INVALID;
     return pixels->ColorOf(pixels->GetPixel(point.x, point.y));
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return CLR_INVALID;
 }
 
@@ -171,6 +175,7 @@ try {
     pixels->SetPixel(point.x, point.y, pixel);
     return pixels->ColorOf(pixel);
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return CLR_INVALID;
 }
 

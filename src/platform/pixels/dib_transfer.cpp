@@ -108,6 +108,7 @@ try {
     return PaintDib(context, place, BoxOf(context, place), *format,
                     dib.subspan(format->headerBytes));
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return false;
 }
 
@@ -124,6 +125,7 @@ try {
                    ClampToDevice(int64_t{corner.y} + place.sourceHeight)};
     return PaintDib(context, part, box, *format, dib.subspan(format->headerBytes));
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return false;
 }
 
@@ -152,6 +154,7 @@ try {
     }
     return isDone ? RowsOf(sourceHeight) : 0;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 
@@ -180,6 +183,7 @@ try {
     }
     return source->height;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 
@@ -224,5 +228,6 @@ try {
     }
     return int(rows);
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }

@@ -328,6 +328,7 @@ HFONT CreateFontIndirectA(const LOGFONTA* font)
 try {
     return font ? HandleMakeAs<HFONT>(std::make_unique<Font>(CleanRecord(*font))) : nullptr;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return nullptr;
 }
 
@@ -375,6 +376,7 @@ try {
     }
     return 1;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 
@@ -388,6 +390,7 @@ try {
                 font->InPixels(measures.strikeoutTop), font->InPixels(measures.strikeoutSize)};
     return 1;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 
@@ -400,6 +403,7 @@ try {
     face[length] = 0;
     return int(length) + 1;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 
@@ -418,6 +422,7 @@ try {
     *size = ToLogicalSize(mapping, ClampToDevice(width), font->sizes.Height());
     return 1;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 
@@ -435,6 +440,7 @@ try {
     }
     return answer;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
 

@@ -144,5 +144,6 @@ try {
     std::memcpy(outline, native.bytes.data(), needed);
     return needed;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return GDI_ERROR;
 }

@@ -190,5 +190,6 @@ try {
     PaintLetters(painter, run, frame, cell);
     return 1;
 } catch (const std::bad_alloc&) {
+    SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return 0;
 }
