@@ -19,6 +19,7 @@
 #include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
+#include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
 #include "engine/styles/stroked_line.h"
 #include "engine/value_guard.h"
@@ -185,6 +186,10 @@ bool CSceneSymbol::DrawContent(CRenderContext& context, uint32_t drawMask)
         level > S3DMODE_FLAT && (isMeasured || (device && device->info.kind == DEVKIND_METAFILE));
     if (isFlattened) level = S3DMODE_FLAT;
     const StyleGuard withoutLine(context.line, isFlattened ? GreNoLine : context.line.Get());
+    // Faces without a colour of their own are smooth in the first one of the fill, whatever it is.
+    CSolidFill plain(context.fill ? context.fill->GetColor1() : GreBlack);
+    const StyleGuard<CFillStyle> inOneColour(context.fill,
+                                             isFlattened ? &plain : context.fill.Get());
     const ValueGuard rop(context.rop2);
     if (level == S3DMODE_GOURAUD) context.rop2 = R2_COPYPEN;
     return content->Draw(context, drawMask, level);

@@ -1,6 +1,8 @@
 // Scenes as symbols of a drawing: drawn, measured, turned, taken apart, and stored.
 #include "scene3d/symbol/scene_symbol.h"
 
+#include "engine/device/metafile_render_context.h"
+#include "engine/image_drawing.h"
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
 #include "engine/styles/stroked_line.h"
@@ -15,6 +17,7 @@
 #include "scene3d/stage.h"
 #include "storage/chunk_memory.h"
 #include "storage/services/hook_registry.h"
+#include "styles/hatches/hatch_fill.h"
 
 #include <gtest/gtest.h>
 
@@ -398,6 +401,30 @@ TEST_F(SceneSymbol, HasTheSameDetailInTurnedGroups)
         scene.FitDetail(context);
         const CS3dShapeBase* const root = scene.GetContent()->view.GetRoot();
         EXPECT_EQ(static_cast<const CS3dSolidShape&>(*root).GetDetail(), 2000) << degrees;
+    }
+}
+
+// Smooth faces are flat there. Without a material they take the first colour of the fill.
+TEST_F(SceneSymbol, HasTheSameColoursInMetafiles)
+{
+    CHatchFill hatch(0);
+    hatch.lineColor = GreRed;
+    hatch.background = GreBlue;
+    for (const uint32_t mode : {SCENE_GOURAUD, SCENE_PIXELS}) {
+        const auto box = MakeBox(8, 6);
+        box->MoveTo({10, 5});
+        box->SetFillStyle(&hatch, 0);
+        box->SetRenderMode(mode, false);
+        box->GetContent()->view.ChangeRoot()->SetMaterial(new CS3dDefaultMaterial);
+        CMetafileRenderContext recording(nullptr);
+        SetWindowExtEx(recording.GetDC(), 20, 10, nullptr);
+        box->Draw(recording, 0);
+        const HMETAFILE metafile = recording.DetachMetafile();
+        const Canvas played(20, 10);
+        CDCRenderContext view(played.dc);
+        GreDrawMetafile(view, metafile, {0, 0, 20, 10}, 0);
+        DeleteMetaFile(metafile);
+        EXPECT_EQ(played.Picture(), Draw(*box)) << mode;
     }
 }
 
