@@ -28,7 +28,11 @@ public:
     bool FillShapes(CRenderContext& context, const SHAPELIST& shapes,
                     const SHAPELIST& covered) override;
     void FillRect(CRenderContext& context, RECT& box, CLineStyle* line) override;
-    DEVICEHATCH GetDeviceHatch() const override { return {GetHatchStyle(), isOpaque}; }
+    // Without lines it has no background either.
+    DEVICEHATCH GetDeviceHatch() const override
+    {
+        return {GetHatchStyle(), isOpaque && !lines.empty()};
+    }
     uint32_t GetHatchStyle() const;     // that all families have; else kCustom
     bool SetHatchStyle(uint32_t style); // one family; false for kCustom, which needs more
 

@@ -532,6 +532,22 @@ TEST(MetafileContext, KeepsFineLinesWhereItIsPlayedSmall)
     }
 }
 
+// Without lines a hatch has no background either.
+TEST(MetafileContext, LeavesOutWideLinesThatNothingPaints)
+{
+    CHatchFill hatch;
+    hatch.background = GreBlack;
+    CStrokedLine wide;
+    wide.SetFill(hatch);
+    wide.penSize = {9, 9};
+    const auto drawLine = [&wide](CRenderContext& context, int y) {
+        context.SetLineStyle(&wide, false);
+        context.DrawPolyline(std::array{POINT{0, y}, POINT{300, y}}, false);
+        context.SetLineStyle(nullptr, false);
+    };
+    EXPECT_EQ(CountPlayedLines(96, drawLine), 0);
+}
+
 TEST(MetafileContext, KeepsThinLinesWhereItIsPlayedSmall)
 {
     for (const uint32_t dashPattern : {0, 44, 255}) { // there are 43 patterns, all else is solid
