@@ -49,6 +49,7 @@ GRADIENTDEF MakeGradient(const OLDERGRADIENT& entry, const IMPNODE& node)
 
 CRaster MakePattern(uint32_t index, const IMPNODE& node, const OLDERTABLES& tables)
 {
+    if (node.image) return node.image;
     const COLORVALUE colors[] = {ImpToColor(node.fillColor), ImpToColor(node.secondColor)};
     if (index < OLDERTABLES::kFirstPattern) return RasterMakeHatch(index, colors[0], colors[1]);
     const auto& rows = tables.patterns[index - OLDERTABLES::kFirstPattern];

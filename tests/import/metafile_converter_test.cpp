@@ -249,6 +249,20 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              SelectObject(dc, GetStockObject(WHITE_BRUSH));
              DeleteObject(brush);
          }},
+        {"patterns, and a line in one colour of them",
+         [](HDC dc) {
+             constexpr uint16_t kRows[] = {0x11, 0x22, 0x44, 0x88, 0x11, 0x22, 0x44, 0x88};
+             const HBITMAP bitmap = CreateBitmap(8, 8, 1, 1, kRows);
+             const LOGBRUSH pattern{BS_PATTERN, 0, HandleValue(bitmap)};
+             const HBRUSH brush = CreateBrushIndirect(&pattern);
+             SetTextColor(dc, RGB(0, 90, 0));
+             SelectObject(dc, brush);
+             Ellipse(dc, 0, 0, 800, 400);
+             PatBlt(dc, 0, 500, 800, 300, PATCOPY);
+             SelectObject(dc, GetStockObject(WHITE_BRUSH));
+             DeleteObject(brush);
+             DeleteObject(bitmap);
+         }},
         {"figures that are black, or change nothing",
          [](HDC dc) {
              constexpr int kBlack = 1;

@@ -1,5 +1,5 @@
-// Patterns of brushes become one colour. Figures that mix with what lies below them hide it: nodes
-// have no raster operations, but for images.
+// Figures that mix with what lies below them hide it: nodes have no raster operations, but for
+// images.
 #include "import/metafile/metafile_reader.h"
 
 #include "engine/text/text_measure.h"
@@ -212,7 +212,7 @@ private:
     void PlaceLetters(const RecordedText& text, NODETEXT& to);
     void AddFill(const MetafileRecord& record, size_t words);
     void AddFilledBox(const RECT& box, const LOGBRUSH& brush);
-    void AddLineOrBox(const RECT& box, const LOGBRUSH& brush);
+    void AddLineOrBox(const RECT& box, LOGBRUSH brush);
     bool MakeDib(const MetafileRecord& record, size_t words, IMPNODE& node) const;
     bool MakeBitmap(const MetafileRecord& record, size_t words, IMPNODE& node) const;
     void MixInBrush(IMPNODE& node);
@@ -383,14 +383,16 @@ void CMetafileReader::AddFilledBox(const RECT& box, const LOGBRUSH& brush) // in
 
 // Many programs draw lines, and the corners between them, as boxes. Those thinner than a pixel have
 // gaps when they are turned, and vanish when they are recorded, but a hairline always shows. It
-// lies along the edge that comes first where the picture is shown: boxes own the pixels there.
-void CMetafileReader::AddLineOrBox(const RECT& box, const LOGBRUSH& brush)
+// lies along the edge that comes first where the picture is shown: boxes own the pixels there. Of
+// patterns such lines have one colour.
+void CMetafileReader::AddLineOrBox(const RECT& box, LOGBRUSH brush)
 {
     constexpr int32_t kPixel = kDeviceUnits / kScreenResolution + 1;
     constexpr int64_t kLeastLength = 8; // of lines, in widths
-    AddFilledBox(box, brush);
     const auto [width, height] = GeoRectExtent(box);
     const int32_t thickness = std::min(width, height), length = std::max({width, height, kPixel});
+    if (brush.lbStyle == BS_PATTERN && thickness <= kPixel) brush.lbStyle = BS_SOLID;
+    AddFilledBox(box, brush);
     const bool isCorner = length == kPixel, isLine = length >= kLeastLength * thickness;
     if ((!isCorner && !isLine) || brush.lbStyle != BS_SOLID) return;
     const POINT start{isLeftLast ? box.right : box.left, isTopLast ? box.bottom : box.top};
@@ -563,6 +565,10 @@ void CMetafileReader::SetFill(IMPNODE& node, const LOGBRUSH& brush) const
     node.fillColor = brush.lbColor;
     if (brush.lbStyle == BS_SOLID) node.fill = NODEFILL_COLOR;
     if (brush.lbStyle == BS_HATCHED) node.fill = uint8_t(NODEFILL_HATCH | brush.lbHatch);
+    if (brush.lbStyle == BS_PATTERN) {
+        node.fill = NODEFILL_PATTERN;
+        node.image = state.GetPattern(brush);
+    }
     node.hasGaps = GetBkMode(dc) == TRANSPARENT;
     if (GetPolyFillMode(dc) == WINDING) node.flags |= NODE_WINDING;
 }
@@ -585,6 +591,7 @@ void CMetafileReader::SetLook(IMPNODE& node) const
         node.isLineScaled = true;
         if (node.type == NODE_RECT && node.lineWidth != 0) node.strokeStyle = kMiteredJoin;
     }
+    if (node.fill == NODEFILL_PATTERN && GetROP2(dc) != R2_COPYPEN) node.fill = NODEFILL_COLOR;
     if (GetBkMode(dc) != TRANSPARENT) node.flags |= NODE_OPAQUE;
     node.secondColor = GetBkColor(dc);
     node.lineColor = isStroked ? pen.lopnColor : GetTextColor(dc);

@@ -17,15 +17,6 @@ template <class Record> Record StockRecord(int index)
     return record;
 }
 
-// The colour that a pattern has from afar.
-LOGBRUSH MixPattern(const CRaster& pattern)
-{
-    if (!pattern) return {BS_SOLID, RGB(0, 0, 0), 0};
-    const PIXELBOX whole{0, 0, pattern.width - 1, pattern.height - 1};
-    const CRaster mixed = DibConvertRows(pattern, whole, {1, 1}, 24, {0, 0}, true);
-    return {BS_SOLID, ColorToColorRef(RasterGetPixel(mixed, {0, 0})), 0};
-}
-
 SIZE Magnitude(SIZE size)
 {
     return {GeoSaturate(std::abs(int64_t{size.cx})), GeoSaturate(std::abs(int64_t{size.cy}))};
@@ -162,6 +153,21 @@ CMetafileState::FONTPLACE CMetafileState::AddFont(LOGFONTA font)
     return {int32_t(fonts.size() - 1)};
 }
 
+// Each figure gets a copy of its pattern: of large ones only the colour stays.
+LOGBRUSH CMetafileState::AddPattern(CRaster&& pattern)
+{
+    constexpr int32_t kMostSide = 8;
+    if (!pattern) return {BS_SOLID, RGB(0, 0, 0), 0};
+    const PIXELBOX whole{0, 0, pattern.width - 1, pattern.height - 1};
+    const CRaster mixed = DibConvertRows(pattern, whole, {1, 1}, 24, {0, 0}, true);
+    const COLORREF color = ColorToColorRef(RasterGetPixel(mixed, {0, 0}));
+    const SIZE size{pattern.width, pattern.height};
+    if (std::max(size.cx, size.cy) > kMostSide || !pattern.HasPlainPixels())
+        return {BS_SOLID, color, 0};
+    patterns.push_back(DibConvertRows(pattern, whole, size, 24, {0, 0}));
+    return {BS_PATTERN, color, uint32_t(patterns.size() - 1)};
+}
+
 CMetafileState::OBJECT CMetafileState::ReadObject(const MetafileRecord& record)
 {
     constexpr uint32_t kHatches = 6;
@@ -178,9 +184,9 @@ CMetafileState::OBJECT CMetafileState::ReadObject(const MetafileRecord& record)
     case META_CREATEFONTINDIRECT:
         return AddFont(ReadFontRecord(record));
     case META_CREATEPATTERNBRUSH:
-        return MixPattern(ReadBitmap(record, 0, kPatternRowsWord));
+        return AddPattern(ReadBitmap(record, 0, kPatternRowsWord));
     case META_DIBCREATEPATTERNBRUSH:
-        return MixPattern(RasterFromPackedDib(record.From(kPatternHeadWords)));
+        return AddPattern(RasterFromPackedDib(record.From(kPatternHeadWords)));
     }
     return UNUSABLE{};
 }

@@ -10,8 +10,8 @@
 
 struct METAFILETOOLS {
     LOGPEN pen;
-    LOGBRUSH brush;
-    int32_t font; // its place in the table
+    LOGBRUSH brush; // of a pattern its colour from afar, and its place in the table
+    int32_t font;   // its place in the table
     CMetafileClip clip{};
 };
 
@@ -26,6 +26,7 @@ public:
     HDC GetDC() const { return dc.get(); }
     const METAFILETOOLS& GetTools() const { return tools; }
     const LOGFONTA& GetFont() const { return fonts[size_t(tools.font)]; }
+    const CRaster& GetPattern(const LOGBRUSH& brush) const { return patterns[brush.lbHatch]; }
     void MapPoints(std::span<POINT> points) const
     {
         LPtoDP(dc.get(), points.data(), int(points.size()));
@@ -48,6 +49,7 @@ private:
     using OBJECT = std::variant<std::monostate, UNUSABLE, LOGPEN, LOGBRUSH, FONTPLACE>;
 
     FONTPLACE AddFont(LOGFONTA font);
+    LOGBRUSH AddPattern(CRaster&& pattern);
     OBJECT ReadObject(const MetafileRecord& record);
     void CreateObject(const MetafileRecord& record);
     void SelectObjectIn(size_t slot);
@@ -59,6 +61,7 @@ private:
     const UNIQUEDC dc;
     const SIZE extents, units;
     std::vector<LOGFONTA>& fonts;
+    std::vector<CRaster> patterns;
     METAFILETOOLS tools;
     std::vector<METAFILETOOLS> saved; // with each saved state of the context
     ObjectSlots slots;

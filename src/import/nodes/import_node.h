@@ -95,8 +95,8 @@ struct IMPNODE {
     std::vector<IMPNODE> tile; // none or one, measured from the same origin as the children
     NODETEXT text;
     std::shared_ptr<NODETEXTBLOCK> block; // of texts with several lines or looks
-    CRaster image;
-    uint32_t rasterOperation = SRCCOPY; // of the image with what lies below
+    CRaster image;                        // or a pattern that fills a figure
+    uint32_t rasterOperation = SRCCOPY;   // of the image with what lies below
 
     uint8_t fill = 0;     // NODEFILL
     bool hasGaps = false; // between the lines of a hatch, where no second colour shows
