@@ -86,13 +86,36 @@ bool StretchPiece(CRenderContext& context, uint32_t rop, const PIXELBOX& box, co
                     [&](auto& to) { return to.StretchRaster(box, rop, image, part, piece); });
 }
 
-// The whole box is the image's place; the clip only hides.
-bool StretchRaster(CRenderContext& context, const PIXELBOX& box, uint32_t rop, const CRaster& image,
-                   const PIXELBOX& part)
+// Cuts up what shows of the box.
+bool DrawPieces(const CRenderContext& context, const PIXELBOX& box, const CRaster& image,
+                FunctionRef<bool(const CRaster& plain, const PIXELBOX& visible)> cut)
 {
     PIXELBOX visible;
+    if (!GeoIntersectRect(box, context.GetDeviceClipRect(), visible)) return true;
+    const CDeviceClipper* const clipper = context.GetClipper();
+    const bool isSeen = clipper
+                            ? clipper->CutToShown(visible)
+                            : GeoIntersectRect(visible, context.GetDevice()->GetClipBox(), visible);
+    if (!isSeen) return true;
+    if (image.HasPlainPixels()) return cut(image, visible);
+    const CRaster unpacked = RasterUnpack(image);
+    return !unpacked || cut(unpacked, visible);
+}
+
+// The whole box is the image's place; the clip only hides. Only displays show images with holes
+// whole.
+bool StretchRaster(CRenderContext& context, const PIXELBOX& box, uint32_t rop, const CRaster& image,
+                   const PIXELBOX& part, bool hasHoles)
+{
+    const auto draw = [&](const auto&... piece) { return StretchPiece(context, rop, piece...); };
+    if (hasHoles && !(context.GetDevice()->info.caps & DEVCAPS_DISPLAY)) {
+        return DrawPieces(context, box, image, [&](const CRaster& plain, const PIXELBOX& visible) {
+            return GreCutUprightImage(box, plain, part, visible, draw);
+        });
+    }
+    PIXELBOX visible;
     return !GeoIntersectRect(box, context.GetDeviceClipRect(), visible) ||
-           StretchPiece(context, rop, box, image, part, visible);
+           draw(box, image, part, visible);
 }
 
 } // namespace
@@ -115,8 +138,10 @@ bool GreBlitFromContext(CRenderContext& context, const RECT& box, uint32_t rop,
 bool GreDrawImage(CRenderContext& context, const PIXELBOX& box, uint32_t rop, const CRaster& image,
                   const PIXELBOX* part)
 {
-    return !PrepareBlit(context, box) ||
-           StretchRaster(context, MapToDevice(context, box), rop, image, ClampPart(image, part));
+    // One-bit images take few bytes whole, and players of metafiles find their holes.
+    const bool hasHoles = !image.mask.empty();
+    return !PrepareBlit(context, box) || StretchRaster(context, MapToDevice(context, box), rop,
+                                                       image, ClampPart(image, part), hasHoles);
 }
 
 // The corners run from the top left one down and on against the clock.
@@ -132,30 +157,16 @@ bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>
     PIXELBOX whole = ClampPart(image, part);
     std::array<POINT, 4> place = corners;
     if (context.IsInputInModelSpace()) CoordMapModelToDevice(context, place);
-    const bool isUpright = StandUpright(place, whole);
-    const PIXELBOX box = GeoPixelsUnder(GeoPointsBounds(place));
-    // Only displays can draw a partly clear image whole.
-    COutputDevice& device = *context.GetDevice();
-    const bool isWhole = !image.IsMask() || device.info.caps & DEVCAPS_DISPLAY;
-    if (isUpright && isWhole) return StretchRaster(context, box, rop, image, whole);
+    if (StandUpright(place, whole))
+        return StretchRaster(context, GeoPixelsUnder(GeoPointsBounds(place)), rop, image, whole,
+                             image.IsMask());
     const CTurnedPlace turned(place, whole);
-    PIXELBOX visible;
-    if (!GeoIntersectRect(turned.GetBox(), context.GetDeviceClipRect(), visible)) return true;
-    const CDeviceClipper* const clipper = context.GetClipper();
-    const bool isSeen = clipper ? clipper->CutToShown(visible)
-                                : GeoIntersectRect(visible, device.GetClipBox(), visible);
-    if (!isSeen) return true;
-    const auto drawPiece = [&](const auto&... piece) {
-        return StretchPiece(context, rop, piece...);
-    };
-    const bool keepsMask = rop == SRCCOPY && device.info.caps & DEVCAPS_DISPLAY;
-    const auto draw = [&](const CRaster& plain) {
-        return isUpright ? GreCutUprightImage(box, plain, whole, visible, drawPiece)
-                         : GreCutTurnedImage(turned, plain, visible, keepsMask, drawPiece);
-    };
-    if (image.HasPlainPixels()) return draw(image);
-    const CRaster unpacked = RasterUnpack(image);
-    return !unpacked || draw(unpacked);
+    const bool keepsMask = rop == SRCCOPY && context.GetDevice()->info.caps & DEVCAPS_DISPLAY;
+    const auto draw = [&](const auto&... piece) { return StretchPiece(context, rop, piece...); };
+    return DrawPieces(context, turned.GetBox(), image,
+                      [&](const CRaster& plain, const PIXELBOX& visible) {
+                          return GreCutTurnedImage(turned, plain, visible, keepsMask, draw);
+                      });
 }
 
 bool GreWalkTransformedImage(const CRenderContext& context, const std::array<POINT, 4>& corners,

@@ -43,6 +43,21 @@ protected:
     CGdiDevice device;
 };
 
+constexpr uint16_t kImageRecord = 0x0F43;
+
+// The function of each record, and its first word: of images the raster operation.
+std::vector<std::array<uint16_t, 2>> ListRecords(HMETAFILE metafile)
+{
+    std::vector<std::array<uint16_t, 2>> records;
+    const auto list = [](HDC, HANDLETABLE*, METARECORD* record, int, LPARAM to) {
+        const uint16_t word = record->rdSize > 3 ? record->rdParm[0] : 0;
+        reinterpret_cast<decltype(records)*>(to)->push_back({record->rdFunction, word});
+        return 1;
+    };
+    EnumMetaFile(Canvas(1, 1).dc, metafile, list, LPARAM(&records));
+    return records;
+}
+
 } // namespace
 
 TEST_F(GdiRaster, CoversTheSamePixelsStretchedAndPlain)
@@ -164,17 +179,11 @@ TEST(RecordedImages, StandNextToTheirMasks)
             EXPECT_TRUE(device.StretchRaster(kWhole, rop, MakeImage(), kWhole, kWhole));
     }
     const HMETAFILE metafile = CloseMetaFile(recorder);
-    std::vector<uint16_t> records;
-    const auto list = [](HDC, HANDLETABLE*, METARECORD* record, int, LPARAM value) {
-        reinterpret_cast<std::vector<uint16_t>*>(value)->push_back(record->rdFunction);
-        return 1;
-    };
-    EnumMetaFile(Canvas(1, 1).dc, metafile, list, LPARAM(&records));
+    const auto records = ListRecords(metafile);
     DeleteMetaFile(metafile);
-    constexpr uint16_t kImage = 0x0F43;
-    const auto first = std::ranges::find(records, kImage);
+    const auto first = std::ranges::find(records, std::array{kImageRecord, uint16_t(SRCAND)});
     ASSERT_LT(first, records.end() - 1);
-    EXPECT_EQ(first[1], kImage);
+    EXPECT_EQ(first[1], (std::array{kImageRecord, uint16_t(SRCINVERT)}));
 }
 
 // Each stretch between clear pixels has a record of its own. Players show what the screen does.
@@ -192,13 +201,18 @@ TEST(RecordedImages, HoldOnlyThePixelsThatShow)
         RasterInitMask(image, true);
         for (int y = 0; y < kSide; ++y)
             RasterSetMaskBit(image, {int(random() % kSide), y}, false);
-        const int end = kSide * kScale - 1;
-        for (const auto& corners :
-             {std::array<POINT, 4>{{{0, 0}, {0, end}, {end, end}, {end, 0}}},
-              std::array<POINT, 4>{{{end, 0}, {end, end}, {0, end}, {0, 0}}}}) {
+        constexpr int end = kSide * kScale - 1;
+        constexpr struct {
+            int left, right;
+            bool isTile;
+        } cases[] = {{0, end, false}, {end, 0, false}, {0, end, true}};
+        for (const auto& [left, right, isTile] : cases) {
+            const std::array<POINT, 4> corners{{{left, 0}, {left, end}, {right, end}, {right, 0}}};
             const auto draw = [&](HDC dc) {
                 CDCRenderContext context(dc);
-                EXPECT_TRUE(GreDrawImageTransformed(context, corners, SRCCOPY, image, nullptr));
+                EXPECT_TRUE(
+                    isTile ? GreDrawImage(context, {0, 0, end, end}, SRCCOPY, image, nullptr)
+                           : GreDrawImageTransformed(context, corners, SRCCOPY, image, nullptr));
             };
             const HDC recorder = CreateMetaFileA(nullptr);
             draw(recorder);
@@ -207,6 +221,8 @@ TEST(RecordedImages, HoldOnlyThePixelsThatShow)
             const Canvas screen(end + 1, end + 1), played(end + 1, end + 1);
             draw(screen.dc);
             PlayMetaFile(played.dc, metafile);
+            for (const auto& [function, operation] : ListRecords(metafile))
+                EXPECT_TRUE(function != kImageRecord || operation == uint16_t(SRCCOPY));
             DeleteMetaFile(metafile);
             for (int i = 0; i <= end; ++i)
                 ASSERT_EQ(GetPixel(played.dc, i, end - i), GetPixel(screen.dc, i, end - i)) << i;
