@@ -88,22 +88,19 @@ bool CFileLock::Holds(const Descriptor& other) const
 
 bool CFileReplacement::Begin(const std::string& newTarget)
 {
-    if (newTarget.empty()) {
-        SetLastError(ERROR_FILE_NOT_FOUND);
-        return false;
-    }
-    target = FollowLinks(newTarget);
-    old = Descriptor(NativePath(newTarget.c_str()), O_RDWR | O_NONBLOCK);
-    if (!old) return errno == ENOENT ? CreateBeside() : FailWithErrno(target);
-    if (!HasName(old, target)) {
-        SetLastError(ERROR_FILE_NOT_FOUND);
-        return false;
-    }
-    if (!lock.Holds(old) && !old.Lock(LOCK_EX)) {
+    constexpr int kMostTries = 8;
+    target = newTarget.empty() ? newTarget : FollowLinks(newTarget);
+    for (int tries = 0; tries < kMostTries && !target.empty(); ++tries) {
+        old = Descriptor(NativePath(newTarget.c_str()), O_RDWR | O_NONBLOCK);
+        if (!old) return errno == ENOENT ? CreateBeside() : FailWithErrno(target);
+        const bool isHeld = lock.Holds(old) || old.Lock(LOCK_EX);
+        if (!HasName(old, target)) continue; // another process may just have replaced it
+        if (isHeld) return CreateBeside() || written.CreateElsewhere();
         SetLastError(ERROR_SHARING_VIOLATION);
         return false;
     }
-    return CreateBeside() || written.CreateElsewhere();
+    SetLastError(ERROR_FILE_NOT_FOUND);
+    return false;
 }
 
 std::string CFileReplacement::GetFolder() const
