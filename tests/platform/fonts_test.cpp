@@ -257,19 +257,6 @@ TEST(Fonts, AnotherFontStandsInForSymbols)
     EXPECT_EQ(draw("Symbol", SYMBOL_CHARSET, "\xB0\xB1"), draw("DejaVu Sans", 0, "\xB0\xB1"));
 }
 
-TEST(Fonts, AnotherFontShowsJapaneseLettersThatOneLacks)
-{
-    const auto draw = [](const char* letter) {
-        const Canvas canvas(40, 30);
-        const SelectedFont font(canvas.dc, FontRecord("Arial", -20));
-        ExtTextOutA(canvas.dc, 0, 0, 0, nullptr, letter, 2, nullptr);
-        return canvas.Picture();
-    };
-    SetCodePage(932);
-    EXPECT_NE(draw("\x82\xA0"), draw("\x82\xA2")); // no two boxes
-    SetCodePage(1252);
-}
-
 TEST(Fonts, SymbolFontsTakeBytesAsTheyAre)
 {
     const Canvas canvas(1, 1);

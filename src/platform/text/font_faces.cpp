@@ -485,19 +485,6 @@ const FontFamily* MatchFontFamily(const char* name, uint8_t pitchAndFamily)
     return FindFontFamily((isFixed ? kCourier : isRoman ? kTimes : kArial).name);
 }
 
-const FontFamily* JapaneseFamily()
-{
-    const std::vector<FontFamily>& families = FontFamilies();
-    if (families.empty()) return nullptr;
-    static const FontFamily& found = [&]() -> const FontFamily& {
-        const auto toHiragana = [](uint32_t byte) { return 0x3041 + byte - '!'; };
-        const ConfigurationOwner configuration(FcInitLoadConfigAndFonts());
-        return FindStandIn(configuration.get(), families, "MS Gothic",
-                           {"MS Gothic", "Noto Sans CJK JP"}, toHiragana);
-    }();
-    return &found;
-}
-
 std::mutex& FontLock()
 {
     static auto* const lock = new std::mutex;

@@ -83,9 +83,6 @@ const FontFamily* FindFontFamily(const char* name);
 // all others; null only where no font is installed.
 const FontFamily* MatchFontFamily(const char* name, uint8_t pitchAndFamily);
 
-// The one that shows the Japanese letters which others lack; null only where no font is installed.
-const FontFamily* JapaneseFamily();
-
 std::mutex& FontLock();
 
 constexpr bool IsBold(int weight)

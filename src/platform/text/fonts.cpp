@@ -258,18 +258,18 @@ RealizedFont::RealizedFont(const LOGFONTA& record, int codePage, const FontFamil
     : record(record), codePage(codePage), family(family),
       face(family.Face(WeightOf(record), record.lfItalic != 0)), measures(face.Measures()),
       sizes(record, measures), style(StyleOf(record, face, sizes)),
-      isJapanese(codePage == 932 && !face.isSymbol && !HasOwnCodePage(record.lfCharSet))
+      hasPairs(!face.isSymbol && !HasOwnCodePage(record.lfCharSet))
 {
     const std::array<FaceLetter, 256>& found = face.SingleLetters(record.lfCharSet);
     for (size_t byte = 0; byte < letters.size(); ++byte) {
-        SetLetter(letters[byte], found[byte], measures.unitsPerEm);
+        SetLetter(letters[byte], found[byte]);
     }
 }
 
 RealizedFont::RealizedFont(const LOGFONTA& record, const RealizedFont& turned)
     : record(record), codePage(turned.codePage), family(turned.family), face(turned.face),
       measures(turned.measures), sizes(turned.sizes), style(StyleOf(record, face, sizes)),
-      isJapanese(turned.isJapanese)
+      hasPairs(turned.hasPairs)
 {
     for (size_t i = 0; i < letters.size(); ++i) {
         letters[i].glyph = turned.letters[i].glyph;
@@ -277,41 +277,22 @@ RealizedFont::RealizedFont(const LOGFONTA& record, const RealizedFont& turned)
     }
 }
 
-GlyphStyle RealizedFont::LetterStyle(const FontLetter& letter) const
-{
-    GlyphStyle own = letter.face ? StyleOf(record, *letter.face, sizes) : style;
-    own.standsUp = letter.standsUp;
-    return own;
-}
-
-void RealizedFont::SetLetter(FontLetter& letter, FaceLetter found, int unitsPerEm) const
+void RealizedFont::SetLetter(FontLetter& letter, FaceLetter found) const
 {
     letter.glyph = found.glyph;
-    letter.advance = Scaled(found.advance, double(sizes.em) / unitsPerEm * sizes.widthScale);
+    letter.advance =
+        Scaled(found.advance, double(sizes.em) / measures.unitsPerEm * sizes.widthScale);
 }
 
-FontLetter& RealizedFont::JapaneseLetter(uint32_t character)
+FontLetter& RealizedFont::PairLetter(uint32_t character)
 {
     std::lock_guard guard(FontLock());
-    const auto known = japaneseLetters.find(character);
-    if (known != japaneseLetters.end()) return known->second;
-    FaceLetter found = face.FindLetter(character, record.lfCharSet);
-    int unitsPerEm = measures.unitsPerEm;
-    FontFace* other = nullptr;
-    if (found.glyph == 0 && UnicodeOfCharacter(character, record.lfCharSet) != 0) {
-        FontFace& japanese = JapaneseFamily()->Face(WeightOf(record), record.lfItalic != 0);
-        const FaceLetter there = japanese.FindLetter(character, record.lfCharSet);
-        if (there.glyph != 0) {
-            found = there;
-            unitsPerEm = japanese.Measures().unitsPerEm;
-            other = &japanese;
-        }
+    const auto [pair, isNew] = pairs.try_emplace(character);
+    if (isNew) {
+        SetLetter(pair->second, face.FindLetter(character, record.lfCharSet));
+        pair->second.standsUp = record.lfFaceName[0] == '@';
     }
-    FontLetter& letter = japaneseLetters[character];
-    SetLetter(letter, found, unitsPerEm);
-    letter.face = other;
-    letter.standsUp = character >= letters.size() && record.lfFaceName[0] == '@';
-    return letter;
+    return pair->second;
 }
 
 const GlyphImage& RealizedFont::MakeImage(FontLetter& letter)

@@ -24,8 +24,7 @@ struct FontSizes {
 struct FontLetter {
     uint32_t glyph = 0;
     int advance = 0;
-    FontFace* face = nullptr; // none: that of the font
-    bool standsUp = false;    // a pair of a face with a leading "@"
+    bool standsUp = false; // a pair of a face with a leading "@"
     // Made when it is first drawn; from then on every thread reads it without a lock.
     std::atomic<const GlyphImage*> image = nullptr;
 };
@@ -43,19 +42,16 @@ public:
     {
         const uint8_t lead = uint8_t(text[0]);
         const bool isPair =
-            lead >= 0x80 && isJapanese && text.size() > 1 && text[1] != 0 && IsDBCSLeadByte(lead);
+            lead >= 0x80 && hasPairs && text.size() > 1 && text[1] != 0 && IsDBCSLeadByte(lead);
         const uint32_t character = isPair ? uint32_t(lead) << 8 | uint8_t(text[1]) : lead;
         text = text.subspan(isPair ? 2 : 1);
         return character;
     }
 
-    // Letters are numbered by their byte, pairs by lead x 256 + trail. Few fonts have Japanese
-    // ones: another shows those that this one lacks.
+    // Letters are numbered by their byte, pairs by lead x 256 + trail.
     FontLetter& Letter(uint32_t character)
     {
-        const bool isOwn =
-            character < letters.size() && (letters[character].glyph != 0 || !isJapanese);
-        return isOwn ? letters[character] : JapaneseLetter(character);
+        return character < letters.size() ? letters[character] : PairLetter(character);
     }
     const GlyphImage& Image(FontLetter& letter)
     {
@@ -63,7 +59,12 @@ public:
         return image ? *image : MakeImage(letter);
     }
 
-    GlyphStyle LetterStyle(const FontLetter& letter) const;
+    GlyphStyle LetterStyle(const FontLetter& letter) const
+    {
+        GlyphStyle own = style;
+        own.standsUp = letter.standsUp;
+        return own;
+    }
 
     // How high so many font units are.
     int InPixels(int units) const
@@ -78,15 +79,15 @@ public:
     const FaceMeasures measures;
     const FontSizes sizes;
     const GlyphStyle style;
-    const bool isJapanese; // has letters of two bytes
+    const bool hasPairs; // letters of two bytes, where the system's code page does
 
 private:
-    FontLetter& JapaneseLetter(uint32_t character);
+    FontLetter& PairLetter(uint32_t character);
     const GlyphImage& MakeImage(FontLetter& letter);
-    void SetLetter(FontLetter& letter, FaceLetter found, int unitsPerEm) const;
+    void SetLetter(FontLetter& letter, FaceLetter found) const;
 
     std::array<FontLetter, 256> letters;
-    std::unordered_map<uint32_t, FontLetter> japaneseLetters;
+    std::unordered_map<uint32_t, FontLetter> pairs;
     std::vector<std::unique_ptr<const GlyphImage>> images;
 };
 

@@ -125,14 +125,11 @@ try {
     if (letter.glyph == 0) return GDI_ERROR;
 
     std::vector<GlyphContour> contours;
-    int unitsPerEm;
     {
         std::lock_guard guard(FontLock());
-        const GlyphStyle style = font->LetterStyle(letter);
-        contours = ReadGlyphOutline(style, letter.glyph);
-        unitsPerEm = style.face->Measures().unitsPerEm;
+        contours = ReadGlyphOutline(font->LetterStyle(letter), letter.glyph);
     }
-    const double scaleY = double(font->sizes.em) / unitsPerEm / kOutlineUnits;
+    const double scaleY = double(font->sizes.em) / font->measures.unitsPerEm / kOutlineUnits;
     const double scaleX = scaleY * font->sizes.widthScale;
     NativeOutline native(scaleX, scaleY);
     for (const GlyphContour& contour : contours) {
