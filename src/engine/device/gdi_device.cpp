@@ -15,14 +15,11 @@
 namespace
 {
 
-// Many who play metafiles paint hatched brushes in one colour. So lines are recorded instead where
-// it is known how large they will be shown.
-bool HasDeviceHatch(const CFillStyle& fill, const DEVICEINFO& info)
+bool HasDeviceHatch(const CFillStyle& fill, int32_t kind)
 {
     const DEVICEHATCH hatch = fill.GetDeviceHatch();
     if (hatch.style == DEVICEHATCH::kNone) return false;
-    return info.kind == DEVKIND_METAFILE ? !info.playedToScale
-                                         : info.kind == DEVKIND_DISPLAY && hatch.opaque;
+    return kind == DEVKIND_METAFILE || (kind == DEVKIND_DISPLAY && hatch.opaque);
 }
 
 bool HasOneColor(const CRaster& pattern)
@@ -30,10 +27,10 @@ bool HasOneColor(const CRaster& pattern)
     return pattern.palette.size() == 2 && ColorIsEqual(pattern.palette[0], pattern.palette[1]);
 }
 
-bool IsNativeFill(const CFillStyle* fill, const DEVICEINFO& info)
+bool IsNativeFill(const CFillStyle* fill, int32_t kind)
 {
     return !fill || fill->kind == FILL_SOLID || fill->kind == FILL_NONE ||
-           HasDeviceHatch(*fill, info) || fill->GetDevicePattern();
+           HasDeviceHatch(*fill, kind) || fill->GetDevicePattern();
 }
 
 // Single pixels would be lost where a metafile is played on a coarser device, so that it gets all
@@ -134,7 +131,7 @@ uint32_t CGdiDevice::CanDrawNatively(const CFillStyle* nextFill, const CLineStyl
 {
     if (combined) return AreOneColor(nextFill, nextLine) ? uint32_t(NATIVE_BOTH) : 0;
     uint32_t native = 0;
-    if (IsNativeFill(nextFill, info)) native |= NATIVE_FILL;
+    if (IsNativeFill(nextFill, info.kind)) native |= NATIVE_FILL;
     if (IsNativeLine(nextLine, info.kind)) native |= NATIVE_LINE;
     return native;
 }

@@ -210,33 +210,24 @@ bool CHatchFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
     RECT box = kEmptyRect;
     ShapeListGetBounds(shapes, box);
     const ValueGuard onDevice(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
-    CSolidFill paper(background);
-    paper.rule = rule;
-    // The clip has edges of whole pixels, which would show where a metafile is played larger.
-    const bool isRecorded = context.GetDevice()->info.kind == DEVKIND_METAFILE;
-    const bool isWhole = isOpaque && isRecorded && !context.DrawsFrontFirst();
-    if (isWhole) {
-        const StyleGuard<CFillStyle> filled(context.fill, &paper);
-        context.DrawShapes(covered);
-    }
     const ShapeClip clip(context, covered);
     if (GeoRectIsEmpty(context.GetVisiblePixels())) return true;
+    CSolidFill paper(background);
     const auto paintBackground = [&] {
         const StyleGuard<CFillStyle> filled(context.fill, &paper);
         context.DrawRect(box);
     };
-    const bool isClipped = isOpaque && !isWhole;
-    if (isClipped && !context.DrawsFrontFirst()) paintBackground();
+    if (isOpaque && !context.DrawsFrontFirst()) paintBackground();
 
     const StyleGuard noFill(context.fill, GreNoFill);
     std::optional<ExchangedStack> page;
     if (area.isOnPage) page.emplace(context);
     CHatchPainter painter(context, *this, box);
-    const bool isComplete =
+    const bool isWhole =
         context.ContinueDrawing() && std::ranges::all_of(lines, [&](const HATCHLINE& family) {
             return family.style < HATCHLINE::kCustom ? painter.DrawStandard(family.style)
                                                      : painter.DrawOwn(family, area.box);
         });
-    if (isClipped && context.DrawsFrontFirst()) paintBackground();
-    return isComplete;
+    if (isOpaque && context.DrawsFrontFirst()) paintBackground();
+    return isWhole;
 }

@@ -548,28 +548,6 @@ TEST(MetafileContext, LeavesOutWideLinesThatNothingPaints)
     EXPECT_EQ(CountPlayedLines(96, drawLine), 0);
 }
 
-// Twelve an inch. Many players paint hatched brushes in one colour, and none makes them larger.
-TEST(MetafileContext, RecordsHatchesAsLines)
-{
-    for (const bool isOpaque : {true, false}) {
-        CMetafileRenderContext recording(nullptr);
-        SetWindowExtEx(recording.GetDC(), 300, 300, nullptr);
-        CHatchFill upright(1);
-        upright.background = GreRed;
-        upright.isOpaque = isOpaque;
-        recording.SetFillStyle(&upright, false);
-        recording.SetLineStyle(GreNoLine, false);
-        recording.DrawRect({0, 0, 300, 300});
-        const HMETAFILE metafile = recording.DetachMetafile();
-        const Canvas played(192, 192);
-        CDCRenderContext view(played.dc);
-        GreDrawMetafile(view, metafile, {0, 0, 192, 192}, 0);
-        DeleteMetaFile(metafile);
-        EXPECT_EQ(std::ranges::count(FindInkedColumns(played), '#'), 12) << isOpaque;
-        EXPECT_EQ(GetPixel(played.dc, 0, 0), isOpaque ? RGB(255, 0, 0) : RGB(255, 255, 255));
-    }
-}
-
 TEST(MetafileContext, KeepsThinLinesWhereItIsPlayedSmall)
 {
     for (const uint32_t dashPattern : {0, 44, 255}) { // there are 43 patterns, all else is solid
