@@ -404,6 +404,13 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
                            reinterpret_cast<const BITMAPINFO*>(&info), DIB_RGB_COLORS,
                            kBrushWhereBlack);
          }},
+        {"a brush mixed with images",
+         [](HDC dc) {
+             constexpr uint32_t kBoth = 0xC000CA, kEither = 0xFB0A09;
+             PatBlt(dc, 0, 0, 400, 800, BLACKNESS);
+             Stretch(dc, {0, 0, 800, 400}, {0, 0, 4, 3}, kBoth);
+             Stretch(dc, {0, 400, 800, 800}, {0, 0, 4, 3}, kEither);
+         }},
         {"parts of an image, mirrored, and with less of it than was asked for",
          [](HDC dc) {
              Stretch(dc, {0, 0, 400, 400}, {0, 1, 2, 3}, SRCCOPY);

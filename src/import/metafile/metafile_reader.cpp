@@ -541,17 +541,27 @@ bool CMetafileReader::MakeBitmap(const MetafileRecord& record, size_t words, IMP
     return PlaceImage(a, GetImagePart(a, words), node);
 }
 
-// Symbols have no brush for their images. Two of them do what one does with it, where all colours
-// stand in a table.
+// Symbols have no brush for their images. Two of them do what one does with it.
 void CMetafileReader::MixInBrush(IMPNODE& node)
 {
-    if (node.image.palette.empty()) return;
     IMPNODE mask = node;
-    for (size_t i = 0; i < node.image.palette.size(); ++i) {
+    const auto mix = [&](COLORVALUE& kept, COLORVALUE& flipped) {
         const PAINTING painting(node.rasterOperation, state.GetTools().brush.lbColor,
-                                ColorToColorRef(node.image.palette[i]));
-        mask.image.palette[i] = ImpToColor(painting.kept);
-        node.image.palette[i] = ImpToColor(painting.flipped);
+                                ColorToColorRef(flipped));
+        kept = ImpToColor(painting.kept);
+        flipped = ImpToColor(painting.flipped);
+    };
+    for (size_t i = 0; i < node.image.palette.size(); ++i)
+        mix(mask.image.palette[i], node.image.palette[i]);
+    if (node.image.palette.empty()) {
+        for (POINT at{0, 0}; at.y < node.image.height; ++at.y) {
+            for (at.x = 0; at.x < node.image.width; ++at.x) {
+                COLORVALUE kept, flipped = RasterGetPixel(node.image, at);
+                mix(kept, flipped);
+                RasterSetPixel(mask.image, at, kept);
+                RasterSetPixel(node.image, at, flipped);
+            }
+        }
     }
     mask.rasterOperation = SRCAND;
     node.rasterOperation = SRCINVERT;
