@@ -4,6 +4,7 @@
 #include "geometry/points/point_algebra.h"
 #include "geometry/points/rounding.h"
 
+#include <array>
 #include <cmath>
 #include <cstdlib>
 
@@ -19,6 +20,17 @@ constexpr int32_t kSines[91] = {
     12911, 13085, 13255, 13421, 13583, 13741, 13894, 14044, 14189, 14330, 14466, 14598, 14726,
     14849, 14968, 15082, 15191, 15296, 15396, 15491, 15582, 15668, 15749, 15826, 15897, 15964,
     16026, 16083, 16135, 16182, 16225, 16262, 16294, 16322, 16344, 16362, 16374, 16382, 16384};
+
+// For every tenth of a degree, on a straight line from one whole degree to the next.
+constexpr auto kSinesOfTenths = [] {
+    std::array<int16_t, 901> sines{};
+    for (int i = 0; i < 900; ++i) {
+        const int sine = kSines[i / 10], next = kSines[i / 10 + 1], tenths = i % 10;
+        sines[i] = int16_t(sine + ((next - sine) * tenths + 5) / 10);
+    }
+    sines[900] = kFixedOne;
+    return sines;
+}();
 
 // Answers what GeoMulDivRound by kFixedOne does, without its doubles.
 int32_t MulFixed(int32_t factor, int32_t value)
@@ -86,9 +98,7 @@ double GeoAngleToRadians(ANGLE10 angle)
 
 int32_t GeoSinTenths(int32_t folded)
 {
-    const int degree = folded / 10, tenths = folded % 10;
-    if (tenths == 0) return kSines[degree];
-    return kSines[degree] + ((kSines[degree + 1] - kSines[degree]) * tenths + 5) / 10;
+    return kSinesOfTenths[folded];
 }
 
 int32_t GeoCos(ANGLE10 angle)
