@@ -17,11 +17,30 @@ int32_t GetHalf(int32_t size, int32_t least)
     return half < 1 ? least : half;
 }
 
-// Angles are taken between whole numbers, so vectors of any length become numbers of 28 bits.
+// Off by less than a hundredth of a tenth of a degree.
+double EstimateAngle(double dx, double dy)
+{
+    const double across = std::abs(dx), up = std::abs(dy);
+    const double slope = std::min(across, up) / std::max(across, up), square = slope * slope;
+    constexpr double kArcTangent[] = {11.9376, -48.7776, 103.2132, -189.2477, 572.881};
+    double octant = 0;
+    for (const double term : kArcTangent)
+        octant = octant * square + term;
+    octant *= slope;
+    const double quarter = up > across ? 900 - octant : octant;
+    const double half = dx < 0 ? 1800 - quarter : quarter;
+    return dy > 0 ? 3600 - half : half;
+}
+
+// Angles are taken between whole numbers, so vectors of any length become numbers of 28 bits. That
+// takes long, and matters only where an estimate lies near the border between two angles.
 int32_t GetVectorAngle(double dx, double dy, int32_t rx = 1, int32_t ry = 1)
 {
     if (dy == 0) return dx < 0 ? 1800 : 0; // most lines of plans and tables are level or upright
     if (dx == 0) return dy < 0 ? 900 : 2700;
+    const double estimate = EstimateAngle(dx * ry, dy * rx) + 0.5;
+    const int32_t nearest = GeoTruncate(estimate);
+    if (std::abs(estimate - nearest - 0.5) < 0.48) return nearest % 3600;
     const double scale = std::ldexp(1.0, 28 - std::ilogb(std::max(std::abs(dx), std::abs(dy))));
     return GeoVectorAngle(GeoRound(dx * scale), GeoRound(dy * scale), rx, ry) % 3600;
 }
