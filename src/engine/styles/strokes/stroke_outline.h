@@ -51,6 +51,10 @@ protected:
         return low.x - reach <= visible.right && high.x + reach >= visible.left &&
                low.y - reach <= visible.bottom && high.y + reach >= visible.top;
     }
+    bool MayShow(const RECT& box, int32_t reach) const
+    {
+        return GeoRectsTouch(GeoWidenRect(box, reach), GeoBoundsOf(visible));
+    }
     bool ShowsWhole(const RECT& box, int32_t reach) const
     {
         const RECT all = GeoWidenRect(box, reach);

@@ -398,13 +398,18 @@ void CWideLineStroker::StrokeCurve(std::span<const POINT> points, bool closed)
     };
     for (size_t i = 0; i + 1 < points.size() && !IsStopped(); i += 3) {
         const auto segment = points.subspan(i, std::min<size_t>(4, points.size() - i));
-        FlattenSegment(segment, pen.GetRadius(), vertices);
+        // Out of sight, and between two others that are, it may as well be straight.
+        const bool isHidden =
+            !isWhole && !isDashed && i >= 3 && i + 7 <= points.size() &&
+            !MayShow(GeoPointsBounds(points.subspan(i - 3, 10)), GeoTruncate(GetJoinReach() + 1));
+        const POINT ends[] = {segment.front(), segment.back()};
+        FlattenSegment(isHidden ? ends : segment, pen.GetRadius(), vertices);
         if (vertices.empty()) continue;
         const DPOINT start = vertices[0];
         if (!hasLength) {
             departure = pen.Look(start, vertices[1]);
             if (closed && !isDashed) partCap = GetSeamCap();
-        } else if (part.size() > 1 &&
+        } else if (part.size() > 1 && !isHidden &&
                    !GoesStraightOn(lastControl, start, GetFirstControl(segment, vertices))) {
             drawCorner(start, pen.Look(start, vertices[1]), kNoCap);
             part.assign(1, start);
