@@ -1,6 +1,8 @@
-// Ten thousand wide lines of each kind, outlined and filled, beside cairo with antialiasing off.
-// Their bounds are measured alone, too: the first draw of a page does that. The counter is the time
-// for one line. Long lines have thousands of points, of which the page shows a sixteenth.
+// Ten thousand wide lines of each kind, outlined and filled, beside cairo with antialiasing off:
+// whole and dashed ones, with pens wider than their curves, and with the elliptic pens of stretched
+// drawings. Their bounds are measured alone, too: the first draw of a page does that. The counter
+// is the time for one line. Long lines have thousands of points, of which the page shows a
+// sixteenth.
 #include "cairo_page.h"
 #include "engine/styles/strokes/wide_line_stroker.h"
 #include "geometry/shapes/shape_conversion.h"
@@ -17,7 +19,13 @@ namespace
 
 constexpr int kLines = 10'000, kSide = 1000;
 
-enum KIND { RECTANGLES, ELLIPSES, POLYLINES, LONG_LINES };
+enum KIND { RECTANGLES, ELLIPSES, POLYLINES, LONG_LINES, LONG_CURVES };
+
+struct PEN {
+    SIZE size;
+    uint32_t dashes;
+};
+constexpr PEN kWhole{{4, 4}, 0}, kBroad{{30, 30}, 0}, kStretched{{4, 8}, 0}, kDashed{{4, 4}, 1};
 
 struct LINE {
     std::vector<POINT> points;
@@ -25,9 +33,9 @@ struct LINE {
 };
 
 // Each wanders over a plane four times as wide and high as the page.
-std::vector<LINE> LongLines()
+std::vector<LINE> LongLines(bool areCurves)
 {
-    constexpr int kLongLines = 40, kPoints = 4000;
+    constexpr int kLongLines = 40, kPoints = 4000; // a third of a curve's are nodes
     std::mt19937 random(1);
     std::vector<LINE> lines(kLongLines);
     for (LINE& line : lines) {
@@ -38,13 +46,14 @@ std::vector<LINE> LongLines()
             y = std::clamp(y + 15 * std::sin(angle), -1.5 * kSide, 2.5 * kSide);
             line.points.push_back({int(x), int(y)});
         }
+        line.isCurve = areCurves;
     }
     return lines;
 }
 
 std::vector<LINE> RandomLines(int64_t kind, int extent)
 {
-    if (kind == LONG_LINES) return LongLines();
+    if (kind >= LONG_LINES) return LongLines(kind == LONG_CURVES);
     std::mt19937 random(1);
     const auto pick = [&](int range) { return int(random() % uint32_t(range)); };
     std::vector<LINE> lines;
@@ -73,8 +82,8 @@ void ReportLines(benchmark::State& state, size_t count)
 class PolygonStroker final : public CWideLineStroker
 {
 public:
-    PolygonStroker(HDC dc, int width, uint32_t dashes = 0, bool collect = true)
-        : CWideLineStroker({width, width}, 0, CAP_ROUND, JOIN_ROUND, dashes, collect), dc(dc)
+    PolygonStroker(HDC dc, const PEN& pen, bool collect = true)
+        : CWideLineStroker(pen.size, 0, CAP_ROUND, JOIN_ROUND, pen.dashes, collect), dc(dc)
     {
     }
     using CStrokeOutline::ShowOnly;
@@ -87,7 +96,7 @@ private:
     HDC dc;
 };
 
-void StrokeWithOurs(benchmark::State& state)
+void StrokeWithOurs(benchmark::State& state, const PEN& pen)
 {
     const std::vector<LINE> lines = RandomLines(state.range(0), int(state.range(1)));
     const HDC screen = GetDC(nullptr);
@@ -99,7 +108,7 @@ void StrokeWithOurs(benchmark::State& state)
     SetPolyFillMode(dc, WINDING);
     for (auto _ : state) {
         for (const LINE& line : lines) {
-            PolygonStroker stroker(dc, 4);
+            PolygonStroker stroker(dc, pen);
             stroker.ShowOnly({0, 0, kSide - 1, kSide - 1});
             stroker.Stroke(line.points, line.closed, line.isCurve);
         }
@@ -110,34 +119,35 @@ void StrokeWithOurs(benchmark::State& state)
     ReportLines(state, lines.size());
 }
 
-void OutlineWithOurs(benchmark::State& state)
+void OutlineWithOurs(benchmark::State& state, const PEN& pen)
 {
     const std::vector<LINE> lines = RandomLines(state.range(0), int(state.range(1)));
     for (auto _ : state) {
         for (const LINE& line : lines)
-            PolygonStroker(nullptr, 4).Stroke(line.points, line.closed, line.isCurve);
+            PolygonStroker(nullptr, pen).Stroke(line.points, line.closed, line.isCurve);
     }
     ReportLines(state, lines.size());
 }
 
-void MeasureWithOurs(benchmark::State& state, uint32_t dashes)
+void MeasureWithOurs(benchmark::State& state, const PEN& pen)
 {
     const std::vector<LINE> lines = RandomLines(state.range(0), int(state.range(1)));
     for (auto _ : state) {
         for (const LINE& line : lines)
-            PolygonStroker(nullptr, 4, dashes, false)
-                .Stroke(line.points, line.closed, line.isCurve);
+            PolygonStroker(nullptr, pen, false).Stroke(line.points, line.closed, line.isCurve);
     }
     ReportLines(state, lines.size());
 }
 
-void StrokeWithCairo(benchmark::State& state)
+void StrokeWithCairo(benchmark::State& state, const PEN& pen)
 {
     const std::vector<LINE> lines = RandomLines(state.range(0), int(state.range(1)));
     const CCairoPage cairo(kSide, kSide);
-    cairo_set_line_width(cairo, 4);
+    cairo_set_line_width(cairo, pen.size.cx);
     cairo_set_line_join(cairo, CAIRO_LINE_JOIN_ROUND);
     cairo_set_line_cap(cairo, CAIRO_LINE_CAP_ROUND);
+    const double runs[] = {1.5 * pen.size.cx, 2.0 * pen.size.cx};
+    if (pen.dashes) cairo_set_dash(cairo, runs, 2, 0);
     for (auto _ : state) {
         for (const LINE& line : lines) {
             const POINT* p = line.points.data();
@@ -151,7 +161,10 @@ void StrokeWithCairo(benchmark::State& state)
                 }
             }
             if (line.closed) cairo_close_path(cairo);
+            cairo_save(cairo);
+            cairo_scale(cairo, 1, double(pen.size.cy) / pen.size.cx);
             cairo_stroke(cairo);
+            cairo_restore(cairo);
         }
     }
     ReportLines(state, lines.size());
@@ -164,12 +177,18 @@ void Cases(benchmark::internal::Benchmark* benchmark)
         for (const int extent : {20, 100})
             benchmark->Args({kind, extent});
     }
-    benchmark->Args({LONG_LINES, 4 * kSide});
+    for (const int kind : {LONG_LINES, LONG_CURVES})
+        benchmark->Args({kind, 4 * kSide});
 }
-BENCHMARK(StrokeWithOurs)->Apply(Cases);
-BENCHMARK(StrokeWithCairo)->Apply(Cases);
-BENCHMARK(OutlineWithOurs)->Apply(Cases);
-BENCHMARK_CAPTURE(MeasureWithOurs, whole, 0)->Apply(Cases);
-BENCHMARK_CAPTURE(MeasureWithOurs, dashed, 2)->Apply(Cases);
+#define FOR_EACH_PEN(function)                                                                     \
+    BENCHMARK_CAPTURE(function, whole, kWhole)->Apply(Cases);                                      \
+    BENCHMARK_CAPTURE(function, broad, kBroad)->Apply(Cases);                                      \
+    BENCHMARK_CAPTURE(function, stretched, kStretched)->Apply(Cases);                              \
+    BENCHMARK_CAPTURE(function, dashed, kDashed)->Apply(Cases)
+FOR_EACH_PEN(StrokeWithOurs);
+FOR_EACH_PEN(StrokeWithCairo);
+BENCHMARK_CAPTURE(OutlineWithOurs, whole, kWhole)->Apply(Cases);
+BENCHMARK_CAPTURE(MeasureWithOurs, whole, kWhole)->Apply(Cases);
+BENCHMARK_CAPTURE(MeasureWithOurs, dashed, kDashed)->Apply(Cases);
 
 } // namespace
