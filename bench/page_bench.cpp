@@ -1,17 +1,20 @@
 // What a host waits for with a page of 100,000 mixed shapes: loading, drawing it fitted and at
 // 400 %, asking for the symbol at a point, saving. Cairo draws the same shapes with antialiasing
-// off. The argument is how many pixels a shape measures when the page is fitted. And a map of a
-// million shapes, of which the window shows the middle: beside it the shapes in there alone. At
-// last what each edit of the page costs.
+// off. The argument is how many pixels a shape measures when the page is fitted. Then the first
+// draw of clip art, one picture or fifty, and a map of a million shapes, of which the window shows
+// the middle: beside it the shapes in there alone. At last what each edit of the page costs.
 #include "api/drawing_lookup.h"
 #include "cairo_page.h"
 #include "engine/engine_start.h"
 #include "engine/styles/solid_fill.h"
+#include "engine/styles/stroked_line.h"
 #include "model/pages/page.h"
+#include "model/paths/poly_curve_shape.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/line_shape.h"
 #include "model/shapes/polygon_shape.h"
 #include "model/shapes/rect_shape.h"
+#include "model/symbols/group_symbol.h"
 #include "model/symbols/shape_symbol.h"
 #include "qvxrdr32.h"
 #include "storage/document/drawing_document.h"
@@ -22,6 +25,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <functional>
 #include <numbers>
 #include <random>
 #include <string>
@@ -104,9 +108,65 @@ CShape* NewShape(const FIGURE& figure, int size)
     return nullptr;
 }
 
+void AddFigures(CSymbolList& symbols, int size, const std::vector<FIGURE>& figures)
+{
+    for (const FIGURE& figure : figures) {
+        auto* symbol = new CShapeSymbol(NewShape(figure, size));
+        const CSolidFill fill(ColorRGB(uint8_t(figure.color), uint8_t(figure.color >> 8),
+                                       uint8_t(figure.color >> 16)));
+        symbol->SetLineStyle(figure.kind == PLAIN_BOX ? GreNoLine : GreBlackHairline, 0);
+        symbol->SetFillStyle(&fill, 0);
+        symbols.AddTail(symbol);
+    }
+}
+
+// A smooth outline of twelve curves.
+CShape* NewOutline(POINT centre, SIZE radius)
+{
+    constexpr int kPoints = 36;
+    std::vector<POINT> points;
+    for (int i = 0; i <= kPoints; ++i) {
+        const double step = 2 * std::numbers::pi / kPoints, reach = i % 3 ? 1 : std::cos(step);
+        points.push_back({centre.x + int32_t(reach * radius.cx * std::cos(i * step)),
+                          centre.y + int32_t(reach * radius.cy * std::sin(i * step))});
+    }
+    return new CPolyCurveShape(CURVE_BEZIER, points, true);
+}
+
+// Pictures side by side, each of 36 groups of 36 pieces with wide lines.
+void AddClipArt(CSymbolList& symbols, int pictures)
+{
+    constexpr int kGroups = 36, kPieces = 36;
+    const int columns = int(std::ceil(std::sqrt(pictures)));
+    const int32_t width = kWidth * kUnits / columns, height = kHeight * kUnits / columns;
+    std::mt19937 random(1);
+    const auto pick = [&](int32_t range) { return int32_t(random() % uint32_t(range)); };
+    for (int i = 0; i < pictures * kGroups; ++i) {
+        const int picture = i / kGroups;
+        auto* group = new CGroupSymbol;
+        for (int k = 0; k < kPieces; ++k) {
+            const POINT centre{picture % columns * width + pick(width),
+                               picture / columns * height + pick(height)};
+            const SIZE radius{width / 99 + pick(width / 20), width / 99 + pick(width / 20)};
+            auto* piece = new CShapeSymbol(NewOutline(centre, radius));
+            const CSolidFill fill(ColorRGB(uint8_t(random()), uint8_t(random()), 0));
+            CStrokedLine line;
+            line.penSize = {width / 200, width / 200};
+            piece->SetLineStyle(&line, 0);
+            piece->SetFillStyle(&fill, 0);
+            group->children.AddTail(piece);
+        }
+        symbols.AddTail(group);
+    }
+}
+
 // A drawing file, which lasts as long as this object.
 struct DrawingFile {
     explicit DrawingFile(int size, const std::vector<FIGURE>& figures = MixedFigures())
+        : DrawingFile([&](CSymbolList& symbols) { AddFigures(symbols, size, figures); })
+    {
+    }
+    explicit DrawingFile(const std::function<void(CSymbolList&)>& addSymbols)
         : path("/tmp/page_bench_" + std::to_string(getpid()) + ".qvx")
     {
         const CGreStartCounter engine;
@@ -115,14 +175,7 @@ struct DrawingFile {
         CPage& page = pages->AddPage();
         CLayer& layer = page.AddLayer();
         pages->currentPage = page.currentLayer = 0;
-        for (const FIGURE& figure : figures) {
-            auto* symbol = new CShapeSymbol(NewShape(figure, size));
-            const CSolidFill fill(ColorRGB(uint8_t(figure.color), uint8_t(figure.color >> 8),
-                                           uint8_t(figure.color >> 16)));
-            symbol->SetLineStyle(figure.kind == PLAIN_BOX ? GreNoLine : GreBlackHairline, 0);
-            symbol->SetFillStyle(&fill, 0);
-            layer.symbols.AddTail(symbol);
-        }
+        addSymbols(layer.symbols);
         drawing.contents.Insert(std::move(pages));
         drawing.properties.SetNumber(PROPID_FORMAT_VERSION, 0x300);
         drawing.SetPath(path.c_str());
@@ -169,9 +222,8 @@ void BM_Load(benchmark::State& state)
 BENCHMARK(BM_Load)->Arg(12)->Unit(benchmark::kMillisecond);
 
 // The first draw also measures the symbols.
-void BM_FirstDraw(benchmark::State& state)
+void FirstDraw(benchmark::State& state, const DrawingFile& file)
 {
-    const DrawingFile file(int(state.range(0)));
     Surface surface;
     for (auto _ : state) {
         state.PauseTiming();
@@ -183,7 +235,17 @@ void BM_FirstDraw(benchmark::State& state)
         state.ResumeTiming();
     }
 }
+void BM_FirstDraw(benchmark::State& state)
+{
+    FirstDraw(state, DrawingFile(int(state.range(0))));
+}
+void BM_FirstDrawOfClipArt(benchmark::State& state)
+{
+    const int pictures = int(state.range(0));
+    FirstDraw(state, DrawingFile([=](CSymbolList& symbols) { AddClipArt(symbols, pictures); }));
+}
 BENCHMARK(BM_FirstDraw)->Arg(12)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_FirstDrawOfClipArt)->Arg(1)->Arg(50)->Unit(benchmark::kMillisecond);
 
 void DrawAgain(benchmark::State& state, uint32_t percentage,
                const std::vector<FIGURE>& figures = MixedFigures(), uint32_t bits = 32)
