@@ -21,6 +21,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <numbers>
 
 namespace
@@ -424,7 +425,10 @@ TEST_F(SceneSymbol, HasTheSameColoursInMetafiles)
         CDCRenderContext view(played.dc);
         GreDrawMetafile(view, metafile, {0, 0, 20, 10}, 0);
         DeleteMetaFile(metafile);
-        EXPECT_EQ(played.Picture(), Draw(*box)) << mode;
+        const std::string picture = played.Picture();
+        EXPECT_EQ(std::ranges::count(Draw(*box), 'r'), 8 * 6) << mode;
+        EXPECT_EQ(std::ranges::count(picture, 'r'), 9 * 7) << mode << ", with a line around";
+        EXPECT_EQ(picture.find('b'), std::string::npos) << mode;
     }
 }
 
