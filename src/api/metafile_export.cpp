@@ -1,6 +1,7 @@
 // A page or a symbol as a metafile in memory, at the device's size and with equal scales.
 #include "api/symbols/groups_around.h"
 #include "api/view_transform.h"
+#include "colour/device_guards.h"
 #include "engine/device/dc_state.h"
 #include "engine/device/metafile_render_context.h"
 #include "engine/device/output_device.h"
@@ -98,6 +99,7 @@ HGLOBAL DrawPageAsMetafile(HDRAWING drawing, HSYMBOL handle)
                              : ApiUnionSymbolBounds(*page, background, false);
         if (GeoRectIsEmpty(bounds)) bounds = {0, 0, 0, 0};
         const RECT content = bounds;
+        const MemoryWatch memory;
         CMetafileRenderContext context(nullptr);
         if (!context.GetDevice()) return nullptr;
         const double pixelsPerUnit = ApiSetupMetafileView(context, bounds);
@@ -106,6 +108,7 @@ HGLOBAL DrawPageAsMetafile(HDRAWING drawing, HSYMBOL handle)
         DcResetSettings(context.GetDC());
         const bool isDrawn = symbol ? DrawSymbol(context, content, *view, *symbol)
                                     : DrawPages(context, content, background, *page);
+        memory.Check();
         if (!isDrawn) return nullptr;
 
         const HMETAFILE metafile = context.DetachMetafile();

@@ -26,13 +26,18 @@ public:
     MemoryWatch() { SetLastError(0); }
     MemoryWatch(const MemoryWatch&) = delete;
     MemoryWatch& operator=(const MemoryWatch&) = delete;
-    ~MemoryWatch() { SetLastError(previous); }
+    ~MemoryWatch()
+    {
+        if (!HasEnded()) SetLastError(previous);
+    }
 
     void Check() const
     {
-        if (GetLastError() == ERROR_NOT_ENOUGH_MEMORY) throw std::bad_alloc();
+        if (HasEnded()) throw std::bad_alloc();
     }
 
 private:
+    static bool HasEnded() { return GetLastError() == ERROR_NOT_ENOUGH_MEMORY; }
+
     const uint32_t previous = GetLastError();
 };

@@ -360,23 +360,33 @@ TEST_F(EndOfMemory, RecordsNoStateThatWasNotKept)
     close(dc);
 }
 
-TEST_F(EndOfMemory, LeavesNothingOfMetafiles)
+TEST_F(EndOfMemory, MakesWholeMetafilesOrNone)
 {
     for (const char* const file : {"/shapes.qvx", "/symbols.qvx"}) { // the second one has pictures
         const HDRAWING drawn = LoadDrawing((QVX_SAMPLES + std::string(file)).c_str());
+        const auto make = [&] { return DrawPageAsMetafile(drawn, nullptr); };
         const auto end = [](HGLOBAL block) {
-            if (block) DeleteMetaFile(static_cast<METAFILEPICT*>(GlobalLock(block))->hMF);
+            std::string records;
+            if (block) {
+                const HMETAFILE metafile = static_cast<METAFILEPICT*>(GlobalLock(block))->hMF;
+                records.resize(GetMetaFileBitsEx(metafile, 0, nullptr));
+                GetMetaFileBitsEx(metafile, uint32_t(records.size()), records.data());
+                DeleteMetaFile(metafile);
+            }
             GlobalFree(block);
+            return records;
         };
-        end(DrawPageAsMetafile(drawn, nullptr));
+        const std::string whole = end(make());
         const int32_t handles = HandleCount();
-        constexpr int kStep = 13;
-        Try([&] { return DrawPageAsMetafile(drawn, nullptr); },
-            [&](HGLOBAL block) {
-                end(block);
-                EXPECT_EQ(HandleCount(), handles);
-            },
-            kStep);
+        const auto check = [&](HGLOBAL block) {
+            EXPECT_TRUE(!block || end(block) == whole);
+            EXPECT_EQ(HandleCount(), handles);
+        };
+        constexpr int kStep = 23;
+        for (const bool isMoment : {false, true}) {
+            endsForAMoment = isMoment;
+            Try(make, check, kStep);
+        }
         FreeDrawing(drawn);
     }
 }
