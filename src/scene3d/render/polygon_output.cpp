@@ -1,5 +1,4 @@
 // Faces as plain polygons and lines: drawn one over the other, or handed to a caller.
-#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/styles/solid_fill.h"
@@ -87,10 +86,6 @@ bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, bool backward) const
     RECT clip = GeoRectOf(state.clip);
     CoordMapDeviceToModelRect(context, clip);
     const double pixelsOfUnit = S3dGetPixelsOfUnit(context), rowsOfUnit = std::sqrt(pixelsOfUnit);
-    // Many who play metafiles smooth the edges of figures. What lies behind would show between two
-    // that touch: lines in the colour of the faces hide it.
-    const COutputDevice* const device = context.GetDevice();
-    const bool isRecorded = device && device->info.kind == DEVKIND_METAFILE;
 
     return ForEachPolygon(list, backward, [&](const S3DPOLYGON& polygon) {
         RoundPoints(list.GetScreen(polygon), points);
@@ -102,12 +97,12 @@ bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, bool backward) const
         if (!budget.TakeWork(S3dWeighFill(context, painted, pixelsOfUnit * covered, rows) +
                              S3dWeighLine(context, state.clip, points)))
             return true;
-        if (!hasContextStyles) fill.color = S3dToColorValue(polygon.colour);
-        line.color = painted.GetColor1();
-        const bool isSegment = polygon.flags & S3DPOLY_SEGMENT && !hasContextStyles;
-        const bool hidesGaps = isRecorded && context.line->IsNone() && painted.kind == FILL_SOLID;
-        const StyleGuard lit(context.fill, hasContextStyles ? context.fill.Get() : &fill);
-        const StyleGuard litLine(context.line, isSegment || hidesGaps ? &line : context.line.Get());
+        if (hasContextStyles)
+            return DrawFigure(context, list, polygon, points) && context.ContinueDrawing();
+        fill.color = line.color = S3dToColorValue(polygon.colour);
+        const bool isSegment = polygon.flags & S3DPOLY_SEGMENT;
+        const StyleGuard lit(context.fill, static_cast<CFillStyle*>(&fill));
+        const StyleGuard litLine(context.line, isSegment ? &line : context.line.Get());
         return DrawFigure(context, list, polygon, points) && context.ContinueDrawing();
     });
 }

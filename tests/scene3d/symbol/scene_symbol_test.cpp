@@ -21,7 +21,6 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <numbers>
 
 namespace
@@ -425,10 +424,7 @@ TEST_F(SceneSymbol, HasTheSameColoursInMetafiles)
         CDCRenderContext view(played.dc);
         GreDrawMetafile(view, metafile, {0, 0, 20, 10}, 0);
         DeleteMetaFile(metafile);
-        const std::string picture = played.Picture();
-        EXPECT_EQ(std::ranges::count(Draw(*box), 'r'), 8 * 6) << mode;
-        EXPECT_EQ(std::ranges::count(picture, 'r'), 9 * 7) << mode << ", with a line around";
-        EXPECT_EQ(picture.find('b'), std::string::npos) << mode;
+        EXPECT_EQ(played.Picture(), Draw(*box)) << mode;
     }
 }
 
