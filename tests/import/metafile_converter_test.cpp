@@ -629,14 +629,16 @@ TEST_F(ConvertedMetafiles, RecordTurnedIconsWithoutMasks)
     constexpr RECT kPlace{0, 0, 10000, 10000}, kWhole{0, 0, 4, 3}, kBox{0, 0, 800, 600};
     constexpr struct {
         RECT mask, image; // the parts that are shown
-        bool isIcon;
-    } cases[] = {{kWhole, kWhole, true},
-                 {{2, 1, 4, 2}, {2, 0, 4, 1}, true},
-                 {{2, 1, 4, 2}, {0, 0, 2, 1}, false}}; // inverts what lies below
-    for (const auto& [mask, image, isIcon] : cases) {
+        bool hasHole, isIcon;
+    } cases[] = {{kWhole, kWhole, false, true},
+                 {kWhole, kWhole, true, true},
+                 {{2, 1, 4, 2}, {2, 0, 4, 1}, false, true},
+                 {{2, 1, 4, 2}, {0, 0, 2, 1}, false, false}}; // inverts what lies below
+    for (const auto& [mask, image, hasHole, isIcon] : cases) {
         const HDC recorder = CreateMetaFileA(nullptr);
         SetWindowExtEx(recorder, 1000, 1000, nullptr);
         PatBlt(recorder, 0, 0, 400, 1000, BLACKNESS);
+        if (hasHole) Clip(recorder, META_EXCLUDECLIPRECT, {200, 200, 400, 400});
         Stretch(recorder, kBox, mask, SRCAND, true);
         Stretch(recorder, kBox, image, SRCINVERT);
         const HMETAFILE icon = CloseMetaFile(recorder);

@@ -5,6 +5,7 @@
 #include "engine/text/text_measure.h"
 #include "geometry/curves/box_outlines.h"
 #include "geometry/points/rectangles.h"
+#include "import/metafile/icon_mask.h"
 #include "import/metafile/inverted_areas.h"
 #include "import/metafile/metafile_state.h"
 #include "import/older_tables.h"
@@ -241,14 +242,18 @@ void CMetafileReader::PlaceNode(IMPNODE&& node, const CMetafileClip& clip)
         nodes.push_back(std::move(node));
         return;
     }
+    RECT image = node.bounds, shown;
+    GeoNormalizeRect(image);
+    const bool isWhole = clip.GetBoxes().size() == 1 &&
+                         GeoIntersectRect(clip.GetBoxes()[0], image, shown) && shown == image;
+    // The pieces of a mask that is cut would come apart from those of its image.
+    if (!isWhole && !groupClip.empty() && clip.GetBoxes() == groupClip &&
+        ImpTakeMask(nodes.back().children.back(), node))
+        nodes.back().children.pop_back();
     std::vector<RECT> parts;
     // Twice would be as before.
     const bool isInverted = node.type == NODE_BITMAP && node.rasterOperation == SRCINVERT;
-    if (isInverted) {
-        RECT image = node.bounds;
-        GeoNormalizeRect(image);
-        parts = clip.GetPartsFor(image);
-    }
+    if (isInverted) parts = clip.GetPartsFor(image);
     const std::vector<RECT>& boxes = isInverted ? parts : clip.GetBoxes();
     if (boxes.empty()) return;
     if (boxes != groupClip) nodes.emplace_back().clip = groupClip = boxes;
