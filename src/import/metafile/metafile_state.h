@@ -5,6 +5,7 @@
 #include "engine/dc_render_context.h"
 #include "import/metafile/metafile_clip.h"
 #include "platform/metafile/record_arguments.h"
+#include "raster/raster.h"
 
 #include <variant>
 
