@@ -395,13 +395,11 @@ bool GeoCloseHoles(POLYLIST& polygons)
     return hasHoles;
 }
 
-POLYLIST GeoCommonOutline(POLYVIEW polygons, bool isWinding, POLYVIEW others)
+POLYLIST GeoCommonOutline(POLYVIEW polygons, POLYVIEW others)
 {
     std::vector<SIDE> sides;
     AddSides(sides, polygons, {1, 0}, REACH(others));
     AddSides(sides, others, {0, 1}, REACH(polygons));
-    return Outline(sides, [&](TURNS turns) {
-        const bool isCovered = isWinding ? turns.polygons != 0 : turns.polygons % 2 != 0;
-        return isCovered && turns.others % 2 != 0;
-    });
+    return Outline(sides,
+                   [](TURNS turns) { return turns.polygons % 2 != 0 && turns.others % 2 != 0; });
 }

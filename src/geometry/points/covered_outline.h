@@ -10,5 +10,5 @@ POLYLIST GeoCoveredOutline(POLYVIEW polygons, bool isWinding);
 // takes the place of the polygons. False: both rules show the same of them, or their sides cross
 // more often than anybody can wait for.
 bool GeoCloseHoles(POLYLIST& polygons);
-// Only what lies in the other polygons, too, which are filled by the alternate rule.
-POLYLIST GeoCommonOutline(POLYVIEW polygons, bool isWinding, POLYVIEW others);
+// Only what lies in both, which are filled by the alternate rule.
+POLYLIST GeoCommonOutline(POLYVIEW polygons, POLYVIEW others);

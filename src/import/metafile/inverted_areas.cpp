@@ -115,7 +115,7 @@ bool CInvertedAreas::CutToFigure(IMPNODE& area)
     POLYLIST all = outline;
     GeoPolyListAppendCopies(all, figure);
     if (!TakeRoom(all.polygons)) return false;
-    const POLYLIST shown = GeoCommonOutline(outline.polygons, false, figure.polygons);
+    const POLYLIST shown = GeoCommonOutline(outline.polygons, figure.polygons);
     area.type = NODE_COMPOUND;
     area.flags = kNoLine;
     area.children.clear();

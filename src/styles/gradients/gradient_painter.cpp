@@ -362,8 +362,7 @@ void CGradientRenderer::DrawCut(std::span<const POINT> outline)
         device.rowsToClip -= int64_t(polygon.points.size()) * kRowsPerPoint;
     const POINTLIST band{{outline.begin(), outline.end()}};
     SHAPELIST pieces;
-    for (const POINTLIST& piece :
-         GeoCommonOutline(area.polygons, area.isWinding, {&band, 1}).polygons)
+    for (const POINTLIST& piece : GeoCommonOutline(area.polygons, {&band, 1}).polygons)
         pieces.shapes.push_back(ShapeInitPoints(SHAPE_POLYLINE, piece.points, true));
     if (!pieces.shapes.empty()) context.DrawShapes(pieces);
 }

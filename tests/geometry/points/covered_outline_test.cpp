@@ -132,6 +132,7 @@ TEST(CommonOutline, CutsAFigureToBandsWithoutGaps)
     for (int round = 0; round < 100; ++round) {
         const POLYLIST list = RandomPolygons(random, 1);
         const Picture whole = Fill(list.polygons, true);
+        const POLYLIST figure = GeoCoveredOutline(list.polygons, true);
         Picture shown(kSize, std::string(kSize, '.'));
         const int width = 3 + int(random() % 40), lean = int(random() % 200);
         for (int left = -lean; left < kSize; left += width) {
@@ -139,7 +140,7 @@ TEST(CommonOutline, CutsAFigureToBandsWithoutGaps)
                                   {left + width, -1},
                                   {left + width + lean, kSize},
                                   {left + lean, kSize}}};
-            Paint(shown, GeoCommonOutline(list.polygons, true, {&band, 1}).polygons, false);
+            Paint(shown, GeoCommonOutline(figure.polygons, {&band, 1}).polygons, false);
         }
         EXPECT_LE(FindDifference(shown, whole), 2) << Text(list);
     }
