@@ -346,7 +346,7 @@ size_t CGdiDevice::AppendFigure(std::span<const POINT> points, bool closed)
 {
     const size_t start = clamped.size();
     size_t count = GreAppendClamped(clamped, points, closed);
-    if (info.kind == DEVKIND_METAFILE && count > kMostRecordedPoints) {
+    if (info.kind == DEVKIND_METAFILE && closed && count > kMostRecordedPoints) {
         count = GeoThinPolyline(std::span(clamped).subspan(start), kMostRecordedPoints);
         clamped.resize(start + count);
     }
@@ -358,7 +358,12 @@ bool CGdiDevice::DrawPoints(std::span<const POINT> points, bool closed)
     clamped.clear();
     const int count = int(AppendFigure(points, closed));
     if (closed) return count < 3 || Polygon(GetDC(), clamped.data(), count);
-    return count < 2 || Polyline(GetDC(), clamped.data(), count);
+    // Longer lines than a record takes go on in the next one.
+    const int most = info.kind == DEVKIND_METAFILE ? int(kMostRecordedPoints) : INT32_MAX;
+    bool drawn = true;
+    for (int first = 0; first + 1 < count; first += std::min(most, count) - 1)
+        drawn &= Polyline(GetDC(), &clamped[size_t(first)], std::min(most, count - first)) != 0;
+    return drawn;
 }
 
 bool CGdiDevice::DrawPolyPolygon(const SHAPELIST& shapes)

@@ -308,6 +308,31 @@ TEST(MetafileContext, ShowsFiguresOfAnyNumberOfPoints)
     }
 }
 
+// With fewer points a line that goes round and round would cut its corners.
+TEST(MetafileContext, LeadsLongLinesOnFromRecordToRecord)
+{
+    constexpr int kSize = 60, kScale = 100, kMiddle = kSize * kScale / 2;
+    std::vector<POINT> laps;
+    for (int i = 0; i < 100'000; ++i) {
+        const int reach = kMiddle - 1000 + i / 200;
+        laps.push_back({kMiddle + (i % 4 < 2 ? reach : -reach),
+                        kMiddle + (i % 4 == 1 || i % 4 == 2 ? reach : -reach)});
+    }
+    CMetafileRenderContext recording(nullptr);
+    SetWindowExtEx(recording.GetDC(), kSize * kScale, kSize * kScale, nullptr);
+    EXPECT_TRUE(recording.DrawPolyline(laps, false));
+    const HMETAFILE metafile = recording.DetachMetafile();
+    const Canvas played(kSize, kSize);
+    CDCRenderContext player(played.dc);
+    GreDrawMetafile(player, metafile, {0, 0, kSize, kSize}, 0);
+    DeleteMetaFile(metafile);
+    int inside = 0;
+    for (int i = 12; i < kSize - 12; ++i)
+        inside += GetPixel(played.dc, i, i) == 0 || GetPixel(played.dc, i, kSize - i) == 0;
+    EXPECT_EQ(inside, 0);
+    EXPECT_EQ(GetPixel(played.dc, 8, kSize / 2), 0u);
+}
+
 // It counts as many outlines. Here a plate with a long edge has 40,000 holes.
 TEST(MetafileContext, ShowsFiguresOfAnyNumberOfOutlines)
 {
