@@ -25,6 +25,8 @@
 #include "styles/gradients/rectangular_gradient.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 #include <optional>
 
 namespace
@@ -77,7 +79,9 @@ bool TakesImages(const CRenderContext& context, const DEVICEINFO& info)
 // Of any angle, and wherever its centre is.
 bool IsSurelyAnImage(const GRADIENTDEF& definition, const GRADIENTAREA& area)
 {
-    const auto& [left, top, right, bottom] = area.bounds;
+    RECT reached = area.bounds;
+    GeoBoundsAddPoints(reached, std::array{GradientDefGetCentre(definition, area.bounds)});
+    const auto& [left, top, right, bottom] = reached;
     const int32_t length = GeoPointDistance({left, top}, {right, bottom});
     const int64_t around = 2 * int64_t{std::max(area.ToRows(length), area.ToColumns(length))} + 4;
     return area.takesImages && definition.type != GRADIENT_RECTANGULAR &&

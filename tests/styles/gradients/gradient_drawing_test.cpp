@@ -377,6 +377,29 @@ TEST_F(GradientDrawing, EndsInTheEndColourHoweverLargeTheShapeIs)
     }
 }
 
+// Corners of bands that lie too far away for the device are no image then.
+TEST_F(GradientDrawing, StaysWithinItsBoxHoweverFarAwayItsCentreIs)
+{
+    for (const int32_t side : {100, 1000, 2000, 4000, 20000}) {
+        const SHAPELIST box{{Box({kSide / 2 - side, kSide / 2 - side, kSide / 2, kSide / 2})}};
+        Draw(CSolidFill(GreRed), box);
+        const std::string expected = GetCovered();
+        for (const uint32_t type :
+             {GRADIENT_LINEAR, GRADIENT_RADIAL, GRADIENT_RECTANGULAR, GRADIENT_CONICAL}) {
+            for (const uint8_t centre : {0, 50, 100, 200, 255}) {
+                Draw(CGradientFill({.type = type,
+                                    .angle = 300,
+                                    .centreX = centre,
+                                    .centreY = centre,
+                                    .start = GreRed,
+                                    .end = GreBlue}),
+                     box);
+                EXPECT_EQ(GetCovered(), expected) << side << ' ' << type << ' ' << int(centre);
+            }
+        }
+    }
+}
+
 // A strip beside the bitmap, and clips without a pixel in common.
 TEST_F(GradientDrawing, LeavesEverythingWhereNothingShows)
 {
