@@ -6,17 +6,23 @@
 #include "engine/render_context.h"
 #include "geometry/points/rectangles.h"
 
-CBandImage::CBandImage(const PIXELBOX& box, std::span<const COLORVALUE> colors)
-    : box(box), width(GeoCountPixels(box).cx),
-      image(RasterMake(int32_t(width) + kAtOnce, GeoCountPixels(box).cy, 24)),
-      patterns(colors.size()), filled(size_t(image.height))
+std::vector<BANDPATTERN> MakeBandPatterns(std::span<const COLORVALUE> colors)
 {
+    std::vector<BANDPATTERN> patterns(colors.size());
     for (size_t i = 0; i < colors.size(); ++i) {
         const COLORVALUE::RGBPARTS rgb = ColorGetRGB(colors[i]);
         const uint8_t pixel[] = {rgb.b, rgb.g, rgb.r};
-        for (size_t j = 0; j < sizeof(PATTERN); ++j)
+        for (size_t j = 0; j < sizeof(BANDPATTERN); ++j)
             patterns[i][j] = pixel[j % 3];
     }
+    return patterns;
+}
+
+CBandImage::CBandImage(const PIXELBOX& box, std::span<const BANDPATTERN> patterns)
+    : box(box), width(GeoCountPixels(box).cx),
+      image(RasterMake(int32_t(width) + kBandPixels, GeoCountPixels(box).cy, 24)),
+      patterns(patterns), filled(size_t(image.height))
+{
 }
 
 void CBandImage::FillToEdge(POINT top, POINT bottom, size_t color)

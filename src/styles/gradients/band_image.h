@@ -12,11 +12,16 @@
 
 class CRenderContext;
 
+// Some pixels of one colour. 16 bytes are written by one instruction.
+inline constexpr int32_t kBandPixels = 5;
+using BANDPATTERN = std::array<uint8_t, 3 * kBandPixels + 1>;
+std::vector<BANDPATTERN> MakeBandPatterns(std::span<const COLORVALUE> colors);
+
 // Shows a box of the device. Each row is filled from left to right, with colours by their number.
 class CBandImage
 {
 public:
-    CBandImage(const PIXELBOX& box, std::span<const COLORVALUE> colors);
+    CBandImage(const PIXELBOX& box, std::span<const BANDPATTERN> patterns); // borrowed
 
     const PIXELBOX& GetBox() const { return box; }
 
@@ -28,8 +33,8 @@ public:
         const int64_t end = std::min<int64_t>(column - box.left, width);
         if (end <= next) return;
         uint8_t* const pixels = image.Row(row - box.top);
-        for (; next < end; next += kAtOnce)
-            std::memcpy(pixels + 3 * next, patterns[color].data(), sizeof(PATTERN));
+        for (; next < end; next += kBandPixels)
+            std::memcpy(pixels + 3 * next, patterns[color].data(), sizeof(BANDPATTERN));
         next = end;
     }
     // On the rows that the edge crosses, as if the device filled polygons on both sides of it. The
@@ -46,14 +51,11 @@ public:
     bool Draw(CRenderContext& context, const PIXELBOX& target) const; // stretched
 
 private:
-    static constexpr int32_t kAtOnce = 5;
-    using PATTERN = std::array<uint8_t, 3 * kAtOnce + 1>; // 16 bytes are written by one instruction
-
     void FillRows(int32_t first, int32_t end, size_t color);
 
     const PIXELBOX box;
     const int64_t width;
     CRaster image;
-    std::vector<PATTERN> patterns;
+    const std::span<const BANDPATTERN> patterns;
     std::vector<int64_t> filled; // columns of each row
 };

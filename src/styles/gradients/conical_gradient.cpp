@@ -8,7 +8,6 @@
 #include "geometry/points/rectangles.h"
 #include "storage/services/settings.h"
 #include "styles/gradients/angle_table.h"
-#include "styles/gradients/band_image.h"
 #include "styles/gradients/gradient_definition.h"
 #include "styles/gradients/surface_writer.h"
 

@@ -17,7 +17,6 @@
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
-#include "styles/gradients/band_image.h"
 #include "styles/gradients/conical_gradient.h"
 #include "styles/gradients/gradient_definition.h"
 #include "styles/gradients/linear_gradient.h"
@@ -336,6 +335,12 @@ bool CGradientRenderer::FillBox(const PIXELBOX& box)
     return context.ContinueDrawing();
 }
 
+std::span<const BANDPATTERN> CGradientRenderer::GetPatterns(std::span<const COLORVALUE> colors)
+{
+    if (patterns.empty()) patterns = MakeBandPatterns(colors);
+    return patterns;
+}
+
 bool CGradientRenderer::DrawImage(const PIXELBOX& box, std::span<const COLORVALUE> colors)
 {
     PIXELBOX shown;
@@ -344,7 +349,8 @@ bool CGradientRenderer::DrawImage(const PIXELBOX& box, std::span<const COLORVALU
     const int64_t rowsAtOnce = std::max<int64_t>(kPixelsAtOnce / GeoCountPixels(shown).cx, 1);
     for (int64_t top = shown.top; top <= shown.bottom; top += rowsAtOnce) {
         const int64_t bottom = std::min<int64_t>(top + rowsAtOnce - 1, shown.bottom);
-        CBandImage image({shown.left, int32_t(top), shown.right, int32_t(bottom)}, colors);
+        CBandImage image({shown.left, int32_t(top), shown.right, int32_t(bottom)},
+                         GetPatterns(colors));
         PaintBands(image);
         if (!image.Draw(context, image.GetBox())) return false;
     }

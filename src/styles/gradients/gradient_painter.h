@@ -8,8 +8,8 @@
 #include "geometry/points/rounding.h"
 #include "geometry/scan/rect_collector.h"
 #include "geometry/scan/span_renderer.h"
+#include "styles/gradients/band_image.h"
 
-class CBandImage;
 class COutputDevice;
 class CRenderContext;
 struct GRADIENTDEF;
@@ -59,6 +59,7 @@ protected:
     bool FillBox(const PIXELBOX& box);
     // Everything within the box at once, as PaintBands lays it out.
     bool DrawImage(const PIXELBOX& box, std::span<const COLORVALUE> colors);
+    std::span<const BANDPATTERN> GetPatterns(std::span<const COLORVALUE> colors); // always the same
     virtual void PaintBands(CBandImage&) const {}
     // The host is asked whether to go on after every eighth band, by its number.
     bool DrawBand(std::span<const POINT> outline, const COLORVALUE& color, size_t number);
@@ -83,6 +84,7 @@ private:
     CSolidFill band;
     const StyleGuard<CFillStyle> bandOfContext;
     const ValueGuard<CFillStyle*> bandOfDevice;
+    std::vector<BANDPATTERN> patterns; // once there was an image
     const uint32_t boxesPerPoll;
     uint32_t boxes = 0;
 };

@@ -6,7 +6,6 @@
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/polygon_list.h"
 #include "geometry/points/rectangles.h"
-#include "styles/gradients/band_image.h"
 #include "styles/gradients/gradient_definition.h"
 
 #include <algorithm>
@@ -175,7 +174,7 @@ bool CLinearGradientRenderer::PaintRect(const PIXELBOX& box)
 bool CLinearGradientRenderer::PaintColumns(const PIXELBOX& box)
 {
     const PIXELBOX upright = Raise(box);
-    CBandImage image({upright.left, upright.top, upright.right, upright.top}, colors);
+    CBandImage image({upright.left, upright.top, upright.right, upright.top}, GetPatterns(colors));
     for (size_t band = FindBand(box.top), last = FindBand(box.bottom); band <= last; ++band)
         image.FillTo(upright.top, GetTop(band + 1), band);
     return image.Draw(context, upright);

@@ -9,7 +9,6 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_record.h"
-#include "styles/gradients/band_image.h"
 #include "styles/gradients/gradient_definition.h"
 
 #include <algorithm>

@@ -4,8 +4,8 @@
 
 #include "engine/render_context.h"
 #include "geometry/points/fixed_angles.h"
+#include "geometry/points/polygon_list.h"
 #include "geometry/points/rectangles.h"
-#include "styles/gradients/band_image.h"
 #include "styles/gradients/gradient_definition.h"
 
 #include <algorithm>
