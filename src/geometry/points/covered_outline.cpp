@@ -6,10 +6,13 @@
 #include "geometry/points/function_ref.h"
 #include "geometry/points/polygon_list.h"
 #include "geometry/points/rectangles.h"
+#include "geometry/scan/polygon_scan.h"
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <cstdlib>
+#include <limits>
 #include <numeric>
 
 namespace
@@ -39,10 +42,8 @@ struct WALKEDSIDE {
     bool isKept = false, isRightCovered = false;
 };
 
-bool IsBefore(POINT a, POINT b)
-{
-    return a.y != b.y ? a.y < b.y : a.x < b.x;
-}
+// Orders are lambdas: sorting needs no calls for them.
+constexpr auto IsBefore = [](POINT a, POINT b) { return a.y != b.y ? a.y < b.y : a.x < b.x; };
 
 // Below 0 where the way from a point to a passes b on the left.
 int64_t Cross(POINT from, POINT a, POINT b)
@@ -51,12 +52,11 @@ int64_t Cross(POINT from, POINT a, POINT b)
            (int64_t{a.y} - from.y) * (int64_t{b.x} - from.x);
 }
 
-bool IsSideBefore(const SIDE& a, const SIDE& b)
-{
+constexpr auto IsSideBefore = [](const SIDE& a, const SIDE& b) {
     if (a.from != b.from) return IsBefore(a.from, b.from);
     const int64_t turn = Cross(a.from, a.to, b.to);
     return turn != 0 ? turn < 0 : IsBefore(a.to, b.to);
-}
+};
 
 int64_t WayBetween(POINT from, POINT to) // along both axes
 {
@@ -72,16 +72,25 @@ void AddSide(std::vector<SIDE>& sides, POINT from, POINT to, TURNS turns)
     }
 }
 
+DPOINT GetWay(POINT from, POINT to, DPOINT scale)
+{
+    return {(double(to.x) - from.x) * scale.x, (double(to.y) - from.y) * scale.y};
+}
+
 POINT Limit(POINT point)
 {
     return {std::clamp(point.x, -kFarthest, kFarthest), std::clamp(point.y, -kFarthest, kFarthest)};
 }
 
-// Where polygons lie, and a unit more: in a box, and in a strip along their longest side.
+// Where polygons lie, and a unit more: in a box, in a strip along their longest side, and around a
+// hole.
 struct REACH {
     RECT box = kInfiniteRect;
     POINT from{0, 0}, to{0, 0};
     int64_t most = 0, least = 0; // Cross of their points
+    POINT middle{0, 0};          // of the hole, which is round
+    DPOINT perUnit;              // in parts of its radius
+    double hole = 0;             // the square of what of the radius counts
 
     REACH() = default;
     explicit REACH(POLYVIEW polygons) : box(kEmptyRect), most(INT64_MIN), least(INT64_MAX)
@@ -102,36 +111,67 @@ struct REACH {
         }
         most += WayBetween(from, to);
         least -= WayBetween(from, to);
+        if (polygons.size() == 2) FindHole(polygons);
+    }
+
+    // In the second polygon, as far as its middle is from the sides.
+    void FindHole(POLYVIEW polygons)
+    {
+        const RECT inner = GeoPointsBounds(polygons[1].points);
+        const SIZE extent = GeoRectExtent(inner);
+        middle = GeoRectCentre(inner);
+        perUnit = {2 / std::max(1.0, double(extent.cx)), 2 / std::max(1.0, double(extent.cy))};
+        const double radius = std::min(1.0, -GeoFindEdge(polygons, middle, perUnit)) -
+                              2 * std::max(perUnit.x, perUnit.y);
+        if (radius > 0) hole = radius * radius;
     }
 
     int GetEdges(POINT point) const // beyond which it lies
     {
         const int64_t place = Cross(from, to, point);
+        const DPOINT away = GetWay(middle, point, perUnit);
         return (point.x + 1 < box.left) | (point.x - 1 > box.right) << 1 |
                (point.y + 1 < box.top) << 2 | (point.y - 1 > box.bottom) << 3 |
-               (place > most) << 4 | (place < least) << 5;
+               (place > most) << 4 | (place < least) << 5 |
+               (away.x * away.x + away.y * away.y < hole) << 6;
     }
 };
 
-// Only what lies in that reach matters: beyond each of its edges outlines take the shortest way.
+// Only what lies in that reach matters: beyond each of its edges outlines take a short way. It leads
+// by the farthest point, for many that go round the reach would else lie on one another.
+std::vector<POINT> KeepNear(const std::vector<POINT>& points, const REACH& reach)
+{
+    std::vector<POINT> kept;
+    if (points.empty()) return kept;
+    POINT here = Limit(points[0]), farthest{0, 0};
+    int64_t farthestWay = 0;
+    int lastEdges = reach.GetEdges(Limit(points.back())), edges = reach.GetEdges(here);
+    for (size_t i = 1; i <= points.size(); ++i) {
+        const bool isLast = i == points.size(); // which the first way began at
+        const POINT next = isLast ? here : Limit(points[i]);
+        const int nextEdges = isLast ? 0 : reach.GetEdges(next);
+        if (lastEdges & edges & nextEdges) {
+            const int64_t way = std::abs(Cross(reach.from, reach.to, here));
+            if (way > farthestWay) farthest = here, farthestWay = way;
+            lastEdges &= edges;
+        } else {
+            if (farthestWay > 0) kept.push_back(farthest);
+            kept.push_back(here);
+            farthestWay = 0;
+            lastEdges = edges;
+        }
+        here = next;
+        edges = nextEdges;
+    }
+    return kept;
+}
+
 void AddSides(std::vector<SIDE>& sides, POLYVIEW polygons, TURNS turns, const REACH& reach)
 {
     for (const POINTLIST& polygon : polygons) {
-        const std::vector<POINT>& points = polygon.points;
-        if (points.empty()) continue;
-        POINT last = Limit(points.back()), here = Limit(points[0]);
-        int lastEdges = reach.GetEdges(last), edges = reach.GetEdges(here);
-        for (size_t i = 1; i <= points.size(); ++i) {
-            const POINT next = i < points.size() ? Limit(points[i]) : last;
-            const int nextEdges = i < points.size() ? reach.GetEdges(next) : 0;
-            if (!(lastEdges & edges & nextEdges)) {
-                AddSide(sides, last, here, turns);
-                last = here;
-                lastEdges = edges;
-            }
-            here = next;
-            edges = nextEdges;
-        }
+        const std::vector<POINT> points = KeepNear(polygon.points, reach);
+        for (size_t i = 0; i < points.size(); ++i)
+            AddSide(sides, points[i == 0 ? points.size() - 1 : i - 1], points[i], turns);
     }
 }
 
@@ -155,13 +195,17 @@ public:
 
     bool AreIn(const RECT& box) const
     {
-        if (box.left > sideBox.right || box.right < sideBox.left || box.top > sideBox.bottom ||
-            box.bottom < sideBox.top)
-            return false;
+        if (!GeoRectsTouch(box, sideBox)) return false;
         const POINT leftmost{box.left, isLeftward ? box.top : box.bottom};
         const POINT rightmost{box.right, isLeftward ? box.bottom : box.top};
         return Cross(side.from, side.to, rightmost) <= mostRight &&
                Cross(side.from, side.to, leftmost) >= -mostLeft;
+    }
+
+    // By the Cross of another side's ends: then neither passes a pixel of the other one's ends.
+    bool IsBeside(int64_t from, int64_t to) const
+    {
+        return std::min(from, to) > mostLeft || std::max(from, to) < -mostLeft;
     }
 
 private:
@@ -185,13 +229,22 @@ public:
             GeoUnionRect(parts[2 * i], parts[2 * i + 1], parts[i]);
     }
 
-    void FindPassed(const PassedPixels& pixels, FunctionRef<void(size_t)> visit,
-                    size_t part = 1) const
+    // From so many things on.
+    template <class Visit>
+    void FindPassed(const PassedPixels& pixels, size_t first, const Visit& visit) const
     {
-        if (!pixels.AreIn(parts[part])) return;
-        if (part >= firstThing) return visit(part - firstThing);
-        FindPassed(pixels, visit, 2 * part);
-        FindPassed(pixels, visit, 2 * part + 1);
+        const auto getWidest = [](size_t part) { return part >> std::countr_zero(part); };
+        size_t part = getWidest(firstThing + first); // of those that begin there
+        do {
+            if (!pixels.AreIn(parts[part])) {
+                part = getWidest(part + 1);
+            } else if (part < firstThing) {
+                part *= 2;
+            } else {
+                visit(part - firstThing);
+                part = getWidest(part + 1);
+            }
+        } while (part != 1);
     }
 
 private:
@@ -211,48 +264,63 @@ POINT FindPixel(const SIDE& side, int64_t fromDistance, int64_t toDistance)
     return {place(side.from.x, side.to.x), place(side.from.y, side.to.y)};
 }
 
-void AddCrossing(std::vector<POINT>& points, const SIDE& a, const SIDE& b)
+// Where two sides cross, and ends that lie on the other one.
+void AddMeetings(std::vector<POINT>& points, const SIDE& a, const PassedPixels& pixels,
+                 const SIDE& b)
 {
+    const int64_t bFrom = Cross(a.from, a.to, b.from), bTo = Cross(a.from, a.to, b.to);
+    if (pixels.IsBeside(bFrom, bTo)) return;
+    const auto addEnds = [&](const SIDE& side, const PassedPixels& passed, const SIDE& other) {
+        for (const POINT end : {other.from, other.to}) {
+            if (end != side.from && end != side.to && passed.AreIn({end.x, end.y, end.x, end.y}))
+                points.push_back(end);
+        }
+    };
+    addEnds(a, pixels, b);
+    addEnds(b, PassedPixels(b), a);
     const auto areApart = [](int64_t from, int64_t to) {
         return (from < 0 && to > 0) || (from > 0 && to < 0);
     };
-    const int64_t bFrom = Cross(a.from, a.to, b.from), bTo = Cross(a.from, a.to, b.to);
     if (!areApart(bFrom, bTo)) return;
     const int64_t aFrom = Cross(b.from, b.to, a.from), aTo = Cross(b.from, b.to, a.to);
     if (areApart(aFrom, aTo)) points.push_back(FindPixel(a, aFrom, aTo));
 }
 
 // An order that keeps together what lies together: by quarters of the plane, by theirs and so on.
-bool IsQuarterBefore(POINT a, POINT b)
-{
+constexpr auto IsQuarterBefore = [](POINT a, POINT b) {
     const auto x = uint32_t(a.x ^ b.x), y = uint32_t(a.y ^ b.y);
     return x < y && x < (x ^ y) ? a.y < b.y : a.x < b.x;
-}
+};
 
-// Ends and crossings, or more than so many.
-std::vector<POINT> FindMeetings(const std::vector<SIDE>& sides, size_t most)
+// False: there are more than so many.
+bool FindMeetings(const std::vector<SIDE>& sides, size_t most, std::vector<POINT>& points)
 {
-    std::vector<POINT> points;
+    constexpr size_t kLooksPerMeeting = 128; // at sides nearby, which take as long
+    size_t looks = 0;
     const BoxTree tree(sides.size(), [&](size_t i) { return GetBox(sides[i]); });
-    for (size_t i = 0; i < sides.size() && points.size() <= most; ++i) {
-        points.insert(points.end(), {sides[i].from, sides[i].to});
-        tree.FindPassed(PassedPixels(sides[i]), [&](size_t other) {
-            if (other > i) AddCrossing(points, sides[i], sides[other]);
+    for (size_t i = 0; i < sides.size(); ++i) {
+        const PassedPixels pixels(sides[i]);
+        tree.FindPassed(pixels, i, [&](size_t other) {
+            AddMeetings(points, sides[i], pixels, sides[other]);
+            ++looks;
         });
+        if (points.size() + looks / kLooksPerMeeting > most) return false;
     }
-    return points;
+    return true;
 }
 
+// At their ends and at the points on them.
 std::vector<SIDE> CutSides(const std::vector<SIDE>& sides, const std::vector<POINT>& points)
 {
     const BoxTree tree(points.size(), [&](size_t i) {
         return RECT{points[i].x, points[i].y, points[i].x, points[i].y};
     });
     std::vector<SIDE> parts;
+    parts.reserve(sides.size() + 2 * points.size());
     std::vector<POINT> passed;
     for (const SIDE& side : sides) {
-        passed.clear();
-        tree.FindPassed(PassedPixels(side), [&](size_t i) { passed.push_back(points[i]); });
+        passed = {side.from, side.to};
+        tree.FindPassed(PassedPixels(side), 0, [&](size_t i) { passed.push_back(points[i]); });
         std::ranges::sort(passed, {}, [&](POINT at) { return WayBetween(side.from, at); });
         for (size_t i = 1; i < passed.size(); ++i)
             AddSide(parts, passed[i - 1], passed[i], side.turns);
@@ -355,8 +423,8 @@ bool CoversNothingTwice(std::span<const POINT> points)
 POLYLIST Outline(const std::vector<SIDE>& sides, FunctionRef<bool(TURNS)> isCovered,
                  size_t mostMeetings = SIZE_MAX)
 {
-    std::vector<POINT> points = FindMeetings(sides, mostMeetings);
-    if (points.size() > mostMeetings) return {};
+    std::vector<POINT> points;
+    if (!FindMeetings(sides, mostMeetings, points)) return {};
     std::ranges::sort(points, IsQuarterBefore);
     points.erase(std::unique(points.begin(), points.end()), points.end());
     std::vector<SIDE> parts = CutSides(sides, points);
@@ -378,11 +446,41 @@ POLYLIST GeoCoveredOutline(POLYVIEW polygons, bool isWinding)
     return Outline(sides, isCovered, 2 * sides.size() + kMostCrossings);
 }
 
+POLYLIST GeoOutlinePixels(POLYVIEW polygons, bool isWinding)
+{
+    constexpr int64_t kMostRows = 1000, kMostPassed = 5'000'000; // some tenths of a second
+    constexpr size_t kMostPoints = 30'000;
+    RECT box = kEmptyRect;
+    GeoPolyListBounds(polygons, box);
+    int64_t passed = 0;
+    for (const POINTLIST& polygon : polygons) {
+        for (size_t i = 1; i < polygon.points.size(); ++i)
+            passed += std::abs(int64_t{polygon.points[i].y} - polygon.points[i - 1].y);
+    }
+    const int64_t height = int64_t{box.bottom} - box.top;
+    const int32_t pixel = GeoSaturate(std::max(height / kMostRows, passed / kMostPassed) + 1);
+    POLYLIST pixels{{polygons.begin(), polygons.end()}}, outlines;
+    GeoPolyListDivide(pixels, pixel);
+    size_t points = 0;
+    const auto add = [&](std::span<const POINT> outline) {
+        GeoPolyListAddPoints(outlines, outline);
+        points += outline.size();
+        return points <= kMostPoints;
+    };
+    if (!GeoPolyListScanOutlines(pixels.polygons, add, isWinding, true)) return {};
+    GeoPolyListMultiply(outlines, pixel);
+    return outlines;
+}
+
 bool GeoCloseHoles(POLYLIST& polygons)
 {
     constexpr size_t kMostCrossings = 30'000; // some hundredths of a second
     if (polygons.polygons.size() == 1 && CoversNothingTwice(polygons.polygons[0].points))
         return false;
+    const auto getStart = [](const POINTLIST& polygon) {
+        return polygon.points.empty() ? POINT{0, 0} : polygon.points[0];
+    };
+    std::ranges::sort(polygons.polygons, IsQuarterBefore, getStart);
     bool hasHoles = false;
     std::vector<SIDE> sides;
     AddSides(sides, polygons.polygons, {1, 0}, REACH());
@@ -402,4 +500,34 @@ POLYLIST GeoCommonOutline(POLYVIEW polygons, POLYVIEW others)
     AddSides(sides, others, {0, 1}, REACH(polygons));
     return Outline(sides,
                    [](TURNS turns) { return turns.polygons % 2 != 0 && turns.others % 2 != 0; });
+}
+
+double GeoFindEdge(POLYVIEW polygons, POINT from, DPOINT scale)
+{
+    double nearest = std::numeric_limits<double>::infinity(); // the square of the way
+    bool isCovered = false;
+    for (const POINTLIST& polygon : polygons) {
+        if (polygon.points.empty()) continue;
+        DPOINT last = GetWay(from, polygon.points.back(), scale);
+        for (const POINT& point : polygon.points) {
+            const DPOINT next = GetWay(from, point, scale);
+            const double x = next.x - last.x, y = next.y - last.y, square = x * x + y * y;
+            const double place = -(last.x * x + last.y * y); // of the nearest point of this side
+            const double part = place > 0 ? std::min(place / square, 1.0) : 0;
+            const double nearX = last.x + part * x, nearY = last.y + part * y;
+            nearest = std::min(nearest, nearX * nearX + nearY * nearY);
+            isCovered ^= (last.y > 0) != (next.y > 0) && (last.x * y > last.y * x) == (y > 0);
+            last = next;
+        }
+    }
+    return isCovered ? std::sqrt(nearest) : -std::sqrt(nearest);
+}
+
+POLYLIST GeoKeepNear(POLYVIEW polygons, POLYVIEW others)
+{
+    const REACH reach(others);
+    POLYLIST kept;
+    for (const POINTLIST& polygon : polygons)
+        GeoPolyListAddPoints(kept, KeepNear(polygon.points, reach));
+    return kept;
 }

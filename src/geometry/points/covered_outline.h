@@ -6,9 +6,16 @@
 
 // Nothing where sides cross more often than anybody can wait for.
 POLYLIST GeoCoveredOutline(POLYVIEW polygons, bool isWinding);
+// The edges of pixels, as coarse as a screen has them, and coarser where many sides pass each row.
+// Nothing where these are mere specks.
+POLYLIST GeoOutlinePixels(POLYVIEW polygons, bool isWinding);
 // Where the alternate rule would leave holes in what the winding rule covers, the outline of this
 // takes the place of the polygons. False: both rules show the same of them, or their sides cross
 // more often than anybody can wait for.
 bool GeoCloseHoles(POLYLIST& polygons);
 // Only what lies in both, which are filled by the alternate rule.
 POLYLIST GeoCommonOutline(POLYVIEW polygons, POLYVIEW others);
+// Fewer points, which have the same in common with the others.
+POLYLIST GeoKeepNear(POLYVIEW polygons, POLYVIEW others);
+// How far the nearest side is from a point; below 0 where the alternate rule doesn't cover that.
+double GeoFindEdge(POLYVIEW polygons, POINT from, DPOINT scale);

@@ -167,9 +167,9 @@ bool CConicalGradientRenderer::Render()
     for (const POINT corner : {POINT{box.left, box.top}, POINT{box.right, box.top},
                                POINT{box.left, box.bottom}, POINT{box.right, box.bottom}})
         reach = std::max(reach, 2.0 * GeoPointDistance(centre, corner));
-    const size_t count = colors.size();
+    const size_t count = colors.size(), first = bandsOverlap ? count - 1 : 0;
     corners.clear();
-    for (size_t wedge = 0; wedge <= count + 1; ++wedge) {
+    for (size_t wedge = first; wedge <= first + count + bandsOverlap; ++wedge) {
         const double angle =
             startAngle * M_PI / 1800 + (double(wedge) - 0.5) * 2 * M_PI / double(count);
         corners.push_back({GeoRound(centre.x + reach * std::cos(angle)),
@@ -180,13 +180,18 @@ bool CConicalGradientRenderer::Render()
                          colors) &&
                DrawImage({box.left, centre.y, box.right, box.bottom}, colors);
     }
-    for (size_t i = bandsOverlap ? 0 : 1; i <= count; ++i) {
-        const size_t place = (i + count - 1) % count;
-        const size_t end = place + (bandsOverlap && i < count ? 2 : 1);
-        const POINT wedge[] = {centre, corners[place], corners[place + 1], corners[end]};
-        if (!DrawBand(wedge, colors[GetColor(place)], i)) return false;
-    }
-    return true;
+    std::vector<COLORVALUE> shown;
+    for (size_t wedge = first; wedge < first + count + bandsOverlap; ++wedge)
+        shown.push_back(colors[GetColor(wedge % count)]);
+    return DrawBands(shown);
+}
+
+POLYLIST CConicalGradientRenderer::GetBands(size_t fromEdge, size_t toEdge) const
+{
+    POLYLIST fan{{{{centre}}}};
+    std::vector<POINT>& points = fan.polygons[0].points;
+    points.insert(points.end(), &corners[fromEdge], &corners[toEdge] + 1);
+    return fan;
 }
 
 // All of the image lies above the centre, or all of it below. From left to right, the wedges turn

@@ -19,11 +19,12 @@ public:
 
 private:
     size_t GetColor(size_t wedge) const;
+    POLYLIST GetBands(size_t fromEdge, size_t toEdge) const override;
     void PaintBands(CBandImage& image) const override;
     bool PaintRect(const PIXELBOX&) override { return true; }
 
     const POINT centre;
     const int32_t startAngle; // tenths of a degree, clockwise from the right
     const std::vector<COLORVALUE> colors;
-    std::vector<POINT> corners; // between the wedges, with the clock; the first two again at last
+    std::vector<POINT> corners; // between the wedges, with the clock
 };

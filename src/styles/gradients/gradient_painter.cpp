@@ -1,5 +1,6 @@
 // Gradients paint in whole bands where the device clips them to the shapes, on screens as an image.
-// Where it can't, they scan the shapes themselves, or are composed in memory.
+// Where it can't, they scan the shapes themselves, or are composed in memory. Metafiles get bands
+// that are cut to the shapes.
 #include "styles/gradients/gradient_painter.h"
 
 #include "colour/engine_settings.h"
@@ -114,8 +115,9 @@ bool IsComposed(const GRADIENTDEF& definition, const CRenderContext& context)
 
 // The outlines as one, which a device can clip to: ways from the first to the others and back show
 // in no fill.
-SHAPELIST JoinOutlines(POLYVIEW polygons)
+std::vector<POINT> JoinOutlines(POLYVIEW polygons)
 {
+    if (polygons.size() == 1) return polygons[0].points;
     std::vector<POINT> joined;
     for (const POINTLIST& polygon : polygons) {
         if (polygon.points.empty()) continue;
@@ -123,7 +125,31 @@ SHAPELIST JoinOutlines(POLYVIEW polygons)
         joined.push_back(polygon.points[0]);
         joined.push_back(POINT(joined[0]));
     }
-    return ShapeListInitSingle(ShapeInitPoints(SHAPE_POLYLINE, joined, true));
+    return joined;
+}
+
+SHAPELIST ShapesOf(POLYVIEW polygons)
+{
+    SHAPELIST shapes;
+    for (const POINTLIST& polygon : polygons)
+        shapes.shapes.push_back(ShapeInitPoints(SHAPE_POLYLINE, polygon.points, true));
+    return shapes;
+}
+
+size_t CountPoints(POLYVIEW polygons)
+{
+    size_t points = 0;
+    for (const POINTLIST& polygon : polygons)
+        points += polygon.points.size();
+    return points;
+}
+
+// That it would take as long to clip as to cut polygons to a band: the more points they have, the
+// more of their sides lie beside each other.
+int64_t CountRows(POLYVIEW polygons)
+{
+    const auto points = double(CountPoints(polygons));
+    return int64_t(points * std::sqrt(points));
 }
 
 constexpr uint32_t kClipMode = PATH_FILLED | PATH_OWN_FIGURES;
@@ -176,7 +202,8 @@ bool PaintOnce(CRenderContext& context, const GRADIENTDEF& definition, GRADIENTA
 {
     if (!area.IsWithinReach(area.bounds)) return PaintByXor(context, definition, area, shapes);
     const StyleGuard rule(context.fill, area.isWinding ? GreBlackWindingFill : GreBlackFill);
-    const ShapeClip clip(context, JoinOutlines(area.polygons), kClipMode | PATH_DEVICE_CLIP);
+    const POINTLIST joined{JoinOutlines(area.polygons)};
+    const ShapeClip clip(context, ShapesOf({&joined, 1}), kClipMode | PATH_DEVICE_CLIP);
     area.takesImages = clip.IsSet() && TakesImages(context, context.GetDevice()->info);
     return clip.IsSet() ? MakeRenderer(context, definition, area)->Render()
                         : PaintByXor(context, definition, area, shapes);
@@ -204,6 +231,27 @@ bool PaintInMemory(CRenderContext& context, const GRADIENTDEF& definition, GRADI
     memory.abortCallback = context.abortCallback;
     return PaintOnce(memory, definition, area, shapes) &&
            GreBlitFromContext(context, box, SRCCOPY, &memory, &origin);
+}
+
+// Bands are cut to the outline of what is covered. Where its sides cross too often to find that, the
+// figure itself is recorded in one colour; with more points than a record takes, it would lose its
+// form.
+bool FillInMetafile(CRenderContext& context, const GRADIENTDEF& definition, GRADIENTAREA& area,
+                    const SHAPELIST& covered)
+{
+    POLYLIST whole = GeoCoveredOutline(area.polygons, area.isWinding);
+    if (whole.polygons.empty() && CountPoints(area.polygons) > kMostRecordedPoints)
+        whole = GeoOutlinePixels(area.polygons, area.isWinding);
+    if (whole.polygons.empty()) {
+        CSolidFill average(area.average, context.fill->rule);
+        const StyleGuard fillGuard(context.fill, static_cast<CFillStyle*>(&average));
+        return context.DrawShapes(covered);
+    }
+    area.polygons = whole.polygons;
+    area.isWinding = false;
+    area.isClipped = true;
+    const auto renderer = MakeRenderer(context, definition, area);
+    return !renderer || renderer->Render();
 }
 
 } // namespace
@@ -235,7 +283,8 @@ bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& contex
                       .aspectY = info.aspectY ? info.aspectY : 1,
                       .bandWidth = ChooseBandWidth(definition, info),
                       .fewestBands = CountFewestBands(definition, info),
-                      .takesImages = TakesImages(context, info)};
+                      .takesImages = TakesImages(context, info),
+                      .average = GradientDefGetAverage(definition)};
     GeoPolyListBounds(area.outlines, area.bounds);
     constexpr PIXELBOX kEveryPixel{kLowestCoordinate, kLowestCoordinate, kHighestCoordinate,
                                    kHighestCoordinate}; // that a metafile can name
@@ -247,19 +296,7 @@ bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& contex
     if (definition.type == GRADIENT_CONICAL && ConicalPaintOnScreen(definition, context, area))
         return true;
 
-    if (info.caps & DEVCAPS_METAFILE) { // DrawBand cuts to the shapes
-        const POLYLIST whole = GeoCoveredOutline(area.polygons, area.isWinding);
-        if (whole.polygons.empty()) { // its sides cross too often
-            CSolidFill average(GradientDefGetAverage(definition), context.fill->rule);
-            const StyleGuard fillGuard(context.fill, static_cast<CFillStyle*>(&average));
-            return context.DrawShapes(covered);
-        }
-        area.polygons = whole.polygons;
-        area.isWinding = false;
-        area.isClipped = true;
-        const auto renderer = MakeRenderer(context, definition, area);
-        return !renderer || renderer->Render();
-    }
+    if (info.caps & DEVCAPS_METAFILE) return FillInMetafile(context, definition, area, covered);
     std::optional<ShapeClip> clip;
     const bool isAlongAxis = IsLinearAlongAxis(definition, area);
     const bool isSingle = area.polygons.size() == 1;
@@ -357,34 +394,21 @@ bool CGradientRenderer::DrawImage(const PIXELBOX& box, std::span<const COLORVALU
     return true;
 }
 
-size_t CGradientRenderer::FindEnd(size_t band, size_t count) const
+bool CGradientRenderer::DrawBands(std::span<const COLORVALUE> colors)
 {
-    if (bandsOverlap && count <= size_t(area.fewestBands)) return count;
-    return std::min(band + (bandsOverlap ? 2 : 1), count);
+    if (bandsOverlap) return DrawCutBands(colors);
+    for (size_t i = 0; i < colors.size(); ++i) {
+        if (!DrawBand(i, colors[i])) return false;
+    }
+    return true;
 }
 
-// Metafiles have no clip. Those who play them may smooth edges, and would see through many small
-// pieces: a band becomes one polygon, or a few.
-void CGradientRenderer::DrawCut(std::span<const POINT> outline)
+bool CGradientRenderer::DrawBand(size_t number, const COLORVALUE& color)
 {
-    constexpr int64_t kRowsPerPoint = 8; // that take as long to clip
-    for (const POINTLIST& polygon : area.polygons)
-        device.rowsToClip -= int64_t(polygon.points.size()) * kRowsPerPoint;
-    const POINTLIST band{{outline.begin(), outline.end()}};
-    SHAPELIST pieces;
-    for (const POINTLIST& piece : GeoCommonOutline(area.polygons, {&band, 1}).polygons)
-        pieces.shapes.push_back(ShapeInitPoints(SHAPE_POLYLINE, piece.points, true));
-    if (!pieces.shapes.empty()) context.DrawShapes(pieces);
-}
-
-bool CGradientRenderer::DrawBand(std::span<const POINT> outline, const COLORVALUE& color,
-                                 size_t number)
-{
+    const std::vector<POINT> outline = JoinOutlines(GetBands(number, number + 1).polygons);
     if (!GeoRectsTouch(GeoPixelsUnder(GeoPointsBounds(outline)), area.clipBox)) return true;
     SetColor(color);
-    if (bandsOverlap) {
-        DrawCut(outline);
-    } else if (context.GetClipper() || !(context.outputFlags & OUTPUT_DEVICE_SPACE)) {
+    if (context.GetClipper() || !(context.outputFlags & OUTPUT_DEVICE_SPACE)) {
         context.DrawPolyline(outline, true);
     } else { // by the shortest way, for there are many bands
         device.line = GreNoLine;
@@ -393,6 +417,67 @@ bool CGradientRenderer::DrawBand(std::span<const POINT> outline, const COLORVALU
         device.DrawPolyline(outline, true);
     }
     return number % 8 != 0 || context.ContinueDrawing();
+}
+
+// Metafiles have no clip. Where there isn't enough room to cut the shapes to all bands, several of
+// these become one, and where hardly any would be left, all do.
+bool CGradientRenderer::DrawCutBands(std::span<const COLORVALUE> colors)
+{
+    constexpr int64_t kRowsForOthers = 25'000'000;
+    constexpr size_t kSamples = 8, kFewest = 8;
+    const size_t count = colors.size(), apart = count / kSamples + 1;
+    const int64_t room = std::max<int64_t>((device.rowsToClip - kRowsForOthers) / 4, 1);
+    size_t together = 1;
+    if (CountRows(area.polygons) > room / int64_t(count)) {
+        int64_t rows = 0;
+        for (size_t i = apart / 2; i < count; i += apart) {
+            const POLYLIST bands = GetOverlappingBands(i, i + 1, count);
+            rows += CountRows(GeoKeepNear(area.polygons, bands.polygons).polygons);
+        }
+        together += size_t(rows * int64_t(apart) / room);
+    }
+    if (together == 1 || count / together >= kFewest)
+        return DrawCut(area.polygons, colors, 0, count, together);
+    SetColor(area.average);
+    context.DrawShapes(ShapesOf(area.polygons));
+    return context.ContinueDrawing();
+}
+
+// Played at another size, neighbours would leave gaps between them: each band goes on under the
+// next one. In the smallest shapes, where a unit shows, the first lies under all.
+POLYLIST CGradientRenderer::GetOverlappingBands(size_t first, size_t end, size_t count) const
+{
+    return GetBands(first, count <= size_t(area.fewestBands) ? count : std::min(end + 1, count));
+}
+
+// Those who play metafiles may smooth edges, and would see through many small pieces: a band
+// becomes one polygon, or a few. Each half of the bands looks only at the points near it.
+bool CGradientRenderer::DrawCut(POLYVIEW shapes, std::span<const COLORVALUE> colors, size_t first,
+                                size_t end, size_t together)
+{
+    constexpr int64_t kFewRows = 400;
+    const size_t middle = first + (end - first) / 2;
+    const bool isWhole = first >= wholeBands;
+    const int64_t rows = isWhole ? 0 : CountRows(shapes);
+    if (end - first > together) {
+        POLYLIST near;
+        if (rows > kFewRows) {
+            near = GeoKeepNear(shapes, GetOverlappingBands(first, end, colors.size()).polygons);
+            shapes = near.polygons;
+        }
+        return DrawCut(shapes, colors, first, middle, together) &&
+               DrawCut(shapes, colors, middle, end, together);
+    }
+    POLYLIST shown = GetOverlappingBands(first, end, colors.size());
+    if (!isWhole) shown = GeoCommonOutline(shapes, shown.polygons);
+    device.rowsToClip -= rows;
+    RECT bounds = kEmptyRect;
+    GeoPolyListBounds(shown.polygons, bounds);
+    if (GeoRectsTouch(GeoPixelsUnder(bounds), area.clipBox)) {
+        SetColor(colors[middle]);
+        context.DrawShapes(ShapesOf(shown.polygons));
+    }
+    return first % 8 != 0 || context.ContinueDrawing();
 }
 
 RECT CGradientRenderer::GetLevelBounds(ANGLE10 turn) const

@@ -31,6 +31,7 @@ struct GRADIENTAREA {
     int32_t bandWidth;        // that is wanted
     int32_t fewestBands;      // however narrow they get
     bool takesImages;         // the device does, and shows them in the colours of a fill
+    COLORVALUE average;       // that stands for all
 
     // Whether the device takes polygons with such bounds as they are. Their corners may count from
     // the box, when that is composed in memory.
@@ -61,8 +62,10 @@ protected:
     bool DrawImage(const PIXELBOX& box, std::span<const COLORVALUE> colors);
     std::span<const BANDPATTERN> GetPatterns(std::span<const COLORVALUE> colors); // always the same
     virtual void PaintBands(CBandImage&) const {}
-    // The host is asked whether to go on after every eighth band, by its number.
-    bool DrawBand(std::span<const POINT> outline, const COLORVALUE& color, size_t number);
+    // Each band over the one before it. The host is asked whether to go on after every eighth.
+    bool DrawBands(std::span<const COLORVALUE> colors);
+    // What lies between two edges of bands: the first band begins at edge 0 and ends at edge 1.
+    virtual POLYLIST GetBands(size_t fromEdge, size_t toEdge) const = 0;
 
     // The bounds that the outlines have when the turn is taken back, and the way of a point there
     // onto the device.
@@ -72,14 +75,16 @@ protected:
     CRenderContext& context;
     COutputDevice& device;
     const GRADIENTAREA& area;
-    // Played at another size, neighbours would leave gaps between them: in metafiles each band goes
-    // on under the next one. In the smallest shapes, where a unit shows, the first lies under all.
-    const bool bandsOverlap;
-    size_t FindEnd(size_t band, size_t count) const; // the number of the band that it ends before
+    const bool bandsOverlap;      // in metafiles
+    size_t wholeBands = SIZE_MAX; // from this one on, they lie within the shapes
 
 private:
     bool EmitSpan(int32_t x1, int32_t x2, int32_t y) final { return AddSpan(x1, x2, y); }
-    void DrawCut(std::span<const POINT> outline);
+    bool DrawBand(size_t number, const COLORVALUE& color);
+    bool DrawCutBands(std::span<const COLORVALUE> colors);
+    POLYLIST GetOverlappingBands(size_t first, size_t end, size_t count) const;
+    bool DrawCut(POLYVIEW shapes, std::span<const COLORVALUE> colors, size_t first, size_t end,
+                 size_t together);
 
     CSolidFill band;
     const StyleGuard<CFillStyle> bandOfContext;

@@ -102,7 +102,11 @@ size_t CLinearGradientRenderer::FindBand(int32_t row) const
 
 bool CLinearGradientRenderer::Render()
 {
-    if (area.isClipped) return DrawBands();
+    if (area.isClipped) {
+        lines = FindLines();
+        const bool isImage = area.takesImages && area.IsWithinReach(GeoPointsBounds(lines));
+        return isImage ? DrawImage(GeoPixelsUnder(area.bounds), colors) : DrawBands(colors);
+    }
     if (isOnItsSide) return ScanPolygons(laidDown, LayDown(area.clipBox));
     return ScanPolygons(area.polygons, area.clipBox);
 }
@@ -124,18 +128,10 @@ std::vector<POINT> CLinearGradientRenderer::FindLines() const
     return lines;
 }
 
-bool CLinearGradientRenderer::DrawBands()
+POLYLIST CLinearGradientRenderer::GetBands(size_t fromEdge, size_t toEdge) const
 {
-    lines = FindLines();
-    if (area.takesImages && area.IsWithinReach(GeoPointsBounds(lines)))
-        return DrawImage(GeoPixelsUnder(area.bounds), colors);
-    for (size_t i = 0; i < colors.size(); ++i) {
-        const POINT* const first = &lines[2 * i];
-        const POINT* const last = &lines[2 * FindEnd(i, colors.size())];
-        const POINT outline[] = {first[0], first[1], last[1], last[0]};
-        if (!DrawBand(outline, colors[i], i)) return false;
-    }
-    return true;
+    const POINT *const from = &lines[2 * fromEdge], *const to = &lines[2 * toEdge];
+    return {{{{from[0], from[1], to[1], to[0]}}}};
 }
 
 // From left to right. Below 1800, lines go up to their end and the first band lies on the left.

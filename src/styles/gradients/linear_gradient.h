@@ -18,7 +18,7 @@ private:
     int32_t GetTop(size_t band) const;
     size_t FindBand(int32_t row) const;
     std::vector<POINT> FindLines() const;
-    bool DrawBands();
+    POLYLIST GetBands(size_t fromEdge, size_t toEdge) const override;
     void PaintBands(CBandImage& image) const override;
     bool PaintRect(const PIXELBOX& box) override;
     bool PaintColumns(const PIXELBOX& box);

@@ -5,6 +5,7 @@
 #include "engine/device/coordinate_clamp.h"
 #include "engine/device/output_device.h"
 #include "engine/render_context.h"
+#include "geometry/points/covered_outline.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_conversion.h"
@@ -137,7 +138,12 @@ int64_t CRadialGradientRenderer::GetHalfWidth(size_t ring, int32_t row) const
 
 bool CRadialGradientRenderer::Render()
 {
-    if (bandsOverlap) return DrawCutRings();
+    if (bandsOverlap) {
+        const double inner =
+            GeoFindEdge(area.polygons, centre, {1, double(area.aspectY) / area.aspectX});
+        wholeBands = std::max<size_t>(FindRing(int64_t(std::max(inner, 0.0))) + 1, 1);
+        return DrawBands(colors);
+    }
     if (area.isClipped)
         return drawsEllipses ? DrawRings(0) : PaintRect(GeoPixelsUnder(area.bounds));
     if (drawsEllipses && !context.GetClipper()) wholeRings = FindWholeRings();
@@ -168,23 +174,17 @@ bool CRadialGradientRenderer::DrawRings(size_t first)
 }
 
 // The outermost one is a box, for the rounded points of a circle could leave something out.
-bool CRadialGradientRenderer::DrawCutRings()
+POLYLIST CRadialGradientRenderer::GetBands(size_t fromEdge, size_t toEdge) const
 {
-    std::vector<POINT> outline;
-    const auto addOutline = [&outline](SHAPEREC shape) {
+    POLYLIST rings;
+    const auto add = [&rings](SHAPEREC shape) {
         ShapeFlatten(shape, true);
-        outline.insert(outline.end(), shape.points.begin(), shape.points.end());
-        outline.push_back(shape.points[0]);
+        rings.polygons.push_back(std::move(shape));
     };
-    for (size_t i = 0; i < colors.size(); ++i) {
-        outline.clear();
-        addOutline(i == 0 ? ShapeInitBox(SHAPE_RECT, area.bounds)
-                          : ShapeInitBox(SHAPE_ELLIPSE, GetBox(i)));
-        if (const size_t end = FindEnd(i, colors.size()); end < colors.size())
-            addOutline(ShapeInitBox(SHAPE_ELLIPSE, GetBox(end)));
-        if (!DrawBand(outline, colors[i], i)) return false;
-    }
-    return true;
+    add(fromEdge == 0 ? ShapeInitBox(SHAPE_RECT, area.bounds)
+                      : ShapeInitBox(SHAPE_ELLIPSE, GetBox(fromEdge)));
+    if (toEdge < colors.size()) add(ShapeInitBox(SHAPE_ELLIPSE, GetBox(toEdge)));
+    return rings;
 }
 
 // ---- rings in a rectangle ----

@@ -22,7 +22,7 @@ private:
 
     size_t FindWholeRings();
     bool DrawRings(size_t first);
-    bool DrawCutRings();
+    POLYLIST GetBands(size_t fromEdge, size_t toEdge) const override;
     bool PaintRect(const PIXELBOX& box) override;
     bool PaintDisc(const PIXELBOX& box, size_t ring);
     void PaintBands(CBandImage& image) const override;

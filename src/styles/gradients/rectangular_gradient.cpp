@@ -73,26 +73,22 @@ bool CRectGradientRenderer::Render()
     return area.isClipped ? DrawRings() : ScanPolygons(area.polygons, area.clipBox);
 }
 
-// The outermost band is wider than it has to be: with the most rings, rounding could leave a rim.
 bool CRectGradientRenderer::DrawRings()
 {
-    const size_t count = colors.size();
     const bool canCross = stepX < 2 || stepY < 2; // where their corners are rounded
     if (area.takesImages && !canCross && area.IsWithinReach(GeoPointsBounds(rings.back())))
         return DrawImage(GeoPixelsUnder(area.bounds), colors);
-    std::vector<POINT> outline;
-    const auto addRing = [&outline](const RING& ring) {
-        outline.insert(outline.end(), ring.begin(), ring.end());
-        outline.push_back(ring[0]);
-    };
-    for (size_t i = 0; i < count; ++i) {
-        const size_t ring = count - 1 - i;
-        outline.clear();
-        addRing(rings[i == 0 ? count : ring]);
-        if (const size_t end = FindEnd(i, count); end < count) addRing(rings[count - 1 - end]);
-        if (!DrawBand(outline, colors[ring], i)) return false;
-    }
-    return true;
+    return DrawBands(std::vector<COLORVALUE>(colors.rbegin(), colors.rend()));
+}
+
+// The outermost band is wider than it has to be: with the most rings, rounding could leave a rim.
+POLYLIST CRectGradientRenderer::GetBands(size_t fromEdge, size_t toEdge) const
+{
+    POLYLIST parts;
+    const size_t count = colors.size();
+    GeoPolyListAddPoints(parts, rings[fromEdge == 0 ? count : count - 1 - fromEdge]);
+    if (toEdge < count) GeoPolyListAddPoints(parts, rings[count - 1 - toEdge]);
+    return parts;
 }
 
 // Inward to the left sides of the rings, and outward to the right ones.

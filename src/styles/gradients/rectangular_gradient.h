@@ -17,6 +17,7 @@ private:
     using RING = std::array<POINT, 4>; // from the left top corner down, as it lies before its turn
 
     bool DrawRings();
+    POLYLIST GetBands(size_t fromEdge, size_t toEdge) const override;
     void PaintBands(CBandImage& image) const override;
     bool PaintRect(const PIXELBOX& box) override;
     bool PaintRings(PIXELBOX piece);

@@ -2,6 +2,7 @@
 #include "styles/gradients/gradient_fill.h"
 
 #include "engine/dc_render_context.h"
+#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/styles/solid_fill.h"
 #include "geometry/shapes/shape_conversion.h"
@@ -11,6 +12,8 @@
 
 #include <gtest/gtest.h>
 
+#include <climits>
+#include <cmath>
 #include <set>
 
 namespace
@@ -45,16 +48,19 @@ protected:
     }
     // Recorded in a square of so many units, and played over the whole bitmap. Answers how many
     // polygons that were.
-    int PlayRecorded(const CFillStyle& fill, const SHAPELIST& shapes, int32_t side)
+    int PlayRecorded(const CFillStyle& fill, const SHAPELIST& shapes, int32_t side,
+                     int64_t room = 100'000'000)
     {
         const HDC recorder = CreateMetaFileA(nullptr), dc = context.GetDC();
         SetMapMode(recorder, MM_ANISOTROPIC);
         SetWindowExtEx(recorder, side, side, nullptr);
         {
             CDCRenderContext recording(recorder);
+            recording.GetDevice()->rowsToClip = room;
             recording.line.Borrow(GreNoLine);
             recording.fill.Own(fill.Clone());
             EXPECT_TRUE(recording.DrawShapes(shapes));
+            EXPECT_TRUE(recording.ContinueDrawing());
         }
         const HMETAFILE metafile = CloseMetaFile(recorder);
         PatBlt(dc, 0, 0, kSide, kSide, WHITENESS);
@@ -88,6 +94,14 @@ protected:
             covered += '\n';
         }
         return covered;
+    }
+    int CountDifferent(const std::string& expected) const
+    {
+        const std::string covered = GetCovered();
+        int different = 0;
+        for (size_t i = 0; i < covered.size(); ++i)
+            different += covered[i] != expected[i];
+        return different;
     }
     // Of the bands that a column or a row of pixels meets.
     std::string GetBandHeights(int x, int top, int bottom) const
@@ -507,13 +521,42 @@ TEST_F(GradientDrawing, RecordsBandsAsPolygonsWithinTheShapes)
                 const std::string expected = GetCovered();
                 const int polygons = PlayRecorded(CGradientFill(gradient, rule), {{shape}}, kSide);
                 EXPECT_LE(polygons, mostPolygons) << type << ' ' << angle;
-                const std::string covered = GetCovered();
-                int different = 0;
-                for (size_t i = 0; i < covered.size(); ++i)
-                    different += covered[i] != expected[i];
-                EXPECT_LT(different, kSide * kSide / 50) << type << ' ' << angle << ' ' << rule;
+                EXPECT_LT(CountDifferent(expected), kSide * kSide / 50)
+                    << type << ' ' << angle << ' ' << rule;
             }
         }
+    }
+}
+
+// The metafile goes on however little room for cuts is left.
+TEST_F(GradientDrawing, HasFewerBandsWhereItsPageIsFullOfDetails)
+{
+    constexpr int32_t kMiddle = 10000;
+    std::vector<POINT> coast;
+    for (int i = 0; i < 3000; ++i) {
+        const double angle = i * 2 * M_PI / 3000, reach = 8000 + 1500 * std::sin(5 * angle);
+        coast.push_back({kMiddle + int32_t(reach * std::cos(angle)),
+                         kMiddle + int32_t(reach * std::sin(angle))});
+    }
+    const SHAPELIST shapes{{Polygon(coast)}};
+    PlayRecorded(CSolidFill(GreRed), shapes, 2 * kMiddle);
+    const std::string expected = GetCovered();
+    for (const uint32_t type :
+         {GRADIENT_LINEAR, GRADIENT_RADIAL, GRADIENT_RECTANGULAR, GRADIENT_CONICAL}) {
+        const CGradientFill fill({.type = type,
+                                  .angle = 300,
+                                  .centreX = 50,
+                                  .centreY = 50,
+                                  .start = GreRed,
+                                  .end = GreBlue});
+        int most = INT_MAX;
+        for (const int64_t room : {100'000'000, 25'080'000, 20'000}) {
+            const int polygons = PlayRecorded(fill, shapes, 2 * kMiddle, room);
+            EXPECT_LE(polygons, most) << type << ' ' << room;
+            EXPECT_LT(CountDifferent(expected), kSide * kSide / 50) << type << ' ' << room;
+            most = polygons;
+        }
+        EXPECT_EQ(most, 1) << type; // in the mean colour
     }
 }
 
@@ -526,6 +569,29 @@ TEST_F(GradientDrawing, RecordsFiguresThatWouldTakeTooLongInOneColour)
     const CGradientFill fill({.start = GreRed, .end = GreBlue});
     EXPECT_EQ(PlayRecorded(fill, {{Polygon(points)}}, 32000), 1);
     EXPECT_NE(GetCovered().find('#'), std::string::npos);
+}
+
+// With fewer points the outline of a wide line that goes round ten thousand times would cover what
+// it goes round.
+TEST_F(GradientDrawing, RecordsLinesThatGoRoundAndRoundWithoutTheirInside)
+{
+    constexpr int32_t kMiddle = 16000;
+    std::vector<POINT> laps;
+    const auto add = [&](int i, int32_t reach) {
+        reach += i * 7 % 3000;
+        laps.push_back({kMiddle + (i % 4 < 2 ? reach : -reach),
+                        kMiddle + (i % 4 == 1 || i % 4 == 2 ? reach : -reach)});
+    };
+    for (int i = 0; i < 40000; ++i)
+        add(i, 12000);
+    for (int i = 40000; i-- > 0;)
+        add(i, 12500);
+    const CGradientFill fill({.centreY = 100, .start = GreRed, .end = GreBlue}, FILLRULE_WINDING);
+    PlayRecorded(fill, {{Polygon(laps)}}, 2 * kMiddle);
+    const COLORREF top = PixelAt(kSide / 2, 8), bottom = PixelAt(kSide / 2, kSide - 8);
+    EXPECT_GT(top, bottom); // blue, and red
+    EXPECT_NE(top, kWhite);
+    EXPECT_EQ(PixelAt(kSide / 2, kSide / 2), kWhite);
 }
 
 // However narrow the bands are that the drawing asks for.
