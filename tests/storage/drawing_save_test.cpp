@@ -9,6 +9,7 @@
 #include <chrono>
 #include <csignal>
 #include <fcntl.h>
+#include <functional>
 #include <sched.h>
 #include <sys/mount.h>
 #include <sys/resource.h>
@@ -18,12 +19,15 @@
 #include <sys/xattr.h>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 
 // After so many calls the disk takes no more bytes.
 static int syncsLeft = 0;
+static std::function<void()> beforeSync; // what another process does just then
 
 extern "C" int fsync(int file)
 {
+    if (const auto run = std::exchange(beforeSync, nullptr)) run();
     if (syncsLeft > 0 && --syncsLeft == 0) {
         const rlimit nothing{0, RLIM_INFINITY};
         setrlimit(RLIMIT_FSIZE, &nothing);
@@ -115,6 +119,39 @@ TEST_F(DrawingFiles, FilesOfAllFormsBelongToTheDrawingThatSavedThem)
         EXPECT_FALSE(reader.Save(RECORD_RAW_BODY));
         EXPECT_TRUE(drawings[0].Save(RECORD_RAW_BODY, fresh.c_str()));
         std::filesystem::remove(fresh);
+    }
+}
+
+// Locks keep two drawings of one process from each other as they do those of two.
+TEST_F(DrawingFiles, OfTwoSavesToANewPathTheFirstOneHolds)
+{
+    namespace fs = std::filesystem;
+    const std::string fresh = folder.Path("fresh.qvx"), link = folder.Path("link.qvx");
+    fs::create_symlink("fresh.qvx", link);
+    for (const uint16_t version : {0x200, 0x300, 0x510}) {
+        for (const bool wasThere : {false, true}) { // until the first one came
+            SCOPED_TRACE(testing::Message() << std::hex << version << wasThere);
+            if (wasThere) WriteRecordFile(fresh, kUnknown);
+            const auto save = [&](CDrawingDoc& drawing, const char* text) {
+                drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
+                drawing.properties.SetText(PROPID_DOCTEXT, text);
+                return drawing.Save(RECORD_RAW_BODY, link.c_str());
+            };
+            CDrawingDoc second;
+            {
+                CDrawingDoc first;
+                beforeSync = [&] {
+                    fs::remove(fresh);
+                    EXPECT_TRUE(save(first, "first"));
+                };
+                EXPECT_FALSE(save(second, "second"));
+                EXPECT_EQ(GetLastError(), ERROR_SHARING_VIOLATION);
+                EXPECT_NE(ReadWholeFile(fresh).find("first"), std::string::npos);
+                EXPECT_EQ(folder.CountFiles(), 2u);
+            }
+            EXPECT_TRUE(save(second, "second"));
+            fs::remove(fresh);
+        }
     }
 }
 

@@ -138,7 +138,7 @@ bool CFileReplacement::Commit()
         return true;
     }
     file.Lock(LOCK_EX);
-    Descriptor placed = written.PutInPlaceOf(target);
+    Descriptor placed = written.PutInPlaceOf(target, HasName(old, target));
     if (!placed) return false;
     lock.Take(std::move(placed));
     return true;

@@ -4,7 +4,9 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 #include <climits>
+#include <cstdio>
 #include <cstdlib>
 #include <dirent.h>
 #include <fcntl.h>
@@ -144,8 +146,9 @@ bool CTemporaryFile::CreateElsewhere()
     return CreateIn(GetRoomyFolder(), kUserAlone);
 }
 
-// A file without a name gets one for the moment in which it takes the other's place.
-Descriptor CTemporaryFile::PutInPlaceOf(const std::string& target)
+// A file without a name gets one for the moment in which it takes the other's place. Not all file
+// systems can refuse to replace one that is new there.
+Descriptor CTemporaryFile::PutInPlaceOf(const std::string& target, bool isThere)
 {
     if (name.Get().empty()) {
         if (!name.ReserveIn(FolderOf(target))) return {};
@@ -154,7 +157,13 @@ Descriptor CTemporaryFile::PutInPlaceOf(const std::string& target)
             return {};
         }
     }
-    if (rename(name.Get().c_str(), target.c_str()) != 0) {
+    const auto move = [&](uint32_t how) {
+        return renameat2(AT_FDCWD, name.Get().c_str(), AT_FDCWD, target.c_str(), how) == 0;
+    };
+    const bool isPlaced =
+        isThere ? move(0) : move(RENAME_NOREPLACE) || (errno != EEXIST && move(0));
+    if (!isPlaced) {
+        if (errno == EEXIST) errno = EBUSY; // another process has just put its file there
         FailWithErrno(target);
         return {};
     }

@@ -38,8 +38,9 @@ class CTemporaryFile
 public:
     bool CreateBeside(const std::string& target);
     bool CreateElsewhere(); // for the user alone
-    // Becomes the target's new file, which the answer keeps open. Both must lie on one disk.
-    Descriptor PutInPlaceOf(const std::string& target);
+    // Becomes the target's new file, which the answer keeps open. Both must lie on one disk. Where
+    // no target is there, one that another process makes in the meantime stays.
+    Descriptor PutInPlaceOf(const std::string& target, bool isThere);
 
     const std::string& GetPath() const { return path; } // within this process
     const Descriptor& GetFile() const { return file; }
