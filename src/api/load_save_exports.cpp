@@ -199,13 +199,16 @@ int32_t SaveDrawing(HDRAWING drawing, const char* newPath, uint32_t options)
                                                             : FORMAT_RECORDS_3;
         if (CThumbnailSet* const thumbnails = ApiGetThumbnails(drawing)) thumbnails->UpdatePage(0);
         const uint32_t flags = options & SAVE_RUN_LENGTH ? RECORD_PACKED_BODY : RECORD_RAW_BODY;
+        CPropertySet properties = document->properties;
+        properties.SetNumber(PROPID_FORMAT_VERSION, version);
+        std::string path = newPath ? AbsolutePath(newPath) : document->GetPath();
         {
-            const ValueGuard untilSaved(document->properties); // it may fail
-            document->properties.SetNumber(PROPID_FORMAT_VERSION, version);
+            const ValueGuard untilSaved(document->properties, properties); // it may fail
             if (!document->Save(flags, newPath)) return false;
         }
-        document->properties.SetNumber(PROPID_FORMAT_VERSION, version);
-        if (newPath) document->SetPath(newPath);
+        // The file is in place: what follows needs no memory.
+        document->properties = std::move(properties);
+        document->SetPath(std::move(path));
         return true;
     });
 }

@@ -186,6 +186,7 @@ TEST_F(EndOfMemory, SavesNothingOrAll)
     const HDRAWING withNote = LoadDrawing(folder.Path("with_note.qvx").c_str());
     Try([&] { return SaveDrawing(withNote, path.c_str(), 0); },
         [&](int32_t isSaved) {
+            EXPECT_EQ(std::filesystem::exists(path), isSaved != 0);
             if (!isSaved) {
                 EXPECT_EQ(GetLastError(), ERROR_NOT_ENOUGH_MEMORY);
                 return;

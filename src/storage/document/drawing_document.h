@@ -16,6 +16,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <utility>
 
 class CChunkStream;
 class CRecordStream;
@@ -49,7 +50,8 @@ public:
     bool WriteToRootStorage();
 
     uint16_t GetFormatVersion() const;
-    void SetPath(const char* newPath) { path = AbsolutePath(newPath); }
+    void SetPath(const char* newPath) { SetPath(AbsolutePath(newPath)); }
+    void SetPath(std::string&& absolute) noexcept { path = std::move(absolute); }
     const std::string& GetPath() const { return path; }
     void SetModified(bool modified) { isModified = modified; }
     bool IsModified() const { return isModified; }
