@@ -101,7 +101,8 @@ enum {
     DRAWOPTION_BACKGROUND = 2, /* with the drawing's background page */
     DRAWOPTION_VIEW_ONLY = 4   /* compute and keep the view, draw nothing, answer 0 */
 };
-/* The view of DrawPage: a scale, and where the content goes. */
+/* The view of DrawPage: a scale, and where the content goes. VIEW_FIT only says how large it is: to
+ * lie within the target it needs VIEW_CENTRE, too. */
 enum {
     VIEW_FIT = 1, /* as large as the content fits into the target; huge when there is none */
     VIEW_ACTUAL_SIZE = 2,
@@ -137,11 +138,12 @@ int32_t DrawThumbnail(HDRAWING drawing, HDC dc, const RECT* target, intptr_t unu
                       intptr_t unused2, intptr_t unused3, intptr_t unused4, intptr_t unused5);
 /* Makes a METAFILEPICT of a symbol, or of the page for null. qvxplatform.h says how to play it. The
  * caller ends the metafile with DeleteMetaFile, and then the block with GlobalFree. Null also when
- * that would take more than 128 MB or some seconds.
+ * that would take more than 128 MB or some seconds. The page's fill is left out, and what shows a
+ * picture becomes one image of 96 dots to the inch, with all its lines and texts.
  *
- * DrawPage can record into a context of CreateMetaFileA as well. There the context's own units
- * count. They have to grow downwards: in MM_HIMETRIC the page stands on its head. And the target
- * should be thousands of them wide: each step of a gradient takes 30. */
+ * DrawPage can record into a context of CreateMetaFileA as well, and keeps fill, lines and texts.
+ * There the context's own units count. They have to grow downwards: in MM_HIMETRIC the page stands
+ * on its head. The target should be thousands of them wide: each step of a gradient takes 30. */
 HGLOBAL DrawPageAsMetafile(HDRAWING drawing, HSYMBOL symbol);
 /* For hosts that exchange symbols with other programs: makes a copy of such a block of symbols, in
  * which flat outlines stand for the 3D scenes, but for those in groups. The caller frees both. No
@@ -325,7 +327,7 @@ enum {
     GRADIENT_KIND_LINEAR = 0,
     GRADIENT_KIND_RADIAL = 1,
     GRADIENT_KIND_RECTANGULAR = 2,
-    GRADIENT_KIND_CONICAL = 3
+    GRADIENT_KIND_CONICAL = 3 /* files keep only its start colour */
 };
 typedef struct GRADIENTFILLINFO {
     COLORREF startColor, endColor;
@@ -385,7 +387,7 @@ int32_t GetTransform(HDRAWING drawing, HSYMBOL symbol, AFFINEMATRIX* matrix);
 int32_t SetTransform(HDRAWING drawing, HSYMBOL symbol, const AFFINEMATRIX* matrix);
 /* Moves a symbol. */
 int32_t MoveSymbol(HDRAWING drawing, HSYMBOL symbol, const POINT* offset);
-/* Turns a symbol about a point. Pictures refuse. */
+/* Turns a symbol about a point. Pictures refuse, but SetTransform turns them. */
 int32_t RotateSymbol(HDRAWING drawing, HSYMBOL symbol, int32_t angle, const POINT* centre);
 /* Scales a symbol about a point. */
 int32_t ScaleSymbol(HDRAWING drawing, HSYMBOL symbol, const POINT* centre, double sx, double sy);
