@@ -246,19 +246,30 @@ TEST_F(EndOfMemory, LeavesLongListsWhole)
         });
 }
 
-// What a file shares is held by others, too, while it is read.
+// What a file shares is held by others, too, while it is read. None of these files is damaged: the
+// drawing can be saved there.
 TEST_F(EndOfMemory, LoadsNothingOrAll)
 {
+    const TemporaryFolder folder;
+    const std::string path = folder.Path("loaded.qvx");
     for (const char* const file : {"/texts.qvx", "/scenes.qvx", "/older.qvx"}) {
-        const std::string path = QVX_SAMPLES + std::string(file);
-        const int32_t count = GetDrawingSymbolCount(LoadDrawing(path.c_str()), WALK_ALL_PAGES);
+        const auto makeFile = [&] {
+            std::filesystem::remove(path);
+            std::filesystem::copy_file(QVX_SAMPLES + std::string(file), path);
+        };
+        makeFile();
+        const HDRAWING whole = LoadDrawing(path.c_str());
+        const int32_t count = GetDrawingSymbolCount(whole, WALK_ALL_PAGES);
+        FreeDrawing(whole);
         const auto check = [&](HDRAWING loaded) {
             if (!loaded) {
-                EXPECT_EQ(GetLastError(), ERROR_NOT_ENOUGH_MEMORY); // the file is sound
+                EXPECT_EQ(GetLastError(), ERROR_NOT_ENOUGH_MEMORY);
                 return;
             }
             EXPECT_EQ(GetDrawingSymbolCount(loaded, WALK_ALL_PAGES), count);
+            EXPECT_TRUE(SaveDrawing(loaded, nullptr, SAVE_VERSION_2)); // which holds scenes
             FreeDrawing(loaded);
+            makeFile();
         };
         const auto openFiles = CountOpenFiles();
         for (const bool isMoment : {false, true}) {

@@ -1,19 +1,10 @@
 // Regions, how they combine, and what they let through as a clip.
 #include "canvas.h"
+#include "memory_end.h"
 
 #include <gtest/gtest.h>
 
 #include <climits>
-
-#ifndef __SANITIZE_ADDRESS__ // which has an allocator of its own
-static bool isMemoryLeft = true;
-
-extern "C" void* __libc_malloc(size_t size);
-extern "C" void* malloc(size_t size)
-{
-    return isMemoryLeft ? __libc_malloc(size) : nullptr;
-}
-#endif
 
 namespace
 {
@@ -118,9 +109,9 @@ TEST(Regions, KeepTheOldClipWhereMemoryEnds)
     const HRGN clip = CreateRectRgn(1, 0, 3, 1), edges = CreateRectRgn(0, 0, 4, 1);
     CombineRgn(edges, edges, clip, RGN_DIFF);
     const auto withoutMemory = [](const auto& call) {
-        isMemoryLeft = false;
+        allocationsLeft = 0;
         const int answer = call();
-        isMemoryLeft = true;
+        allocationsLeft = -1;
         return answer;
     };
     SelectClipRgn(canvas.dc, clip);

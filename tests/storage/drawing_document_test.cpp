@@ -1,4 +1,5 @@
 // Whole drawings: what goes into their files comes out again, whoever understands it.
+#include "platform/memory_end.h"
 #include "storage/services/hook_registry.h"
 #include "storage/stream/chunk_stream.h"
 #include "storage/test_drawings.h"
@@ -57,6 +58,35 @@ TEST_F(DrawingFiles, UnknownContentsPassThroughEveryForm)
         }
     }
 }
+
+#ifndef __SANITIZE_ADDRESS__
+TEST_F(DrawingFiles, ASoundFileIsNoDamagedOneWhereMemoryEnds)
+{
+    WriteRecordFile(path, kUnknown, 0x500, RECORD_PACKED_BODY);
+    const auto load = [this] {
+        CDrawingDoc drawing;
+        drawing.SetPath(path.c_str());
+        SetLastError(0);
+        return drawing.Load();
+    };
+    for (const bool isMoment : {false, true}) {
+        endsForAMoment = isMoment;
+        bool isLoaded = false;
+        for (int given = 0; !isLoaded; ++given) {
+            SCOPED_TRACE(given);
+            allocationsLeft = given;
+            try {
+                isLoaded = load();
+            } catch (const std::bad_alloc&) {
+                SetLastError(ERROR_NOT_ENOUGH_MEMORY);
+            }
+            allocationsLeft = -1;
+            EXPECT_TRUE(isLoaded || GetLastError() == ERROR_NOT_ENOUGH_MEMORY);
+        }
+    }
+    endsForAMoment = false;
+}
+#endif
 
 // Contents of a kind that the library only half understands.
 class CHalfKnown final : public CContentObject

@@ -108,7 +108,7 @@ uint32_t CRecordStream::InflateRead(uint8_t* out, uint32_t size)
         const int answer = inflate(&zlib, Z_NO_FLUSH);
         deflated->hasEnded = answer == Z_STREAM_END;
         if (answer != Z_OK && answer != Z_STREAM_END) {
-            SetStatus(DOCSTATUS_READ_FAILED);
+            answer == Z_MEM_ERROR ? SetNoMemory() : SetStatus(DOCSTATUS_READ_FAILED);
             isBroken = true;
             break;
         }

@@ -134,7 +134,7 @@ void CDocStream::SetNoMemory()
 
 void CDocStream::ForgetErrors(uint32_t earlierStatus)
 {
-    if (GetStatus() <= DOCSEVERITY_ERROR) status = earlierStatus;
+    if (GetStatus() <= DOCSEVERITY_ERROR && status != DOCSTATUS_NO_MEMORY) status = earlierStatus;
 }
 
 bool CDocStream::AskCancelled()

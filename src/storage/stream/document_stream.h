@@ -100,7 +100,7 @@ public:
 
     void SetStatus(uint32_t status);           // keeps and reports only a rise in severity
     void SetNoMemory();                        // GetLastError tells it, too
-    void ForgetErrors(uint32_t earlierStatus); // but not that the host has stopped the reading
+    void ForgetErrors(uint32_t earlierStatus); // but not that memory or the host has stopped it
     uint32_t GetStatus() const { return status & 0xFFFF0000; }
     uint32_t GetStatusCode() const { return status; }
 
