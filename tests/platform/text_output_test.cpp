@@ -1,5 +1,6 @@
 // Where the pixels of a line of text lie: its cell, letters, lines, alignment, clip and turn.
 #include "canvas.h"
+#include "memory_end.h"
 #include "selected_font.h"
 #include "test_fonts.h"
 
@@ -305,3 +306,21 @@ TEST(TextOutput, RefusesMissingData)
     EXPECT_EQ(ExtTextOutA(canvas.dc, 0, 0, ETO_CLIPPED, nullptr, "A", 1, nullptr), 0);
     EXPECT_EQ(ExtTextOutA(nullptr, 0, 0, 0, nullptr, "A", 1, nullptr), 0);
 }
+
+#ifndef __SANITIZE_ADDRESS__
+TEST(TextOutput, LettersThatHadNoMemoryComeBack)
+{
+    const Canvas canvas(5, 5);
+    const SelectedFont font(canvas.dc, Small());
+    Draw(canvas.dc, "A", {100, 0}); // out of sight: the face is open now
+    endsForAMoment = true;
+    int isDrawn = 0;
+    for (int given = 0; !isDrawn; ++given) {
+        allocationsLeft = given;
+        isDrawn = ExtTextOutA(canvas.dc, 0, 0, 0, nullptr, "g", 1, nullptr);
+        allocationsLeft = -1;
+    }
+    endsForAMoment = false;
+    EXPECT_NE(canvas.Picture().find('#'), std::string::npos);
+}
+#endif

@@ -7,6 +7,7 @@
 
 #include <cstring>
 #include <map>
+#include <new>
 #include <string>
 #include <vector>
 
@@ -46,6 +47,7 @@ public:
     std::vector<DRAWNRUN> drawn;
     int drawsUntilStop = INT32_MAX;
     bool hyphenates = false; // behind every second letter
+    bool hasMemory = true;   // for large letters
 
     std::vector<uint8_t> stream;
     size_t readPosition = 0;
@@ -59,6 +61,7 @@ public:
     }
     bool GetInitialLetter(TESTYLE* style, uint16_t, TEINITIALLETTER& letter) override
     {
+        if (!hasMemory) throw std::bad_alloc();
         letter = Unit(style).initial;
         return letter.advance != 0;
     }

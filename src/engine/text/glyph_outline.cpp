@@ -7,6 +7,7 @@
 // passes through their middles.
 #include "engine/text/glyph_outline.h"
 
+#include "colour/device_guards.h"
 #include "engine/device/dc_state.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
@@ -142,13 +143,16 @@ SIZE MeasureLetter(uint32_t character, uint8_t charSet)
 // False: there is no outline, only an advance.
 bool ReadGlyph(GLYPHCACHEENTRY& glyph)
 {
+    const MemoryWatch memory;
     GreMeasureState->SelectFont(glyph.font);
     glyph.advance = MeasureLetter(glyph.character, glyph.font.lfCharSet);
     TEXTMETRICA metrics{};
     FontCheckMeasured(GetTextMetricsA(GreMeasureDC, &metrics) != 0);
     glyph.averageWidth = metrics.tmAveCharWidth;
-    return !(metrics.tmPitchAndFamily & TMPF_TRUETYPE) ||
-           ReadOutline(glyph.character, metrics.tmAscent, glyph);
+    const bool isFound = !(metrics.tmPitchAndFamily & TMPF_TRUETYPE) ||
+                         ReadOutline(glyph.character, metrics.tmAscent, glyph);
+    memory.Check();
+    return isFound;
 }
 
 // Size, width and angle are no part of it: one entry serves them all.
@@ -232,11 +236,13 @@ bool GlyphGetOutline(const CRenderContext& context, uint32_t character, bool asB
 
 LETTERLINES GlyphGetLines(const CRenderContext& context)
 {
+    const MemoryWatch memory;
     GreMeasureState->SelectFont(DescribeMeasuredFont(context.realisedFont));
     TEXTMETRICA cell{};
     GetTextMetricsA(GreMeasureDC, &cell);
     TEXTLINEMETRICS lines{};
     GetTextLineMetrics(GreMeasureDC, &lines);
+    memory.Check();
     const auto scale = [&](int32_t height) { return ScaleHeight(context.requestedFont, height); };
     return {scale(cell.tmHeight),
             {scale(cell.tmAscent - lines.underlineTop), scale(lines.underlineSize)},

@@ -386,9 +386,16 @@ const FaceMeasures& FontFace::Measures()
     return *measures;
 }
 
+void CheckRoomForFreeType()
+{
+    constexpr size_t kRoom = 1 << 20;
+    ::operator delete(::operator new(kRoom));
+}
+
 FT_Face FontFace::Open()
 {
     if (open) return *open;
+    CheckRoomForFreeType();
     static FT_Library library = nullptr;
     if (!library && FT_Init_FreeType(&library) != 0) throw std::bad_alloc();
     FT_Face face = nullptr;

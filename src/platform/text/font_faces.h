@@ -85,6 +85,10 @@ const FontFamily* MatchFontFamily(const char* name, uint8_t pitchAndFamily);
 
 std::mutex& FontLock();
 
+// Throws where memory is short: FreeType would leave out parts of itself for good, or crash in a
+// font's program.
+void CheckRoomForFreeType();
+
 constexpr bool IsBold(int weight)
 {
     return weight > 550;

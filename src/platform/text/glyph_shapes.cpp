@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <new>
 
 #include FT_OUTLINE_H
 
@@ -14,6 +15,13 @@ namespace
 
 constexpr int kThickening = 24;   // bold adds this part of the em
 constexpr double kShearing = 0.2; // italic leans by this part of the height
+
+// A glyph that there was no memory for is no blank one: the next call tries again.
+bool Succeeds(FT_Error error)
+{
+    if (error == FT_Err_Out_Of_Memory) throw std::bad_alloc();
+    return error == 0;
+}
 
 void ThickenOutline(FT_Outline& outline, int em)
 {
@@ -192,7 +200,7 @@ bool RenderGlyph(FT_Face face, const GlyphStyle& style, uint32_t glyph, int outl
     const bool isPlain = style.turn == 0 && style.widthScale == 1 && !style.standsUp;
     const FT_Int32 flags =
         FT_LOAD_TARGET_MONO | FT_LOAD_NO_BITMAP | (isPlain ? FT_LOAD_DEFAULT : FT_LOAD_NO_HINTING);
-    if (FT_Load_Glyph(face, glyph, flags) != 0) return false;
+    if (!Succeeds(FT_Load_Glyph(face, glyph, flags))) return false;
     FT_Outline& outline = face->glyph->outline;
     if (face->glyph->format != FT_GLYPH_FORMAT_OUTLINE || outline.n_contours == 0) return false;
 
@@ -208,7 +216,7 @@ bool RenderGlyph(FT_Face face, const GlyphStyle& style, uint32_t glyph, int outl
                                ToFixed(width * sine), ToFixed(width * lean * sine + cosine)};
         FT_Outline_Transform(&outline, &matrix);
     }
-    return FT_Render_Glyph(face->glyph, FT_RENDER_MODE_MONO) == 0;
+    return Succeeds(FT_Render_Glyph(face->glyph, FT_RENDER_MODE_MONO));
 }
 
 } // namespace
@@ -216,7 +224,7 @@ bool RenderGlyph(FT_Face face, const GlyphStyle& style, uint32_t glyph, int outl
 std::vector<GlyphContour> ReadGlyphOutline(const GlyphStyle& style, uint32_t glyph)
 {
     const FT_Face face = style.face->Open();
-    if (!face || FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE) != 0) return {};
+    if (!face || !Succeeds(FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE))) return {};
     if (face->glyph->format != FT_GLYPH_FORMAT_OUTLINE) return {};
     FT_Outline& outline = face->glyph->outline;
     const FT_Matrix fine{kOutlineUnits * 0x10000, 0, 0, kOutlineUnits * 0x10000};
@@ -245,6 +253,7 @@ GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph)
     }
     const FT_Face face = style.face->Open();
     if (!face) return image;
+    CheckRoomForFreeType();
     if (face->size->metrics.y_ppem != style.em && FT_Set_Pixel_Sizes(face, 0, FT_UInt(style.em))) {
         return image;
     }

@@ -9,14 +9,13 @@ TEINITIALBOX TeSetupInitialLetter(TEINSTANCE& te, std::span<TECELL> cells, int32
                                   int32_t baseline)
 {
     if (cells.empty()) return {};
-    cells[0].flags &= ~TE_CELL_INITIAL;
     const size_t index = cells[0].code == TE_CH_MARKER ? 1 : 0;
     const bool isVisible = cells[0].code >= 256 || (TeCharClass(cells[0].code) & TE_CC_VISIBLE);
     TEINITIALLETTER letter;
-    if (!isVisible || index == cells.size() ||
-        !te.host.GetInitialLetter(te.measuring.style, cells[index].code, letter)) {
-        return {};
-    }
+    const bool hasLetter = isVisible && index < cells.size() &&
+                           te.host.GetInitialLetter(te.measuring.style, cells[index].code, letter);
+    cells[0].flags &= ~TE_CELL_INITIAL; // not before: the host's memory may have ended
+    if (!hasLetter) return {};
     cells[0].flags |= TE_CELL_INITIAL;
 
     const auto& [left, top, right, bottom] = letter.box;

@@ -3,6 +3,7 @@
 #include "engine/text/text_output.h"
 
 #include "engine/text/glyph_cache.h"
+#include "platform/memory_end.h"
 #include "text_canvas.h"
 
 #include <gtest/gtest.h>
@@ -127,6 +128,29 @@ TEST(GlyphOutline, HasTheSizeThatIsAskedFor)
         EXPECT_GT(advance.cx, 0);
     }
 }
+
+#ifndef __SANITIZE_ADDRESS__
+TEST(GlyphOutline, ComesBackWhereItHadNoMemory)
+{
+    TextCanvas canvas(1, 1);
+    canvas.context.requestedFont = MakeFont(kBoxFont, 40, 0);
+    GreSelectFont(canvas.context, true, 0);
+    endsForAMoment = true;
+    POLYLIST outline;
+    SIZE advance;
+    bool isFound = false;
+    for (int given = 0; !isFound; ++given) {
+        allocationsLeft = given;
+        try {
+            isFound = GlyphGetOutline(canvas.context, 'g', true, outline, advance);
+        } catch (const std::bad_alloc&) {
+        }
+        allocationsLeft = -1;
+    }
+    endsForAMoment = false;
+    EXPECT_EQ(BoundsOf(outline), (RECT{0, 20, 10, 50}));
+}
+#endif
 
 TEST(GlyphCache, LetsTheOldestGo)
 {

@@ -151,6 +151,9 @@ TEST(LineDrawing, StandsALargeLetterBeforeTheText)
     CParagraph paragraph("Once upon", &style);
     paragraph.node.runs.push_back({1, &behind});
     TELINE& line = paragraph.LayOut(20);
+    paragraph.host.hasMemory = false;
+    EXPECT_THROW(Draw(paragraph, line), std::bad_alloc);
+    paragraph.host.hasMemory = true; // it is still there
     EXPECT_EQ(Draw(paragraph, line), "0:O|5:nce upon|");
     EXPECT_TRUE(paragraph.host.drawn[0].run.initialLetter);
     EXPECT_EQ(paragraph.host.drawn[0].run.style, &style);
