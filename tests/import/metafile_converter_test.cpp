@@ -331,6 +331,15 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              SelectObject(dc, GetStockObject(SYSTEM_FONT));
              DeleteObject(font);
          }},
+        {"a letter of its natural width, stretched with its page",
+         [](HDC dc) {
+             const HFONT font = CreateFontA(-500, 221, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, "Arial");
+             SetWindowExtEx(dc, 500, 1000, nullptr);
+             SelectObject(dc, font);
+             ExtTextOutA(dc, 0, 0, 0, nullptr, "H", 1, nullptr);
+             SelectObject(dc, GetStockObject(SYSTEM_FONT));
+             DeleteObject(font);
+         }},
         {"box filled by a text without letters",
          [](HDC dc) {
              const RECT box{100, 200, 800, 600};

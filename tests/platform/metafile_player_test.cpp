@@ -226,6 +226,22 @@ constexpr struct {
          objects.Select(CreateFontIndirectA(&font));
          ExtTextOutA(dc, -50, 0, 0, nullptr, "Ag", 2, nullptr);
      }},
+    {"letters that are stretched with their page, narrow ones and those of their natural width",
+     [](HDC dc, Objects& objects) {
+         constexpr char kLongest[] = "A name of 31 letters, for Arial";
+         SetMapMode(dc, MM_ANISOTROPIC);
+         SetWindowExtEx(dc, 200, 400, nullptr);
+         SetViewportExtEx(dc, 40, 40, nullptr);
+         int top = 0;
+         for (const auto& [face, width] :
+              {std::pair{kBoxFont, 25}, {kBoxFont, 50}, {kLongest, 44}}) {
+             LOGFONTA font = FontRecord(face, -100);
+             font.lfWidth = width;
+             objects.Select(CreateFontIndirectA(&font));
+             ExtTextOutA(dc, 0, top, 0, nullptr, "Ag", 2, nullptr);
+             top += 130;
+         }
+     }},
 };
 
 TEST(MetafilePlayer, PaintsWhatTheCallsPaint)
@@ -352,6 +368,15 @@ TEST(MetafilePlayer, UnderstandsRecordsThatOnlyOthersWrite)
              .Add(0x0108, {1})
              .Add(0x0521, {2, 'A' | 'A' << 8, 0, 0}),
          "......\n##..##\n##..##\n##..##\n"},
+        {"a face that is followed by what happened to lie there, such as a width of 1 and its bits",
+         Records(1)
+             .Add(0x02FB, Words{-4, 0, 0, 0, 0, 0, 0, 0, 0, 'T' | 'e' << 8, 's' | 't' << 8,
+                                ' ' | 'B' << 8, 'o' | 'x' << 8, 'e' | 's' << 8, 0, 1, -2} +
+                              Words(8))
+             .Add(0x012D, {0})
+             .Add(0x0102, {TRANSPARENT})
+             .Add(0x0521, {2, 'A' | 'A' << 8, 0, 0}),
+         "......\n##.##.\n##.##.\n##.##.\n"},
         {"image without stretching",
          Records(0).Add(0x0940, Words{kCopyLow, kCopyHigh, 0, 0, 1, 2, 1, 3} + PackedDib(1)),
          "......\n...#r.\n......\n......\n"},

@@ -139,11 +139,11 @@ const struct {
       0,
       0x012D,
       0, //
-      16,
+      18,
       0,
       0x02FB,
       16,
-      7,
+      0, // of their natural width, which follows the face
       0,
       0,
       700,
@@ -155,6 +155,8 @@ const struct {
       's' | 't' << 8,
       'e' | 'm' << 8,
       0,
+      7,
+      0xFFF8,
       4,
       0,
       0x012D,
@@ -169,6 +171,21 @@ TEST(MetafileRecorder, WritesEachFormOfRecord)
 {
     for (const auto& test : kRecordings) {
         EXPECT_EQ(Record(test.draw), test.records) << test.name;
+    }
+}
+
+// Other programs compare what is recorded with another font.
+TEST(MetafileRecorder, KeepsOnlyWidthsThatAreNotNatural)
+{
+    for (const auto& [width, recorded] :
+         {std::pair{441, 0}, {449, 0}, {433, 0}, {451, 451}, {300, 300}}) {
+        LOGFONTA record = FontRecord("Arial", -1000);
+        record.lfWidth = width;
+        const HFONT font = CreateFontIndirectA(&record);
+        const Words words = Record([font](HDC dc) { SelectObject(dc, font); });
+        DeleteObject(font);
+        ASSERT_GT(words.size(), 4u);
+        EXPECT_EQ(int16_t(words[4]), recorded) << width;
     }
 }
 

@@ -79,6 +79,10 @@ inline constexpr size_t kRecordHeadWords = 3; // size and function
 inline constexpr size_t kPenWords = 5, kBrushWords = 4;
 inline constexpr size_t kPatternHeadWords = 2; // style and usage of the colours, then a bitmap
 inline constexpr size_t kFirstFace = 9;        // the word of a font record where its face begins
+// Other programs compare the width of a font with the average of another one. So letters of their
+// natural width get the width 0. Players that stretch them need it all the same: it follows the
+// face, once plain and once with all bits inverted, and ends the record.
+inline constexpr size_t kNaturalWidthWords = 2;
 
 // The words that so many bytes take.
 constexpr size_t WordsFor(size_t bytes)

@@ -5,6 +5,7 @@
 #include "platform/pixels/dib_format.h"
 #include "platform/system/descriptor.h"
 #include "platform/system/temporary_file.h"
+#include "platform/text/fonts.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -64,16 +65,28 @@ void PutBrush(uint16_t* out, const LOGBRUSH& brush)
     *PutLong(out, brush.lbColor) = uint16_t(brush.lbHatch);
 }
 
-void PutFont(uint16_t* out, const LOGFONTA& font, size_t faceBytes)
+// But for 2 %: pages round the sizes of their letters.
+bool HasNaturalWidth(const LOGFONTA& font)
 {
+    const std::lock_guard guard(FontLock());
+    const int natural = NaturalWidth(font);
+    return font.lfWidth != 0 && std::abs(int64_t{font.lfWidth} - natural) <= natural / 50;
+}
+
+void PutFont(uint16_t* out, const LOGFONTA& font, size_t faceBytes, bool isNatural)
+{
+    const int32_t width = isNatural ? 0 : font.lfWidth;
     for (const int32_t number :
-         {font.lfHeight, font.lfWidth, font.lfEscapement, font.lfOrientation, font.lfWeight}) {
+         {font.lfHeight, width, font.lfEscapement, font.lfOrientation, font.lfWeight}) {
         *out++ = ToWord(number);
     }
     // The single bytes and the face lie as they are in the font's own record.
     const auto* record = reinterpret_cast<const uint8_t*>(&font);
     const size_t first = offsetof(LOGFONTA, lfItalic), face = offsetof(LOGFONTA, lfFaceName);
-    PutBytes(out, std::span(record + first, face - first + faceBytes));
+    out = PutBytes(out, std::span(record + first, face - first + faceBytes));
+    if (!isNatural) return;
+    *out++ = ToWord(font.lfWidth);
+    *out = uint16_t(~ToWord(font.lfWidth));
 }
 
 HANDLE OpenToWrite(const std::string& path, uint32_t disposition)
@@ -260,8 +273,10 @@ bool MetafileRecorder::AddObject(const DrawingObject& object, const DeviceContex
     if (object.kind == HandleKind::Font) {
         const LOGFONTA& font = static_cast<const Font&>(object).record;
         const size_t faceBytes = std::strlen(font.lfFaceName) + 1;
-        uint16_t* out = Add(META_CREATEFONTINDIRECT, kFirstFace + WordsFor(faceBytes));
-        if (out) PutFont(out, font, faceBytes);
+        const bool isNatural = HasNaturalWidth(font);
+        uint16_t* out = Add(META_CREATEFONTINDIRECT, kFirstFace + WordsFor(faceBytes) +
+                                                         (isNatural ? kNaturalWidthWords : 0));
+        if (out) PutFont(out, font, faceBytes, isNatural);
         return out;
     }
     const auto& brush = static_cast<const Brush&>(object);

@@ -91,6 +91,12 @@ inline LOGFONTA ReadFontRecord(const MetafileRecord& record)
     const size_t first = offsetof(LOGFONTA, lfItalic);
     std::copy_n(rest.begin(), std::min(rest.size(), sizeof font - first),
                 reinterpret_cast<uint8_t*>(&font) + first);
+    const size_t faceBytes = strnlen(font.lfFaceName, sizeof font.lfFaceName - 1) + 1;
+    const size_t natural = kFirstFace + WordsFor(faceBytes);
+    if (font.lfWidth == 0 && record.Words() == natural + kNaturalWidthWords &&
+        record.Word(natural) == ~record.Word(natural + 1)) {
+        font.lfWidth = record.Word(natural);
+    }
     return font;
 }
 

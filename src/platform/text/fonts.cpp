@@ -60,16 +60,6 @@ bool KeepsProportions(const CoordinateMapping& mapping)
     return std::abs(std::abs(mapping.HeightToDevice(kLength)) - width) <= width / 50;
 }
 
-bool AsksForNaturalWidth(const LOGFONTA& record)
-{
-    const FontFamily* family = MatchFontFamily(record.lfFaceName, record.lfPitchAndFamily);
-    if (!family) return false;
-    LOGFONTA natural = record;
-    natural.lfWidth = 0;
-    FontFace& face = family->Face(WeightOf(record), record.lfItalic != 0);
-    return FontSizes(natural, face.Measures()).averageWidth == record.lfWidth;
-}
-
 // The record in device pixels. The natural width stays that: scaled and rounded again, it would
 // squeeze or stretch small letters. Callers hold FontLock.
 LOGFONTA ScaleRecord(const LOGFONTA& record, const CoordinateMapping& mapping)
@@ -79,7 +69,7 @@ LOGFONTA ScaleRecord(const LOGFONTA& record, const CoordinateMapping& mapping)
     const int height = std::max(1, std::abs(mapping.HeightToDevice(record.lfHeight)));
     if (record.lfHeight != 0) scaled.lfHeight = record.lfHeight < 0 ? -height : height;
     if (record.lfWidth != 0) {
-        const bool isNatural = KeepsProportions(mapping) && AsksForNaturalWidth(record);
+        const bool isNatural = KeepsProportions(mapping) && NaturalWidth(record) == record.lfWidth;
         scaled.lfWidth =
             isNatural ? 0 : std::max(1, std::abs(mapping.WidthToDevice(record.lfWidth)));
     }
@@ -252,6 +242,16 @@ FontSizes::FontSizes(const LOGFONTA& record, const FaceMeasures& measures)
         averageWidth = int(width);
     }
     maximumWidth = Scaled(measures.maximumWidth, scale * widthScale);
+}
+
+int NaturalWidth(const LOGFONTA& record)
+{
+    const FontFamily* family = MatchFontFamily(record.lfFaceName, record.lfPitchAndFamily);
+    if (!family) return 0;
+    LOGFONTA natural = record;
+    natural.lfWidth = 0;
+    FontFace& face = family->Face(WeightOf(record), record.lfItalic != 0);
+    return FontSizes(natural, face.Measures()).averageWidth;
 }
 
 RealizedFont::RealizedFont(const LOGFONTA& record, int codePage, const FontFamily& family)

@@ -21,6 +21,10 @@ struct FontSizes {
     int Height() const { return ascent + descent; }
 };
 
+// The average width of the record's letters as their face has them, whatever width it asks for; 0
+// where no font is installed. Callers hold FontLock.
+int NaturalWidth(const LOGFONTA& record);
+
 struct FontLetter {
     uint32_t glyph = 0;
     int advance = 0;
