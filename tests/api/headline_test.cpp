@@ -78,12 +78,12 @@ protected:
         return pixels;
     }
 
-    static RECT BoundsOf(const std::vector<COLORREF>& pixels)
+    static RECT BoundsOf(const std::vector<COLORREF>& pixels, COLORREF ink = kBlue)
     {
         RECT box = kEmptyRect;
         for (size_t i = 0; i < pixels.size(); ++i) {
             const POINT pixel{int32_t(i % kWidth), int32_t(i / kWidth)};
-            if (pixels[i] == kBlue) GeoBoundsAddPoints(box, {&pixel, 1});
+            if (pixels[i] == ink) GeoBoundsAddPoints(box, {&pixel, 1});
         }
         return box;
     }
@@ -174,6 +174,28 @@ TEST_F(Headlines, LeaveTheRestOfTheirGroupInPlace)
         }
         SetSymbolText(drawing, FindHeadline(), "Inn");
         EXPECT_EQ(Show(), old);
+        RemoveSymbol(drawing, 1, 1, Find("sign"));
+    }
+}
+
+TEST_F(Headlines, LeaveTheNextLineInPlace)
+{
+    constexpr int32_t kHeight = kInch / 2;
+    constexpr COLORREF kViolet = RGB(160, 0, 255);
+    for (const int32_t distance : {kHeight, kHeight * 3 / 5}) { // small letters are lower still
+        SCOPED_TRACE(distance);
+        const TextRef first = MakeBlueText("rose", kHeight, {kInch * 2, kInch});
+        const TextRef second = MakeBlueText("rose", kHeight, {kInch * 2, kInch + distance});
+        const CSolidFill violet(ColorRGB(160, 0, 255));
+        second->SetFillStyle(&violet);
+        auto* const group = new CGroupSymbol;
+        for (const TextRef& text : {second, first})
+            group->children.AddTail(new CTextSymbol(text.Get()));
+        Bend(*group);
+        Hang(group);
+        const RECT place = BoundsOf(Show(), kViolet);
+        ASSERT_EQ(SetSymbolText(drawing, FindHeadline(), "rose or cameo"), 1);
+        EXPECT_EQ(BoundsOf(Show(), kViolet), place);
         RemoveSymbol(drawing, 1, 1, Find("sign"));
     }
 }

@@ -115,7 +115,7 @@ bool LieTogether(const RECT& a, const RECT& b)
     RECT common;
     GeoIntersectRect(a, b, common);
     const SIZE one = GeoRectExtent(a), other = GeoRectExtent(b), both = GeoRectExtent(common);
-    return both.cx > std::max(one.cx, other.cx) / 8 && both.cy > std::max(one.cy, other.cy) / 8;
+    return both.cx > std::max(one.cx, other.cx) / 8 && both.cy > std::max(one.cy, other.cy) / 4;
 }
 
 // Whether the others in a group are copies of the text, such as its shadow, which get new words one
