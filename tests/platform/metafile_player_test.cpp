@@ -410,6 +410,14 @@ TEST(MetafilePlayer, UnderstandsRecordsThatOnlyOthersWrite)
              .Add(0x0324, {5, 12, 0, 14, 0, 14, 40, 12, 40, 12, 0})
              .Add(0x0324, {6, 0, 33, 0, 36, 60, 36, 60, 34, 60, 33, 20, 33}),
          ".#....\n.#....\n.#....\n######\n"},
+        {"a triangle that is drawn twice, and a box, which is empty then",
+         BlackRecords()
+             .Add(0x02FA, {PS_NULL, 0, 0, 0, 0})
+             .Add(0x012D, {1})
+             .Add(0x0324, {8, 4, 0, 6, 0, 6, 4, 4, 4, 4, 0, 6, 0, 6, 4, 4, 4})
+             .Add(0x0106, {WINDING})
+             .Add(0x0324, {6, 0, 0, 4, 4, 0, 4, 0, 0, 4, 4, 0, 4}),
+         "......\n#.....\n##....\n###...\n"},
         {"areas as thin boxes, and a line as two",
          BlackRecords()
              .Add(0x0103, {MM_ANISOTROPIC})

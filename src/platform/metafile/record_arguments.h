@@ -138,16 +138,22 @@ inline bool ReadFiguresRecord(const MetafileRecord& record, std::vector<POINT>& 
     return true;
 }
 
-// The upright box that a polygon of a record fills. Nothing: it is another figure.
+// The upright box that a polygon of a record fills. Nothing: it is another figure, or one that goes
+// round more than once.
 inline std::optional<RECT> GetPolygonBox(std::span<const POINT> points)
 {
     if (points.empty()) return std::nullopt;
     RECT box{points[0].x, points[0].y, points[0].x, points[0].y};
-    POINT last = points.back();
-    int64_t area = 0; // twice
     for (const POINT& point : points) {
         box = {std::min(box.left, point.x), std::min(box.top, point.y),
                std::max(box.right, point.x), std::max(box.bottom, point.y)};
+    }
+    POINT last = points.back();
+    int64_t area = 0; // twice
+    for (const POINT& point : points) {
+        const bool isDown = point.x == last.x && (point.x == box.left || point.x == box.right);
+        const bool isAcross = point.y == last.y && (point.y == box.top || point.y == box.bottom);
+        if (!isDown && !isAcross) return std::nullopt;
         area += int64_t{last.x} * point.y - int64_t{point.x} * last.y;
         last = point;
     }
