@@ -268,6 +268,20 @@ TEST(MetafileReader, KeepsImages)
     EXPECT_EQ(ColorToColorRef(RasterGetPixel(node.image, {1, 0})), kBlue);
 }
 
+// As spreadsheets have it at their end.
+TEST(MetafileReader, LeavesOutAPixelThatChangesNothing)
+{
+    const READ read = Read(Record([](HDC dc) {
+        const BITMAPINFO info{{40, 1, 1, 1, 24, BI_RGB, 0, 0, 0, 0, 0}, {}};
+        const uint32_t black = 0;
+        for (const uint32_t operation : {SRCPAINT, SRCINVERT, SRCAND}) {
+            StretchDIBits(dc, 0, 0, 200, 100, 0, 0, 1, 1, &black, &info, DIB_RGB_COLORS, operation);
+        }
+    }));
+    ASSERT_EQ(read.nodes.size(), 1u);
+    EXPECT_EQ(read.nodes[0].rasterOperation, SRCAND);
+}
+
 TEST(MetafileReader, ShowsThePartOfADeviceBitmap)
 {
     std::vector<uint8_t> bytes = Record([](HDC dc) { SetTextColor(dc, kRed); });

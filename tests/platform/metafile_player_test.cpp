@@ -505,6 +505,51 @@ TEST(MetafilePlayer, UnderstandsRecordsThatOnlyOthersWrite)
     EXPECT_EQ(HandleCount(), before);
 }
 
+// Other programs would show a box.
+TEST(MetafilePlayer, RecordsNothingThatChangesNothing)
+{
+    constexpr uint32_t kMergePaint = 0xBB0226;
+    const Words pixel = Words{40, 0, 1, 0, 1, 0, 1, 24} + Words(12);
+    const Words black = pixel + Words{0, 0}, white = pixel + Words{-1, 0xFF};
+    const Words whiteByIndex =
+        Words{40, 0, 1, 0, 1, 0, 1, 1} + Words(12) + Words{-1, 0xFF, 0, 0, 0, 0};
+    const Words blackIcon = Words{40, 0, 8, 0, 8, 0, 1, 24} + Words(12 + 8 * 12);
+    const struct {
+        uint32_t operation;
+        Words dib;
+        bool changes;
+    } cases[] = {
+        {SRCPAINT, black, false},       {SRCPAINT, white, true},
+        {SRCPAINT, whiteByIndex, true}, {SRCPAINT, PackedDib(1), true},
+        {SRCPAINT, blackIcon, true}, // the other half of its mask
+        {SRCINVERT, black, false},      {SRCINVERT, white, true},
+        {SRCAND, black, true},          {SRCAND, white, false},
+        {SRCAND, whiteByIndex, false},  {SRCCOPY, black, true},
+        {kMergePaint, white, false},    {kMergePaint, black, true},
+    };
+    const auto record = [](const Records& records) {
+        const OwnedMetafile metafile(records.Bytes());
+        return OwnedMetafile(Record([&metafile](HDC dc) { PlayMetaFile(dc, metafile); })).Bytes();
+    };
+    const std::vector<uint8_t> nothing = record(Records(0));
+    for (const auto& test : cases) {
+        const Words operation{int(test.operation & 0xFFFF), int(test.operation >> 16)};
+        const Words part{1, 1, 0, 0}, place{4, 6, 0, 0};
+        const Records images[] = {
+            Records(0).Add(0x0940, operation + Words(2) + place + test.dib),
+            Records(0).Add(0x0B41, operation + part + place + test.dib),
+            Records(0).Add(0x0F43, operation + Words(1) + part + place + test.dib)};
+        for (const Records& image : images) {
+            EXPECT_EQ(record(image) != nothing, test.changes)
+                << std::hex << test.operation << ' ' << &image - images;
+        }
+    }
+    const Records boxes = Records(0)
+                              .Add(0x061D, {0x0029, 0x00AA, 4, 6, 0, 0})
+                              .Add(0x0940, {0x0029, 0x00AA, 0, 0, 0, 4, 6, 0, 0});
+    EXPECT_EQ(record(boxes), nothing);
+}
+
 TEST(MetafilePlayer, SelectsPalettes)
 {
     const Records records = Records(2)

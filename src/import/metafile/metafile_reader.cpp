@@ -124,6 +124,16 @@ bool CutToImage(int32_t size, int32_t& from, int32_t& to, int32_t& placeFrom, in
     return true;
 }
 
+bool IsIdleImage(const IMPNODE& node)
+{
+    const CRaster& image = node.image;
+    const auto colorAt = [&image](int x, int y) {
+        return ColorToColorRef(RasterGetPixel(image, {x, y}));
+    };
+    return node.type == NODE_BITMAP && image.HasPlainPixels() &&
+           ChangesNothing(node.rasterOperation, image.width, image.height, colorAt);
+}
+
 // Makes the pixels clear whose middle lies in a hole.
 void CutHoles(std::span<const RECT> holes, IMPNODE& node)
 {
@@ -177,6 +187,7 @@ public:
         textBox.reset();
         if (!MakeNode(record, node)) return;
         if (ImpIsStrokedType(node.type) && GetROP2(dc) == R2_NOP) return; // changes nothing
+        if (IsIdleImage(node)) return;
         SetLook(node);
         const CMetafileClip& clip = state.GetTools().clip;
         if (node.type == NODE_BITMAP) {

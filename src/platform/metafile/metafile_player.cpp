@@ -403,6 +403,7 @@ void Player::PlayText(const MetafileRecord& record)
 
 void Player::PlayFill(const Arguments& a, uint32_t operation)
 {
+    if (Rop2OfTernary(operation) == R2_NOP) return; // other programs show a box
     if (context.Recorder()) {
         PatBlt(dc, a[0], a[1], a[2], a[3], operation);
         return;

@@ -104,9 +104,14 @@ try {
     if (place.countsFromTop && !format->isTopDown) {
         place.sourceY = format->height - place.sourceY - place.sourceHeight;
     }
+    const std::span<const uint8_t> rows = dib.subspan(format->headerBytes);
+    const auto colorAt = [&](int x, int y) {
+        const std::optional<Surface> pixels = DibReadPixels(*format, rows);
+        return pixels ? pixels->ColorOf(pixels->GetPixel(x, y)) : CLR_INVALID;
+    };
+    if (ChangesNothing(place.operation, format->width, format->height, colorAt)) return true;
     if (MetafileRecorder* recorder = context.Recorder()) return RecordDib(*recorder, place, dib);
-    return PaintDib(context, place, BoxOf(context, place), *format,
-                    dib.subspan(format->headerBytes));
+    return PaintDib(context, place, BoxOf(context, place), *format, rows);
 } catch (const std::bad_alloc&) {
     SetLastError(ERROR_NOT_ENOUGH_MEMORY);
     return false;
