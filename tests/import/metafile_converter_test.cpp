@@ -271,11 +271,11 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              SetROP2(dc, R2_NOP);
              Rectangle(dc, 0, 0, 800, 800);
          }},
-        {"gradients that invert the area around their figures twice",
+        {"gradients that invert the area around their figures twice, also from below",
          [](HDC dc) {
-             const auto invert = [dc](int left) {
+             const auto invert = [dc](int left, std::initializer_list<int> bands = {0, 1, 2, 3}) {
                  SetROP2(dc, R2_XORPEN);
-                 for (int band = 0; band < 4; ++band) {
+                 for (const int band : bands) {
                      const HBRUSH brush = CreateSolidBrush(RGB(60 * band, 90, 200));
                      SelectObject(dc, brush);
                      Rectangle(dc, left, 200 * band, left + 400, 200 * band + 200);
@@ -291,7 +291,20 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              invert(0);
              invert(400);
              Polygon(dc, figure, 4);
-             invert(400);
+             invert(400, {3, 2, 1, 0});
+         }},
+        {"areas that are inverted once, with black figures between them",
+         [](HDC dc) {
+             PatBlt(dc, 0, 0, 800, 800, BLACKNESS);
+             SelectObject(dc, GetStockObject(NULL_PEN));
+             for (int top = 0; top < 800; top += 200) {
+                 SetROP2(dc, R2_XORPEN);
+                 Rectangle(dc, 0, top, 800, top + 150);
+                 SetROP2(dc, R2_COPYPEN);
+                 const HGDIOBJ brush = SelectObject(dc, GetStockObject(BLACK_BRUSH));
+                 Ellipse(dc, 100, top + 20, 300, top + 120);
+                 SelectObject(dc, brush);
+             }
          }},
         {"lines inside their frame",
          [](HDC dc) {

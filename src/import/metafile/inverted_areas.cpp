@@ -5,9 +5,13 @@
 #include "geometry/points/polygon_list.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace
 {
+
+constexpr size_t kMostAreas = 4096;   // more than a gradient has rows of pixels
+constexpr int32_t kLeastPixels = 128; // of pictures, by which programs round their areas
 
 // None: a figure of another kind.
 POLYLIST GetOutline(const IMPNODE& node)
@@ -31,6 +35,21 @@ POLYLIST GetOutline(const IMPNODE& node)
     }
     GeoPolyListAddPoints(outline, points.points);
     return outline;
+}
+
+RECT GetBox(const IMPNODE& node)
+{
+    const POLYLIST outline = GetOutline(node);
+    RECT box = outline.polygons.empty() ? node.box : kEmptyRect;
+    GeoPolyListBounds(outline.polygons, box);
+    return box;
+}
+
+// The longest way of a side from one box to the other.
+int64_t GetDistance(const RECT& a, const RECT& b)
+{
+    return std::max({std::abs(int64_t{a.left} - b.left), std::abs(int64_t{a.top} - b.top),
+                     std::abs(int64_t{a.right} - b.right), std::abs(int64_t{a.bottom} - b.bottom)});
 }
 
 // The pairs of sides that share a row: only they can cross each other.
@@ -59,32 +78,61 @@ int64_t CountPairs(POLYVIEW polygons)
 
 } // namespace
 
+CInvertedAreas::CInvertedAreas(SIZE units, PLACENODE place)
+    : rounding(std::max(std::abs(units.cx), std::abs(units.cy)) / kLeastPixels),
+      place(std::move(place))
+{
+}
+
 void CInvertedAreas::Add(IMPNODE&& node, const CMetafileClip& clip)
 {
     const bool isFigure = ImpIsClosedType(node.type) && node.fill == NODEFILL_COLOR;
     const bool isInverted = isFigure && node.rasterOperation == SRCINVERT;
+    const RECT box = isInverted ? GetBox(node) : kEmptyRect;
     const bool hasFigure = !figure.polygons.empty();
-    if (isInverted && hasFigure) {
-        if (filled == 0) PlaceFigure();
-        if (CutToFigure(node)) place(std::move(node), clip);
-        if (filled == waiting.size() - 1) Finish();
-    } else if (isInverted || (isFigure && !waiting.empty() && !hasFigure && SetFigure(node))) {
-        waiting.push_back({std::move(node), clip});
+    if (isInverted && hasFigure && InvertAgain(box)) return;
+    if (hasFigure || waiting.size() == kMostAreas) Finish();
+    if (isInverted || (isFigure && !waiting.empty() && SetFigure(node))) {
+        waiting.push_back({std::move(node), clip, box});
     } else {
         Finish();
         place(std::move(node), clip);
     }
 }
 
+// Figures lie upon the areas that stay inverted, and below the colours of the others.
 void CInvertedAreas::Finish()
 {
-    if (filled == 0) {
-        for (CLIPPEDNODE& each : waiting)
-            place(std::move(each.node), each.clip);
+    const auto colors = std::stable_partition(
+        waiting.begin(), waiting.end(), [](const AREA& area) { return !area.isInvertedAgain; });
+    if (colors != waiting.end()) {
+        // Where several colours are rounded, one of them shows between them.
+        const auto black = colors - 1;
+        black->node.fillColor = black[(waiting.end() - colors) / 2].node.fillColor;
+        black->node.flags = kNoLine;
+    }
+    for (auto each = waiting.begin(); each != waiting.end(); ++each) {
+        const bool isLast = each + 1 == waiting.end();
+        if (each < colors || CutToFigure(each->node, isLast ? nullptr : &each[1].node))
+            place(std::move(each->node), each->clip);
     }
     waiting.clear();
     figure = {};
-    filled = 0;
+}
+
+// False: it is another area. Some programs go through theirs in another order.
+bool CInvertedAreas::InvertAgain(const RECT& box)
+{
+    AREA* nearest = nullptr;
+    int64_t least = rounding;
+    for (AREA& area : waiting) {
+        const int64_t distance = GetDistance(area.box, box);
+        if (area.isInvertedAgain || distance > least) continue;
+        nearest = &area;
+        least = distance;
+    }
+    if (nearest) nearest->isInvertedAgain = true;
+    return nearest;
 }
 
 bool CInvertedAreas::SetFigure(const IMPNODE& node)
@@ -96,22 +144,12 @@ bool CInvertedAreas::SetFigure(const IMPNODE& node)
     return !figure.polygons.empty();
 }
 
-// In a colour of those that will lie on it: where they are rounded, it shows between them.
-void CInvertedAreas::PlaceFigure()
-{
-    auto& [node, clip] = waiting.back();
-    node.fillColor = waiting[waiting.size() / 2].node.fillColor;
-    node.flags = kNoLine;
-    place(std::move(node), clip);
-}
-
 // Each area reaches below the next one, so that there are no gaps between them. False: nothing is
 // left, or it would take too long.
-bool CInvertedAreas::CutToFigure(IMPNODE& area)
+bool CInvertedAreas::CutToFigure(IMPNODE& area, const IMPNODE* next)
 {
     POLYLIST outline = GetOutline(area);
-    if (++filled < waiting.size() - 1)
-        GeoPolyListAppendCopies(outline, GetOutline(waiting[filled].node));
+    if (next) GeoPolyListAppendCopies(outline, GetOutline(*next));
     POLYLIST all = outline;
     GeoPolyListAppendCopies(all, figure);
     if (!TakeRoom(all.polygons)) return false;

@@ -14,26 +14,29 @@ class CInvertedAreas
 public:
     using PLACENODE = std::function<void(IMPNODE&& node, const CMetafileClip& clip)>;
 
-    explicit CInvertedAreas(PLACENODE place) : place(std::move(place)) {} // called in order
+    // The picture fills so many device units. Nodes are placed in order.
+    CInvertedAreas(SIZE units, PLACENODE place);
 
     // Figures with SRCINVERT invert what lies below them.
     void Add(IMPNODE&& node, const CMetafileClip& clip);
     void Finish();
 
 private:
-    struct CLIPPEDNODE {
+    struct AREA {
         IMPNODE node;
         CMetafileClip clip;
+        RECT box;
+        bool isInvertedAgain = false;
     };
 
+    bool InvertAgain(const RECT& box);
     bool SetFigure(const IMPNODE& node);
-    void PlaceFigure();
-    bool CutToFigure(IMPNODE& area);
+    bool CutToFigure(IMPNODE& area, const IMPNODE* next);
     bool TakeRoom(POLYVIEW polygons);
 
+    const int32_t rounding; // how far a side may lie elsewhere the second time
     const PLACENODE place;
-    std::vector<CLIPPEDNODE> waiting; // areas, and perhaps the figure
-    POLYLIST figure;                  // none yet: no polygons
-    size_t filled = 0;                // areas that were inverted again
-    int64_t room = int64_t{1} << 24;  // for sides that may cross each other
+    std::vector<AREA> waiting;       // and perhaps the figure
+    POLYLIST figure;                 // none yet: no polygons
+    int64_t room = int64_t{1} << 24; // for sides that may cross each other
 };

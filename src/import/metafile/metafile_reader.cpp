@@ -176,7 +176,10 @@ public:
     CMetafileReader(SIZE extents, SIZE units, uint16_t objectLimit, std::vector<LOGFONTA>& fonts,
                     std::vector<IMPNODE>& nodes)
         : state(extents, units, objectLimit, fonts), dc(state.GetDC()), isLeftLast(units.cx < 0),
-          isTopLast(units.cy < 0), nodes(nodes)
+          isTopLast(units.cy < 0), nodes(nodes),
+          invertedAreas(units, [this](IMPNODE&& node, const CMetafileClip& clip) {
+              PlaceNode(std::move(node), clip);
+          })
     {
     }
 
@@ -237,8 +240,7 @@ private:
     const bool isLeftLast, isTopLast; // where the picture is shown
     std::vector<IMPNODE>& nodes;
     std::vector<RECT> groupClip; // of the last node; none: it is no clipped group
-    CInvertedAreas invertedAreas{
-        [this](IMPNODE&& node, const CMetafileClip& clip) { PlaceNode(std::move(node), clip); }};
+    CInvertedAreas invertedAreas;
     size_t placedLetters = 0;
     // Of the record at hand:
     std::vector<POINT> points;
