@@ -52,6 +52,7 @@ bool CutRows(const CTurnedPlace& place, const CRaster& image, const PIXELBOX& vi
 {
     const bool hasHoles = image.IsMask(), sendsMask = hasHoles && keepsMask;
     const CPixelReader reader(image);
+    const CHoleReader holes(image);
     CRaster samples = RasterMake(visible.right - visible.left + 1, 1, 24);
     if (!samples) return true;
     if (sendsMask) RasterInitMask(samples, true);
@@ -62,13 +63,15 @@ bool CutRows(const CTurnedPlace& place, const CRaster& image, const PIXELBOX& vi
         const int32_t count = std::min(row.right, visible.right) - left + 1;
         if (count <= 0) continue;
         const auto send = [&](int32_t from, int32_t to) { // the first one, and that after the last
+            if (from == to) return true;
             const PIXELBOX box{left + from, y, left + to - 1, y};
-            return from == to || draw(box, samples, {from, 0, to - 1, 0}, box);
+            uint8_t* const first = samples.Row(0) + size_t(from) * sizeof(BGR);
+            SampleRow(image, reader, row, box.left, {first, size_t(to - from) * sizeof(BGR)});
+            return draw(box, samples, {from, 0, to - 1, 0}, box);
         };
-        SampleRow(image, reader, row, left, {samples.Row(0), size_t(count) * sizeof(BGR)});
         int32_t sent = 0; // and holes passed
         for (int32_t i = 0; i < count && hasHoles; ++i) {
-            const bool isClear = RasterIsMaskPixel(image, row.SourceOf(left + i));
+            const bool isClear = holes.IsClear(row.SourceOf(left + i));
             if (sendsMask) {
                 RasterSetMaskBit(samples, {i, 0}, !isClear);
             } else if (isClear) {
@@ -88,7 +91,7 @@ class CBlockCutter
 public:
     CBlockCutter(const CTurnedPlace& place, const CRaster& image, const PIXELBOX& visible,
                  ImagePieceSink draw)
-        : place(place), image(image), visible(visible), draw(draw), reader(image),
+        : place(place), image(image), visible(visible), draw(draw), reader(image), holes(image),
           size(place.GetBlockSize()),
           origin(visible.left - (visible.left - place.GetBox().left) % size),
           samples(RasterMake((visible.right - visible.left) / size + 2, 1, 24)),
@@ -110,11 +113,13 @@ private:
     const PIXELBOX& visible;
     const ImagePieceSink draw;
     const CPixelReader reader;
+    const CHoleReader holes;
     const int32_t size, origin; // the first block may begin beside what is visible
     // Of the blocks side by side that are being drawn:
     CRaster samples;
     std::vector<bool> isClear;
     std::vector<TURNEDROW> rows; // those that are visible
+    int32_t left, right;         // the first and the last visible column of any
 };
 
 bool CBlockCutter::Cut()
@@ -134,8 +139,12 @@ bool CBlockCutter::Cut()
 bool CBlockCutter::FindShared(PIXELBOX& shared)
 {
     rows.resize(size_t(shared.bottom - shared.top + 1));
+    left = visible.right;
+    right = visible.left;
     for (size_t i = 0; i < rows.size(); ++i) {
         if (!place.FindRow(shared.top + int32_t(i), rows[i])) return false;
+        left = std::min(left, std::max(rows[i].left, visible.left));
+        right = std::max(right, std::min(rows[i].right, visible.right));
         shared.left = std::max(shared.left, rows[i].left);
         shared.right = std::min(shared.right, rows[i].right);
     }
@@ -156,7 +165,7 @@ bool CBlockCutter::Sample(int64_t top)
         const int64_t y = std::min<int64_t>(top + offset, place.GetBox().bottom);
         if (!place.FindRow(int32_t(y), row)) return false;
     }
-    for (int32_t i = 0; i < samples.width; ++i) {
+    for (int32_t i = (left - origin) / size; i <= (right - origin) / size; ++i) {
         const int32_t column = GeoSaturate(int64_t(StartOf(i)) + middle);
         int64_t nearest = INT64_MAX;
         POINT source{};
@@ -171,7 +180,7 @@ bool CBlockCutter::Sample(int64_t top)
         }
         const BGR color = reader.Read(source);
         std::memcpy(samples.Row(0) + size_t(i) * sizeof color, &color, sizeof color);
-        isClear[size_t(i)] = hasHoles && RasterIsMaskPixel(image, source);
+        isClear[size_t(i)] = hasHoles && holes.IsClear(source);
     }
     return true;
 }

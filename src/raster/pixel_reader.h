@@ -50,3 +50,27 @@ private:
     const uint32_t bits;
     std::array<BGR, 256> colors{}; // of places in the palette
 };
+
+// Which pixels of an image with holes are clear. Borrows it, too.
+class CHoleReader
+{
+public:
+    explicit CHoleReader(const CRaster& image)
+        : image(image), clearBit(image.mask.empty()), bits(clearBit ? image.pixels : image.mask),
+          rowSize(clearBit ? image.bytesPerRow : size_t(RasterRowSize(image.width, 1)))
+    {
+    }
+
+    bool IsClear(POINT at) const // inside the image
+    {
+        const auto x = uint32_t(at.x);
+        const uint8_t byte = bits[size_t(image.height - 1 - at.y) * rowSize + x / 8];
+        return (byte >> (7 - x % 8) & 1) == clearBit;
+    }
+
+private:
+    const CRaster& image;
+    const bool clearBit; // of the mask 0, of one-bit pixels 1
+    const std::vector<uint8_t>& bits;
+    const size_t rowSize;
+};

@@ -13,9 +13,10 @@ struct SAMPLING { // of columns or rows; the last ones belong to both
     // What the layer shows of a stretched image: the pixel under the middle.
     int32_t SourceOf(int64_t position) const
     {
-        const uint64_t extent = uint64_t(int64_t(last) - first) + 1;
-        const uint64_t halves = 2 * uint64_t(position - first) + 1;
-        const auto steps = int64_t(halves * uint64_t(CountSources()) / (2 * extent));
+        const auto sources = uint64_t(CountSources()), extent = uint64_t(int64_t(last) - first) + 1;
+        int64_t steps = position - first;
+        if (sources != extent) // most often they are as many, and a division takes long
+            steps = int64_t((2 * uint64_t(steps) + 1) * sources / (2 * extent));
         return int32_t(sourceLast < sourceFirst ? sourceFirst - steps : sourceFirst + steps);
     }
 };
