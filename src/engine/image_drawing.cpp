@@ -4,6 +4,7 @@
 #include "engine/device/device_clipper.h"
 #include "engine/device/output_device.h"
 #include "engine/engine_start.h"
+#include "engine/image_ground.h"
 #include "engine/image_pieces.h"
 #include "engine/render_context.h"
 #include "geometry/points/rectangles.h"
@@ -86,20 +87,27 @@ bool StretchPiece(CRenderContext& context, uint32_t rop, const PIXELBOX& box, co
                     [&](auto& to) { return to.StretchRaster(box, rop, image, part, piece); });
 }
 
-// Cuts up what shows of the box.
-bool DrawPieces(const CRenderContext& context, const PIXELBOX& box, const CRaster& image,
-                FunctionRef<bool(const CRaster& plain, const PIXELBOX& visible)> cut)
+// Cuts up what shows of the image.
+bool DrawPieces(
+    CRenderContext& context, const CTurnedPlace& place, uint32_t rop, const CRaster& image,
+    FunctionRef<bool(const CRaster& plain, const PIXELBOX& visible, ImagePieceSink)> cut)
 {
     PIXELBOX visible;
-    if (!GeoIntersectRect(box, context.GetDeviceClipRect(), visible)) return true;
+    if (!GeoIntersectRect(place.GetBox(), context.GetDeviceClipRect(), visible)) return true;
     const CDeviceClipper* const clipper = context.GetClipper();
-    const bool isSeen = clipper
-                            ? clipper->CutToShown(visible)
-                            : GeoIntersectRect(visible, context.GetDevice()->GetClipBox(), visible);
+    COutputDevice& device = *context.GetDevice();
+    const bool isSeen = clipper ? clipper->CutToShown(visible)
+                                : GeoIntersectRect(visible, device.GetClipBox(), visible);
     if (!isSeen) return true;
-    if (image.HasPlainPixels()) return cut(image, visible);
+    const auto draw = [&](const CRaster& plain) {
+        const auto cutPlain = [&](ImagePieceSink sink) { return cut(plain, visible, sink); };
+        if (device.info.kind == DEVKIND_METAFILE && rop == SRCCOPY && !context.DrawsFrontFirst())
+            GreDrawImageGround(context, place, plain, visible, cutPlain);
+        return cutPlain([&](const auto&... piece) { return StretchPiece(context, rop, piece...); });
+    };
+    if (image.HasPlainPixels()) return draw(image);
     const CRaster unpacked = RasterUnpack(image);
-    return !unpacked || cut(unpacked, visible);
+    return !unpacked || draw(unpacked);
 }
 
 // The whole box is the image's place; the clip only hides. Only displays show images with holes
@@ -107,15 +115,20 @@ bool DrawPieces(const CRenderContext& context, const PIXELBOX& box, const CRaste
 bool StretchRaster(CRenderContext& context, const PIXELBOX& box, uint32_t rop, const CRaster& image,
                    const PIXELBOX& part, bool hasHoles)
 {
-    const auto draw = [&](const auto&... piece) { return StretchPiece(context, rop, piece...); };
     if (hasHoles && !(context.GetDevice()->info.caps & DEVCAPS_DISPLAY)) {
-        return DrawPieces(context, box, image, [&](const CRaster& plain, const PIXELBOX& visible) {
-            return GreCutUprightImage(box, plain, part, visible, draw);
-        });
+        const CTurnedPlace place({{{box.left, box.top},
+                                   {box.left, box.bottom},
+                                   {box.right, box.bottom},
+                                   {box.right, box.top}}},
+                                 part);
+        return DrawPieces(context, place, rop, image,
+                          [&](const CRaster& plain, const PIXELBOX& visible, ImagePieceSink draw) {
+                              return GreCutUprightImage(box, plain, part, visible, draw);
+                          });
     }
     PIXELBOX visible;
     return !GeoIntersectRect(box, context.GetDeviceClipRect(), visible) ||
-           draw(box, image, part, visible);
+           StretchPiece(context, rop, box, image, part, visible);
 }
 
 } // namespace
@@ -162,9 +175,8 @@ bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>
                              image.IsMask());
     const CTurnedPlace turned(place, whole);
     const bool keepsMask = rop == SRCCOPY && context.GetDevice()->info.caps & DEVCAPS_DISPLAY;
-    const auto draw = [&](const auto&... piece) { return StretchPiece(context, rop, piece...); };
-    return DrawPieces(context, turned.GetBox(), image,
-                      [&](const CRaster& plain, const PIXELBOX& visible) {
+    return DrawPieces(context, turned, rop, image,
+                      [&](const CRaster& plain, const PIXELBOX& visible, ImagePieceSink draw) {
                           return GreCutTurnedImage(turned, plain, visible, keepsMask, draw);
                       });
 }

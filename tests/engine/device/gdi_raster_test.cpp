@@ -230,6 +230,60 @@ TEST(RecordedImages, HoldOnlyThePixelsThatShow)
     }
 }
 
+// Other players leave out pieces that are lower than a pixel of theirs. What lies below them shows
+// then, but neither beside the image nor in its holes.
+TEST(RecordedImages, StayWholeWithoutTheirLowPieces)
+{
+    constexpr int kSide = 320, kPixels = 96;
+    CRaster whole = RasterMake(kPixels, kPixels, 24);
+    RasterFillRect(whole, {0, 0, kPixels - 1, kPixels - 1}, GreRed);
+    CRaster pierced = whole;
+    RasterInitMask(pierced, false);
+    for (int i = 0; i < 20 * 20; ++i)
+        RasterSetMaskBit(pierced, {30 + i % 20, 40 + i / 20}, false);
+    constexpr std::array<POINT, 4> kUpright{{{10, 10}, {10, 310}, {310, 310}, {310, 10}}},
+        kTurned{{{80, 0}, {0, 240}, {240, 319}, {319, 80}}};
+    const struct {
+        const CRaster& image;
+        const std::array<POINT, 4>& corners;
+    } cases[] = {{whole, kTurned}, {pierced, kTurned}, {pierced, kUpright}};
+    for (const auto& [image, corners] : cases) {
+        const Canvas screen(kSide, kSide);
+        const HDC recorder = CreateMetaFileA(nullptr);
+        for (const HDC dc : {screen.dc, recorder}) {
+            CDCRenderContext context(dc);
+            EXPECT_TRUE(GreDrawImageTransformed(context, corners, SRCCOPY, image, nullptr));
+        }
+        const HMETAFILE metafile = CloseMetaFile(recorder);
+        const std::string expected = screen.Picture();
+        for (const int pixel : {8, 64}) {
+            const Canvas canvas(kSide, kSide);
+            SelectObject(canvas.dc, GetStockObject(BLACK_BRUSH));
+            const auto show = [](HDC dc, HANDLETABLE*, METARECORD* record, int, LPARAM pixel) {
+                const uint16_t* const place = &record->rdParm[7]; // height, width, top and left
+                if (record->rdFunction == kImageRecord && place[0] > pixel)
+                    PatBlt(dc, place[3], place[2], place[1], place[0], PATCOPY);
+                return 1;
+            };
+            EnumMetaFile(canvas.dc, metafile, show, pixel);
+            const std::string shown = canvas.Picture();
+            for (int x = 0; x < kSide; ++x) {
+                int inside = 0; // rows of the image up to this one
+                for (int y = 0; y < kSide; ++y) {
+                    const auto at = [&](int row) { return size_t(row * (kSide + 1) + x); };
+                    inside = expected[at(y)] == 'r' ? inside + 1 : 0;
+                    if (inside == 0) {
+                        ASSERT_EQ(shown[at(y)], '.') << x << ", " << y;
+                    } else if (inside > 4 * pixel) {
+                        ASSERT_EQ(shown[at(y - 2 * pixel)], '#') << x << ", " << y;
+                    }
+                }
+            }
+        }
+        DeleteMetaFile(metafile);
+    }
+}
+
 // Every way to paint an area mixes the same colour from those of the display.
 TEST(FewColors, MixAllOthers)
 {
