@@ -1,8 +1,10 @@
 // Boxes and stars filled with gradients, 200 large ones or 20,000 small ones: through a render
 // context and, where it draws the same, by cairo with antialiasing off. Our bands are four pixels
-// wide, cairo's colours run from pixel to pixel.
+// wide, cairo's colours run from pixel to pixel. Then the same in metafiles, where the unit is a
+// tenth of a pixel.
 #include "cairo_page.h"
 #include "engine/dc_render_context.h"
+#include "engine/device/metafile_render_context.h"
 #include "engine/engine_start.h"
 #include "styles/gradients/gradient_fill.h"
 
@@ -43,11 +45,9 @@ std::vector<POINTLIST> ShapesOf(const benchmark::State& state)
     return shapes;
 }
 
-void FillWithOurs(benchmark::State& state)
+void Fill(const benchmark::State& state, CRenderContext& context,
+          const std::vector<POINTLIST>& shapes)
 {
-    const std::vector<POINTLIST> shapes = ShapesOf(state);
-    const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
-    CMemoryRenderContext context(screen, kWidth, kHeight);
     CGradientFill fill({.type = uint32_t(state.range(0)),
                         .angle = uint16_t(state.range(1)),
                         .centreX = 50,
@@ -56,9 +56,32 @@ void FillWithOurs(benchmark::State& state)
                         .end = GreBlue});
     context.fill.Borrow(&fill);
     context.line.Borrow(GreNoLine);
+    for (const POINTLIST& shape : shapes)
+        context.DrawPolyline(shape.points, true);
+    context.fill.Borrow(GreNoFill);
+}
+
+void FillWithOurs(benchmark::State& state)
+{
+    const std::vector<POINTLIST> shapes = ShapesOf(state);
+    const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
+    CMemoryRenderContext context(screen, kWidth, kHeight);
+    for (auto _ : state)
+        Fill(state, context, shapes);
+}
+
+void RecordWithOurs(benchmark::State& state)
+{
+    constexpr int32_t kUnitsPerPixel = 10;
+    std::vector<POINTLIST> shapes = ShapesOf(state);
+    for (POINTLIST& shape : shapes) {
+        for (POINT& point : shape.points)
+            point = {point.x * kUnitsPerPixel, point.y * kUnitsPerPixel};
+    }
     for (auto _ : state) {
-        for (const POINTLIST& shape : shapes)
-            context.DrawPolyline(shape.points, true);
+        CMetafileRenderContext context(nullptr);
+        Fill(state, context, shapes);
+        DeleteMetaFile(context.DetachMetafile());
     }
 }
 
@@ -119,5 +142,6 @@ void OurCases(benchmark::internal::Benchmark* benchmark)
 }
 BENCHMARK(FillWithOurs)->Apply(OurCases);
 BENCHMARK(FillWithCairo)->Apply(CommonCases);
+BENCHMARK(RecordWithOurs)->Apply(OurCases);
 
 } // namespace
