@@ -10,9 +10,7 @@
 
 #include <algorithm>
 #include <bit>
-#include <cmath>
 #include <cstdlib>
-#include <limits>
 #include <numeric>
 
 namespace
@@ -72,25 +70,16 @@ void AddSide(std::vector<SIDE>& sides, POINT from, POINT to, TURNS turns)
     }
 }
 
-DPOINT GetWay(POINT from, POINT to, DPOINT scale)
-{
-    return {(double(to.x) - from.x) * scale.x, (double(to.y) - from.y) * scale.y};
-}
-
 POINT Limit(POINT point)
 {
     return {std::clamp(point.x, -kFarthest, kFarthest), std::clamp(point.y, -kFarthest, kFarthest)};
 }
 
-// Where polygons lie, and a unit more: in a box, in a strip along their longest side, and around a
-// hole.
+// Where polygons lie, and a unit more: in a box, and in a strip along their longest side.
 struct REACH {
     RECT box = kInfiniteRect;
     POINT from{0, 0}, to{0, 0};
     int64_t most = 0, least = 0; // Cross of their points
-    POINT middle{0, 0};          // of the hole, which is round
-    DPOINT perUnit;              // in parts of its radius
-    double hole = 0;             // the square of what of the radius counts
 
     REACH() = default;
     explicit REACH(POLYVIEW polygons) : box(kEmptyRect), most(INT64_MIN), least(INT64_MAX)
@@ -111,29 +100,14 @@ struct REACH {
         }
         most += WayBetween(from, to);
         least -= WayBetween(from, to);
-        if (polygons.size() == 2) FindHole(polygons);
-    }
-
-    // In the second polygon, as far as its middle is from the sides.
-    void FindHole(POLYVIEW polygons)
-    {
-        const RECT inner = GeoPointsBounds(polygons[1].points);
-        const SIZE extent = GeoRectExtent(inner);
-        middle = GeoRectCentre(inner);
-        perUnit = {2 / std::max(1.0, double(extent.cx)), 2 / std::max(1.0, double(extent.cy))};
-        const double radius = std::min(1.0, -GeoFindEdge(polygons, middle, perUnit)) -
-                              2 * std::max(perUnit.x, perUnit.y);
-        if (radius > 0) hole = radius * radius;
     }
 
     int GetEdges(POINT point) const // beyond which it lies
     {
         const int64_t place = Cross(from, to, point);
-        const DPOINT away = GetWay(middle, point, perUnit);
         return (point.x + 1 < box.left) | (point.x - 1 > box.right) << 1 |
                (point.y + 1 < box.top) << 2 | (point.y - 1 > box.bottom) << 3 |
-               (place > most) << 4 | (place < least) << 5 |
-               (away.x * away.x + away.y * away.y < hole) << 6;
+               (place > most) << 4 | (place < least) << 5;
     }
 };
 
@@ -500,27 +474,6 @@ POLYLIST GeoCommonOutline(POLYVIEW polygons, POLYVIEW others)
     AddSides(sides, others, {0, 1}, REACH(polygons));
     return Outline(sides,
                    [](TURNS turns) { return turns.polygons % 2 != 0 && turns.others % 2 != 0; });
-}
-
-double GeoFindEdge(POLYVIEW polygons, POINT from, DPOINT scale)
-{
-    double nearest = std::numeric_limits<double>::infinity(); // the square of the way
-    bool isCovered = false;
-    for (const POINTLIST& polygon : polygons) {
-        if (polygon.points.empty()) continue;
-        DPOINT last = GetWay(from, polygon.points.back(), scale);
-        for (const POINT& point : polygon.points) {
-            const DPOINT next = GetWay(from, point, scale);
-            const double x = next.x - last.x, y = next.y - last.y, square = x * x + y * y;
-            const double place = -(last.x * x + last.y * y); // of the nearest point of this side
-            const double part = place > 0 ? std::min(place / square, 1.0) : 0;
-            const double nearX = last.x + part * x, nearY = last.y + part * y;
-            nearest = std::min(nearest, nearX * nearX + nearY * nearY);
-            isCovered ^= (last.y > 0) != (next.y > 0) && (last.x * y > last.y * x) == (y > 0);
-            last = next;
-        }
-    }
-    return isCovered ? std::sqrt(nearest) : -std::sqrt(nearest);
 }
 
 POLYLIST GeoKeepNear(POLYVIEW polygons, POLYVIEW others)

@@ -17,5 +17,3 @@ bool GeoCloseHoles(POLYLIST& polygons);
 POLYLIST GeoCommonOutline(POLYVIEW polygons, POLYVIEW others);
 // Fewer points, which have the same in common with the others.
 POLYLIST GeoKeepNear(POLYVIEW polygons, POLYVIEW others);
-// How far the nearest side is from a point; below 0 where the alternate rule doesn't cover that.
-double GeoFindEdge(POLYVIEW polygons, POINT from, DPOINT scale);

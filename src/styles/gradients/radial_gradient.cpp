@@ -5,7 +5,6 @@
 #include "engine/device/coordinate_clamp.h"
 #include "engine/device/output_device.h"
 #include "engine/render_context.h"
-#include "geometry/points/covered_outline.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_conversion.h"
@@ -60,6 +59,34 @@ private:
     int32_t radius = 0;
     int32_t lastRow = INT32_MIN;
 };
+
+// How far it is from the centre, in columns; 0 where that isn't covered.
+int64_t FindNearestSide(const GRADIENTAREA& area, POINT centre)
+{
+    const double scale = double(area.aspectY) / area.aspectX;
+    const auto getWay = [&](POINT to) {
+        return DPOINT{double(to.x) - centre.x, (double(to.y) - centre.y) * scale};
+    };
+    double nearest = INT32_MAX;
+    bool isCovered = false;
+    for (const POINTLIST& polygon : area.polygons) {
+        DPOINT last = getWay(polygon.points.back());
+        for (const POINT& point : polygon.points) {
+            const DPOINT next = getWay(point);
+            const double x = next.x - last.x, y = next.y - last.y, length = std::hypot(x, y);
+            const double along = -(last.x * x + last.y * y) / length; // where it is nearest
+            const double beside = last.x * y - last.y * x;
+            if (along <= 0) {
+                nearest = std::min(nearest, std::hypot(last.x, last.y));
+            } else if (along < length) {
+                nearest = std::min(nearest, std::abs(beside) / length);
+            }
+            isCovered ^= (last.y > 0) != (next.y > 0) && (beside > 0) == (y > 0);
+            last = next;
+        }
+    }
+    return isCovered ? int64_t(nearest) : 0;
+}
 
 } // namespace
 
@@ -139,9 +166,7 @@ int64_t CRadialGradientRenderer::GetHalfWidth(size_t ring, int32_t row) const
 bool CRadialGradientRenderer::Render()
 {
     if (bandsOverlap) {
-        const double inner =
-            GeoFindEdge(area.polygons, centre, {1, double(area.aspectY) / area.aspectX});
-        wholeBands = std::max<size_t>(FindRing(int64_t(std::max(inner, 0.0))) + 1, 1);
+        wholeBands = FindRing(FindNearestSide(area, centre)) + 1;
         return DrawBands(colors);
     }
     if (area.isClipped)
