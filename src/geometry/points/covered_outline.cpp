@@ -111,8 +111,8 @@ struct REACH {
     }
 };
 
-// Only what lies in that reach matters: beyond each of its edges outlines take a short way. It leads
-// by the farthest point, for many that go round the reach would else lie on one another.
+// Only what lies in that reach matters: beyond each of its edges outlines take a short way. That
+// leads by the farthest point, for many that go round the reach would else lie on one another.
 std::vector<POINT> KeepNear(const std::vector<POINT>& points, const REACH& reach)
 {
     std::vector<POINT> kept;

@@ -233,7 +233,7 @@ bool PaintInMemory(CRenderContext& context, const GRADIENTDEF& definition, GRADI
            GreBlitFromContext(context, box, SRCCOPY, &memory, &origin);
 }
 
-// Bands are cut to the outline of what is covered. Where its sides cross too often to find that, the
+// Bands are cut to the outline of what is covered. Where sides cross too often to find that, the
 // figure itself is recorded in one colour; with more points than a record takes, it would lose its
 // form.
 bool FillInMetafile(CRenderContext& context, const GRADIENTDEF& definition, GRADIENTAREA& area,
