@@ -17,10 +17,10 @@ namespace
 constexpr int32_t kSteps[] = {64, 8};  // from band to band, and from colour to colour
 constexpr int32_t kBlocksPerColor = 4; // at least, of enlarged images
 
-// The columns that pieces will cover, row by row.
+// The columns that pieces will cover, row by row, and the height of the lowest piece.
 std::vector<PIXELROW> FindCovered(const CRenderContext& context, const CTurnedPlace& place,
                                   const CRaster& image, const PIXELBOX& visible,
-                                  FunctionRef<bool(ImagePieceSink draw)> cut)
+                                  FunctionRef<bool(ImagePieceSink draw)> cut, int32_t& lowest)
 {
     std::vector<PIXELROW> rows(size_t(visible.bottom - visible.top + 1));
     const auto cover = [&](const PIXELBOX& shown) {
@@ -33,11 +33,15 @@ std::vector<PIXELROW> FindCovered(const CRenderContext& context, const CTurnedPl
         return clipper ? clipper->Blit(piece, cover) : cover(piece);
     };
     if (image.IsMask()) {
+        lowest = INT32_MAX;
         cut([&](const auto&, const auto&, const auto&, const PIXELBOX& piece) {
+            if (piece.top > visible.top && piece.bottom < visible.bottom) // it is whole
+                lowest = std::min(lowest, piece.bottom - piece.top + 1);
             return add(piece);
         });
         return rows;
     }
+    lowest = 1;
     TURNEDROW row; // without holes they are known already
     for (int32_t y = visible.top; y <= visible.bottom && place.FindRow(y, row); ++y) {
         const int32_t left = std::max(row.left, visible.left);
@@ -67,12 +71,14 @@ void GreDrawImageGround(const CRenderContext& context, const CTurnedPlace& place
                         const CRaster& image, const PIXELBOX& visible,
                         FunctionRef<bool(ImagePieceSink draw)> cut)
 {
-    const std::vector<PIXELROW> rows = FindCovered(context, place, image, visible, cut);
+    int32_t lowest;
+    const std::vector<PIXELROW> rows = FindCovered(context, place, image, visible, cut, lowest);
     const auto count = int32_t(rows.size());
     const CPixelReader reader(image);
     PIXELROW shared, before;
     TURNEDROW row;
     for (const int32_t step : kSteps) {
+        if (step <= lowest) continue; // enlarged pixels show for as long
         const int32_t colorStep = std::max(step, kBlocksPerColor * place.GetBlockSize());
         for (int32_t first = 0; first < count; first += step) {
             // Over half of the next band, too: side by side they would leave gaps like the pieces.

@@ -284,6 +284,24 @@ TEST(RecordedImages, StayWholeWithoutTheirLowPieces)
     }
 }
 
+// A page would hold many times the bytes of a small image that it shows large.
+TEST(RecordedImages, LieOnNothingWhereTheirPiecesAreHigh)
+{
+    CRaster pierced = RasterMake(8, 8, 24);
+    RasterInitMask(pierced, false);
+    RasterSetMaskBit(pierced, {3, 3}, false);
+    const HDC recorder = CreateMetaFileA(nullptr);
+    {
+        CDCRenderContext context(recorder);
+        EXPECT_TRUE(GreDrawImage(context, {0, 0, 799, 799}, SRCCOPY, pierced, nullptr));
+    }
+    const HMETAFILE metafile = CloseMetaFile(recorder);
+    const auto images = std::ranges::count(ListRecords(metafile), kImageRecord,
+                                           [](const auto& record) { return record[0]; });
+    DeleteMetaFile(metafile);
+    EXPECT_EQ(images, 7 + 2); // one for each row, and two beside the hole
+}
+
 // Every way to paint an area mixes the same colour from those of the display.
 TEST(FewColors, MixAllOthers)
 {
