@@ -144,12 +144,13 @@ size_t CountPoints(POLYVIEW polygons)
     return points;
 }
 
-// That it would take as long to clip as to cut polygons to a band: the more points they have, the
+// That it would take as long to clip as to cut polygons to a band. The more points they have, the
 // more of their sides lie beside each other.
 int64_t CountRows(POLYVIEW polygons)
 {
+    constexpr double kPerRow = 3;
     const auto points = double(CountPoints(polygons));
-    return int64_t(points * std::sqrt(points));
+    return int64_t(points * std::sqrt(points) / kPerRow);
 }
 
 constexpr uint32_t kClipMode = PATH_FILLED | PATH_OWN_FIGURES;
