@@ -388,7 +388,7 @@ const FaceMeasures& FontFace::Measures()
 
 void CheckRoomForFreeType()
 {
-    constexpr size_t kRoom = 1 << 20;
+    constexpr size_t kRoom = 1 << 16; // more may come from the system anew for each letter
     ::operator delete(::operator new(kRoom));
 }
 
