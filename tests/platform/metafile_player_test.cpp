@@ -513,7 +513,7 @@ TEST(MetafilePlayer, RecordsNothingThatChangesNothing)
     const Words black = pixel + Words{0, 0}, white = pixel + Words{-1, 0xFF};
     const Words whiteByIndex =
         Words{40, 0, 1, 0, 1, 0, 1, 1} + Words(12) + Words{-1, 0xFF, 0, 0, 0, 0};
-    const Words blackIcon = Words{40, 0, 8, 0, 8, 0, 1, 24} + Words(12 + 8 * 12);
+    const Words blackIcon = Words{40, 0, 2, 0, 1, 0, 1, 24} + Words(12 + 4);
     const struct {
         uint32_t operation;
         Words dib;

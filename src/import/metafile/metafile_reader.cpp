@@ -127,11 +127,9 @@ bool CutToImage(int32_t size, int32_t& from, int32_t& to, int32_t& placeFrom, in
 bool IsIdleImage(const IMPNODE& node)
 {
     const CRaster& image = node.image;
-    const auto colorAt = [&image](int x, int y) {
-        return ColorToColorRef(RasterGetPixel(image, {x, y}));
-    };
-    return node.type == NODE_BITMAP && image.HasPlainPixels() &&
-           ChangesNothing(node.rasterOperation, image.width, image.height, colorAt);
+    return node.type == NODE_BITMAP && image.HasPlainPixels() && image.width == 1 &&
+           image.height == 1 &&
+           ChangesNothing(node.rasterOperation, ColorToColorRef(RasterGetPixel(image, {0, 0})));
 }
 
 // Makes the pixels clear whose middle lies in a hole.

@@ -105,11 +105,12 @@ try {
         place.sourceY = format->height - place.sourceY - place.sourceHeight;
     }
     const std::span<const uint8_t> rows = dib.subspan(format->headerBytes);
-    const auto colorAt = [&](int x, int y) {
-        const std::optional<Surface> pixels = DibReadPixels(*format, rows);
-        return pixels ? pixels->ColorOf(pixels->GetPixel(x, y)) : CLR_INVALID;
-    };
-    if (ChangesNothing(place.operation, format->width, format->height, colorAt)) return true;
+    if (format->width == 1 && format->height == 1) {
+        const std::optional<Surface> pixel = DibReadPixels(*format, rows);
+        if (pixel && ChangesNothing(place.operation, pixel->ColorOf(pixel->GetPixel(0, 0)))) {
+            return true;
+        }
+    }
     if (MetafileRecorder* recorder = context.Recorder()) return RecordDib(*recorder, place, dib);
     return PaintDib(context, place, BoxOf(context, place), *format, rows);
 } catch (const std::bad_alloc&) {

@@ -24,20 +24,13 @@ constexpr bool UsesPattern(uint32_t operation)
     return ((operation >> 20 ^ operation >> 16) & 0x0F) != 0;
 }
 
-// Whether the few pixels of an image leave all that they are painted on as it is. Pictures of
+// Whether an image of this one pixel leaves all that it is painted on as it is. Pictures of
 // spreadsheets end with one, stretched over everything, which other programs show as a black box.
-// Larger images may be halves of icons, and those programs need both.
-template <class ColorAt>
-bool ChangesNothing(uint32_t operation, int width, int height, ColorAt colorAt)
+// Images of more pixels may be halves of icons, and those programs need both.
+constexpr bool ChangesNothing(uint32_t operation, uint32_t color)
 {
     constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF;
-    constexpr int64_t kFewPixels = 16;
     const uint32_t table = operation >> 16;
-    const bool blackIsClear = (table & 0x33) == 0x22, whiteIsClear = (table & 0xCC) == 0x88;
-    if ((!blackIsClear && !whiteIsClear) || int64_t{width} * height > kFewPixels) return false;
-    for (int i = 0; i < width * height; ++i) {
-        const uint32_t color = colorAt(i % width, i / width);
-        if (!(blackIsClear && color == kBlack) && !(whiteIsClear && color == kWhite)) return false;
-    }
-    return true;
+    return (color == kBlack && (table & 0x33) == 0x22) ||
+           (color == kWhite && (table & 0xCC) == 0x88);
 }
