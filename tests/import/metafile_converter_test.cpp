@@ -293,6 +293,21 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              Polygon(dc, figure, 4);
              invert(400, {3, 2, 1, 0});
          }},
+        {"thin areas around a figure that lie one further down the second time",
+         [](HDC dc) {
+             const HBRUSH brush = CreateSolidBrush(RGB(200, 90, 0));
+             SelectObject(dc, GetStockObject(NULL_PEN));
+             for (const int first : {100, 105}) {
+                 SetROP2(dc, R2_XORPEN);
+                 SelectObject(dc, brush);
+                 for (int top = first; top < first + 400; top += 5)
+                     Rectangle(dc, 0, top, 800, top + 5);
+                 SetROP2(dc, R2_COPYPEN);
+                 SelectObject(dc, GetStockObject(BLACK_BRUSH));
+                 if (first == 100) Ellipse(dc, 100, 150, 700, 450);
+             }
+             DeleteObject(brush);
+         }},
         {"areas that are inverted once, with black figures between them",
          [](HDC dc) {
              PatBlt(dc, 0, 0, 800, 800, BLACKNESS);

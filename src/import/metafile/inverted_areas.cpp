@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <span>
 
 namespace
 {
@@ -120,19 +121,23 @@ void CInvertedAreas::Finish()
     figure = {};
 }
 
-// False: it is another area. Some programs go through theirs in another order.
+// False: it is another area. Some programs go through theirs in another order. Thin ones may be
+// taken for their neighbours, which then get what is left.
 bool CInvertedAreas::InvertAgain(const RECT& box)
 {
     AREA* nearest = nullptr;
-    int64_t least = rounding;
-    for (AREA& area : waiting) {
+    int64_t least = INT64_MAX;
+    bool isKnown = false;
+    for (AREA& area : std::span(waiting).first(waiting.size() - 1)) { // without the figure
         const int64_t distance = GetDistance(area.box, box);
+        isKnown |= distance <= rounding;
         if (area.isInvertedAgain || distance > least) continue;
         nearest = &area;
         least = distance;
     }
-    if (nearest) nearest->isInvertedAgain = true;
-    return nearest;
+    if (!isKnown || !nearest) return false;
+    nearest->isInvertedAgain = true;
+    return true;
 }
 
 bool CInvertedAreas::SetFigure(const IMPNODE& node)
