@@ -198,6 +198,17 @@ TEST_F(EndOfMemory, SavesNothingOrAll)
         });
 }
 
+TEST_F(EndOfMemory, SavesTheSameWhereMemoryEndsForAMoment)
+{
+    const TemporaryFolder folder;
+    const std::string path = folder.Path("saved.qvx");
+    const auto save = [&] { return SaveDrawing(drawing, path.c_str(), 0); };
+    save();
+    const std::string whole = ReadWholeFile(path);
+    endsForAMoment = true;
+    Try(save, [&](int32_t isSaved) { EXPECT_TRUE(!isSaved || ReadWholeFile(path) == whole); });
+}
+
 // Some are drawn anew for it.
 TEST_F(EndOfMemory, SavesNoPicturesThatLackSomething)
 {

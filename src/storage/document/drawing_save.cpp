@@ -44,7 +44,8 @@ template <class Stream, class Write> bool WriteAndClose(Stream& stream, Write wr
     } catch (const std::bad_alloc&) {
         stream.SetNoMemory();
     }
-    if (isWritten) return stream.Close(true);
+    // Without memory a shared object may have been written as another one.
+    if (isWritten && stream.GetStatusCode() != DOCSTATUS_NO_MEMORY) return stream.Close(true);
     const uint32_t error = GetLastError();
     stream.Close(false);
     SetLastError(error ? error : uint32_t{ERROR_NOT_SUPPORTED});
