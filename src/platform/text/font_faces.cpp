@@ -184,7 +184,8 @@ std::vector<FontFamily> ReadFamilies()
 {
     // fontconfig leaves out the fonts that it has no memory for, and the process would never know
     // them.
-    constexpr size_t kRoom = 1 << 24;
+    // Twice what fonts need. Some allocators get larger blocks from the system each time.
+    constexpr size_t kRoom = 50'000;
     ::operator delete(::operator new(kRoom));
     const ConfigurationOwner configuration(FcInitLoadConfigAndFonts());
     const PatternOwner wanted(
