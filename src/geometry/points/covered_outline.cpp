@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <cstdlib>
 #include <numeric>
 
@@ -266,11 +267,12 @@ constexpr auto IsQuarterBefore = [](POINT a, POINT b) {
     return x < y && x < (x ^ y) ? a.y < b.y : a.x < b.x;
 };
 
-// False: there are more than so many.
-bool FindMeetings(const std::vector<SIDE>& sides, size_t most, std::vector<POINT>& points)
+// False: sides cross more often than that, or too many lie beside each other.
+bool FindMeetings(const std::vector<SIDE>& sides, size_t mostCrossings, std::vector<POINT>& points,
+                  size_t& looks)
 {
-    constexpr size_t kLooksPerMeeting = 128; // at sides nearby, which take as long
-    size_t looks = 0;
+    constexpr size_t kLooksPerCrossing = 256; // at sides nearby
+    const size_t ends = 2 * sides.size();
     const BoxTree tree(sides.size(), [&](size_t i) { return GetBox(sides[i]); });
     for (size_t i = 0; i < sides.size(); ++i) {
         const PassedPixels pixels(sides[i]);
@@ -278,7 +280,8 @@ bool FindMeetings(const std::vector<SIDE>& sides, size_t most, std::vector<POINT
             AddMeetings(points, sides[i], pixels, sides[other]);
             ++looks;
         });
-        if (points.size() + looks / kLooksPerMeeting > most) return false;
+        const size_t crossings = std::max(points.size(), ends) - ends;
+        if (std::max(crossings, looks / kLooksPerCrossing) > mostCrossings) return false;
     }
     return true;
 }
@@ -393,12 +396,12 @@ bool CoversNothingTwice(std::span<const POINT> points)
     return points.empty() || turnsTwice(&POINT::y) || turnsTwice(&POINT::x);
 }
 
-// Nothing where the sides meet more often than that.
+// Nothing where sides cross more often than that.
 POLYLIST Outline(const std::vector<SIDE>& sides, FunctionRef<bool(TURNS)> isCovered,
-                 size_t mostMeetings = SIZE_MAX)
+                 size_t mostCrossings, size_t& looks)
 {
     std::vector<POINT> points;
-    if (!FindMeetings(sides, mostMeetings, points)) return {};
+    if (!FindMeetings(sides, mostCrossings, points, looks)) return {};
     std::ranges::sort(points, IsQuarterBefore);
     points.erase(std::unique(points.begin(), points.end()), points.end());
     std::vector<SIDE> parts = CutSides(sides, points);
@@ -417,7 +420,8 @@ POLYLIST GeoCoveredOutline(POLYVIEW polygons, bool isWinding)
     const auto isCovered = [&](TURNS turns) {
         return isWinding ? turns.polygons != 0 : turns.polygons % 2 != 0;
     };
-    return Outline(sides, isCovered, 2 * sides.size() + kMostCrossings);
+    size_t looks = 0;
+    return Outline(sides, isCovered, kMostCrossings, looks);
 }
 
 POLYLIST GeoOutlinePixels(POLYVIEW polygons, bool isWinding)
@@ -462,18 +466,25 @@ bool GeoCloseHoles(POLYLIST& polygons)
         hasHoles |= turns.polygons != 0 && turns.polygons % 2 == 0;
         return turns.polygons != 0;
     };
-    POLYLIST outlines = Outline(sides, isCovered, 2 * sides.size() + kMostCrossings);
+    size_t looks = 0;
+    POLYLIST outlines = Outline(sides, isCovered, kMostCrossings, looks);
     if (hasHoles) polygons = std::move(outlines);
     return hasHoles;
 }
 
-POLYLIST GeoCommonOutline(POLYVIEW polygons, POLYVIEW others)
+POLYLIST GeoCommonOutline(POLYVIEW polygons, POLYVIEW others, int64_t* work)
 {
     std::vector<SIDE> sides;
     AddSides(sides, polygons, {1, 0}, REACH(others));
+    const auto own = double(sides.size());
+    size_t looks = size_t(own * std::sqrt(own)); // that ordering them takes, about
     AddSides(sides, others, {0, 1}, REACH(polygons));
-    return Outline(sides,
-                   [](TURNS turns) { return turns.polygons % 2 != 0 && turns.others % 2 != 0; });
+    const auto isCovered = [](TURNS turns) {
+        return turns.polygons % 2 != 0 && turns.others % 2 != 0;
+    };
+    POLYLIST outlines = Outline(sides, isCovered, SIZE_MAX, looks);
+    if (work) *work += int64_t(looks);
+    return outlines;
 }
 
 POLYLIST GeoKeepNear(POLYVIEW polygons, POLYVIEW others)

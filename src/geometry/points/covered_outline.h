@@ -13,7 +13,8 @@ POLYLIST GeoOutlinePixels(POLYVIEW polygons, bool isWinding);
 // takes the place of the polygons. False: both rules show the same of them, or their sides cross
 // more often than anybody can wait for.
 bool GeoCloseHoles(POLYLIST& polygons);
-// Only what lies in both, which are filled by the alternate rule.
-POLYLIST GeoCommonOutline(POLYVIEW polygons, POLYVIEW others);
+// Only what lies in both, which are filled by the alternate rule. The work grows by the looks at
+// sides that this took, of some nanoseconds each.
+POLYLIST GeoCommonOutline(POLYVIEW polygons, POLYVIEW others, int64_t* work = nullptr);
 // Fewer points, which have the same in common with the others.
 POLYLIST GeoKeepNear(POLYVIEW polygons, POLYVIEW others);

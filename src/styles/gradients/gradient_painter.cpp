@@ -26,7 +26,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <optional>
 
 namespace
@@ -142,15 +141,6 @@ size_t CountPoints(POLYVIEW polygons)
     for (const POINTLIST& polygon : polygons)
         points += polygon.points.size();
     return points;
-}
-
-// That it would take as long to clip as to cut polygons to a band. The more points they have, the
-// more of their sides lie beside each other.
-int64_t CountRows(POLYVIEW polygons)
-{
-    constexpr double kPerRow = 3;
-    const auto points = double(CountPoints(polygons));
-    return int64_t(points * std::sqrt(points) / kPerRow);
 }
 
 constexpr uint32_t kClipMode = PATH_FILLED | PATH_OWN_FIGURES;
@@ -427,21 +417,31 @@ bool CGradientRenderer::DrawCutBands(std::span<const COLORVALUE> colors)
     constexpr int64_t kRowsForOthers = 25'000'000;
     constexpr size_t kSamples = 8, kFewest = 8;
     const size_t count = colors.size(), apart = count / kSamples + 1;
-    const int64_t room = std::max<int64_t>((device.rowsToClip - kRowsForOthers) / 4, 1);
-    size_t together = 1;
-    if (CountRows(area.polygons) > room / int64_t(count)) {
-        int64_t rows = 0;
-        for (size_t i = apart / 2; i < count; i += apart) {
-            const POLYLIST bands = GetOverlappingBands(i, i + 1, count);
-            rows += CountRows(GeoKeepNear(area.polygons, bands.polygons).polygons);
+    const int64_t before = device.rowsToClip;
+    const int64_t room = std::max<int64_t>((before - kRowsForOthers) / 4, 1);
+    const auto points = int64_t(CountPoints(area.polygons));
+    size_t together = before > kRowsForOthers ? 1 : count;
+    if (points * points > room / int64_t(count)) { // all sides may lie beside each other
+        for (size_t i = apart / 2; i < count && count / together >= kFewest; i += apart) {
+            Cut(area.polygons, i, i + 1, count);
+            together = size_t((before - device.rowsToClip) * int64_t(apart) / room) + 1;
         }
-        together += size_t(rows * int64_t(apart) / room);
     }
     if (together == 1 || count / together >= kFewest)
         return DrawCut(area.polygons, colors, 0, count, together);
     SetColor(area.average);
     context.DrawShapes(ShapesOf(area.polygons));
     return context.ContinueDrawing();
+}
+
+POLYLIST CGradientRenderer::Cut(POLYVIEW shapes, size_t first, size_t end, size_t count)
+{
+    constexpr int64_t kWorkPerRow = 4; // that it would take as long to clip
+    int64_t work = 0;
+    const POLYLIST bands = GetOverlappingBands(first, end, count);
+    POLYLIST pieces = GeoCommonOutline(shapes, bands.polygons, &work);
+    device.rowsToClip -= work / kWorkPerRow;
+    return pieces;
 }
 
 // Played at another size, neighbours would leave gaps between them: each band goes on under the
@@ -456,22 +456,20 @@ POLYLIST CGradientRenderer::GetOverlappingBands(size_t first, size_t end, size_t
 bool CGradientRenderer::DrawCut(POLYVIEW shapes, std::span<const COLORVALUE> colors, size_t first,
                                 size_t end, size_t together)
 {
-    constexpr int64_t kFewRows = 400;
-    const size_t middle = first + (end - first) / 2;
+    constexpr size_t kFewPoints = 100;
+    const size_t middle = first + (end - first) / 2, count = colors.size();
     const bool isWhole = first >= wholeBands;
-    const int64_t rows = isWhole ? 0 : CountRows(shapes);
     if (end - first > together) {
         POLYLIST near;
-        if (rows > kFewRows) {
-            near = GeoKeepNear(shapes, GetOverlappingBands(first, end, colors.size()).polygons);
+        if (!isWhole && CountPoints(shapes) > kFewPoints) {
+            near = GeoKeepNear(shapes, GetOverlappingBands(first, end, count).polygons);
             shapes = near.polygons;
         }
         return DrawCut(shapes, colors, first, middle, together) &&
                DrawCut(shapes, colors, middle, end, together);
     }
-    POLYLIST shown = GetOverlappingBands(first, end, colors.size());
-    if (!isWhole) shown = GeoCommonOutline(shapes, shown.polygons);
-    device.rowsToClip -= rows;
+    const POLYLIST shown =
+        isWhole ? GetOverlappingBands(first, end, count) : Cut(shapes, first, end, count);
     RECT bounds = kEmptyRect;
     GeoPolyListBounds(shown.polygons, bounds);
     if (GeoRectsTouch(GeoPixelsUnder(bounds), area.clipBox)) {

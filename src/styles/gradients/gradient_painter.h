@@ -83,6 +83,7 @@ private:
     bool DrawBand(size_t number, const COLORVALUE& color);
     bool DrawCutBands(std::span<const COLORVALUE> colors);
     POLYLIST GetOverlappingBands(size_t first, size_t end, size_t count) const;
+    POLYLIST Cut(POLYVIEW shapes, size_t first, size_t end, size_t count);
     bool DrawCut(POLYVIEW shapes, std::span<const COLORVALUE> colors, size_t first, size_t end,
                  size_t together);
 
