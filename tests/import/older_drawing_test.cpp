@@ -181,6 +181,28 @@ TEST_F(OlderDrawings, ShowTheColorsOfTheirImages)
     }
 }
 
+TEST_F(OlderDrawings, AreSavedWithPicturesThatBringNoColors)
+{
+    for (const uint16_t version : {0x200, 0x500}) {
+        for (const int depth : {4, 8}) {
+            SCOPED_TRACE(testing::Message() << std::hex << version << " with " << depth);
+            OlderBytes image = OlderObject(26, {0, 0, 96, 96}).Box(36, {0, 0, 1, 0});
+            image.Word(44, depth).Word(46, 2).Word(48, 1).Word(50, 1).Word(52, 2);
+            OlderDrawing source;
+            source.Add(7, image).Add(32, "12345678\x12\x34");
+            source.Add(7, OlderFigure(10, {0, 0, 96, 96}, kRed));
+            ASSERT_TRUE(Load(source));
+            drawing->properties.SetNumber(PROPID_FORMAT_VERSION, version);
+            ASSERT_TRUE(drawing->Save(RECORD_RAW_BODY));
+            ASSERT_TRUE(Load(ReadWholeFile(path)));
+            ASSERT_EQ(Symbols().size(), 2);
+            const CRaster& pixels =
+                dynamic_cast<CPictureSymbol&>(*Symbols()[0]).GetPictureHandle()->image;
+            EXPECT_EQ(ColorToColorRef(RasterGetPixel(pixels, {1, 0})), 0);
+        }
+    }
+}
+
 TEST_F(OlderDrawings, RepeatTheTilesOfTheirFills)
 {
     constexpr uint8_t kOnce = 27, kInRows = 28, kHatch = 0xC0, kSolid = 0x40;

@@ -42,8 +42,9 @@ CRaster ImpMakeImage(const NODEBITMAP& bitmap, COLORREF zeros, COLORREF ones)
         ColorFromColorRef(colors[0], zeros);
         ColorFromColorRef(colors[1], ones);
     }
-    CRaster image = RasterMake(int32_t(bitmap.width), int32_t(bitmap.height), depth, colors);
+    CRaster image = RasterMake(int32_t(bitmap.width), int32_t(bitmap.height), depth);
     if (!image) return image;
+    RasterSetPalette(image, colors); // also without any: files hold one for each value of a pixel
     const size_t wanted = (size_t{bitmap.width} * depth + 7) / 8;
     for (uint32_t y = 0; y < bitmap.height; ++y) {
         uint8_t* const pixels = image.Row(int32_t(y));
