@@ -63,7 +63,11 @@ bool CRecordImporter::TakeRecord(uint8_t type)
     }
     if (BelongsToHost(type)) {
         const auto host = HookLookup<ImportRecordHook>(HOOK_IMPORT_RECORD_QUERY);
-        if (!host || host(*this, type, 1) != 1) SkipRecord();
+        if (host && host(*this, type, 1) == 1) {
+            input.SkipRecord(); // unless the host has read it
+        } else {
+            SkipRecord();
+        }
         return true;
     }
     const auto* const found =

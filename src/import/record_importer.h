@@ -16,6 +16,8 @@ public:
     }
 
     std::unique_ptr<CPageContainer> Import(); // null: the drawing is damaged, or the host stops it
+    // For hosts, once for each record of theirs. The second time it is empty.
+    bool ReadBody(RecordBody& body) { return input.ReadBody(body); }
 
 private:
     bool TakeRecord(uint8_t type); // false: the drawing can't be read

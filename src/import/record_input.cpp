@@ -113,6 +113,7 @@ bool CRecordInput::ReadBody(RecordBody& body)
     }
     const bool isWhole = bytes.size() == length;
     bytes.resize(length);
+    length = 0;
     type = 0;
     return isWhole;
 }

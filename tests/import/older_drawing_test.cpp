@@ -383,6 +383,29 @@ TEST_F(OlderDrawings, StopAtAnyObjectWhenTheHostWantsIt)
     EXPECT_EQ(drawing->contents.GetHeadObject(), nullptr);
 }
 
+TEST_F(OlderDrawings, AskTheHostOnceForItsRecords)
+{
+    static std::string taken;
+    constexpr uint8_t kLeft = 40, kRead = 41, kReadTwice = 42, kRefused = 43;
+    HookRegister<ImportRecordHook>(
+        HOOK_IMPORT_RECORD_QUERY, [](CRecordImporter& importer, uint32_t type, uint32_t) {
+            RecordBody body;
+            taken += std::to_string(type) + ":";
+            for (uint32_t reads = type == kRefused ? kLeft : type; reads > kLeft; --reads) {
+                importer.ReadBody(body);
+                taken += std::string(body.bytes.begin(), body.bytes.end()) + ";";
+            }
+            return uint16_t(type != kRefused);
+        });
+    OlderDrawing source;
+    for (const uint8_t type : {kLeft, kRead, kReadTwice, kRefused})
+        source.Add(type, "body").Add(7, OlderFigure(10, {0, 0, 9, 9}, kRed));
+    taken.clear();
+    ASSERT_TRUE(Load(source));
+    EXPECT_EQ(taken, "40:41:body;42:body;;43:");
+    EXPECT_EQ(Symbols().size(), 4);
+}
+
 // Objects of other programs and of hosts can't be held without these.
 TEST_F(OlderDrawings, KeepTheirFilesForWhatIsLeftOut)
 {
