@@ -19,7 +19,7 @@ CRaster SymRenderImage(const RECT& bounds, int32_t dotsPerInch, bool hasMask,
 // A new picture over the bounds of what it shows, or null. It takes the symbol's name and its named
 // properties. Below 24 bits it has more than asked for where its colours need them, up to 8.
 CSymbolRef SymRenderAsPicture(CSymbol& symbol, int32_t dotsPerInch, bool hasMask,
-                              uint32_t bitsPerPixel = 24);
+                              uint32_t bitsPerPixel);
 
 // Whether its maker wants it stored as an image in files of version 0x510.
 bool SymIsOutputAsImage(const CSymbol& symbol);

@@ -276,10 +276,10 @@ bool CPictureSymbol::WriteRecord(CDocStream& stream)
     if (NeedsRendering(stream)) {
         // One that can't be rendered is written as it is.
         const uint32_t depth = picture->image.bitsPerPixel;
-        const int32_t resolution =
-            stream.GetFormatVersion() == FORMAT_PAGES ? kScreenResolution : GetResolution();
         const CSymbolRef rendered =
-            SymRenderAsPicture(*this, resolution, true, depth > 8 ? 24 : depth);
+            stream.GetFormatVersion() == FORMAT_PAGES
+                ? SymRenderAsPicture(*this, kScreenResolution, true, 8)
+                : SymRenderAsPicture(*this, GetResolution(), true, depth > 8 ? 24 : depth);
         if (rendered) return rendered->WriteRecord(stream);
     }
     const bool hasBoundary = boundary && stream.GetFormatVersion() >= FORMAT_RECORDS_4;

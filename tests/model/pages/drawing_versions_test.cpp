@@ -32,6 +32,20 @@ void SaveAs(CDrawingDoc& drawing, const std::string& path, const FORM& form)
     ASSERT_TRUE(drawing.Save(form.flags, path.c_str()));
 }
 
+// What a file of that version holds for it; null when it is no picture.
+CRefHandle<CPictureSymbol> SaveAsPicture(CSymbol& symbol, const std::string& path, uint16_t version)
+{
+    CDrawingDoc original, drawing;
+    auto pages = std::make_unique<CPageContainer>();
+    pages->AddPage().AddLayer().symbols.AddTail(&symbol);
+    original.contents.Insert(std::move(pages));
+    SaveAs(original, path, {version, RECORD_PLAIN_FILE | RECORD_RAW_BODY});
+    drawing.SetPath(path.c_str());
+    if (!drawing.Load()) return {};
+    const CSymbolRef read = PagesOf(drawing).pages[0]->layers[0]->symbols.GetHead()->symbol;
+    return CRefHandle<CPictureSymbol>(dynamic_cast<CPictureSymbol*>(read.Get()));
+}
+
 TEST_F(WholeDrawings, ASaveGivesBackWhatALoadFound)
 {
     const std::string again = folder.Path("again.qvx");
@@ -94,18 +108,32 @@ TEST_F(WholeDrawings, TurnedPicturesKeepTheirPixels)
     const CSymbolRef picture(
         new CPictureSymbol(image.Get(), {0, 0, side - 1, side - 1}, {0, 0, inch, inch}));
     picture->Rotate({0, 0}, 900);
-    CDrawingDoc original, drawing;
-    auto pages = std::make_unique<CPageContainer>();
-    pages->AddPage().AddLayer().symbols.AddTail(picture.Get());
-    original.contents.Insert(std::move(pages));
-    SaveAs(original, path, {0x300, RECORD_PLAIN_FILE | RECORD_RAW_BODY});
-    drawing.SetPath(path.c_str());
-    ASSERT_TRUE(drawing.Load());
-    const CSymbolRef read = PagesOf(drawing).pages[0]->layers[0]->symbols.GetHead()->symbol;
-    const auto* const upright = dynamic_cast<const CPictureSymbol*>(read.Get());
+    const auto upright = SaveAsPicture(*picture, path, 0x300);
     ASSERT_TRUE(upright && upright->GetPictureHandle());
     EXPECT_NEAR(upright->GetPictureHandle()->image.width, side, 2);
     EXPECT_NEAR(upright->GetPictureHandle()->image.height, side, 2);
+}
+
+// Page files have images of at most 8 bits in place of the groups and pictures that ask for it.
+TEST_F(WholeDrawings, MarkedSymbolsBecomeImages)
+{
+    constexpr int32_t side = 40, size = 10000;
+    CRaster colorful = RasterMake(side, side, 24);
+    for (uint32_t i = 0; i < side * side; ++i)
+        RasterSetPixel(colorful, {int32_t(i % side), int32_t(i / side)},
+                       ColorRGB(uint8_t(i), uint8_t(i / 8), 0));
+    const CPictureHandleRef image(new CPictureHandle(colorful));
+    const auto picture = MakeRef<CPictureSymbol>(image.Get(), PIXELBOX{0, 0, side - 1, side - 1},
+                                                 RECT{0, 0, size, size});
+    const auto group = MakeRef<CGroupSymbol>(SYMTYPE_GROUP);
+    group->children.AddTail(picture->CloneSymbol().Get());
+    for (const CSymbolRef& symbol : {CSymbolRef(picture), CSymbolRef(group)}) {
+        symbol->ChangeProperties().SetTextByName("WKFOutputAsImage", "yes");
+        const auto stored = SaveAsPicture(*symbol, path, 0x510);
+        ASSERT_TRUE(stored && stored->GetPictureHandle());
+        EXPECT_EQ(stored->GetPictureHandle()->image.bitsPerPixel, 8u);
+        EXPECT_NEAR(stored->GetBounds().right, size, size / 100);
+    }
 }
 
 // Readers refuse a drawing that repeats too much. Copies share their outlines and what lies in
