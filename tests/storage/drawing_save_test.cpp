@@ -62,6 +62,15 @@ extern "C" int fsetxattr(int file, const char* name, const void* value, size_t s
     return int(syscall(SYS_fsetxattr, file, name, value, size, flags));
 }
 
+static bool mayLink = true;
+
+extern "C" int linkat(int from, const char* old, int to, const char* name, int flags) noexcept
+{
+    if (mayLink) return int(syscall(SYS_linkat, from, old, to, name, flags));
+    errno = EPERM;
+    return -1;
+}
+
 namespace
 {
 
@@ -575,6 +584,38 @@ TEST_F(DrawingFiles, AFolderThatTakesNoNewFilesHasItsFilesWrittenInPlace)
         CDrawingDoc saved;
         saved.SetPath(path.c_str());
         EXPECT_TRUE(saved.Load());
+    }
+}
+
+// Confined programs may write files, but not link them.
+TEST_F(DrawingFiles, AProgramThatLinksNoFilesWritesThemInPlace)
+{
+    const std::string fresh = folder.Path("fresh.qvx");
+    for (const uint16_t version : kVersions) {
+        WriteRecordFile(path, {{40, "old"}});
+        const auto save = [&](const std::string& target, int syncs = 0) {
+            return WaitFor(StartProcess([&] {
+                CDrawingDoc drawing;
+                drawing.SetPath(path.c_str());
+                if (!drawing.Load()) _exit(1);
+                drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
+                signal(SIGXFSZ, SIG_IGN);
+                mayLink = false;
+                syncsLeft = syncs;
+                const bool isSaved = drawing.Save(RECORD_RAW_BODY, target.c_str());
+                drawing.ReleaseWorkingCopy();
+                if (!isSaved) _exit(2);
+            }));
+        };
+        for (const std::string& target : {path, fresh}) {
+            EXPECT_EQ(save(target), 0);
+            CDrawingDoc saved;
+            saved.SetPath(target.c_str());
+            EXPECT_TRUE(saved.Load());
+        }
+        std::filesystem::remove(fresh);
+        EXPECT_EQ(save(fresh, 1), 2) << "the disk is full then";
+        EXPECT_EQ(folder.CountFiles(), 1u);
     }
 }
 

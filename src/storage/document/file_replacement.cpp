@@ -67,6 +67,12 @@ bool CopyAttributes(const Descriptor& from, const Descriptor& to)
     return true;
 }
 
+bool FailToPlace(const std::string& target)
+{
+    if (errno == EEXIST) errno = EBUSY; // another process has just put its file there
+    return FailWithErrno(target);
+}
+
 } // namespace
 
 // ---- the lock ----
@@ -127,19 +133,30 @@ bool CFileReplacement::CreateBeside()
                       CopyAttributes(old, file);
 }
 
+// A new file stays only when all of it is there.
+bool CFileReplacement::WriteNew()
+{
+    old = Descriptor(target, O_RDWR | O_CREAT | O_EXCL);
+    if (!old || !old.Lock(LOCK_EX)) return FailToPlace(target);
+    const bool isWritten =
+        written.GetFile().CopyTo(old) && (fsync(old.Number()) == 0 || FailWithErrno());
+    if (!isWritten) unlink(target.c_str());
+    return isWritten;
+}
+
 // From here on the lock is on the new file: nobody writes it before the document lets go.
 bool CFileReplacement::Commit()
 {
     const Descriptor& file = written.GetFile();
     if (fsync(file.Number()) != 0) return FailWithErrno(target);
-    if (!isBeside) {
-        if (!WriteOverFile(old, file)) return false;
+    if (!isBeside || !written.TakeName(FolderOf(target))) {
+        if (!(HasName(old, target) ? WriteOverFile(old, file) : WriteNew())) return false;
         if (!lock.Holds(old)) lock.Take(std::move(old));
         return true;
     }
     file.Lock(LOCK_EX);
     Descriptor placed = written.PutInPlaceOf(target, HasName(old, target));
-    if (!placed) return false;
+    if (!placed) return FailToPlace(target);
     lock.Take(std::move(placed));
     return true;
 }

@@ -22,8 +22,9 @@ private:
 // the new one at any moment. Links are followed, and the file keeps its owner, permissions and
 // attributes.
 //
-// Where that can't be, because the folder takes no new files, the owner would change or the file
-// has other names or is a mount of its own, the target is written over (file_overwriting.h).
+// Where that can't be, because the folder takes no new files, the owner would change, the file has
+// other names or is a mount of its own, or the system lets this program link no files, the target
+// is written over (file_overwriting.h).
 class CFileReplacement
 {
 public:
@@ -38,6 +39,7 @@ public:
 
 private:
     bool CreateBeside();
+    bool WriteNew();
 
     CFileLock& lock;
     std::string target;

@@ -146,27 +146,22 @@ bool CTemporaryFile::CreateElsewhere()
     return CreateIn(GetRoomyFolder(), kUserAlone);
 }
 
-// A file without a name gets one for the moment in which it takes the other's place. Not all file
-// systems can refuse to replace one that is new there.
+bool CTemporaryFile::TakeName(const std::string& folder)
+{
+    return !name.Get().empty() ||
+           (name.ReserveIn(folder) &&
+            linkat(AT_FDCWD, path.c_str(), AT_FDCWD, name.Get().c_str(), AT_SYMLINK_FOLLOW) == 0);
+}
+
+// Not all file systems can refuse to replace a file that is new there.
 Descriptor CTemporaryFile::PutInPlaceOf(const std::string& target, bool isThere)
 {
-    if (name.Get().empty()) {
-        if (!name.ReserveIn(FolderOf(target))) return {};
-        if (linkat(AT_FDCWD, path.c_str(), AT_FDCWD, name.Get().c_str(), AT_SYMLINK_FOLLOW) != 0) {
-            FailWithErrno();
-            return {};
-        }
-    }
     const auto move = [&](uint32_t how) {
         return renameat2(AT_FDCWD, name.Get().c_str(), AT_FDCWD, target.c_str(), how) == 0;
     };
     const bool isPlaced =
         isThere ? move(0) : move(RENAME_NOREPLACE) || (errno != EEXIST && move(0));
-    if (!isPlaced) {
-        if (errno == EEXIST) errno = EBUSY; // another process has just put its file there
-        FailWithErrno(target);
-        return {};
-    }
+    if (!isPlaced) return {};
     name.Delete();
     return std::move(file);
 }

@@ -38,8 +38,12 @@ class CTemporaryFile
 public:
     bool CreateBeside(const std::string& target);
     bool CreateElsewhere(); // for the user alone
-    // Becomes the target's new file, which the answer keeps open. Both must lie on one disk. Where
-    // no target is there, one that another process makes in the meantime stays.
+    // For the moment in which it takes another's place. False: the system may let this program
+    // write files, but not link them.
+    bool TakeName(const std::string& folder);
+    // Becomes the target's new file, which the answer keeps open. It has a name, and both lie on
+    // one disk. Where no target is there, one that another process makes in the meantime stays.
+    // After a failure errno tells why.
     Descriptor PutInPlaceOf(const std::string& target, bool isThere);
 
     const std::string& GetPath() const { return path; } // within this process
