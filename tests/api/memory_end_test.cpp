@@ -9,10 +9,13 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <iterator>
+#include <map>
 #include <new>
 #include <string>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <vector>
@@ -55,35 +58,109 @@ void* operator new(size_t size, const std::nothrow_t&) noexcept
 namespace
 {
 
-// Stands before the tests that start the library themselves. Each first call has its own process,
+// Stand before the tests that start the library themselves. Each first call has its own process,
 // and what that sees later is its answer.
+template <class Call> pid_t StartLook(const Call& firstCall)
+{
+    const pid_t child = fork();
+    if (child != 0) return child;
+    firstCall();
+    const RECT box{0, 0, 200, 200};
+    const HDC dc = CreateCompatibleDC(nullptr);
+    const HBITMAP bitmap = CreateBitmap(box.right, box.bottom, 1, 32, nullptr);
+    SelectObject(dc, bitmap);
+    DrawPage(LoadDrawing(QVX_SAMPLES "/texts.qvx"), dc, &box, nullptr, nullptr,
+             DRAWOPTION_OWN_STYLES, VIEW_FIT, 0);
+    std::string pixels(size_t(box.right * box.bottom) * 4, 0);
+    GetBitmapBits(bitmap, int32_t(pixels.size()), pixels.data());
+    _exit(int(std::hash<std::string>()(pixels) % 256));
+}
+
+int EndLook(pid_t child)
+{
+    int state = 0;
+    waitpid(child, &state, 0);
+    return state;
+}
+
 TEST(FirstCall, StartsAllOrNothing)
 {
     const auto look = [](int given) {
-        const pid_t child = fork();
-        if (child == 0) {
+        return EndLook(StartLook([&] {
             endsForAMoment = true;
             allocationsLeft = given;
             FreeDrawing(LoadDrawing(QVX_SAMPLES "/texts.qvx"));
             allocationsLeft = -1;
-            const RECT box{0, 0, 200, 200};
-            const HDC dc = CreateCompatibleDC(nullptr);
-            const HBITMAP bitmap = CreateBitmap(box.right, box.bottom, 1, 32, nullptr);
-            SelectObject(dc, bitmap);
-            DrawPage(LoadDrawing(QVX_SAMPLES "/texts.qvx"), dc, &box, nullptr, nullptr,
-                     DRAWOPTION_OWN_STYLES, VIEW_FIT, 0);
-            std::string pixels(size_t(box.right * box.bottom) * 4, 0);
-            GetBitmapBits(bitmap, int32_t(pixels.size()), pixels.data());
-            _exit(int(std::hash<std::string>()(pixels) % 256));
-        }
-        int state = 0;
-        waitpid(child, &state, 0);
-        return state;
+        }));
     };
     const int whole = look(-1);
     for (int given = 1; given < 30; ++given)
         EXPECT_EQ(look(given), whole) << given;
 }
+
+#ifndef __SANITIZE_ADDRESS__ // which needs more memory than these limits leave
+// Neither in that process nor, by way of the cache of fonts, in others. The limits are the
+// system's: it has no more to give, or no more files to open.
+TEST(FirstCall, LosesNoFontsWhereTheSystemIsShortOfSomething)
+{
+    const TemporaryFolder folder;
+    const auto useCache = [&](const std::string& name) {
+        const std::string file = folder.Path(name + ".conf");
+        WriteWholeFile(file, "<fontconfig><dir>/usr/share/fonts</dir><cachedir>" +
+                                 folder.Path(name) + "</cachedir></fontconfig>");
+        setenv("FONTCONFIG_FILE", file.c_str(), 1);
+    };
+    const auto drawWith = [](int resource, rlim_t most) {
+        rlimit usual;
+        getrlimit(resource, &usual);
+        const rlimit limit{most, usual.rlim_max};
+        setrlimit(resource, &limit);
+        const HDC dc = CreateCompatibleDC(nullptr);
+        const RECT box{0, 0, 200, 200};
+        DrawPage(LoadDrawing(QVX_SAMPLES "/texts.qvx"), dc, &box, nullptr, nullptr,
+                 DRAWOPTION_OWN_STYLES, VIEW_FIT, 0);
+        setrlimit(resource, &usual);
+        sleep(1); // fonts are looked for so often
+    };
+    const auto findFonts = [] {
+        const HDC dc = CreateCompatibleDC(nullptr);
+        TEXTMETRICA metrics;
+        GetTextMetricsA(dc, &metrics);
+        DeleteDC(dc);
+    };
+    std::map<std::string, pid_t> looks;
+    for (rlim_t more = 0; more <= 4 << 20; more += 1 << 18) {
+        for (const bool hasFonts : {false, true}) {
+            const std::string name = std::to_string(more) + (hasFonts ? " with fonts" : "");
+            useCache(name);
+            looks[name] = StartLook([&] {
+                if (hasFonts) findFonts();
+                rlim_t pages = 0;
+                std::ifstream("/proc/self/statm") >> pages;
+                drawWith(RLIMIT_AS, pages * rlim_t(sysconf(_SC_PAGESIZE)) + more);
+            });
+        }
+    }
+    for (rlim_t more = 0; more < 4; ++more) {
+        const std::string name = std::to_string(more) + " files";
+        useCache(name);
+        EndLook(StartLook([] {}));
+        for (const auto& cache : std::filesystem::directory_iterator(folder.Path(name)))
+            std::filesystem::resize_file(cache, 0); // it is open while a new one is made
+        looks[name] = StartLook([&] {
+            const int next = dup(STDOUT_FILENO);
+            close(next);
+            drawWith(RLIMIT_NOFILE, rlim_t(next) + more);
+        });
+    }
+    const int whole = EndLook(StartLook([] {}));
+    for (const auto& [name, child] : looks) {
+        EXPECT_EQ(EndLook(child), whole) << name;
+        useCache(name);
+        EXPECT_EQ(EndLook(StartLook([] {})), whole) << "another one after " << name;
+    }
+}
+#endif
 
 class EndOfMemory : public testing::Test
 {

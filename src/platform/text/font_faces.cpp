@@ -5,6 +5,7 @@
 #include "platform/text/font_faces.h"
 
 #include "platform/system/characters.h"
+#include "platform/system/descriptor.h"
 
 #include <algorithm>
 #include <array>
@@ -14,6 +15,8 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <fcntl.h>
+#include <filesystem>
 #include <fontconfig/fontconfig.h>
 #include <new>
 #include <span>
@@ -180,13 +183,28 @@ void AddSymbolFamily(FcConfig* configuration, std::vector<FontFamily>& families)
     families.push_back(std::move(symbols));
 }
 
+// The system may have no descriptor or memory to spare for a moment: then the call fails, and the
+// next one tries again.
+void ThrowIfExhausted(int error)
+{
+    if (error == EMFILE || error == ENFILE || error == ENOMEM) throw std::bad_alloc();
+}
+
+// fontconfig leaves out the fonts that it has no memory or descriptors for. The process would never
+// know them, nor would others that share its cache. Fonts with Chinese letters take half the room,
+// and blocks below 32 MB would teach the host's allocator to keep what it gets back.
+void CheckRoomForFontconfig()
+{
+    constexpr size_t kRoom = 1 << 26;
+    ::operator delete(::operator new(kRoom));
+    constexpr char kFile[] = "/dev/null";
+    const Descriptor folder(kFile, O_RDONLY), cache(kFile, O_RDONLY), font(kFile, O_RDONLY);
+    if (!font) ThrowIfExhausted(errno); // these three are open at once
+}
+
 std::vector<FontFamily> ReadFamilies()
 {
-    // fontconfig leaves out the fonts that it has no memory for, and the process would never know
-    // them.
-    // Twice what fonts need. Some allocators get larger blocks from the system each time.
-    constexpr size_t kRoom = 50'000;
-    ::operator delete(::operator new(kRoom));
+    CheckRoomForFontconfig();
     const ConfigurationOwner configuration(FcInitLoadConfigAndFonts());
     const PatternOwner wanted(
         FcPatternBuild(nullptr, FC_OUTLINE, FcTypeBool, FcTrue, static_cast<char*>(nullptr)));
@@ -219,11 +237,11 @@ std::vector<FontFamily> ReadFamilies()
     return families;
 }
 
-// The system may have no descriptor or memory to spare for a moment: then the call fails, and the
-// next one tries again.
-void ThrowIfExhausted(int error)
+void CheckRoomFor(const std::string& path)
 {
-    if (error == EMFILE || error == ENFILE || error == ENOMEM) throw std::bad_alloc();
+    std::error_code error;
+    const uintmax_t size = std::filesystem::file_size(path, error);
+    if (!error) ::operator delete(::operator new(size));
 }
 
 // The first bytes of a table, or of the list of tables; reading past the end gives 0.
@@ -389,7 +407,8 @@ const FaceMeasures& FontFace::Measures()
 
 void CheckRoomForFreeType()
 {
-    constexpr size_t kRoom = 1 << 16; // more may come from the system anew for each letter
+    // What a letter takes. Some allocators get larger blocks from the system each time.
+    constexpr size_t kRoom = 50'000;
     ::operator delete(::operator new(kRoom));
 }
 
@@ -403,6 +422,7 @@ FT_Face FontFace::Open()
     errno = 0;
     if (const FT_Error error = FT_New_Face(library, path.c_str(), index, &face); error != 0) {
         ThrowIfExhausted(error == FT_Err_Out_Of_Memory ? ENOMEM : errno);
+        CheckRoomFor(path); // without any, FreeType takes it for a file of another kind
         face = nullptr;
     }
     if (face && FT_IS_NAMED_INSTANCE(face)) MendCoordinates(face);
