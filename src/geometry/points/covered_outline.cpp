@@ -138,6 +138,7 @@ std::vector<POINT> KeepNear(const std::vector<POINT>& points, const REACH& reach
         here = next;
         edges = nextEdges;
     }
+    if (kept.size() < 3) kept.clear(); // all of it lies beyond one edge
     return kept;
 }
 

@@ -145,3 +145,28 @@ TEST(CommonOutline, CutsAFigureToBandsWithoutGaps)
         EXPECT_LE(FindDifference(shown, whole), 2) << Text(list);
     }
 }
+
+TEST(KeepNear, ShowsTheSameThereWithFewerPoints)
+{
+    std::mt19937 random(7);
+    for (int round = 0; round < 400; ++round) {
+        POLYLIST list = RandomPolygons(random, 1 << round % 6);
+        std::erase_if(list.polygons, [](const POINTLIST& line) { return line.points.size() < 3; });
+        const int left = int(random() % 200), top = int(random() % 200), size = int(random() % 50);
+        const POLYLIST box = Boxes({{left, top, left + size, top + size}});
+        const POLYLIST near = GeoKeepNear(list.polygons, box.polygons);
+        for (const bool isWinding : {false, true}) {
+            const Picture whole = Fill(list.polygons, isWinding),
+                          shown = Fill(near.polygons, isWinding);
+            for (size_t y = size_t(top); y < size_t(top + size); ++y) {
+                const auto part = [&](const Picture& picture) {
+                    return picture[y].substr(size_t(left), size_t(size));
+                };
+                ASSERT_EQ(part(shown), part(whole)) << Text(list) << "near " << Text(box);
+            }
+        }
+    }
+    const POLYLIST bars = Boxes({{0, 0, 9, 99}, {20, 0, 29, 99}, {40, 0, 49, 99}});
+    const POLYLIST near = GeoKeepNear(bars.polygons, Boxes({{22, 0, 27, 99}}).polygons);
+    EXPECT_EQ(Text(near), "20,0 29,0 29,99 20,99; ");
+}
