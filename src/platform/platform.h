@@ -175,6 +175,9 @@ enum : int { // Escape codes
     EXT_DEVICE_CAPS = 4099,
     SET_POLY_MODE = 4104
 };
+// The part of CreatePolygonRgn's region that lies in a box. Rows beside it cost nothing.
+HRGN CreatePolygonRgnIn(const POINT* points, int count, int mode, const RECT* box)
+    QVX_NAME(CreatePolygonRgnIn);
 HDC GetDC(HWND window) QVX_NAME(GetDC);
 HDC GetWindowDC(HWND window) QVX_NAME(GetWindowDC);
 int ReleaseDC(HWND window, HDC dc) QVX_NAME(ReleaseDC);

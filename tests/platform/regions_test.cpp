@@ -61,7 +61,14 @@ TEST(Regions, OfPolygonsHoldWhatAFillPaints)
         Polygon(canvas.dc, kStar, 5);
         const HRGN region = CreatePolygonRgn(kStar, 5, mode);
         EXPECT_EQ(PictureOf(region, 21, 20), canvas.Picture());
-        DeleteObject(region);
+
+        constexpr RECT kBox{3, 4, 12, 15};
+        const HRGN box = CreateRectRgn(kBox.left, kBox.top, kBox.right, kBox.bottom);
+        const HRGN part = CreatePolygonRgnIn(kStar, 5, mode, &kBox);
+        CombineRgn(region, region, box, RGN_AND);
+        EXPECT_EQ(PictureOf(part, 21, 20), PictureOf(region, 21, 20));
+        for (const HRGN made : {region, box, part})
+            DeleteObject(made);
     }
     constexpr POINT kHuge[] = {{INT_MIN, INT_MIN}, {INT_MAX, INT_MIN}, {INT_MAX, INT_MAX}};
     const HRGN region = CreatePolygonRgn(kHuge, 3, ALTERNATE);

@@ -1,14 +1,15 @@
 // Whole paths at once: printers that draw and clip to paths themselves get them as escapes, other
 // devices clip to a region when the path is a single polygon, printers when that is a box.
 #include "colour/engine_settings.h"
-#include "engine/device/coordinate_clamp.h"
 #include "engine/device/dc_state.h"
 #include "engine/device/gdi_device.h"
 #include "engine/engine_start.h"
 #include "engine/recorded_path.h"
 #include "geometry/points/point_arrays.h"
+#include "geometry/points/rectangles.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace
 {
@@ -107,10 +108,12 @@ bool CGdiDevice::ClipByRegion(const GREPATH& path)
     if (!PathToShapes(path, polygons, false, false, 1) || polygons.shapes.size() != 1) return false;
     // Bands of a page are boxes. Gradients in other shapes have their own way on printers.
     if (info.kind == DEVKIND_PRINTER && !IsUprightBox(polygons.shapes[0].points)) return false;
-    clamped.clear();
-    const size_t count = GreAppendClamped(clamped, polygons.shapes[0].points, true);
-    if (count < 3) return false;
-    UNIQUEREGION region(CreatePolygonRgn(clamped.data(), int(count), int(fillMode)));
+    const std::vector<POINT>& outline = polygons.shapes[0].points;
+    const bool isPoint = std::ranges::adjacent_find(outline, std::not_equal_to()) == outline.end();
+    if (isPoint) return false; // as most faces of a small scene are
+    const RECT shown = GeoRectOf(GetClipBox());
+    UNIQUEREGION region(
+        CreatePolygonRgnIn(outline.data(), int(outline.size()), int(fillMode), &shown));
     if (!region) return false;
     if (clipRegion) CombineRgn(region.get(), region.get(), clipRegion, RGN_AND);
     const HRGN previous = clipRegion;

@@ -51,6 +51,12 @@ try {
 }
 
 HRGN CreatePolygonRgn(const POINT* points, int count, int mode)
+{
+    constexpr RECT kReach{-kFarthestPixel, -kFarthestPixel, kFarthestPixel, kFarthestPixel};
+    return CreatePolygonRgnIn(points, count, mode, &kReach);
+}
+
+HRGN CreatePolygonRgnIn(const POINT* points, int count, int mode, const RECT* box)
 try {
     if (!points || count < 2 || mode < ALTERNATE || mode > WINDING) return nullptr;
     std::vector<POINT> figure(points, points + count);
@@ -58,8 +64,7 @@ try {
         point = {ClampToDevice(point.x), ClampToDevice(point.y)};
     }
     std::vector<pixman_box32_t> boxes;
-    const pixman_box32_t reach{-kFarthestPixel, -kFarthestPixel, kFarthestPixel, kFarthestPixel};
-    PolygonScan scan(figure, {&count, 1}, mode, reach);
+    PolygonScan scan(figure, {&count, 1}, mode, {box->left, box->top, box->right, box->bottom});
     scan.ForEachSpan([&boxes](int y, int left, int right) {
         if (boxes.size() <= kMostBoxes) boxes.push_back({left, y, right, y + 1});
     });
