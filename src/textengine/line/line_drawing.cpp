@@ -99,12 +99,16 @@ public:
 
     void DrawInitialLetter(const TEINITIALBOX& letter)
     {
-        const TEGLYPH glyph{letter.code, letter.right, letter.bottom};
+        const TEGLYPH glyph{letter.code, letter.right, letter.right}; // to the right or down
         TEGLYPHRUN single = run;
         single.initialLetter = true;
         int32_t& along = run.mode.IsVertical() ? single.y : single.x;
         along = TeSaturate(int64_t(along) - letter.advance);
-        (run.mode.IsVertical() ? single.x : single.y) = letter.baseline;
+        if (run.mode.IsVertical()) {
+            single.x = TeSaturate(int64_t(run.block->width) - letter.baseline);
+        } else {
+            single.y = letter.baseline;
+        }
         single.glyphs = {&glyph, 1};
         te.host.DrawGlyphs(single, startsParagraph);
     }

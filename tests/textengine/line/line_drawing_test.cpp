@@ -162,4 +162,13 @@ TEST(LineDrawing, StandsALargeLetterBeforeTheText)
     EXPECT_EQ(TeLineOffsetOf(paragraph.te, line, 0), 0);
     EXPECT_EQ(TeLineOffsetOf(paragraph.te, line, 1), 5);
     EXPECT_EQ(TeHitTestLine(paragraph.te, line, {-1, 1000}).position, 0);
+
+    line.mode = {2, 3}; // downwards, and the next lines stand on the left
+    line.x = 7000;
+    line.y = 5;
+    paragraph.block.width = 20'000;
+    Draw(paragraph, line);
+    EXPECT_EQ(paragraph.host.drawn[0].run.x, 6000);
+    EXPECT_EQ(paragraph.host.drawn[0].run.y, 0);
+    EXPECT_EQ(paragraph.host.drawn[0].glyphs[0].advanceY, 0); // it has no width, as before
 }
