@@ -79,6 +79,7 @@ void CSceneSymbol::SetTransform(const XFORMENTRY& other)
     if (XformClassifyEx(other, ignored) != XFORMEX_ROTATION) return CSymbol::SetTransform(other);
 
     ClearTransform();
+    CSymbol::ClearTransform(); // extended scenes have gone back to their place
     InvalidateScene();
     const RECT box = GetBounds();
     if (GeoRectIsEmpty(box)) return;

@@ -8,6 +8,8 @@
 #include "engine/styles/stroked_line.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/mesh_list.h"
+#include "model/records/chunk_items.h"
+#include "model/records/symbol_chunk.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/group_symbol.h"
 #include "model/symbols/shape_symbol.h"
@@ -41,6 +43,23 @@ CRefHandle<CSceneSymbolEx> MakeBox(double width, double height, uint32_t mode = 
     symbol->SetFillStyle(&kRed, 0);
     symbol->SetRenderMode(mode, false);
     return symbol;
+}
+
+// As files do: where it stands, and goes back to when its transform is cleared.
+void SetPlace(CSceneSymbolEx& symbol, POINT position)
+{
+    CSceneTransformNode place;
+    place.matrix = symbol.GetContent()->view.GetRoot()->matrix;
+    place.position = position;
+    const auto write = [&](CChunkStream& stream) {
+        return stream.WriteValue(HOOK_SCENE3D_CREATE_CHUNK) && place.Write(stream);
+    };
+    const ChunkMemory memory([&](CChunkStream& stream) {
+        return stream.WriteValue(0) && // its id
+               ChunkWriteGroup(stream, CHUNKKIND_SCENE_EX, [&] { return write(stream); }) &&
+               stream.WriteValue(SYMCHUNK_SYMBOL + 1);
+    });
+    EXPECT_TRUE(memory.ReadBack([&](CChunkStream& stream) { return symbol.ReadChunk(stream); }));
 }
 
 std::string Draw(CSymbol& symbol, int width = 20, int height = 10)
@@ -374,6 +393,7 @@ TEST_F(SceneSymbol, TurnsAsOtherSymbolsDo)
                     [](CSymbol& s) { s.SetTransform(AFFINEMATRIX(0, -2, 2, 0, 300, 400)); }}};
     for (const auto& change : changes) {
         const auto box = MakeBox(400, 200);
+        SetPlace(*box, {3000, 2000});
         const CSymbolRef flat = MakeRef<CShapeSymbol>(new CRectShape({-200, -100, 200, 100}));
         change.change(*box);
         change.change(*flat);
