@@ -318,7 +318,8 @@ bool CGdiDevice::DrawArc(const SHAPEREC& shape)
 bool CGdiDevice::DrawCurve(const SHAPEREC& shape)
 {
     const bool canBend =
-        info.caps & DEVCAPS_POLY_MODE || (!shape.closed && GreSettings.enablePolyBezier);
+        info.caps & DEVCAPS_POLY_MODE ||
+        (!shape.closed && GreSettings.enablePolyBezier && info.kind != DEVKIND_METAFILE);
     if (canBend) return DrawBezier(shape);
     outline.points.clear();
     return ShapeAppendPolyline(shape, outline) && DrawPoints(outline.points, shape.closed);

@@ -69,6 +69,8 @@ void DrawScene(CRenderContext& context)
     context.DrawStar({100, 15}, {100, 2}, 5, 6);
     context.SetLineStyle(&outline, false);
     context.DrawEllipse({2, 30, 50, 70});
+    const POINT curve[] = {{50, 50}, {60, 20}, {80, 70}, {90, 40}};
+    context.DrawBezier(curve, false, 3);
     context.SetLineStyle(GreNoLine, false);
 
     context.SetFontRecord(MakeFont(kBoxFont, 12));
@@ -242,6 +244,7 @@ TEST(MetafileContext, ShowsTheSameWhenPlayed)
     CDCRenderContext onCanvas(direct.dc);
     DrawScene(onCanvas);
 
+    const ValueGuard bendsLines(GreSettings.enablePolyBezier, true); // but no record can
     CMetafileRenderContext recording(nullptr);
     SetWindowExtEx(recording.GetDC(), 120, 80, nullptr);
     DrawScene(recording);
