@@ -150,6 +150,7 @@ bool CPatternFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
     if (device->info.kind != DEVKIND_METAFILE || GreSettings.wmfImageFill) {
         return DrawTiles(context, box);
     }
+    const StyleGuard noLine(context.line, GreNoLine); // the shapes have it
     const StyleGuard grey(context.fill, GreGreyFill);
     context.DrawRect(box);
     return true;

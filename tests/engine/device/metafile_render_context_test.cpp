@@ -259,6 +259,29 @@ TEST(MetafileContext, ShowsTheSameWhenPlayed)
     DeleteMetaFile(metafile);
 }
 
+TEST(MetafileContext, ShowsGreyForPatternsWhereNoneAreWanted)
+{
+    const ValueGuard withoutImages(GreSettings.wmfImageFill, false);
+    CMetafileRenderContext recording(nullptr);
+    SetWindowExtEx(recording.GetDC(), 20, 20, nullptr);
+    CPatternFill pattern(RasterMakeHatch(0, GreRed, GreGreen));
+    CStrokedLine line;
+    line.penSize = {400, 400};
+    recording.SetWorldMatrix({0.01, 0, 0, 0.01, 0, 0});
+    recording.SetFillStyle(&pattern, false);
+    recording.SetLineStyle(&line, false);
+    recording.DrawRect({400, 400, 1600, 1600});
+    recording.SetFillStyle(nullptr, false);
+    recording.SetLineStyle(nullptr, false);
+    const HMETAFILE metafile = recording.DetachMetafile();
+    const Canvas played(20, 20);
+    CDCRenderContext player(played.dc);
+    GreDrawMetafile(player, metafile, {0, 0, 20, 20}, 0);
+    DeleteMetaFile(metafile);
+    EXPECT_EQ(GetPixel(played.dc, 4, 10), 0);
+    EXPECT_EQ(GetPixel(played.dc, 10, 10), ColorToColorRef(GreGreyFill->GetColor1()));
+}
+
 // A record counts up to 32,767 points.
 TEST(MetafileContext, ShowsFiguresOfAnyNumberOfPoints)
 {
