@@ -141,6 +141,11 @@ int32_t DrawThumbnail(HDRAWING drawing, HDC dc, const RECT* target, intptr_t unu
  * that would take more than 128 MB or some seconds. The page's fill is left out, and what shows a
  * picture becomes one image of 96 dots to the inch, with all its lines and texts.
  *
+ * The metafile's bytes (GetMetaFileBitsEx) are a .wmf file as they are. Where a program wants the
+ * 22 bytes of a placeable header before them, its box is the metafile's window, which the last
+ * SetWindowExt record tells: 300 units to the inch, fewer on pages wider than 2.7 m. With xExt and
+ * yExt there the page would show at an eighth of its size.
+ *
  * DrawPage can record into a context of CreateMetaFileA as well, and keeps fill, lines and texts.
  * There the context's own units count. They have to grow downwards: in MM_HIMETRIC the page stands
  * on its head. The target should be thousands of them wide: each step of a gradient takes 30. */
