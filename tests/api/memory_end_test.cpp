@@ -58,6 +58,15 @@ void* operator new(size_t size, const std::nothrow_t&) noexcept
 namespace
 {
 
+constexpr int kSide = 200;
+
+void DrawTexts(HDC dc)
+{
+    const RECT box{0, 0, kSide, kSide};
+    DrawPage(LoadDrawing(QVX_SAMPLES "/texts.qvx"), dc, &box, nullptr, nullptr,
+             DRAWOPTION_OWN_STYLES, VIEW_FIT, 0);
+}
+
 // Stand before the tests that start the library themselves. Each first call has its own process,
 // and what that sees later is its answer.
 template <class Call> pid_t StartLook(const Call& firstCall)
@@ -65,13 +74,11 @@ template <class Call> pid_t StartLook(const Call& firstCall)
     const pid_t child = fork();
     if (child != 0) return child;
     firstCall();
-    const RECT box{0, 0, 200, 200};
     const HDC dc = CreateCompatibleDC(nullptr);
-    const HBITMAP bitmap = CreateBitmap(box.right, box.bottom, 1, 32, nullptr);
+    const HBITMAP bitmap = CreateBitmap(kSide, kSide, 1, 32, nullptr);
     SelectObject(dc, bitmap);
-    DrawPage(LoadDrawing(QVX_SAMPLES "/texts.qvx"), dc, &box, nullptr, nullptr,
-             DRAWOPTION_OWN_STYLES, VIEW_FIT, 0);
-    std::string pixels(size_t(box.right * box.bottom) * 4, 0);
+    DrawTexts(dc);
+    std::string pixels(size_t{kSide} * kSide * 4, 0);
     GetBitmapBits(bitmap, int32_t(pixels.size()), pixels.data());
     _exit(int(std::hash<std::string>()(pixels) % 256));
 }
@@ -115,10 +122,7 @@ TEST(FirstCall, LosesNoFontsWhereTheSystemIsShortOfSomething)
         getrlimit(resource, &usual);
         const rlimit limit{most, usual.rlim_max};
         setrlimit(resource, &limit);
-        const HDC dc = CreateCompatibleDC(nullptr);
-        const RECT box{0, 0, 200, 200};
-        DrawPage(LoadDrawing(QVX_SAMPLES "/texts.qvx"), dc, &box, nullptr, nullptr,
-                 DRAWOPTION_OWN_STYLES, VIEW_FIT, 0);
+        DrawTexts(CreateCompatibleDC(nullptr));
         setrlimit(resource, &usual);
         sleep(1); // fonts are looked for so often
     };

@@ -21,5 +21,6 @@ CRaster SymRenderImage(const RECT& bounds, int32_t dotsPerInch, bool hasMask,
 CSymbolRef SymRenderAsPicture(CSymbol& symbol, int32_t dotsPerInch, bool hasMask,
                               uint32_t bitsPerPixel);
 
-// Whether its maker wants it stored as an image in files of version 0x510.
+// Whether its maker wants it stored as an image in files of version 0x510, and how deep that is.
 bool SymIsOutputAsImage(const CSymbol& symbol);
+inline constexpr uint32_t kOutputImageBits = 8;

@@ -135,7 +135,8 @@ bool CGroupSymbol::ReadRecord(CDocStream& stream, uint32_t remaining)
 bool CGroupSymbol::WriteRecord(CDocStream& stream)
 {
     if (stream.GetFormatVersion() == FORMAT_PAGES && SymIsOutputAsImage(*this)) {
-        const CSymbolRef rendered = SymRenderAsPicture(*this, kScreenResolution, true, 8);
+        const CSymbolRef rendered =
+            SymRenderAsPicture(*this, kScreenResolution, true, kOutputImageBits);
         if (rendered) return rendered->WriteRecord(stream);
     }
     return SymWriteObjectRecord(stream, *this, RECORDFRAME_SYMBOL, RECORDCLASS_GROUP, [&] {

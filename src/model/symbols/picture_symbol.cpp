@@ -278,7 +278,7 @@ bool CPictureSymbol::WriteRecord(CDocStream& stream)
         const uint32_t depth = picture->image.bitsPerPixel;
         const CSymbolRef rendered =
             stream.GetFormatVersion() == FORMAT_PAGES
-                ? SymRenderAsPicture(*this, kScreenResolution, true, 8)
+                ? SymRenderAsPicture(*this, kScreenResolution, true, kOutputImageBits)
                 : SymRenderAsPicture(*this, GetResolution(), true, depth > 8 ? 24 : depth);
         if (rendered) return rendered->WriteRecord(stream);
     }

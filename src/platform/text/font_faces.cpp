@@ -190,13 +190,18 @@ void ThrowIfExhausted(int error)
     if (error == EMFILE || error == ENFILE || error == ENOMEM) throw std::bad_alloc();
 }
 
+void CheckRoom(size_t size) // throws where there isn't so much
+{
+    ::operator delete(::operator new(size));
+}
+
 // fontconfig leaves out the fonts that it has no memory or descriptors for. The process would never
 // know them, nor would others that share its cache. Fonts with Chinese letters take half the room,
 // and blocks below 32 MB would teach the host's allocator to keep what it gets back.
 void CheckRoomForFontconfig()
 {
     constexpr size_t kRoom = 1 << 26;
-    ::operator delete(::operator new(kRoom));
+    CheckRoom(kRoom);
     constexpr char kFile[] = "/dev/null";
     const Descriptor folder(kFile, O_RDONLY), cache(kFile, O_RDONLY), font(kFile, O_RDONLY);
     if (!font) ThrowIfExhausted(errno); // these three are open at once
@@ -237,11 +242,11 @@ std::vector<FontFamily> ReadFamilies()
     return families;
 }
 
-void CheckRoomFor(const std::string& path)
+void CheckRoomForFile(const std::string& path)
 {
     std::error_code error;
     const uintmax_t size = std::filesystem::file_size(path, error);
-    if (!error) ::operator delete(::operator new(size));
+    if (!error) CheckRoom(size);
 }
 
 // The first bytes of a table, or of the list of tables; reading past the end gives 0.
@@ -409,7 +414,7 @@ void CheckRoomForFreeType()
 {
     // What a letter takes. Some allocators get larger blocks from the system each time.
     constexpr size_t kRoom = 50'000;
-    ::operator delete(::operator new(kRoom));
+    CheckRoom(kRoom);
 }
 
 FT_Face FontFace::Open()
@@ -422,7 +427,7 @@ FT_Face FontFace::Open()
     errno = 0;
     if (const FT_Error error = FT_New_Face(library, path.c_str(), index, &face); error != 0) {
         ThrowIfExhausted(error == FT_Err_Out_Of_Memory ? ENOMEM : errno);
-        CheckRoomFor(path); // without any, FreeType takes it for a file of another kind
+        CheckRoomForFile(path); // without any, FreeType takes it for a file of another kind
         face = nullptr;
     }
     if (face && FT_IS_NAMED_INSTANCE(face)) MendCoordinates(face);
