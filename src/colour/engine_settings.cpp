@@ -14,7 +14,7 @@ constexpr size_t kLongestText = sizeof GRESETTINGS::defaultFont - 1;
 
 struct FLAGSETTING {
     const char* name;
-    bool GRESETTINGS::*value;
+    bool GRESETTINGS::* value;
 };
 constexpr FLAGSETTING kFlags[] = {
     {"EnableSweepingPalette", &GRESETTINGS::enableSweepingPalette},

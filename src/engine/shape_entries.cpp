@@ -117,9 +117,8 @@ bool CRenderContext::DrawRect(const RECT& box)
 
 bool CRenderContext::DrawRoundRect(const RECT& box, int32_t cornerWidth, int32_t cornerHeight)
 {
-    return DrawPrimitive([&](SHAPEREC& shape) {
-        ShapeSetRoundRect(shape, box, {cornerWidth, cornerHeight});
-    });
+    return DrawPrimitive(
+        [&](SHAPEREC& shape) { ShapeSetRoundRect(shape, box, {cornerWidth, cornerHeight}); });
 }
 
 bool CRenderContext::DrawSquare(POINT centre, POINT corner)

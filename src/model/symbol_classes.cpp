@@ -88,7 +88,7 @@ constexpr SHAPECLASS kShapes[] = {
 };
 
 template <class Class, size_t N, class Key>
-const Class* Find(const Class (&classes)[N], Key Class::*field, Key key)
+const Class* Find(const Class (&classes)[N], Key Class::* field, Key key)
 {
     const auto* const found = std::ranges::find(classes, key, field);
     return key != 0 && found != std::end(classes) ? found : nullptr;

@@ -173,15 +173,9 @@ TEST_F(EditedPages, LookLikeReloadedOnesWhateverEditorsChange)
     const CSymbolRef shared(&Take(far));
     const std::pair<const char*, std::function<void()>> edits[] = {
         {"move", [&] { moved.MoveBy(offset); }},
-        {"move back",
-         [&] {
-             moved.MoveTo({0, 0});
-         }},
+        {"move back", [&] { moved.MoveTo({0, 0}); }},
         {"move exactly", [&] { moved.MoveByExact(exact); }},
-        {"back exactly",
-         [&] {
-             moved.MoveToExact({0, 0});
-         }},
+        {"back exactly", [&] { moved.MoveToExact({0, 0}); }},
         {"transform", [&] { moved.Transform(AFFINEMATRIX(0.5, 0, 0, 0.5, -5 * kInch, 0)); }},
         {"clear", [&] { moved.ClearTransform(); }},
         {"widen", [&] { wide.SetLineStyle(&stroke, 0); }},

@@ -107,8 +107,7 @@ TEST_F(SymbolsWithSharedTexts, AreMeasuredAgainWhenFramesThatAreLinkedToThemGo)
             const auto* const group = reinterpret_cast<CGroupSymbol*>(frame);
             AppendSymbol(drawing, 1, 1,
                          reinterpret_cast<HSYMBOL>(new CGroupSymbol(group->children)));
-            EnumGroupedSymbol(
-                drawing, frame, [](HSYMBOL, uintptr_t) { return 0; }, 0, 0);
+            EnumGroupedSymbol(drawing, frame, [](HSYMBOL, uintptr_t) { return 0; }, 0, 0);
         }};
     CStrokedLine outline;
     outline.penSize = {kInch / 4, kInch / 4};

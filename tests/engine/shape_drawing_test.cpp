@@ -287,20 +287,10 @@ TEST_F(ShapeDrawing, BuildsEveryFigure)
         {"circle", [&](auto& c) { return c.DrawCircle(centre, 10); }, {40, 40, 60, 60}},
         {"diameter", [&](auto& c) { return c.DrawCircle2P(a, b); }, {-2, -1, 8, 9}},
         {"through three",
-         [&](auto& c) {
-             return c.DrawEllipse3P({0, 10}, {20, 10}, {10, 0});
-         },
+         [&](auto& c) { return c.DrawEllipse3P({0, 10}, {20, 10}, {10, 0}); },
          {0, 0, 20, 20}},
-        {"square",
-         [&](auto& c) {
-             return c.DrawSquare(centre, {53, 43});
-         },
-         {43, 43, 57, 57}},
-        {"round",
-         [&](auto& c) {
-             return c.DrawRoundRect({1, 2, 30, 40}, 4, 4);
-         },
-         {1, 2, 30, 40}},
+        {"square", [&](auto& c) { return c.DrawSquare(centre, {53, 43}); }, {43, 43, 57, 57}},
+        {"round", [&](auto& c) { return c.DrawRoundRect({1, 2, 30, 40}, 4, 4); }, {1, 2, 30, 40}},
         {"polygon",
          [&](auto& c) { return c.DrawRegularPolygon(centre, corner, 4, false); },
          {40, 40, 60, 60}},
@@ -313,9 +303,7 @@ TEST_F(ShapeDrawing, BuildsEveryFigure)
          [&](auto& c) { return c.DrawBSpline(curve, false, 3, 0); },
          {-5, 0, 45, 34}},
         {"arc",
-         [&](auto& c) {
-             return c.DrawArc3P({0, 10}, {20, 10}, {10, 0}, false, false, false);
-         },
+         [&](auto& c) { return c.DrawArc3P({0, 10}, {20, 10}, {10, 0}, false, false, false); },
          {0, 0, 20, 10}},
     };
     context.outputFlags = OUTPUT_BOUNDS;

@@ -8,10 +8,7 @@ namespace
 {
 
 template <class T>
-concept IsRecord = std::is_object_v<T> && requires
-{
-    sizeof(T);
-};
+concept IsRecord = std::is_object_v<T> && requires { sizeof(T); };
 
 // Handles point to nothing that is known. All other arguments are sound ones.
 template <class T> T ArgumentFor(HANDLE handle)

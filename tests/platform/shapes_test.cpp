@@ -92,20 +92,11 @@ constexpr PictureCase kPictures[] = {
     {"rounded box", PS_SOLID, 0, 12, 6, [](HDC dc) { RoundRect(dc, 0, 0, 12, 6, 8, 6); },
      "..rrrrrrrr..\n.r########r.\nr##########r\nr##########r\n.r########r.\n..rrrrrrrr..\n"},
 
-    {"hairline down", PS_SOLID, 0, 5, 2,
-     [](HDC dc) {
-         WholeLine(dc, {0, 0}, {4, 1});
-     },
+    {"hairline down", PS_SOLID, 0, 5, 2, [](HDC dc) { WholeLine(dc, {0, 0}, {4, 1}); },
      "rr...\n..rrr\n"},
-    {"hairline up", PS_SOLID, 0, 5, 2,
-     [](HDC dc) {
-         WholeLine(dc, {0, 1}, {4, 0});
-     },
+    {"hairline up", PS_SOLID, 0, 5, 2, [](HDC dc) { WholeLine(dc, {0, 1}, {4, 0}); },
      "...rr\nrrr..\n"},
-    {"steep hairline", PS_SOLID, 0, 2, 5,
-     [](HDC dc) {
-         WholeLine(dc, {0, 4}, {1, 0});
-     },
+    {"steep hairline", PS_SOLID, 0, 2, 5, [](HDC dc) { WholeLine(dc, {0, 4}, {1, 0}); },
      ".r\n.r\n.r\nr.\nr.\n"},
     {"polyline without its end", PS_SOLID, 0, 7, 5, [](HDC dc) { Polyline(dc, kBend, 3); },
      ".......\n.r.....\n.r.....\n.r.....\n.rrrr..\n"},
@@ -133,16 +124,10 @@ constexpr PictureCase kPictures[] = {
      },
      "rrrr...\n.......\n......r\n......r\n......r\nr.....r\nrrr....\n"},
 
-    {"wide pen", PS_SOLID, 4, 11, 8,
-     [](HDC dc) {
-         Line(dc, {3, 4}, {8, 4});
-     },
+    {"wide pen", PS_SOLID, 4, 11, 8, [](HDC dc) { Line(dc, {3, 4}, {8, 4}); },
      "...........\n...........\n..rrrrrrr..\n.rrrrrrrrr.\n.rrrrrrrrr.\n..rrrrrrr..\n"
      "...........\n...........\n"},
-    {"wide pen aslant", PS_SOLID, 3, 7, 6,
-     [](HDC dc) {
-         Line(dc, {1, 1}, {5, 4});
-     },
+    {"wide pen aslant", PS_SOLID, 3, 7, 6, [](HDC dc) { Line(dc, {1, 1}, {5, 4}); },
      "rrr....\nrrrr...\nrrrrr..\n..rrrrr\n...rrrr\n....rrr\n"},
     {"wide pen around a box", PS_SOLID, 2, 9, 7, [](HDC dc) { Rectangle(dc, 1, 1, 8, 6); },
      "rrrrrrrr.\nrrrrrrrr.\nrr####rr.\nrr####rr.\nrrrrrrrr.\nrrrrrrrr.\n.........\n"},

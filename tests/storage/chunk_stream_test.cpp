@@ -339,8 +339,7 @@ TEST(ChunkStream, TheHostIsAskedAtEvery1024thRead)
     static int questions;
     questions = 0;
     HookCreateContext();
-    HookRegister<CancelHook>(
-        HOOK_LOAD_CANCEL, +[]() -> uint16_t { return ++questions == 2; });
+    HookRegister<CancelHook>(HOOK_LOAD_CANCEL, +[]() -> uint16_t { return ++questions == 2; });
     {
         OPENFILE file(MakeStoredFile(Block(1, Bytes(2000))));
         EXPECT_EQ(ReadAll(file.stream).size(), 1024u);

@@ -429,8 +429,7 @@ TEST_F(DrawingContents, ForeignFilesGoToTheImportFilterUnlessTheHostStopped)
             drawing.contents.Insert(std::make_unique<CTestPages>("imported"));
             return true;
         });
-    HookRegister<CancelHook>(
-        HOOK_LOAD_CANCEL, +[]() -> uint16_t { return isStopped; });
+    HookRegister<CancelHook>(HOOK_LOAD_CANCEL, +[]() -> uint16_t { return isStopped; });
     const auto load = [&](std::vector<LOADFILTER> filter = {}) {
         CDrawingDoc drawing;
         drawing.SetPath(path.c_str());
@@ -449,8 +448,7 @@ TEST_F(DrawingContents, ForeignFilesGoToTheImportFilterUnlessTheHostStopped)
     isStopped = false;
     static int piecesLeft;
     piecesLeft = 100;
-    HookRegister<NumberHook>(
-        HOOK_LOAD_PROGRESS, +[](uint32_t) { isStopped = --piecesLeft == 0; });
+    HookRegister<NumberHook>(HOOK_LOAD_PROGRESS, +[](uint32_t) { isStopped = --piecesLeft == 0; });
     EXPECT_EQ(load(), "(refused)");
     EXPECT_EQ(imported, "");
     HookRegister<ImportFilterHook>(HOOK_IMPORT_FILTER, nullptr);

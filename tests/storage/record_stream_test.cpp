@@ -300,9 +300,8 @@ TEST(RunLengthEncoder, WritesRunsOfThreeAndLiterals)
 
 TEST(RecordStream, OpensOnlyWhatItCanRead)
 {
-    const Bytes good = Written(RECORD_RAW_BODY, 0x400, [](CRecordStream& s) {
-        WriteRecord(s, {1, 2, 3});
-    });
+    const Bytes good =
+        Written(RECORD_RAW_BODY, 0x400, [](CRecordStream& s) { WriteRecord(s, {1, 2, 3}); });
     const struct {
         const char* what;
         size_t at;

@@ -110,7 +110,7 @@ TEST_F(ComposedTexts, ShowNothingOfEmptyLines)
 // painted of the lines, and no more.
 TEST_F(ComposedTexts, AreAsLargeAsTheirFrameAndWhatLeavesIt)
 {
-    using Change = void (*)(TEXTFORMAT & format);
+    using Change = void (*)(TEXTFORMAT& format);
     const struct {
         const char* what;
         std::string_view words;
@@ -501,7 +501,7 @@ TEST_F(ComposedTexts, FlowThroughLinkedFrames)
 // What a paragraph has at its start doesn't come again where it only goes on.
 TEST_F(ComposedTexts, HaveRoomInCopiesOfSingleFrames)
 {
-    using Change = void (*)(TEXTFORMAT & format);
+    using Change = void (*)(TEXTFORMAT& format);
     const std::pair<const char*, Change> cases[] = {{"indent",
                                                      [](TEXTFORMAT& format) {
                                                          format.paragraph.firstLines = 4;

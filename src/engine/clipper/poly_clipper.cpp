@@ -430,9 +430,7 @@ void CPolyClipper::StrokeEdge(POINT from, POINT to, bool withEnd)
         PIXELROWVIEW wanted = columns;
         if (isDashed) wanted = dashes.CutRow(row, columns[0], columns[1]);
         ForEachRun(row, TakeVisible(row, wanted, false), trace.direction > 0,
-                   [this](POINT begin, POINT end) {
-                       runs.push_back({begin, end});
-                   });
+                   [this](POINT begin, POINT end) { runs.push_back({begin, end}); });
     }
     if (goesDown) {
         for (const auto& [begin, end] : runs)

@@ -27,7 +27,7 @@ constexpr uint32_t kTextCaps = DEVCAPS_TEXT_METRICS | DEVCAPS_DRAWS_TRUETYPE |
 
 struct CAPABILITY {
     int index;
-    int32_t DEVICEINFO::*field;
+    int32_t DEVICEINFO::* field;
 };
 constexpr CAPABILITY kCapabilities[] = {
     {HORZSIZE, &DEVICEINFO::horzSize},       {VERTSIZE, &DEVICEINFO::vertSize},

@@ -37,7 +37,7 @@ int32_t ScaleMeasure(int32_t measure, int32_t size)
     return GeoSaturate(int64_t(measure) * size / kLargestMeasured);
 }
 
-constexpr int32_t GRETEXTMETRIC::*kMeasures[] = {
+constexpr int32_t GRETEXTMETRIC::* kMeasures[] = {
     &GRETEXTMETRIC::height,          &GRETEXTMETRIC::ascent,          &GRETEXTMETRIC::descent,
     &GRETEXTMETRIC::internalLeading, &GRETEXTMETRIC::externalLeading, &GRETEXTMETRIC::averageWidth,
     &GRETEXTMETRIC::maximumWidth,    &GRETEXTMETRIC::overhang};
@@ -193,7 +193,7 @@ bool GreGetTextMetrics(CRenderContext& context, GRETEXTMETRIC& metrics, bool sel
     const bool known = context.textRoute == TEXT_BY_DEVICE
                            ? context.GetDevice()->GetTextMetrics(metrics)
                            : GreGetTextMetrics(*GreMeasureState, context.realisedFont, metrics);
-    for (int32_t GRETEXTMETRIC::*measure : kMeasures)
+    for (int32_t GRETEXTMETRIC::* measure : kMeasures)
         metrics.*measure = ScaleMeasure(metrics.*measure, size);
     return known;
 }

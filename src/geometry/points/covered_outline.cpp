@@ -381,7 +381,7 @@ POLYLIST JoinOutlines(const std::vector<SIDE>& sides, FunctionRef<bool(TURNS)> i
 // Whether an outline goes up and down once only, or to the left and right: most lines do.
 bool CoversNothingTwice(std::span<const POINT> points)
 {
-    const auto turnsTwice = [&](int32_t POINT::*axis) {
+    const auto turnsTwice = [&](int32_t POINT::* axis) {
         int ways = 0, going = 0; // the last way may go on in the first one
         int32_t last = points.back().*axis;
         for (const POINT& point : points) {

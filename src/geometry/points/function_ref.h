@@ -11,8 +11,8 @@ template <class Result, class... Arguments> class FunctionRef<Result(Arguments..
 {
 public:
     template <class Callable>
-    requires(!std::is_same_v<std::remove_cvref_t<Callable>, FunctionRef>)
-        FunctionRef(Callable&& callable)
+        requires(!std::is_same_v<std::remove_cvref_t<Callable>, FunctionRef>)
+    FunctionRef(Callable&& callable)
         : object(const_cast<void*>(static_cast<const void*>(std::addressof(callable)))),
           call([](void* object, Arguments... arguments) -> Result {
               return (*static_cast<std::remove_reference_t<Callable>*>(object))(

@@ -22,8 +22,8 @@ class CBoxEllipse
 public:
     explicit CBoxEllipse(const RECT& box)
         : width(GeoSaturate(int64_t(box.right) - box.left)),
-          height(GeoSaturate(int64_t(box.bottom) - box.top)), centre{box.left + width / 2,
-                                                                     box.top + height / 2}
+          height(GeoSaturate(int64_t(box.bottom) - box.top)),
+          centre{box.left + width / 2, box.top + height / 2}
     {
     }
 

@@ -27,9 +27,9 @@ SIZE Magnitude(SIZE size)
 CMetafileState::CMetafileState(SIZE extents, SIZE units, uint16_t objectLimit,
                                std::vector<LOGFONTA>& fonts)
     : dc(CreateICA("display", nullptr, nullptr, nullptr)), extents(Magnitude(extents)),
-      units(Magnitude(units)),
-      fonts(fonts), tools{StockRecord<LOGPEN>(BLACK_PEN), StockRecord<LOGBRUSH>(WHITE_BRUSH),
-                          AddFont(StockRecord<LOGFONTA>(SYSTEM_FONT)).index},
+      units(Magnitude(units)), fonts(fonts),
+      tools{StockRecord<LOGPEN>(BLACK_PEN), StockRecord<LOGBRUSH>(WHITE_BRUSH),
+            AddFont(StockRecord<LOGFONTA>(SYSTEM_FONT)).index},
       slots(objectLimit)
 {
     SetMapMode(dc.get(), MM_ANISOTROPIC);

@@ -151,7 +151,7 @@ std::unique_ptr<CFillStyle> CLabeledAnnotation::CopyLabelBackground() const
 }
 
 std::shared_ptr<CLineEndStyle>
-CLabeledAnnotation::WithoutHead(ARROWHEADEND CCustomArrowheads::*dropped) const
+CLabeledAnnotation::WithoutHead(ARROWHEADEND CCustomArrowheads::* dropped) const
 {
     if (!GetArrowheads()) return nullptr;
     auto heads = std::make_shared<CCustomArrowheads>(*GetArrowheads());

@@ -71,7 +71,7 @@ protected:
     std::unique_ptr<CFillStyle> CopyLabelBackground() const;
     AFFINEMATRIX GetLabelMatrix() const;
     // The arrowheads but for one; null: there are none.
-    std::shared_ptr<CLineEndStyle> WithoutHead(ARROWHEADEND CCustomArrowheads::*dropped) const;
+    std::shared_ptr<CLineEndStyle> WithoutHead(ARROWHEADEND CCustomArrowheads::* dropped) const;
 
     bool ReadLabeledChunk(CChunkStream& stream); // behind kLabeledTag
     bool WriteLabeledChunk(CChunkStream& stream);

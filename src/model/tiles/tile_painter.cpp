@@ -91,9 +91,8 @@ public:
                 const LINEARMATRIX& toDevice)
         : settings(settings), angle(SymTenthsToRadians(settings.placing.angle)),
           middle(GeoRectCentre(area)), covered(TurnBack(area)), zoom(FindZoom(toDevice)),
-          single(FindTileSize(tile)),
-          cell(FindCellSize()), stretches{FindStretch(tile, false), FindStretch(tile, true)},
-          reach(FindReach(tile))
+          single(FindTileSize(tile)), cell(FindCellSize()),
+          stretches{FindStretch(tile, false), FindStretch(tile, true)}, reach(FindReach(tile))
     {
     }
 

@@ -45,7 +45,7 @@ void MakeIsotropic(CoordinateMapping& mapping)
     }
 }
 
-int SetOrigin(HDC dc, POINT CoordinateMapping::*field, POINT origin, POINT* old, uint16_t function)
+int SetOrigin(HDC dc, POINT CoordinateMapping::* field, POINT origin, POINT* old, uint16_t function)
 {
     DeviceContext* context = FindContext(dc);
     if (!context) return 0;
@@ -59,7 +59,7 @@ int SetOrigin(HDC dc, POINT CoordinateMapping::*field, POINT origin, POINT* old,
     return 1;
 }
 
-int SetExtent(HDC dc, SIZE CoordinateMapping::*field, SIZE extent, SIZE* old, uint16_t function)
+int SetExtent(HDC dc, SIZE CoordinateMapping::* field, SIZE extent, SIZE* old, uint16_t function)
 {
     DeviceContext* context = FindContext(dc);
     if (!context) return 0;
@@ -75,7 +75,7 @@ int SetExtent(HDC dc, SIZE CoordinateMapping::*field, SIZE extent, SIZE* old, ui
     return 1;
 }
 
-int GetOrigin(HDC dc, POINT CoordinateMapping::*field, POINT* origin)
+int GetOrigin(HDC dc, POINT CoordinateMapping::* field, POINT* origin)
 {
     const DeviceContext* context = FindContext(dc);
     if (!context || !origin) return 0;
@@ -83,7 +83,7 @@ int GetOrigin(HDC dc, POINT CoordinateMapping::*field, POINT* origin)
     return 1;
 }
 
-int OffsetOrigin(HDC dc, POINT CoordinateMapping::*field, POINT by, POINT* old)
+int OffsetOrigin(HDC dc, POINT CoordinateMapping::* field, POINT by, POINT* old)
 {
     DeviceContext* context = FindContext(dc);
     if (!context || context->Recorder()) return 0;
@@ -93,7 +93,7 @@ int OffsetOrigin(HDC dc, POINT CoordinateMapping::*field, POINT by, POINT* old)
     return 1;
 }
 
-int ScaleExtent(HDC dc, SIZE CoordinateMapping::*field, SIZE factor, SIZE divisor, SIZE* old)
+int ScaleExtent(HDC dc, SIZE CoordinateMapping::* field, SIZE factor, SIZE divisor, SIZE* old)
 {
     DeviceContext* context = FindContext(dc);
     if (!context || context->Recorder() || divisor.cx == 0 || divisor.cy == 0) return 0;

@@ -66,7 +66,7 @@ HGDIOBJ SelectBitmap(DeviceContext& context, DrawingObject& bitmap)
 }
 
 // Sets one of the plain numbers of the state. Without a record function, metafiles don't take it.
-int SetNumber(HDC dc, int ContextState::*field, int value, int first, int last, uint16_t function)
+int SetNumber(HDC dc, int ContextState::* field, int value, int first, int last, uint16_t function)
 {
     DeviceContext* context = FindContext(dc);
     if (!context || value < first || value > last) return 0;
@@ -76,7 +76,7 @@ int SetNumber(HDC dc, int ContextState::*field, int value, int first, int last, 
     return std::exchange(context->state.*field, value);
 }
 
-COLORREF SetColor(HDC dc, COLORREF ContextState::*field, COLORREF color, uint16_t function)
+COLORREF SetColor(HDC dc, COLORREF ContextState::* field, COLORREF color, uint16_t function)
 {
     DeviceContext* context = FindContext(dc);
     if (!context) return 0;
@@ -85,7 +85,7 @@ COLORREF SetColor(HDC dc, COLORREF ContextState::*field, COLORREF color, uint16_
     return std::exchange(context->state.*field, color);
 }
 
-template <class T> T GetField(HDC dc, T ContextState::*field)
+template <class T> T GetField(HDC dc, T ContextState::* field)
 {
     const DeviceContext* context = FindContext(dc);
     return context ? context->state.*field : T{};

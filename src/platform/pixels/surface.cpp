@@ -191,8 +191,7 @@ void Surface::ReadPixels(int x, int y, int count, uint32_t* pixels) const
         count -= done;
         pixels += done;
     }
-    ReadRow(
-        *this, y, count, [x](ptrdiff_t i, int size) { return (x + i) * size; }, pixels);
+    ReadRow(*this, y, count, [x](ptrdiff_t i, int size) { return (x + i) * size; }, pixels);
 }
 
 void Surface::ReadPlaces(std::span<const int> places, int y, uint32_t* pixels) const

@@ -113,9 +113,7 @@ constexpr S3DSOLID kSolids[] = {
          return S3DESTIMATE{S3dEstimateBytes(n * n, 4), uint32_t(2 * n * n), uint32_t(8 * n * n)};
      }},
     {S3DKIND_CUBE, 4, 0, BuildCube,
-     [](size_t) {
-         return S3DESTIMATE{S3dEstimateBytes(3, 4), 6, 24};
-     }},
+     [](size_t) { return S3DESTIMATE{S3dEstimateBytes(3, 4), 6, 24}; }},
 };
 
 const S3DSOLID& FindSolid(uint32_t kind)

@@ -79,9 +79,8 @@ bool OutlinesCross(std::span<const POINT2F> a, std::span<const POINT2F> b)
 
 bool AnyInside(std::span<const POINT2F> points, std::span<const POINT2F> polygon)
 {
-    return std::ranges::any_of(points, [&](const POINT2F& p) {
-        return S3dPointInPolygon(polygon, {p.x, p.y});
-    });
+    return std::ranges::any_of(
+        points, [&](const POINT2F& p) { return S3dPointInPolygon(polygon, {p.x, p.y}); });
 }
 
 class CRefinement

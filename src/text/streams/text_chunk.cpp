@@ -165,8 +165,9 @@ bool CDrawingText::WriteRichChunk(CChunkStream& stream)
         const auto count = uint32_t(host->members.size());
         const bool isWritten = ChunkWriteGroup(stream, kChainTag, [&] {
             return stream.WriteValue(id) &&
-                   (id < 0 || ChunkWriteSized(stream, ITEM_FRAME_COUNT, sizeof count,
-                                              [&] { return stream.WriteValue(count); }));
+                   (id < 0 || ChunkWriteSized(
+                                  stream, ITEM_FRAME_COUNT, sizeof count,
+                                  [&] { return stream.WriteValue(count); }));
         });
         if (!isWritten || id < 0) return isWritten;
     }

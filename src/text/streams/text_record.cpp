@@ -74,9 +74,9 @@ bool CDrawingText::WriteRecord(CDocStream& stream)
                (id < 0 ||
                 (stream.WriteValue(flags) && SymWriteStylesRecord(stream, format.styles) &&
                  (!format.background.fill || SymWriteStylesRecord(stream, format.background)) &&
-                 stream.WriteFramed(RECORDFRAME_TEXT, [&] {
-                     return host ? WriteRichRecord(stream) : writeLabel();
-                 })));
+                 stream.WriteFramed(
+                     RECORDFRAME_TEXT,
+                     [&] { return host ? WriteRichRecord(stream) : writeLabel(); })));
     });
 }
 

@@ -30,15 +30,9 @@ TEST(PolygonLists, ChangeAllTheirPoints)
         std::function<void(POLYLIST&)> change;
         const char* points;
     } cases[] = {
-        {"moved",
-         [](POLYLIST& list) {
-             GeoPolyListOffset(list, {10, -20});
-         },
+        {"moved", [](POLYLIST& list) { GeoPolyListOffset(list, {10, -20}); },
          "11,-18 13,-16 | 17,-29 2147483647,-20"},
-        {"moved back",
-         [](POLYLIST& list) {
-             GeoPolyListSubtract(list, {10, -20});
-         },
+        {"moved back", [](POLYLIST& list) { GeoPolyListSubtract(list, {10, -20}); },
          "-9,22 -7,24 | -3,11 2147483637,20"},
         {"three times as large", [](POLYLIST& list) { GeoPolyListMultiply(list, 3); },
          "3,6 9,12 | 21,-27 2147483647,0"},

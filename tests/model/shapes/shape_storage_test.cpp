@@ -39,42 +39,25 @@ struct SAMPLE {
     const char* chunk;  // between the kind's tags
 };
 const SAMPLE kSamples[] = {
-    {"rectangle",
-     [] {
-         return CShapeRef(new CRectShape({1, 2, 99, 50}, 10));
-     },
+    {"rectangle", [] { return CShapeRef(new CRectShape({1, 2, 99, 50}, 10)); },
      "010a00000001000000020000006300000032000000",
      "75000000140000000a00000001000000020000006300000032000000"},
-    {"ellipse",
-     [] {
-         return CShapeRef(new CEllipseShape({0, 0, 101, 50}));
-     },
+    {"ellipse", [] { return CShapeRef(new CEllipseShape({0, 0, 101, 50})); },
      "02003200000000000000320000000000000000000000000000006500000032000000",
      "700000002200000000003200000000000000320000000000000000000000000000006500000032000000"},
-    {"pie",
-     [] {
-         return CShapeRef(new CEllipseShape({0, 0, 16, 16}, {16, 8}, {8, 0}, ARC_PIE));
-     },
+    {"pie", [] { return CShapeRef(new CEllipseShape({0, 0, 16, 16}, {16, 8}, {8, 0}, ARC_PIE)); },
      "02041000000008000000080000000000000000000000000000001000000010000000",
      "700000002200000004001000000008000000080000000000000000000000000000001000000010000000"},
-    {"star",
-     [] {
-         return CShapeRef(new CPolygonShape({0, 0}, {1000, 0}, 40, 5, 0));
-     },
+    {"star", [] { return CShapeRef(new CPolygonShape({0, 0}, {1000, 0}, 40, 5, 0)); },
      "0300280005000000000000000000e803000000000000",
      "72000000160000000000280005000000000000000000e803000000000000"},
     {"polygon around a circle",
-     [] {
-         return CShapeRef(new CPolygonShape({1, 2}, {100, 2}, 0, 6, 1));
-     },
+     [] { return CShapeRef(new CPolygonShape({1, 2}, {100, 2}, 0, 6, 1)); },
      "030100000600010000000200000064000000"
      "02000000",
      "7200000016000000010000000600010000000200000064000000"
      "02000000"},
-    {"line",
-     [] {
-         return CShapeRef(new CLineShape({-1, 2}, {3, -4}));
-     },
+    {"line", [] { return CShapeRef(new CLineShape({-1, 2}, {3, -4})); },
      "04ffffffff0200000003000000fcffffff", "7100000010000000ffffffff0200000003000000fcffffff"},
     {"path",
      [] { return CShapeRef(new CPolyCurveShape(CURVE_BEZIER, std::span(kPath).first(4), false)); },

@@ -73,26 +73,11 @@ TEST(Envelope, KeepsItsShapeWhenItsSymbolMovesAndTurns)
 {
     const CGreStartCounter engine;
     const std::pair<const char*, std::function<void(CSymbol&)>> changes[] = {
-        {"move",
-         [](CSymbol& symbol) {
-             symbol.MoveBy({3000, 2000});
-         }},
-        {"exact move",
-         [](CSymbol& symbol) {
-             symbol.MoveByExact({3000, 2000});
-         }},
-        {"turn",
-         [](CSymbol& symbol) {
-             symbol.Rotate({5000, 5000}, 300);
-         }},
-        {"slant",
-         [](CSymbol& symbol) {
-             symbol.Shear({5000, 5000}, 200, true);
-         }},
-        {"mirror",
-         [](CSymbol& symbol) {
-             symbol.Scale({5000, 5000}, -1, 1.5);
-         }},
+        {"move", [](CSymbol& symbol) { symbol.MoveBy({3000, 2000}); }},
+        {"exact move", [](CSymbol& symbol) { symbol.MoveByExact({3000, 2000}); }},
+        {"turn", [](CSymbol& symbol) { symbol.Rotate({5000, 5000}, 300); }},
+        {"slant", [](CSymbol& symbol) { symbol.Shear({5000, 5000}, 200, true); }},
+        {"mirror", [](CSymbol& symbol) { symbol.Scale({5000, 5000}, -1, 1.5); }},
         {"several", [](CSymbol& symbol) {
              symbol.Rotate({5000, 5000}, 900);
              symbol.Scale({5000, 5000}, 0.5, 2);

@@ -17,39 +17,14 @@ TEST(Symbol, BoundsFollowWithoutBeingMeasured)
         RECT bounds;
         int measured;
     } cases[] = {
-        {"move",
-         [](CSymbol& s) {
-             s.MoveBy({10, 20});
-         },
-         {10, 20, 110, 120},
-         1},
-        {"exact move",
-         [](CSymbol& s) {
-             s.MoveToExact({10.7, -10.7});
-         },
-         {10, -10, 110, 90},
-         1},
-        {"scale",
-         [](CSymbol& s) {
-             s.Scale({100, 0}, 2, -1);
-         },
-         {-100, -100, 100, 0},
-         2},
-        {"back",
-         [](CSymbol& s) {
-             s.MoveBy({4, 4}), s.ClearTransform();
-         },
-         {0, 0, 100, 100},
-         1},
+        {"move", [](CSymbol& s) { s.MoveBy({10, 20}); }, {10, 20, 110, 120}, 1},
+        {"exact move", [](CSymbol& s) { s.MoveToExact({10.7, -10.7}); }, {10, -10, 110, 90}, 1},
+        {"scale", [](CSymbol& s) { s.Scale({100, 0}, 2, -1); }, {-100, -100, 100, 0}, 2},
+        {"back", [](CSymbol& s) { s.MoveBy({4, 4}), s.ClearTransform(); }, {0, 0, 100, 100}, 1},
         {"flat", [](CSymbol& s) { s.Scale({}, 0, 1), s.ClearTransform(); }, {0, 0, 100, 100}, 2},
         {"turn", [](CSymbol& s) { s.Rotate({}, 2700); }, {-100, 0, 0, 100}, 2},
         {"tilt", [&](CSymbol& s) { s.Transform(tilt); }, {0, 0, 100, 150}, 2},
-        {"far",
-         [](CSymbol& s) {
-             s.MoveBy({INT32_MAX, 0});
-         },
-         {INT32_MAX, 0, INT32_MAX, 100},
-         1},
+        {"far", [](CSymbol& s) { s.MoveBy({INT32_MAX, 0}); }, {INT32_MAX, 0, INT32_MAX, 100}, 1},
     };
     for (const auto& test : cases) {
         CBoxSymbol symbol;

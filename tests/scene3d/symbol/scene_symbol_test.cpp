@@ -358,19 +358,13 @@ TEST_F(SceneSymbol, TurnsAsOtherSymbolsDo)
     const struct {
         const char* what;
         void (*change)(CSymbol& symbol);
-    } changes[] = {{"turned about another point",
-                    [](CSymbol& s) {
-                        s.Rotate({500, 800}, 900);
-                    }},
+    } changes[] = {{"turned about another point", [](CSymbol& s) { s.Rotate({500, 800}, 900); }},
                    {"turned and turned again",
                     [](CSymbol& s) {
                         s.Rotate({0, 0}, 900);
                         s.Rotate({300, 0}, 2700);
                     }},
-                   {"turned by less",
-                    [](CSymbol& s) {
-                        s.Rotate({500, 800}, 300);
-                    }},
+                   {"turned by less", [](CSymbol& s) { s.Rotate({500, 800}, 300); }},
                    {"moved, then turned",
                     [](CSymbol& s) {
                         s.MoveBy({1000, 2000});
@@ -381,14 +375,8 @@ TEST_F(SceneSymbol, TurnsAsOtherSymbolsDo)
                         s.Scale({0, 0}, 2, 2);
                         s.Rotate({100, 0}, 900);
                     }},
-                   {"mirrored",
-                    [](CSymbol& s) {
-                        s.Scale({1000, 700}, -2, 1);
-                    }},
-                   {"mirrored both ways",
-                    [](CSymbol& s) {
-                        s.Scale({1000, 700}, -1, -1);
-                    }},
+                   {"mirrored", [](CSymbol& s) { s.Scale({1000, 700}, -2, 1); }},
+                   {"mirrored both ways", [](CSymbol& s) { s.Scale({1000, 700}, -1, -1); }},
                    {"given a turned transform",
                     [](CSymbol& s) { s.SetTransform(AFFINEMATRIX(0, -2, 2, 0, 300, 400)); }}};
     for (const auto& change : changes) {
