@@ -4,6 +4,7 @@
 
 #include <pango/pangocairo.h>
 
+#include <cstdint>
 #include <random>
 #include <string>
 

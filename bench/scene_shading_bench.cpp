@@ -8,6 +8,8 @@
 #include <GL/osmesa.h>
 #include <benchmark/benchmark.h>
 
+#include <cstdlib>
+
 namespace
 {
 

@@ -47,7 +47,7 @@ void CToneCurves::SetPalette(HPALETTE palette, std::span<const PALETTEENTRY> ent
 {
     std::vector<PALETTEENTRY> shown(entries.begin(), entries.end());
     if (shown.empty()) {
-        shown.resize(256);
+        shown.assign(256, {});
         shown.resize(GetPaletteEntries(palette, 0, uint32_t(shown.size()), shown.data()));
     }
     for (PALETTEENTRY& entry : shown)

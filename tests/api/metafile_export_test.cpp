@@ -55,7 +55,7 @@ TEST_F(HostDrawing, ShowsLargePagesWhole)
     auto& far = dynamic_cast<CShapeSymbol&>(*reinterpret_cast<CSymbol*>(Find("blue")));
     for (const int32_t metres : {4, 2000}) {
         constexpr int32_t kMetre = 1'000'000;
-        far.SetShape(new CRectShape({metres * kMetre * 4 / 5, 0, metres * kMetre, kMetre}));
+        far.SetShape(new CRectShape({metres * (kMetre / 5 * 4), 0, metres * kMetre, kMetre}));
         const HGLOBAL block = DrawPageAsMetafile(drawing, nullptr);
         const auto* const picture = static_cast<const METAFILEPICT*>(GlobalLock(block));
         ASSERT_NE(picture, nullptr);

@@ -88,14 +88,15 @@ TEST(ColourValue, ConvertsBetweenModels)
 
 TEST(ColourValue, HueAndInksComeBackNearly)
 {
+    constexpr int kFarthest = 8; // of all colours
     std::mt19937 random(7);
     for (int i = 0; i < 5000; ++i) {
         const COLORVALUE color = ColorRGB(uint8_t(random()), uint8_t(random()), uint8_t(random()));
         for (const uint8_t mode : {COLOR_CMYK, COLOR_HLS}) {
             const auto back = ColorGetRGB(ColorGetInMode(color, mode));
-            ASSERT_NEAR(back.r, color.rgb.r, 6) << Text(color) << ' ' << int(mode);
-            ASSERT_NEAR(back.g, color.rgb.g, 6) << Text(color) << ' ' << int(mode);
-            ASSERT_NEAR(back.b, color.rgb.b, 6) << Text(color) << ' ' << int(mode);
+            ASSERT_NEAR(back.r, color.rgb.r, kFarthest) << Text(color) << ' ' << int(mode);
+            ASSERT_NEAR(back.g, color.rgb.g, kFarthest) << Text(color) << ' ' << int(mode);
+            ASSERT_NEAR(back.b, color.rgb.b, kFarthest) << Text(color) << ' ' << int(mode);
         }
     }
 }

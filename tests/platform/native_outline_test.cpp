@@ -3,6 +3,7 @@
 #include "selected_font.h"
 #include "test_fonts.h"
 
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 #include <vector>

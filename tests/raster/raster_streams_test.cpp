@@ -3,6 +3,7 @@
 #include "raster/raster.h"
 #include "storage/chunk_memory.h"
 
+#include <algorithm>
 #include <random>
 
 namespace

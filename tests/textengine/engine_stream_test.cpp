@@ -1,6 +1,7 @@
 #include "textengine/engine_instance.h"
 #include "textengine/stored_text.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <random>
 

@@ -5,6 +5,7 @@
 #include "textengine/engine_types.h"
 #include "textengine/text_host.h"
 
+#include <algorithm>
 #include <cstring>
 #include <map>
 #include <new>

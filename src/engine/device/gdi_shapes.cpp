@@ -120,7 +120,7 @@ void CompleteLastSegment(std::vector<POINT>& points)
     } else if (count % 3 == 2) {
         const POINT from = points[count - 2], to = points[count - 1];
         points.back() = from;
-        points.insert(points.end(), {to, to});
+        points.insert(points.end(), 2, to);
     }
 }
 

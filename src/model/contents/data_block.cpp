@@ -9,6 +9,8 @@
 #include "storage/stream/chunk_stream.h"
 #include "storage/stream/format_versions.h"
 
+#include <algorithm>
+
 HOOKCODE CUnknownContent::GetChunkCode() const
 {
     const bool isFromRecord = (code & 0xFFFF) == HOOKOP_CREATE_PICTURE;

@@ -4,6 +4,7 @@
 #include "model/lists/sort_by_key.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace
 {

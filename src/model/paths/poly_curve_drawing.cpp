@@ -12,6 +12,8 @@
 #include "geometry/points/point_buffer.h"
 #include "geometry/shapes/shape_record.h"
 
+#include <algorithm>
+
 namespace
 {
 

@@ -12,6 +12,8 @@
 #include "storage/services/hook_registry.h"
 #include "storage/stream/format_versions.h"
 
+#include <algorithm>
+
 namespace
 {
 

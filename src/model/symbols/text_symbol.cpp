@@ -18,6 +18,8 @@
 #include "storage/stream/chunk_stream.h"
 #include "storage/stream/format_versions.h"
 
+#include <algorithm>
+
 namespace
 {
 

@@ -172,10 +172,11 @@ void AddBaseFamily(FcConfig* configuration, std::vector<FontFamily>& families,
 void AddSymbolFamily(FcConfig* configuration, std::vector<FontFamily>& families)
 {
     constexpr char kName[] = "Symbol";
+    constexpr std::array kStandIns{"DejaVu Sans", "Liberation Serif"};
     if (FindByName(families, kName)) return;
     FontFamily symbols{kName, {}};
-    const FontFamily& standIn = FindStandIn(configuration, families, kName,
-                                            {"DejaVu Sans", "Liberation Serif"}, UnicodeOfSymbol);
+    const FontFamily& standIn =
+        FindStandIn(configuration, families, kName, kStandIns, UnicodeOfSymbol);
     for (const auto& face : standIn.faces) {
         const auto& copy = symbols.faces.emplace_back(std::make_shared<FontFace>(*face));
         copy->isSymbol = copy->isUnicodeSymbol = true;

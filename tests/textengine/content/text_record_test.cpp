@@ -21,9 +21,10 @@ TEST(TextRecord, HoldsTextsAndTheirStyles)
     EXPECT_EQ(copy.runs, text.runs);
 
     EXPECT_EQ(ChainText(&TeBuildChain(te, {})), "");
-    const TENODE& empty = TeBuildChain(te, {"\x12"
-                                            "a",
-                                            {{0, &bold}, {1, &host.plain}}});
+    const TETEXTREC emptyFirst{"\x12"
+                               "a",
+                               {{0, &bold}, {1, &host.plain}}};
+    const TENODE& empty = TeBuildChain(te, emptyFirst);
     EXPECT_EQ(TeNodeFirstRunValue(empty), &bold); // what will be typed there
 }
 

@@ -1,6 +1,7 @@
 #include "textengine/edited_text.h"
 #include "textengine/selection/caret_movement.h"
 
+#include <algorithm>
 #include <random>
 
 TEST(Caret, TypesAndMoves)

@@ -39,8 +39,8 @@ void CStrokeOutline::FinishOpen()
 void CStrokeOutline::FinishRing()
 {
     if (!right.empty() && !left.empty()) {
-        const POINT ends[] = {isCut ? firstRight : right.front(), isCut ? firstLeft : left.front()};
-        right.insert(right.end(), std::begin(ends), std::end(ends));
+        right.push_back(isCut ? firstRight : right.front());
+        right.push_back(isCut ? firstLeft : left.front());
     }
     FinishOpen();
 }
