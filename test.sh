@@ -4,7 +4,7 @@
 set -euo pipefail
 cd "$(dirname "$(readlink -f "$0")")"
 
-./tools/install_packages.sh libcairo2-dev libgsf-bin libgtest-dev libreoffice-common python3
+./tools/install_packages.sh libcairo2-dev libgsf-bin libgtest-dev libreoffice-common locales python3
 
 echo "== Checking that no include climbs the plan of the house"
 # Each room, and the rooms below it that it may include.

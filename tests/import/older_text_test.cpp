@@ -5,6 +5,7 @@
 #include "import/older_writer.h"
 #include "model/lists/symbol_list.h"
 #include "platform/temporary_folder.h"
+#include "platform/turkish_locale.h"
 #include "text/editor/text_editor.h"
 
 #include <gtest/gtest.h>
@@ -162,6 +163,27 @@ TEST_F(OlderTexts, StandWhereTheirBlockWantsThem)
     EXPECT_TRUE(Text()->IsOnPath());
     const SIZE size = GeoRectExtent((*list.begin()).GetBounds());
     EXPECT_GT(size.cy, 5 * size.cx);
+}
+
+TEST_F(OlderTexts, AreAsLargeAsSettingsSayInEveryLocale)
+{
+    const TurkishLocale locale;
+    ASSERT_TRUE(locale.isSet);
+    const TemporaryFolder folder;
+    WriteWholeFile(folder.Path("settings"), R"(
+[HKEY_LOCAL_MACHINE\Software\Vantorelle\Tavoline\7.1\Qvx Font Adjust]
+)"
+                                            "\xB7Sans = \"1.5, 0.3\"\n");
+    setenv("QVX_SETTINGS", folder.Path("settings").c_str(), 1);
+    tables.fonts = {{"Sans"}, {"\xB7Sans"}};
+    int32_t heights[2];
+    for (const uint32_t font : {0u, 1u}) {
+        const OlderRuns runs = OlderRuns().Font(font, 0, -240).Words("words");
+        ASSERT_TRUE(Convert(OlderDrawing().AddTextBlock(Object(), {{kLine, runs}}).bytes));
+        heights[font] = CTextEditor(*Text()).GetFormat().format.GetFont().height;
+    }
+    unsetenv("QVX_SETTINGS");
+    EXPECT_EQ(heights[1], heights[0] * 3 / 2);
 }
 
 // An installation may have them placed by their fonts, in place of what is drawn.

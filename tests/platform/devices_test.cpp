@@ -1,6 +1,7 @@
 // Devices made to order: what they answer, their escapes and jobs, palettes, and the screen.
 #include "canvas.h"
 #include "described_device.h"
+#include "platform/turkish_locale.h"
 
 #include <gtest/gtest.h>
 
@@ -188,6 +189,15 @@ TEST(Devices, TheScreenCanBeReplaced)
     EXPECT_EQ(SetScreenDescription(nullptr), 1);
     EXPECT_EQ(GetSystemMetrics(SM_CXSCREEN), 1024);
     EXPECT_EQ(CreateDCA("winspool", nullptr, nullptr, nullptr), nullptr);
+}
+
+TEST(Devices, TheScreenIsThereInEveryLocale)
+{
+    const TurkishLocale locale;
+    ASSERT_TRUE(locale.isSet);
+    const HDC screen = CreateDCA("DISPLAY", nullptr, nullptr, nullptr);
+    EXPECT_NE(screen, nullptr);
+    DeleteDC(screen);
 }
 
 TEST(Devices, PalettesKeepTheirEntries)

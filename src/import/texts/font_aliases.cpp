@@ -1,6 +1,7 @@
 #include "import/texts/font_aliases.h"
 
 #include "import/nodes/import_node.h"
+#include "storage/services/number_format.h"
 #include "storage/services/settings.h"
 
 #include <algorithm>
@@ -37,9 +38,9 @@ const std::map<std::string, ADJUSTMENT>& GetAdjustments()
             const std::string text = CSettings::GetString(section, name.c_str());
             ADJUSTMENT& adjustment = found[name];
             if (text.empty()) continue;
-            adjustment.factor = std::atof(text.c_str());
+            adjustment.factor = FmtParseNumber(text);
             const size_t comma = text.find(',');
-            if (comma != std::string::npos) adjustment.shift = std::atof(&text[comma + 1]);
+            if (comma != std::string::npos) adjustment.shift = FmtParseNumber(&text[comma + 1]);
         }
         return found;
     }();

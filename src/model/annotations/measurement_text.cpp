@@ -16,7 +16,7 @@
 #include "storage/services/number_format.h"
 #include "storage/stream/chunk_stream.h"
 
-#include <charconv>
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <numeric>
@@ -54,15 +54,6 @@ std::string PrintFraction(double value, int32_t denominator)
     const int32_t divisor = std::gcd(numerator, denominator);
     if (whole > 0) text += Print("%i ", whole);
     return text + Print("%i/%i", numerator / divisor, denominator / divisor);
-}
-
-double ParseNumber(std::string_view text)
-{
-    text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
-    if (text.starts_with('+')) text.remove_prefix(1);
-    double value = 0;
-    std::from_chars(text.data(), text.data() + text.size(), value);
-    return value;
 }
 
 // Stored factors have a point, whatever the user's separator is.
@@ -158,9 +149,9 @@ double DimParseValue(std::string_view text)
         number[number.rfind(separator)] = number[first] = '.'; // a fraction has two numbers
     }
     const size_t slash = number.find('/');
-    if (slash == std::string::npos) return ParseNumber(number);
-    return ParseNumber(std::string_view(number).substr(0, slash)) /
-           ParseNumber(std::string_view(number).substr(slash + 1));
+    if (slash == std::string::npos) return FmtParseNumber(number);
+    return FmtParseNumber(std::string_view(number).substr(0, slash)) /
+           FmtParseNumber(std::string_view(number).substr(slash + 1));
 }
 
 // ---- stored styles ----

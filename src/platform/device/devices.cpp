@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
-#include <strings.h>
 
 namespace
 {
@@ -275,7 +274,7 @@ try {
 
 bool IsDisplay(const char* driver)
 {
-    return driver && strcasecmp(driver, "display") == 0;
+    return _stricmp(driver, "display") == 0;
 }
 
 int DoJob(HDC dc, JobStep step, const DOCINFOA* document = nullptr)

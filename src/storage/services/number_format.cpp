@@ -7,7 +7,6 @@
 #include <charconv>
 #include <cstring>
 #include <string>
-#include <string_view>
 
 namespace
 {
@@ -311,4 +310,13 @@ char FmtGetDecimalSeparator()
     GetProfileStringA("Intl", "sDecimal", ".", text, sizeof text);
     decimalSeparator = text[0] ? text[0] : '.';
     return decimalSeparator;
+}
+
+double FmtParseNumber(std::string_view text)
+{
+    text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
+    if (text.starts_with('+')) text.remove_prefix(1);
+    double value = 0;
+    std::from_chars(text.data(), text.data() + text.size(), value);
+    return value;
 }

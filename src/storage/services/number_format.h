@@ -12,6 +12,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string_view>
 
 // All answer the number of bytes written before the NUL. Size 0: the buffer is large enough.
 int32_t FmtPrintV(char* buffer, uint32_t size, const char* format,
@@ -24,3 +25,5 @@ int32_t FmtPrint(char* buffer, uint32_t size, const char* format, const Argument
 }
 
 char FmtGetDecimalSeparator(); // asks for the user's setting again
+// The number that a text begins with, or 0. It has a point, whatever the user's separator is.
+double FmtParseNumber(std::string_view text);
