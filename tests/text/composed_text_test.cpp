@@ -466,6 +466,30 @@ TEST_F(ComposedTexts, HaveObjectsBesideTheirParagraphs)
     ReadBack(list, check);
 }
 
+// Copying or writing each of them more than once would never end.
+TEST_F(ComposedTexts, AreCopiedAndSavedWithTheBulletsOfTheirBullets)
+{
+    constexpr int kDeepest = 30;
+    TextRef text = MakeText("-");
+    for (int depth = 0; depth < kDeepest; ++depth) {
+        TEXTFORMAT format = text->format;
+        const CRefHandle<CGroupSymbol> bullet = MakeRef<CGroupSymbol>();
+        bullet->children.AddTail(new CTextSymbol(text.Get()));
+        format.paragraph.object = bullet;
+        text = MakeText("");
+        text->SetRuns({{{"-", format}}});
+    }
+    const CTextObjectRef copy = text->Duplicate();
+    EXPECT_GT(GeoRectExtent(BoundsOf(*copy)).cx, 1000 * kDeepest);
+    EXPECT_EQ(BoundsOf(*copy), BoundsOf(*text));
+
+    CSymbolList list;
+    list.AddTail(new CTextSymbol(text.Get()));
+    ReadBack(list, [&](CSymbolList& read) {
+        EXPECT_EQ(BoundsOf(*(*read.begin()).GetTextObject()), BoundsOf(*text));
+    });
+}
+
 TEST_F(ComposedTexts, FlowThroughLinkedFrames)
 {
     CSymbolList list;

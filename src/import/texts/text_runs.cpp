@@ -265,7 +265,7 @@ private:
     const NODETEXTENTRY* started = nullptr; // the entry that has pieces
     PARAFORMATREC paragraph;                // of that entry
 
-    OwnedGroup object; // for the next paragraph
+    CRefHandle<CGroupSymbol> object; // for the next paragraph
     uint32_t objectPlace = 0;
     std::vector<bool> isPlaced;
 };

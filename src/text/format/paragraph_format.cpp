@@ -71,6 +71,15 @@ bool PARAFORMATREC::IsEqual(const PARAFORMATREC& other) const
            firstLinesIndent == other.firstLinesIndent;
 }
 
+CRefHandle<CGroupSymbol> PARAFORMATREC::CopyObject() const
+{
+    CRefHandle<CGroupSymbol> copy = RefAs<CGroupSymbol>(object->CloneSymbol());
+    copy->children.RemoveAll();
+    for (CSymbol& member : object->children)
+        copy->children.AddTail(&member);
+    return copy;
+}
+
 // ---- chunk form ----
 
 bool PARAFORMATREC::ReadChunk(CChunkStream& stream)
@@ -108,7 +117,7 @@ bool PARAFORMATREC::ReadChunk(CChunkStream& stream)
             return true;
         case SYMCHUNK_SYMBOL:
             if (!SymReadSymbolChunk(stream, symbol)) return false;
-            object = OwnedGroup::From(symbol);
+            object = RefAs<CGroupSymbol>(symbol);
             return true;
         default:
             return ChunkSkipUnknown(stream, tag);
@@ -136,7 +145,7 @@ bool PARAFORMATREC::WriteChunk(CChunkStream& stream) const
     return ChunkWriteGroup(stream, kBeginTag, [&] {
         return ChunkWriteSized(stream, ITEM_FORMAT, kFormatChunkSize,
                                [&] { return stream.WriteValue(stored); }) &&
-               (!object || object->WriteChunk(stream)) &&
+               (!object || CopyObject()->WriteChunk(stream)) &&
                std::all_of(tabs.begin(), tabs.begin() + ptrdiff_t(count),
                            [&](const TABSTOP& tab) { return WriteTab(stream, tab); }) &&
                (extra == 0 || ChunkWriteSized(stream, ITEM_EXTRA, sizeof extra,
@@ -165,7 +174,7 @@ bool PARAFORMATREC::ReadRecord(CDocStream& stream)
         firstLines = lines;
         CSymbolRef symbol;
         if (flags & RECORD_HAS_OBJECT && !SymCreateFromRecord(stream, symbol)) return false;
-        object = OwnedGroup::From(symbol);
+        object = RefAs<CGroupSymbol>(symbol);
         tabs.clear();
         for (; count > 0; --count) {
             struct {
@@ -193,7 +202,7 @@ bool PARAFORMATREC::WriteRecord(CDocStream& stream) const
                stream.WriteValue(rightIndent) && stream.WriteValue(gapAfter) &&
                stream.WriteValue(gapBefore) && stream.WriteValue(firstLinesIndent) &&
                (extra == 0 || stream.WriteValue(extra)) &&
-               (!object || object->WriteRecord(stream)) &&
+               (!object || CopyObject()->WriteRecord(stream)) &&
                std::all_of(tabs.begin(), tabs.begin() + ptrdiff_t(count), [&](const TABSTOP& tab) {
                    return stream.WriteValue(uint16_t(tab.kind)) &&
                           stream.WriteValue(uint16_t(tab.leader)) &&

@@ -2,7 +2,7 @@
 // object that stands before its first line.
 #pragma once
 
-#include "model/symbols/owned_group.h"
+#include "model/symbols/group_symbol.h"
 
 #include <cstdint>
 #include <vector>
@@ -48,11 +48,14 @@ struct PARAFORMATREC {
     // PARAALIGNMENT, or 0 centred, 1 and 5 left, 2 and 4 right
     int32_t alignment = 5;
     uint32_t firstLines = 0; // so many take the indent of first lines
-    OwnedGroup object;
+    // Copies share it: it never changes.
+    CRefHandle<CGroupSymbol> object;
     uint32_t extra = 0; // carried along
     std::vector<TABSTOP> tabs;
 
     bool IsEqual(const PARAFORMATREC& other) const; // without object and tabs
+    // Files have an object of its own for each paragraph, and what lies in several objects once.
+    CRefHandle<CGroupSymbol> CopyObject() const;
 
     bool ReadChunk(CChunkStream& stream); // behind kBeginTag
     bool WriteChunk(CChunkStream& stream) const;

@@ -94,7 +94,7 @@ bool CTextStyle::ReadChunk(CChunkStream& stream, uint32_t& id)
                    return TxtReadStylesChunk(stream, format);
                case SYMCHUNK_SYMBOL:
                    if (!SymReadSymbolChunk(stream, symbol)) return false;
-                   format.paragraph.object = OwnedGroup::From(symbol);
+                   format.paragraph.object = RefAs<CGroupSymbol>(symbol);
                    return true;
                default:
                    return ChunkSkipUnknown(stream, tag);
@@ -107,7 +107,7 @@ bool CTextStyle::WriteChunk(CChunkStream& stream, uint32_t id) const
     return ChunkWriteGroup(stream, kChunkTag, [&] {
         return stream.WriteValue(id) && format.paragraph.WriteChunk(stream) &&
                format.character.WriteChunk(stream) &&
-               (!HasObject() || format.paragraph.object->WriteChunk(stream)) &&
+               (!HasObject() || format.paragraph.CopyObject()->WriteChunk(stream)) &&
                SymWriteStylesChunk(stream, format.styles) &&
                SymWriteStylesChunk(stream, format.background);
     });
@@ -128,7 +128,7 @@ bool CTextStyle::ReadRecord(CDocStream& stream, uint32_t& id)
     if (!(flags & RECORD_HAS_OBJECT)) return true;
     CSymbolRef symbol;
     if (!SymCreateFromRecord(stream, symbol)) return false;
-    format.paragraph.object = OwnedGroup::From(symbol);
+    format.paragraph.object = RefAs<CGroupSymbol>(symbol);
     return true;
 }
 
@@ -140,5 +140,5 @@ bool CTextStyle::WriteRecord(CDocStream& stream, uint32_t id) const
            format.paragraph.WriteRecord(stream) && format.character.WriteRecord(stream) &&
            SymWriteStylesRecord(stream, format.styles) &&
            (!format.background.fill || SymWriteStylesRecord(stream, format.background)) &&
-           (!HasObject() || format.paragraph.object->WriteRecord(stream));
+           (!HasObject() || format.paragraph.CopyObject()->WriteRecord(stream));
 }

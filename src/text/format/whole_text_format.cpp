@@ -25,7 +25,7 @@ void TxtCopyFields(PARAFORMATREC& to, const PARAFORMATREC& from, uint32_t fields
     if (fields & PARAFIELD_GAP_AFTER) to.gapAfter = from.gapAfter;
     to.lineHeight = lineHeight;
     if (fields & PARAFIELD_OBJECT) {
-        to.object = from.object;
+        to.object = from.object ? RefAs<CGroupSymbol>(from.object->CloneSymbol()) : nullptr;
         to.objectPlace = from.object ? from.objectPlace : 0;
         to.objectGap = from.object ? from.objectGap : 0;
         to.objectFlags = from.object ? kObjectFlags : 0;

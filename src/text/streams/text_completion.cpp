@@ -13,7 +13,7 @@ bool CDrawingText::JoinStored(CDocStream& stream, int32_t id)
     if (!shared || shared == host.Get() || shared->members.empty() || stream.IsBeingRead(shared)) {
         return true;
     }
-    format.paragraph.object = OwnedGroup(shared->members.front()->format.paragraph.object);
+    format.paragraph.object = shared->members.front()->format.paragraph.object;
     host->Leave(*this);
     host.Assign(shared);
     host->Join(*this);
