@@ -9,6 +9,11 @@
 namespace
 {
 
+// Symbols that are attached to each other would keep each other alive.
+struct OWNLIST : CSymbolList {
+    ~OWNLIST() { RemoveAll(true); }
+};
+
 void AppendPaths(CSymbolList& list, CSceneSymbol& scene)
 {
     GreMeasure([&](CRenderContext& context) {
@@ -29,7 +34,8 @@ void AppendPaths(CSymbolList& list, CSceneSymbol& scene)
 HGLOBAL ReadAndConvert3DScene(HGLOBAL block)
 {
     return ApiCall(HGLOBAL{}, [&]() -> HGLOBAL {
-        CSymbolList symbols, flat;
+        OWNLIST symbols;
+        CSymbolList flat;
         if (!SymListFromGlobal(symbols, block)) return nullptr;
         for (CSymbol& symbol : symbols) {
             if (auto* const scene = dynamic_cast<CSceneSymbol*>(&symbol)) {

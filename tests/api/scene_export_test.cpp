@@ -126,6 +126,23 @@ TEST_F(ConvertedScenes, LookTheSameInTheirPlaces)
     EXPECT_EQ(last.children.GetHead()->symbol->GetType(), SYMTYPE_SCENE3D) << "inside a group";
 }
 
+// The sanitizer finds what would stay.
+TEST_F(ConvertedScenes, LeaveNothingOfWhatIsAttachedToEachOther)
+{
+    CSymbolList list;
+    CSymbol *const one = new CGroupSymbol, *const other = new CGroupSymbol;
+    for (CSymbol* const symbol : {one, other})
+        list.AddTail(symbol);
+    one->AddAttached(other);
+    other->AddAttached(one);
+    const MemoryBlock converted(
+        ReadAndConvert3DScene(MemoryBlock(SymListToGlobal(list, 0, 0)).block));
+    list.RemoveAll(true);
+    ASSERT_TRUE(SymListFromGlobal(list, converted.block));
+    EXPECT_EQ(list.GetHead()->symbol->GetAttachedCount(), 1u);
+    list.RemoveAll(true);
+}
+
 TEST_F(ConvertedScenes, DoNoHarmWhenDamaged)
 {
     CSymbolList list;
