@@ -616,6 +616,21 @@ TEST_F(DrawingFiles, AProgramThatLinksNoFilesWritesThemInPlace)
         std::filesystem::remove(fresh);
         EXPECT_EQ(save(fresh, 1), 2) << "the disk is full then";
         EXPECT_EQ(folder.CountFiles(), 1u);
+
+        constexpr char kList[] = "system.posix_acl_access";
+        constexpr auto kPrivate = std::filesystem::perms(0600);
+        std::filesystem::permissions(path, kPrivate);
+        if (version != kVersions[0]) // not everywhere
+            setxattr(path.c_str(), kList, MakeAccessList(6).data(), MakeAccessList(6).size(), 0);
+        const std::string list = GetAttribute(path, kList);
+        const auto mode = std::filesystem::status(path).permissions();
+        beforeSync = [&] { std::filesystem::rename(path, fresh); };
+        EXPECT_EQ(save(path), 0) << "another process has moved the old file away";
+        beforeSync = nullptr;
+        EXPECT_EQ(std::filesystem::status(path).permissions(), mode);
+        EXPECT_EQ(GetAttribute(path, kList), list);
+        EXPECT_EQ(folder.CountFiles(), 2u);
+        std::filesystem::remove(fresh);
     }
 }
 

@@ -133,14 +133,23 @@ bool CFileReplacement::CreateBeside()
                       CopyAttributes(old, file);
 }
 
-// A new file stays only when all of it is there.
+// A new file stays only when all of it is there. One that was moved away leaves it its permissions.
 bool CFileReplacement::WriteNew()
 {
-    old = Descriptor(target, O_RDWR | O_CREAT | O_EXCL);
-    if (!old || !old.Lock(LOCK_EX)) return FailToPlace(target);
-    const bool isWritten =
-        written.GetFile().CopyTo(old) && (fsync(old.Number()) == 0 || FailWithErrno());
-    if (!isWritten) unlink(target.c_str());
+    const Descriptor moved = std::move(old);
+    struct stat info;
+    const bool wasThere = moved && fstat(moved.Number(), &info) == 0;
+    const mode_t mode = wasThere ? info.st_mode & 07777 : Descriptor::kUsualMode;
+    old = Descriptor(target, O_RDWR | O_CREAT | O_EXCL, mode);
+    if (!old) return FailToPlace(target);
+    if (wasThere) {
+        fchmod(old.Number(), mode); // the user's mask may have taken some
+        if (!CopyAttributes(moved, old)) fchmod(old.Number(), mode & S_IRWXU);
+    }
+    const bool isWritten = (old.Lock(LOCK_EX) || FailToPlace(target)) &&
+                           written.GetFile().CopyTo(old) &&
+                           (fsync(old.Number()) == 0 || FailWithErrno());
+    if (!isWritten && HasName(old, target)) unlink(target.c_str());
     return isWritten;
 }
 
