@@ -159,15 +159,16 @@ bool ReadCells(CTextHost& host, TENODE& node, int32_t length)
 bool ReadRuns(CTextHost& host, TENODE& node, int32_t count, std::vector<uint32_t>& styles)
 {
     bool isInOrder = true;
-    node.runs.clear();
+    std::vector<TERUN> runs; // the node needs its old ones where memory ends
     const bool isWhole = ReadEntries(host, size_t(count), 8, [&](CBytesRead in) {
-        const int32_t position = node.runs.empty() ? (in.Skip(4), 0) : in.TakeInt();
-        isInOrder &= node.runs.empty() || position >= node.runs.back().position;
+        const int32_t position = runs.empty() ? (in.Skip(4), 0) : in.TakeInt();
+        isInOrder &= runs.empty() || position >= runs.back().position;
         if (!isInOrder) return;
-        node.runs.push_back({position, nullptr});
+        runs.push_back({position, nullptr});
         styles.push_back(in.Take32());
     });
-    if (node.runs.empty()) node.runs.push_back({0, nullptr});
+    if (runs.empty()) runs.push_back({0, nullptr});
+    node.runs = std::move(runs);
     return isWhole;
 }
 

@@ -41,7 +41,7 @@ int32_t CClipTree::Combine(int32_t first, int32_t second, CLIPOPERATION operatio
 
 void CClipTree::ForgetAfter(int32_t node)
 {
-    nodes.erase(nodes.begin() + node + 1, nodes.end());
+    nodes.erase(nodes.begin() + (node + 1), nodes.end());
 }
 
 PIXELROWVIEW CClipTree::GetRow(int32_t node, int32_t row)
