@@ -101,7 +101,6 @@ public:
         GreEnginePalette = palette.get();
         measureState = std::make_unique<CDCState>(GreMeasureDC);
         GreMeasureState = measureState.get();
-        GetFonts();
     }
     CEngine(const CEngine&) = delete;
     CEngine& operator=(const CEngine&) = delete;

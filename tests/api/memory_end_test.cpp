@@ -106,6 +106,29 @@ TEST(FirstCall, StartsAllOrNothing)
 }
 
 #ifndef __SANITIZE_ADDRESS__ // which needs more memory than these limits leave
+rlim_t GetAddressSpace()     // that the process has taken, in bytes
+{
+    rlim_t pages = 0;
+    std::ifstream("/proc/self/statm") >> pages;
+    return pages * rlim_t(sysconf(_SC_PAGESIZE));
+}
+
+TEST(FirstCall, NeedsNoRoomForFontsWhereThereAreNoTexts)
+{
+    const pid_t child = fork();
+    if (child == 0) {
+        const rlimit limit{GetAddressSpace() + (16 << 20), RLIM_INFINITY};
+        setrlimit(RLIMIT_AS, &limit);
+        const RECT box{0, 0, kSide, kSide};
+        const HDRAWING drawing = LoadDrawing(QVX_SAMPLES "/shapes.qvx");
+        _exit(DrawPage(drawing, CreateCompatibleDC(nullptr), &box, nullptr, nullptr,
+                       DRAWOPTION_OWN_STYLES, VIEW_FIT, 0) == 1
+                  ? 0
+                  : 1);
+    }
+    EXPECT_EQ(EndLook(child), 0);
+}
+
 // Neither in that process nor, by way of the cache of fonts, in others. The limits are the
 // system's: it has no more to give, or no more files to open.
 TEST(FirstCall, LosesNoFontsWhereTheSystemIsShortOfSomething)
@@ -139,9 +162,7 @@ TEST(FirstCall, LosesNoFontsWhereTheSystemIsShortOfSomething)
             useCache(name);
             looks[name] = StartLook([&] {
                 if (hasFonts) findFonts();
-                rlim_t pages = 0;
-                std::ifstream("/proc/self/statm") >> pages;
-                drawWith(RLIMIT_AS, pages * rlim_t(sysconf(_SC_PAGESIZE)) + more);
+                drawWith(RLIMIT_AS, GetAddressSpace() + more);
             });
         }
     }
