@@ -7,8 +7,12 @@
 #include "model/thumbnails/thumbnail_set.h"
 #include "qvxrdr32.h"
 
+#include <cfenv>
 #include <cstdint>
 #include <new>
+#ifdef __SSE2__
+#include <xmmintrin.h>
+#endif
 
 inline CDrawingDoc* ApiDrawing(HDRAWING handle) // null also when it is freed
 {
@@ -44,10 +48,36 @@ CLayer* ApiGetCurrentLayer(HDRAWING drawing);
 CPage* ApiGetBackgroundPage(HDRAWING drawing);
 CThumbnailSet* ApiGetThumbnails(HDRAWING drawing);
 
+// The library counts on infinities. In hosts whose languages stop at divisions by zero, these go on
+// until the call ends.
+class UnstoppedArithmetic
+{
+public:
+    UnstoppedArithmetic()
+    {
+        if (stops) std::feholdexcept(&ofHost);
+    }
+    ~UnstoppedArithmetic()
+    {
+        if (stops) std::fesetenv(&ofHost);
+    }
+    UnstoppedArithmetic(const UnstoppedArithmetic&) = delete;
+    UnstoppedArithmetic& operator=(const UnstoppedArithmetic&) = delete;
+
+private:
+#ifdef __SSE2__ // where it takes far less time to ask than to set
+    const bool stops = (_mm_getcsr() & _MM_MASK_MASK) != _MM_MASK_MASK;
+#else
+    static constexpr bool stops = true;
+#endif
+    std::fenv_t ofHost;
+};
+
 // The body of an exported function. `failure` is also the answer when memory ends or the library
 // could not start.
 template <class Result, class Body> Result ApiCall(Result failure, Body body) noexcept
 {
+    const UnstoppedArithmetic arithmetic;
     try {
         CDrawingApp* const app = CDrawingApp::Get();
         if (!app) return failure;
