@@ -14,37 +14,36 @@ struct ADJUSTMENT {
     double factor = 1, shift = 0;
 };
 
-// Both sections are read once.
+// Both sections are read once, and stay as long as the library.
+std::optional<std::map<std::string, std::string>> aliases;
+std::optional<std::map<std::string, ADJUSTMENT>> adjustments;
+
 const std::map<std::string, std::string>& GetAliases()
 {
-    static const std::map<std::string, std::string> aliases = [] {
-        constexpr const char* section = "Qvx Font Aliases";
-        std::map<std::string, std::string> found;
-        for (const std::string& face : CSettings::GetValueNames(section)) {
-            found[face] = CSettings::GetString(section, face.c_str());
-        }
-        return found;
-    }();
-    return aliases;
+    if (aliases) return *aliases;
+    constexpr const char* section = "Qvx Font Aliases";
+    std::map<std::string, std::string> found;
+    for (const std::string& face : CSettings::GetValueNames(section)) {
+        found[face] = CSettings::GetString(section, face.c_str());
+    }
+    return aliases.emplace(std::move(found));
 }
 
 // By face and style: a factor of the height, and perhaps a comma and a shift.
 const std::map<std::string, ADJUSTMENT>& GetAdjustments()
 {
-    static const std::map<std::string, ADJUSTMENT> adjustments = [] {
-        constexpr const char* section = "Qvx Font Adjust";
-        std::map<std::string, ADJUSTMENT> found;
-        for (const std::string& name : CSettings::GetValueNames(section)) {
-            const std::string text = CSettings::GetString(section, name.c_str());
-            ADJUSTMENT& adjustment = found[name];
-            if (text.empty()) continue;
-            adjustment.factor = FmtParseNumber(text);
-            const size_t comma = text.find(',');
-            if (comma != std::string::npos) adjustment.shift = FmtParseNumber(&text[comma + 1]);
-        }
-        return found;
-    }();
-    return adjustments;
+    if (adjustments) return *adjustments;
+    constexpr const char* section = "Qvx Font Adjust";
+    std::map<std::string, ADJUSTMENT> found;
+    for (const std::string& name : CSettings::GetValueNames(section)) {
+        const std::string text = CSettings::GetString(section, name.c_str());
+        ADJUSTMENT& adjustment = found[name];
+        if (text.empty()) continue;
+        adjustment.factor = FmtParseNumber(text);
+        const size_t comma = text.find(',');
+        if (comma != std::string::npos) adjustment.shift = FmtParseNumber(&text[comma + 1]);
+    }
+    return adjustments.emplace(std::move(found));
 }
 
 ADJUSTMENT FindAdjustment(const std::string& face, uint8_t style)

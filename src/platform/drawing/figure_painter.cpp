@@ -5,6 +5,7 @@
 #include "platform/drawing/line_pixels.h"
 #include "platform/drawing/polygon_spans.h"
 #include "platform/drawing/round_figures.h"
+#include "platform/drawing/thread_memory.h"
 #include "platform/pixels/raster_operations.h"
 
 #include <algorithm>
@@ -56,11 +57,13 @@ public:
     }
 
 private:
-    static thread_local std::vector<uint64_t> memory;
+    struct MEMORY {
+        std::vector<uint64_t> marks;
+    };
+    std::vector<uint64_t>& memory = ThreadMemory<MEMORY>().marks;
     const pixman_box32_t box;
     const int rowWords;
 };
-thread_local std::vector<uint64_t> PaintedPixels::memory;
 
 // One colour of a call. With `painted`, pixels that the call has painted before are left out.
 class InkPainter

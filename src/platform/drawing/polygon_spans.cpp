@@ -1,6 +1,8 @@
 // Tracing the edges of polygons into the map of crossings.
 #include "platform/drawing/polygon_spans.h"
 
+#include "platform/drawing/thread_memory.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <utility>
@@ -14,10 +16,10 @@ namespace
 constexpr int kMapWords = 1 << 17, kWindingMapWords = 1 << 14;
 constexpr int kWideRow = 32; // in words
 
-thread_local std::vector<uint64_t> markMemory;
-thread_local std::vector<uint64_t> usedMemory;
-thread_local std::vector<int> turnMemory;
-thread_local std::vector<int> changeMemory;
+struct SCANMEMORY {
+    std::vector<uint64_t> marks, used;
+    std::vector<int> turns, changes;
+};
 
 template <class T> T* Reserve(std::vector<T>& memory, size_t size)
 {
@@ -58,14 +60,15 @@ PolygonScan::PolygonScan(std::span<const POINT> points, std::span<const int> cou
                             box.y2 - box.y1);
     rowsBottom = box.y1;
     const size_t words = size_t(rowWords) * size_t(rowsAtOnce);
-    marks = Reserve(markMemory, words);
+    SCANMEMORY& memory = ThreadMemory<SCANMEMORY>();
+    marks = Reserve(memory.marks, words);
     isWide = rowWords > kWideRow;
     if (isWide) {
         rowUsedWords = (rowWords + 63) / 64;
-        used = Reserve(usedMemory, size_t(rowUsedWords) * size_t(rowsAtOnce));
+        used = Reserve(memory.used, size_t(rowUsedWords) * size_t(rowsAtOnce));
     }
-    if (fillMode == WINDING) turns = Reserve(turnMemory, words * 64);
-    if (HasTallBoxes()) changes = Reserve(changeMemory, size_t(rowsAtOnce) + 2);
+    if (fillMode == WINDING) turns = Reserve(memory.turns, words * 64);
+    if (HasTallBoxes()) changes = Reserve(memory.changes, size_t(rowsAtOnce) + 2);
 }
 
 // At least two upright edges long enough to be worth the count.

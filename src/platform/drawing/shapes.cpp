@@ -4,6 +4,7 @@
 #include "platform/drawing/figure_painter.h"
 #include "platform/drawing/polygon_spans.h"
 #include "platform/drawing/round_figures.h"
+#include "platform/drawing/thread_memory.h"
 #include "platform/metafile/metafile_recorder.h"
 
 #include <algorithm>
@@ -16,9 +17,9 @@ namespace
 
 constexpr int kCurveMode = 2; // Polygon takes the points of Bezier segments
 
-// Scratch memory of one call.
-thread_local std::vector<POINT> mappedPoints;
-thread_local std::vector<POINT> curvePoints;
+struct SCRATCHPOINTS { // of one call
+    std::vector<POINT> mapped, curve;
+};
 
 bool AreWithinDeviceLimit(std::span<const POINT> points)
 {
@@ -36,17 +37,19 @@ std::span<const POINT> ToDevice(const DeviceContext& context, std::span<const PO
 {
     const CoordinateMapping& mapping = context.state.mapping;
     if (mapping.IsIdentity() && AreWithinDeviceLimit(points)) return points;
-    mappedPoints.resize(points.size());
-    std::transform(points.begin(), points.end(), mappedPoints.begin(),
+    std::vector<POINT>& mapped = ThreadMemory<SCRATCHPOINTS>().mapped;
+    mapped.resize(points.size());
+    std::transform(points.begin(), points.end(), mapped.begin(),
                    [&mapping](POINT point) { return mapping.ToDevice(point); });
-    return mappedPoints;
+    return mapped;
 }
 
 std::span<const POINT> FlattenCurve(std::span<const POINT> controls)
 {
-    curvePoints.clear();
-    BezierPoints(controls, curvePoints);
-    return curvePoints;
+    std::vector<POINT>& curve = ThreadMemory<SCRATCHPOINTS>().curve;
+    curve.clear();
+    BezierPoints(controls, curve);
+    return curve;
 }
 
 bool IsCurveCount(size_t count)
@@ -116,17 +119,18 @@ int DrawArc(HDC dc, uint16_t function, std::initializer_list<int> arguments, Pai
         if (!CanBeSeen(context, {box.left, box.top, box.right, box.bottom})) return;
         const CoordinateMapping& mapping = context.state.mapping;
         const int* ray = arguments.begin() + 4;
-        curvePoints.clear();
+        std::vector<POINT>& arc = ThreadMemory<SCRATCHPOINTS>().curve;
+        arc.clear();
         ArcPoints(box, mapping.ToDevice(POINT{ray[0], ray[1]}),
-                  mapping.ToDevice(POINT{ray[2], ray[3]}), curvePoints);
-        if (!curvePoints.empty()) paint(context, box);
+                  mapping.ToDevice(POINT{ray[2], ray[3]}), arc);
+        if (!arc.empty()) paint(context, box, arc);
     });
 }
 
-void PaintCurveAsPolygon(DeviceContext& context)
+void PaintPolygon(DeviceContext& context, std::span<const POINT> points)
 {
-    const int count = int(curvePoints.size());
-    PaintPolygons(context, curvePoints, {&count, 1});
+    const int count = int(points.size());
+    PaintPolygons(context, points, {&count, 1});
 }
 
 } // namespace
@@ -260,8 +264,8 @@ int Arc(HDC dc, int left, int top, int right, int bottom, int xStart, int yStart
         int yEnd)
 {
     return DrawArc(dc, META_ARC, {left, top, right, bottom, xStart, yStart, xEnd, yEnd},
-                   [](DeviceContext& context, const RECT&) {
-                       PaintPolyline(context, curvePoints, FigureEnds::WithLastPixel);
+                   [](DeviceContext& context, const RECT&, const std::vector<POINT>& arc) {
+                       PaintPolyline(context, arc, FigureEnds::WithLastPixel);
                    });
 }
 
@@ -269,16 +273,18 @@ int Chord(HDC dc, int left, int top, int right, int bottom, int xStart, int ySta
           int yEnd)
 {
     return DrawArc(dc, META_CHORD, {left, top, right, bottom, xStart, yStart, xEnd, yEnd},
-                   [](DeviceContext& context, const RECT&) { PaintCurveAsPolygon(context); });
+                   [](DeviceContext& context, const RECT&, const std::vector<POINT>& arc) {
+                       PaintPolygon(context, arc);
+                   });
 }
 
 int Pie(HDC dc, int left, int top, int right, int bottom, int xStart, int yStart, int xEnd,
         int yEnd)
 {
     return DrawArc(dc, META_PIE, {left, top, right, bottom, xStart, yStart, xEnd, yEnd},
-                   [](DeviceContext& context, const RECT& box) {
-                       curvePoints.push_back(ArcCenter(box));
-                       PaintCurveAsPolygon(context);
+                   [](DeviceContext& context, const RECT& box, std::vector<POINT>& arc) {
+                       arc.push_back(ArcCenter(box));
+                       PaintPolygon(context, arc);
                    });
 }
 

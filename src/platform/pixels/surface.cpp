@@ -35,7 +35,8 @@ std::vector<RGBQUAD> InitialColors(int bits)
 {
     if (bits == 4) return {std::begin(kSixteenColors), std::end(kSixteenColors)};
     if (bits != 8) return {};
-    static const std::vector<RGBQUAD> colors = MakeEightBitColors();
+    // Still there when the last static objects go.
+    static const auto& colors = *new std::vector(MakeEightBitColors());
     return colors;
 }
 

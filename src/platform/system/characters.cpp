@@ -53,11 +53,11 @@ void ReadCodePage(const char* name, std::span<uint16_t> table)
 uint32_t UnicodeInSystemPage(uint32_t character)
 {
     if (CodePage() == 932) {
-        static const std::vector<uint16_t> table = [] {
+        static const auto& table = *new std::vector([] { // still there when the last objects go
             std::vector<uint16_t> all(0x10000);
             ReadCodePage("CP932", all);
             return all;
-        }();
+        }());
         return character < table.size() ? table[character] : 0;
     }
     if (character >= 0x80 && character < 0xA0) return kWestern[character - 0x80];

@@ -45,10 +45,10 @@ std::string FullPath(const std::string& path)
 
 const std::string& ProgramPath()
 {
-    static const std::string path = [] {
+    static const auto& path = *new std::string([] { // still there when the last objects go
         std::error_code error;
         return std::filesystem::read_symlink("/proc/self/exe", error).string();
-    }();
+    }());
     return path;
 }
 

@@ -147,7 +147,7 @@ std::shared_ptr<const Settings> CurrentSettings()
     const std::string path = SettingsPath();
     struct stat info;
     if (stat(path.c_str(), &info) != 0 || !S_ISREG(info.st_mode)) {
-        static const auto none = std::make_shared<const Settings>();
+        static const auto& none = *new auto(std::make_shared<const Settings>());
         return none;
     }
     const bool isSame = cache.settings && path == cache.path && info.st_size == cache.size &&

@@ -24,6 +24,8 @@ constexpr size_t kLockLength = sizeof kLockName - 1, kPrefixLength = kLockLength
 
 constexpr mode_t kUserAlone = 0600;
 
+std::array<std::string, 8> sweptFolders; // the last ones
+
 struct CloseFolder {
     void operator()(DIR* folder) const { closedir(folder); }
 };
@@ -45,10 +47,9 @@ void DeleteIfLeft(const std::string& path, const std::string& lockPath)
 // standard library would end the process when memory does.
 void SweepFolder(const std::string& folder)
 {
-    static std::array<std::string, 8> swept; // the last ones
     static size_t next = 0;
-    if (std::ranges::find(swept, folder) != swept.end()) return;
-    swept[next++ % swept.size()] = folder;
+    if (std::ranges::find(sweptFolders, folder) != sweptFolders.end()) return;
+    sweptFolders[next++ % sweptFolders.size()] = folder;
     const std::unique_ptr<DIR, CloseFolder> entries(opendir(folder.c_str()));
     while (const dirent* const entry = entries ? readdir(entries.get()) : nullptr) {
         const std::string name = entry->d_name;

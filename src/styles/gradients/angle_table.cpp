@@ -24,6 +24,6 @@ CAngleTable::CAngleTable()
 
 const CAngleTable& CAngleTable::Get()
 {
-    static const CAngleTable table;
+    static const auto& table = *new CAngleTable; // still there when the last objects go
     return table;
 }
