@@ -1,9 +1,14 @@
 /* The drawing library: load, draw, query, edit and save vector drawings.
  *
  * Functions answer 0 or null for failure unless they say another value: a null handle, a null
- * pointer or a number out of range fails and changes nothing. GetLastError tells why a file could
- * not be read or written. Paths are bytes, texts are bytes in the code page (1252 unless
- * SetCodePage says otherwise). Call from one thread at a time.
+ * pointer or a number out of range fails and changes nothing. GetLastError tells the thread that
+ * called why a file could not be read or written. Paths are bytes, and \ parts folders as / does;
+ * texts are bytes in the code page (1252 unless SetCodePage says otherwise).
+ *
+ * Call from one thread at a time. Callbacks return: an exception or a longjmp that leaves one keeps
+ * the drawing in use for good. Save before the process ends: handlers for its end that were set up
+ * before the first drawing was opened run too late, and saves fail there. No other thread may be
+ * within a call when it ends.
  *
  * Points and rectangles are in pixels of the last DrawPage, and before the first one in those of a
  * page at actual size with 96 dots per inch. After one on a printer they are still 96 to the inch:
@@ -85,7 +90,8 @@ int32_t FreeDrawing(HDRAWING drawing);
 int32_t FreeAllDrawings(void);
 /* Tells the form of the drawing's file: 1, 2, or 4 for record files. */
 int32_t GetDrawingVersion(HDRAWING drawing);
-/* Reports the progress of the next load in steps, or each read when the step is 0. */
+/* Reports the progress of the next load in steps, or each read when the step is 0. Null takes no
+ * earlier callback back. */
 void SetLoadStatusCallback(LoadStatusProc callback, uintptr_t userValue, uint32_t stepPercent);
 /* Reports each symbol that is drawn, until another callback or null is set. */
 void SetDrawStatusCallback(DrawStatusProc callback, uintptr_t userValue);
@@ -143,8 +149,8 @@ int32_t DrawThumbnail(HDRAWING drawing, HDC dc, const RECT* target, intptr_t unu
  *
  * The metafile's bytes (GetMetaFileBitsEx) are a .wmf file as they are. Where a program wants the
  * 22 bytes of a placeable header before them, its box is the metafile's window, which the last
- * SetWindowExt record tells: 300 units to the inch, fewer on pages wider than 2.7 m. With xExt and
- * yExt there the page would show at an eighth of its size.
+ * SetWindowExt record tells: 300 units to the inch, fewer on pages wider or higher than 2.7 m. With
+ * xExt and yExt there the page would show at an eighth of its size.
  *
  * DrawPage can record into a context of CreateMetaFileA as well, and keeps fill, lines and texts.
  * There the context's own units count. They have to grow downwards: in MM_HIMETRIC the page stands
