@@ -31,7 +31,9 @@ constexpr double kMostCells = 50'000'000; // within a minute
 constexpr double kInnerFill = 100;        // takes as long as so many cells
 thread_local double drawnCells = 0;
 constexpr int32_t kHairlineReach = 2; // beyond the bounds of a tile that is shown small
-thread_local bool isInsideTile = false;
+// Each tile around takes 4 KB of the stack, of which threads may have 1 MB.
+constexpr int kMostAround = 100;
+thread_local int tilesAround = 0;
 
 // How long a symbol in a tile takes, in cells that aren't drawn: as it was measured on printers.
 // Gradients and the like weigh less than elsewhere, for they have little to fill.
@@ -251,10 +253,10 @@ public:
         if (!placer.HasCells()) return true;
         const CTileGrid grid = FindCells(pixels);
         const bool isSingle = settings.layout == TILE_SINGLE;
-        drawnCells = isInsideTile ? drawnCells + kInnerFill : 0;
+        drawnCells = tilesAround > 0 ? drawnCells + kInnerFill : 0;
         drawnCells += isSingle ? 1 : grid.GetCellCount();
-        if (drawnCells > kMostCells) return true;
-        const ValueGuard inside(isInsideTile, true);
+        if (drawnCells > kMostCells || tilesAround > kMostAround) return true;
+        const ValueGuard inside(tilesAround, tilesAround + 1);
         const auto drawTile = [&](const AFFINEMATRIX& place, bool) { return DrawTile(place); };
         if (isSingle) return placer.DrawSingle(drawTile);
         return grid.GetCellCount() == 0 || CopyTiles(grid) || placer.DrawGrid(grid, drawTile);
