@@ -620,8 +620,9 @@ TEST_F(DrawingFiles, AProgramThatLinksNoFilesWritesThemInPlace)
         constexpr char kList[] = "system.posix_acl_access";
         constexpr auto kPrivate = std::filesystem::perms(0600);
         std::filesystem::permissions(path, kPrivate);
+        const std::string wanted = MakeAccessList(6);
         if (version != kVersions[0]) // not everywhere
-            setxattr(path.c_str(), kList, MakeAccessList(6).data(), MakeAccessList(6).size(), 0);
+            setxattr(path.c_str(), kList, wanted.data(), wanted.size(), 0);
         const std::string list = GetAttribute(path, kList);
         const auto mode = std::filesystem::status(path).permissions();
         beforeSync = [&] { std::filesystem::rename(path, fresh); };

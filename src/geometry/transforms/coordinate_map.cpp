@@ -9,6 +9,13 @@
 #include <algorithm>
 #include <utility>
 
+namespace
+{
+
+constinit const XFORMENTRY identity;
+
+} // namespace
+
 void COORDMAP::PushTransform(const XFORMENTRY& entry)
 {
     XformStackPush(stack, entry);
@@ -36,7 +43,6 @@ XFORMSTACK COORDMAP::ExchangeStack(XFORMSTACK other)
 
 const XFORMENTRY& COORDMAP::GetTopTransform() const
 {
-    static const XFORMENTRY identity;
     return stack.entries.empty() ? identity : stack.entries.back();
 }
 

@@ -24,7 +24,7 @@ void TxtCopyFields(PARAFORMATREC& to, const PARAFORMATREC& from, uint32_t fields
     }
     if (fields & PARAFIELD_GAP_AFTER) to.gapAfter = from.gapAfter;
     to.lineHeight = lineHeight;
-    if (fields & PARAFIELD_OBJECT) {
+    if (fields & PARAFIELD_OBJECT) { // a copy: the host may go on changing its own
         to.object = from.object ? RefAs<CGroupSymbol>(from.object->CloneSymbol()) : nullptr;
         to.objectPlace = from.object ? from.objectPlace : 0;
         to.objectGap = from.object ? from.objectGap : 0;
