@@ -718,6 +718,12 @@ TEST_F(DrawingFiles, AKilledSaveLeavesTheOldFileOrTheNewOne)
 TEST_F(DrawingFiles, OnlyCopiesThatNobodyUsesAreSweptAway)
 {
     WriteRecordFile(path, {{40, "bytes"}});
+    const std::string ofUser = temporary.Path("qvx-working-");
+    const std::pair<const char*, const char*> kOfUser[] = {
+        {"copy.qvx", "bytes"}, {"poster", "bytes"}, {"report.tmp", "bytes"}, {"a1.qvx", ""}};
+    for (const auto& [name, bytes] : kOfUser)
+        WriteWholeFile(ofUser + name, bytes);
+    constexpr size_t kCount = std::size(kOfUser);
     int started[2];
     ASSERT_EQ(pipe(started), 0);
     const pid_t child = StartProcess([&] {
@@ -735,10 +741,12 @@ TEST_F(DrawingFiles, OnlyCopiesThatNobodyUsesAreSweptAway)
         EXPECT_TRUE(drawing.Load());
         return temporary.CountFiles();
     };
-    EXPECT_EQ(countAfterLoad("."), 4u);
+    EXPECT_EQ(countAfterLoad("."), kCount + 4);
     kill(child, SIGKILL);
     WaitFor(child);
-    EXPECT_EQ(countAfterLoad("./."), 2u);
+    EXPECT_EQ(countAfterLoad("./."), kCount + 2);
+    for (const auto& [name, bytes] : kOfUser)
+        EXPECT_TRUE(std::filesystem::remove(ofUser + name)) << name;
     close(started[0]);
     close(started[1]);
 }

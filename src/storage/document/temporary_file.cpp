@@ -10,16 +10,19 @@
 #include <cstdlib>
 #include <dirent.h>
 #include <fcntl.h>
+#include <functional>
 #include <memory>
+#include <string_view>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <vector>
 
 namespace
 {
 
-// A lock has a name of this length. What belongs to it has a longer one that begins so.
-constexpr char kLockName[] = "qvx-working-XXXXXX";
+// A lock is an empty file with such a name. What belongs to it goes on with the second part.
+constexpr char kLockName[] = "qvx-working-XXXXXX", kOfLock[] = ".tmp";
 constexpr size_t kLockLength = sizeof kLockName - 1, kPrefixLength = kLockLength - 6;
 
 constexpr mode_t kUserAlone = 0600;
@@ -37,10 +40,18 @@ void DeleteIfLeft(const std::string& path, const std::string& lockPath)
 {
     const Descriptor lock(lockPath, O_RDWR | O_NONBLOCK | O_NOFOLLOW);
     struct stat info;
-    const bool isLeft = lock ? fstat(lock.Number(), &info) == 0 && info.st_uid == geteuid() &&
-                                   flock(lock.Number(), LOCK_EX | LOCK_NB) == 0
-                             : errno == ENOENT;
+    const bool isLeft = lock && fstat(lock.Number(), &info) == 0 && S_ISREG(info.st_mode) &&
+                        info.st_size == 0 && info.st_uid == geteuid() &&
+                        flock(lock.Number(), LOCK_EX | LOCK_NB) == 0;
     if (isLeft) unlink(path.c_str());
+}
+
+// Users have files that are called nearly so.
+bool MayBeOurs(std::string_view name)
+{
+    if (!name.starts_with({kLockName, kPrefixLength})) return false;
+    const size_t end = std::min(name.find('.'), name.size());
+    return end == kLockLength && (end == name.size() || name.substr(end).starts_with(kOfLock));
 }
 
 // Sweeps a folder once in a process: there may be very many files of others. The iterators of the
@@ -51,11 +62,13 @@ void SweepFolder(const std::string& folder)
     if (std::ranges::find(sweptFolders, folder) != sweptFolders.end()) return;
     sweptFolders[next++ % sweptFolders.size()] = folder;
     const std::unique_ptr<DIR, CloseFolder> entries(opendir(folder.c_str()));
+    std::vector<std::string> names;
     while (const dirent* const entry = entries ? readdir(entries.get()) : nullptr) {
-        const std::string name = entry->d_name;
-        if (name.size() >= kLockLength && name.starts_with({kLockName, kPrefixLength}))
-            DeleteIfLeft(folder + name, folder + name.substr(0, kLockLength));
+        if (MayBeOurs(entry->d_name)) names.emplace_back(entry->d_name);
     }
+    std::ranges::sort(names, std::greater()); // a lock goes after what belongs to it
+    for (const std::string& name : names)
+        DeleteIfLeft(folder + name, folder + name.substr(0, kLockLength));
 }
 
 std::string GetTemporaryFolder()
@@ -110,7 +123,7 @@ bool CTemporaryPath::ReserveIn(const std::string& folder)
     struct stat info;
     const bool isHeld = lock.Lock(LOCK_EX) && fstat(lock.Number(), &info) == 0 && info.st_nlink > 0;
     if (!isHeld) return ReserveIn(folder); // another process has just swept it away
-    path = lockPath + ".tmp";
+    path = lockPath + kOfLock;
     return true;
 }
 
