@@ -15,6 +15,8 @@
 #include "geometry/transforms/transform_stack.h"
 #include "storage/stream/document_stream.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <utility>
 
@@ -234,6 +236,27 @@ LINEENDS ShapeGetLineEnds(const SHAPEREC& shape)
 namespace
 {
 
+// The sines of half and quarter turns are slightly off. Without that boxes stay boxes, and level
+// lines level.
+AFFINEMATRIX StraightenTurn(AFFINEMATRIX matrix)
+{
+    constexpr double kOff = 1e-9; // beside the largest term: shows on no device
+    double* const terms[] = {&matrix.a, &matrix.b, &matrix.c, &matrix.d};
+    double largest = 0;
+    for (const double* term : terms)
+        largest = std::max(largest, std::abs(*term));
+    const auto isOff = [&](double term) { return std::abs(term) <= largest * kOff; };
+    if (isOff(matrix.b) && isOff(matrix.c)) matrix.b = matrix.c = 0;
+    if (isOff(matrix.a) && isOff(matrix.d)) matrix.a = matrix.d = 0;
+    return matrix;
+}
+
+// By a quarter turn, also of what is mirrored.
+bool SwapsAxes(const AFFINEMATRIX& matrix)
+{
+    return matrix.a == 0 && matrix.d == 0;
+}
+
 // Not for arcs whose ends are one point or lie on one ray: those are whole ellipses.
 bool IsShorterWayRound(const SHAPEREC& arc)
 {
@@ -260,7 +283,7 @@ void CollapseArc(SHAPEREC& shape)
     shape.pie = false;
 }
 
-// The matrix scales and moves only.
+// The matrix leaves the axes upright.
 void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
 {
     const bool canCollapse = IsShorterWayRound(shape);
@@ -270,9 +293,10 @@ void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
                       {shape.box.right, shape.box.bottom}};
     XformTransformPoints(matrix, points);
     XformTransformRect(matrix, shape.box);
-    // Mirrored in one axis, it runs the other way; mirrored in both, it has merely turned.
+    // Mirrored in one axis, it runs the other way; mirrored in both, it has merely turned. Axes
+    // that change places mirror it, too.
     const bool mirroredX = points[3].x < points[2].x, mirroredY = points[3].y < points[2].y;
-    shape.clockwise ^= mirroredX != mirroredY;
+    shape.clockwise ^= (mirroredX != mirroredY) != SwapsAxes(matrix);
     GeoSnapArcEnds(shape.box, points[0], points[1]);
     shape.arcStart = points[0];
     shape.arcEnd = points[1];
@@ -283,11 +307,14 @@ void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
 
 } // namespace
 
-void ShapeTransform(SHAPEREC& shape, const AFFINEMATRIX& matrix)
+void ShapeTransform(SHAPEREC& shape, const AFFINEMATRIX& given)
 {
+    const AFFINEMATRIX matrix =
+        XformClassify(given) == XFORM_GENERAL ? StraightenTurn(given) : given;
     const bool hasBox = shape.kind == SHAPE_ARC || shape.kind == SHAPE_ELLIPSE ||
                         shape.kind == SHAPE_RECT || shape.kind == SHAPE_ROUNDRECT;
-    if (hasBox && XformClassify(matrix) == XFORM_GENERAL) ShapeNormalize(shape);
+    const bool staysUpright = XformClassify(matrix) != XFORM_GENERAL || SwapsAxes(matrix);
+    if (hasBox && !staysUpright) ShapeNormalize(shape);
 
     switch (shape.kind) {
     case SHAPE_BEZIER:

@@ -111,6 +111,20 @@ TEST(Shapes, StayBoxesAsLongAsTheirAxesDo)
     EXPECT_EQ(PointText(tiny.points), "502,1 501,0 501,1");
     EXPECT_FALSE(tiny.pie);
 
+    // The sines of quarter turns are slightly off.
+    for (const SHAPEREC& shape :
+         {rect, ShapeInitBox(SHAPE_ELLIPSE, rect.box), ShapeInitRoundRect(rect.box, {4, 2}), arc}) {
+        SHAPEREC quarter = shape;
+        for (int turn = 0; turn < 4; ++turn)
+            ShapeTransform(quarter, Rotation(90));
+        EXPECT_EQ(quarter.kind, shape.kind);
+        EXPECT_EQ(RectText(quarter.box), RectText(shape.box));
+        EXPECT_EQ(quarter.corner, shape.corner);
+        ShapeTransform(quarter, Rotation(-90));
+        EXPECT_EQ(quarter.clockwise, shape.clockwise);
+        EXPECT_EQ(quarter.box.right, -shape.box.top);
+    }
+
     // A ring with a narrow gap stays a ring when the gap closes.
     SHAPEREC ring = ShapeInitArc({{0, 0, 10000, 10000}, {10000, 4990}, {10000, 5000}});
     ShapeTransform(ring, {0.01, 0, 0, 0.01, 0, 0});
