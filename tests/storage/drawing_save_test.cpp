@@ -11,6 +11,7 @@
 #include <fcntl.h>
 #include <functional>
 #include <sched.h>
+#include <sys/inotify.h>
 #include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -104,6 +105,32 @@ TEST_F(DrawingFiles, AnOpenDrawingKeepsOthersFromWritingItsFile)
     saved.SetPath(other.c_str());
     EXPECT_TRUE(saved.Load());
     EXPECT_EQ(ContentsOf(saved), (Contents{{CONTENT_RAW, "first"}}));
+}
+
+// Programs that watch a folder load a file again whenever somebody has written it.
+TEST_F(DrawingFiles, LoadingADrawingDoesNotCountAsWritingIt)
+{
+    for (const uint16_t version : {0x200, 0x300, 0x510}) {
+        SCOPED_TRACE(version);
+        WriteRecordFile(path, {{40, "bytes"}});
+        {
+            CDrawingDoc drawing;
+            drawing.SetPath(path.c_str());
+            ASSERT_TRUE(drawing.Load());
+            drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
+            ASSERT_TRUE(drawing.Save(RECORD_RAW_BODY));
+        }
+        const Descriptor watch(inotify_init1(IN_NONBLOCK | IN_CLOEXEC));
+        ASSERT_GE(inotify_add_watch(watch.Number(), folder.Path("").c_str(), IN_CLOSE_WRITE), 0);
+        for (const bool isWhole : {true, false}) {
+            LOADFILTER others[] = {{CONTENT_THUMBNAILS, LOAD_ONCE}};
+            CDrawingDoc drawing;
+            drawing.SetPath(path.c_str());
+            EXPECT_TRUE(drawing.Load(std::span(others, isWhole ? 0 : 1)));
+        }
+        std::array<char, 4096> events;
+        EXPECT_EQ(read(watch.Number(), events.data(), events.size()), -1);
+    }
 }
 
 TEST_F(DrawingFiles, FilesOfAllFormsBelongToTheDrawingThatSavedThem)

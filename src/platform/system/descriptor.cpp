@@ -83,9 +83,16 @@ bool Descriptor::Close()
     return closed < 0 || close(closed) == 0 || errno == EINTR;
 }
 
-bool Descriptor::Lock(int how) const
+bool Descriptor::Lock(int how)
 {
-    return flock(number, how | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+    const auto lock = [&] { return flock(number, how | LOCK_NB) == 0; };
+    if (lock()) return true;
+    if (errno == EBADF) { // NFS
+        Descriptor writable("/proc/self/fd/" + std::to_string(number), O_RDWR | O_NONBLOCK);
+        if (writable) *this = std::move(writable);
+        if (lock()) return true;
+    }
+    return errno != EWOULDBLOCK;
 }
 
 bool Descriptor::CopyTo(const Descriptor& other) const

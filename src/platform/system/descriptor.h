@@ -58,8 +58,8 @@ public:
     // False when the last data could not be written. An interrupted close has closed.
     bool Close();
     // Keeps others out until the file is closed: LOCK_EX or LOCK_SH. A file system without locks is
-    // used without them.
-    bool Lock(int how) const;
+    // used without them, and one that wants it has the file opened for writing.
+    bool Lock(int how);
     // Copies all of it over another file, which then is as long. GetLastError tells why not.
     bool CopyTo(const Descriptor& other) const;
 

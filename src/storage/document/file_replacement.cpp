@@ -77,10 +77,13 @@ bool FailToPlace(const std::string& target)
 
 // ---- the lock ----
 
+// Opened for reading: whoever has a file open for writing counts as having changed it.
 void CFileLock::Lock(const std::string& path)
 {
-    Descriptor wanted(NativePath(path.c_str()), O_RDWR | O_NONBLOCK);
-    Take(wanted && wanted.Lock(LOCK_EX) ? std::move(wanted) : Descriptor());
+    const std::string native = NativePath(path.c_str());
+    Descriptor wanted(native, O_RDONLY | O_NONBLOCK);
+    const bool isHeld = wanted && access(native.c_str(), W_OK) == 0 && wanted.Lock(LOCK_EX);
+    Take(isHeld ? std::move(wanted) : Descriptor());
 }
 
 bool CFileLock::Holds(const Descriptor& other) const
@@ -163,7 +166,7 @@ bool CFileReplacement::Commit()
         if (!lock.Holds(old)) lock.Take(std::move(old));
         return true;
     }
-    file.Lock(LOCK_EX);
+    flock(file.Number(), LOCK_EX | LOCK_NB);
     Descriptor placed = written.PutInPlaceOf(target, HasName(old, target));
     if (!placed) return FailToPlace(target);
     lock.Take(std::move(placed));

@@ -103,11 +103,7 @@ int32_t CRecordStream::OpenMedium(std::string& path, HGLOBAL block)
             if (owner) owner->ReleaseWorkingCopy();
             return error;
         }
-        constexpr uint32_t kAlone = STGM_READWRITE | STGM_SHARE_EXCLUSIVE;
-        int32_t result = StgOpenStorage(path.c_str(), STGM_TRANSACTED | kAlone, &root);
-        // Without a working copy it is the file itself, which another drawing may keep locked.
-        if (result != STG_OK)
-            result = StgOpenStorage(path.c_str(), STGM_TRANSACTED | STGM_READ, &root);
+        const int32_t result = StgOpenStorage(path.c_str(), STGM_TRANSACTED | STGM_READ, &root);
         if (result != STG_OK) return result;
         owner->SetRootStorage(root);
     }
