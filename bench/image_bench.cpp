@@ -1,5 +1,5 @@
 // A photograph's worth of pixels drawn 1:1, brought to screen size and turned, through a render
-// context and by cairo, which takes the nearest pixel as we do.
+// context and by cairo. Both mix the pixels of smaller pictures and take the nearest of others.
 #include "cairo_page.h"
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
@@ -54,7 +54,9 @@ void DrawWithCairo(benchmark::State& state)
         cairo_scale(page, 1024.0 / kSide, 768.0 / kSide);
     }
     cairo_set_source_surface(page, image, 0, 0);
-    cairo_pattern_set_filter(cairo_get_source(page), CAIRO_FILTER_NEAREST);
+    cairo_pattern_set_filter(cairo_get_source(page), state.range(0) == ON_SCREEN
+                                                         ? CAIRO_FILTER_GOOD
+                                                         : CAIRO_FILTER_NEAREST);
     for (auto _ : state) {
         cairo_rectangle(page, 0, 0, kSide, kSide);
         cairo_fill(page);

@@ -11,6 +11,7 @@
 #include "geometry/points/rounding.h"
 #include "raster/packed_dib.h"
 #include "raster/raster_sampling.h"
+#include "raster/raster_shrinking.h"
 
 #include <algorithm>
 #include <utility>
@@ -115,7 +116,10 @@ bool DrawPieces(
 bool StretchRaster(CRenderContext& context, const PIXELBOX& box, uint32_t rop, const CRaster& image,
                    const PIXELBOX& part, bool hasHoles)
 {
-    if (hasHoles && !(context.GetDevice()->info.caps & DEVCAPS_DISPLAY)) {
+    PIXELBOX visible;
+    if (!GeoIntersectRect(box, context.GetDeviceClipRect(), visible)) return true;
+    const bool isShrunk = GreMergesPixels(context, rop, image, part, GeoCountPixels(box));
+    if (isShrunk || (hasHoles && !(context.GetDevice()->info.caps & DEVCAPS_DISPLAY))) {
         const CTurnedPlace place({{{box.left, box.top},
                                    {box.left, box.bottom},
                                    {box.right, box.bottom},
@@ -123,12 +127,12 @@ bool StretchRaster(CRenderContext& context, const PIXELBOX& box, uint32_t rop, c
                                  part);
         return DrawPieces(context, place, rop, image,
                           [&](const CRaster& plain, const PIXELBOX& visible, ImagePieceSink draw) {
-                              return GreCutUprightImage(box, plain, part, visible, draw);
+                              return isShrunk
+                                         ? GreCutShrunkUprightImage(box, plain, part, visible, draw)
+                                         : GreCutUprightImage(box, plain, part, visible, draw);
                           });
     }
-    PIXELBOX visible;
-    return !GeoIntersectRect(box, context.GetDeviceClipRect(), visible) ||
-           StretchPiece(context, rop, box, image, part, visible);
+    return StretchPiece(context, rop, box, image, part, visible);
 }
 
 } // namespace
@@ -147,6 +151,18 @@ bool GreBlitFromContext(CRenderContext& context, const RECT& box, uint32_t rop,
 }
 
 // ---- stretched images ----
+
+bool GreMergesPixels(const CRenderContext& context, uint32_t rop, const CRaster& image,
+                     const PIXELBOX& part, SIZE place)
+{
+    constexpr int64_t kFewColors = 8; // bits
+    const DEVICEINFO& info = context.GetDevice()->info;
+    const SAMPLING columns{0, place.cx - 1, part.left, part.right};
+    const SAMPLING rows{0, place.cy - 1, part.top, part.bottom};
+    return rop == SRCCOPY && !image.IsMask() && info.kind != DEVKIND_METAFILE &&
+           int64_t(info.bitsPixel) * info.planes > kFewColors &&
+           (columns.IsShrunk() || rows.IsShrunk());
+}
 
 bool GreDrawImage(CRenderContext& context, const PIXELBOX& box, uint32_t rop, const CRaster& image,
                   const PIXELBOX* part)
@@ -174,10 +190,13 @@ bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>
         return StretchRaster(context, GeoPixelsUnder(GeoPointsBounds(place)), rop, image, whole,
                              image.IsMask());
     const CTurnedPlace turned(place, whole);
+    const bool isShrunk = GreMergesPixels(context, rop, image, whole, turned.GetSize());
     const bool keepsMask = rop == SRCCOPY && context.GetDevice()->info.caps & DEVCAPS_DISPLAY;
     return DrawPieces(context, turned, rop, image,
                       [&](const CRaster& plain, const PIXELBOX& visible, ImagePieceSink draw) {
-                          return GreCutTurnedImage(turned, plain, visible, keepsMask, draw);
+                          return isShrunk
+                                     ? GreCutShrunkTurnedImage(place, plain, whole, visible, draw)
+                                     : GreCutTurnedImage(turned, plain, visible, keepsMask, draw);
                       });
 }
 

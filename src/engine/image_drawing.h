@@ -13,6 +13,10 @@ struct CRaster;
 
 bool GreDrawImage(CRenderContext& context, const PIXELBOX& box, uint32_t rop, const CRaster& image,
                   const PIXELBOX* part);
+// Whether the image is shown smaller there and its pixels are mixed, so that none is left out. That
+// takes many colours, and no clear pixels.
+bool GreMergesPixels(const CRenderContext& context, uint32_t rop, const CRaster& image,
+                     const PIXELBOX& part, SIZE place);
 // Metafiles that set no window of their own draw in pixels, in dots of this resolution, or in units
 // of which so many fill the box.
 bool GreDrawMetafile(CRenderContext& context, HMETAFILE metafile, const RECT& box,

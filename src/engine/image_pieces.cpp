@@ -4,6 +4,7 @@
 #include "raster/packed_dib.h"
 #include "raster/pixel_reader.h"
 #include "raster/raster_sampling.h"
+#include "raster/raster_shrinking.h"
 
 #include <algorithm>
 #include <cstring>
@@ -15,6 +16,17 @@ namespace
 constexpr int32_t After(int32_t last)
 {
     return GeoSaturate(int64_t(last) + 1);
+}
+
+// As much as is kept at once.
+template <class Draw> bool CutBands(const PIXELBOX& visible, int32_t rows, Draw draw)
+{
+    PIXELBOX band = visible;
+    for (; band.top <= visible.bottom; band.top = After(band.bottom)) {
+        band.bottom = std::min(GeoSaturate(int64_t(band.top) + rows - 1), visible.bottom);
+        if (!draw(band)) return false;
+    }
+    return true;
 }
 
 // The pixels of a row from `first` on.
@@ -258,4 +270,29 @@ bool GreCutUprightImage(const PIXELBOX& box, const CRaster& image, const PIXELBO
         }
     }
     return true;
+}
+
+// First it is brought to its size there, and then turned.
+bool GreCutShrunkTurnedImage(const std::array<POINT, 4>& corners, const CRaster& image,
+                             const PIXELBOX& part, const PIXELBOX& visible, ImagePieceSink draw)
+{
+    constexpr int32_t kRows = 2048; // more than most screens have, for neighbours need the same
+    const SIZE size = CTurnedPlace(corners, part).GetSize();
+    const PIXELBOX whole{0, 0, size.cx - 1, size.cy - 1};
+    return CutBands(visible, kRows, [&](const PIXELBOX& band) {
+        const PIXELBOX shown = CTurnedPlace(corners, whole).FindSources(band);
+        const CRaster shrunk = RasterShrink(image, part, whole, shown);
+        const CTurnedPlace place(corners, whole, {shown.left, shown.top});
+        return !shrunk || GreCutTurnedImage(place, shrunk, band, false, draw);
+    });
+}
+
+bool GreCutShrunkUprightImage(const PIXELBOX& box, const CRaster& image, const PIXELBOX& part,
+                              const PIXELBOX& visible, ImagePieceSink draw)
+{
+    constexpr int32_t kRows = 128;
+    return CutBands(visible, kRows, [&](const PIXELBOX& band) {
+        const CRaster shrunk = RasterShrink(image, part, box, band);
+        return !shrunk || draw(band, shrunk, {0, 0, shrunk.width - 1, shrunk.height - 1}, band);
+    });
 }

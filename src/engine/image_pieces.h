@@ -1,4 +1,4 @@
-// Cuts turned and partly clear images into upright pieces, which every device can draw.
+// Cuts turned, shrunk and partly clear images into upright pieces, which every device can draw.
 #pragma once
 
 #include "engine/turned_place.h"
@@ -16,3 +16,8 @@ bool GreCutTurnedImage(const CTurnedPlace& place, const CRaster& image, const PI
 // The stretches between clear pixels, each as it lies in the whole image.
 bool GreCutUprightImage(const PIXELBOX& box, const CRaster& image, const PIXELBOX& part,
                         const PIXELBOX& visible, ImagePieceSink draw);
+// Of images without holes that are shown smaller: no row or column of them is lost.
+bool GreCutShrunkTurnedImage(const std::array<POINT, 4>& corners, const CRaster& image,
+                             const PIXELBOX& part, const PIXELBOX& visible, ImagePieceSink draw);
+bool GreCutShrunkUprightImage(const PIXELBOX& box, const CRaster& image, const PIXELBOX& part,
+                              const PIXELBOX& visible, ImagePieceSink draw);

@@ -16,8 +16,8 @@ constexpr int32_t kFarthest = 1 << 29; // of corners, so that products of distan
 
 } // namespace
 
-CTurnedPlace::CTurnedPlace(const std::array<POINT, 4>& ends, const PIXELBOX& part)
-    : corners(ends), part(part)
+CTurnedPlace::CTurnedPlace(const std::array<POINT, 4>& ends, const PIXELBOX& part, POINT origin)
+    : corners(ends), part(part), origin(origin)
 {
     for (POINT& corner : corners) {
         corner = {std::clamp(corner.x, -kFarthest, kFarthest),
@@ -34,6 +34,20 @@ CTurnedPlace::CTurnedPlace(const std::array<POINT, 4>& ends, const PIXELBOX& par
         if (corners[upper].y > corners[lower].y) std::swap(upper, lower);
         edges[i] = {corners[upper], corners[lower], sources[upper], sources[lower]};
     }
+}
+
+SIZE CTurnedPlace::GetSize() const
+{
+    const auto& [topLeft, bottomLeft, bottomRight, topRight] = corners;
+    const auto measure = [](POINT from, POINT to, POINT otherFrom, POINT otherTo, int64_t first,
+                            int64_t last) {
+        const double length =
+            std::max(std::hypot(double(to.x) - from.x, double(to.y) - from.y),
+                     std::hypot(double(otherTo.x) - otherFrom.x, double(otherTo.y) - otherFrom.y));
+        return int32_t(std::min(std::round(length), double(std::abs(last - first)))) + 1;
+    };
+    return {measure(topLeft, topRight, bottomLeft, bottomRight, part.left, part.right),
+            measure(topLeft, bottomLeft, topRight, bottomRight, part.top, part.bottom)};
 }
 
 int32_t CTurnedPlace::GetBlockSize() const
@@ -109,5 +123,24 @@ bool CTurnedPlace::FindRow(int32_t y, TURNEDROW& row) const
     row.line = between(a.from.y, a.to.y, leftShare);
     row.columnStep = (between(b.from.x, b.to.x, rightShare) - row.column) / steps;
     row.lineStep = (between(b.from.y, b.to.y, rightShare) - row.line) / steps;
+    row.column -= int64_t{origin.x} << TURNEDROW::kFractionBits;
+    row.line -= int64_t{origin.y} << TURNEDROW::kFractionBits;
     return true;
+}
+
+PIXELBOX CTurnedPlace::FindSources(const PIXELBOX& visible) const
+{
+    PIXELBOX sources{INT32_MAX, INT32_MAX, INT32_MIN, INT32_MIN};
+    TURNEDROW row;
+    for (int32_t y = visible.top; y <= visible.bottom && FindRow(y, row); ++y) {
+        const int32_t left = std::max(row.left, visible.left);
+        const int32_t right = std::min(row.right, visible.right);
+        if (left > right) continue;
+        const POINT ends[] = {row.SourceOf(left), row.SourceOf(right)};
+        for (const POINT& end : ends) {
+            sources = {std::min(sources.left, end.x), std::min(sources.top, end.y),
+                       std::max(sources.right, end.x), std::max(sources.bottom, end.y)};
+        }
+    }
+    return sources;
 }

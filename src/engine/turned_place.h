@@ -24,13 +24,16 @@ struct TURNEDROW { // of device pixels
 class CTurnedPlace
 {
 public:
-    // Top left, bottom left, bottom right and top right corner of a part of the image.
-    CTurnedPlace(const std::array<POINT, 4>& corners, const PIXELBOX& part);
+    // Top left, bottom left, bottom right and top right corner of a part of the image. Rows count
+    // its pixels from the origin.
+    CTurnedPlace(const std::array<POINT, 4>& corners, const PIXELBOX& part, POINT origin = {0, 0});
 
     const PIXELBOX& GetBox() const { return box; }
+    SIZE GetSize() const;         // of the image there, though never more pixels than it has
     int32_t GetBlockSize() const; // pixels that may share one of the image, in both directions
     // For rows of the box. False: no row, or corners in an order that no image has.
     bool FindRow(int32_t y, TURNEDROW& row) const;
+    PIXELBOX FindSources(const PIXELBOX& visible) const; // the pixels of the image that show there
 
 private:
     struct EDGE { // from its upper end to its lower one
@@ -48,4 +51,5 @@ private:
     std::array<EDGE, 4> edges;
     PIXELBOX box;
     const PIXELBOX part;
+    const POINT origin;
 };

@@ -10,6 +10,7 @@ struct SAMPLING { // of columns or rows; the last ones belong to both
     int32_t sourceFirst, sourceLast; // the higher one first: mirrored
 
     int64_t CountSources() const { return std::abs(int64_t(sourceLast) - sourceFirst) + 1; }
+    bool IsShrunk() const { return CountSources() > int64_t(last) - first + 1; }
     // What the layer shows of a stretched image: the pixel under the middle.
     int32_t SourceOf(int64_t position) const
     {

@@ -14,6 +14,7 @@
 #include "geometry/transforms/affine_matrix.h"
 #include "raster/packed_dib.h"
 #include "raster/raster_sampling.h"
+#include "raster/raster_shrinking.h"
 #include "storage/stream/chunk_stream.h"
 
 #include <algorithm>
@@ -120,9 +121,15 @@ bool CPatternFill::DrawTiles(CRenderContext& context, const RECT& box) const
     CRaster block;
     if (std::max(width, height) <= kBlockSide / 2 &&
         context.GetDevice()->info.kind != DEVKIND_METAFILE) {
-        block =
-            RasterPick(tile, RepeatSources(width, tile.width, width - gap, shown.right - left + 1),
-                       RepeatSources(height, tile.height, height - gap, shown.bottom - top + 1));
+        const PIXELBOX whole{0, 0, tile.width - 1, tile.height - 1};
+        const PIXELBOX place{0, 0, width - gap, height - gap};
+        CRaster shrunk;
+        if (GreMergesPixels(context, SRCCOPY, tile, whole, GeoCountPixels(place)))
+            shrunk = RasterShrink(tile, whole, place, place);
+        const CRaster& source = shrunk ? shrunk : tile;
+        block = RasterPick(
+            source, RepeatSources(width, source.width, width - gap, shown.right - left + 1),
+            RepeatSources(height, source.height, height - gap, shown.bottom - top + 1));
     }
     const CRaster& painted = block ? block : tile;
     const int32_t across = block ? block.width : width, down = block ? block.height : height;

@@ -137,6 +137,55 @@ TEST_F(GdiRaster, ShowsTheSamePlaceInEveryPiece)
     }
 }
 
+// In screenshots and maps, wherever they lie and whatever the clip cuts.
+TEST(ShrunkImages, KeepTheirThinLines)
+{
+    constexpr int32_t kSide = 90, kGap = 10, kLines = kSide / kGap;
+    CRaster page = RasterMake(kSide, kSide, 24);
+    RasterFillRect(page, {0, 0, kSide - 1, kSide - 1}, GreWhite);
+    for (int32_t x = kGap / 2; x < kSide; x += kGap)
+        RasterFillRect(page, {x, 0, x, kSide - 1}, GreBlack);
+    CRaster masked = page;
+    RasterInitMask(masked, true);
+    for (int32_t size = 30; size < kSide; size += 7) {
+        const int32_t slant = size / 10;
+        const std::array<POINT, 4> places[] = {
+            {{{0, 0}, {0, size}, {size, size}, {size, 0}}},
+            {{{size, 0}, {size, size}, {0, size}, {0, 0}}},
+            {{{0, size}, {size, size}, {size, 0}, {0, 0}}}, // on its side
+            {{{0, slant}, {slant, size + slant}, {size + slant, size}, {size, 0}}},
+        };
+        for (const std::array<POINT, 4>& corners : places) {
+            const Canvas whole(kSide, kSide), parts(kSide, kSide), sharp(kSide, kSide);
+            const auto draw = [&](HDC dc, const CRaster& image, int32_t left, int32_t right) {
+                CDCRenderContext context(dc);
+                context.SetDeviceClipRect({left, 0, right, kSide});
+                EXPECT_TRUE(GreDrawImageTransformed(context, corners, SRCCOPY, image, nullptr));
+            };
+            draw(whole.dc, page, 0, kSide);
+            draw(parts.dc, page, 0, size / 3);
+            draw(parts.dc, page, size / 3 + 1, kSide);
+            draw(sharp.dc, masked, 0, kSide);
+            const std::string picture = whole.Picture();
+            EXPECT_EQ(sharp.Picture().find('?'), std::string::npos); // clear pixels can't be mixed
+            for (int i = 0; i < kSide * kSide; ++i)
+                ASSERT_EQ(GetPixel(parts.dc, i % kSide, i / kSide),
+                          GetPixel(whole.dc, i % kSide, i / kSide));
+
+            const bool isOnItsSide = corners[0].x == 0 && corners[1].x == size;
+            int32_t lines = 0;
+            bool wasLine = false;
+            for (int32_t i = 0; i < kSide; ++i) {
+                const POINT at = isOnItsSide ? POINT{size / 2, i} : POINT{i, size / 2};
+                const bool isLine = GetPixel(whole.dc, at.x, at.y) != RGB(255, 255, 255);
+                lines += isLine && !wasLine;
+                wasLine = isLine;
+            }
+            EXPECT_EQ(lines, kLines) << size << '\n' << picture;
+        }
+    }
+}
+
 // Records count up to 32767 pixels. An image that begins left of the page may cover more, and still
 // fewer than it has itself.
 TEST(RecordedImages, ShowAllOfTheirWidth)
