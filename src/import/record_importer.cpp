@@ -29,12 +29,12 @@ void ImpRegister()
 
 std::unique_ptr<CPageContainer> CRecordImporter::Import()
 {
-    for (;;) {
-        const uint8_t type = input.NextRecord();
-        if (type == RECORD_END || type == RECORD_VERSION) break;
+    uint8_t type = input.NextRecord();
+    for (; type != RECORD_END && type != RECORD_VERSION; type = input.NextRecord()) {
         if (!TakeRecord(type)) return nullptr;
     }
     if (input.IsStopped()) return nullptr;
+    if (input.IsDamaged() || type == RECORD_VERSION) document.SetDamaged(); // more lies behind
     placement.Finish();
     pages->properties.SetNumber(PROPID_ROLE, PAGEROLE_PAGES);
     return std::move(pages);

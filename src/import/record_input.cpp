@@ -73,6 +73,15 @@ int CRecordInput::TakeByte()
     return byte;
 }
 
+bool CRecordInput::HasOnlyZerosLeft()
+{
+    int byte = 0;
+    while (byte == 0) {
+        byte = TakeByte();
+    }
+    return byte < 0;
+}
+
 uint8_t CRecordInput::NextRecord()
 {
     if (type != 0) return type;
@@ -86,6 +95,7 @@ uint8_t CRecordInput::NextRecord()
         }
     }
     const int next = TakeByte();
+    if (next <= 0 && (shortLength > 0 || !HasOnlyZerosLeft())) isDamaged = true;
     if (tellProgress) tellProgress(length);
     isStopped = mustStop && mustStop() != 0;
     type = uint8_t(next > 0 && !isStopped ? next : int{RECORD_END});
@@ -112,6 +122,7 @@ bool CRecordInput::ReadBody(RecordBody& body)
         bytes.insert(bytes.end(), std::min(size_t(count), wanted), uint8_t(value));
     }
     const bool isWhole = bytes.size() == length;
+    if (!isWhole) isDamaged = true;
     bytes.resize(length);
     length = 0;
     type = 0;

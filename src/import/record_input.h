@@ -55,9 +55,12 @@ public:
     // False when the drawing ends inside the record; what is missing is 0.
     bool ReadBody(RecordBody& body);
     void SkipRecord();
+    // Whether it ended inside a record, or in zeros with more behind them.
+    bool IsDamaged() const { return isDamaged; }
 
 private:
     bool ReadVersion();
+    bool HasOnlyZerosLeft();
     int TakeByte(); // -1: there is none
     bool Refill();
     bool IsPacked() const { return formatVersion >= 2 && (type < 96 || type > 160); }
@@ -72,4 +75,5 @@ private:
     uint32_t length = 0;
     uint8_t type = 0; // 0: no record has begun
     bool isStopped = false;
+    bool isDamaged = false;
 };

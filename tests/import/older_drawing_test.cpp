@@ -406,23 +406,39 @@ TEST_F(OlderDrawings, AskTheHostOnceForItsRecords)
     EXPECT_EQ(Symbols().size(), 4);
 }
 
-// Objects of other programs and of hosts can't be held without these.
+// Objects of other programs and of hosts can't be held without these, and damage hides what follows
+// it. Zeros at the end only fill up the file.
 TEST_F(OlderDrawings, KeepTheirFilesForWhatIsLeftOut)
 {
-    OlderDrawing plain, embedded, hosted;
+    OlderDrawing embedded, hosted;
     embedded.Add(61, OlderBytes().Long(1)).Add(63, "embedded");
     hosted.Add(44, OlderBytes().Word(1)).Add(7, OlderObject(10, {0, 0, 9, 9}));
+    const std::string whole = OlderDrawing().Add(7, OlderFigure(10, {0, 0, 9, 9}, kRed)).bytes;
+    const std::string zeros(512, '\0'), cutText("\x09\x13text");
+    const struct {
+        std::string bytes;
+        bool isWhole;
+    } cases[] = {{whole, true},
+                 {whole + zeros[0], true},
+                 {whole + zeros, true},
+                 {whole + zeros + "more", false},
+                 {whole + std::string(512, '\xFF') + "more", false},
+                 {whole + cutText, false},
+                 {whole + cutText[0], false},
+                 {embedded.bytes, false},
+                 {hosted.bytes, false}};
     const std::string other = folder.Path("other.qvx");
-    for (const OlderDrawing* const source : {&plain, &embedded, &hosted}) {
-        ASSERT_TRUE(Load(*source));
+    for (const auto& expected : cases) {
+        SCOPED_TRACE(&expected - cases);
+        ASSERT_TRUE(Load(expected.bytes));
         CDrawingDoc another; // others can't write the file as long as it is open
         another.SetPath(path.c_str());
         ASSERT_TRUE(another.Load());
         EXPECT_FALSE(another.Save(RECORD_RAW_BODY));
         EXPECT_TRUE(drawing->Save(RECORD_RAW_BODY, other.c_str()));
         std::filesystem::remove(other);
-        ASSERT_TRUE(Load(*source));
-        EXPECT_EQ(drawing->Save(RECORD_RAW_BODY), source == &plain);
+        ASSERT_TRUE(Load(expected.bytes));
+        EXPECT_EQ(drawing->Save(RECORD_RAW_BODY), expected.isWhole);
     }
 }
 
