@@ -53,7 +53,9 @@ enum {
     SAVE_RUN_LENGTH = 0x10 /* a smaller record file */
 };
 
-/* Opens a drawing of any version. */
+/* Opens a drawing of any version. GetLastError says 0 when all of it could be read, and 13
+ * (ERROR_INVALID_DATA) when some of it is missing: the file is damaged, is still being copied, or
+ * holds parts that the library doesn't know. SaveDrawing then refuses to replace it. */
 HDRAWING LoadDrawing(const char* path);
 /* Does the same, or makes a drawing with an empty page: one upright Letter sheet with one layer.
  * Hosts can't add pages, layers or groups. Only SaveDrawing makes its file. */

@@ -151,6 +151,7 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
             ApiCreatePageContainer(*drawing, PAGEROLE_BACKGROUND);
         }
         CDrawingApp& app = *CDrawingApp::Get();
+        const bool isWhole = drawing->IsWhole();
         const HDRAWING handle = ApiHandle(app.Register(std::move(drawing)));
         try {
             const CDrawingApp::RunningCall attaching(app); // which then uses it no more
@@ -159,6 +160,7 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
             app.Free(handle);
             throw;
         }
+        SetLastError(isWhole ? 0 : uint32_t{ERROR_INVALID_DATA});
         return handle;
     });
 }

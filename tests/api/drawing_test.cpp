@@ -359,6 +359,8 @@ TEST_F(HostStoresDrawings, OnlyElsewhereWhenAWrongBitCostsSymbols)
         small.properties.SetNumber(PROPID_FORMAT_VERSION, version);
         ASSERT_TRUE(small.Save(flags, damaged.c_str()));
         const std::string whole = ReadWholeFile(damaged);
+        FreeDrawing(LoadDrawing(damaged.c_str()));
+        EXPECT_EQ(GetLastError(), 0u);
         std::filesystem::remove(damaged); // and with it the lock
         for (size_t bit = 0; bit < whole.size() * 8; bit += 13) {
             const size_t at = bit / 8;
@@ -367,8 +369,10 @@ TEST_F(HostStoresDrawings, OnlyElsewhereWhenAWrongBitCostsSymbols)
             file[at] = char(file[at] ^ 1 << bit % 8);
             WriteWholeFile(damaged, file);
             const HDRAWING loaded = LoadDrawing(damaged.c_str());
+            const uint32_t error = GetLastError();
             if (loaded && NamesOf(loaded).size() < 2) {
                 ++lost;
+                EXPECT_EQ(error, ERROR_INVALID_DATA) << version << " at " << at;
                 EXPECT_GT(GetNumberOfPages(loaded), 0) << version << " at " << at;
                 EXPECT_EQ(SaveDrawing(loaded, nullptr, 0), 0) << version << " at " << at;
                 saved += SaveDrawing(loaded, rescued.c_str(), 0);

@@ -57,6 +57,7 @@ public:
     bool IsModified() const { return isModified; }
     void SetDamaged() { damagedFile = path; } // or it holds what an importer had to leave out
     bool IsDamaged() const { return !damagedFile.empty(); }
+    bool IsWhole() const { return !isIncomplete && !IsDamaged(); } // and may replace its file
 
     // For the record stream, and for whoever closes the files of a drawing that stays in memory.
     IStorage* GetRootStorage() override { return rootStorage.get(); }
