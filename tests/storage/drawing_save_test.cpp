@@ -107,21 +107,21 @@ TEST_F(DrawingFiles, AnOpenDrawingKeepsOthersFromWritingItsFile)
     EXPECT_EQ(ContentsOf(saved), (Contents{{CONTENT_RAW, "first"}}));
 }
 
-// Programs that watch a folder load a file again whenever somebody has written it.
-TEST_F(DrawingFiles, LoadingADrawingDoesNotCountAsWritingIt)
+// Programs that watch a folder load a file again whenever somebody has written it, and clouds send
+// it away only then.
+TEST_F(DrawingFiles, OnlyASaveWritesAFileAndItEndsWithIt)
 {
     for (const uint16_t version : {0x200, 0x300, 0x510}) {
         SCOPED_TRACE(version);
         WriteRecordFile(path, {{40, "bytes"}});
-        {
-            CDrawingDoc drawing;
-            drawing.SetPath(path.c_str());
-            ASSERT_TRUE(drawing.Load());
-            drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
-            ASSERT_TRUE(drawing.Save(RECORD_RAW_BODY));
-        }
+        auto saved = std::make_unique<CDrawingDoc>();
+        saved->SetPath(path.c_str());
+        ASSERT_TRUE(saved->Load());
+        saved->properties.SetNumber(PROPID_FORMAT_VERSION, version);
+        ASSERT_TRUE(saved->Save(RECORD_RAW_BODY));
         const Descriptor watch(inotify_init1(IN_NONBLOCK | IN_CLOEXEC));
         ASSERT_GE(inotify_add_watch(watch.Number(), folder.Path("").c_str(), IN_CLOSE_WRITE), 0);
+        saved.reset();
         for (const bool isWhole : {true, false}) {
             LOADFILTER others[] = {{CONTENT_THUMBNAILS, LOAD_ONCE}};
             CDrawingDoc drawing;

@@ -156,7 +156,18 @@ bool CFileReplacement::WriteNew()
     return isWritten;
 }
 
-// From here on the lock is on the new file: nobody writes it before the document lets go.
+// The new file is closed first: where a cloud has it, that sends it there. From then on it is
+// locked, and nobody writes it before the document lets go.
+bool CFileReplacement::Replace()
+{
+    if (!written.Close()) return FailWithErrno(target);
+    CFileLock placed;
+    placed.Lock(written.GetPath());
+    if (!written.PutInPlaceOf(target, HasName(old, target))) return FailToPlace(target);
+    lock = std::move(placed);
+    return true;
+}
+
 bool CFileReplacement::Commit()
 {
     const Descriptor& file = written.GetFile();
@@ -166,9 +177,5 @@ bool CFileReplacement::Commit()
         if (!lock.Holds(old)) lock.Take(std::move(old));
         return true;
     }
-    flock(file.Number(), LOCK_EX | LOCK_NB);
-    Descriptor placed = written.PutInPlaceOf(target, HasName(old, target));
-    if (!placed) return FailToPlace(target);
-    lock.Take(std::move(placed));
-    return true;
+    return Replace();
 }

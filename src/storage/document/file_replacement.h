@@ -40,6 +40,7 @@ public:
 private:
     bool CreateBeside();
     bool WriteNew();
+    bool Replace();
 
     CFileLock& lock;
     std::string target;

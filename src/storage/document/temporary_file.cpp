@@ -162,20 +162,23 @@ bool CTemporaryFile::CreateElsewhere()
 
 bool CTemporaryFile::TakeName(const std::string& folder)
 {
-    return !name.Get().empty() ||
-           (name.ReserveIn(folder) &&
-            linkat(AT_FDCWD, path.c_str(), AT_FDCWD, name.Get().c_str(), AT_SYMLINK_FOLLOW) == 0);
+    if (!name.Get().empty()) return true;
+    if (!name.ReserveIn(folder) ||
+        linkat(AT_FDCWD, path.c_str(), AT_FDCWD, name.Get().c_str(), AT_SYMLINK_FOLLOW) != 0) {
+        return false;
+    }
+    path = name.Get();
+    return true;
 }
 
 // Not all file systems can refuse to replace a file that is new there.
-Descriptor CTemporaryFile::PutInPlaceOf(const std::string& target, bool isThere)
+bool CTemporaryFile::PutInPlaceOf(const std::string& target, bool isThere)
 {
     const auto move = [&](uint32_t how) {
         return renameat2(AT_FDCWD, name.Get().c_str(), AT_FDCWD, target.c_str(), how) == 0;
     };
     const bool isPlaced =
         isThere ? move(0) : move(RENAME_NOREPLACE) || (errno != EEXIST && move(0));
-    if (!isPlaced) return {};
-    name.Delete();
-    return std::move(file);
+    if (isPlaced) name.Delete();
+    return isPlaced;
 }

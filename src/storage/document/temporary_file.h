@@ -41,10 +41,10 @@ public:
     // For the moment in which it takes another's place. False: the system may let this program
     // write files, but not link them.
     bool TakeName(const std::string& folder);
-    // Becomes the target's new file, which the answer keeps open. It has a name, and both lie on
-    // one disk. Where no target is there, one that another process makes in the meantime stays.
-    // After a failure errno tells why.
-    Descriptor PutInPlaceOf(const std::string& target, bool isThere);
+    bool Close() { return file.Close(); } // it stays at its path
+    // Becomes the target's new file. It has a name, and both lie on one disk. Where no target is
+    // there, one that another process makes in the meantime stays. After a failure errno tells why.
+    bool PutInPlaceOf(const std::string& target, bool isThere);
 
     const std::string& GetPath() const { return path; } // within this process
     const Descriptor& GetFile() const { return file; }
