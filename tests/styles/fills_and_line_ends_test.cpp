@@ -296,6 +296,24 @@ TEST(FillsAndLineEnds, ArrowheadsStandAtBothEndsOfAPath)
     }
 }
 
+TEST(FillsAndLineEnds, ArrowheadsOfDashedLinesAreWhole)
+{
+    const CSolidLine thin, thinDashes(2);
+    CStrokedLine wide, wideDashes;
+    wide.penSize = wideDashes.penSize = {3, 3};
+    wideDashes.dashPattern = 2;
+    const auto draw = [](const CLineStyle& line) {
+        const Canvas canvas(60, 30);
+        CDCRenderContext context(canvas.dc);
+        CArrowheads heads(3, 6);
+        heads.sizing.minSize = 20;
+        EXPECT_TRUE(heads.Draw(context, {1800, 0, {5, 15}, {55, 15}}, line, false));
+        return canvas.Picture();
+    };
+    EXPECT_EQ(draw(thinDashes), draw(thin));
+    EXPECT_EQ(draw(wideDashes), draw(wide));
+}
+
 TEST(FillsAndLineEnds, ArrowheadsGrowWithTheirLine)
 {
     const CSolidLine hairline;

@@ -26,6 +26,7 @@ public:
     bool IsWide() const { return !IsNone() && !IsPlain(); }
     // How far a sharp corner reaches at most, whatever pixels show it.
     virtual int32_t GetTipReach() const { return 0; }
+    virtual void RemoveDashes() {}
     virtual const CFillStyle* GetFill() const { return nullptr; } // what paints a wide line
     virtual void SetFill(const CFillStyle&) {}
     // A wide line as the device shows it: a hairline when its pen is under two pixels, else a copy

@@ -18,6 +18,7 @@ public:
     const COLORVALUE& GetColor2() const override { return color; }
     bool SetColor1(const COLORVALUE& value) override;
     bool SetColor2(const COLORVALUE& value) override { return SetColor1(value); }
+    void RemoveDashes() override { dashPattern = 0; }
     uint32_t GetChunkSize() const override;
     bool ReadChunk(CChunkStream& stream) override;
     bool WriteChunk(CChunkStream& stream) const override;

@@ -17,6 +17,7 @@ public:
     bool StrokeShapes(CRenderContext& context, const SHAPELIST& shapes) override;
     bool LiesUnderFill() const override { return options & kLiesUnderFill; }
     int32_t GetTipReach() const override;
+    void RemoveDashes() override { dashPattern = 0; }
     const CFillStyle* GetFill() const override { return fill.get(); }
     void SetFill(const CFillStyle& other) override { fill = other.Clone(); }
     std::unique_ptr<CLineStyle> FitToDevice(const COORDMAP& map,

@@ -2,7 +2,6 @@
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/styles/solid_fill.h"
-#include "engine/styles/solid_line.h"
 #include "engine/styles/stroked_line.h"
 #include "engine/value_guard.h"
 #include "geometry/points/fixed_angles.h"
@@ -35,10 +34,9 @@ const CStrokedLine* AsStroked(const CLineStyle& line)
 std::unique_ptr<CLineStyle> HeadLine(const CLineStyle& line, const CRenderContext& context)
 {
     std::unique_ptr<CLineStyle> copy = line.Clone();
-    if (line.kind == LINE_SOLID) static_cast<CSolidLine&>(*copy).dashPattern = 0;
+    copy->RemoveDashes();
     if (line.kind != LINE_STROKED) return copy;
     auto& stroked = static_cast<CStrokedLine&>(*copy);
-    stroked.dashPattern = 0;
     if (!stroked.ScalesWithObject()) return copy;
 
     LINEARMATRIX toPage = context.GetStackComposite();

@@ -20,8 +20,6 @@
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/styles/solid_fill.h"
-#include "engine/styles/solid_line.h"
-#include "engine/styles/stroked_line.h"
 #include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
@@ -248,8 +246,7 @@ void CSceneSymbol::SetRenderMode(uint32_t mode, bool force)
 void CSceneSymbol::SetLineStyle(const CLineStyle* style, uint32_t mask)
 {
     StoreStyle(line, style, mask, STYLEMASK_LINE);
-    if (line && line->kind == LINE_SOLID) static_cast<CSolidLine&>(*line).dashPattern = 0;
-    if (line && line->kind == LINE_STROKED) static_cast<CStrokedLine&>(*line).dashPattern = 0;
+    if (line) line->RemoveDashes();
     Changed();
 }
 

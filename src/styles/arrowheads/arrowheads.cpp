@@ -31,13 +31,15 @@ double GetHeadSize(const CLineStyle& line, const ARROWSIZING& sizing)
     return hasMinimum ? std::max(head, double(sizing.minSize)) : head;
 }
 
-// The figure is placed, not the context: so its pen stays as wide as the line's.
+// The figure is placed, not the context: so its pen stays as wide as the line's. It is too small
+// for dashes.
 void DrawFigure(CRenderContext& context, const ARROWEND& end, const CLineStyle& line,
                 const AFFINEMATRIX& placed)
 {
     if (end.type >= std::size(kArrowheadFigures)) return;
     const ARROWHEADFIGURE& figure = kArrowheadFigures[end.type];
     const std::unique_ptr<CLineStyle> pen = (end.usesLineStyle ? line : *GreBlackHairline).Clone();
+    pen->RemoveDashes();
     const std::unique_ptr<CFillStyle> fill =
         ArrowheadMakeFill(figure, end.usesLineStyle ? &line : nullptr);
     const StyleGuard stroked(context.line, pen.get());
