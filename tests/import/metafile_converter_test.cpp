@@ -212,8 +212,10 @@ TEST_F(ConvertedMetafiles, ShowWhatAPlayerShows)
              DeleteObject(dotted);
          }},
         {"fill without a line", [](HDC dc) { PatBlt(dc, 100, 100, 500, 300, PATCOPY); }},
-        {"lines as boxes thinner than a pixel, and boxes without a width",
+        {"lines as boxes thinner than a pixel or without a width, and empty boxes before them",
          [](HDC dc) {
+             for (int x = 100; x < 800; x += 100)
+                 PatBlt(dc, x, 450, 1, 0, PATCOPY);
              for (int x = 0; x < 800; x += 19) {
                  PatBlt(dc, x, 0, 1, 400, PATCOPY);
                  PatBlt(dc, x, 500, 0, 300, PATCOPY);

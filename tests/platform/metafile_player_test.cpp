@@ -390,17 +390,18 @@ TEST(MetafilePlayer, UnderstandsRecordsThatOnlyOthersWrite)
              .Add(0x0B41,
                   Words{kCopyLow, kCopyHigh, -2, 1, 2, 0, 2, 1, 2, 5} + RedAboveBlack(true)),
          "r...#.\n.rr.r.\n...r.#\n.....r\n"},
-        {"lines as boxes thinner than a pixel, and boxes without a width",
+        {"lines as boxes thinner than a pixel or without a width, and an empty box before them",
          BlackRecords()
              .Add(0x0103, {MM_ANISOTROPIC})
              .Add(0x020C, {10, 10})
+             .Fill(20, 10, 1, 0)
              .Fill(12, 40, -1, -40)
              .Add(0x0201, {0, 0})
              .Add(0x0A32, {0, 0, 0, ETO_OPAQUE, 31, 0, 34, 40})
              .Add(0x0940, {0x0021, 0x00F0, 0, 0, 0, 2, 60, 21, 0})
              .Fill(50, 0, 0, 40)
              .Fill(0, 0, 60, 0),
-         ".#.#..\n.#.#..\n######\n.#.#..\n"},
+         "######\n.#.#.#\n######\n.#.#.#\n"},
         {"lines as polygons thinner than a pixel",
          BlackRecords()
              .Add(0x02FA, {PS_NULL, 0, 0, 0, 0})

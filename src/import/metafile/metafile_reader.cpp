@@ -239,6 +239,7 @@ private:
     std::vector<IMPNODE>& nodes;
     std::vector<RECT> groupClip; // of the last node; none: it is no clipped group
     CInvertedAreas invertedAreas;
+    FlatBoxes flatBoxes;
     size_t placedLetters = 0;
     // Of the record at hand:
     std::vector<POINT> points;
@@ -376,7 +377,8 @@ void CMetafileReader::AddFill(const MetafileRecord& record, size_t words)
     const METAFILETOOLS& tools = state.GetTools();
     const bool isHollow = tools.brush.lbStyle == BS_NULL && UsesPattern(operation);
     if (record.Words() < words || UsesSource(operation) || isHollow) return;
-    const MetafileRecord::Arguments a = record.ArgumentsOf(words);
+    MetafileRecord::Arguments a = record.ArgumentsOf(words);
+    if (operation == PATCOPY) flatBoxes.Widen(a[2], a[3]);
     if (a[2] == 0 || a[3] == 0) return;
     const RECT box = state.MapBox({a[0], a[1], a[0] + a[2], a[1] + a[3]});
     if (operation == PATCOPY) return AddLineOrBox(box, tools.brush);

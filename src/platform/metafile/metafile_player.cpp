@@ -230,7 +230,7 @@ private:
     void PlayPolyPolygon(const MetafileRecord& record);
     void PlayComment(const MetafileRecord& record);
     void PlayText(const MetafileRecord& record);
-    void PlayFill(const Arguments& a, uint32_t operation);
+    void PlayFill(Arguments a, uint32_t operation);
     void PlayBox(const Arguments& a, const Brush& brush, uint32_t operation);
     void PlayBlit(const MetafileRecord& record, size_t words);
     void PlayDib(const MetafileRecord& record);
@@ -249,6 +249,7 @@ private:
     StateKeeper atStart;  // goes before them, so that none stays selected
     std::vector<POINT> points;
     BoxSides across, down;
+    FlatBoxes flatBoxes;
 };
 
 void Player::Play(const MetafileRecord& record)
@@ -401,13 +402,14 @@ void Player::PlayText(const MetafileRecord& record)
 
 // ---- blits: the operation, the other arguments, and the bitmap ----
 
-void Player::PlayFill(const Arguments& a, uint32_t operation)
+void Player::PlayFill(Arguments a, uint32_t operation)
 {
     if (Rop2OfTernary(operation) == R2_NOP) return; // other programs show a box
     if (context.Recorder()) {
         PatBlt(dc, a[0], a[1], a[2], a[3], operation);
         return;
     }
+    if (operation == PATCOPY) flatBoxes.Widen(a[2], a[3]);
     if (!UsesSource(operation)) PlayBox(a, *context.state.brush, operation);
 }
 

@@ -161,6 +161,25 @@ inline std::optional<RECT> GetPolygonBox(std::span<const POINT> points)
     return whole != 0 && std::abs(area) == 2 * whole ? std::optional(box) : std::nullopt;
 }
 
+// Word processors draw the lines of tables as boxes. Where the metafile's units are coarse, many of
+// these are 0 wide: they count as one unit, like their neighbours, and so do the corners between
+// them. Elsewhere boxes as small as corners are empty.
+class FlatBoxes
+{
+public:
+    void Widen(int& width, int& height)
+    {
+        if (width != 0 && height != 0) return;
+        if (std::max(std::abs(width), std::abs(height)) > 1) areLines = true;
+        if (!areLines) return;
+        if (width == 0) width = 1;
+        if (height == 0) height = 1;
+    }
+
+private:
+    bool areLines = false;
+};
+
 // ---- text ----
 
 struct RecordedText {
