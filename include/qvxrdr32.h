@@ -64,7 +64,8 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params);
  * drawing that has none, as those of versions 1 and 2: GetLastError then says 0. */
 HDRAWING LoadThumbnail(const char* path);
 /* Writes the drawing to its path, or to a new one, which is its path from then on. A drawing that
- * was loaded keeps other drawings from writing to its file.
+ * was loaded keeps other drawings from writing to its file. On SMB shares it doesn't: there others
+ * wait while one of them is saved, for up to half a minute, and the last save holds.
  *
  * The file can be read by older programs, so it can't hold all that newer drawings do: pictures
  * lose their masks, blends and callouts become groups, gradients and outlines that older programs

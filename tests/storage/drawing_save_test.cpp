@@ -10,12 +10,15 @@
 #include <csignal>
 #include <fcntl.h>
 #include <functional>
+#include <linux/magic.h>
 #include <sched.h>
+#include <sys/file.h>
 #include <sys/inotify.h>
 #include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
+#include <sys/vfs.h>
 #include <sys/wait.h>
 #include <sys/xattr.h>
 #include <thread>
@@ -69,6 +72,24 @@ extern "C" int linkat(int from, const char* old, int to, const char* name, int f
 {
     if (mayLink) return int(syscall(SYS_linkat, from, old, to, name, flags));
     errno = EPERM;
+    return -1;
+}
+
+// As on an SMB share, where a file that is open is lost when another shall take its place.
+static bool isOnShare = false;
+
+extern "C" int fstatfs(int file, struct statfs* info) noexcept
+{
+    const int result = int(syscall(SYS_fstatfs, file, info));
+    if (isOnShare) info->f_type = SMB2_SUPER_MAGIC;
+    return result;
+}
+
+extern "C" int renameat2(int from, const char* old, int to, const char* name, uint32_t how) noexcept
+{
+    if (!isOnShare || how != 0) return int(syscall(SYS_renameat2, from, old, to, name, how));
+    unlink(name);
+    errno = EACCES;
     return -1;
 }
 
@@ -189,6 +210,43 @@ TEST_F(DrawingFiles, OfTwoSavesToANewPathTheFirstOneHolds)
             fs::remove(fresh);
         }
     }
+}
+
+TEST_F(DrawingFiles, OnSharesAllSavesHoldAndWaitForEachOther)
+{
+    using namespace std::chrono_literals;
+    const std::string fresh = folder.Path("fresh.qvx");
+    isOnShare = true;
+    for (const uint16_t version : {0x200, 0x300, 0x510}) {
+        SCOPED_TRACE(version);
+        WriteRecordFile(path, {{40, "bytes"}});
+        CDrawingDoc drawings[2];
+        for (CDrawingDoc& drawing : drawings) {
+            drawing.SetPath(path.c_str());
+            ASSERT_TRUE(drawing.Load());
+            drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
+        }
+        drawings[0].properties.SetText(PROPID_DOCTEXT, "first");
+        drawings[1].properties.SetText(PROPID_DOCTEXT, "second");
+        Descriptor other(path, O_RDWR);
+        ASSERT_EQ(flock(other.Number(), LOCK_EX | LOCK_NB), 0) << "nobody keeps it locked";
+        std::thread ending([&] {
+            std::this_thread::sleep_for(100ms);
+            other.Close();
+        });
+        EXPECT_TRUE(drawings[0].Save(RECORD_RAW_BODY));
+        ending.join();
+        EXPECT_NE(ReadWholeFile(path).find("first"), std::string::npos);
+        EXPECT_TRUE(drawings[1].Save(RECORD_RAW_BODY));
+        EXPECT_NE(ReadWholeFile(path).find("second"), std::string::npos);
+
+        beforeSync = [&] { EXPECT_TRUE(drawings[0].Save(RECORD_RAW_BODY, fresh.c_str())); };
+        EXPECT_TRUE(drawings[1].Save(RECORD_RAW_BODY, fresh.c_str()));
+        EXPECT_NE(ReadWholeFile(fresh).find("second"), std::string::npos);
+        EXPECT_EQ(folder.CountFiles(), 2u);
+        std::filesystem::remove(fresh);
+    }
+    isOnShare = false;
 }
 
 // A hole, as large as no disk: neither it nor very many contents without bytes fill the memory.

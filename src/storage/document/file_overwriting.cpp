@@ -5,10 +5,15 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <optional>
+#include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
+#include <thread>
 #include <unistd.h>
 
 namespace
@@ -23,18 +28,38 @@ struct PART {
     off_t start, size;
 };
 
+// Another machine may have changed the file just now: the system asks for the size only here.
+off_t GetSize(const Descriptor& file)
+{
+    return lseek(file.Number(), 0, SEEK_END);
+}
+
+// Others who read or write a file on a share are done in a moment.
+bool WaitForLock(const Descriptor& file, int how)
+{
+    constexpr int kMostTries = 600;
+    constexpr std::chrono::milliseconds kPause(50);
+    if (!IsOnShare(file)) return true;
+    for (int tries = 0; flock(file.Number(), how | LOCK_NB) != 0; ++tries) {
+        if (errno != EACCES && errno != EWOULDBLOCK) break; // there are no locks
+        if (tries == kMostTries) {
+            SetLastError(ERROR_SHARING_VIOLATION);
+            return false;
+        }
+        std::this_thread::sleep_for(kPause);
+    }
+    return true;
+}
+
 // Null for a file that is whole, or only says that it isn't. Holes could be larger than any disk.
 std::optional<PART> FindWholePart(const Descriptor& file)
 {
     std::array<char, 128> head{};
     long long size = 0, start = 0;
-    struct stat info;
     const bool isHalfWritten = pread(file.Number(), head.data(), head.size() - 1, 0) > 0 &&
                                std::sscanf(head.data(), kHalfWritten, &size, &start) == 2;
-    if (!isHalfWritten || fstat(file.Number(), &info) != 0 || size <= 0 || start <= 0 ||
-        start > info.st_size - size) {
+    if (!isHalfWritten || size <= 0 || start <= 0 || start > GetSize(file) - size)
         return std::nullopt;
-    }
     const off_t hole = lseek(file.Number(), start, SEEK_HOLE); // negative: there are none here
     return hole < 0 || hole >= start + size ? std::optional(PART{start, size}) : std::nullopt;
 }
@@ -98,25 +123,35 @@ bool MoveToStart(const Descriptor& file, PART whole)
 
 } // namespace
 
+bool IsOnShare(const Descriptor& file)
+{
+    struct statfs system;
+    if (fstatfs(file.Number(), &system) != 0) return false;
+    const auto kind = uint32_t(system.f_type);
+    return kind == SMB2_SUPER_MAGIC || kind == CIFS_SUPER_MAGIC;
+}
+
 // The zeros between the old drawing and the new one end that for other readers.
 bool WriteOverFile(const Descriptor& file, const Descriptor& source)
 {
-    struct stat info, newInfo;
-    if (fstat(file.Number(), &info) != 0 || fstat(source.Number(), &newInfo) != 0)
-        return FailWithErrno();
+    struct stat info;
+    if (fstat(file.Number(), &info) != 0) return FailWithErrno();
     if (!S_ISREG(info.st_mode)) return source.CopyTo(file); // a device takes what it gets
+    if (!WaitForLock(file, LOCK_EX)) return false;
 
-    const off_t size = newInfo.st_size;
-    const PART whole{std::max(info.st_size, size) + 2 * kBlockSize, size};
+    const off_t oldSize = GetSize(file), size = GetSize(source);
+    if (oldSize < 0 || size < 0) return FailWithErrno();
+    const PART whole{std::max(oldSize, size) + 2 * kBlockSize, size};
     if (WriteBehind(file, source, whole)) return MoveToStart(file, whole);
-    Cut(file, info.st_size);
+    Cut(file, oldSize);
     return false;
 }
 
 std::string FindWholeFile(const std::string& path, CTemporaryPath& copy)
 {
     const Descriptor file(NativePath(path.c_str()), O_RDONLY | O_NONBLOCK);
-    const std::optional<PART> whole = file ? FindWholePart(file) : std::nullopt;
+    const std::optional<PART> whole =
+        file && WaitForLock(file, LOCK_SH) ? FindWholePart(file) : std::nullopt;
     const auto isCopied = [&](bool isCreated) {
         return isCreated && CopyPart(file, *whole, Descriptor(copy.Get(), O_WRONLY), 0);
     };

@@ -6,6 +6,11 @@
 
 #include <string>
 
+// On an SMB share a lock keeps others from reading, too, and a file that is open is deleted when
+// another one shall take its place. So files there are written over, and locked only meanwhile.
+bool IsOnShare(const Descriptor& file);
+
+// On a share it waits for others.
 bool WriteOverFile(const Descriptor& file, const Descriptor& source);
 
 // Finds the file to read: the copy in place of one that a killed save has left half written.

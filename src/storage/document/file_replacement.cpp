@@ -67,6 +67,12 @@ bool CopyAttributes(const Descriptor& from, const Descriptor& to)
     return true;
 }
 
+// False: another one has locked the file. On a share nobody does so for long.
+bool LockAlone(Descriptor& file)
+{
+    return IsOnShare(file) || file.Lock(LOCK_EX);
+}
+
 bool FailToPlace(const std::string& target)
 {
     if (errno == EEXIST) errno = EBUSY; // another process has just put its file there
@@ -82,8 +88,13 @@ void CFileLock::Lock(const std::string& path)
 {
     const std::string native = NativePath(path.c_str());
     Descriptor wanted(native, O_RDONLY | O_NONBLOCK);
-    const bool isHeld = wanted && access(native.c_str(), W_OK) == 0 && wanted.Lock(LOCK_EX);
+    const bool isHeld = wanted && access(native.c_str(), W_OK) == 0 && LockAlone(wanted);
     Take(isHeld ? std::move(wanted) : Descriptor());
+}
+
+void CFileLock::Take(Descriptor&& locked)
+{
+    file = IsOnShare(locked) ? Descriptor() : Descriptor(std::move(locked));
 }
 
 bool CFileLock::Holds(const Descriptor& other) const
@@ -100,9 +111,11 @@ bool CFileReplacement::Begin(const std::string& newTarget)
     constexpr int kMostTries = 8;
     target = newTarget.empty() ? newTarget : FollowLinks(newTarget);
     for (int tries = 0; tries < kMostTries && !target.empty(); ++tries) {
-        old = Descriptor(NativePath(newTarget.c_str()), O_RDWR | O_NONBLOCK);
-        if (!old) return errno == ENOENT ? CreateBeside() : FailWithErrno(target);
-        const bool isHeld = lock.Holds(old) || old.Lock(LOCK_EX);
+        const std::string path = NativePath(newTarget.c_str());
+        old = Descriptor(path, O_RDONLY | O_NONBLOCK);
+        if (!old && errno == ENOENT) return CreateBeside();
+        if (!old || access(path.c_str(), W_OK) != 0) return FailWithErrno(target);
+        const bool isHeld = lock.Holds(old) || LockAlone(old);
         if (!HasName(old, target)) continue; // another process may just have replaced it
         if (isHeld) return CreateBeside() || written.CreateElsewhere();
         SetLastError(ERROR_SHARING_VIOLATION);
@@ -123,7 +136,7 @@ bool CFileReplacement::CreateBeside()
     struct stat info;
     if (!old) return isBeside = written.CreateBeside(target);
     if (fstat(old.Number(), &info) != 0 || !S_ISREG(info.st_mode) || info.st_nlink > 1 ||
-        IsMountedAlone(old)) {
+        IsMountedAlone(old) || IsOnShare(old)) {
         return false;
     }
     if (!written.CreateBeside(target)) return false;
@@ -134,6 +147,18 @@ bool CFileReplacement::CreateBeside()
                           fchown(file.Number(), info.st_uid, info.st_gid) == 0);
     return isBeside = isOwned && fchmod(file.Number(), info.st_mode & 07777) == 0 &&
                       CopyAttributes(old, file);
+}
+
+// The lock is on the old file already, or on none where it would keep readers out.
+bool CFileReplacement::WriteOver()
+{
+    const int ifMissing = IsOnShare(old) ? O_CREAT : 0;
+    Descriptor file(target, O_RDWR | O_NONBLOCK | ifMissing);
+    if (!file) return FailWithErrno(target);
+    if (!WriteOverFile(file, Descriptor(written.GetPath(), O_RDONLY))) return false;
+    if (!file.Close()) return FailWithErrno(target);
+    if (!lock.Holds(old)) lock.Take(std::move(old));
+    return true;
 }
 
 // A new file stays only when all of it is there. One that was moved away leaves it its permissions.
@@ -153,6 +178,7 @@ bool CFileReplacement::WriteNew()
                            written.GetFile().CopyTo(old) &&
                            (fsync(old.Number()) == 0 || FailWithErrno());
     if (!isWritten && HasName(old, target)) unlink(target.c_str());
+    if (isWritten) lock.Take(std::move(old));
     return isWritten;
 }
 
@@ -160,22 +186,19 @@ bool CFileReplacement::WriteNew()
 // locked, and nobody writes it before the document lets go.
 bool CFileReplacement::Replace()
 {
+    const bool isOnShare = IsOnShare(written.GetFile());
     if (!written.Close()) return FailWithErrno(target);
     CFileLock placed;
     placed.Lock(written.GetPath());
-    if (!written.PutInPlaceOf(target, HasName(old, target))) return FailToPlace(target);
+    if (!written.PutInPlaceOf(target, HasName(old, target)))
+        return isOnShare && errno == EEXIST ? WriteOver() : FailToPlace(target);
     lock = std::move(placed);
     return true;
 }
 
 bool CFileReplacement::Commit()
 {
-    const Descriptor& file = written.GetFile();
-    if (fsync(file.Number()) != 0) return FailWithErrno(target);
-    if (!isBeside || !written.TakeName(FolderOf(target))) {
-        if (!(HasName(old, target) ? WriteOverFile(old, file) : WriteNew())) return false;
-        if (!lock.Holds(old)) lock.Take(std::move(old));
-        return true;
-    }
-    return Replace();
+    if (fsync(written.GetFile().Number()) != 0) return FailWithErrno(target);
+    if (isBeside && written.TakeName(FolderOf(target))) return Replace();
+    return HasName(old, target) || IsOnShare(old) ? WriteOver() : WriteNew();
 }

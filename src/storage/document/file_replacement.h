@@ -5,12 +5,12 @@
 
 #include <string>
 
-// Others may read the file, but not write it.
+// Others may read the file, but not write it. On an SMB share they may do both.
 class CFileLock
 {
 public:
     void Lock(const std::string& path); // without effect where the file can't be written
-    void Take(Descriptor&& locked) { file = Descriptor(std::move(locked)); }
+    void Take(Descriptor&& locked);
     void Release() { file = Descriptor(); }
     bool Holds(const Descriptor& other) const; // the same file
 
@@ -23,8 +23,8 @@ private:
 // attributes.
 //
 // Where that can't be, because the folder takes no new files, the owner would change, the file has
-// other names or is a mount of its own, or the system lets this program link no files, the target
-// is written over (file_overwriting.h).
+// other names, is a mount of its own or on an SMB share, or the system lets this program link no
+// files, the target is written over (file_overwriting.h).
 class CFileReplacement
 {
 public:
@@ -39,6 +39,7 @@ public:
 
 private:
     bool CreateBeside();
+    bool WriteOver();
     bool WriteNew();
     bool Replace();
 
