@@ -34,6 +34,21 @@ void PaintBackground(CRenderContext& context, const RECT& target, const CPage& p
     context.DrawRect(FromDevice(context, target));
 }
 
+// The symbols whose bounds the page and the one behind it have.
+void AddPages(CEdgeLines& lines, CRenderContext& context, CPage& page, CPage* background,
+              uint32_t drawFlags, bool withHidden)
+{
+    for (CPage* const part : {&page, background}) {
+        if (!part) continue;
+        const AppliedStyles ofPage(*part, context, drawFlags);
+        for (const auto& layer : part->layers) {
+            if (!layer->IsVisible()) continue;
+            const AppliedStyles ofLayer(*layer, context, ofPage.GetDrawMask());
+            lines.Add(layer->symbols, ofLayer.GetDrawMask(), withHidden);
+        }
+    }
+}
+
 bool DrawCurrentLayer(HDRAWING drawing, HDC dc, const RECT& target, uint32_t options,
                       bool drawHidden)
 {
@@ -72,10 +87,17 @@ int32_t DrawPage(HDRAWING drawing, HDC dc, const RECT* target, const RECT* clip,
             PaintBackground(*context, *target, *page, shownBackground);
         }
 
-        const RECT bounds =
-            ApiUnionSymbolBounds(*page, background, viewFlags & VIEW_HIDDEN_SYMBOLS);
+        const uint32_t drawFlags = DrawFlagsOf(options);
+        const bool withHidden = viewFlags & VIEW_HIDDEN_SYMBOLS;
+        const RECT bounds = ApiUnionSymbolBounds(*page, background, withHidden);
+        const auto addContent = [&](CEdgeLines& lines) {
+            AddPages(lines, *context, *page, background, drawFlags, withHidden);
+        };
+        const RECT room = viewFlags & VIEW_FIT
+                              ? ApiLeaveRoomForLines(*view, *context, bounds, *target, addContent)
+                              : *target;
         const AFFINEMATRIX world = ApiComputeViewMatrix(
-            *view, *context, bounds, *target,
+            *view, *context, bounds, room,
             offset && !(viewFlags & VIEW_CENTRE) ? *offset : view->offset, viewFlags, percentage);
         context->SetWorldMatrix(world);
         if (!(viewFlags & VIEW_KEEP_STORED)) view->context.SetWorldMatrix(world);
@@ -84,7 +106,6 @@ int32_t DrawPage(HDRAWING drawing, HDC dc, const RECT* target, const RECT* clip,
         context->SetDeviceClipRect(
             GeoWidenRect(GeoRectOf(context->GetDevice()->GetClipBox()), kHairlines));
 
-        const uint32_t drawFlags = DrawFlagsOf(options);
         const bool isDrawn = !isViewOnly &&
                              (!shownBackground || shownBackground->Draw(*context, drawFlags)) &&
                              page->Draw(*context, drawFlags);
@@ -114,13 +135,20 @@ int32_t DrawSymbol(HDRAWING drawing, HSYMBOL handle, HDC dc, const RECT* target,
         HostContext context(dc);
         if (!context) return false;
         const RECT bounds = ApiGetPlaceAlone(*view, *symbol);
+        const uint32_t drawFlags = DrawFlagsOf(options);
         const bool isStored = placement == VIEW_STORED_SCALE;
+        const auto addContent = [&](CEdgeLines& lines) {
+            const GroupLevels levels(*context, *view, *symbol);
+            lines.Add(*symbol, drawFlags);
+        };
+        const RECT room =
+            isStored ? *target : ApiLeaveRoomForLines(*view, *context, bounds, *target, addContent);
         context->SetWorldMatrix(ApiComputeViewMatrix(
-            *view, *context, bounds, *target, isStored ? view->offset : POINT{0, 0},
+            *view, *context, bounds, room, isStored ? view->offset : POINT{0, 0},
             isStored ? uint32_t{VIEW_STORED_SCALE} : VIEW_FIT | VIEW_CENTRE, 100));
         const GroupLevels levels(*context, *view, *symbol);
         const ShownItem shown(*symbol);
-        return symbol->Draw(*context, DrawFlagsOf(options));
+        return symbol->Draw(*context, drawFlags);
     });
 }
 

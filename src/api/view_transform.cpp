@@ -2,6 +2,7 @@
 #include "api/view_transform.h"
 
 #include "engine/device/dc_state.h"
+#include "engine/device/output_device.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
@@ -101,4 +102,21 @@ AFFINEMATRIX ApiComputeViewMatrix(DRAWINGVIEW& view, const CRenderContext& conte
         view.offset = offset;
     }
     return world;
+}
+
+// Whatever the offset, the view has the same scale. Metafiles have no pixels.
+RECT ApiLeaveRoomForLines(DRAWINGVIEW& view, CRenderContext& context, const RECT& bounds,
+                          const RECT& target, FunctionRef<void(CEdgeLines& lines)> addContent)
+{
+    constexpr int32_t kSmallest = 3;
+    if (context.GetDevice()->info.kind == DEVKIND_METAFILE ||
+        std::min(ApiWidth(target), ApiHeight(target)) < kSmallest) {
+        return target;
+    }
+    context.SetWorldMatrix(ApiComputeViewMatrix(view, context, bounds, target, {0, 0},
+                                                VIEW_FIT | VIEW_CENTRE | VIEW_KEEP_STORED, 0));
+    CEdgeLines lines(context, target);
+    addContent(lines);
+    const SIZE needed = lines.GetNeededPixels();
+    return {target.left, target.top, target.right - needed.cx, target.bottom - needed.cy};
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "api/drawing_lookup.h"
+#include "api/edge_lines.h"
 #include "engine/dc_render_context.h"
 #include "geometry/points/rounding.h"
 
@@ -47,6 +48,11 @@ constexpr int32_t ApiHeight(const RECT& box)
 AFFINEMATRIX ApiComputeViewMatrix(DRAWINGVIEW& view, const CRenderContext& context,
                                   const RECT& bounds, const RECT& target, POINT offset,
                                   uint32_t viewFlags, uint32_t percentage);
+
+// The part of the target that `bounds` may fill: without its last pixels where a thin line would
+// lie beside them. The content is what has these bounds.
+RECT ApiLeaveRoomForLines(DRAWINGVIEW& view, CRenderContext& context, const RECT& bounds,
+                          const RECT& target, FunctionRef<void(CEdgeLines& lines)> addContent);
 
 // What is hidden shows until the end of the scope.
 template <class Item> class ShownItem

@@ -1,6 +1,7 @@
 // A host opens, draws, and saves.
 #include "api/drawing_fixture.h"
 #include "api/view_transform.h"
+#include "model/shapes/line_shape.h"
 #include "model/symbols/picture_symbol.h"
 #include "model/thumbnails/thumbnail_set.h"
 #include "raster/raster.h"
@@ -77,7 +78,7 @@ TEST_F(HostDraws, AtTheScaleItAsksFor)
     }
 
     POINT offset;
-    const RECT high{0, 0, 288, 384}; // an inch is left, half of it above
+    const RECT high{0, 0, 289, 384}; // an inch is left, half of it above, and room for a line
     DrawPage(drawing, dc, &high, nullptr, nullptr, 0, VIEW_FIT | VIEW_CENTRE, 0);
     EXPECT_EQ(GetCurrentViewOffset(drawing, &offset), 1);
     EXPECT_EQ(GetCurrentScalePercentage(drawing), 100);
@@ -174,6 +175,57 @@ TEST_F(HostDraws, ImagesAtTheEndOfAPageWhole)
         EXPECT_GT(alone, 10000);
         SetSymbolVisibleFlag(drawing, far, 1);
         EXPECT_EQ(alone, countInked(VIEW_STORED_SCALE)) << side;
+    }
+}
+
+// A thin line along an edge takes the last pixels. What has none reaches them by itself, whatever
+// ends there.
+TEST_F(HostDraws, FittedPagesToTheirLastPixels)
+{
+    constexpr int32_t kSide = 2 * kInch;
+    enum PART { GROUND, FRAME, RULE, SMALL_BOX, TURNED_GROUP };
+    const auto make = [](PART part) -> CSymbol* {
+        if (part == SMALL_BOX) return NewSymbol(NewSquare(1, 1), kBlue, "box");
+        if (part == RULE)
+            return NewSymbol(new CLineShape({0, kInch}, {kSide, kInch}), kBlue, "rule");
+        CShapeSymbol* const box = NewSymbol(new CRectShape({0, 0, kSide, kSide}), kRed, "box");
+        if (part == GROUND) box->SetLineStyle(GreNoLine, 0);
+        if (part != TURNED_GROUP) return box;
+        auto* const group = new CGroupSymbol;
+        group->children.AddTail(box);
+        group->Rotate({kInch, kInch}, 900);
+        return group;
+    };
+    const struct {
+        std::vector<PART> parts;
+        COLORREF last;
+    } pages[] = {{{FRAME}, RGB(0, 0, 0)},         {{GROUND}, kRed},
+                 {{GROUND, FRAME}, RGB(0, 0, 0)}, {{GROUND, RULE}, kRed},
+                 {{TURNED_GROUP}, RGB(0, 0, 0)},  {{GROUND, SMALL_BOX}, kRed}};
+    SetCurrentPage(drawing, 2);
+    for (const auto& [parts, last] : pages) {
+        std::vector<HSYMBOL> symbols;
+        for (const PART part : parts) {
+            symbols.push_back(reinterpret_cast<HSYMBOL>(make(part)));
+            AppendSymbol(drawing, 2, 1, symbols.back());
+        }
+        for (int32_t side = 100; side < 110; ++side) {
+            const RECT room{0, 0, side, side};
+            const auto expectWhole = [&] {
+                EXPECT_EQ(GetPixel(dc, side - 1, side / 3), last) << parts.back() << ' ' << side;
+                EXPECT_EQ(GetPixel(dc, side / 3, side - 1), last) << parts.back() << ' ' << side;
+                EXPECT_EQ(GetPixel(dc, side, side / 3), kWhite) << parts.back() << ' ' << side;
+                PatBlt(dc, 0, 0, kWidth, kHeight, WHITENESS);
+            };
+            PatBlt(dc, 0, 0, kWidth, kHeight, WHITENESS);
+            DrawPage(drawing, dc, &room, nullptr, nullptr, DRAWOPTION_OWN_STYLES, VIEW_FIT, 0);
+            expectWhole();
+            if (parts.size() > 1) continue;
+            DrawSymbol(drawing, symbols[0], dc, &room, DRAWOPTION_OWN_STYLES, VIEW_FIT, 0);
+            expectWhole();
+        }
+        for (const HSYMBOL symbol : symbols)
+            RemoveSymbol(drawing, 2, 1, symbol);
     }
 }
 

@@ -13,7 +13,7 @@ namespace
 {
 
 constexpr uint32_t kLongList = 100; // from here on an index pays
-constexpr uint32_t kPlainWalks = 2; // before somebody seems to ask again and again
+constexpr uint32_t kPlainWalks = 3; // before somebody seems to ask again and again
 
 } // namespace
 
