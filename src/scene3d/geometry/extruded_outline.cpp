@@ -37,10 +37,32 @@ bool CS3dExtrudedOutline::GetBounds(S3DBOUNDS& bounds) const
     return true;
 }
 
+// Sides between two corners have points of their own: the light doesn't blur across these.
+void CS3dExtrudedOutline::AddSides(std::span<const VEC3F> outline,
+                                   const std::vector<bool>& areCorners)
+{
+    constexpr double unlike = 0.01; // scales that bend the sides
+    CS3dPolyMesh& mesh = *meshes.emplace_back(MakeRef<CS3dPolyMesh>());
+    const size_t count = outline.size();
+    const auto start = size_t(std::ranges::find(areCorners, true) - areCorners.begin());
+    S3DEXTRUSION extrusion{.offset = offset,
+                           .isOutlineClosed = start == count,
+                           .isTriangulated = std::fabs(scaleX - scaleY) > unlike,
+                           .scaleX = scaleX,
+                           .scaleY = scaleY};
+    if (extrusion.isOutlineClosed) return S3dMeshExtrude(mesh, outline, extrusion);
+    std::vector<VEC3F> run{outline[start]};
+    for (size_t i = start + 1; i <= start + count; ++i) {
+        run.push_back(outline[i % count]);
+        if (!areCorners[i % count]) continue;
+        S3dMeshExtrude(mesh, run, extrusion);
+        run = {outline[i % count]};
+    }
+}
+
 // One band of sides for each contour; then both ends, each a single face with all contours.
 void CS3dExtrudedOutline::Tessellate(const S3DRENDERSTATE&)
 {
-    constexpr double unlike = 0.01; // scales that bend the sides
     if (!meshes.empty()) return;
     std::vector<VEC3F> all;
     std::vector<uint32_t> ends;
@@ -49,13 +71,16 @@ void CS3dExtrudedOutline::Tessellate(const S3DRENDERSTATE&)
         if (contour.points.size() < 2) return;
         for (const POINT& p : contour.points)
             points.push_back(S3dVecSet(p.x, p.y, 0));
-        if (points.size() == 2) Thicken(points);
-        if ((S3dSignedArea(points) < 0) != isHole) std::ranges::reverse(points);
-        S3dMeshExtrude(*meshes.emplace_back(MakeRef<CS3dPolyMesh>()), points,
-                       {.offset = offset,
-                        .isTriangulated = std::fabs(scaleX - scaleY) > unlike,
-                        .scaleX = scaleX,
-                        .scaleY = scaleY});
+        std::vector<bool> areCorners = contour.areCorners;
+        if (points.size() == 2) {
+            Thicken(points);
+            areCorners.assign(points.size(), true);
+        }
+        if ((S3dSignedArea(points) < 0) != isHole) {
+            std::ranges::reverse(points);
+            std::reverse(areCorners.begin(), areCorners.end());
+        }
+        AddSides(points, areCorners);
         all.insert(all.end(), points.begin(), points.end());
         ends.push_back(uint32_t(all.size() - 1));
     };

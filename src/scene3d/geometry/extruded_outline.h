@@ -22,6 +22,7 @@ public:
 
 private:
     void Tessellate(const S3DRENDERSTATE& state) override;
+    void AddSides(std::span<const VEC3F> outline, const std::vector<bool>& areCorners);
 
     VEC3F offset; // of the back
     double scaleX = 1, scaleY = 1;

@@ -4,6 +4,7 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "scene3d/geometry/flat_polygons.h"
+#include "scene3d/geometry/vectors.h"
 
 #include <algorithm>
 #include <optional>
@@ -18,16 +19,48 @@ struct MEMBER {
     size_t set = 0; // that it is the outer contour of
 };
 
+bool IsBefore(POINT a, POINT b)
+{
+    return a.x != b.x ? a.x < b.x : a.y < b.y;
+}
+
+// Where lines and curves meet at an angle: they turn by more than 25 degrees. In order.
+std::vector<POINT> FindCorners(const SHAPEREC& shape)
+{
+    constexpr double slight = -0.9; // the cosine between both
+    const std::vector<POINT>& points = shape.points;
+    const size_t count = points.size();
+    const size_t step = shape.kind == SHAPE_BEZIER ? std::max(shape.degree, 1u) : 1;
+    const auto findWay = [&](size_t from, size_t by) { // to the next point elsewhere
+        size_t to = from;
+        for (size_t i = 0; i <= 2 * step && points[to] == points[from]; ++i)
+            to = (to + by) % count;
+        VEC3F way = S3dVecSet(double(points[to].x) - points[from].x,
+                              double(points[to].y) - points[from].y, 0);
+        S3dVecNormalize(way);
+        return way;
+    };
+    std::vector<POINT> corners;
+    for (size_t i = 0; i < count; i += step) {
+        if (S3dVecDot(findWay(i, 1), findWay(i, count - 1)) > slight) corners.push_back(points[i]);
+    }
+    std::ranges::sort(corners, IsBefore);
+    return corners;
+}
+
 S3DCONTOUR Flatten(SHAPEREC shape, bool isAlone, int32_t tolerance)
 {
+    const std::vector<POINT> corners = FindCorners(shape);
     if (!ShapeFlattenBezier(shape, uint32_t(std::max(tolerance, 1)), false, false))
         ShapeFlatten(shape);
-    S3DCONTOUR contour{std::move(shape.points), shape.closed || !isAlone};
+    S3DCONTOUR contour{std::move(shape.points), {}, shape.closed || !isAlone};
     GeoRemoveDuplicatePoints(contour.points);
     if (contour.points.size() > 1 && contour.points.front() == contour.points.back()) {
         contour.points.pop_back();
         contour.isClosed = true;
     }
+    for (const POINT& p : contour.points)
+        contour.areCorners.push_back(std::ranges::binary_search(corners, p, IsBefore));
     return contour;
 }
 

@@ -5,6 +5,7 @@
 
 struct S3DCONTOUR { // without the first point again at the end
     std::vector<POINT> points;
+    std::vector<bool> areCorners; // and not on a curve
     bool isClosed;
 };
 struct S3DCONTOURSET {

@@ -95,12 +95,13 @@ SHAPEREC Square(int32_t half)
     return ShapeInitBox(SHAPE_RECT, {-half, -half, half, half});
 }
 
-std::string Draw(CS3dGeometry* geometry, S3DRENDERMODE mode, double turnX = 0)
+std::string Draw(CS3dGeometry* geometry, S3DRENDERMODE mode, double turnX = 0,
+                 const CRefHandle<CS3dMaterial>& material = MakeRef<CPaint>(VEC3F{1, 0, 0}))
 {
     constexpr int size = 12;
     const CRefHandle<CS3dShapeNode> shape(new CS3dShapeNode);
     shape->SetGeometry(geometry);
-    shape->SetMaterial(new CPaint({1, 0, 0}));
+    shape->SetMaterial(material.Get());
     S3dMatRotateAboutAxis(shape->matrix, {}, {1, 0, 0}, turnX);
     CS3dView view;
     view.SetRoot(shape.Get());
@@ -151,6 +152,56 @@ TEST_P(OutlineGeometry, ClosesOverTheAxis)
         Draw(new CS3dLatheGeometry(std::move(open), 1, 2 * std::numbers::pi, 0), GetParam(),
              std::numbers::pi / 2);
     EXPECT_EQ(picture.substr(6 * 13, 12), "..rrrrrrrr..");
+}
+
+// Notes how far the light of sides leans from the way out of the middle, in degrees.
+class CLeaning final : public CS3dMaterial
+{
+public:
+    CObjectRef Clone() override { return nullptr; }
+    bool Read(CS3dArchive&) override { return false; }
+    bool Write(CS3dArchive&) override { return false; }
+    uint32_t GetTypeId() const override { return S3DKIND_COLOR_MATERIAL; }
+    VEC3F Shade(const VEC3F& point, const VEC3F& normal, const VEC3F&,
+                const S3DLIGHTS&) const override
+    {
+        VEC3F way{point.x, point.y, 0};
+        S3dVecNormalize(way);
+        const double cosine = std::fabs(S3dVecDot(way, normal));
+        if (std::fabs(normal.z) < 0.5)
+            most = std::max(most, std::acos(std::min(cosine, 1.0)) * 180 / std::numbers::pi);
+        return {};
+    }
+
+    mutable double most = 0;
+};
+
+// Else it would smear over the sides of boxes and letters.
+TEST(ExtrudedOutline, ChangesItsLightAtSharpEdges)
+{
+    constexpr int32_t kRadius = 10000, kDetails[] = {10, 2000};
+    const auto makePolygon = [](uint32_t corners) {
+        SHAPEREC shape;
+        ShapeSetRegularPolygon(shape, {0, 0}, {kRadius, 0}, corners, false);
+        return shape;
+    };
+    const struct {
+        SHAPEREC outline;
+        double leaning;
+    } cases[] = {
+        {Square(kRadius), 45},
+        {makePolygon(6), 30},
+        {makePolygon(8), 22.5},
+        {ShapeInitBox(SHAPE_ELLIPSE, {-kRadius, -kRadius, kRadius, kRadius}), 0},
+    };
+    for (const auto& [outline, leaning] : cases) {
+        for (const int32_t detail : kDetails) {
+            const CRefHandle<CLeaning> material(new CLeaning);
+            Draw(new CS3dExtrudedOutline({{outline}}, detail, {0, 0, -3}, 1, 1), S3DMODE_GOURAUD, 0,
+                 material);
+            EXPECT_NEAR(material->most, leaning, 1) << detail;
+        }
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(Modes, OutlineGeometry, testing::Values(S3DMODE_FLAT, S3DMODE_GOURAUD));
