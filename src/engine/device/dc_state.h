@@ -4,7 +4,11 @@
 
 #include "engine/device/device_info.h"
 #include "engine/device/gdi_object_cache.h"
+#include "engine/text/font_record.h"
+#include "engine/text/text_metrics.h"
 #include "raster/raster.h"
+
+#include <optional>
 
 class CDCState
 {
@@ -41,6 +45,12 @@ public:
     int32_t GetBkMode() const { return bkMode; }
     int32_t GetPolyFillMode() const { return polyFillMode; }
     COLORREF GetBkColor() const { return bkColor; }
+
+    struct MEASUREDFONT {
+        FONTREC font;
+        GRETEXTMETRIC metrics;
+    };
+    std::optional<MEASUREDFONT> lastMeasured; // every text asks for its font's width
 
 private:
     const HDC dc;

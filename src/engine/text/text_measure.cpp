@@ -132,6 +132,10 @@ SIZE GreGetTextExtent(CDCState& state, const FONTREC& font, std::span<const char
 
 bool GreGetTextMetrics(CDCState& state, const FONTREC& font, GRETEXTMETRIC& metrics)
 {
+    if (state.lastMeasured && state.lastMeasured->font == font) {
+        metrics = state.lastMeasured->metrics;
+        return true;
+    }
     GreSelectFont(state, font);
     TEXTMETRICA source{};
     const bool known = GetTextMetricsA(state.GetDC(), &source) != 0;
@@ -144,6 +148,7 @@ bool GreGetTextMetrics(CDCState& state, const FONTREC& font, GRETEXTMETRIC& metr
         source.tmDigitizedAspectX = source.tmDigitizedAspectY = 1;
     }
     metrics = GreConvertMetrics(source);
+    if (known) state.lastMeasured = {font, metrics};
     return known;
 }
 
