@@ -1,9 +1,12 @@
 // Where the pixels of a line of text lie: its cell, letters, lines, alignment, clip and turn.
 #include "canvas.h"
 #include "memory_end.h"
+#include "platform/text/text_options.h"
 #include "selected_font.h"
 #include "test_fonts.h"
 
+#include <algorithm>
+#include <functional>
 #include <gtest/gtest.h>
 #include <vector>
 
@@ -24,6 +27,52 @@ void Draw(HDC dc, const std::string& text, const Line& line = {})
     EXPECT_TRUE(ExtTextOutA(dc, line.x, line.y, line.options, line.options ? &line.box : nullptr,
                             text.data(), uint32_t(text.size()),
                             line.advances.empty() ? nullptr : line.advances.data()));
+}
+
+// Black text of the given size, each letter on the pixel next to its exact place.
+std::string DrawExactly(const std::string& text, LOGFONTA record, uint32_t options = 0)
+{
+    constexpr int kFiner = 100;
+    const Canvas canvas(400, 24);
+    SetBkMode(canvas.dc, TRANSPARENT);
+    std::vector<int32_t> advances;
+    record.lfHeight *= kFiner;
+    {
+        const SelectedFont exact(canvas.dc, record);
+        int before = 0;
+        for (int count = 1; count <= int(text.size()); ++count) {
+            SIZE size;
+            GetTextExtentPointA(canvas.dc, text.data(), count, &size);
+            const int end = (size.cx + kFiner / 2) / kFiner;
+            advances.push_back(end - before);
+            before = end;
+        }
+    }
+    record.lfHeight /= kFiner;
+    const SelectedFont font(canvas.dc, record);
+    ExtTextOutA(canvas.dc, 2, 2, options, nullptr, text.data(), uint32_t(text.size()),
+                advances.data());
+    return canvas.Picture();
+}
+
+// The widths of the empty columns between the letters, the widest first.
+std::vector<int> GapsOf(const std::string& picture)
+{
+    const size_t width = picture.find('\n');
+    std::vector<int> gaps;
+    int gap = 0;
+    for (size_t x = 0; x < width; ++x, ++gap) {
+        bool isEmpty = true;
+        for (size_t at = x; at < picture.size(); at += width + 1) {
+            isEmpty &= picture[at] == '.';
+        }
+        if (isEmpty) continue;
+        gaps.push_back(gap);
+        gap = -1;
+    }
+    gaps.front() = 0; // the margin
+    std::ranges::sort(gaps, std::greater());
+    return gaps;
 }
 
 // Letters rise 3 rows above the baseline or go 1 below it; see test_fonts.h.
@@ -110,6 +159,46 @@ TEST(TextOutput, GivenAdvancesPlaceTheLetters)
                                 "#yyy##yyy.\n"
                                 "#yyy##yyy.\n"
                                 "#yyyyyyyy.\n");
+}
+
+TEST(TextOutput, EvenWordsHoldTogether)
+{
+    for (const auto& [face, smallest] :
+         {std::pair("Liberation Sans", 8), {"Liberation Serif", 10}}) {
+        for (const int weight : {400, 700}) {
+            for (int em = smallest; em < 16; ++em) {
+                SCOPED_TRACE(face + std::to_string(weight) + " " + std::to_string(em));
+                LOGFONTA record = FontRecord(face, -em);
+                record.lfWeight = weight;
+                const std::vector<int> gaps = GapsOf(
+                    DrawExactly("received in the middle of a line after Monday", record, ETO_EVEN));
+                EXPECT_GT(gaps[7], gaps[8]); // the eight between words are the widest
+            }
+        }
+    }
+}
+
+TEST(TextOutput, EvenTextsMoveOnlyWhatMay)
+{
+    const struct {
+        const char *name, *text, *face;
+        bool moves;
+        int escapement = 0, em = 11;
+    } kCases[] = {
+        {"words", "received in the middle", "Liberation Sans", true},
+        {"numbers", "98 1,340.50 12.75% 100", "Liberation Sans", false},
+        {"leaders", ". . . . . . . . . . . . . . .", "Liberation Sans", false},
+        {"columns", "received in the middle", "Liberation Mono", false},
+        {"turned", "received in the middle", "Liberation Sans", false, 1800},
+        {"large", "received in the middle", "Liberation Sans", false, 0, 33},
+    };
+    for (const auto& test : kCases) {
+        SCOPED_TRACE(test.name);
+        LOGFONTA record = FontRecord(test.face, -test.em);
+        record.lfEscapement = test.escapement;
+        const std::string exact = DrawExactly(test.text, record);
+        EXPECT_EQ(DrawExactly(test.text, record, ETO_EVEN) != exact, test.moves);
+    }
 }
 
 TEST(TextOutput, LinesRunOverTheWholeWidth)

@@ -495,6 +495,24 @@ TEST_F(TextEditing, PaintsAllThatAnEditChanges)
     }
 }
 
+// Each new letter may move others of its line by a pixel.
+TEST_F(TextEditing, PaintsSmallLettersThatMove)
+{
+    const TextRef text = MakeText("");
+    TEXTFORMAT format(text->format);
+    format.styles.font->height = 2900;
+    format.styles.line = std::make_unique<CNoLine>(); // the device's letters
+    const TEXTRUN runs[] = {{"A", format}};
+    text->SetRuns(runs);
+    Place(*text, FRAMED);
+    CTextWindow window(*text);
+    Press(*window.editor, "{End}");
+    for (const char letter : std::string(" letter received in the middle of a line")) {
+        Press(*window.editor, std::string(1, letter));
+        EXPECT_TRUE(window.IsTrue()) << text->GetText();
+    }
+}
+
 TEST_F(TextEditing, PaintsAllThatAnEditChangesInAnEnvelope)
 {
     for (const PLACE place : kPlaces) {

@@ -3,6 +3,7 @@
 #include "engine/device/gdi_device.h"
 #include "engine/styles/fill_style.h"
 #include "engine/text/text_measure.h"
+#include "platform/text/text_options.h"
 
 #include <set>
 #include <string>
@@ -20,7 +21,7 @@ bool CGdiDevice::TextOut(POINT position, std::span<const char> text, const int32
     if (isOpaque) state->SetBkColor(ColorToColorRef(background->GetColor1()));
     state->SetBkMode(isOpaque ? OPAQUE : TRANSPARENT);
     GreSelectFont(*state, *font);
-    return ExtTextOutA(GetDC(), position.x, position.y, 0, nullptr, text.data(),
+    return ExtTextOutA(GetDC(), position.x, position.y, ETO_EVEN, nullptr, text.data(),
                        uint32_t(text.size()), advances);
 }
 

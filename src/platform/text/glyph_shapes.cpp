@@ -4,6 +4,7 @@
 #include "platform/device/coordinate_mapping.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <functional>
 #include <new>
@@ -189,6 +190,26 @@ void CollectPixels(const FT_GlyphSlotRec& slot, GlyphImage& image)
     }
 }
 
+LetterSides MeasureSides(const GlyphImage& image)
+{
+    LetterSides sides;
+    sides.before.fill(LetterSides::kEmpty);
+    sides.behind.fill(LetterSides::kEmpty);
+    const auto columns = [](int count) {
+        return uint8_t(std::clamp(count + LetterSides::kZero, 0, LetterSides::kEmpty - 1));
+    };
+    const int top = image.box.top + LetterSides::kAbove;
+    const int height = std::min(image.box.bottom - image.box.top, LetterSides::kRows - top);
+    for (int y = std::max(-top, 0); y < height; ++y) {
+        const uint64_t pixels = image.strips[size_t(y)];
+        if (pixels == 0) continue;
+        sides.before[size_t(top + y)] = columns(image.box.left + std::countr_zero(pixels));
+        sides.behind[size_t(top + y)] =
+            columns(image.advance - image.box.left - int(std::bit_width(pixels)));
+    }
+    return sides;
+}
+
 FT_Fixed ToFixed(double value)
 {
     return FT_Fixed(std::floor(value * 65536 + 0.5));
@@ -259,9 +280,12 @@ GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph)
     }
     // A dot between the middles of pixels covers none of them, but shows all the same.
     for (const int flags : {0, FT_OUTLINE_INCLUDE_STUBS}) {
-        if (!RenderGlyph(face, style, glyph, flags)) break;
+        const bool hasPixels = RenderGlyph(face, style, glyph, flags);
+        image.advance = RoundToPixel(double(face->glyph->advance.x) / 64 * style.widthScale);
+        if (!hasPixels) break;
         CollectPixels(*face->glyph, image);
         if (std::ranges::any_of(image.strips, std::identity())) break;
     }
+    image.sides = MeasureSides(image);
     return image;
 }

@@ -6,6 +6,7 @@
 #include "platform/text/font_faces.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 // How a font draws the glyphs of its face.
@@ -30,6 +31,15 @@ struct GlyphContour {
 };
 inline constexpr int kOutlineUnits = 64;
 
+// How many columns are free before and behind the pixels of a small letter in each row about the
+// baseline, as its hints want it to stand.
+struct LetterSides {
+    static constexpr int kRows = 32, kAbove = 24; // of them above the baseline
+    static constexpr int kZero = 32;              // letters may reach into each other
+    static constexpr int kEmpty = 127;            // rows without pixels
+    std::array<uint8_t, kRows> before, behind;
+};
+
 // The pixels about the glyph's origin on the baseline: row 0 is the first one below it.
 struct GlyphImage {
     RECT box{0, 0, 0, 0}; // all pixels lie in it
@@ -39,6 +49,8 @@ struct GlyphImage {
     // Large letters are polygons instead, to be filled by winding.
     std::vector<POINT> points;
     std::vector<int> counts;
+    int advance = 0; // with hints
+    LetterSides sides{};
 };
 inline constexpr int kLargestImageEm = 256;
 inline constexpr int kWidestImageEm = 4096; // for fonts stretched beyond reason

@@ -1,9 +1,11 @@
 // Lines of text as pixels: the background of the line's cell, its letters, and the lines under and
 // through them.
 #include "platform/drawing/polygon_spans.h"
+#include "platform/drawing/thread_memory.h"
 #include "platform/metafile/metafile_recorder.h"
 #include "platform/pixels/raster_operations.h"
-#include "platform/text/fonts.h"
+#include "platform/text/letter_spacing.h"
+#include "platform/text/text_options.h"
 
 #include <algorithm>
 #include <array>
@@ -60,35 +62,37 @@ private:
     const double cosine, sine;
 };
 
-// The letters of a line and how far each one takes it.
-struct TextRun {
-    RealizedFont& font;
-    const DeviceContext& context;
-    std::span<const char> text;
-    const int32_t* advances; // one for each byte, or null for the font's own
-
-    // Calls visit(letter, start) with the pixels from the line's beginning; answers its width.
-    template <class Visit> int ForEachLetter(Visit&& visit) const
-    {
-        const int extra = WidthInPixels(context, context.state.characterExtra);
-        int start = 0;
-        int64_t given = 0;
-        for (std::span<const char> rest = text; !rest.empty();) {
-            size_t byte = text.size() - rest.size();
-            FontLetter& letter = font.Letter(font.TakeCharacter(rest));
-            visit(letter, start);
-            if (!advances) {
-                start = ClampToDevice(int64_t{start} + letter.advance + extra);
-                continue;
-            }
-            for (; byte < text.size() - rest.size(); ++byte) {
-                given = ClampToDevice(given + advances[byte]);
-            }
-            start = WidthInPixels(context, int(given));
-        }
-        return start;
-    }
+struct PlacedLine {
+    std::vector<PlacedLetter> letters;
+    int width;
 };
+
+// There is an advance for each byte, or none: then the font's own hold.
+PlacedLine& PlaceLetters(const DeviceContext& context, RealizedFont& font,
+                         std::span<const char> text, const int32_t* advances)
+{
+    PlacedLine& line = ThreadMemory<PlacedLine>();
+    line.letters.clear();
+    const int extra = WidthInPixels(context, context.state.characterExtra);
+    int start = 0;
+    int64_t given = 0;
+    for (std::span<const char> rest = text; !rest.empty();) {
+        size_t byte = text.size() - rest.size();
+        const uint32_t character = font.TakeCharacter(rest);
+        FontLetter& letter = font.Letter(character);
+        line.letters.push_back({&letter, character, start});
+        if (!advances) {
+            start = ClampToDevice(int64_t{start} + letter.advance + extra);
+            continue;
+        }
+        for (; byte < text.size() - rest.size(); ++byte) {
+            given = ClampToDevice(given + advances[byte]);
+        }
+        start = WidthInPixels(context, int(given));
+    }
+    line.width = start;
+    return line;
+}
 
 void DrawGlyph(SpanPainter& painter, const GlyphImage& image, POINT origin)
 {
@@ -130,14 +134,13 @@ LineCell AlignCell(int align, int width, const FontSizes& sizes)
     return {left, top, width, sizes.Height(), top + sizes.ascent, next};
 }
 
-void PaintLetters(SpanPainter& painter, const TextRun& run, const TextFrame& frame,
-                  const LineCell& cell)
+void PaintLetters(SpanPainter& painter, RealizedFont& font, std::span<const PlacedLetter> letters,
+                  const TextFrame& frame, const LineCell& cell)
 {
-    RealizedFont& font = run.font;
-    run.ForEachLetter([&](FontLetter& letter, int start) {
-        DrawGlyph(painter, font.Image(letter),
-                  frame.Corner(ClampToDevice(int64_t{cell.left} + start), cell.baseline));
-    });
+    for (const PlacedLetter& placed : letters) {
+        DrawGlyph(painter, font.Image(*placed.letter),
+                  frame.Corner(ClampToDevice(int64_t{cell.left} + placed.start), cell.baseline));
+    }
     const auto drawLine = [&](int top, int size) {
         frame.Fill(painter, cell.left, ClampToDevice(int64_t{cell.baseline} - font.InPixels(top)),
                    cell.width, std::max(font.InPixels(size), 1));
@@ -163,9 +166,8 @@ try {
     if (recorder && !recorder->RecordText(x, y, options, box, letters, advances)) return 0;
     if (!font) return recorder != nullptr;
 
-    const TextRun run{*font, *context, letters, advances};
-    const int width = run.ForEachLetter([](FontLetter&, int) {});
-    const LineCell cell = AlignCell(state.textAlign, width, font->sizes);
+    PlacedLine& line = PlaceLetters(*context, *font, letters, advances);
+    const LineCell cell = AlignCell(state.textAlign, line.width, font->sizes);
     const bool movesPosition = (state.textAlign & TA_UPDATECP) != 0;
     const TextFrame frame(state.mapping.ToDevice(movesPosition ? state.position : POINT{x, y}),
                           font->style.turn);
@@ -179,15 +181,17 @@ try {
     PixelRegion clip = context->VisibleRegion();
     if (isClipped) clip.Intersect(PixelRegion(area));
     if (clip.IsEmpty()) return 1;
-    const Ink background = SolidInk(*context, *surface, state.backgroundColor);
-    SpanPainter backgroundPainter(*surface, clip, background);
-    if (isFilled) backgroundPainter.Box(area);
-    if (state.backgroundMode == OPAQUE) {
-        frame.Fill(backgroundPainter, cell.left, cell.top, width, cell.height);
+    const bool isOpaque = state.backgroundMode == OPAQUE;
+    if (isFilled || isOpaque) {
+        const Ink background = SolidInk(*context, *surface, state.backgroundColor);
+        SpanPainter painter(*surface, clip, background);
+        if (isFilled) painter.Box(area);
+        if (isOpaque) frame.Fill(painter, cell.left, cell.top, cell.width, cell.height);
     }
     const Ink ink = SolidInk(*context, *surface, state.textColor);
     SpanPainter painter(*surface, clip, ink);
-    PaintLetters(painter, run, frame, cell);
+    if (options & ETO_EVEN) SpaceEvenly(*font, line.letters, line.width);
+    PaintLetters(painter, *font, line.letters, frame, cell);
     return 1;
 } catch (const std::bad_alloc&) {
     SetLastError(ERROR_NOT_ENOUGH_MEMORY);

@@ -9,6 +9,7 @@
 #include "engine/value_guard.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "platform/selected_font.h"
+#include "platform/text/text_options.h"
 #include "text_canvas.h"
 
 #include <gtest/gtest.h>
@@ -94,7 +95,7 @@ TEST(TextOutput, DrawsWhatTheDeviceWould)
         const SelectedFont font(expected.dc, FontRecord("Arial", -20));
         SetBkMode(expected.dc, TRANSPARENT);
         SetTextColor(expected.dc, RGB(255, 0, 0));
-        ExtTextOutA(expected.dc, 10, 5, 0, nullptr, "Small letters", 13, nullptr);
+        ExtTextOutA(expected.dc, 10, 5, ETO_EVEN, nullptr, "Small letters", 13, nullptr);
     }
     TextCanvas canvas(200, 40);
     canvas.context.SetResolution(25400);
