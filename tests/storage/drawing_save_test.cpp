@@ -75,6 +75,14 @@ extern "C" int linkat(int from, const char* old, int to, const char* name, int f
     return -1;
 }
 
+static std::function<void()> beforeLock; // runs once, and again while it sets itself
+
+extern "C" int flock(int file, int how) noexcept
+{
+    if (const auto run = std::exchange(beforeLock, nullptr)) run();
+    return int(syscall(SYS_flock, file, how));
+}
+
 // As on an SMB share, where a file that is open is lost when another shall take its place.
 static bool isOnShare = false;
 
@@ -702,6 +710,22 @@ TEST_F(DrawingFiles, AProgramThatLinksNoFilesWritesThemInPlace)
         EXPECT_EQ(save(fresh, 1), 2) << "the disk is full then";
         EXPECT_EQ(folder.CountFiles(), 1u);
 
+        // Another process saves to the new file before this one can lock it, and goes on with it.
+        Descriptor other;
+        const std::function<void()> saveFirst = [&] {
+            other = Descriptor(fresh, O_RDWR);
+            if (!other) {
+                beforeLock = saveFirst;
+            } else if (other.Lock(LOCK_EX)) {
+                WriteWholeFile(fresh, "of another process");
+            }
+        };
+        beforeLock = saveFirst;
+        EXPECT_EQ(save(fresh), 2);
+        beforeLock = nullptr;
+        EXPECT_EQ(ReadWholeFile(fresh), "of another process");
+        std::filesystem::remove(fresh);
+
         constexpr char kList[] = "system.posix_acl_access";
         constexpr auto kPrivate = std::filesystem::perms(0600);
         std::filesystem::permissions(path, kPrivate);
@@ -709,11 +733,16 @@ TEST_F(DrawingFiles, AProgramThatLinksNoFilesWritesThemInPlace)
         if (version != kVersions[0]) // not everywhere
             setxattr(path.c_str(), kList, wanted.data(), wanted.size(), 0);
         const std::string list = GetAttribute(path, kList);
-        const auto mode = std::filesystem::status(path).permissions();
+        constexpr gid_t kNobody = 65534;
+        EXPECT_TRUE(geteuid() != 0 || chown(path.c_str(), uid_t(-1), kNobody) == 0);
+        struct stat info, after;
+        stat(path.c_str(), &info);
         beforeSync = [&] { std::filesystem::rename(path, fresh); };
         EXPECT_EQ(save(path), 0) << "another process has moved the old file away";
         beforeSync = nullptr;
-        EXPECT_EQ(std::filesystem::status(path).permissions(), mode);
+        stat(path.c_str(), &after);
+        EXPECT_EQ(after.st_mode, info.st_mode);
+        EXPECT_EQ(after.st_gid, info.st_gid);
         EXPECT_EQ(GetAttribute(path, kList), list);
         EXPECT_EQ(folder.CountFiles(), 2u);
         std::filesystem::remove(fresh);

@@ -40,6 +40,7 @@ class Descriptor
 {
 public:
     static constexpr mode_t kUsualMode = 0666; // less what the user's mask takes away
+    static constexpr mode_t kUserAlone = 0600;
 
     Descriptor() = default;
     explicit Descriptor(int opened); // owns it from now on, under another number if need be

@@ -50,11 +50,17 @@ bool IsMountedAlone(const Descriptor& file)
            info.stx_attributes & STATX_ATTR_MOUNT_ROOT;
 }
 
-// Copies access lists and other attributes. False: a list can't be kept.
-bool CopyAttributes(const Descriptor& from, const Descriptor& to)
+// Copies the owner, permissions, access lists and other attributes. False: they can't be kept.
+bool CopyPermissions(const Descriptor& from, const Descriptor& to)
 {
-    constexpr std::string_view kAccessLists = "system.";  // network file systems have their own
+    struct stat info, own;
+    if (fstat(from.Number(), &info) != 0 || fstat(to.Number(), &own) != 0) return false;
+    const bool isOwned = (own.st_uid == info.st_uid && own.st_gid == info.st_gid) ||
+                         fchown(to.Number(), info.st_uid, info.st_gid) == 0;
     fremovexattr(to.Number(), "system.posix_acl_access"); // which came from the folder
+    if (!isOwned || fchmod(to.Number(), info.st_mode & 07777) != 0) return false;
+
+    constexpr std::string_view kAccessLists = "system."; // network file systems have their own
     std::vector<char> names(XATTR_LIST_MAX), value(XATTR_SIZE_MAX);
     const ssize_t length = flistxattr(from.Number(), names.data(), names.size());
     for (ssize_t at = 0; at < length; at += ssize_t(std::strlen(&names[at]) + 1)) {
@@ -133,20 +139,14 @@ std::string CFileReplacement::GetFolder() const
 // With all that the old file has beside its bytes. False: only its own place will do.
 bool CFileReplacement::CreateBeside()
 {
+    if (!old) return isBeside = written.CreateBeside(target, Descriptor::kUsualMode);
     struct stat info;
-    if (!old) return isBeside = written.CreateBeside(target);
     if (fstat(old.Number(), &info) != 0 || !S_ISREG(info.st_mode) || info.st_nlink > 1 ||
         IsMountedAlone(old) || IsOnShare(old)) {
         return false;
     }
-    if (!written.CreateBeside(target)) return false;
-    const Descriptor& file = written.GetFile();
-    struct stat own;
-    const bool isOwned = fstat(file.Number(), &own) == 0 &&
-                         ((own.st_uid == info.st_uid && own.st_gid == info.st_gid) ||
-                          fchown(file.Number(), info.st_uid, info.st_gid) == 0);
-    return isBeside = isOwned && fchmod(file.Number(), info.st_mode & 07777) == 0 &&
-                      CopyAttributes(old, file);
+    return isBeside = written.CreateBeside(target, Descriptor::kUserAlone) &&
+                      CopyPermissions(old, written.GetFile());
 }
 
 // The lock is on the old file already, or on none where it would keep readers out.
@@ -161,22 +161,18 @@ bool CFileReplacement::WriteOver()
     return true;
 }
 
-// A new file stays only when all of it is there. One that was moved away leaves it its permissions.
+// A new file stays only when all of it is there, or another process has saved to it before it was
+// locked. One that was moved away leaves it its permissions, or else it is the user's alone.
 bool CFileReplacement::WriteNew()
 {
     const Descriptor moved = std::move(old);
-    struct stat info;
-    const bool wasThere = moved && fstat(moved.Number(), &info) == 0;
-    const mode_t mode = wasThere ? info.st_mode & 07777 : Descriptor::kUsualMode;
-    old = Descriptor(target, O_RDWR | O_CREAT | O_EXCL, mode);
+    old = Descriptor(target, O_RDWR | O_CREAT | O_EXCL,
+                     moved ? Descriptor::kUserAlone : Descriptor::kUsualMode);
     if (!old) return FailToPlace(target);
-    if (wasThere) {
-        fchmod(old.Number(), mode); // the user's mask may have taken some
-        if (!CopyAttributes(moved, old)) fchmod(old.Number(), mode & S_IRWXU);
-    }
-    const bool isWritten = (old.Lock(LOCK_EX) || FailToPlace(target)) &&
-                           written.GetFile().CopyTo(old) &&
-                           (fsync(old.Number()) == 0 || FailWithErrno());
+    if (moved && !CopyPermissions(moved, old)) fchmod(old.Number(), Descriptor::kUserAlone);
+    if (!old.Lock(LOCK_EX)) return FailToPlace(target);
+    const bool isWritten =
+        written.GetFile().CopyTo(old) && (fsync(old.Number()) == 0 || FailWithErrno());
     if (!isWritten && HasName(old, target)) unlink(target.c_str());
     if (isWritten) lock.Take(std::move(old));
     return isWritten;

@@ -25,8 +25,6 @@ namespace
 constexpr char kLockName[] = "qvx-working-XXXXXX", kOfLock[] = ".tmp";
 constexpr size_t kLockLength = sizeof kLockName - 1, kPrefixLength = kLockLength - 6;
 
-constexpr mode_t kUserAlone = 0600;
-
 std::array<std::string, 8> sweptFolders; // the last ones
 
 struct CloseFolder {
@@ -109,7 +107,8 @@ bool CTemporaryPath::Create()
 bool CTemporaryPath::CreateIn(const std::string& folder)
 {
     return ReserveIn(folder) &&
-           (Descriptor(path, O_WRONLY | O_CREAT | O_EXCL, kUserAlone) || FailWithErrno(path));
+           (Descriptor(path, O_WRONLY | O_CREAT | O_EXCL, Descriptor::kUserAlone) ||
+            FailWithErrno(path));
 }
 
 bool CTemporaryPath::ReserveIn(const std::string& folder)
@@ -150,14 +149,14 @@ bool CTemporaryFile::CreateIn(const std::string& folder, mode_t mode)
     return file || FailWithErrno();
 }
 
-bool CTemporaryFile::CreateBeside(const std::string& target)
+bool CTemporaryFile::CreateBeside(const std::string& target, mode_t mode)
 {
-    return CreateIn(FolderOf(target), Descriptor::kUsualMode);
+    return CreateIn(FolderOf(target), mode);
 }
 
 bool CTemporaryFile::CreateElsewhere()
 {
-    return CreateIn(GetRoomyFolder(), kUserAlone);
+    return CreateIn(GetRoomyFolder(), Descriptor::kUserAlone);
 }
 
 bool CTemporaryFile::TakeName(const std::string& folder)
@@ -171,14 +170,16 @@ bool CTemporaryFile::TakeName(const std::string& folder)
     return true;
 }
 
-// Not all file systems can refuse to replace a file that is new there.
+// Not all file systems can refuse to replace a file that is new there. NFS refuses to link to it.
 bool CTemporaryFile::PutInPlaceOf(const std::string& target, bool isThere)
 {
+    const char *const from = name.Get().c_str(), *const to = target.c_str();
     const auto move = [&](uint32_t how) {
-        return renameat2(AT_FDCWD, name.Get().c_str(), AT_FDCWD, target.c_str(), how) == 0;
+        return renameat2(AT_FDCWD, from, AT_FDCWD, to, how) == 0;
     };
-    const bool isPlaced =
-        isThere ? move(0) : move(RENAME_NOREPLACE) || (errno != EEXIST && move(0));
+    bool isPlaced = move(isThere ? 0 : RENAME_NOREPLACE);
+    if (!isPlaced && !isThere && errno != EEXIST)
+        isPlaced = link(from, to) == 0 || (errno != EEXIST && move(0));
     if (isPlaced) name.Delete();
     return isPlaced;
 }

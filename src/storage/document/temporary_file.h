@@ -36,7 +36,7 @@ private:
 class CTemporaryFile
 {
 public:
-    bool CreateBeside(const std::string& target);
+    bool CreateBeside(const std::string& target, mode_t mode);
     bool CreateElsewhere(); // for the user alone
     // For the moment in which it takes another's place. False: the system may let this program
     // write files, but not link them.
