@@ -155,13 +155,10 @@ bool GreBlitFromContext(CRenderContext& context, const RECT& box, uint32_t rop,
 bool GreMergesPixels(const CRenderContext& context, uint32_t rop, const CRaster& image,
                      const PIXELBOX& part, SIZE place)
 {
-    constexpr int64_t kFewColors = 8; // bits
-    const DEVICEINFO& info = context.GetDevice()->info;
     const SAMPLING columns{0, place.cx - 1, part.left, part.right};
     const SAMPLING rows{0, place.cy - 1, part.top, part.bottom};
-    return rop == SRCCOPY && !image.IsMask() && info.kind != DEVKIND_METAFILE &&
-           int64_t(info.bitsPixel) * info.planes > kFewColors &&
-           (columns.IsShrunk() || rows.IsShrunk());
+    return (columns.IsShrunk() || rows.IsShrunk()) && rop == SRCCOPY && !image.IsMask() &&
+           context.GetDevice()->HasManyColors();
 }
 
 bool GreDrawImage(CRenderContext& context, const PIXELBOX& box, uint32_t rop, const CRaster& image,

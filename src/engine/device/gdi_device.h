@@ -26,6 +26,7 @@ public:
     COutputDevice* Clone() const override;
     bool IsValid() const override { return state != nullptr; }
     bool HasRoom() const override;
+    bool HasManyColors() const override;
     uint32_t CanDrawNatively(const CFillStyle* fill, const CLineStyle* line,
                              bool combined) override;
     uint32_t RealizePalette() override;

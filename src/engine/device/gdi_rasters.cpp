@@ -111,6 +111,18 @@ CRaster Dither(const CRaster& image, const DEVICEINFO& info, POINT place)
 
 } // namespace
 
+// A context in memory tells the depth of the screen, whatever its bitmap has.
+bool CGdiDevice::HasManyColors() const
+{
+    constexpr COLORREF rare = RGB(107, 91, 121); // in palettes
+    constexpr int step = 8;                      // between neighbours in 16 bits
+    const COLORREF shown = GetNearestColor(GetDC(), rare);
+    const auto isNear = [&](int shift) {
+        return std::abs(int(shown >> shift & 0xFF) - int(rare >> shift & 0xFF)) <= step;
+    };
+    return COutputDevice::HasManyColors() && isNear(0) && isNear(8) && isNear(16);
+}
+
 HBITMAP CGdiDevice::CreateBitmap(COutputDevice* like, int32_t width, int32_t height)
 {
     const HDC source = GetSourceDC(like);

@@ -146,7 +146,7 @@ TEST(ShrunkImages, KeepTheirThinLines)
     for (int32_t x = kGap / 2; x < kSide; x += kGap)
         RasterFillRect(page, {x, 0, x, kSide - 1}, GreBlack);
     CRaster masked = page;
-    RasterInitMask(masked, true);
+    RasterInitMask(masked, false);
     for (int32_t size = 30; size < kSide; size += 7) {
         const int32_t slant = size / 10;
         const std::array<POINT, 4> places[] = {
@@ -157,6 +157,7 @@ TEST(ShrunkImages, KeepTheirThinLines)
         };
         for (const std::array<POINT, 4>& corners : places) {
             const Canvas whole(kSide, kSide), parts(kSide, kSide), sharp(kSide, kSide);
+            const Canvas few(kSide, kSide, 8);
             const auto draw = [&](HDC dc, const CRaster& image, int32_t left, int32_t right) {
                 CDCRenderContext context(dc);
                 context.SetDeviceClipRect({left, 0, right, kSide});
@@ -166,8 +167,10 @@ TEST(ShrunkImages, KeepTheirThinLines)
             draw(parts.dc, page, 0, size / 3);
             draw(parts.dc, page, size / 3 + 1, kSide);
             draw(sharp.dc, masked, 0, kSide);
+            draw(few.dc, page, 0, kSide);
             const std::string picture = whole.Picture();
             EXPECT_EQ(sharp.Picture().find('?'), std::string::npos); // clear pixels can't be mixed
+            EXPECT_EQ(few.Picture(), sharp.Picture()); // nor has it the colours for it
             for (int i = 0; i < kSide * kSide; ++i)
                 ASSERT_EQ(GetPixel(parts.dc, i % kSide, i / kSide),
                           GetPixel(whole.dc, i % kSide, i / kSide));
