@@ -14,7 +14,9 @@
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_list.h"
+#include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "platform/text/letter_pixels.h"
 
 #include <algorithm>
 #include <array>
@@ -59,6 +61,21 @@ bool IsDashedClockwise(const SHAPELIST& shapes, const CLineStyle& line, COutputD
     return shapes.shapes.size() == 1 && shapes.shapes[0].kind == SHAPE_RECT && LineIsDashed(line) &&
            device.info.kind != DEVKIND_METAFILE &&
            device.CanDrawNatively(GreNoFill, &line, false) & NATIVE_LINE;
+}
+
+// From model space to the pixels that show a small letter best. False: it is a large one, or none,
+// and stays where it is.
+bool TraceLetter(const CRenderContext& context, SHAPELIST& shapes)
+{
+    if (shapes.shapes.empty() || shapes.shapes[0].groupStart == 0) return false;
+    SHAPELIST fine = shapes;
+    AFFINEMATRIX toDevice;
+    CoordMapShapeListToDevice(context, fine, &toDevice);
+    XformConcat(toDevice, {LETTER_FRACTION, 0, 0, LETTER_FRACTION, 0, 0});
+    for (SHAPEREC& contour : fine.shapes)
+        ShapeTransform(contour, toDevice);
+    const bool isUpright = toDevice.c == 0 && !context.HasMeshes();
+    return context.GetDevice()->TraceLetter(std::move(fine), isUpright, shapes);
 }
 
 } // namespace
@@ -166,7 +183,8 @@ void CRenderContext::PrepareDraw(DRAWREC& record, SHAPELIST* shapes)
                 record.native = device->CanDrawNatively(record.fill, record.line, false);
         }
     }
-    if (shapes) CoordMapShapeListToDevice(*this, *shapes);
+    if (!shapes || (asksDevice && record.line->IsNone() && TraceLetter(*this, *shapes))) return;
+    CoordMapShapeListToDevice(*this, *shapes);
 }
 
 bool CRenderContext::FillAndStroke(DRAWREC& record, bool strokeFirst)

@@ -53,6 +53,9 @@ public:
     {
         return false;
     }
+    // The same for a small letter without a line, whose points are in 64ths of a pixel: rounded to
+    // whole ones, it would lose strokes. Upright: its stems run straight down.
+    bool TraceLetter(SHAPELIST letter, bool isUpright, SHAPELIST& traced) const;
     virtual void PlayMetafile(HMETAFILE, const RECT& /*box*/, const RECT* /*frame*/) {}
     virtual bool DrawPath(GREPATH& path);
     virtual void FillRect(const PIXELBOX& box);

@@ -418,12 +418,20 @@ void CheckRoomForFreeType()
     CheckRoom(kRoom);
 }
 
+FT_Library OpenFreeType()
+{
+    static FT_Library library = nullptr;
+    if (library) return library;
+    CheckRoomForFreeType();
+    if (FT_Init_FreeType(&library) != 0) throw std::bad_alloc();
+    return library;
+}
+
 FT_Face FontFace::Open()
 {
     if (open) return *open;
     CheckRoomForFreeType();
-    static FT_Library library = nullptr;
-    if (!library && FT_Init_FreeType(&library) != 0) throw std::bad_alloc();
+    const FT_Library library = OpenFreeType();
     FT_Face face = nullptr;
     errno = 0;
     if (const FT_Error error = FT_New_Face(library, path.c_str(), index, &face); error != 0) {

@@ -84,6 +84,7 @@ const FontFamily* FindFontFamily(const char* name);
 const FontFamily* MatchFontFamily(const char* name, uint8_t pitchAndFamily);
 
 std::mutex& FontLock();
+FT_Library OpenFreeType(); // the one of all faces; callers hold FontLock
 
 // Throws where memory is short: FreeType would leave out parts of itself for good, or crash in a
 // font's program.

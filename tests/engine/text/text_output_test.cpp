@@ -195,6 +195,36 @@ TEST(TextOutput, MirrorsAndSlantsLetters)
                                         "................\n");
 }
 
+// Round letters have a white part inside, which shows only where no stroke of theirs is missing.
+TEST(TextOutput, KeepsAllStrokesOfSmallOutlines)
+{
+    const auto countWhiteParts = [](std::string picture) {
+        const size_t width = picture.find('\n') + 1;
+        int parts = 0;
+        for (size_t first; (first = picture.find('.')) != std::string::npos; ++parts) {
+            for (std::vector<size_t> next{first}; !next.empty();) {
+                const size_t at = next.back();
+                next.pop_back();
+                if (at >= picture.size() || picture[at] != '.') continue;
+                picture[at] = ' ';
+                next.insert(next.end(), {at - 1, at + 1, at - width, at + width});
+            }
+        }
+        return parts;
+    };
+    constexpr int kUnits = 4; // to a pixel
+    for (int height = 10; height <= 20; ++height) {
+        for (int shift = 0; shift < kUnits; ++shift) {
+            SCOPED_TRACE(testing::Message() << height << " pixels, shifted by " << shift);
+            TextCanvas slanted(50, 24);
+            slanted.context.SetDeviceMatrix({1.0 / kUnits, 0, -0.2 / kUnits, 1.0 / kUnits, 6, 0});
+            slanted.context.requestedFont = MakeFont("Arial", height * kUnits);
+            slanted.Draw({shift, shift}, "eo0");
+            EXPECT_GE(countWhiteParts(slanted.canvas.Picture()), 4);
+        }
+    }
+}
+
 TEST(TextOutput, BreaksLines)
 {
     TextCanvas canvas(6, 16);
