@@ -283,7 +283,7 @@ bool GreCutShrunkTurnedImage(const std::array<POINT, 4>& corners, const CRaster&
         const PIXELBOX shown = CTurnedPlace(corners, whole).FindSources(band);
         const CRaster shrunk = RasterShrink(image, part, whole, shown);
         const CTurnedPlace place(corners, whole, {shown.left, shown.top});
-        return !shrunk || GreCutTurnedImage(place, shrunk, band, false, draw);
+        return !shrunk || CutRows(place, shrunk, band, false, draw);
     });
 }
 

@@ -189,6 +189,22 @@ TEST(ShrunkImages, KeepTheirThinLines)
     }
 }
 
+// Then they are enlarged in one direction and shrunk in the other.
+TEST(ShrunkImages, MayBeLongAndThin)
+{
+    constexpr int32_t kSide = 200, kPart = 7;
+    CRaster image = RasterMake(45, 40, 24);
+    RasterFillRect(image, {0, 0, 44, 39}, GreRed);
+    const Canvas canvas(kSide, kSide);
+    for (int32_t i = 0; i < kSide; i += kPart) {
+        CDCRenderContext context(canvas.dc);
+        context.SetDeviceClipRect({i, 0, i + kPart - 1, kSide});
+        const std::array<POINT, 4> corners{{{3, 0}, {0, 3}, {196, 199}, {199, 196}}};
+        EXPECT_TRUE(GreDrawImageTransformed(context, corners, SRCCOPY, image, nullptr));
+    }
+    EXPECT_EQ(canvas.Picture().find_first_not_of("r.\n"), std::string::npos);
+}
+
 // Records count up to 32767 pixels. An image that begins left of the page may cover more, and still
 // fewer than it has itself.
 TEST(RecordedImages, ShowAllOfTheirWidth)
