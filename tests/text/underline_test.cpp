@@ -8,6 +8,7 @@
 #include "styles/effects/transform_effect.h"
 
 #include <algorithm>
+#include <set>
 
 namespace
 {
@@ -39,6 +40,37 @@ TEST_F(Underlines, EndWithTheirLines)
         EXPECT_LT(endOf("word             word"), 10000);
         EXPECT_EQ(endOf("word             "), 20000);
         EXPECT_EQ(endOf("word             \nword"), 20000); // where the line is ended on purpose
+    }
+}
+
+TEST_F(Underlines, AreEquallyThickWhereverTheyLie)
+{
+    constexpr int kSize = 100, kInside = 60;
+    for (const bool isVertical : {false, true}) {
+        std::set<int> thicknesses;
+        for (int32_t place = 12000; place < 13000; place += 40) {
+            const TextRef text = MakeText("", {place, place});
+            FONTREC font = *text->GetFontRecord();
+            font.height = 7000;
+            font.flags |= FONT_UNDERLINE;
+            text->SetFontRecord(&font);
+            text->SetLineStyle(GreNoLine);
+            text->SetText("      ");
+            text->ConvertToRich();
+            if (isVertical) text->SetVertical();
+            const Canvas canvas(kSize, kSize);
+            CDCRenderContext view(canvas.dc);
+            view.SetResolution(kUnitsPerInch);
+            CTextSymbol(text.Get()).Draw(view, 0);
+            int thickness = 0;
+            for (int i = 0; i < kSize; ++i) {
+                const COLORREF color =
+                    isVertical ? GetPixel(canvas.dc, i, kInside) : GetPixel(canvas.dc, kInside, i);
+                thickness += color == RGB(0, 0, 255);
+            }
+            thicknesses.insert(thickness);
+        }
+        EXPECT_EQ(thicknesses, std::set{1});
     }
 }
 

@@ -27,6 +27,28 @@ bool NeedsLine(const CRenderContext& context, bool isSlanted)
            XformClassifyEx(context.GetModelToDevice(), angle) > XFORM_SCALE_TRANSLATION;
 }
 
+// Lines of one text are equally thick on a screen: with both edges rounded by themselves, some
+// would have a pixel more than others.
+TEXTCELL RoundThickness(const CRenderContext& context, const TEXTCELL& bar)
+{
+    const COutputDevice* const device = context.GetDevice();
+    ANGLE10 angle;
+    if (!(context.outputFlags & OUTPUT_ON) || !device || device->info.kind == DEVKIND_METAFILE ||
+        !context.IsInputInModelSpace() || context.HasMeshes() || GeoIsSlanted(bar[0], bar[3]) ||
+        XformClassifyEx(context.GetModelToDevice(), angle) > XFORM_SCALE_TRANSLATION) {
+        return bar;
+    }
+    POINT thickness = GeoPointDifference(bar[3], bar[0]), edge = bar[0];
+    CoordMapModelToDeviceVector(context, thickness);
+    CoordMapModelToDevicePoint(context, edge);
+    edge = GeoPointSum(edge, thickness);
+    CoordMapDeviceToModel(context, {&edge, 1});
+    const auto side = bar[0].x == bar[3].x ? &POINT::y : &POINT::x;
+    TEXTCELL rounded = bar;
+    rounded[2].*side = rounded[3].*side = edge.*side;
+    return rounded;
+}
+
 } // namespace
 
 SHAPEREC GreGetCellFigure(const TEXTCELL& cell)
@@ -39,7 +61,7 @@ SHAPEREC GreGetCellFigure(const TEXTCELL& cell)
 
 bool GreDrawTextBar(CRenderContext& context, const TEXTCELL& bar)
 {
-    SHAPELIST figure = ShapeListInitSingle(GreGetCellFigure(bar));
+    SHAPELIST figure = ShapeListInitSingle(GreGetCellFigure(RoundThickness(context, bar)));
     if (!NeedsLine(context, figure.shapes[0].kind != SHAPE_RECT)) return context.DrawShapes(figure);
     if (!context.effect->IsNone()) { // a shadow is that of the figure
         const StyleGuard<CFillStyle> noFill(context.fill, GreNoFill);
