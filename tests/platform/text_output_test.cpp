@@ -352,6 +352,22 @@ TEST(TextOutput, MissingStylesAreMadeFromTheRegularOne)
     EXPECT_EQ(count(record, 10 + 11, 10 + 11 + 36, 18, 19), 36); // 0.2 of the height to the right
 }
 
+TEST(TextOutput, BoldLettersAreHeavier)
+{
+    for (const char* const face : {"Liberation Sans", "Liberation Serif", "Liberation Mono"}) {
+        for (int em = 9; em < 16; ++em) {
+            SCOPED_TRACE(face + std::to_string(em));
+            LOGFONTA record = FontRecord(face, -em);
+            const auto countInk = [&] {
+                return std::ranges::count(DrawExactly("Small headings for tables", record), '#');
+            };
+            const auto regular = countInk();
+            record.lfWeight = 700;
+            EXPECT_GT(double(countInk()), 1.2 * double(regular));
+        }
+    }
+}
+
 TEST(TextOutput, LargeLettersMatchSmallOnes)
 {
     // Above 256 pixels letters are filled as polygons; below they are FreeType's pixels.

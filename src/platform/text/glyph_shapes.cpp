@@ -215,12 +215,17 @@ FT_Fixed ToFixed(double value)
     return FT_Fixed(std::floor(value * 65536 + 0.5));
 }
 
+bool IsHinted(const GlyphStyle& style)
+{
+    return style.turn == 0 && style.widthScale == 1 && !style.standsUp;
+}
+
 // Leaves the pixels in the face's slot.
 bool RenderGlyph(FT_Face face, const GlyphStyle& style, uint32_t glyph, int outlineFlags)
 {
-    const bool isPlain = style.turn == 0 && style.widthScale == 1 && !style.standsUp;
+    const bool isHinted = IsHinted(style);
     const FT_Int32 flags =
-        FT_LOAD_TARGET_MONO | FT_LOAD_NO_BITMAP | (isPlain ? FT_LOAD_DEFAULT : FT_LOAD_NO_HINTING);
+        FT_LOAD_TARGET_MONO | FT_LOAD_NO_BITMAP | (isHinted ? FT_LOAD_DEFAULT : FT_LOAD_NO_HINTING);
     if (!Succeeds(FT_Load_Glyph(face, glyph, flags))) return false;
     FT_Outline& outline = face->glyph->outline;
     if (face->glyph->format != FT_GLYPH_FORMAT_OUTLINE || outline.n_contours == 0) return false;
@@ -230,7 +235,7 @@ bool RenderGlyph(FT_Face face, const GlyphStyle& style, uint32_t glyph, int outl
     if (style.standsUp) {
         StandUp(outline, style.face->Measures(), style.em * 64, face->glyph->metrics.horiAdvance);
     }
-    if (!isPlain || style.isSheared) {
+    if (!isHinted || style.isSheared) {
         const double cosine = std::cos(style.turn), sine = std::sin(style.turn);
         const double lean = style.isSheared ? kShearing : 0, width = style.widthScale;
         const FT_Matrix matrix{ToFixed(width * cosine), ToFixed(width * lean * cosine - sine),
@@ -238,6 +243,49 @@ bool RenderGlyph(FT_Face face, const GlyphStyle& style, uint32_t glyph, int outl
         FT_Outline_Transform(&outline, &matrix);
     }
     return Succeeds(FT_Render_Glyph(face->glyph, FT_RENDER_MODE_MONO));
+}
+
+GlyphImage RenderImage(FT_Face face, const GlyphStyle& style, uint32_t glyph)
+{
+    GlyphImage image;
+    // A dot between the middles of pixels covers none of them, but shows all the same.
+    for (const int flags : {0, FT_OUTLINE_INCLUDE_STUBS}) {
+        const bool hasPixels = RenderGlyph(face, style, glyph, flags);
+        image.advance = RoundToPixel(double(face->glyph->advance.x) / 64 * style.widthScale);
+        if (!hasPixels) break;
+        CollectPixels(*face->glyph, image);
+        if (std::ranges::any_of(image.strips, std::identity())) break;
+    }
+    return image;
+}
+
+// The hints of bold faces may make the stems of small letters as thin as those of regular ones.
+bool HasThinStems(FT_Face face, const GlyphStyle& style)
+{
+    constexpr int kSmallestEm = 9, kLargestEm = 16; // smaller letters have no room for more
+    if ((!IsBold(style.face->weight) && !style.isThickened) || !IsHinted(style) ||
+        style.em < kSmallestEm || style.em > kLargestEm) {
+        return false;
+    }
+    const GlyphImage stem = RenderImage(face, style, FT_Get_Char_Index(face, 'l'));
+    const size_t height = stem.strips.size();
+    return height > 0 && std::popcount(stem.strips[height / 2]) == 1;
+}
+
+// Stems grow to the left, where most letters have some room, or else into the letter. What is open
+// stays open.
+void ThickenStems(GlyphImage& image)
+{
+    const int room = image.box.left > 0;
+    image.box.left -= room;
+    image.box.right = std::max(image.box.right, image.box.left + 2);
+    for (uint64_t& row : image.strips) {
+        row <<= room;
+        const uint64_t edge = row & uint64_t(room) << 1;
+        const uint64_t thin = edge | (row & ~(row << 1) & ~(row >> 1));
+        row |= thin >> 1 & ~(row << 1);
+        row |= (thin & 1) << 1 & ~(row >> 1);
+    }
 }
 
 } // namespace
@@ -278,14 +326,8 @@ GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph)
     if (face->size->metrics.y_ppem != style.em && FT_Set_Pixel_Sizes(face, 0, FT_UInt(style.em))) {
         return image;
     }
-    // A dot between the middles of pixels covers none of them, but shows all the same.
-    for (const int flags : {0, FT_OUTLINE_INCLUDE_STUBS}) {
-        const bool hasPixels = RenderGlyph(face, style, glyph, flags);
-        image.advance = RoundToPixel(double(face->glyph->advance.x) / 64 * style.widthScale);
-        if (!hasPixels) break;
-        CollectPixels(*face->glyph, image);
-        if (std::ranges::any_of(image.strips, std::identity())) break;
-    }
+    image = RenderImage(face, style, glyph);
+    if (!image.strips.empty() && HasThinStems(face, style)) ThickenStems(image);
     image.sides = MeasureSides(image);
     return image;
 }
