@@ -14,6 +14,7 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_conversion.h"
+#include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "storage/stream/chunk_stream.h"
 
@@ -61,7 +62,7 @@ struct RECORDEDPEN {
         isUsed = context.outputFlags & OUTPUT_ON && device &&
                  device->info.kind == DEVKIND_METAFILE && (!wide.fill || !HasGaps(*wide.fill));
         isPlain = !wide.fill || wide.fill->IsPlain();
-        isAlone = isUsed && isPlain && CStrokePen(wide.penSize, wide.penAngle).IsRound() &&
+        isAlone = isUsed && isPlain && CStrokePen(wide.penSize, wide.penAngle, false).IsRound() &&
                   IsFine(width, *device);
         if (isAlone) line.recordedWidth = width;
     }
@@ -101,13 +102,27 @@ bool MayBeCut(const CRenderContext& context, const CStrokedLine& line)
     return device && device->CanDrawNatively(fill, GreNoLine, false) & NATIVE_FILL;
 }
 
+// Where lines are narrow, a pixel more or less shows. Metafiles and paper keep the specified width,
+// and so do frames that lie under their fill: what is seen of them must be the same on all sides.
+bool FitsPixels(const CRenderContext& context, const CStrokedLine& line, const SHAPELIST& shapes)
+{
+    constexpr int32_t kNarrow = 8;
+    const COutputDevice* const device = context.GetDevice();
+    const bool isNarrow = std::max(line.penSize.cx, line.penSize.cy) <= kNarrow;
+    const bool isScreen = !device || device->info.kind == DEVKIND_DISPLAY;
+    const bool isCovered =
+        line.LiesUnderFill() && !context.fill->IsNone() && ShapeListIsFillable(shapes);
+    return isNarrow && isScreen && !isCovered && NeedsOutline(context, line);
+}
+
 // Draws the outlines in the context, or only measures them where nothing is to be drawn.
 class COutlinePainter final : public CWideLineStroker
 {
 public:
-    COutlinePainter(CRenderContext& context, const CStrokedLine& line)
+    COutlinePainter(CRenderContext& context, const CStrokedLine& line, const SHAPELIST& shapes)
         : CWideLineStroker(line.penSize, line.penAngle, line.GetCap(), line.GetJoin(),
-                           line.dashPattern, NeedsOutline(context, line)),
+                           line.dashPattern, NeedsOutline(context, line),
+                           FitsPixels(context, line, shapes)),
           context(context), recorded(context, line),
           isDashed(!DashGetWideRuns(line.dashPattern).empty())
     {
@@ -263,7 +278,7 @@ bool CStrokedLine::IsEqual(const CLineStyle& other) const
 // The shapes, and the pen's size, are in device pixels.
 bool CStrokedLine::StrokeShapes(CRenderContext& context, const SHAPELIST& shapes)
 {
-    COutlinePainter painter(context, *this);
+    COutlinePainter painter(context, *this, shapes);
     const StyleGuard lineGuard(context.line, GreNoLine);
     const StyleGuard lineEndGuard(context.lineEnd, GreNoLineEnd);
     const StyleGuard effectGuard(context.effect, GreNoEffect);

@@ -15,6 +15,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 
 namespace
 {
@@ -115,6 +116,63 @@ TEST_F(StyleDrawing, WideLinesGoOnAfterShapesWithoutExtent)
     shapes.shapes.push_back(Polygon({{0, 20}, {30, 20}}, false).shapes[0]);
     EXPECT_TRUE(line.StrokeShapes(context, shapes));
     EXPECT_GE(Count('#') - dot, 30 * 4);
+}
+
+TEST_F(StyleDrawing, WideLinesLookTheSameInAllDirections)
+{
+    constexpr int kSide = 100, kDirections = 48;
+    constexpr double kLength = 45;
+    constexpr POINT kMiddle{kSide / 2, kSide / 2};
+    for (int width = 2; width <= 8; ++width) {
+        CStrokedLine line;
+        line.penSize = {width, width};
+        line.options = CAP_FLAT;
+        const auto draw = [&line](const SHAPELIST& shapes) {
+            const Canvas canvas(kSide, kSide);
+            CDCRenderContext screen(canvas.dc);
+            EXPECT_TRUE(line.StrokeShapes(screen, shapes));
+            return canvas.Picture();
+        };
+        for (int i = 0; i < kDirections; ++i) {
+            const double angle = 2 * M_PI * i / kDirections;
+            const POINT end{kMiddle.x + int(std::lround(kLength * std::cos(angle))),
+                            kMiddle.y + int(std::lround(kLength * std::sin(angle)))};
+            const std::string picture = draw(Polygon({kMiddle, end}, false));
+            const double length = std::hypot(end.x - kMiddle.x, end.y - kMiddle.y);
+            EXPECT_NEAR(double(std::ranges::count(picture, '#')) / length, width, 0.4) << i;
+            EXPECT_EQ(draw(Polygon({end, kMiddle}, false)), picture) << width << ' ' << i;
+        }
+
+        for (const int size : {10, 30, 80}) {
+            const std::string ring =
+                draw({{ShapeInitBox(SHAPE_ELLIPSE, {8, 8, 8 + size, 8 + size})}});
+            const auto isCovered = [&ring](int x, int y) {
+                return ring[size_t(y * (kSide + 1) + x)];
+            };
+            const int last = 16 + size - (width % 2 == 0); // even widths lie around pixels' edges
+            for (int y = 0; y <= last; ++y) {
+                for (int x = 0; x <= last; ++x) {
+                    ASSERT_EQ(isCovered(x, y), isCovered(last - x, y)) << width << ' ' << size;
+                    ASSERT_EQ(isCovered(x, y), isCovered(y, x)) << width << ' ' << size;
+                }
+            }
+        }
+    }
+}
+
+TEST_F(StyleDrawing, FramesUnderTheirFillShowAlikeOnAllSides)
+{
+    CStrokedLine frame;
+    frame.penSize = {3, 3};
+    frame.options = JOIN_MITER << 3 | CStrokedLine::kLiesUnderFill;
+    CSolidFill red(GreRed);
+    const Canvas canvas(10, 8);
+    CDCRenderContext screen(canvas.dc);
+    const StyleGuard<CLineStyle> line(screen.line, &frame);
+    const StyleGuard<CFillStyle> fill(screen.fill, &red);
+    EXPECT_TRUE(screen.DrawRect({3, 3, 7, 5}));
+    EXPECT_EQ(canvas.Picture(), "..........\n.########.\n.########.\n.##rrrr##.\n.##rrrr##.\n"
+                                ".########.\n.########.\n..........\n");
 }
 
 // Metafiles would record this one in pieces.

@@ -21,13 +21,15 @@ struct PEN {
     uint8_t join = JOIN_BEVEL;
     uint32_t dashes = 0;
     ANGLE10 angle = 0;
+    bool onPixels = false;
 };
 
 class Stroker final : public CWideLineStroker
 {
 public:
     explicit Stroker(const PEN& pen, bool collect = true)
-        : CWideLineStroker(pen.size, pen.angle, pen.cap, pen.join, pen.dashes, collect)
+        : CWideLineStroker(pen.size, pen.angle, pen.cap, pen.join, pen.dashes, collect,
+                           pen.onPixels)
     {
     }
     using CStrokeOutline::FitIntoRecords;
@@ -309,8 +311,9 @@ TEST(WideLineStroker, WhatShowsStaysWhereTheRestIsLeftOut)
     for (const std::vector<POINT>& line : {spiral, level}) {
         for (const uint8_t join : {JOIN_ROUND, JOIN_BEVEL, JOIN_MITER}) {
             for (const uint32_t dashes : {0, 2}) {
-                for (const bool isCurve : {false, true}) {
-                    const PEN pen{{6, 6}, CAP_SQUARE, join, dashes};
+                for (const int look : {0, 1, 2, 3}) {
+                    const bool isCurve = look % 2 == 1, onPixels = look > 1;
+                    const PEN pen{{6, 6}, CAP_SQUARE, join, dashes, 0, onPixels};
                     const bool isClosed = line == level;
                     Stroker part(pen);
                     part.ShowOnly(kShown);

@@ -39,15 +39,15 @@ void CWideLineStroker::BeginRuns(std::span<const POINT> points)
 // Round caps reach into the gaps beside them, so these are longer.
 int64_t CWideLineStroker::GetRunLength(size_t index) const
 {
-    const int64_t radius = pen.GetRadius(), units = runs[index];
+    const int64_t width = pen.GetWidth(), units = runs[index];
     const bool isDrawn = index % 2 == 0;
     switch (cap) {
     case CAP_ROUND:
-        return isDrawn ? radius * (units - 1) : 4 * radius * units;
+        return isDrawn ? (width * (units - 1) + 1) / 2 : 2 * width * units;
     case CAP_SQUARE:
-        return 2 * radius * (isDrawn ? units + 1 : units);
+        return width * (isDrawn ? units + 1 : units);
     default:
-        return 2 * radius * units;
+        return width * units;
     }
 }
 

@@ -26,15 +26,25 @@ protected:
     // The device has no others: what lies farther out may be left out.
     void ShowOnly(const PIXELBOX& pixels) { visible = pixels; }
     void FitIntoRecords() { mostPoints = kMostRecordedPoints; } // of metafiles
-    void Begin();
+    // With fractions the outline covers the pixels whose middle lies inside, once it is moved.
+    // Else its corners go to the next pixel.
+    void Begin(bool withFractions, double by);
+    bool HasFractions() const { return scale > 1; }
     void Add(SIDE side, DPOINT at, DPOINT offset)
     {
-        const POINT point{RoundUp(at.x + offset.x), RoundUp(at.y + offset.y)};
+        const POINT point{RoundUp((at.x + offset.x) * scale + shift),
+                          RoundUp((at.y + offset.y) * scale + shift)};
         if (collect) {
             GeoAppendPointMerged(side == SIDE::Right ? right : left, point);
         } else {
-            GeoBoundsAddPoints(bounds, {&point, 1});
+            bounds = {std::min(bounds.left, point.x), std::min(bounds.top, point.y),
+                      std::max(bounds.right, point.x), std::max(bounds.bottom, point.y)};
         }
+    }
+    void AddBoth(DPOINT at, DPOINT right) // the left side lies opposite
+    {
+        Add(SIDE::Right, at, right);
+        Add(SIDE::Left, at, {-right.x, -right.y});
     }
     void MakeRoom() // for a cap or a join; here the outline may be cut
     {
@@ -73,7 +83,10 @@ protected:
     }
 
 private:
+    class CPixelFinder;
+
     static constexpr size_t kMostOfCorner = 32;
+    static constexpr int kFractionBits = 8;
 
     // Halves go up, on both sides of 0: the outline keeps its form wherever it lies.
     static int32_t RoundUp(double value)
@@ -82,14 +95,16 @@ private:
         return whole > value + 0.5 && whole > INT32_MIN ? whole - 1 : whole;
     }
     void Cut();
+    void FindPixels();
     void Emit();
 
     const bool collect;
+    double scale = 1, shift = 0;  // of the coordinates of both sides
     size_t mostPoints = SIZE_MAX; // of one polygon
     bool isStopped = false;
     RECT bounds = kEmptyRect;
     PIXELBOX visible = kInfinitePixels;
-    std::vector<POINT> right, left;
+    std::vector<POINT> right, left, pixels;
     bool isCut = false; // pieces of this outline have gone out
     POINT firstRight{0, 0}, firstLeft{0, 0};
 };

@@ -10,6 +10,7 @@ namespace
 {
 
 constexpr double kFixedUnit = 1.0 / kFixedOne;
+constexpr double kOnEdge = 1.0 / 128; // what lies there is outside, on all sides
 
 int32_t GetHalf(int32_t size, int32_t least)
 {
@@ -45,10 +46,33 @@ int32_t GetVectorAngle(double dx, double dy, int32_t rx = 1, int32_t ry = 1)
     return GeoVectorAngle(GeoRound(dx * scale), GeoRound(dy * scale), rx, ry) % 3600;
 }
 
+// The whole step that goes so far in a direction, and hardly aside.
+DPOINT FindStep(DPOINT direction, double distance)
+{
+    constexpr double kAside = 0.3;
+    const DPOINT along{std::abs(direction.x), direction.y};
+    const DPOINT low{std::floor(along.x * distance), std::floor(along.y * distance)};
+    DPOINT best{};
+    double least = distance + 1;
+    for (const DPOINT step :
+         {low, DPOINT{low.x, low.y + 1}, DPOINT{low.x + 1, low.y}, DPOINT{low.x + 1, low.y + 1}}) {
+        const double off = std::abs(step.x * along.x + step.y * along.y - distance) +
+                           kAside * std::abs(step.x * along.y - step.y * along.x);
+        if (off < least) {
+            least = off;
+            best = step;
+        }
+    }
+    return {direction.x < 0 ? -best.x : best.x, best.y};
+}
+
 } // namespace
 
-CStrokePen::CStrokePen(SIZE size, ANGLE10 angle)
+CStrokePen::CStrokePen(SIZE size, ANGLE10 angle, bool keepsWidth)
     : halfWidth(GetHalf(size.cx, 1)), halfHeight(GetHalf(size.cy, halfWidth)),
+      width(keepsWidth && IsRound() ? std::max({size.cx, size.cy, 1})
+                                    : GeoSaturate(2 * int64_t{std::max(halfWidth, halfHeight)})),
+      radius(width / 2.0 - (keepsWidth ? kOnEdge : 0)),
       turn(IsRound() ? ANGLE10(0) : GeoAngleAdd(angle, 0)), cosine(GeoCos(turn) * kFixedUnit),
       sine(GeoSin(turn) * kFixedUnit)
 {
@@ -57,8 +81,8 @@ CStrokePen::CStrokePen(SIZE size, ANGLE10 angle)
 DPOINT CStrokePen::GetRimPoint(int32_t angle) const
 {
     const ANGLE10 at = ANGLE10(angle % 3600);
-    const double x = halfWidth * (GeoCos(at) * kFixedUnit);
-    const double y = halfHeight * (GeoSin(at) * kFixedUnit);
+    const double x = (IsRound() ? radius : halfWidth) * (GeoCos(at) * kFixedUnit);
+    const double y = (IsRound() ? radius : halfHeight) * (GeoSin(at) * kFixedUnit);
     if (turn == 0) return {x, y};
     return {x * cosine - y * sine, y * cosine + x * sine};
 }
@@ -95,4 +119,28 @@ DPOINT CStrokePen::FindRightRim(DPOINT along) const
 {
     const DPOINT seen = Turn(along);
     return GetRimPoint(GetVectorAngle(-seen.y, seen.x, halfHeight, halfWidth));
+}
+
+// The lower one lies where it should, and the upper one where the width comes out right: lines are
+// the same from whichever end they were drawn, and mirrored ones alike.
+STROKEEDGES CStrokePen::FindEdges(const STROKEDIRECTION& along) const
+{
+    const DPOINT way = along.vector;
+    const bool isRightLow = way.x > 0 || (way.x == 0 && way.y < 0);
+    const double middle = GetMiddle();
+    DPOINT low, across;
+    if (way.x == 0 || way.y == 0) {
+        const double half = (width + 1) / 2, whole = width;
+        low = way.y == 0 ? DPOINT{0, half} : DPOINT{half, 0};
+        across = way.y == 0 ? DPOINT{0, whole} : DPOINT{whole, 0};
+    } else {
+        const double length = isRightLow ? along.length : -along.length;
+        const DPOINT down{-way.y / length, way.x / length};
+        // A diagonal edge meets the middles of pixels: those on its right belong to the line.
+        const double onEdge = std::abs(way.x) == std::abs(way.y) ? down.x / 2 : 0;
+        low = FindStep(down, width / 2.0 + middle * (down.x + down.y) + onEdge);
+        across = FindStep(down, width);
+    }
+    const DPOINT high{low.x - across.x, low.y - across.y};
+    return isRightLow ? STROKEEDGES{high, low} : STROKEEDGES{low, high};
 }

@@ -13,13 +13,23 @@ struct STROKEDIRECTION {
     double length;
 };
 
+struct STROKEEDGES {
+    DPOINT left, right; // seen from the centre line
+};
+
 class CStrokePen
 {
 public:
-    CStrokePen(SIZE size, ANGLE10 angle);
+    // Sizes are rounded up to even ones. Those of round pens may be kept, for outlines that cover
+    // the pixels whose middle lies inside.
+    CStrokePen(SIZE size, ANGLE10 angle, bool keepsWidth);
 
     bool IsRound() const { return halfWidth == halfHeight; }
-    int32_t GetRadius() const { return std::max(halfWidth, halfHeight); }
+    int32_t GetWidth() const { return width; }
+    double GetRadius() const { return radius; }
+
+    // An odd width lies around the middle of a pixel, an even one around the edge before it.
+    double GetMiddle() const { return width % 2 == 0 ? -0.5 : 0; }
 
     DPOINT GetRimPoint(int32_t angle) const; // from the centre
     STROKEDIRECTION Look(DPOINT from, DPOINT to) const;
@@ -29,10 +39,16 @@ public:
     int32_t GetRightRim(const STROKEDIRECTION& along) const;
     DPOINT FindRightRim(DPOINT along) const; // the point itself, of a pen that isn't round
 
+    // The edges of a straight line between pixels, of a round pen. They lie whole pixels apart, so
+    // that they have the same steps and the line the same width all along.
+    STROKEEDGES FindEdges(const STROKEDIRECTION& along) const;
+
 private:
     DPOINT Turn(DPOINT vector) const; // as the pen sees it
 
     const int32_t halfWidth, halfHeight;
+    const int32_t width; // the larger one
+    const double radius;
     const ANGLE10 turn; // 0 to 3599
     const double cosine, sine;
 };

@@ -16,11 +16,6 @@ constexpr int32_t kFlattestMiter = 100, kSharpestMiter = 1690; // turns that get
 constexpr double kLongestTip = 14; // times as far as the pen, and a little more
 constexpr int kMostCurveSteps = 32;
 
-constexpr DPOINT Opposite(DPOINT offset)
-{
-    return {-offset.x, -offset.y};
-}
-
 // Where the edges of two pieces meet, on the outer side of their corner and seen from there. They
 // run through `before` and `after`, the rim points. False: they are parallel.
 bool GetMiterTip(const STROKEDIRECTION& in, DPOINT before, const STROKEDIRECTION& out, DPOINT after,
@@ -89,14 +84,15 @@ struct CUBIC {
 };
 
 // Both edges of the line stay within a small part of a pixel of the curve's with so many steps:
-// they stray with the square of a step, the more the curve bends and the wider the pen is. Fewer
-// would do for that, but the outline has whole pixels, and long steps between them show as corners.
-int GetCurveSteps(DPOINT p0, DPOINT p1, DPOINT p2, DPOINT p3, double radius)
+// they stray with the square of a step, the more the curve bends and the wider the pen is. Where
+// the outline has whole pixels only, long steps between them would show as corners.
+int GetCurveSteps(DPOINT p0, DPOINT p1, DPOINT p2, DPOINT p3, double radius, bool hasFractions)
 {
     const auto bend = [](DPOINT a, DPOINT b, DPOINT c) {
         return std::abs(a.x - 2 * b.x + c.x) + std::abs(a.y - 2 * b.y + c.y);
     };
-    const double square = std::max(20 * std::max(bend(p0, p1, p2), bend(p1, p2, p3)), 2 * radius);
+    const double square = std::max(
+        (hasFractions ? 6 : 20) * std::max(bend(p0, p1, p2), bend(p1, p2, p3)), 2 * radius);
     int steps = kMostCurveSteps;
     while (steps > 4 && steps / 2 * (steps / 2) >= square)
         steps /= 2;
@@ -105,7 +101,8 @@ int GetCurveSteps(DPOINT p0, DPOINT p1, DPOINT p2, DPOINT p3, double radius)
 
 // The places between pixels count: rounded steps of a small curve would point anywhere. A segment
 // of two points is a line, one of three a quadratic. Without length nothing is left.
-void FlattenSegment(std::span<const POINT> segment, double radius, std::vector<DPOINT>& out)
+void FlattenSegment(std::span<const POINT> segment, double radius, bool hasFractions,
+                    std::vector<DPOINT>& out)
 {
     out.clear();
     const POINT first = segment.front(), last = segment.back();
@@ -122,7 +119,7 @@ void FlattenSegment(std::span<const POINT> segment, double radius, std::vector<D
         p2 = {control.x + (p3.x - control.x) / 3, control.y + (p3.y - control.y) / 3};
     }
     const CUBIC x(p0.x, p1.x, p2.x, p3.x), y(p0.y, p1.y, p2.y, p3.y);
-    const int steps = GetCurveSteps(p0, p1, p2, p3, radius);
+    const int steps = GetCurveSteps(p0, p1, p2, p3, radius, hasFractions);
     out.push_back(p0);
     for (int step = 1; step <= steps; ++step) {
         const double t = double(step) / steps;
@@ -150,23 +147,38 @@ bool GoesStraightOn(DPOINT from, DPOINT by, DPOINT to)
     return std::abs(in.x * out.y - in.y * out.x) < kSlightTurn * (in.x * out.x + in.y * out.y);
 }
 
+// Each row of an edge between pixels costs a corner: curves as large as several screens do without.
+bool MayHaveFractions(const RECT& box, bool isCurve)
+{
+    constexpr int32_t kMostRows = 1 << 12, kFarthest = 1 << 20;
+    return box.left >= -kFarthest && box.top >= -kFarthest && box.right <= kFarthest &&
+           box.bottom <= kFarthest && (!isCurve || box.bottom - box.top <= kMostRows);
+}
+
 } // namespace
 
 CWideLineStroker::CWideLineStroker(SIZE penSize, ANGLE10 penAngle, uint8_t cap, uint8_t join,
-                                   uint32_t dashPattern, bool collect)
-    : CStrokeOutline(collect), pen(penSize, penAngle),
+                                   uint32_t dashPattern, bool collect, bool onPixels)
+    : CStrokeOutline(collect), pen(penSize, penAngle, onPixels),
       cap(cap > CAP_SQUARE ? uint8_t(CAP_ROUND) : cap),
-      join(join > JOIN_MITER ? uint8_t(JOIN_ROUND) : join), runs(DashGetWideRuns(dashPattern))
+      join(join > JOIN_MITER ? uint8_t(JOIN_ROUND) : join), runs(DashGetWideRuns(dashPattern)),
+      onPixels(onPixels && pen.IsRound())
 {
 }
 
 bool CWideLineStroker::Stroke(std::span<const POINT> points, bool closed, bool bezier)
 {
-    Begin();
+    const bool isCurve = bezier && points.size() > 2;
+    const RECT box = GeoPointsBounds(points);
+    const bool hasFractions = onPixels && MayHaveFractions(box, isCurve);
+    const double middle = hasFractions ? pen.GetMiddle() : 0;
+    Begin(hasFractions, middle);
     if (points.empty()) return true;
     BeginRuns(points);
-    isWhole = IsMeasuring() || ShowsWhole(GeoPointsBounds(points), GeoTruncate(GetJoinReach() + 1));
-    if (bezier && points.size() > 2) {
+    hasWholeEdges = onPixels && !isCurve && !isDashed;
+    toPixel = hasWholeEdges ? -middle : 0;
+    isWhole = IsMeasuring() || ShowsWhole(box, GeoTruncate(GetJoinReach() + 1));
+    if (isCurve) {
         StrokeCurve(points, closed);
     } else {
         StrokePolyline(points, closed);
@@ -181,35 +193,50 @@ double CWideLineStroker::GetJoinReach() const
     return join == JOIN_MITER ? kLongestTip * GetReach() : GetReach();
 }
 
+STROKEEDGES CWideLineStroker::GetEdges(const STROKEDIRECTION& along) const
+{
+    if (!hasWholeEdges)
+        return {pen.GetRimPoint(pen.GetLeftRim(along)), pen.GetRimPoint(pen.GetRightRim(along))};
+    const auto [left, right] = pen.FindEdges(along);
+    return {{left.x + toPixel, left.y + toPixel}, {right.x + toPixel, right.y + toPixel}};
+}
+
 void CWideLineStroker::DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isStart, uint8_t style)
 {
-    const int32_t left = pen.GetLeftRim(along), right = pen.GetRightRim(along);
-    const int32_t from = isStart ? left : right, to = isStart ? right : left;
+    const STROKEEDGES edges = GetEdges(along);
     MakeRoom();
-    if (style == CAP_ROUND) return DrawArc(SIDE::Right, at, from, to);
+    if (style == CAP_ROUND) {
+        const int32_t left = pen.GetLeftRim(along), right = pen.GetRightRim(along);
+        return isStart ? DrawArc(SIDE::Right, at, left, right, edges.left, edges.right)
+                       : DrawArc(SIDE::Right, at, right, left, edges.right, edges.left);
+    }
     if (style == CAP_SQUARE) {
+        const int32_t from = isStart ? pen.GetLeftRim(along) : pen.GetRightRim(along);
         const DPOINT outward = pen.GetRimPoint(from + 900);
         at = {at.x + outward.x, at.y + outward.y};
     } else if (along.length == 0 && !isStart) {
         at.x += 1; // a point shows as a box of one unit
     }
-    Add(SIDE::Left, at, pen.GetRimPoint(left));
-    Add(SIDE::Right, at, pen.GetRimPoint(right));
+    if (hasWholeEdges) at = {std::floor(at.x + 0.5), std::floor(at.y + 0.5)};
+    Add(SIDE::Left, at, edges.left);
+    Add(SIDE::Right, at, edges.right);
 }
 
-// Counter-clockwise on the right side, clockwise on the left one.
-void CWideLineStroker::DrawArc(SIDE side, DPOINT at, int32_t from, int32_t to)
+// Counter-clockwise on the right side, clockwise on the left one, from one edge to the other.
+void CWideLineStroker::DrawArc(SIDE side, DPOINT at, int32_t from, int32_t to, DPOINT fromEdge,
+                               DPOINT toEdge)
 {
+    Add(side, at, fromEdge);
     if (side == SIDE::Right) {
         if (to < from) to += 3600;
-        for (int32_t angle = from; angle < to; angle += kArcStep)
+        for (int32_t angle = from + kArcStep; angle < to; angle += kArcStep)
             Add(side, at, pen.GetRimPoint(angle));
     } else {
         if (from < to) from += 3600;
-        for (int32_t angle = from; angle > to; angle -= kArcStep)
+        for (int32_t angle = from - kArcStep; angle > to; angle -= kArcStep)
             Add(side, at, pen.GetRimPoint(angle));
     }
-    Add(side, at, pen.GetRimPoint(to));
+    Add(side, at, toEdge);
 }
 
 void CWideLineStroker::DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STROKEDIRECTION& out,
@@ -220,26 +247,31 @@ void CWideLineStroker::DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STRO
     const bool turnsLeft = turn < 1800;
     const SIDE outer = turnsLeft ? SIDE::Right : SIDE::Left;
     const SIDE inner = turnsLeft ? SIDE::Left : SIDE::Right;
-    const int32_t inRim = turnsLeft ? pen.GetRightRim(in) : pen.GetLeftRim(in);
-    const int32_t outRim = turnsLeft ? pen.GetRightRim(out) : pen.GetLeftRim(out);
-    const DPOINT before = pen.GetRimPoint(inRim), after = pen.GetRimPoint(outRim);
+    const STROKEEDGES inEdges = GetEdges(in), outEdges = GetEdges(out);
+    const DPOINT before = turnsLeft ? inEdges.right : inEdges.left;
+    const DPOINT after = turnsLeft ? outEdges.right : outEdges.left;
 
     MakeRoom();
-    Add(inner, at, Opposite(before));
-    Add(inner, at, {0, 0}); // pieces shorter than the pen would turn the corner inside out
-    Add(inner, at, Opposite(after));
-    if (style == JOIN_ROUND) return DrawArc(outer, at, inRim, outRim);
+    Add(inner, at, turnsLeft ? inEdges.left : inEdges.right);
+    Add(inner, at, {toPixel, toPixel}); // short pieces would turn the corner inside out
+    Add(inner, at, turnsLeft ? outEdges.left : outEdges.right);
+    if (style == JOIN_ROUND) {
+        const int32_t inRim = turnsLeft ? pen.GetRightRim(in) : pen.GetLeftRim(in);
+        const int32_t outRim = turnsLeft ? pen.GetRightRim(out) : pen.GetLeftRim(out);
+        return DrawArc(outer, at, inRim, outRim, before, after);
+    }
     const int32_t sharpness = turnsLeft ? turn : 3600 - turn;
     const int32_t sharpest = kSharpestMiter + (IsMeasuring() ? kStray : 0);
     DPOINT tip;
-    if (style == JOIN_MITER && sharpness >= kFlattestMiter && sharpness <= sharpest &&
-        GetMiterTip(in, before, out, after, tip)) {
+    const bool hasTip = style == JOIN_MITER && sharpness >= kFlattestMiter &&
+                        sharpness <= sharpest && GetMiterTip(in, before, out, after, tip);
+    if (!hasTip || hasWholeEdges) Add(outer, at, before);
+    if (hasTip) {
         FollowTip(at, before, tip, after);
         const double reach = IsMeasuring() ? GetTipReach(sharpness) : 1;
-        return Add(outer, at, {tip.x * reach, tip.y * reach});
+        Add(outer, at, {tip.x * reach, tip.y * reach});
     }
-    Add(outer, at, before);
-    Add(outer, at, after);
+    if (!hasTip || hasWholeEdges) Add(outer, at, after);
 }
 
 // Answers the direction in which the part ends.
@@ -305,8 +337,8 @@ void CWideLineStroker::DrawSeenVertices(bool smooth)
             --start;
         for (next = end; next < start; ++next) {
             MakeRoom();
-            Add(SIDE::Right, part[next], {0, 0});
-            Add(SIDE::Left, part[next], {0, 0});
+            Add(SIDE::Right, part[next], {toPixel, toPixel});
+            Add(SIDE::Left, part[next], {toPixel, toPixel});
         }
     }
 }
@@ -333,8 +365,7 @@ void CWideLineStroker::DrawCurveVertices(size_t first, size_t end)
         const CURVERIM& rim = rims[i];
         if (rim.isShared) {
             MakeRoom();
-            Add(SIDE::Right, part[i], rim.right);
-            Add(SIDE::Left, part[i], Opposite(rim.right));
+            AddBoth(part[i], rim.right);
         } else {
             DrawJoin(part[i], pen.Look(part[i - 1], part[i]), pen.Look(part[i], part[i + 1]),
                      rim.isSharp ? JOIN_ROUND : JOIN_BEVEL);
@@ -403,7 +434,7 @@ void CWideLineStroker::StrokeCurve(std::span<const POINT> points, bool closed)
             !isWhole && !isDashed && i >= 3 && i + 7 <= points.size() &&
             !MayShow(GeoPointsBounds(points.subspan(i - 3, 10)), GeoTruncate(GetJoinReach() + 1));
         const POINT ends[] = {segment.front(), segment.back()};
-        FlattenSegment(isHidden ? ends : segment, pen.GetRadius(), vertices);
+        FlattenSegment(isHidden ? ends : segment, pen.GetRadius(), HasFractions(), vertices);
         if (vertices.empty()) continue;
         const DPOINT start = vertices[0];
         if (!hasLength) {

@@ -9,9 +9,10 @@
 class CWideLineStroker : public CStrokeOutline
 {
 public:
-    // Other caps and joins than those that have a name are round.
+    // Other caps and joins than those that have a name are round. On the pixels of a screen a round
+    // pen draws lines that are as wide as asked for, in every direction.
     CWideLineStroker(SIZE penSize, ANGLE10 penAngle, uint8_t cap, uint8_t join,
-                     uint32_t dashPattern, bool collect);
+                     uint32_t dashPattern, bool collect, bool onPixels);
 
     // The points of a closed line end with the first one. Beziers are cubic, each beginning where
     // the last one ended; two or three points at the end make a line or a quadratic. False:
@@ -40,8 +41,9 @@ private:
     };
 
     // ---- pieces of outlines ----
+    STROKEEDGES GetEdges(const STROKEDIRECTION& along) const;
     void DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isStart, uint8_t style);
-    void DrawArc(SIDE side, DPOINT at, int32_t from, int32_t to);
+    void DrawArc(SIDE side, DPOINT at, int32_t from, int32_t to, DPOINT fromEdge, DPOINT toEdge);
     void DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STROKEDIRECTION& out, uint8_t style);
     STROKEDIRECTION DrawPart(uint8_t endCap, bool smooth);
     void MeasureVertices(bool smooth);
@@ -72,6 +74,9 @@ private:
     const uint8_t cap, join;
     const std::span<const uint8_t> runs; // of the dash pattern; empty: solid
 
+    const bool onPixels;
+    bool hasWholeEdges = false;            // edges run from pixel to pixel
+    double toPixel = 0;                    // what brings their ends back onto pixels
     bool isDashed = false, isWhole = true; // all of it shows
     size_t run = 0;                        // even ones are drawn
     double runLeft = 0;
