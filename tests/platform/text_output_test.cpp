@@ -352,6 +352,18 @@ TEST(TextOutput, MissingStylesAreMadeFromTheRegularOne)
     EXPECT_EQ(count(record, 10 + 11, 10 + 11 + 36, 18, 19), 36); // 0.2 of the height to the right
 }
 
+TEST(TextOutput, DigitsStandApart)
+{
+    const std::string digits = "98038708564127";
+    for (const char* const face : {"Liberation Sans", "Liberation Serif", "DejaVu Sans"}) {
+        for (int em = 9; em < 16; ++em) {
+            SCOPED_TRACE(face + std::to_string(em));
+            const std::vector<int> gaps = GapsOf(DrawExactly(digits, FontRecord(face, -em)));
+            EXPECT_GT(gaps[digits.size() - 2], 0);
+        }
+    }
+}
+
 TEST(TextOutput, BoldLettersAreHeavier)
 {
     for (const char* const face : {"Liberation Sans", "Liberation Serif", "Liberation Mono"}) {

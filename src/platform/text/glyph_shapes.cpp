@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <climits>
 #include <cmath>
 #include <functional>
 #include <new>
@@ -259,17 +260,41 @@ GlyphImage RenderImage(FT_Face face, const GlyphStyle& style, uint32_t glyph)
     return image;
 }
 
-// The hints of bold faces may make the stems of small letters as thin as those of regular ones.
 bool HasThinStems(FT_Face face, const GlyphStyle& style)
 {
-    constexpr int kSmallestEm = 9, kLargestEm = 16; // smaller letters have no room for more
-    if ((!IsBold(style.face->weight) && !style.isThickened) || !IsHinted(style) ||
-        style.em < kSmallestEm || style.em > kLargestEm) {
-        return false;
-    }
     const GlyphImage stem = RenderImage(face, style, FT_Get_Char_Index(face, 'l'));
     const size_t height = stem.strips.size();
     return height > 0 && std::popcount(stem.strips[height / 2]) == 1;
+}
+
+bool IsDigit(FT_Face face, uint32_t glyph)
+{
+    for (FT_ULong digit = '0'; digit <= '9'; ++digit) {
+        if (FT_Get_Char_Index(face, digit) == glyph) return true;
+    }
+    return false;
+}
+
+// Joins the two columns that differ least.
+void TakeColumn(GlyphImage& image)
+{
+    const int width = image.box.right - image.box.left;
+    int seam = 0, least = INT_MAX;
+    for (int x = 0; x + 1 < width; ++x) {
+        int differing = 0;
+        for (const uint64_t row : image.strips) {
+            differing += int((row ^ row >> 1) >> x & 1);
+        }
+        if (differing < least) {
+            least = differing;
+            seam = x;
+        }
+    }
+    const uint64_t kept = (uint64_t{2} << seam) - 1;
+    for (uint64_t& row : image.strips) {
+        row = (row & kept) | (row >> 1 & ~(kept >> 1));
+    }
+    --image.box.right;
 }
 
 // Stems grow to the left, where most letters have some room, or else into the letter. What is open
@@ -286,6 +311,34 @@ void ThickenStems(GlyphImage& image)
         row |= thin >> 1 & ~(row << 1);
         row |= (thin & 1) << 1 & ~(row >> 1);
     }
+}
+
+// Digits stay where they belong, so that those of a column stand under each other. Where their
+// hints leave no gap to the next one, their pixels move aside or become narrower.
+void KeepDigitApart(FT_Face face, const GlyphStyle& style, GlyphImage& image)
+{
+    constexpr FT_Fixed kTolerance = 0x1000;
+    constexpr int kNarrowest = 3;
+    const int left = RenderImage(face, style, FT_Get_Char_Index(face, '0')).box.left;
+    const int next = left + int((face->glyph->linearHoriAdvance + kTolerance) >> 16);
+    RECT& box = image.box;
+    if (box.right >= next && box.left > left) {
+        --box.left;
+        --box.right;
+    }
+    if (box.right >= next && box.right - box.left > kNarrowest) TakeColumn(image);
+}
+
+// The hints of small letters may forget their neighbours and their weight.
+void AdjustHinted(FT_Face face, const GlyphStyle& style, uint32_t glyph, GlyphImage& image)
+{
+    constexpr int kSmallestEm = 9, kLargestEm = 16; // below them there is no room for anything
+    if (style.em < kSmallestEm || style.em > kLargestEm) return;
+    const bool isBold = IsBold(style.face->weight) || style.isThickened;
+    const bool isDigit = IsDigit(face, glyph);
+    if ((!isBold && !isDigit) || !HasThinStems(face, style)) return;
+    if (isDigit) KeepDigitApart(face, style, image);
+    if (isBold) ThickenStems(image);
 }
 
 } // namespace
@@ -327,7 +380,7 @@ GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph)
         return image;
     }
     image = RenderImage(face, style, glyph);
-    if (!image.strips.empty() && HasThinStems(face, style)) ThickenStems(image);
+    if (IsHinted(style) && !image.strips.empty()) AdjustHinted(face, style, glyph, image);
     image.sides = MeasureSides(image);
     return image;
 }
