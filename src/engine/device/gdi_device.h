@@ -49,7 +49,7 @@ public:
                        const PIXELBOX& part, const PIXELBOX& piece) override;
     PIXELBOX GetClipBox() override;
     bool TextOut(POINT position, std::span<const char> text, const int32_t* advances,
-                 const CFillStyle* background) override;
+                 const CFillStyle* background, bool isFine) override;
     SIZE GetTextExtent(std::span<const char> text) override;
     int GetTextFace(int size, char* face) override;
     bool GetTextMetrics(GRETEXTMETRIC& metrics) override;

@@ -23,17 +23,37 @@ namespace
 {
 
 // Rounding the sums keeps errors from adding up along the line.
-std::vector<int32_t> MapAdvances(std::span<const int32_t> advances, const LINEARMATRIX& mapping)
+std::vector<int32_t> MapAdvances(std::span<const int32_t> advances, double scale)
 {
     std::vector<int32_t> mapped;
     mapped.reserve(advances.size());
     int64_t sum = 0, before = 0;
     for (const int32_t advance : advances) {
         sum += advance;
-        const int32_t end = GeoRound(double(sum) * mapping.a);
+        const int32_t end = GeoRound(double(sum) * scale);
         mapped.push_back(GeoSaturate(end - std::exchange(before, end)));
     }
     return mapped;
+}
+
+struct PLACEDLINE {
+    POINT position;
+    std::vector<int32_t> advances; // none where the font has its own
+};
+
+// On the device, in so many steps to a pixel.
+PLACEDLINE PlaceLine(const CRenderContext& context, POINT position,
+                     std::span<const int32_t> advances, ANGLE10 angle, int steps)
+{
+    AFFINEMATRIX toDevice;
+    double scale = 1;
+    if (context.IsInputInModelSpace()) {
+        toDevice = context.GetModelToDevice();
+        scale = GreGetTextMapping(context, angle).a;
+    }
+    XformConcat(toDevice, {double(steps), 0, 0, double(steps), 0, 0});
+    XformTransformPoints(toDevice, {&position, 1});
+    return {position, MapAdvances(advances, scale * steps)};
 }
 
 // ---- who draws the text ----
@@ -140,29 +160,34 @@ bool FailsOnPrinter(CRenderContext& context, POINT position, std::span<const cha
            (GreSettings.printColorTextAsCurves && HasMixedColor(*context.fill));
 }
 
+// Turned letters look torn where each stands on a whole pixel. Quarter turns keep them even, and
+// whoever plays a metafile has other pixels.
+bool NeedsFinePlaces(const CRenderContext& context)
+{
+    return context.realisedFont.escapement % 900 != 0 &&
+           context.GetDevice()->info.kind != DEVKIND_METAFILE;
+}
+
 // In a view that turns the text by the angle.
 bool DrawDeviceText(CRenderContext& context, POINT position, std::span<const char> text,
                     const int32_t* advances, const CFillStyle* background, ANGLE10 angle)
 {
-    std::vector<int32_t> mapped;
-    if (context.IsInputInModelSpace()) {
-        CoordMapModelToDevicePoint(context, position);
-        if (advances) {
-            mapped = MapAdvances({advances, text.size()}, GreGetTextMapping(context, angle));
-            advances = mapped.data();
-        }
-    }
+    const std::span given(advances, advances ? text.size() : 0);
     if (context.outputFlags & OUTPUT_BOUNDS) {
+        const PLACEDLINE line = PlaceLine(context, position, given, angle, 1);
         SIZE extent = context.GetDevice()->GetTextExtent(text);
-        if (advances) extent.cx = GreSumAdvances({advances, text.size()});
+        if (advances) extent.cx = GreSumAdvances(line.advances);
         TEXTCELL cell =
-            GreGetTextCell(position, extent, GreGetTextTurn(context.realisedFont.escapement));
+            GreGetTextCell(line.position, extent, GreGetTextTurn(context.realisedFont.escapement));
         XformInverseTransformPoints(context.GetPageToDevice(), cell);
         GeoBoundsAddPoints(context.bounds, cell);
     }
     if (context.outputFlags & OUTPUT_ON) {
+        const bool isFine = NeedsFinePlaces(context);
+        const PLACEDLINE line = PlaceLine(context, position, given, angle, isFine ? 4 : 1);
         context.HandStylesToDevice(*context.fill, *context.line);
-        context.GetDevice()->TextOut(position, text, advances, background);
+        context.GetDevice()->TextOut(line.position, text, advances ? line.advances.data() : nullptr,
+                                     background, isFine);
     }
     return true;
 }

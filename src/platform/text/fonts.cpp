@@ -295,13 +295,17 @@ FontLetter& RealizedFont::PairLetter(uint32_t character)
     return pair->second;
 }
 
-const GlyphImage& RealizedFont::MakeImage(FontLetter& letter)
+const GlyphImage& RealizedFont::MakeImage(FontLetter& letter, GlyphShift shift)
 {
     std::lock_guard guard(FontLock());
-    if (const GlyphImage* image = letter.image.load()) return *image;
-    images.push_back(
-        std::make_unique<const GlyphImage>(MakeGlyphImage(LetterStyle(letter), letter.glyph)));
-    letter.image.store(images.back().get(), std::memory_order_release);
+    if (const GlyphImage* image = letter.FindImage(shift)) return *image;
+    GlyphStyle shifted = LetterStyle(letter);
+    shifted.shift = shift;
+    auto made = std::make_unique<GlyphImage>(MakeGlyphImage(shifted, letter.glyph));
+    made->shift = shift;
+    made->next = letter.images.load();
+    images.push_back(std::move(made));
+    letter.images.store(images.back().get(), std::memory_order_release);
     return *images.back();
 }
 

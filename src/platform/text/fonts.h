@@ -29,8 +29,17 @@ struct FontLetter {
     uint32_t glyph = 0;
     int advance = 0;
     bool standsUp = false; // a pair of a face with a leading "@"
-    // Made when it is first drawn; from then on every thread reads it without a lock.
-    std::atomic<const GlyphImage*> image = nullptr;
+    // Each is made when it is first drawn; from then on every thread reads it without a lock.
+    std::atomic<const GlyphImage*> images = nullptr;
+
+    const GlyphImage* FindImage(GlyphShift shift) const
+    {
+        const GlyphImage* image = images.load(std::memory_order_acquire);
+        while (image && image->shift != shift) {
+            image = image->next;
+        }
+        return image;
+    }
 };
 
 class RealizedFont
@@ -57,10 +66,10 @@ public:
     {
         return character < letters.size() ? letters[character] : PairLetter(character);
     }
-    const GlyphImage& Image(FontLetter& letter)
+    const GlyphImage& Image(FontLetter& letter, GlyphShift shift = {})
     {
-        const GlyphImage* image = letter.image.load(std::memory_order_acquire);
-        return image ? *image : MakeImage(letter);
+        const GlyphImage* image = letter.FindImage(shift);
+        return image ? *image : MakeImage(letter, shift);
     }
 
     GlyphStyle LetterStyle(const FontLetter& letter) const
@@ -87,7 +96,7 @@ public:
 
 private:
     FontLetter& PairLetter(uint32_t character);
-    const GlyphImage& MakeImage(FontLetter& letter);
+    const GlyphImage& MakeImage(FontLetter& letter, GlyphShift shift);
     void SetLetter(FontLetter& letter, FaceLetter found) const;
 
     std::array<FontLetter, 256> letters;

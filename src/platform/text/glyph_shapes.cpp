@@ -243,6 +243,8 @@ bool RenderGlyph(FT_Face face, const GlyphStyle& style, uint32_t glyph, int outl
                                ToFixed(width * sine), ToFixed(width * lean * sine + cosine)};
         FT_Outline_Transform(&outline, &matrix);
     }
+    constexpr int kQuarter = 16; // of FreeType's 64ths
+    FT_Outline_Translate(&outline, style.shift.x * kQuarter, -style.shift.y * kQuarter);
     return Succeeds(FT_Render_Glyph(face->glyph, FT_RENDER_MODE_MONO));
 }
 

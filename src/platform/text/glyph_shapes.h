@@ -9,6 +9,13 @@
 #include <array>
 #include <cmath>
 
+// How far a turned glyph's origin lies within its pixel, in quarters to the right and down.
+struct GlyphShift {
+    uint8_t x = 0, y = 0;
+
+    bool operator==(const GlyphShift&) const = default;
+};
+
 // How a font draws the glyphs of its face.
 struct GlyphStyle {
     FontFace* face = nullptr;
@@ -18,6 +25,7 @@ struct GlyphStyle {
     bool isThickened = false; // bold, where the face has no style of its own for it
     bool isSheared = false;   // likewise italic
     bool standsUp = false;    // turned back in its cell, for lines that run down
+    GlyphShift shift = {};
 };
 
 // Points in 1/64 font unit, y upwards, without size, width and turn.
@@ -51,6 +59,8 @@ struct GlyphImage {
     std::vector<int> counts;
     int advance = 0; // with hints
     LetterSides sides{};
+    GlyphShift shift{};
+    const GlyphImage* next = nullptr; // the same letter with another shift
 };
 inline constexpr int kLargestImageEm = 256;
 inline constexpr int kWidestImageEm = 4096; // for fonts stretched beyond reason

@@ -21,21 +21,34 @@ POINT Sum(POINT a, POINT b)
 }
 
 // Where the parts of a line of text lie: u counts pixels along the line, v downwards, both from the
-// top-left corner of the pixel that the line is drawn at. Turned lines turn about its middle.
+// top-left corner of the pixel that the line is drawn at. Turned lines turn about its middle, and
+// may lie a little further right and down.
 class TextFrame
 {
 public:
-    TextFrame(POINT at, double turn)
-        : at(at), isTurned(turn != 0), cosine(std::cos(turn)), sine(std::sin(turn))
+    TextFrame(POINT at, GlyphShift shift, double turn)
+        : at(at), shift(shift), isTurned(turn != 0), cosine(std::cos(turn)), sine(std::sin(turn))
     {
     }
 
     POINT Corner(int u, int v) const
     {
         if (!isTurned) return Sum(at, {u, v});
-        const double x = u - 0.5, y = v - 0.5;
-        return {RoundToPixel(at.x + 0.5 + x * cosine + y * sine),
-                RoundToPixel(at.y + 0.5 - x * sine + y * cosine)};
+        const Place corner = Turn(u, v);
+        return {RoundToPixel(corner.x), RoundToPixel(corner.y)};
+    }
+
+    struct LetterPlace {
+        POINT pixel;
+        GlyphShift shift;
+    };
+    // On whole pixels, turned letters would dance about their line.
+    LetterPlace PlaceLetter(double u, int v) const
+    {
+        if (!isTurned) return {Sum(at, {int(u), v}), {}};
+        const Place origin = Turn(u, v);
+        const int x = RoundToPixel(origin.x * 4), y = RoundToPixel(origin.y * 4);
+        return {{x >> 2, y >> 2}, {uint8_t(x & 3), uint8_t(y & 3)}};
     }
 
     // The pixel that lies this far along the line.
@@ -57,22 +70,35 @@ public:
     }
 
 private:
+    struct Place {
+        double x, y;
+    };
+    Place Turn(double u, double v) const
+    {
+        const double x = u - 0.5, y = v - 0.5;
+        return {at.x + shift.x / 4.0 + 0.5 + x * cosine + y * sine,
+                at.y + shift.y / 4.0 + 0.5 - x * sine + y * cosine};
+    }
+
     const POINT at;
+    const GlyphShift shift;
     const bool isTurned;
     const double cosine, sine;
 };
 
 struct PlacedLine {
     std::vector<PlacedLetter> letters;
+    int steps; // that their starts count to a pixel
     int width;
 };
 
-// There is an advance for each byte, or none: then the font's own hold.
+// There is an advance for each byte, in these steps, or none: then the font's own hold.
 PlacedLine& PlaceLetters(const DeviceContext& context, RealizedFont& font,
-                         std::span<const char> text, const int32_t* advances)
+                         std::span<const char> text, const int32_t* advances, int steps)
 {
     PlacedLine& line = ThreadMemory<PlacedLine>();
     line.letters.clear();
+    line.steps = steps;
     const int extra = WidthInPixels(context, context.state.characterExtra);
     int start = 0;
     int64_t given = 0;
@@ -82,7 +108,7 @@ PlacedLine& PlaceLetters(const DeviceContext& context, RealizedFont& font,
         FontLetter& letter = font.Letter(character);
         line.letters.push_back({&letter, character, start});
         if (!advances) {
-            start = ClampToDevice(int64_t{start} + letter.advance + extra);
+            start = ClampToDevice(start + (int64_t{letter.advance} + extra) * steps);
             continue;
         }
         for (; byte < text.size() - rest.size(); ++byte) {
@@ -90,7 +116,7 @@ PlacedLine& PlaceLetters(const DeviceContext& context, RealizedFont& font,
         }
         start = WidthInPixels(context, int(given));
     }
-    line.width = start;
+    line.width = start / steps;
     return line;
 }
 
@@ -134,12 +160,14 @@ LineCell AlignCell(int align, int width, const FontSizes& sizes)
     return {left, top, width, sizes.Height(), top + sizes.ascent, next};
 }
 
-void PaintLetters(SpanPainter& painter, RealizedFont& font, std::span<const PlacedLetter> letters,
+void PaintLetters(SpanPainter& painter, RealizedFont& font, const PlacedLine& line,
                   const TextFrame& frame, const LineCell& cell)
 {
-    for (const PlacedLetter& placed : letters) {
-        DrawGlyph(painter, font.Image(*placed.letter),
-                  frame.Corner(ClampToDevice(int64_t{cell.left} + placed.start), cell.baseline));
+    const double step = 1.0 / line.steps;
+    for (const PlacedLetter& placed : line.letters) {
+        const auto [pixel, shift] =
+            frame.PlaceLetter(cell.left + placed.start * step, cell.baseline);
+        DrawGlyph(painter, font.Image(*placed.letter, shift), pixel);
     }
     const auto drawLine = [&](int top, int size) {
         frame.Fill(painter, cell.left, ClampToDevice(int64_t{cell.baseline} - font.InPixels(top)),
@@ -166,11 +194,18 @@ try {
     if (recorder && !recorder->RecordText(x, y, options, box, letters, advances)) return 0;
     if (!font) return recorder != nullptr;
 
-    PlacedLine& line = PlaceLetters(*context, *font, letters, advances);
+    const bool isFine = (options & ETO_QUARTERS) != 0;
+    GlyphShift shift;
+    if (isFine) {
+        shift = {uint8_t(x & 3), uint8_t(y & 3)};
+        x >>= 2;
+        y >>= 2;
+    }
+    PlacedLine& line = PlaceLetters(*context, *font, letters, advances, isFine ? 4 : 1);
     const LineCell cell = AlignCell(state.textAlign, line.width, font->sizes);
     const bool movesPosition = (state.textAlign & TA_UPDATECP) != 0;
     const TextFrame frame(state.mapping.ToDevice(movesPosition ? state.position : POINT{x, y}),
-                          font->style.turn);
+                          shift, font->style.turn);
     if (movesPosition) {
         state.position = state.mapping.ToLogical(frame.PixelAlong(cell.next));
     }
@@ -191,7 +226,7 @@ try {
     const Ink ink = SolidInk(*context, *surface, state.textColor);
     SpanPainter painter(*surface, clip, ink);
     if (options & ETO_EVEN) SpaceEvenly(*font, line.letters, line.width);
-    PaintLetters(painter, *font, line.letters, frame, cell);
+    PaintLetters(painter, *font, line, frame, cell);
     return 1;
 } catch (const std::bad_alloc&) {
     SetLastError(ERROR_NOT_ENOUGH_MEMORY);

@@ -69,7 +69,7 @@ public:
         log += "outlines ";
         return true;
     }
-    bool TextOut(POINT, std::span<const char>, const int32_t*, const CFillStyle*) override
+    bool TextOut(POINT, std::span<const char>, const int32_t*, const CFillStyle*, bool) override
     {
         log += "text ";
         return true;
@@ -222,6 +222,44 @@ TEST(TextOutput, KeepsAllStrokesOfSmallOutlines)
             slanted.Draw({shift, shift}, "eo0");
             EXPECT_GE(countWhiteParts(slanted.canvas.Picture()), 4);
         }
+    }
+}
+
+// The middle of a turned letter moves as far as the letter does, however little that is.
+TEST(TextOutput, PlacesTurnedLettersWithinPixels)
+{
+    constexpr int kUnits = 8; // to a pixel
+    constexpr double kAngle = 5 * M_PI / 180;
+    const auto findMiddle = [](POINT position, int32_t advance) {
+        TextCanvas canvas(60, 40);
+        canvas.context.SetDeviceMatrix({1.0 / kUnits, 0, 0, 1.0 / kUnits, 0, 0});
+        canvas.context.requestedFont = MakeFont(kBoxFont, 20 * kUnits);
+        canvas.context.requestedFont.escapement = 50;
+        const int32_t advances[] = {advance, 0};
+        canvas.Draw(position, " A", advances);
+        DPOINT sum{0, 0};
+        int count = 0;
+        for (int y = 0; y < canvas.canvas.height; ++y) {
+            for (int x = 0; x < canvas.canvas.width; ++x) {
+                if (GetPixel(canvas.canvas.dc, x, y) != RGB(255, 0, 0)) continue;
+                sum = {sum.x + x, sum.y + y};
+                ++count;
+            }
+        }
+        return DPOINT{sum.x / count, sum.y / count};
+    };
+    constexpr POINT kStart{10 * kUnits, 10 * kUnits};
+    const DPOINT first = findMiddle(kStart, 0);
+    for (int way = 0; way < 10 * kUnits; way += 3) {
+        SCOPED_TRACE(way);
+        constexpr double kNear = 0.3;
+        const double moved = double(way) / kUnits;
+        const DPOINT along = findMiddle(kStart, way);
+        EXPECT_NEAR(along.x, first.x + moved * std::cos(kAngle), kNear);
+        EXPECT_NEAR(along.y, first.y - moved * std::sin(kAngle), kNear);
+        const DPOINT aside = findMiddle({kStart.x + way, kStart.y + way}, 0);
+        EXPECT_NEAR(aside.x, first.x + moved, kNear);
+        EXPECT_NEAR(aside.y, first.y + moved, kNear);
     }
 }
 
