@@ -20,6 +20,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace
 {
@@ -72,6 +73,13 @@ bool TraceLetter(const CRenderContext& context, SHAPELIST& shapes)
     AFFINEMATRIX toDevice;
     CoordMapShapeListToDevice(context, fine, &toDevice);
     XformConcat(toDevice, {LETTER_FRACTION, 0, 0, LETTER_FRACTION, 0, 0});
+    // From a quarter of a pixel on, equal letters are equal to the last point.
+    constexpr double kStep = LETTER_FRACTION / 4;
+    const POINT first = fine.shapes[0].points[0];
+    DPOINT place{double(first.x), double(first.y)};
+    XformTransformDPoints(toDevice, {&place, 1});
+    toDevice.tx += std::round(place.x / kStep) * kStep - place.x;
+    toDevice.ty += std::round(place.y / kStep) * kStep - place.y;
     for (SHAPEREC& contour : fine.shapes)
         ShapeTransform(contour, toDevice);
     const bool isUpright = toDevice.c == 0 && !context.HasMeshes();

@@ -1,22 +1,28 @@
-// Small letters that are drawn as outlines, as boxes of the pixels that show them best.
+// Small letters that are drawn as outlines, as boxes of the pixels that show them best. Finding
+// these takes longer than drawing them, and texts have the same letters over and over.
 #include "platform/text/letter_pixels.h"
 #include "engine/device/output_device.h"
+#include "geometry/points/point_algebra.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/scan/rect_collector.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_record.h"
+#include "platform/drawing/thread_memory.h"
 
 #include <bit>
+#include <string>
+#include <unordered_map>
 #include <vector>
 
 namespace
 {
 
-class CLetterBoxes final : public CRectCollector
+using LETTERBOXES = std::vector<PIXELBOX>;
+using KNOWNLETTERS = std::unordered_map<std::string, LETTERBOXES>; // by their outlines
+
+class CBoxList final : public CRectCollector
 {
 public:
-    CLetterBoxes(POINT corner, SHAPELIST& boxes) : corner(corner), boxes(boxes) {}
-
     void AddRow(int32_t y, uint64_t pixels) // the leftmost one is the highest bit
     {
         for (int32_t x = 0; pixels != 0;) {
@@ -29,22 +35,60 @@ public:
         }
     }
 
+    LETTERBOXES boxes;
+
 private:
-    bool PaintRect(const PIXELBOX& pixels) override
+    bool PaintRect(const PIXELBOX& box) override
     {
-        RECT box = GeoRectOf(pixels);
-        GeoMoveRect(box, corner);
-        const POINT corners[] = {{box.left, box.top},
-                                 {box.left, box.bottom},
-                                 {box.right, box.bottom},
-                                 {box.right, box.top}};
-        boxes.shapes.push_back(ShapeInitPoints(SHAPE_POLYLINE, corners, true));
+        boxes.push_back(box);
         return true;
     }
-
-    const POINT corner;
-    SHAPELIST& boxes;
 };
+
+std::string DescribeOutline(const SHAPELIST& letter)
+{
+    std::string outline;
+    for (const SHAPEREC& contour : letter.shapes) {
+        const size_t header[] = {contour.kind, contour.points.size()};
+        outline.append(reinterpret_cast<const char*>(header), sizeof header);
+        outline.append(reinterpret_cast<const char*>(contour.points.data()),
+                       contour.points.size() * sizeof(POINT));
+    }
+    return outline;
+}
+
+// None where the letter covers no pixel.
+LETTERBOXES FindBoxes(const SHAPELIST& letter, int32_t height)
+{
+    constexpr uint32_t kTolerance = LETTER_FRACTION / 4;
+    POINTBUF polygons;
+    std::vector<int> counts;
+    for (const SHAPEREC& contour : letter.shapes) {
+        const size_t before = polygons.points.size();
+        if (!ShapeAppendFlattened(contour, polygons, kTolerance)) return {};
+        counts.push_back(int(polygons.points.size() - before));
+    }
+    uint64_t rows[LETTER_SIDE];
+    if (!GetLetterPixels(polygons.points.data(), counts.data(), int(counts.size()), rows, height))
+        return {};
+    CBoxList list;
+    for (int32_t y = 0; y < height; ++y)
+        list.AddRow(y, rows[y]);
+    list.FlushRects();
+    return std::move(list.boxes);
+}
+
+const LETTERBOXES* GetBoxes(const SHAPELIST& letter, int32_t height)
+{
+    constexpr size_t kMostKnown = 1000;
+    KNOWNLETTERS& known = ThreadMemory<KNOWNLETTERS>();
+    std::string outline = DescribeOutline(letter);
+    if (const auto found = known.find(outline); found != known.end()) return &found->second;
+    LETTERBOXES boxes = FindBoxes(letter, height);
+    if (boxes.empty()) return nullptr; // or memory was short
+    if (known.size() >= kMostKnown) known.clear();
+    return &known.emplace(std::move(outline), std::move(boxes)).first->second;
+}
 
 } // namespace
 
@@ -52,7 +96,6 @@ private:
 // letters themselves.
 bool COutputDevice::TraceLetter(SHAPELIST letter, bool isUpright, SHAPELIST& traced) const
 {
-    constexpr uint32_t kTolerance = LETTER_FRACTION / 4;
     if (info.kind == DEVKIND_METAFILE || info.kind == DEVKIND_PLOTTER ||
         info.caps & DEVCAPS_CLIP_TO_PATH)
         return false;
@@ -73,22 +116,21 @@ bool COutputDevice::TraceLetter(SHAPELIST letter, bool isUpright, SHAPELIST& tra
     const int32_t height = toPixel(int64_t{bounds.bottom} - start.y) + 1;
     if (width > LETTER_SIDE || height > LETTER_SIDE) return false;
 
-    POINTBUF polygons;
-    std::vector<int> counts;
     for (SHAPEREC& contour : letter.shapes) {
         for (POINT& point : contour.points)
             point = GeoPointDifference(point, start);
-        const size_t before = polygons.points.size();
-        if (!ShapeAppendFlattened(contour, polygons, kTolerance)) return false;
-        counts.push_back(int(polygons.points.size() - before));
     }
-    uint64_t rows[LETTER_SIDE];
-    if (!GetLetterPixels(polygons.points.data(), counts.data(), int(counts.size()), rows, height))
-        return false;
+    const LETTERBOXES* const boxes = GetBoxes(letter, height);
+    if (!boxes) return false;
     traced.shapes.clear();
-    CLetterBoxes boxes(corner, traced);
-    for (int32_t y = 0; y < height; ++y)
-        boxes.AddRow(y, rows[y]);
-    boxes.FlushRects();
+    for (const PIXELBOX& pixels : *boxes) {
+        RECT box = GeoRectOf(pixels);
+        GeoMoveRect(box, corner);
+        const POINT corners[] = {{box.left, box.top},
+                                 {box.left, box.bottom},
+                                 {box.right, box.bottom},
+                                 {box.right, box.top}};
+        traced.shapes.push_back(ShapeInitPoints(SHAPE_POLYLINE, corners, true));
+    }
     return true;
 }
