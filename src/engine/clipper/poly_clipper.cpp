@@ -330,17 +330,18 @@ void CPolyClipper::ScanAsLines(const PIXELBOX& box)
 
 // ---- lines ----
 
-// Like the lines that displays draw themselves, those on displays end before their last point.
+// Like those that displays draw themselves, dashed lines on displays end before their last point.
 void CPolyClipper::DrawPolyline(std::span<const POINT> points, CLineStyle& line)
 {
     if (line.kind == LINE_NONE) return;
     while (points.size() > 1 && points.back() == points[points.size() - 2])
         points = points.first(points.size() - 1);
     if (points.size() < 2) return;
+    const bool reachesEnd = deviceKind != DEVKIND_DISPLAY || !LineIsDashed(line);
     StrokeEdges(GeoPixelsUnder(GeoPointsBounds(points)), line, points.size() > 2, [&] {
         for (size_t i = 1; i < points.size(); ++i) {
             const bool isLast = i + 1 == points.size();
-            StrokeEdge(points[i - 1], points[i], !isLast || deviceKind != DEVKIND_DISPLAY);
+            StrokeEdge(points[i - 1], points[i], reachesEnd || !isLast);
         }
     });
 }

@@ -86,7 +86,8 @@ private:
     bool DrawPolyPolygon(const SHAPELIST& shapes);
     bool RecordJoined();
     size_t AppendFigure(std::span<const POINT> points, bool closed);
-    bool DrawPoints(std::span<const POINT> points, bool closed);
+    bool ReachesEnd() const;
+    bool DrawPoints(std::span<const POINT> points, bool closed, bool reachesEnd = false);
     bool TakesWhole(const PIXELBOX& box, const CRaster& image, const PIXELBOX& part) const;
     bool NeedsDithering(const CRaster& image) const;
     void DrawWhole(const PIXELBOX& box, uint32_t rop, const CRaster& image, const PIXELBOX& part);

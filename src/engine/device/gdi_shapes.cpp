@@ -101,6 +101,12 @@ std::vector<POINT> TraceBox(const RECT& box, PAINTEDPART part)
     return {{left, top}, {left, bottom}, {right, bottom}, {right, top}};
 }
 
+// Where a line goes on, so that its last pixel shows.
+POINT GetNextPixel(POINT last)
+{
+    return {last.x + 1, last.y};
+}
+
 POINT ThirdOfWay(POINT from, POINT to)
 {
     return {from.x + int32_t((int64_t(to.x) - from.x) / 3),
@@ -246,7 +252,7 @@ bool CGdiDevice::DrawFigure(const SHAPEREC& shape)
     if (isPlayed && shape.kind != SHAPE_POLYLINE && NeedsPoints(shape)) return DrawByPoints(shape);
     switch (shape.kind) {
     case SHAPE_POLYLINE:
-        return DrawPoints(shape.points, shape.closed);
+        return DrawPoints(shape.points, shape.closed, ReachesEnd());
     case SHAPE_ELLIPSE:
     case SHAPE_RECT:
     case SHAPE_ROUNDRECT:
@@ -322,7 +328,8 @@ bool CGdiDevice::DrawCurve(const SHAPEREC& shape)
         (!shape.closed && GreSettings.enablePolyBezier && info.kind != DEVKIND_METAFILE);
     if (canBend) return DrawBezier(shape);
     outline.points.clear();
-    return ShapeAppendPolyline(shape, outline) && DrawPoints(outline.points, shape.closed);
+    return ShapeAppendPolyline(shape, outline) &&
+           DrawPoints(outline.points, shape.closed, ReachesEnd());
 }
 
 bool CGdiDevice::DrawBezier(const SHAPEREC& shape)
@@ -332,8 +339,12 @@ bool CGdiDevice::DrawBezier(const SHAPEREC& shape)
     std::vector<POINT>& points = curve.points;
     CompleteLastSegment(points);
     const HDC dc = GetDC();
-    if (!shape.closed)
-        return points.size() < 2 || PolyBezier(dc, points.data(), uint32_t(points.size()));
+    if (!shape.closed) {
+        if (points.size() < 2) return true;
+        if (const POINT last = points.back(); ReachesEnd())
+            points.insert(points.end(), {last, last, GetNextPixel(last)});
+        return PolyBezier(dc, points.data(), uint32_t(points.size()));
+    }
     if (points.size() < 3) return true;
     int32_t mode = kBezierPolygons;
     mode = Escape(dc, SET_POLY_MODE, sizeof mode, &mode, nullptr);
@@ -354,11 +365,21 @@ size_t CGdiDevice::AppendFigure(std::span<const POINT> points, bool closed)
     return count;
 }
 
-bool CGdiDevice::DrawPoints(std::span<const POINT> points, bool closed)
+// Displays leave out the last pixel of a line, which suits dashes only.
+bool CGdiDevice::ReachesEnd() const
+{
+    return info.kind == DEVKIND_DISPLAY && HasPen() && !LineIsDashed(*line);
+}
+
+bool CGdiDevice::DrawPoints(std::span<const POINT> points, bool closed, bool reachesEnd)
 {
     clamped.clear();
-    const int count = int(AppendFigure(points, closed));
+    int count = int(AppendFigure(points, closed));
     if (closed) return count < 3 || Polygon(GetDC(), clamped.data(), count);
+    if (reachesEnd && count > 1) {
+        clamped.push_back(GetNextPixel(clamped.back()));
+        ++count;
+    }
     // Longer lines than a record takes go on in the next one.
     const int most = info.kind == DEVKIND_METAFILE ? int(kMostRecordedPoints) : INT32_MAX;
     bool drawn = true;

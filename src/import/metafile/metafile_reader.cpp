@@ -414,11 +414,12 @@ void CMetafileReader::AddLineOrBox(const RECT& box, LOGBRUSH brush)
     const bool isCorner = length == kPixel, isLine = length >= kLeastLength * thickness;
     if ((!isCorner && !isLine) || brush.lbStyle != BS_SOLID) return;
     const POINT start{isLeftLast ? box.right : box.left, isTopLast ? box.bottom : box.top};
+    const int32_t toLastPixel = std::max(length - kPixel, 1);
     POINT end = start;
     if (width > height) {
-        end.x += isLeftLast ? -length : length;
+        end.x += isLeftLast ? -toLastPixel : toLastPixel;
     } else {
-        end.y += isTopLast ? -length : length;
+        end.y += isTopLast ? -toLastPixel : toLastPixel;
     }
     IMPNODE edge;
     MakeFigure(std::array{start, end}, NODE_POLYLINE, edge);

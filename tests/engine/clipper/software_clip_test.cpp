@@ -90,6 +90,8 @@ TEST_F(SameWhoeverClips, LinesAndOutlinedFills)
         reference.FillRect({0, 0, kSize, kSize}, GreBlackFill);
 
         clipped.DrawPolyline(points, closed);
+        const POINT last = points.back(); // the context leaves out the end of an open line
+        if (!closed) points.push_back({last.x + 1, last.y});
         SaveDC(dc);
         SelectObject(dc, pen);
         SelectObject(dc, brush);

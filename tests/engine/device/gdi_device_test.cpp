@@ -70,7 +70,7 @@ TEST_F(GdiDevice, FillsAndOutlines)
          "........\n.rrr....\n.rrr....\n........\n........\n........\n"},
         {ShapeInitPoints(SHAPE_BEZIER, std::vector<POINT>{{1, 0}, {1, 0}, {1, 4}, {1, 4}}, false,
                          3),
-         ".b......\n.b......\n.b......\n.b......\n........\n........\n",
+         ".b......\n.b......\n.b......\n.b......\n.b......\n........\n",
          "........\n........\n........\n........\n........\n........\n"},
     };
     for (const auto& known : cases) {
@@ -78,6 +78,30 @@ TEST_F(GdiDevice, FillsAndOutlines)
         EXPECT_EQ(Draw({{known.shape}}), known.outlined);
         device.line = GreNoLine;
         EXPECT_EQ(Draw({{known.shape}}), known.filled);
+    }
+}
+
+// Lines that meet leave no gap, and one that comes back paints no pixel twice.
+TEST_F(GdiDevice, LeadsLinesToTheirLastPoint)
+{
+    CSolidLine dotted(PS_DOT, GreBlue);
+    const SHAPEREC angle = Polyline({{1, 1}, {5, 1}, {5, 4}}, false);
+    const SHAPEREC back = Polyline({{1, 1}, {5, 1}, {5, 4}, {1, 4}, {1, 1}}, false);
+    const struct {
+        SHAPEREC shape;
+        CLineStyle& line;
+        uint32_t operation;
+        const char* picture;
+    } cases[] = {
+        {angle, blueLine, R2_COPYPEN,
+         "........\n.bbbbb..\n.....b..\n.....b..\n.....b..\n........\n"},
+        {angle, dotted, R2_COPYPEN, "........\n.bbbb...\n........\n........\n........\n........\n"},
+        {back, blueLine, R2_NOT, "........\n.#####..\n.#...#..\n.#...#..\n.#####..\n........\n"},
+    };
+    for (const auto& known : cases) {
+        device.line = &known.line;
+        device.rop2 = known.operation;
+        EXPECT_EQ(Draw({{known.shape}}), known.picture);
     }
 }
 

@@ -114,7 +114,7 @@ TEST(SceneSegments, AreDrawnInTheLineOfTheirShape)
         auto* const segments = new CS3dSegmentsGeometry;
         segments->points = {{-5, 0, 0}, {-2, 0, 0}, {2, 0, 0}, {5, 0, 0}, {5, 3, 0}};
         const std::string picture = Draw(segments, mode);
-        EXPECT_EQ(std::ranges::count(picture, 'b'), 6) << picture;
+        EXPECT_EQ(std::ranges::count(picture, 'b'), 8) << picture;
     }
 }
 

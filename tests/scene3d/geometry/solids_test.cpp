@@ -145,7 +145,7 @@ TEST(Solids, ShowTheEdgesOfTheirBox)
     state.place.Enter(cube);
     EXPECT_TRUE(cube.Draw(state));
     EXPECT_EQ(stage.canvas.Picture(), "........\n........\n..#####.\n..#...#.\n"
-                                      "..#...#.\n..#...#.\n...####.\n........\n");
+                                      "..#...#.\n..#...#.\n..#####.\n........\n");
 }
 
 TEST(Solids, HaveADetailOfTheirOwnAsCopies)
