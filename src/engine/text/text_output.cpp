@@ -1,5 +1,5 @@
 // Texts reach a device as letters that it draws itself, or as outlines that are filled and stroked
-// like any other shape. Both stand in the same places.
+// like any other shape. Both stand in the same places, but for a pixel.
 #include "engine/text/text_output.h"
 
 #include "colour/engine_settings.h"
