@@ -310,14 +310,15 @@ void ThickenStems(GlyphImage& image)
         row <<= room;
         const uint64_t edge = row & uint64_t(room) << 1;
         const uint64_t thin = edge | (row & ~(row << 1) & ~(row >> 1));
-        row |= thin >> 1 & ~(row << 1);
         row |= (thin & 1) << 1 & ~(row >> 1);
+        row |= thin >> 1 & ~(row << 1);
     }
 }
 
 // Digits stay where they belong, so that those of a column stand under each other. Where their
-// hints leave no gap to the next one, their pixels move aside or become narrower.
-void KeepDigitApart(FT_Face face, const GlyphStyle& style, GlyphImage& image)
+// hints leave no gap to the next one, their pixels move aside or become narrower. False: these are
+// of the next smaller size, which is as high.
+bool KeepDigitApart(FT_Face face, const GlyphStyle& style, uint32_t glyph, GlyphImage& image)
 {
     constexpr FT_Fixed kTolerance = 0x1000;
     constexpr int kNarrowest = 3;
@@ -328,7 +329,17 @@ void KeepDigitApart(FT_Face face, const GlyphStyle& style, GlyphImage& image)
         --box.left;
         --box.right;
     }
-    if (box.right >= next && box.right - box.left > kNarrowest) TakeColumn(image);
+    if (box.right < next || box.right - box.left <= kNarrowest) return true;
+    GlyphStyle smaller = style;
+    --smaller.em;
+    GlyphImage other = MakeGlyphImage(smaller, glyph);
+    if (other.strips.size() == image.strips.size()) {
+        other.advance = image.advance;
+        image = std::move(other);
+        return false;
+    }
+    TakeColumn(image);
+    return true;
 }
 
 // The hints of small letters may forget their neighbours and their weight.
@@ -339,8 +350,8 @@ void AdjustHinted(FT_Face face, const GlyphStyle& style, uint32_t glyph, GlyphIm
     const bool isBold = IsBold(style.face->weight) || style.isThickened;
     const bool isDigit = IsDigit(face, glyph);
     if ((!isBold && !isDigit) || !HasThinStems(face, style)) return;
-    if (isDigit) KeepDigitApart(face, style, image);
-    if (isBold) ThickenStems(image);
+    const bool isOwn = !isDigit || KeepDigitApart(face, style, glyph, image);
+    if (isBold && isOwn) ThickenStems(image);
 }
 
 } // namespace
