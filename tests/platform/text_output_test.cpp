@@ -273,7 +273,7 @@ TEST(TextOutput, TurnedTextTurnsAboutItsPoint)
          ".yyyyy.\n"
          ".......\n"},
     };
-    for (int escapement = 0; escapement < 3600; escapement += 10) { // more than are kept
+    for (int escapement = 0; escapement < 3600; escapement += 3) { // more than are kept
         const Canvas canvas(7, 7);
         LOGFONTA record = Small();
         record.lfEscapement = escapement;

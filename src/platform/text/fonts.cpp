@@ -17,9 +17,9 @@
 namespace
 {
 
-constexpr int kDefaultCell = 16;     // height of a font that asks for none
-constexpr int kLargestEm = 1 << 20;  // pixels
-constexpr size_t kRecentFonts = 256; // kept for records that come again
+constexpr int kDefaultCell = 16;      // height of a font that asks for none
+constexpr int kLargestEm = 1 << 20;   // pixels
+constexpr size_t kRecentFonts = 1024; // kept for records that come again
 constexpr double kTenthsPerRadian = 572.957795130823;
 
 int Scaled(double units, double scale)
