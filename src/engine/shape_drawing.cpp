@@ -56,6 +56,14 @@ void PullBack(const COORDMAP& map, POINT& end, POINT toward, int32_t inset)
     end.y += GeoRound((double(toward.y) - end.y) / length * way);
 }
 
+// One by one, as lines. The fill goes through the same points then, and has an edge in its own
+// colour: wherever the dashes come to lie, no ground shows before them.
+bool RecordsDashes(const COutputDevice& device, const DRAWREC& record)
+{
+    return device.info.kind == DEVKIND_METAFILE && LineIsDashed(*record.line) &&
+           !(record.native & NATIVE_LINE);
+}
+
 // Devices dash a box clockwise, but metafiles get it as a polygon.
 bool IsDashedClockwise(const SHAPELIST& shapes, const CLineStyle& line, COutputDevice& device)
 {
@@ -193,6 +201,10 @@ void CRenderContext::PrepareDraw(DRAWREC& record, SHAPELIST* shapes)
     }
     if (!shapes || (asksDevice && record.line->IsNone() && TraceLetter(*this, *shapes))) return;
     CoordMapShapeListToDevice(*this, *shapes);
+    if (asksDevice && RecordsDashes(*device, record)) {
+        for (SHAPEREC& shape : shapes->shapes)
+            ShapeFlatten(shape, true);
+    }
 }
 
 bool CRenderContext::FillAndStroke(DRAWREC& record, bool strokeFirst)
@@ -216,7 +228,9 @@ bool CRenderContext::Fill(DRAWREC& record)
 {
     if (record.fill->IsNone() || !ShapeListIsFillable(*record.shapes)) return true;
     if (record.native & NATIVE_FILL || (clipper && record.fill->IsPlain())) {
-        const ValueGuard noLine(record.line, GreNoLine);
+        CSolidLine edge(0, record.fill->GetColor1());
+        const bool hasEdge = record.fill->kind == FILL_SOLID && RecordsDashes(*device, record);
+        const ValueGuard lineGuard(record.line, hasEdge ? &edge : GreNoLine);
         return DrawNatively(record);
     }
     HandStylesToDevice(*record.fill, *record.line);

@@ -34,14 +34,16 @@ bool IsNativeFill(const CFillStyle* fill, int32_t kind)
 }
 
 // Single pixels would be lost where a metafile is played on a coarser device, so that it gets all
-// solid lines as lines.
-bool IsNativeLine(const CLineStyle* line, int32_t kind)
+// solid lines as lines. Some programs lose what dashed pens draw there: where it is known how large
+// the metafile will be shown, each dash is a line, unless there are too many.
+bool IsNativeLine(const CLineStyle* line, const COutputDevice& device)
 {
+    const DEVICEINFO& info = device.info;
     if (!line || line->kind == LINE_NONE) return true;
-    if (line->kind != LINE_SOLID || kind == DEVKIND_PLOTTER) return false;
+    if (line->kind != LINE_SOLID || info.kind == DEVKIND_PLOTTER) return false;
     const uint32_t pattern = static_cast<const CSolidLine*>(line)->dashPattern;
-    return pattern <= PS_DASHDOTDOT ||
-           (kind == DEVKIND_METAFILE && DashGetThinRuns(pattern).empty());
+    if (info.kind == DEVKIND_METAFILE && DashGetThinRuns(pattern).empty()) return true;
+    return pattern <= PS_DASHDOTDOT && (!info.playedToScale || device.dashesToRecord <= 0);
 }
 
 // Whether one figure without an outline of its own shows both.
@@ -132,7 +134,7 @@ uint32_t CGdiDevice::CanDrawNatively(const CFillStyle* nextFill, const CLineStyl
     if (combined) return AreOneColor(nextFill, nextLine) ? uint32_t(NATIVE_BOTH) : 0;
     uint32_t native = 0;
     if (IsNativeFill(nextFill, info.kind)) native |= NATIVE_FILL;
-    if (IsNativeLine(nextLine, info.kind)) native |= NATIVE_LINE;
+    if (IsNativeLine(nextLine, *this)) native |= NATIVE_LINE;
     return native;
 }
 

@@ -59,10 +59,10 @@ void DrawFigure(CMetafileRenderContext& context)
 void DrawScene(CRenderContext& context)
 {
     CSolidFill red(GreRed), green(GreGreen);
-    CSolidLine dotted(PS_DOT, GreBlue), outline(0, GreGreen);
+    CSolidLine blue(0, GreBlue), outline(0, GreGreen);
     context.SetFillStyle(&red, false);
     context.DrawRect({2, 3, 40, 25});
-    context.SetLineStyle(&dotted, false);
+    context.SetLineStyle(&blue, false);
     context.DrawRoundRect({45, 3, 80, 25}, 9, 9);
     context.SetFillStyle(&green, false);
     context.SetLineStyle(GreNoLine, false);
@@ -508,6 +508,43 @@ TEST(MetafileContext, KeepsDashesInTheirPlaces)
                                                               << expected << '\n'
                                                               << columns;
         }
+    }
+}
+
+// Not all programs show those of pens.
+TEST(MetafileContext, RecordsDashesAsLinesThatTouchTheirFill)
+{
+    constexpr uint16_t kPenRecord = 0x02FA;
+    CSolidFill red(GreRed);
+    for (const uint32_t dashPattern : {1, 2, 4, 6}) {
+        SCOPED_TRACE(dashPattern);
+        CMetafileRenderContext recording(nullptr);
+        SetWindowExtEx(recording.GetDC(), 300, 300, nullptr);
+        CSolidLine dashes(dashPattern);
+        recording.SetFillStyle(&red, false);
+        recording.SetLineStyle(&dashes, false);
+        recording.DrawEllipse({10, 10, 290, 210});
+        recording.SetLineStyle(nullptr, false);
+        recording.SetFillStyle(nullptr, false);
+        const HMETAFILE metafile = recording.DetachMetafile();
+
+        const Canvas played(96, 96);
+        const COLORREF paper = GetPixel(played.dc, 0, 0);
+        const MFENUMPROC findDashedPen = [](HDC, HANDLETABLE*, METARECORD* record, int, LPARAM) {
+            const uint16_t style = record->rdParm[0];
+            return int(record->rdFunction != kPenRecord || style == PS_SOLID || style == PS_NULL);
+        };
+        EXPECT_NE(EnumMetaFile(played.dc, metafile, findDashedPen, 0), 0);
+        CDCRenderContext player(played.dc);
+        GreDrawMetafile(player, metafile, {0, 0, 96, 96}, 0);
+        DeleteMetaFile(metafile);
+        int changes = 0; // between paper and ink, twice on each row
+        for (int y = 5; y < 65; ++y) {
+            for (int x = 1; x < 96; ++x)
+                changes += (GetPixel(played.dc, x, y) == paper) !=
+                           (GetPixel(played.dc, x - 1, y) == paper);
+        }
+        EXPECT_EQ(changes, 2 * 60);
     }
 }
 
