@@ -256,7 +256,7 @@ XFORMENTRY CNodeConverter::MakeTransform(const IMPNODE& node, CSymbol& symbol) c
         transform.ty += by.y;
     };
     if (node.type == NODE_TEXT) {
-        move(ImpGetTextShift(node.text, symbol, measuresTexts));
+        move(ImpGetTextShift(node, symbol, measuresTexts));
         move(tables.ToUnits(node.text.offset));
     }
     if (node.block) move(ImpGetBlockShift(node, tables, symbol, measuresTexts));

@@ -210,6 +210,25 @@ LXRDeferTextPositioning = 0
     unsetenv("QVX_SETTINGS");
 }
 
+TEST_F(OlderTexts, StandOnOneLineHoweverTheyAreAligned)
+{
+    const OlderRuns words = OlderRuns().Words("words");
+    std::vector<int32_t> tops;
+    for (const uint32_t alignment : {0u, 1u, 2u}) {
+        OlderDrawing label;
+        const OlderBytes object = OlderObject(5, kBox).Word(37, 5).Word(39, 80);
+        label.Add(7, OlderBytes(object).Byte(51, alignment)).Add(8, "words");
+        const OlderDrawing line =
+            OlderDrawing().AddTextBlock(Object(), {{kLine, words, alignment}});
+        for (const OlderDrawing& source : {label, line}) {
+            ASSERT_TRUE(Convert(source.bytes));
+            tops.push_back((*list.begin()).GetBounds().top);
+        }
+    }
+    for (size_t i = 2; i < tops.size(); ++i)
+        EXPECT_EQ(tops[i], tops[i - 2]) << i;
+}
+
 // There the lines of each paragraph count from the one before.
 TEST_F(OlderTexts, ShowAllLinesOfTheOldestFrames)
 {

@@ -481,9 +481,10 @@ bool CMetafileReader::MakeText(const MetafileRecord& record, IMPNODE& node)
     node.text.alignment = across == TA_CENTER ? 1 : across == TA_RIGHT ? 2 : 0;
     if (align & TA_BOTTOM) node.text.alignment |= 8;
     // Nodes have their baseline a letter's height below their place, or their cell there where they
-    // are aligned. A baseline becomes the lower edge of the cell.
+    // are aligned and turned, or from the bottom. A baseline becomes the lower edge of the cell.
+    const bool isByLetters = node.text.alignment == 0 || (turn == 0 && !(align & TA_BOTTOM));
     const int32_t lower = (align & TA_BASELINE) == TA_BASELINE ? metrics.tmDescent
-                          : node.text.alignment == 0           ? metrics.tmAscent - height
+                          : isByLetters                        ? metrics.tmAscent - height
                                                                : 0;
     const double down = std::copysign(state.MapSize({0, lower}).cy, lower);
     const double angle = turn * std::numbers::pi / (kFullTurn / 2);

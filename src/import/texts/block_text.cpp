@@ -99,7 +99,9 @@ POINT ImpGetBlockShift(const IMPNODE& node, const OLDERTABLES& tables, CSymbol& 
     const bool isVertical = block.flags & NODETEXTBLOCK::VERTICAL; // which begins at the right
     const auto alignment = uint8_t(across | block.alignment);
     if (alignment != 0 || node.type != NODE_TEXT_BLOCK || isVertical) {
-        shift = ImpAlign(symbol.GetBounds(), box, alignment);
+        const bool isUpright = node.type == NODE_TEXT_BLOCK && !isVertical && node.rotation == 0 &&
+                               block.escapement == 0;
+        shift = ImpAlign(symbol.GetBounds(), box, alignment, isUpright);
     }
     return GeoPointSum(shift, tables.ToUnits(block.shift));
 }

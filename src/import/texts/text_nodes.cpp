@@ -183,7 +183,7 @@ CSymbolRef ImpMakeText(const IMPNODE& node, const OLDERTABLES& tables)
     return MakeRef<CTextSymbol>(text.Get());
 }
 
-POINT ImpAlign(const RECT& box, const RECT& room, uint8_t alignment)
+POINT ImpAlign(const RECT& box, const RECT& room, uint8_t alignment, bool isUpright)
 {
     const SIZE size = GeoRectExtent(box), space = GeoRectExtent(room);
     const int64_t spareWidth = int64_t{space.cx} - size.cx,
@@ -191,13 +191,15 @@ POINT ImpAlign(const RECT& box, const RECT& room, uint8_t alignment)
     int64_t x = int64_t{room.left} - box.left, y = int64_t{room.top} - box.top;
     if ((alignment & ALIGN_ACROSS) == ALIGN_CENTRE) x += spareWidth / 2;
     if ((alignment & ALIGN_ACROSS) == ALIGN_RIGHT) x += spareWidth;
+    if ((alignment & ALIGN_DOWN) == 0 && isUpright) y = room.top;
     if ((alignment & ALIGN_DOWN) == ALIGN_MIDDLE) y += spareHeight / 2;
     if ((alignment & ALIGN_DOWN) == ALIGN_BOTTOM) y += spareHeight;
     return {GeoSaturate(x), GeoSaturate(y)};
 }
 
-POINT ImpGetTextShift(const NODETEXT& text, CSymbol& symbol, bool isMeasured)
+POINT ImpGetTextShift(const IMPNODE& node, CSymbol& symbol, bool isMeasured)
 {
+    const NODETEXT& text = node.text;
     if (text.alignment == 0) return {0, 0};
     const auto* const spread = dynamic_cast<const CGroupSymbol*>(&symbol);
     // Letters may reach beyond the ground that they stand on.
@@ -207,5 +209,7 @@ POINT ImpGetTextShift(const NODETEXT& text, CSymbol& symbol, bool isMeasured)
         const SIZE size = TxtGetTextExtent(text.characters, *font);
         box = {0, 0, size.cx, size.cy};
     }
-    return GeoRectIsEmpty(box) ? POINT{0, 0} : ImpAlign(box, {0, 0, 0, 0}, text.alignment);
+    const bool isUpright = node.rotation == 0 && text.escapement == 0;
+    return GeoRectIsEmpty(box) ? POINT{0, 0}
+                               : ImpAlign(box, {0, 0, 0, 0}, text.alignment, isUpright);
 }

@@ -8,8 +8,10 @@
 CSymbolRef ImpMakeText(const IMPNODE& node, const OLDERTABLES& tables); // null without letters
 // From where the text begins to where its alignment wants it, before it is turned. It may be
 // measured by its font alone.
-POINT ImpGetTextShift(const NODETEXT& text, CSymbol& symbol, bool isMeasured);
+POINT ImpGetTextShift(const IMPNODE& node, CSymbol& symbol, bool isMeasured);
 
 // ---- NODETEXT::alignment ----
 uint32_t ImpToParagraphAlignment(uint8_t alignment);
-POINT ImpAlign(const RECT& box, const RECT& room, uint8_t alignment); // the way to go
+// The way to go. Upright lines stay as high as they are where they begin at the top: those that
+// begin at the left are never moved.
+POINT ImpAlign(const RECT& box, const RECT& room, uint8_t alignment, bool isUpright);
