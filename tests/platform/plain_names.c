@@ -1,7 +1,9 @@
 /* A host in C that has functions of its own called Polygon and Escape. The library must go on using
- * its own: the metafile below paints its polygon and its comment through them. */
+ * its own: the metafile below paints its polygon and its comment through them. And calls that no
+ * host knows of must not take the place of another library's. */
 #include "qvxplatform.h"
 
+#include <dlfcn.h>
 #include <stdio.h>
 
 static int taken;
@@ -39,5 +41,5 @@ int main(void)
     const COLORREF inside = GetPixel(dc, 4, 4), outside = GetPixel(dc, 12, 12);
     printf("played %d, inside %06X, outside %06X, taken over %d\n", played, inside, outside, taken);
     return !(played && inside == 0 && outside == 0xFFFFFF && taken == 0 &&
-             HandleCount() == handles);
+             HandleCount() == handles && !dlsym(dlopen(NULL, RTLD_NOW), "ReadFile"));
 }
