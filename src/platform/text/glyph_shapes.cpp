@@ -221,6 +221,16 @@ bool IsHinted(const GlyphStyle& style)
     return style.turn == 0 && style.widthScale == 1 && !style.standsUp;
 }
 
+// Serifs, and the bar of a t, are shorter than a pixel: where letters are turned, many would fall
+// between the middles of pixels. Dots do without, or they would look like commas.
+bool KeepsShortStrokes(const GlyphStyle& style, const FT_Outline& outline)
+{
+    if (style.turn == 0) return false;
+    FT_BBox box;
+    FT_Outline_Get_CBox(&outline, &box);
+    return (box.xMax - box.xMin) * 5 > style.em * 64;
+}
+
 // Leaves the pixels in the face's slot.
 bool RenderGlyph(FT_Face face, const GlyphStyle& style, uint32_t glyph, int outlineFlags)
 {
@@ -232,6 +242,9 @@ bool RenderGlyph(FT_Face face, const GlyphStyle& style, uint32_t glyph, int outl
     if (face->glyph->format != FT_GLYPH_FORMAT_OUTLINE || outline.n_contours == 0) return false;
 
     outline.flags |= outlineFlags;
+    if (KeepsShortStrokes(style, outline)) {
+        outline.flags |= FT_OUTLINE_SMART_DROPOUTS | FT_OUTLINE_INCLUDE_STUBS;
+    }
     if (style.isThickened) ThickenOutline(outline, style.em * 64);
     if (style.standsUp) {
         StandUp(outline, style.face->Measures(), style.em * 64, face->glyph->metrics.horiAdvance);
