@@ -15,6 +15,7 @@
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_list.h"
+#include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "storage/stream/chunk_stream.h"
 
@@ -115,6 +116,21 @@ bool FitsPixels(const CRenderContext& context, const CStrokedLine& line, const S
     return isNarrow && isScreen && !isCovered && NeedsOutline(context, line);
 }
 
+// So that the middle of a round figure may lie between pixels, and its halves are alike. Answers
+// how many units a pixel has then.
+int32_t Enlarge(SHAPEREC& shape)
+{
+    constexpr int32_t kUnits = 16, kFarthest = INT32_MAX / kUnits;
+    RECT box = kEmptyRect;
+    ShapeGetCoarseBounds(shape, box);
+    if (box.left < -kFarthest || box.top < -kFarthest || box.right > kFarthest ||
+        box.bottom > kFarthest) {
+        return 1;
+    }
+    ShapeTransform(shape, AFFINEMATRIX(kUnits, 0, 0, kUnits, 0, 0));
+    return kUnits;
+}
+
 // Draws the outlines in the context, or only measures them where nothing is to be drawn.
 class COutlinePainter final : public CWideLineStroker
 {
@@ -136,13 +152,14 @@ public:
     bool StrokeShape(const SHAPEREC& shape)
     {
         centre = shape;
+        const int32_t units = IsOnPixels() && !IsStraight(shape) ? Enlarge(centre) : 1;
         const bool hasOutline = IsStraight(shape) ? ShapeFlatten(centre) : ShapeToBezier(centre);
         if (!hasOutline || centre.points.empty()) return true;
         isAroundFill = recorded.isAlone && shape.closed && !isDashed;
         if (isAroundFill) DrawAroundFill(shape);
         if (shape.closed) GeoCloseOutline(centre.points);
         const bool isCurved = !IsStraight(shape) && centre.points.size() > 1;
-        const bool isStroked = Stroke(centre.points, shape.closed, isCurved);
+        const bool isStroked = Stroke(centre.points, shape.closed, isCurved, units);
         if (!(context.outputFlags & OUTPUT_ON)) context.AddMeasured(GetBounds());
         return isStroked;
     }

@@ -143,7 +143,7 @@ TEST_F(StyleDrawing, WideLinesLookTheSameInAllDirections)
             EXPECT_EQ(draw(Polygon({end, kMiddle}, false)), picture) << width << ' ' << i;
         }
 
-        for (const int size : {10, 30, 80}) {
+        for (const int size : {9, 10, 31, 80}) {
             const std::string ring =
                 draw({{ShapeInitBox(SHAPE_ELLIPSE, {8, 8, 8 + size, 8 + size})}});
             const auto isCovered = [&ring](int x, int y) {

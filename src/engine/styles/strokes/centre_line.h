@@ -5,6 +5,11 @@
 
 #include <cmath>
 
+constexpr bool StrokeIsSame(DPOINT a, DPOINT b)
+{
+    return a.x == b.x && a.y == b.y;
+}
+
 // Points that nearly coincide would tell no direction.
 inline void StrokeAddPoint(std::vector<DPOINT>& line, DPOINT point)
 {

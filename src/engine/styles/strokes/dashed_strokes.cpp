@@ -19,9 +19,9 @@ double GetDistance(DPOINT from, DPOINT to)
 
 } // namespace
 
-void CWideLineStroker::BeginRuns(std::span<const POINT> points)
+void CWideLineStroker::BeginRuns()
 {
-    part.assign(1, {double(points.front().x), double(points.front().y)});
+    part.assign(1, line.front());
     partCap = cap;
     run = 0;
     isDashed = false;
@@ -30,8 +30,8 @@ void CWideLineStroker::BeginRuns(std::span<const POINT> points)
     double period = 0, length = 0;
     for (size_t i = 0; i < runs.size(); ++i)
         period += double(GetRunLength(i));
-    for (size_t i = 1; i < points.size(); ++i)
-        length += GeoPointDistance(points[i - 1], points[i]);
+    for (size_t i = 1; i < line.size(); ++i)
+        length += GetDistance(line[i - 1], line[i]);
     isDashed = length / period * double(runs.size() / 2) <= kMostDashes;
     runLeft = double(GetRunLength(0));
 }

@@ -86,7 +86,7 @@ private:
     class CPixelFinder;
 
     static constexpr size_t kMostOfCorner = 32;
-    static constexpr int kFractionBits = 8;
+    static constexpr int kFractionBits = 12;
 
     // Halves go up, on both sides of 0: the outline keeps its form wherever it lies.
     static int32_t RoundUp(double value)

@@ -91,28 +91,27 @@ int GetCurveSteps(DPOINT p0, DPOINT p1, DPOINT p2, DPOINT p3, double radius, boo
     const auto bend = [](DPOINT a, DPOINT b, DPOINT c) {
         return std::abs(a.x - 2 * b.x + c.x) + std::abs(a.y - 2 * b.y + c.y);
     };
-    const double square = std::max(
-        (hasFractions ? 6 : 20) * std::max(bend(p0, p1, p2), bend(p1, p2, p3)), 2 * radius);
+    const int least = hasFractions ? 8 : 4, perBend = hasFractions ? 6 : 20;
+    const double square =
+        std::max(perBend * std::max(bend(p0, p1, p2), bend(p1, p2, p3)), 2 * radius);
     int steps = kMostCurveSteps;
-    while (steps > 4 && steps / 2 * (steps / 2) >= square)
+    while (steps > least && steps / 2 * (steps / 2) >= square)
         steps /= 2;
     return steps;
 }
 
 // The places between pixels count: rounded steps of a small curve would point anywhere. A segment
 // of two points is a line, one of three a quadratic. Without length nothing is left.
-void FlattenSegment(std::span<const POINT> segment, double radius, bool hasFractions,
+void FlattenSegment(std::span<const DPOINT> segment, double radius, bool hasFractions,
                     std::vector<DPOINT>& out)
 {
     out.clear();
-    const POINT first = segment.front(), last = segment.back();
-    const POINT start = segment[1], end = segment[segment.size() - 2];
-    if (segment.size() == 2 || (start == first && end == last)) {
-        if (!(first == last)) out = {GeoToDouble(first), GeoToDouble(last)};
+    const DPOINT p0 = segment.front(), p3 = segment.back();
+    DPOINT p1 = segment[1], p2 = segment[segment.size() - 2];
+    if (segment.size() == 2 || (StrokeIsSame(p1, p0) && StrokeIsSame(p2, p3))) {
+        if (!StrokeIsSame(p0, p3)) out = {p0, p3};
         return;
     }
-    const DPOINT p0 = GeoToDouble(first), p3 = GeoToDouble(last);
-    DPOINT p1 = GeoToDouble(start), p2 = GeoToDouble(end);
     if (segment.size() == 3) {
         const DPOINT control = p1;
         p1 = {control.x + (p0.x - control.x) / 3, control.y + (p0.y - control.y) / 3};
@@ -129,14 +128,14 @@ void FlattenSegment(std::span<const POINT> segment, double radius, bool hasFract
 }
 
 // Where a segment goes from its start, and where it comes from when it reaches its end.
-DPOINT GetFirstControl(std::span<const POINT> segment, const std::vector<DPOINT>& flattened)
+DPOINT GetFirstControl(std::span<const DPOINT> segment, const std::vector<DPOINT>& flattened)
 {
-    return segment[1] == segment.front() ? flattened[1] : GeoToDouble(segment[1]);
+    return StrokeIsSame(segment[1], segment.front()) ? flattened[1] : segment[1];
 }
-DPOINT GetLastControl(std::span<const POINT> segment, const std::vector<DPOINT>& flattened)
+DPOINT GetLastControl(std::span<const DPOINT> segment, const std::vector<DPOINT>& flattened)
 {
-    const POINT control = segment[segment.size() - 2];
-    return control == segment.back() ? flattened[flattened.size() - 2] : GeoToDouble(control);
+    const DPOINT control = segment[segment.size() - 2];
+    return StrokeIsSame(control, segment.back()) ? flattened[flattened.size() - 2] : control;
 }
 
 // Whether the way from one point by way of another to a third hardly turns.
@@ -150,7 +149,7 @@ bool GoesStraightOn(DPOINT from, DPOINT by, DPOINT to)
 // Each row of an edge between pixels costs a corner: curves as large as several screens do without.
 bool MayHaveFractions(const RECT& box, bool isCurve)
 {
-    constexpr int32_t kMostRows = 1 << 12, kFarthest = 1 << 20;
+    constexpr int32_t kMostRows = 1 << 12, kFarthest = 1 << 18;
     return box.left >= -kFarthest && box.top >= -kFarthest && box.right <= kFarthest &&
            box.bottom <= kFarthest && (!isCurve || box.bottom - box.top <= kMostRows);
 }
@@ -166,22 +165,28 @@ CWideLineStroker::CWideLineStroker(SIZE penSize, ANGLE10 penAngle, uint8_t cap, 
 {
 }
 
-bool CWideLineStroker::Stroke(std::span<const POINT> points, bool closed, bool bezier)
+bool CWideLineStroker::Stroke(std::span<const POINT> points, bool closed, bool bezier,
+                              int32_t units)
 {
     const bool isCurve = bezier && points.size() > 2;
-    const RECT box = GeoPointsBounds(points);
+    const RECT bounds = GeoPointsBounds(points);
+    const RECT box{bounds.left / units, bounds.top / units, bounds.right / units,
+                   bounds.bottom / units};
     const bool hasFractions = onPixels && MayHaveFractions(box, isCurve);
     const double middle = hasFractions ? pen.GetMiddle() : 0;
     Begin(hasFractions, middle);
     if (points.empty()) return true;
-    BeginRuns(points);
+    line.clear();
+    for (const POINT& point : points)
+        line.push_back({double(point.x) / units, double(point.y) / units});
+    BeginRuns();
     hasWholeEdges = onPixels && !isCurve && !isDashed;
     toPixel = hasWholeEdges ? -middle : 0;
     isWhole = IsMeasuring() || ShowsWhole(box, GeoTruncate(GetJoinReach() + 1));
     if (isCurve) {
-        StrokeCurve(points, closed);
+        StrokeCurve(closed);
     } else {
-        StrokePolyline(points, closed);
+        StrokePolyline(closed);
     }
     return !IsStopped();
 }
@@ -390,12 +395,10 @@ void CWideLineStroker::FindCurveRims(size_t first, size_t end)
 
 // ---- whole lines ----
 
-void CWideLineStroker::StrokePolyline(std::span<const POINT> points, bool closed)
+void CWideLineStroker::StrokePolyline(bool closed)
 {
     vertices.clear();
-    for (size_t i = 0; i < points.size(); ++i) {
-        if (i == 0 || !(points[i] == points[i - 1])) vertices.push_back(GeoToDouble(points[i]));
-    }
+    std::ranges::unique_copy(line, std::back_inserter(vertices), StrokeIsSame);
     const bool hasLength = vertices.size() > 1;
     const bool isRing = closed && hasLength && !isDashed;
     if (isRing) partCap = GetSeamCap();
@@ -417,8 +420,9 @@ void CWideLineStroker::StrokePolyline(std::span<const POINT> points, bool closed
 
 // Where the curve has a corner, the line's join leads from one segment to the next. It goes by the
 // true direction at the end of the first, from which the last step strays a little.
-void CWideLineStroker::StrokeCurve(std::span<const POINT> points, bool closed)
+void CWideLineStroker::StrokeCurve(bool closed)
 {
+    const std::span<const DPOINT> points = line;
     bool hasLength = false;
     STROKEDIRECTION departure{};
     DPOINT lastControl{};
@@ -430,10 +434,9 @@ void CWideLineStroker::StrokeCurve(std::span<const POINT> points, bool closed)
     for (size_t i = 0; i + 1 < points.size() && !IsStopped(); i += 3) {
         const auto segment = points.subspan(i, std::min<size_t>(4, points.size() - i));
         // Out of sight, and between two others that are, it may as well be straight.
-        const bool isHidden =
-            !isWhole && !isDashed && i >= 3 && i + 7 <= points.size() &&
-            !MayShow(GeoPointsBounds(points.subspan(i - 3, 10)), GeoTruncate(GetJoinReach() + 1));
-        const POINT ends[] = {segment.front(), segment.back()};
+        const bool isHidden = !isWhole && !isDashed && i >= 3 && i + 7 <= points.size() &&
+                              !MayShow(points.subspan(i - 3, 10), GetJoinReach() + 1);
+        const DPOINT ends[] = {segment.front(), segment.back()};
         FlattenSegment(isHidden ? ends : segment, pen.GetRadius(), HasFractions(), vertices);
         if (vertices.empty()) continue;
         const DPOINT start = vertices[0];

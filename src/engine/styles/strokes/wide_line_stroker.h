@@ -16,11 +16,13 @@ public:
 
     // The points of a closed line end with the first one. Beziers are cubic, each beginning where
     // the last one ended; two or three points at the end make a line or a quadratic. False:
-    // EmitPolygon has stopped it.
-    bool Stroke(std::span<const POINT> points, bool closed, bool bezier);
+    // EmitPolygon has stopped it. A pixel has so many units.
+    bool Stroke(std::span<const POINT> points, bool closed, bool bezier, int32_t units = 1);
 
 protected:
     static constexpr uint8_t kNoCap = 0xFF; // the line goes on there
+
+    bool IsOnPixels() const { return onPixels; }
 
     // The centre of what gets an outline: a line, a dash or a part of one.
     virtual void FollowCentre(std::span<const DPOINT> /*centre*/, uint8_t /*startCap*/,
@@ -53,11 +55,11 @@ private:
     void FindCurveRims(size_t first, size_t end);
 
     // ---- whole lines ----
-    void StrokePolyline(std::span<const POINT> points, bool closed);
-    void StrokeCurve(std::span<const POINT> points, bool closed);
+    void StrokePolyline(bool closed);
+    void StrokeCurve(bool closed);
 
     // ---- dashes ----
-    void BeginRuns(std::span<const POINT> points);
+    void BeginRuns();
     int64_t GetRunLength(size_t index) const;
     uint8_t GetDashCap() const { return cap == CAP_ROUND ? CAP_ROUND : CAP_FLAT; } // inside
     // Where a line closes. Bounds hold the ends of its dashes.
@@ -80,6 +82,7 @@ private:
     bool isDashed = false, isWhole = true; // all of it shows
     size_t run = 0;                        // even ones are drawn
     double runLeft = 0;
+    std::vector<DPOINT> line;     // its points
     std::vector<DPOINT> vertices; // of the polyline, or of one segment of the curve
     std::vector<DPOINT> part;     // of the line, or of the dash, that is still to be drawn
     uint8_t partCap = CAP_FLAT;   // at its start
