@@ -1,6 +1,7 @@
 #include "api/edge_lines.h"
 
 #include "api/symbols/symbol_walk.h"
+#include "engine/engine_start.h"
 #include "geometry/points/line_walker.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_list.h"
@@ -8,6 +9,7 @@
 #include "geometry/transforms/affine_matrix.h"
 #include "model/lists/shown_part.h"
 #include "model/shapes/shape.h"
+#include "model/symbols/shape_list_symbol.h"
 
 #include <algorithm>
 
@@ -49,12 +51,26 @@ void CEdgeLines::Add(CSymbol& symbol, uint32_t drawFlags)
     const AppliedStyles styles(symbol, context, drawFlags);
     if (CGroupSymbol* const group = ApiGroupOf(&symbol))
         return Add(group->children, styles.GetDrawMask(), true);
+    if (symbol.IsShapeList()) {
+        auto& list = static_cast<CShapeListSymbol&>(symbol);
+        const StyleGuard<CLineStyle> hairline(context.line, GreBlackHairline);
+        if (!list.outlinesOnly) return Add(list.children, 0, true);
+        for (const CSymbol& member : list.children)
+            AddOutline(member.GetShape());
+        return;
+    }
+    AddOutline(symbol.GetShape());
+}
+
+// In the styles that are current.
+void CEdgeLines::AddOutline(const CShape* outline)
+{
     const std::unique_ptr<CLineStyle> fitted = context.line->FitToDevice(context, nullptr);
     const CLineStyle& line = fitted ? *fitted : *context.line;
     // The bounds hold the width of wide lines.
-    if (!symbol.GetShape() || line.IsWide() || (line.IsNone() && context.fill->IsNone())) return;
+    if (!outline || line.IsWide() || (line.IsNone() && context.fill->IsNone())) return;
     SHAPELIST shapes;
-    if (symbol.GetShape()->AppendToShapeList(shapes, false, 1)) AddShapes(shapes, line.IsNone());
+    if (outline->AppendToShapeList(shapes, false, 1)) AddShapes(shapes, line.IsNone());
 }
 
 void CEdgeLines::AddShapes(SHAPELIST& shapes, bool isFill)

@@ -33,6 +33,7 @@ private:
         std::vector<RUN> fills = {}; // without a line: they have to reach the last pixels
     };
     RECT GetPlace(const EDGE& edge) const;
+    void AddOutline(const CShape* outline); // null: nothing
     void AddShapes(SHAPELIST& shapes, bool isFill);
     void AddRuns(std::span<const POINT> points, EDGE& edge, bool isFill);
 

@@ -3,6 +3,7 @@
 #include "api/view_transform.h"
 #include "model/shapes/line_shape.h"
 #include "model/symbols/picture_symbol.h"
+#include "model/symbols/shape_list_symbol.h"
 #include "model/thumbnails/thumbnail_set.h"
 #include "raster/raster.h"
 #include "storage/stream/chunk_stream.h"
@@ -183,13 +184,18 @@ TEST_F(HostDraws, ImagesAtTheEndOfAPageWhole)
 TEST_F(HostDraws, FittedPagesToTheirLastPixels)
 {
     constexpr int32_t kSide = 2 * kInch;
-    enum PART { GROUND, FRAME, RULE, SMALL_BOX, TURNED_GROUP };
+    enum PART { GROUND, FRAME, RULE, SMALL_BOX, SHAPE_LIST, TURNED_GROUP };
     const auto make = [](PART part) -> CSymbol* {
         if (part == SMALL_BOX) return NewSymbol(NewSquare(1, 1), kBlue, "box");
         if (part == RULE)
             return NewSymbol(new CLineShape({0, kInch}, {kSide, kInch}), kBlue, "rule");
         CShapeSymbol* const box = NewSymbol(new CRectShape({0, 0, kSide, kSide}), kRed, "box");
         if (part == GROUND) box->SetLineStyle(GreNoLine, 0);
+        if (part == SHAPE_LIST) {
+            auto* const list = new CShapeListSymbol;
+            list->children.AddTail(box);
+            return list;
+        }
         if (part != TURNED_GROUP) return box;
         auto* const group = new CGroupSymbol;
         group->children.AddTail(box);
@@ -201,7 +207,8 @@ TEST_F(HostDraws, FittedPagesToTheirLastPixels)
         COLORREF last;
     } pages[] = {{{FRAME}, RGB(0, 0, 0)},         {{GROUND}, kRed},
                  {{GROUND, FRAME}, RGB(0, 0, 0)}, {{GROUND, RULE}, kRed},
-                 {{TURNED_GROUP}, RGB(0, 0, 0)},  {{GROUND, SMALL_BOX}, kRed}};
+                 {{TURNED_GROUP}, RGB(0, 0, 0)},  {{SHAPE_LIST}, RGB(0, 0, 0)},
+                 {{GROUND, SMALL_BOX}, kRed}};
     SetCurrentPage(drawing, 2);
     for (const auto& [parts, last] : pages) {
         std::vector<HSYMBOL> symbols;
