@@ -80,7 +80,7 @@ LETTERBOXES FindBoxes(const SHAPELIST& letter, int32_t height)
 
 const LETTERBOXES* GetBoxes(const SHAPELIST& letter, int32_t height)
 {
-    constexpr size_t kMostKnown = 1000;
+    constexpr size_t kMostKnown = 3000; // some megabytes
     KNOWNLETTERS& known = ThreadMemory<KNOWNLETTERS>();
     std::string outline = DescribeOutline(letter);
     if (const auto found = known.find(outline); found != known.end()) return &found->second;
