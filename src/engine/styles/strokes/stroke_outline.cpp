@@ -113,6 +113,7 @@ void CStrokeOutline::FinishRing()
 void CStrokeOutline::FindPixels()
 {
     pixels.clear();
+    pixels.reserve(2 * right.size());
     CPixelFinder finder(pixels);
     for (size_t i = 0; i < right.size(); ++i)
         finder.AddEdge(right[i > 0 ? i - 1 : right.size() - 1], right[i]);

@@ -176,9 +176,10 @@ bool CWideLineStroker::Stroke(std::span<const POINT> points, bool closed, bool b
     const double middle = hasFractions ? pen.GetMiddle() : 0;
     Begin(hasFractions, middle);
     if (points.empty()) return true;
-    line.clear();
-    for (const POINT& point : points)
-        line.push_back({double(point.x) / units, double(point.y) / units});
+    line.resize(points.size());
+    std::ranges::transform(points, line.begin(), [units](POINT point) {
+        return DPOINT{double(point.x) / units, double(point.y) / units};
+    });
     BeginRuns();
     hasWholeEdges = onPixels && !isCurve && !isDashed;
     toPixel = hasWholeEdges ? -middle : 0;
@@ -398,6 +399,7 @@ void CWideLineStroker::FindCurveRims(size_t first, size_t end)
 void CWideLineStroker::StrokePolyline(bool closed)
 {
     vertices.clear();
+    vertices.reserve(line.size());
     std::ranges::unique_copy(line, std::back_inserter(vertices), StrokeIsSame);
     const bool hasLength = vertices.size() > 1;
     const bool isRing = closed && hasLength && !isDashed;
