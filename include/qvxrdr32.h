@@ -65,7 +65,8 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params);
 HDRAWING LoadThumbnail(const char* path);
 /* Writes the drawing to its path, or to a new one, which is its path from then on. A drawing that
  * was loaded keeps other drawings from writing to its file. On SMB shares it doesn't: there others
- * wait while one of them is saved, for up to half a minute, and the last save holds.
+ * wait while one of them is saved, for up to half a minute, and the last save holds. Nor does it in
+ * the network places of desktops.
  *
  * The file can be read by older programs, so it can't hold all that newer drawings do: pictures
  * lose their masks, blends and callouts become groups, gradients and outlines that older programs

@@ -8,6 +8,7 @@
 #include <cerrno>
 #include <chrono>
 #include <csignal>
+#include <cstdarg>
 #include <fcntl.h>
 #include <functional>
 #include <linux/magic.h>
@@ -72,6 +73,29 @@ extern "C" int linkat(int from, const char* old, int to, const char* name, int f
 {
     if (mayLink) return int(syscall(SYS_linkat, from, old, to, name, flags));
     errno = EPERM;
+    return -1;
+}
+
+// A folder whose files get their bytes only once, when they are made, and have no permissions.
+static std::string placeFolder;
+
+extern "C" int open(const char* path, int flags, ...)
+{
+    va_list rest;
+    va_start(rest, flags);
+    const mode_t mode = flags & (O_CREAT | O_TMPFILE) ? va_arg(rest, mode_t) : 0;
+    va_end(rest);
+    const bool isInPlace = !placeFolder.empty() && std::string_view(path).starts_with(placeFolder);
+    if (!isInPlace || !(flags & O_ACCMODE) || flags & O_EXCL)
+        return int(syscall(SYS_openat, AT_FDCWD, path, flags, mode));
+    errno = EOPNOTSUPP;
+    return -1;
+}
+
+extern "C" int fchmod(int file, mode_t mode) noexcept
+{
+    if (placeFolder.empty()) return int(syscall(SYS_fchmod, file, mode));
+    errno = EOPNOTSUPP;
     return -1;
 }
 
@@ -255,6 +279,31 @@ TEST_F(DrawingFiles, OnSharesAllSavesHoldAndWaitForEachOther)
         std::filesystem::remove(fresh);
     }
     isOnShare = false;
+}
+
+TEST_F(DrawingFiles, FilesThatCanOnlyBeReplacedAreSaved)
+{
+    const std::string fresh = folder.Path("fresh.qvx");
+    for (const uint16_t version : {0x200, 0x300, 0x510}) {
+        SCOPED_TRACE(version);
+        WriteRecordFile(path, {{40, "bytes"}});
+        {
+            CDrawingDoc drawing;
+            drawing.SetPath(path.c_str());
+            ASSERT_TRUE(drawing.Load());
+            drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
+            drawing.properties.SetText(PROPID_DOCTEXT, "changed");
+            placeFolder = folder.Path("");
+            EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+            EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY, fresh.c_str()));
+            EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY, fresh.c_str()));
+            placeFolder.clear();
+        }
+        EXPECT_NE(ReadWholeFile(path).find("changed"), std::string::npos);
+        EXPECT_EQ(ReadWholeFile(fresh).size(), ReadWholeFile(path).size());
+        EXPECT_EQ(folder.CountFiles(), 2u);
+        std::filesystem::remove(fresh);
+    }
 }
 
 // A hole, as large as no disk: neither it nor very many contents without bytes fill the memory.

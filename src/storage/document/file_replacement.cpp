@@ -3,6 +3,8 @@
 #include "platform/platform.h"
 #include "storage/document/file_overwriting.h"
 
+#include <algorithm>
+#include <array>
 #include <cerrno>
 #include <cstring>
 #include <fcntl.h>
@@ -11,6 +13,7 @@
 #include <string_view>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/sysmacros.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 #include <vector>
@@ -50,6 +53,30 @@ bool IsMountedAlone(const Descriptor& file)
            info.stx_attributes & STATX_ATTR_MOUNT_ROOT;
 }
 
+// Some network folders take a file's bytes only once, from the first to the last.
+bool CanBeChanged(const CTemporaryFile& file)
+{
+    const Descriptor again(file.GetPath(), O_WRONLY);
+    return pwrite(again.Number(), "", 1, 0) == 1 && ftruncate(again.Number(), 0) == 0;
+}
+
+// Desktops show folders of other machines in this way. Each file that is open there may take one of
+// very few connections, and who finds none waits for ever.
+bool IsInNetworkPlace(const Descriptor& file)
+{
+    struct stat info;
+    if (fstat(file.Number(), &info) != 0) return false;
+    const std::string device =
+        ' ' + std::to_string(major(info.st_dev)) + ':' + std::to_string(minor(info.st_dev)) + ' ';
+    const Descriptor mounts("/proc/self/mountinfo", O_RDONLY);
+    std::array<char, 65536> bytes;
+    size_t size = 0;
+    if (!mounts || !MoveAll(read, mounts.Number(), bytes.data(), bytes.size(), size)) return false;
+    const std::string_view lines(bytes.data(), size);
+    const std::string_view rest = lines.substr(std::min(lines.find(device), size));
+    return rest.substr(0, rest.find('\n')).find(" fuse.gvfsd-fuse ") != rest.npos;
+}
+
 // Copies the owner, permissions, access lists and other attributes. False: they can't be kept.
 bool CopyPermissions(const Descriptor& from, const Descriptor& to)
 {
@@ -58,7 +85,8 @@ bool CopyPermissions(const Descriptor& from, const Descriptor& to)
     const bool isOwned = (own.st_uid == info.st_uid && own.st_gid == info.st_gid) ||
                          fchown(to.Number(), info.st_uid, info.st_gid) == 0;
     fremovexattr(to.Number(), "system.posix_acl_access"); // which came from the folder
-    if (!isOwned || fchmod(to.Number(), info.st_mode & 07777) != 0) return false;
+    const bool isAllowed = fchmod(to.Number(), info.st_mode & 07777) == 0 || errno == EOPNOTSUPP;
+    if (!isOwned || !isAllowed) return false;
 
     constexpr std::string_view kAccessLists = "system."; // network file systems have their own
     std::vector<char> names(XATTR_LIST_MAX), value(XATTR_SIZE_MAX);
@@ -94,7 +122,8 @@ void CFileLock::Lock(const std::string& path)
 {
     const std::string native = NativePath(path.c_str());
     Descriptor wanted(native, O_RDONLY | O_NONBLOCK);
-    const bool isHeld = wanted && access(native.c_str(), W_OK) == 0 && LockAlone(wanted);
+    const bool isHeld = wanted && access(native.c_str(), W_OK) == 0 && !IsInNetworkPlace(wanted) &&
+                        LockAlone(wanted);
     Take(isHeld ? std::move(wanted) : Descriptor());
 }
 
@@ -119,11 +148,11 @@ bool CFileReplacement::Begin(const std::string& newTarget)
     for (int tries = 0; tries < kMostTries && !target.empty(); ++tries) {
         const std::string path = NativePath(newTarget.c_str());
         old = Descriptor(path, O_RDONLY | O_NONBLOCK);
-        if (!old && errno == ENOENT) return CreateBeside();
+        if (!old && errno == ENOENT) return Create();
         if (!old || access(path.c_str(), W_OK) != 0) return FailWithErrno(target);
         const bool isHeld = lock.Holds(old) || LockAlone(old);
         if (!HasName(old, target)) continue; // another process may just have replaced it
-        if (isHeld) return CreateBeside() || written.CreateElsewhere();
+        if (isHeld) return Create();
         SetLastError(ERROR_SHARING_VIOLATION);
         return false;
     }
@@ -136,17 +165,31 @@ std::string CFileReplacement::GetFolder() const
     return isBeside ? FolderOf(target) : GetRoomyFolder();
 }
 
+bool CFileReplacement::Create()
+{
+    isBeside = CreateBeside();
+    if (isBeside && CanBeChanged(written)) return true;
+    if (!isBeside && !old) return false; // the folder takes no new files
+    if (isBeside) {
+        copy = std::move(written);
+        isReplaced = bool(old);
+        old = Descriptor(); // such folders have few files open at once
+    }
+    isBeside = false;
+    return written.CreateElsewhere();
+}
+
 // With all that the old file has beside its bytes. False: only its own place will do.
 bool CFileReplacement::CreateBeside()
 {
-    if (!old) return isBeside = written.CreateBeside(target, Descriptor::kUsualMode);
+    if (!old) return written.CreateBeside(target, Descriptor::kUsualMode);
     struct stat info;
     if (fstat(old.Number(), &info) != 0 || !S_ISREG(info.st_mode) || info.st_nlink > 1 ||
         IsMountedAlone(old) || IsOnShare(old)) {
         return false;
     }
-    return isBeside = written.CreateBeside(target, Descriptor::kUserAlone) &&
-                      CopyPermissions(old, written.GetFile());
+    return written.CreateBeside(target, Descriptor::kUserAlone) &&
+           CopyPermissions(old, written.GetFile());
 }
 
 // The lock is on the old file already, or on none where it would keep readers out.
@@ -186,7 +229,9 @@ bool CFileReplacement::Replace()
     if (!written.Close()) return FailWithErrno(target);
     CFileLock placed;
     placed.Lock(written.GetPath());
-    if (!written.PutInPlaceOf(target, HasName(old, target)))
+    const bool isThere = isReplaced || HasName(old, target);
+    old = Descriptor(); // not all folders can replace a file that is open
+    if (!written.PutInPlaceOf(target, isThere))
         return isOnShare && errno == EEXIST ? WriteOver() : FailToPlace(target);
     lock = std::move(placed);
     return true;
@@ -194,6 +239,11 @@ bool CFileReplacement::Replace()
 
 bool CFileReplacement::Commit()
 {
+    if (copy.GetFile()) {
+        if (!written.GetFile().CopyTo(copy.GetFile())) return false;
+        written = std::move(copy);
+        isBeside = true;
+    }
     if (fsync(written.GetFile().Number()) != 0) return FailWithErrno(target);
     if (isBeside && written.TakeName(FolderOf(target))) return Replace();
     return HasName(old, target) || IsOnShare(old) ? WriteOver() : WriteNew();

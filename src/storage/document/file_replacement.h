@@ -38,6 +38,7 @@ public:
     bool Commit(); // after whoever wrote the new file has closed it
 
 private:
+    bool Create();
     bool CreateBeside();
     bool WriteOver();
     bool WriteNew();
@@ -48,4 +49,7 @@ private:
     Descriptor old; // the target as it was
     CTemporaryFile written;
     bool isBeside = false;
+    // Beside the target, where files take their bytes only once: the new one is written elsewhere.
+    CTemporaryFile copy;
+    bool isReplaced = false; // by the copy
 };
