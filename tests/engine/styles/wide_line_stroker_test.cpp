@@ -338,10 +338,10 @@ TEST(WideLineStroker, TakesAnyCoordinates)
 {
     const std::vector<POINT> far = {
         {INT32_MIN, INT32_MIN}, {INT32_MAX, INT32_MAX}, {INT32_MIN, INT32_MAX}, {0, 0}};
-    for (const int32_t size : {1, 1000, INT32_MAX}) {
+    for (const SIZE size : {SIZE{1, 3}, {1000, 3}, {INT32_MAX, 3}, {8, 8}}) {
         for (const uint32_t dashes : {0u, 2u}) {
             for (const bool bezier : {false, true}) {
-                const PEN pen{{size, 3}, CAP_ROUND, JOIN_MITER, dashes, -32768};
+                const PEN pen{size, CAP_ROUND, JOIN_MITER, dashes, -32768, true};
                 EXPECT_LE(Stroke(pen, far, true, bezier).outlines.size(), 100'001u);
             }
         }

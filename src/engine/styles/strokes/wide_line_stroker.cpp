@@ -146,12 +146,18 @@ bool GoesStraightOn(DPOINT from, DPOINT by, DPOINT to)
     return std::abs(in.x * out.y - in.y * out.x) < kSlightTurn * (in.x * out.x + in.y * out.y);
 }
 
-// Each row of an edge between pixels costs a corner: curves as large as several screens do without.
-bool MayHaveFractions(const RECT& box, bool isCurve)
+// Each row of an edge between pixels costs a corner. Curves as large as several screens do without,
+// and so do endless scribbles.
+bool MayHaveFractions(std::span<const DPOINT> line, const RECT& box, bool isCurve)
 {
-    constexpr int32_t kMostRows = 1 << 12, kFarthest = 1 << 18;
-    return box.left >= -kFarthest && box.top >= -kFarthest && box.right <= kFarthest &&
-           box.bottom <= kFarthest && (!isCurve || box.bottom - box.top <= kMostRows);
+    constexpr int32_t kFarthest = 1 << 18, kHighest = 1 << 12;
+    constexpr double kMostRows = 1 << 18, kRowsOfCorner = 16;
+    double rows = kRowsOfCorner * double(line.size());
+    for (size_t i = 1; i < line.size() && isCurve; ++i)
+        rows += std::abs(line[i].y - line[i - 1].y);
+    return rows <= kMostRows && box.left >= -kFarthest && box.top >= -kFarthest &&
+           box.right <= kFarthest && box.bottom <= kFarthest &&
+           (!isCurve || box.bottom - box.top <= kHighest);
 }
 
 } // namespace
@@ -172,14 +178,14 @@ bool CWideLineStroker::Stroke(std::span<const POINT> points, bool closed, bool b
     const RECT bounds = GeoPointsBounds(points);
     const RECT box{bounds.left / units, bounds.top / units, bounds.right / units,
                    bounds.bottom / units};
-    const bool hasFractions = onPixels && MayHaveFractions(box, isCurve);
-    const double middle = hasFractions ? pen.GetMiddle() : 0;
-    Begin(hasFractions, middle);
-    if (points.empty()) return true;
     line.resize(points.size());
     std::ranges::transform(points, line.begin(), [units](POINT point) {
         return DPOINT{double(point.x) / units, double(point.y) / units};
     });
+    const bool hasFractions = onPixels && MayHaveFractions(line, box, isCurve);
+    const double middle = hasFractions ? pen.GetMiddle() : 0;
+    Begin(hasFractions, middle);
+    if (points.empty()) return true;
     BeginRuns();
     hasWholeEdges = onPixels && !isCurve && !isDashed;
     toPixel = hasWholeEdges ? -middle : 0;
