@@ -53,13 +53,6 @@ bool IsMountedAlone(const Descriptor& file)
            info.stx_attributes & STATX_ATTR_MOUNT_ROOT;
 }
 
-// Some network folders take a file's bytes only once, from the first to the last.
-bool CanBeChanged(const CTemporaryFile& file)
-{
-    const Descriptor again(file.GetPath(), O_WRONLY);
-    return pwrite(again.Number(), "", 1, 0) == 1 && ftruncate(again.Number(), 0) == 0;
-}
-
 // Desktops show folders of other machines in this way. Each file that is open there may take one of
 // very few connections, and who finds none waits for ever.
 bool IsInNetworkPlace(const Descriptor& file)
@@ -75,6 +68,15 @@ bool IsInNetworkPlace(const Descriptor& file)
     const std::string_view lines(bytes.data(), size);
     const std::string_view rest = lines.substr(std::min(lines.find(device), size));
     return rest.substr(0, rest.find('\n')).find(" fuse.gvfsd-fuse ") != rest.npos;
+}
+
+// Some network folders take a file's bytes only once, from the first to the last. In those of
+// desktops opening a file again would even end that.
+bool CanBeChanged(const CTemporaryFile& file)
+{
+    if (IsInNetworkPlace(file.GetFile())) return false;
+    const Descriptor again(file.GetPath(), O_WRONLY);
+    return pwrite(again.Number(), "", 1, 0) == 1 && ftruncate(again.Number(), 0) == 0;
 }
 
 // Copies the owner, permissions, access lists and other attributes. False: they can't be kept.
