@@ -64,10 +64,12 @@ bool RecordsDashes(const COutputDevice& device, const DRAWREC& record)
            !(record.native & NATIVE_LINE);
 }
 
-// Devices dash a box clockwise, but metafiles get it as a polygon.
-bool IsDashedClockwise(const SHAPELIST& shapes, const CLineStyle& line, COutputDevice& device)
+// Devices dash a box clockwise and arcs the other way, but metafiles get a box as a polygon.
+bool IsDashedBackward(const SHAPELIST& shapes, const CLineStyle& line, COutputDevice& device)
 {
-    return shapes.shapes.size() == 1 && shapes.shapes[0].kind == SHAPE_RECT && LineIsDashed(line) &&
+    if (shapes.shapes.size() != 1 || !LineIsDashed(line)) return false;
+    const SHAPEREC& shape = shapes.shapes[0];
+    return (shape.kind == SHAPE_RECT || (shape.kind == SHAPE_ARC && shape.clockwise)) &&
            device.info.kind != DEVKIND_METAFILE &&
            device.CanDrawNatively(GreNoFill, &line, false) & NATIVE_LINE;
 }
@@ -236,9 +238,9 @@ bool CRenderContext::Fill(DRAWREC& record)
     HandStylesToDevice(*record.fill, *record.line);
     SHAPELIST traced;
     const bool areDashesCut = clipper && LineIsDashed(*record.line) && IsCut(record, GreNoFill);
+    const PAINTEDPART part = record.line->IsNone() ? PAINTEDPART::Bare : PAINTEDPART::Under;
     // The clipper draws dashes along the shapes themselves.
-    const bool isTraced =
-        !areDashesCut && device->TracePixels(*record.shapes, PAINTEDPART::Bare, traced);
+    const bool isTraced = !areDashesCut && device->TracePixels(*record.shapes, part, traced);
     return record.fill->FillShapes(*this, *record.shapes, isTraced ? traced : *record.shapes);
 }
 
@@ -301,8 +303,8 @@ bool CRenderContext::DrawClipped(const DRAWREC& record)
     POLYLIST polygons, lines;
     for (const SHAPEREC& shape : (isTraced ? traced : *record.shapes).shapes) {
         POINTBUF outline;
-        if (!ShapeAppendPolyline(shape, outline)) return false;
-        if (IsDashedClockwise(*record.shapes, *record.line, *device))
+        if (!device->AppendOutline(shape, outline)) return false;
+        if (IsDashedBackward(*record.shapes, *record.line, *device))
             std::ranges::reverse(outline.points);
         GeoPolyListAdopt(shape.closed ? polygons : lines, std::move(outline));
     }

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <cmath>
 #include <random>
 #include <span>
 #include <vector>
@@ -151,11 +152,11 @@ constexpr PictureCase kPictures[] = {
      "....rrr..\n.....r#r.\n......r#r\n.......rr\n........r\n.........\n.........\n.........\n"
      ".........\n"},
     {"pie", PS_SOLID, 0, 9, 9, [](HDC dc) { Pie(dc, 0, 0, 9, 9, 4, -20, 20, 4); },
-     "..rrr....\n..r#r....\n.r##r....\nr###r....\nr###rrrrr\nr#######r\n.r######r\n.r####rr.\n"
-     "..rrrr...\n"},
+     "..rrr....\n.r##r....\nr###r....\nr###r....\nr###rrrrr\nr#######r\nr#######r\n.r#####r.\n"
+     "..rrrrr..\n"},
     {"whole ellipse", PS_SOLID, 0, 9, 9, [](HDC dc) { Arc(dc, 0, 0, 9, 9, 9, 9, 7, 7); },
-     "....rrr..\n..rr...r.\n.r.....r.\n.r......r\nr.......r\nr.......r\nr.......r\n.rr....r.\n"
-     "...rrrr..\n"},
+     "..rrrrr..\n.r.....r.\nr.......r\nr.......r\nr.......r\nr.......r\nr.......r\n.r.....r.\n"
+     "..rrrrr..\n"},
     {"flat arc", PS_SOLID, 0, 5, 2, [](HDC dc) { Arc(dc, 0, 1, 5, 2, 9, 9, 7, 7); },
      ".....\nrrrrr\n"},
     {"curve", PS_SOLID, 0, 9, 7, [](HDC dc) { PolyBezier(dc, kCurve, 4); },
@@ -345,6 +346,41 @@ bool IsInWideLine(POINT from, POINT to, int width, int64_t x, int64_t y)
     if (along <= 0) return square(u, v) < nearest;
     if (along >= length) return square(u - dx, v - dy) < nearest;
     return across * across < nearest * length;
+}
+
+// Slices that touch leave no gap and lie over no other one, and arcs are parts of the circle.
+TEST(Shapes, PutArcsTogetherToCircles)
+{
+    std::mt19937 random(5);
+    const auto number = [&](int first, int last) {
+        return std::uniform_int_distribution(first, last)(random);
+    };
+    for (int round = 0; round < 300; ++round) {
+        const int left = number(0, 20), top = number(0, 20);
+        const int right = left + number(3, 20), bottom = top + number(3, 20);
+        std::vector<POINT> rays;
+        for (double at = number(0, 9); at < 6; at += number(1, 30) / 10.0)
+            rays.push_back({int(1000 * std::cos(at)), int(-1000 * std::sin(at))});
+        if (rays.size() < 2) continue;
+        const Canvas whole(40, 40), slices(40, 40), circle(40, 40), arcs(40, 40);
+        const auto drawAll = [&](const Canvas& canvas, auto draw) {
+            for (size_t i = 0; i < rays.size(); ++i) {
+                const POINT from = rays[i], to = rays[(i + 1) % rays.size()];
+                draw(canvas.dc, left, top, right, bottom, from.x, from.y, to.x, to.y);
+            }
+        };
+        for (const HDC dc : {whole.dc, slices.dc}) {
+            SelectObject(dc, GetStockObject(NULL_PEN));
+            SetROP2(dc, R2_NOT);
+        }
+        Chord(whole.dc, left, top, right, bottom, 1000, 0, 1000, 0);
+        drawAll(slices, Pie);
+        EXPECT_EQ(slices.Picture(), whole.Picture()) << "round " << round;
+        SelectObject(circle.dc, GetStockObject(NULL_BRUSH));
+        Ellipse(circle.dc, left, top, right, bottom);
+        drawAll(arcs, Arc);
+        EXPECT_EQ(arcs.Picture(), circle.Picture()) << "round " << round;
+    }
 }
 
 TEST(Shapes, PaintWideLinesFromNearAndFar)

@@ -33,6 +33,7 @@ public:
     bool DrawShapes(const SHAPELIST& shapes) override;
     bool DrawPolyline(std::span<const POINT> points, bool closed) override;
     bool TracePixels(const SHAPELIST& shapes, PAINTEDPART part, SHAPELIST& traced) const override;
+    bool AppendOutline(const SHAPEREC& shape, POINTBUF& line) const override;
     void PlayMetafile(HMETAFILE metafile, const RECT& box, const RECT* frame) override;
     bool DrawPath(GREPATH& path) override;
     void FillRect(const PIXELBOX& box) override;

@@ -16,6 +16,7 @@
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
+#include "platform/drawing/round_figures.h"
 
 #include <algorithm>
 #include <array>
@@ -55,6 +56,26 @@ RECT ToDrawnBox(const RECT& box)
             GeoSaturate(int64_t{covered.bottom} + 1)};
 }
 
+struct ARCCALL {
+    RECT box;
+    POINT start, end;
+};
+
+// The calls leave out right and bottom, and run counter-clockwise. Ellipses are arcs that begin and
+// end at their left.
+ARCCALL ToArcCall(const SHAPEREC& arc)
+{
+    if (arc.kind == SHAPE_ELLIPSE) {
+        const POINT left{arc.box.left, GeoRectCentre(arc.box).y};
+        return {ToDrawnBox(arc.box), left, left};
+    }
+    const RECT& box = arc.box;
+    const RECT drawn{box.left, box.top, GeoSaturate(int64_t{box.right} + 1),
+                     GeoSaturate(int64_t{box.bottom} + 1)};
+    if (arc.clockwise) return {drawn, arc.arcEnd, arc.arcStart};
+    return {drawn, arc.arcStart, arc.arcEnd};
+}
+
 // The columns of a row that a rounded box leaves out on each side. Rows count from the nearer end,
 // corners are parts of an ellipse, and pixels lie in it with their middle.
 int32_t GetCornerInset(int64_t row, SIZE corner)
@@ -76,7 +97,7 @@ std::vector<POINT> TraceRoundBox(const RECT& box, SIZE corner, PAINTEDPART part)
         return GetCornerInset(std::min(row - box.top, box.bottom - 1 - row), corner);
     };
     const bool isWhole = part == PAINTEDPART::Whole, isInside = part == PAINTEDPART::Inside;
-    std::vector<POINT> outline, left;
+    std::vector<POINT> outline, right;
     for (int64_t row = int64_t{box.top} + isInside; row + !isWhole < box.bottom; ++row) {
         const int32_t here = getInset(row), below = isWhole ? here : getInset(row + 1);
         const int32_t around = isInside ? std::max(getInset(row - 1), below) : below;
@@ -84,10 +105,10 @@ std::vector<POINT> TraceRoundBox(const RECT& box, SIZE corner, PAINTEDPART part)
         const int32_t end =
             std::max(first, GeoSaturate(int64_t{box.right} - std::max(here + !isWhole, around)));
         const auto top = int32_t(row), bottom = int32_t(row + 1);
-        outline.insert(outline.end(), {{end, top}, {end, bottom}});
-        left.insert(left.end(), {{first, top}, {first, bottom}});
+        outline.insert(outline.end(), {{first, top}, {first, bottom}});
+        right.insert(right.end(), {{end, top}, {end, bottom}});
     }
-    outline.insert(outline.end(), left.rbegin(), left.rend());
+    outline.insert(outline.end(), right.rbegin(), right.rend());
     return outline;
 }
 
@@ -180,15 +201,31 @@ bool CGdiDevice::DrawPolyline(std::span<const POINT> points, bool closed)
     return DrawPoints(points, closed);
 }
 
-// Whoever plays a metafile has other pixels, and printers with paths know the figures themselves.
+bool CGdiDevice::AppendOutline(const SHAPEREC& shape, POINTBUF& line) const
+{
+    const bool isRound = shape.kind == SHAPE_ELLIPSE || shape.kind == SHAPE_ARC;
+    if (!isRound || !KnowsPixels()) return COutputDevice::AppendOutline(shape, line);
+    const ARCCALL arc = ToArcCall(shape);
+    const auto first = ptrdiff_t(line.points.size());
+    ArcPoints(arc.box, arc.start, arc.end, line.points);
+    if (shape.pie) line.points.push_back(ArcCenter(arc.box));
+    if (shape.clockwise) std::reverse(line.points.begin() + first, line.points.end());
+    return true;
+}
+
 // Several figures are drawn as polygons, and those without end seem straight wherever they are
 // seen.
 bool CGdiDevice::TracePixels(const SHAPELIST& shapes, PAINTEDPART part, SHAPELIST& traced) const
 {
     constexpr int64_t kMostRows = 1 << 14;
-    if (info.kind == DEVKIND_METAFILE || info.caps & DEVCAPS_CLIP_TO_PATH) return false;
-    if (shapes.shapes.size() != 1) return false;
+    if (!KnowsPixels() || shapes.shapes.size() != 1) return false;
     const SHAPEREC& shape = shapes.shapes[0];
+    if (shape.kind == SHAPE_ARC && part != PAINTEDPART::Whole) {
+        POINTBUF slice;
+        if (!AppendOutline(shape, slice)) return false;
+        traced = ShapeListInitSingle(ShapeInitPoints(SHAPE_POLYLINE, slice.points, shape.closed));
+        return true;
+    }
     const bool isRound = shape.kind != SHAPE_RECT;
     const RECT box = ToDrawnBox(shape.box);
     const SIZE extent = GeoRectExtent(box);
@@ -309,16 +346,9 @@ bool CGdiDevice::DrawBox(const SHAPEREC& shape)
 
 bool CGdiDevice::DrawArc(const SHAPEREC& shape)
 {
-    if (shape.pie && info.kind == DEVKIND_DISPLAY) {
-        outline.points.clear();
-        return ShapeAppendPolyline(shape, outline) && DrawPoints(outline.points, true);
-    }
-    const RECT& box = shape.box;
-    const POINT start = shape.clockwise ? shape.arcEnd : shape.arcStart;
-    const POINT end = shape.clockwise ? shape.arcStart : shape.arcEnd;
+    const auto [box, start, end] = ToArcCall(shape);
     const auto draw = shape.pie ? Pie : shape.closed ? Chord : Arc;
-    return draw(GetDC(), box.left, box.top, GeoSaturate(int64_t(box.right) + 1),
-                GeoSaturate(int64_t(box.bottom) + 1), start.x, start.y, end.x, end.y);
+    return draw(GetDC(), box.left, box.top, box.right, box.bottom, start.x, start.y, end.x, end.y);
 }
 
 bool CGdiDevice::DrawCurve(const SHAPEREC& shape)
@@ -328,8 +358,7 @@ bool CGdiDevice::DrawCurve(const SHAPEREC& shape)
         (!shape.closed && GreSettings.enablePolyBezier && info.kind != DEVKIND_METAFILE);
     if (canBend) return DrawBezier(shape);
     outline.points.clear();
-    return ShapeAppendPolyline(shape, outline) &&
-           DrawPoints(outline.points, shape.closed, ReachesEnd());
+    return AppendOutline(shape, outline) && DrawPoints(outline.points, shape.closed, ReachesEnd());
 }
 
 bool CGdiDevice::DrawBezier(const SHAPEREC& shape)
@@ -395,7 +424,7 @@ bool CGdiDevice::DrawPolyPolygon(const SHAPELIST& shapes)
     for (const SHAPEREC& shape : shapes.shapes) {
         if (!shape.closed) continue;
         outline.points.clear();
-        if (!ShapeAppendPolyline(shape, outline)) return false;
+        if (!AppendOutline(shape, outline)) return false;
         const size_t start = clamped.size();
         const size_t count = AppendFigure(outline.points, true);
         if (count > 2) {

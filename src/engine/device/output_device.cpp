@@ -5,6 +5,7 @@
 #include "engine/recorded_path.h"
 #include "engine/styles/fill_style.h"
 #include "engine/styles/line_style.h"
+#include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 
@@ -47,6 +48,11 @@ bool COutputDevice::DrawPolyline(std::span<const POINT> points, bool closed)
         return ShapeListScanRects(shapes, fillRect, fillMode == WINDING, true);
     }
     return !line || line->kind != LINE_SOLID || !context || line->StrokeShapes(*context, shapes);
+}
+
+bool COutputDevice::AppendOutline(const SHAPEREC& shape, POINTBUF& outline) const
+{
+    return ShapeAppendPolyline(shape, outline);
 }
 
 bool COutputDevice::DrawPath(GREPATH& path)

@@ -20,6 +20,7 @@ enum : uint32_t { NATIVE_FILL = 0x1, NATIVE_LINE = 0x2, NATIVE_BOTH = 0x3 }; // 
 
 enum class PAINTEDPART { // of a figure
     Bare,                // by its fill, when it has no line
+    Under,               // by its fill, when a line comes around it later
     Whole,               // by its fill and a thin line around it
     Inside               // by its fill alone, when it has such a line
 };
@@ -45,6 +46,11 @@ public:
         return 0;
     }
     virtual uint32_t RealizePalette() { return 0; }
+    // Not where others draw what was recorded, or where printers know the figures themselves.
+    bool KnowsPixels() const
+    {
+        return info.kind != DEVKIND_METAFILE && !(info.caps & DEVCAPS_CLIP_TO_PATH);
+    }
     virtual bool DrawShapes(const SHAPELIST& shapes);
     virtual bool DrawPolyline(std::span<const POINT> points, bool closed);
     // The outlines of pixels that the device itself paints for these shapes, so that others can do
@@ -56,6 +62,8 @@ public:
     // The same for a small letter without a line, whose points are in 64ths of a pixel: rounded to
     // whole ones, it would lose strokes. Upright: its stems run straight down.
     bool TraceLetter(SHAPELIST letter, bool isUpright, SHAPELIST& traced) const;
+    // The points of the line that the device draws around a shape, or along it.
+    virtual bool AppendOutline(const SHAPEREC& shape, POINTBUF& outline) const;
     virtual void PlayMetafile(HMETAFILE, const RECT& /*box*/, const RECT* /*frame*/) {}
     virtual bool DrawPath(GREPATH& path);
     virtual void FillRect(const PIXELBOX& box);

@@ -1,11 +1,11 @@
 // The thin line: a colour and a dash pattern.
 #include "engine/styles/solid_line.h"
 
+#include "engine/device/output_device.h"
 #include "engine/render_context.h"
 #include "engine/styles/strokes/dash_patterns.h"
 #include "engine/styles/strokes/thin_line_painter.h"
 #include "geometry/points/point_arrays.h"
-#include "geometry/shapes/shape_conversion.h"
 #include "storage/stream/chunk_stream.h"
 
 std::unique_ptr<CLineStyle> CSolidLine::Clone() const
@@ -28,7 +28,7 @@ bool CSolidLine::StrokeShapes(CRenderContext& context, const SHAPELIST& shapes)
     POINTBUF outline;
     for (const SHAPEREC& shape : shapes.shapes) {
         outline.points.clear();
-        if (!ShapeAppendPolyline(shape, outline)) break;
+        if (!device->AppendOutline(shape, outline)) break;
         if (shape.closed) GeoCloseOutline(outline.points);
         painter.Paint(outline.points);
     }

@@ -1,7 +1,10 @@
 // Rows of rounded boxes, and curves as polylines.
 #include "platform/drawing/round_figures.h"
 
+#include "platform/drawing/thread_memory.h"
+
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <numbers>
 
@@ -47,6 +50,99 @@ void AppendSegment(std::span<const POINT, 4> p, std::vector<POINT>& points)
              RoundToPixel((w0 * p[0].y + w1 * p[1].y + w2 * p[2].y + w3 * p[3].y) / whole)});
     }
     points.push_back(p[3]);
+}
+
+constexpr double kTurn = 2 * std::numbers::pi;
+
+// Its angles are those of the circle that it is when stretched, counter-clockwise from the right.
+struct BoxEllipse {
+    const double a, b, centerX, centerY;
+
+    explicit BoxEllipse(const RECT& box)
+        : a((double(box.right) - box.left - 1) / 2), b((double(box.bottom) - box.top - 1) / 2),
+          centerX(box.left + a), centerY(box.top + b)
+    {
+    }
+
+    double AngleOf(double x, double y) const
+    {
+        return std::atan2(-(y - centerY) / b, (x - centerX) / a);
+    }
+    // Between two pixels a ray goes to the one that the centre is rounded to, too.
+    double AngleOfRay(POINT ray) const
+    {
+        constexpr double kAside = 1e-3;
+        return AngleOf(ray.x + kAside, ray.y + kAside);
+    }
+    POINT PointAt(double angle) const
+    {
+        return {RoundToPixel(centerX + a * std::cos(angle)),
+                RoundToPixel(centerY - b * std::sin(angle))};
+    }
+    // The nearest pixel of the outline, which TraceEllipse has made.
+    size_t FindPixel(std::span<const POINT> outline, double angle) const
+    {
+        const auto turnTo = [&](POINT pixel) { return AngleOf(pixel.x, pixel.y); };
+        const auto fromRight = [](double at) { return at - kTurn * std::floor(at / kTurn); };
+        const double sought = fromRight(angle);
+        const auto isBefore = [&](POINT pixel) { return fromRight(turnTo(pixel)) < sought; };
+        const auto found = std::ranges::partition_point(outline, isBefore) - outline.begin();
+        const size_t next = size_t(found) % outline.size();
+        const size_t previous = (next + outline.size() - 1) % outline.size();
+        const auto distance = [&](size_t i) {
+            return std::abs(std::remainder(turnTo(outline[i]) - angle, kTurn));
+        };
+        return distance(previous) < distance(next) ? previous : next;
+    }
+};
+
+// The outline of an ellipse, pixel by pixel, counter-clockwise from the right end of its middle
+// row on. Its lower half is the upper one, turned.
+void TraceEllipse(const RECT& box, std::vector<POINT>& pixels)
+{
+    const BoxFigure ellipse(box, INT_MAX, INT_MAX);
+    const auto addRun = [&pixels](int y, int right, int left) {
+        for (int x = right; x >= left; --x)
+            pixels.push_back({x, y});
+    };
+    int top = box.top;
+    while (ellipse.Row(top).IsEmpty()) // narrow ones end before their box
+        ++top;
+    const int height = box.bottom - box.top, middle = box.top + (height - 1) / 2;
+    pixels.clear();
+    for (int y = middle; y > top; --y) {
+        const int right = ellipse.Row(y).right - 1;
+        addRun(y, right, std::min(right, ellipse.Row(y - 1).right));
+    }
+    addRun(top, ellipse.Row(top).right - 1, ellipse.Row(top).left);
+    for (int y = top + 1; y <= middle; ++y) {
+        const int left = ellipse.Row(y).left;
+        addRun(y, std::max(left, ellipse.Row(y - 1).left - 1), left);
+    }
+    if (height % 2 != 0) pixels.pop_back(); // the lower half begins in this row
+    const int64_t acrossX = int64_t{box.left} + box.right - 1;
+    const int64_t acrossY = int64_t{box.top} + box.bottom - 1;
+    for (size_t i = 0, half = pixels.size(); i < half; ++i)
+        pixels.push_back({int(acrossX - pixels[i].x), int(acrossY - pixels[i].y)});
+}
+
+// Appends some of the pixels that follow one another around an outline, by the ends of the straight
+// lines that they form.
+void AppendTraced(std::span<const POINT> outline, size_t first, size_t steps,
+                  std::vector<POINT>& points)
+{
+    POINT last = outline[first], direction{0, 0};
+    points.push_back(last);
+    for (size_t i = first + 1; i <= first + steps; ++i) {
+        const POINT next = outline[i % outline.size()], ahead{next.x - last.x, next.y - last.y};
+        if (ahead.x == direction.x && ahead.y == direction.y) {
+            points.back() = next;
+        } else {
+            points.push_back(next);
+        }
+        last = next;
+        direction = ahead;
+    }
 }
 
 } // namespace
@@ -112,28 +208,34 @@ int64_t BoxFigure::OutlinePosition(int x, int y) const
 
 void ArcPoints(const RECT& box, POINT startRay, POINT endRay, std::vector<POINT>& points)
 {
+    constexpr int kLargestTraced = 1 << 14; // larger ones seem straight wherever they are seen
+    constexpr double kSameRay = 1e-12;      // what rounding makes of equal rays
     if (box.left >= box.right || box.top >= box.bottom) return;
-    const double a = (double(box.right) - box.left - 1) / 2;
-    const double b = (double(box.bottom) - box.top - 1) / 2;
-    if (a == 0 || b == 0) {
+    const BoxEllipse ellipse(box);
+    if (ellipse.a == 0 || ellipse.b == 0) {
         points.push_back({box.left, box.top});
         points.push_back({box.right - 1, box.bottom - 1});
         return;
     }
-    const double centerX = box.left + a, centerY = box.top + b;
-    const auto angle = [&](POINT ray) {
-        return std::atan2(-(ray.y - centerY) / b, (ray.x - centerX) / a);
-    };
-    constexpr double kSameRay = 1e-12; // what rounding makes of equal rays
-    const double start = angle(startRay);
-    double span = angle(endRay) - start;
-    if (span < kSameRay) span += 2 * std::numbers::pi;
-    const int steps = std::max(1, int(std::ceil(span * std::sqrt(std::max(a, b)))));
-    for (int i = 0; i <= steps; ++i) {
-        const double at = start + span * i / steps;
-        points.push_back(
-            {RoundToPixel(centerX + a * std::cos(at)), RoundToPixel(centerY - b * std::sin(at))});
+    const double start = ellipse.AngleOfRay(startRay);
+    double span = ellipse.AngleOfRay(endRay) - start;
+    if (span < kSameRay) span += kTurn;
+    const double size = std::max(ellipse.a, ellipse.b);
+    if (size > kLargestTraced) {
+        const int steps = std::max(1, int(std::ceil(span * std::sqrt(size))));
+        for (int i = 0; i <= steps; ++i)
+            points.push_back(ellipse.PointAt(start + span * i / steps));
+        return;
     }
+    struct OUTLINE {
+        std::vector<POINT> pixels;
+    };
+    std::vector<POINT>& outline = ThreadMemory<OUTLINE>().pixels;
+    TraceEllipse(box, outline);
+    const size_t whole = outline.size(), first = ellipse.FindPixel(outline, start),
+                 last = ellipse.FindPixel(outline, start + span);
+    const bool isWhole = first == last && span > kTurn / 2;
+    AppendTraced(outline, first, isWhole ? whole : (last + whole - first) % whole, points);
 }
 
 POINT ArcCenter(const RECT& box)

@@ -37,12 +37,15 @@ private:
     mutable int64_t lastRow = -2, lastInset = 0; // next to which the next one mostly lies
 };
 
+// The drawing library asks for these, too, where it clips arcs itself.
+#pragma GCC visibility push(default)
 // The ellipse within a box from one ray to the other, counter-clockwise on the screen. Equal rays
-// give all of it. Appends its points.
-void ArcPoints(const RECT& box, POINT startRay, POINT endRay, std::vector<POINT>& points);
-
+// give all of it. Appends the corners of a line through the pixels that the whole outline has.
+void ArcPoints(const RECT& box, POINT startRay, POINT endRay, std::vector<POINT>& points)
+    QVX_NAME(ArcPoints);
 // The middle of the ellipse, rounded as its points are.
-POINT ArcCenter(const RECT& box);
+POINT ArcCenter(const RECT& box) QVX_NAME(ArcCenter);
+#pragma GCC visibility pop
 
 // Three more control points for every segment after the first point. Appends the curve's points.
 void BezierPoints(std::span<const POINT> controls, std::vector<POINT>& points);

@@ -89,6 +89,12 @@ TEST(DeviceClipper, ShowsWhatTheDeviceDrawsWithoutAClip)
                 context->SetFillStyle(&green, false);
                 context->SetLineStyle(&blue, false);
                 context->DrawPolyline(points, closed);
+                if (!closed) continue;
+                if (round % 4 == 1) context->SetLineStyle(GreNoLine, false);
+                const POINT from = points[0], to = points[1];
+                context->DrawArc({{10, 12, 44, 50}, from, to, true, round % 3 == 0, round % 8 < 4});
+                if (!LineIsDashed(*context->line))
+                    context->DrawEllipse({from.x, from.y, from.x + 15, from.y + round % 30});
             }
             const std::vector<COLORREF> expected = whole.GetPixels(), pixels = part.GetPixels();
             for (size_t i = 0; i < pixels.size(); ++i)
