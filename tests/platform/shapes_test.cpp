@@ -89,7 +89,7 @@ constexpr PictureCase kPictures[] = {
     {"ellipse", PS_SOLID, 1, 8, 6, [](HDC dc) { Ellipse(dc, 0, 0, 8, 6); },
      "..rrrr..\n.r####r.\nr######r\nr######r\n.r####r.\n..rrrr..\n"},
     {"ellipse without pen", PS_NULL, 0, 8, 6, [](HDC dc) { Ellipse(dc, 0, 0, 8, 6); },
-     "..###...\n.#####..\n#######.\n.######.\n..####..\n........\n"},
+     ".#####..\n#######.\n#######.\n#######.\n.#####..\n........\n"},
     {"rounded box", PS_SOLID, 0, 12, 6, [](HDC dc) { RoundRect(dc, 0, 0, 12, 6, 8, 6); },
      "..rrrrrrrr..\n.r########r.\nr##########r\nr##########r\n.r########r.\n..rrrrrrrr..\n"},
 

@@ -90,9 +90,16 @@ int32_t GetCornerInset(int64_t row, SIZE corner)
 }
 
 // Thin pens cover the pixels at the edge, and the fill the others. Without a pen it covers all but
-// the last one of each row, and only those that have others below them.
+// the last one of each row, and only those that have others below them; dots are one pixel smaller.
 std::vector<POINT> TraceRoundBox(const RECT& box, SIZE corner, PAINTEDPART part)
 {
+    constexpr int32_t kLargestDot = 16;
+    const SIZE extent = GeoRectExtent(box);
+    if (part == PAINTEDPART::Bare && std::max(extent.cx, extent.cy) <= kLargestDot + 1) {
+        const SIZE cut{std::min(corner.cx, extent.cx - 1), std::min(corner.cy, extent.cy - 1)};
+        return TraceRoundBox({box.left, box.top, box.right - 1, box.bottom - 1}, cut,
+                             PAINTEDPART::Whole);
+    }
     const auto getInset = [&](int64_t row) {
         return GetCornerInset(std::min(row - box.top, box.bottom - 1 - row), corner);
     };

@@ -16,6 +16,7 @@ namespace
 {
 
 constexpr int kWidestPen = INT16_MAX;
+constexpr int kLargestDot = 16;
 
 // Where the result depends on what is there, a pixel painted twice shows.
 constexpr bool ReadsTarget(int rop2)
@@ -260,6 +261,30 @@ int GrowCorner(int size, int growth)
     return size == 0 ? 0 : int(std::clamp<int64_t>(int64_t{size} + growth, 0, INT32_MAX));
 }
 
+// Without a pen the right and lower border stay unpainted. Dots are round by themselves, and larger
+// figures lie exactly under the same one with a pen.
+void FillBox(DeviceContext& context, Surface& surface, const RECT& box, int cornerWidth,
+             int cornerHeight)
+{
+    const std::optional<Ink> ink = BrushInk(context, surface, *context.state.brush);
+    if (!ink) return;
+    SpanPainter painter(surface, context.VisibleRegion(), *ink, context.state.rop2);
+    const RECT filled{box.left, box.top, box.right - 1, box.bottom - 1};
+    if (cornerWidth == 0 || cornerHeight == 0)
+        return painter.Box({filled.left, filled.top, filled.right, filled.bottom});
+    const int size = std::max(filled.right - filled.left, filled.bottom - filled.top);
+    const bool isDot = size <= kLargestDot;
+    const BoxFigure figure(isDot ? filled : box, cornerWidth, cornerHeight);
+    const pixman_box32_t& bounds = painter.Bounds();
+    if (box.left >= bounds.x2 || box.right <= bounds.x1) return;
+    const int end = std::min(filled.bottom, bounds.y2);
+    for (int y = std::max(filled.top, bounds.y1); y < end; ++y) {
+        RowSpan row = figure.Row(y);
+        if (!isDot) row = Meet({row.left, row.right - 1}, figure.Row(y + 1));
+        if (!row.IsEmpty()) painter.Span(y, row.left, row.right);
+    }
+}
+
 } // namespace
 
 void PaintPolygons(DeviceContext& context, std::span<const POINT> points,
@@ -275,18 +300,13 @@ void PaintPolyline(DeviceContext& context, std::span<const POINT> points, Figure
 }
 
 // The pen paints what the brush leaves of the figure: a border of one pixel, or of the width of the
-// pen. Without a pen the right and lower border stay unpainted.
+// pen.
 void PaintBox(DeviceContext& context, const RECT& box, int cornerWidth, int cornerHeight)
 {
     Surface* surface = context.Pixels();
     if (!surface) return;
     const int penWidth = PenWidth(context);
-    if (penWidth == 0 && (cornerWidth == 0 || cornerHeight == 0)) {
-        const std::optional<Ink> ink = BrushInk(context, *surface, *context.state.brush);
-        if (!ink) return;
-        return SpanPainter(*surface, context.VisibleRegion(), *ink, context.state.rop2)
-            .Box({box.left, box.top, box.right - 1, box.bottom - 1});
-    }
+    if (penWidth == 0) return FillBox(context, *surface, box, cornerWidth, cornerHeight);
     const bool isWide = penWidth > 1;
     const bool staysInside = !isWide || context.state.pen->record.lopnStyle == PS_INSIDEFRAME;
     const RECT outerBox = staysInside ? box : Grow(box, penWidth / 2, (penWidth - 1) / 2);
@@ -309,12 +329,9 @@ void PaintBox(DeviceContext& context, const RECT& box, int cornerWidth, int corn
     for (int y = first; y < end; ++y, above = row, row = below) {
         below = outer.Row(y + 1);
         if (row.IsEmpty()) continue;
-        const RowSpan filled = isWide ? inner.Row(y)
-                               : penWidth == 0
-                                   ? Meet({row.left, row.right - 1}, below)
-                                   : Meet({row.left + 1, row.right - 1}, Meet(above, below));
+        const RowSpan filled =
+            isWide ? inner.Row(y) : Meet({row.left + 1, row.right - 1}, Meet(above, below));
         if (isFilled && !filled.IsEmpty()) brush(y, filled.left, filled.right);
-        if (penWidth == 0) continue;
         if (filled.IsEmpty()) {
             pen.PaintOutline(outer, y, row.left, row.right);
         } else {
