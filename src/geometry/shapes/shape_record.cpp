@@ -257,13 +257,19 @@ bool SwapsAxes(const AFFINEMATRIX& matrix)
     return matrix.a == 0 && matrix.d == 0;
 }
 
-// Not for arcs whose ends are one point or lie on one ray: those are whole ellipses.
-bool IsShorterWayRound(const SHAPEREC& arc)
+bool IsMirrored(const AFFINEMATRIX& matrix)
+{
+    return matrix.a * matrix.d < matrix.b * matrix.c;
+}
+
+// Twice the area between the centre and the ends: positive for the shorter way round, 0 for arcs
+// whose ends lie on one ray, which are whole ellipses.
+double GetTurn(const SHAPEREC& arc)
 {
     const POINT centre = GeoRectCentre(arc.box);
     const double sx = double(arc.arcStart.x) - centre.x, sy = double(arc.arcStart.y) - centre.y;
     const double ex = double(arc.arcEnd.x) - centre.x, ey = double(arc.arcEnd.y) - centre.y;
-    return arc.clockwise ? sy * ex < ey * sx : sy * ex > ey * sx;
+    return arc.clockwise ? ey * sx - sy * ex : sy * ex - ey * sx;
 }
 
 // An arc that has shrunk to a unit or less becomes a line, or a box that is a single point.
@@ -283,26 +289,56 @@ void CollapseArc(SHAPEREC& shape)
     shape.pie = false;
 }
 
-// The matrix leaves the axes upright.
+// Whether the matrix turns this circle into another one.
+bool KeepsCircle(const SHAPEREC& shape, const AFFINEMATRIX& matrix)
+{
+    constexpr double kNearly = 0.001; // boxes are whole numbers
+    if (shape.kind != SHAPE_ELLIPSE && shape.kind != SHAPE_ARC) return false;
+    const double width = std::abs(double(shape.box.right) - shape.box.left);
+    const double height = std::abs(double(shape.box.bottom) - shape.box.top);
+    const double sign = IsMirrored(matrix) ? -1 : 1;
+    const double off = kNearly * (std::abs(matrix.a) + std::abs(matrix.b));
+    return std::abs(width - height) <= kNearly * width &&
+           std::abs(matrix.a - sign * matrix.d) <= off &&
+           std::abs(matrix.b + sign * matrix.c) <= off;
+}
+
+// Of round figures the middle and the size are rounded, not each edge: so circles stay round, and
+// equal ones look equal wherever they lie. They are circles, or the matrix leaves them upright.
+void TransformRoundBox(const AFFINEMATRIX& matrix, RECT& box)
+{
+    constexpr double kHalf = 0.5 + 1e-6; // where two sizes differ in their last digits only
+    const double width = double(box.right) - box.left, height = double(box.bottom) - box.top;
+    DPOINT middle{box.left + width / 2, box.top + height / 2};
+    XformTransformDPoints(matrix, {&middle, 1});
+    const auto place = [](double middle, double exactSize, int32_t& first, int32_t& last) {
+        const double size = std::floor(exactSize + kHalf);
+        const double start = std::floor(middle - size / 2 + kHalf);
+        first = GeoTruncate(start);
+        last = GeoTruncate(start + size);
+    };
+    place(middle.x, std::hypot(matrix.a * width, matrix.c * height), box.left, box.right);
+    place(middle.y, std::hypot(matrix.b * width, matrix.d * height), box.top, box.bottom);
+}
+
+// The matrix leaves the axes upright, or the arc is one of a circle.
 void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
 {
-    const bool canCollapse = IsShorterWayRound(shape);
-    POINT points[] = {shape.arcStart,
-                      shape.arcEnd,
-                      {shape.box.left, shape.box.top},
-                      {shape.box.right, shape.box.bottom}};
+    const bool canCollapse = GetTurn(shape) > 0;
+    POINT points[] = {shape.arcStart, shape.arcEnd};
     XformTransformPoints(matrix, points);
-    XformTransformRect(matrix, shape.box);
-    // Mirrored in one axis, it runs the other way; mirrored in both, it has merely turned. Axes
-    // that change places mirror it, too.
-    const bool mirroredX = points[3].x < points[2].x, mirroredY = points[3].y < points[2].y;
-    shape.clockwise ^= (mirroredX != mirroredY) != SwapsAxes(matrix);
+    TransformRoundBox(matrix, shape.box);
+    shape.clockwise ^= IsMirrored(matrix);
     GeoSnapArcEnds(shape.box, points[0], points[1]);
     shape.arcStart = points[0];
     shape.arcEnd = points[1];
 
     const int64_t dx = int64_t(points[1].x) - points[0].x, dy = int64_t(points[1].y) - points[0].y;
-    if (canCollapse && std::abs(dx) <= 1 && std::abs(dy) <= 1) CollapseArc(shape);
+    if (!canCollapse || std::abs(dx) > 1 || std::abs(dy) > 1) return;
+    // The slices beside a thin one end exactly where it does as long as it stays one. Devices take
+    // the centre half a unit aside: what turns less than this might become a whole ellipse there.
+    constexpr double kClearTurn = 1;
+    if (!shape.pie || GetTurn(shape) <= kClearTurn) CollapseArc(shape);
 }
 
 } // namespace
@@ -314,7 +350,7 @@ void ShapeTransform(SHAPEREC& shape, const AFFINEMATRIX& given)
     const bool hasBox = shape.kind == SHAPE_ARC || shape.kind == SHAPE_ELLIPSE ||
                         shape.kind == SHAPE_RECT || shape.kind == SHAPE_ROUNDRECT;
     const bool staysUpright = XformClassify(matrix) != XFORM_GENERAL || SwapsAxes(matrix);
-    if (hasBox && !staysUpright) ShapeNormalize(shape);
+    if (hasBox && !staysUpright && !KeepsCircle(shape, matrix)) ShapeNormalize(shape);
 
     switch (shape.kind) {
     case SHAPE_BEZIER:
@@ -324,6 +360,8 @@ void ShapeTransform(SHAPEREC& shape, const AFFINEMATRIX& given)
         XformTransformPoints(matrix, shape.points);
         break;
     case SHAPE_ELLIPSE:
+        TransformRoundBox(matrix, shape.box);
+        break;
     case SHAPE_RECT:
         XformTransformRect(matrix, shape.box);
         break;

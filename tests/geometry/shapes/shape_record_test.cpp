@@ -2,10 +2,12 @@
 // stored.
 #include "geometry/memory_stream.h"
 #include "geometry/point_text.h"
+#include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_hit_test.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
+#include "geometry/transforms/affine_matrix.h"
 
 #include <gtest/gtest.h>
 
@@ -110,6 +112,10 @@ TEST(Shapes, StayBoxesAsLongAsTheirAxesDo)
     EXPECT_EQ(tiny.kind, SHAPE_POLYLINE);
     EXPECT_EQ(PointText(tiny.points), "502,1 501,0 501,1");
     EXPECT_FALSE(tiny.pie);
+    SHAPEREC thin = ShapeInitArc(
+        {.box = {0, 0, 10000, 10000}, .start = {10000, 5000}, .end = {9999, 4900}, .pie = true});
+    ShapeTransform(thin, {0.01, 0, 0, 0.01, 0, 0});
+    EXPECT_EQ(thin.kind, SHAPE_ARC) << "it ends where its neighbours do";
 
     // The sines of quarter turns are slightly off.
     for (const SHAPEREC& shape :
@@ -129,6 +135,23 @@ TEST(Shapes, StayBoxesAsLongAsTheirAxesDo)
     SHAPEREC ring = ShapeInitArc({{0, 0, 10000, 10000}, {10000, 4990}, {10000, 5000}});
     ShapeTransform(ring, {0.01, 0, 0, 0.01, 0, 0});
     EXPECT_EQ(RectText(GetBounds(ring)), "0,0 100,100");
+}
+
+TEST(Shapes, StayEquallyRoundWhereverTheyLie)
+{
+    constexpr double scale = 0.00378; // to 4.5 pixels
+    for (int32_t place = 0; place < 20; ++place) {
+        const int32_t x = place * 977, y = place * 1409;
+        for (const int angle : {0, 30, 90}) {
+            SHAPEREC dot = ShapeInitBox(SHAPE_ELLIPSE, {x, y, x + 1191, y + 1191});
+            AFFINEMATRIX matrix = Rotation(angle);
+            XformConcat(matrix, {scale, 0, 0, scale, 0, 0});
+            ShapeTransform(dot, matrix);
+            EXPECT_EQ(dot.kind, SHAPE_ELLIPSE);
+            const SIZE extent = GeoRectExtent(dot.box);
+            EXPECT_TRUE(extent.cx == 5 && extent.cy == 5) << place << ", " << angle;
+        }
+    }
 }
 
 TEST(Shapes, TakeTheirOwnPoints)
