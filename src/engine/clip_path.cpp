@@ -15,10 +15,10 @@ namespace
 {
 
 // One polygon for each figure. A figure without points still clips: to next to nothing.
-POLYLIST ToClipPolygons(const GREPATH& clip)
+POLYLIST ToClipPolygons(const GREPATH& clip, const COutputDevice& device)
 {
     SHAPELIST figures;
-    PathToShapes(clip, figures, false, false, 1);
+    PathToOutlines(clip, figures, device, !(clip.mode & PATH_CLIPS_FILL));
     for (SHAPEREC& figure : figures.shapes)
         if (figure.points.empty()) figure.points = {{0, 0}, {0, 1}, {1, 1}, {0, 0}};
     POLYLIST polygons;
@@ -106,7 +106,8 @@ void CRenderContext::DrawRecordedPath(GREPATH& drawn, const OPENENDS& ends)
     if (!(drawn.mode & PATH_FILLED)) record.fill = GreNoFill;
     SHAPELIST figures;
     const bool asPath = !clipper && record.native;
-    if (!asPath || record.native != NATIVE_BOTH) PathToShapes(drawn, figures, false, false, 1);
+    if (!asPath || record.native != NATIVE_BOTH)
+        PathToOutlines(drawn, figures, *device, !record.line->IsNone());
     if (asPath) {
         record.path = &drawn;
         record.shapes = &figures;
@@ -129,7 +130,7 @@ bool CRenderContext::PushClipPath(GREPATH& clip)
     if (!clipper && device->BeginClipPath(clip)) return true;
     if (clip.mode & PATH_DEVICE_CLIP) return false;
     if (!clipper) clipper = std::make_unique<CDeviceClipper>(*device, false);
-    clipper->PushClip(ToClipPolygons(clip).polygons, fill->rule != FILLRULE_ALTERNATE,
+    clipper->PushClip(ToClipPolygons(clip, *device).polygons, fill->rule != FILLRULE_ALTERNATE,
                       clip.mode & PATH_CLIPS_FILL ? SCANAREA::Bare : SCANAREA::Whole);
     return true;
 }

@@ -2,10 +2,13 @@
 // for each figure.
 #include "engine/recorded_path.h"
 
+#include "engine/device/output_device.h"
 #include "geometry/curves/box_outlines.h"
+#include "geometry/points/function_ref.h"
 #include "geometry/points/point_arrays.h"
 #include "geometry/points/point_buffer.h"
 #include "geometry/shapes/shape_conversion.h"
+#include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 
 #include <array>
@@ -29,11 +32,19 @@ void ConnectTo(POINTBUF& outline, const SHAPEREC& shape)
     }
 }
 
-bool AppendShape(POINTBUF& outline, const SHAPEREC& shape, bool asBeziers, uint32_t tolerance)
+// Circles and arcs have the pixels that they have by themselves.
+bool AppendOutline(POINTBUF& outline, const SHAPEREC& shape, const COutputDevice& device,
+                   bool hasLine)
 {
-    if (!asBeziers) return ShapeAppendFlattened(shape, outline, tolerance);
-    ConnectTo(outline, shape);
-    return ShapeAppendBezier(shape, outline);
+    SHAPELIST filled;
+    if (shape.kind == SHAPE_ELLIPSE && !hasLine &&
+        device.TracePixels(ShapeListInitSingle(shape), PAINTEDPART::Bare, filled)) {
+        GeoPointBufAppend(outline, filled.shapes[0].points);
+        return true;
+    }
+    if (shape.kind == SHAPE_ELLIPSE || shape.kind == SHAPE_ARC)
+        return device.AppendOutline(shape, outline);
+    return ShapeAppendFlattened(shape, outline, device.KnowsPixels() ? kPixelTolerance : 1);
 }
 
 // Answers whether the polyline is still closed.
@@ -45,26 +56,43 @@ bool DropRepeatedPoints(std::vector<POINT>& points, bool closed)
     return closed && points.size() != 2;
 }
 
-bool FigureToShape(const PATHFIGURE& figure, SHAPEREC& shape, bool asBeziers, bool bake,
-                   uint32_t tolerance)
+using ShapeAppender = FunctionRef<bool(POINTBUF& outline, const SHAPEREC& shape)>;
+
+bool FigureToShape(const PATHFIGURE& figure, SHAPEREC& shape, bool bake, ShapeAppender append)
 {
     POINTBUF outline;
     for (const PATHSHAPE& recorded : figure.shapes) {
         if (bake && recorded.toDevice) {
             SHAPEREC mapped = recorded.shape;
             ShapeTransform(mapped, *recorded.toDevice);
-            if (!AppendShape(outline, mapped, asBeziers, tolerance)) return false;
-        } else if (!AppendShape(outline, recorded.shape, asBeziers, tolerance)) {
+            if (!append(outline, mapped)) return false;
+        } else if (!append(outline, recorded.shape)) {
             return false;
         }
     }
-    if (asBeziers) {
+    if (shape.kind == SHAPE_BEZIER) {
         if (shape.closed) GeoBezierClose(outline);
     } else {
         if (shape.closed) GeoCloseOutline(outline.points);
         shape.closed = DropRepeatedPoints(outline.points, shape.closed);
     }
     shape.points = std::move(outline.points);
+    return true;
+}
+
+bool AppendFigures(const GREPATH& path, SHAPELIST& out, SHAPEKIND kind, bool bake,
+                   ShapeAppender append)
+{
+    for (size_t i = 0; i < path.figures.size(); ++i) {
+        const PATHFIGURE& figure = path.figures[i];
+        if (figure.shapes.empty()) continue;
+        SHAPEREC shape;
+        shape.kind = kind;
+        shape.degree = 3;
+        shape.closed = i != 0 || path.mode & PATH_FILLED;
+        if (!FigureToShape(figure, shape, bake, append)) return false;
+        out.shapes.push_back(std::move(shape));
+    }
     return true;
 }
 
@@ -125,15 +153,23 @@ void PathBakeTransforms(GREPATH& path)
 bool PathToShapes(const GREPATH& path, SHAPELIST& out, bool asBeziers, bool bake,
                   uint32_t tolerance)
 {
-    for (size_t i = 0; i < path.figures.size(); ++i) {
-        const PATHFIGURE& figure = path.figures[i];
-        if (figure.shapes.empty()) continue;
-        SHAPEREC shape;
-        shape.kind = asBeziers ? SHAPE_BEZIER : SHAPE_POLYLINE;
-        shape.degree = 3;
-        shape.closed = i != 0 || path.mode & PATH_FILLED;
-        if (!FigureToShape(figure, shape, asBeziers, bake, tolerance)) return false;
-        out.shapes.push_back(std::move(shape));
+    if (!asBeziers) {
+        return AppendFigures(path, out, SHAPE_POLYLINE, bake,
+                             [&](POINTBUF& outline, const SHAPEREC& shape) {
+                                 return ShapeAppendFlattened(shape, outline, tolerance);
+                             });
     }
-    return true;
+    return AppendFigures(path, out, SHAPE_BEZIER, bake,
+                         [](POINTBUF& outline, const SHAPEREC& shape) {
+                             ConnectTo(outline, shape);
+                             return ShapeAppendBezier(shape, outline);
+                         });
+}
+
+bool PathToOutlines(const GREPATH& path, SHAPELIST& out, const COutputDevice& device, bool hasLine)
+{
+    return AppendFigures(path, out, SHAPE_POLYLINE, true,
+                         [&](POINTBUF& outline, const SHAPEREC& shape) {
+                             return AppendOutline(outline, shape, device, hasLine);
+                         });
 }

@@ -6,6 +6,8 @@
 
 #include <optional>
 
+class COutputDevice;
+
 enum PATHMODE : uint32_t {
     PATH_FILLED = 0x1,      // drawn with the fill too; its first figure is closed
     PATH_OWN_FIGURES = 0x2, // every closed shape becomes a figure of its own
@@ -43,3 +45,5 @@ void PathBakeTransforms(GREPATH& path);
 // those before it are in the list.
 bool PathToShapes(const GREPATH& path, SHAPELIST& out, bool asBeziers, bool bake,
                   uint32_t tolerance);
+// The polylines that the device would draw, and fill where they have no line.
+bool PathToOutlines(const GREPATH& path, SHAPELIST& out, const COutputDevice& device, bool hasLine);

@@ -52,13 +52,17 @@ bool COutputDevice::DrawPolyline(std::span<const POINT> points, bool closed)
 
 bool COutputDevice::AppendOutline(const SHAPEREC& shape, POINTBUF& outline) const
 {
+    const bool isCurve =
+        shape.kind == SHAPE_BEZIER || (shape.kind == SHAPE_CURVE && shape.splineMode == 0);
+    if (isCurve && KnowsPixels()) return ShapeAppendFlattened(shape, outline, kPixelTolerance);
     return ShapeAppendPolyline(shape, outline);
 }
 
 bool COutputDevice::DrawPath(GREPATH& path)
 {
     SHAPELIST shapes;
-    return PathToShapes(path, shapes, false, true, 1) && DrawShapes(shapes);
+    const bool hasLine = line && !line->IsNone();
+    return PathToOutlines(path, shapes, *this, hasLine) && DrawShapes(shapes);
 }
 
 void COutputDevice::FillRect(const PIXELBOX& box)

@@ -105,7 +105,7 @@ bool CGdiDevice::ClipByRegion(const GREPATH& path)
 {
     if (GreSettings.forceSoftwareClipping || info.kind == DEVKIND_METAFILE) return false;
     SHAPELIST polygons;
-    if (!PathToShapes(path, polygons, false, false, 1) || polygons.shapes.size() != 1) return false;
+    if (!PathToOutlines(path, polygons, *this, false) || polygons.shapes.size() != 1) return false;
     // Bands of a page are boxes. Gradients in other shapes have their own way on printers.
     if (info.kind == DEVKIND_PRINTER && !IsUprightBox(polygons.shapes[0].points)) return false;
     const std::vector<POINT>& outline = polygons.shapes[0].points;

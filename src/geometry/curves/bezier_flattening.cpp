@@ -161,12 +161,14 @@ bool IsLarge(std::span<const POINT> points)
     });
 }
 
-// The end point stands twice: as the end of the last piece, and once more by itself.
-void FlattenCubic(POINTBUF& out, const POINT segment[4], uint32_t tolerance)
+// The end point stands twice: as the end of the last piece, and once more by itself. The tolerance
+// is in 50.14 fixed point.
+void FlattenCubic(POINTBUF& out, const POINT segment[4], uint64_t tolerance)
 {
     GeoPointBufAppend(out, segment[0]);
     if (IsLarge({segment, 4})) {
-        FlattenLarge(out, {segment[0], segment[1], segment[2], segment[3]}, tolerance,
+        FlattenLarge(out, {segment[0], segment[1], segment[2], segment[3]},
+                     uint32_t(std::max<uint64_t>(tolerance >> kFractionBits, 1)),
                      GetLargeDepth(out));
     } else {
         const auto toFixed = [](POINT p) {
@@ -175,7 +177,7 @@ void FlattenCubic(POINTBUF& out, const POINT segment[4], uint32_t tolerance)
         FlattenFixed(
             out,
             {toFixed(segment[0]), toFixed(segment[1]), toFixed(segment[2]), toFixed(segment[3])},
-            uint32_t(std::min(uint64_t(tolerance) << kFractionBits, uint64_t(UINT32_MAX))));
+            uint32_t(std::min(tolerance, uint64_t(UINT32_MAX))));
     }
     GeoPointBufAppend(out, segment[3]);
 }
@@ -248,7 +250,7 @@ void FlattenHighDegree(POINTBUF& out, std::span<const POINT> segment)
 }
 
 void FlattenSegment(POINTBUF& out, std::span<const POINT> segment, bool uniform, bool raw,
-                    uint32_t tolerance)
+                    uint64_t tolerance)
 {
     if (segment.size() > 4) return FlattenHighDegree(out, segment);
     if (segment.size() < 3)
@@ -261,15 +263,12 @@ void FlattenSegment(POINTBUF& out, std::span<const POINT> segment, bool uniform,
     FlattenCubic(out, cubic, tolerance);
 }
 
-} // namespace
-
-void GeoFlattenBezier(POINTBUF& out, std::span<const POINT> points, int32_t degree, bool uniform,
-                      bool raw, uint32_t tolerance)
+void FlattenRun(POINTBUF& out, std::span<const POINT> points, int32_t degree, bool uniform,
+                bool raw, uint64_t tolerance)
 {
     if (points.empty()) return;
     const bool closed = points.back() == points.front();
     const size_t step = degree < 1 || uint32_t(degree) > kHighestDegree ? 3 : degree;
-    tolerance = std::max(tolerance, 1u);
     if (out.points.empty()) out.points.reserve(2 * points.size()); // rarely enough, never too much
 
     size_t start = 0; // of the last segment
@@ -284,6 +283,21 @@ void GeoFlattenBezier(POINTBUF& out, std::span<const POINT> points, int32_t degr
     }
     while (closed && out.points.size() < 3) // a closed outline is a polygon, however small
         GeoPointBufAppend(out, points[start]);
+}
+
+} // namespace
+
+void GeoFlattenBezier(POINTBUF& out, std::span<const POINT> points, int32_t degree, bool uniform,
+                      bool raw, uint32_t tolerance)
+{
+    FlattenRun(out, points, degree, uniform, raw,
+               uint64_t(std::max(tolerance, 1u)) << kFractionBits);
+}
+
+void GeoFlattenForPixels(POINTBUF& out, std::span<const POINT> points, int32_t degree)
+{
+    constexpr uint64_t kQuarter = 1 << (kFractionBits - 2);
+    FlattenRun(out, points, degree, false, false, kQuarter);
 }
 
 void GeoSubdivideBezierNPolygons(POINTBUF& out, std::span<const POINT> segment, uint32_t depth)

@@ -12,6 +12,10 @@ inline constexpr uint32_t kHighestDegree = 10; // the lowest is 1; all others co
 void GeoFlattenBezier(POINTBUF& out, std::span<const POINT> points, int32_t degree, bool uniform,
                       bool raw, uint32_t tolerance);
 
+// For drawing, where the units are pixels: flat to within a quarter of one, or small circles have
+// corners.
+void GeoFlattenForPixels(POINTBUF& out, std::span<const POINT> points, int32_t degree);
+
 // The point of a cubic at t/1024, truncated toward zero.
 POINT GeoBezierPointAt(uint32_t t, POINT p0, POINT p1, POINT p2, POINT p3);
 int32_t GeoBezierCoordAt(uint32_t t, int32_t p0, int32_t p1, int32_t p2, int32_t p3); // x or y

@@ -150,14 +150,18 @@ bool ShapeAppendBezier(const SHAPEREC& shape, POINTBUF& out)
 
 bool ShapeAppendFlattened(const SHAPEREC& shape, POINTBUF& out, uint32_t tolerance)
 {
+    const auto flatten = [&](std::span<const POINT> points, int32_t degree) {
+        if (tolerance == kPixelTolerance) return GeoFlattenForPixels(out, points, degree);
+        GeoFlattenBezier(out, points, degree, false, false, tolerance);
+    };
     switch (shape.kind) {
     case SHAPE_BEZIER:
-        GeoFlattenBezier(out, shape.points, int32_t(shape.degree), false, false, tolerance);
+        flatten(shape.points, int32_t(shape.degree));
         return true;
     case SHAPE_CURVE: {
         POINTBUF curve;
         GeoSmoothCurveBezier(curve, shape.points);
-        GeoFlattenBezier(out, curve.points, 3, false, false, tolerance);
+        flatten(curve.points, 3);
         return true;
     }
     case SHAPE_BSPLINE:

@@ -14,6 +14,9 @@ bool ShapeNormalize(SHAPEREC& shape); // kinds that are boxes get points
 bool ShapeAppendPolyline(const SHAPEREC& shape, POINTBUF& out, bool uniform = false,
                          bool raw = false);
 
+// In place of a tolerance: the units are pixels, and a quarter of one is wanted.
+inline constexpr uint32_t kPixelTolerance = 0;
+
 // For paths, into one buffer. These differ from the conversions in place: Beziers of any degree are
 // appended as they are, and the polylines of splines reach both ends whatever the spline mode.
 bool ShapeAppendBezier(const SHAPEREC& shape, POINTBUF& out);

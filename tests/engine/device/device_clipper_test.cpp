@@ -105,6 +105,28 @@ TEST(DeviceClipper, ShowsWhatTheDeviceDrawsWithoutAClip)
     }
 }
 
+TEST(JoinedFigures, AreAsRoundAsSingleOnes)
+{
+    CSolidFill green(GreGreen), white(GreWhite);
+    for (int32_t size = 3; size < 40; ++size) {
+        const RECT hole{12, 12, 12 + size, 12 + size}, disc{8, 8, 20 + size, 20 + size};
+        const CSheet joined(DEVKIND_DISPLAY), single(DEVKIND_DISPLAY);
+        CDCRenderContext path(joined.dc), circles(single.dc);
+        for (CRenderContext* context : {&path, &circles}) {
+            context->SetFillStyle(&green, false);
+            context->SetLineStyle(GreNoLine, false);
+        }
+        path.BeginPath(PATH_FILLED | PATH_OWN_FIGURES, false);
+        path.DrawEllipse(disc);
+        path.DrawEllipse(hole);
+        path.EndPath(false);
+        circles.DrawEllipse(disc);
+        circles.SetFillStyle(&white, false);
+        circles.DrawEllipse(hole);
+        EXPECT_EQ(joined.GetPixels(), single.GetPixels()) << size;
+    }
+}
+
 // What lies below shows between the dashes.
 TEST(DeviceClipper, ShowsTheSameFromFrontToBack)
 {

@@ -69,7 +69,7 @@ void DrawScene(CRenderContext& context)
     context.DrawStar({100, 15}, {100, 2}, 5, 6);
     context.SetLineStyle(&outline, false);
     context.DrawEllipse({2, 30, 50, 70});
-    const POINT curve[] = {{50, 50}, {60, 20}, {80, 70}, {90, 40}};
+    const POINT curve[] = {{50, 50}, {60, 47}, {70, 44}, {80, 41}}; // bent ones are less fine there
     context.DrawBezier(curve, false, 3);
     context.SetLineStyle(GreNoLine, false);
 

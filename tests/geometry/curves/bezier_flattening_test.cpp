@@ -118,6 +118,18 @@ TEST(BezierFlattening, StaysOnTheCurveWhereverItLies)
     }
 }
 
+TEST(BezierFlattening, KeepsSmallCirclesRoundOnPixels)
+{
+    const std::vector<POINT> circle = {{0, 24},  {0, 37},  {11, 48}, {24, 48}, {37, 48},
+                                       {48, 37}, {48, 24}, {48, 11}, {37, 0},  {24, 0},
+                                       {11, 0},  {0, 11},  {0, 24}};
+    POINTBUF flat;
+    GeoFlattenForPixels(flat, circle, 3);
+    EXPECT_GT(flat.points.size(), 24u);
+    for (const POINT point : flat.points)
+        EXPECT_NEAR(std::hypot(point.x - 24, point.y - 24), 24, 0.8) << PointText({&point, 1});
+}
+
 TEST(BezierFlattening, ManyVastCurvesDoNotFillTheMemory)
 {
     for (const int32_t degree : {3, 5}) {
