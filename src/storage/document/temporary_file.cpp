@@ -129,10 +129,10 @@ bool CTemporaryPath::ReserveIn(const std::string& folder)
 void CTemporaryPath::Delete()
 {
     if (!path.empty()) unlink(path.c_str());
+    lock = Descriptor(); // some network folders never let go of a file that is deleted while open
     if (!lockPath.empty()) unlink(lockPath.c_str());
     path.clear();
     lockPath.clear();
-    lock = Descriptor();
 }
 
 // ---- files ----
