@@ -238,14 +238,15 @@ void CWideLineStroker::DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isS
 void CWideLineStroker::DrawArc(SIDE side, DPOINT at, int32_t from, int32_t to, DPOINT fromEdge,
                                DPOINT toEdge)
 {
+    const int32_t step = HasFractions() ? 2 * kArcStep : kArcStep; // narrow pens need fewer
     Add(side, at, fromEdge);
     if (side == SIDE::Right) {
         if (to < from) to += 3600;
-        for (int32_t angle = from + kArcStep; angle < to; angle += kArcStep)
+        for (int32_t angle = from + kArcStep; angle < to; angle += step)
             Add(side, at, pen.GetRimPoint(angle));
     } else {
         if (from < to) from += 3600;
-        for (int32_t angle = from - kArcStep; angle > to; angle -= kArcStep)
+        for (int32_t angle = from - kArcStep; angle > to; angle -= step)
             Add(side, at, pen.GetRimPoint(angle));
     }
     Add(side, at, toEdge);
