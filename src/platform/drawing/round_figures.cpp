@@ -52,6 +52,11 @@ void AppendSegment(std::span<const POINT, 4> p, std::vector<POINT>& points)
     points.push_back(p[3]);
 }
 
+bool IsSameBox(const RECT& a, const RECT& b)
+{
+    return a.left == b.left && a.top == b.top && a.right == b.right && a.bottom == b.bottom;
+}
+
 constexpr double kTurn = 2 * std::numbers::pi;
 
 // Its angles are those of the circle that it is when stretched, counter-clockwise from the right.
@@ -97,31 +102,26 @@ struct BoxEllipse {
 };
 
 // The outline of an ellipse, pixel by pixel, counter-clockwise from the right end of its middle
-// row on. Its lower half is the upper one, turned.
+// row on. All quarters are the first one, mirrored or turned.
 void TraceEllipse(const RECT& box, std::vector<POINT>& pixels)
 {
     const BoxFigure ellipse(box, INT_MAX, INT_MAX);
-    const auto addRun = [&pixels](int y, int right, int left) {
-        for (int x = right; x >= left; --x)
-            pixels.push_back({x, y});
-    };
-    int top = box.top;
-    while (ellipse.Row(top).IsEmpty()) // narrow ones end before their box
-        ++top;
-    const int height = box.bottom - box.top, middle = box.top + (height - 1) / 2;
-    pixels.clear();
-    for (int y = middle; y > top; --y) {
-        const int right = ellipse.Row(y).right - 1;
-        addRun(y, right, std::min(right, ellipse.Row(y - 1).right));
-    }
-    addRun(top, ellipse.Row(top).right - 1, ellipse.Row(top).left);
-    for (int y = top + 1; y <= middle; ++y) {
-        const int left = ellipse.Row(y).left;
-        addRun(y, std::max(left, ellipse.Row(y - 1).left - 1), left);
-    }
-    if (height % 2 != 0) pixels.pop_back(); // the lower half begins in this row
     const int64_t acrossX = int64_t{box.left} + box.right - 1;
     const int64_t acrossY = int64_t{box.top} + box.bottom - 1;
+    pixels.clear();
+    int y = box.top + (box.bottom - box.top - 1) / 2;
+    RowSpan row = ellipse.Row(y), above = ellipse.Row(y - 1);
+    for (; !above.IsEmpty(); --y, row = above, above = ellipse.Row(y - 1)) {
+        int x = row.right - 1;
+        do
+            pixels.push_back({x, y});
+        while (--x >= above.right);
+    }
+    for (int x = row.right - 1; 2 * int64_t{x} >= acrossX; --x)
+        pixels.push_back({x, y});
+    for (size_t i = pixels.size() - (acrossX % 2 == 0); i-- > 0;)
+        pixels.push_back({int(acrossX - pixels[i].x), pixels[i].y});
+    if (acrossY % 2 == 0) pixels.pop_back(); // the lower half begins in this row
     for (size_t i = 0, half = pixels.size(); i < half; ++i)
         pixels.push_back({int(acrossX - pixels[i].x), int(acrossY - pixels[i].y)});
 }
@@ -228,12 +228,17 @@ void ArcPoints(const RECT& box, POINT startRay, POINT endRay, std::vector<POINT>
         return;
     }
     struct OUTLINE {
+        RECT box{0, 0, 0, 0};
         std::vector<POINT> pixels;
     };
-    std::vector<POINT>& outline = ThreadMemory<OUTLINE>().pixels;
-    TraceEllipse(box, outline);
-    const size_t whole = outline.size(), first = ellipse.FindPixel(outline, start),
-                 last = ellipse.FindPixel(outline, start + span);
+    auto& [tracedBox, outline] = ThreadMemory<OUTLINE>(); // the slices of a pie share it
+    if (!IsSameBox(tracedBox, box)) {
+        tracedBox = {0, 0, 0, 0};
+        TraceEllipse(box, outline);
+        tracedBox = box;
+    }
+    const size_t whole = outline.size(), first = ellipse.FindPixel(outline, start);
+    const size_t last = span < kTurn ? ellipse.FindPixel(outline, start + span) : first;
     const bool isWhole = first == last && span > kTurn / 2;
     AppendTraced(outline, first, isWhole ? whole : (last + whole - first) % whole, points);
 }
