@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <ranges>
 
 namespace
 {
@@ -125,7 +124,8 @@ void SpaceEvenly(RealizedFont& font, std::span<PlacedLetter> letters, int width)
         if (!spacing.Add(letters[i], next - letters[i].start)) return;
     }
     size_t place = 1;
-    for (PlacedLetter& placed : std::views::reverse(letters)) {
+    for (size_t i = letters.size(); i-- > 0;) {
+        PlacedLetter& placed = letters[i];
         if (font.Image(*placed.letter).strips.empty()) continue;
         placed.start += int(place) - 1;
         place = placed.before[place];
