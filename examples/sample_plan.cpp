@@ -132,10 +132,11 @@ void DrawFloors(CSymbolList& list)
     Add(list, new CRectShape(Box({5720, 3520, 9300, 6400})), BathroomTiles(), kNoOutline, "Tiles");
 }
 
-// Lines that rise to the right, on all walls in step.
-void Hatch(CSymbolList& list, const RECT& box)
+// Lines that rise to the right, on all walls in step. They end before the outline.
+void Hatch(CSymbolList& list, const RECT& wall)
 {
-    constexpr int32_t pitch = 1500;
+    constexpr int32_t pitch = 1500, gap = 320;
+    const RECT box{wall.left, wall.top, wall.right - gap, wall.bottom - gap};
     for (int32_t sum = (box.left + box.top) / pitch * pitch; sum < box.right + box.bottom;
          sum += pitch) {
         const int32_t left = std::max(box.left, sum - box.bottom);
@@ -149,8 +150,10 @@ void Hatch(CSymbolList& list, const RECT& box)
 // Outlines first: what is filled over them joins the pieces.
 void DrawWalls(CSymbolList& list)
 {
+    CStrokedLine outline = Pen(kInk, 1000, 0, CAP_SQUARE, JOIN_MITER);
+    outline.options |= CStrokedLine::kLiesUnderFill;
     for (const RECT& wall : kOuterWalls)
-        Add(list, new CRectShape(Box(wall)), kHollow, Pen(kInk, 1000, 0, CAP_SQUARE, JOIN_MITER));
+        Add(list, new CRectShape(Box(wall)), Paint(kWall), outline);
     for (const RECT& wall : kOuterWalls)
         Add(list, new CRectShape(Box(wall)), Paint(kWall), kNoOutline);
     CSymbolList& hatching = AddGroup(list, "Hatching").children;
