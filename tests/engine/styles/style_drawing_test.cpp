@@ -160,6 +160,32 @@ TEST_F(StyleDrawing, WideLinesLookTheSameInAllDirections)
     }
 }
 
+// As roads on maps do.
+TEST_F(StyleDrawing, WideCurvesKeepARimOnWiderOnes)
+{
+    constexpr int kSide = 120, kRow = kSide + 1;
+    const auto draw = [](const SHAPEREC& shape, int width) {
+        CStrokedLine line;
+        line.penSize = {width, width};
+        const Canvas canvas(kSide, kSide);
+        CDCRenderContext screen(canvas.dc);
+        EXPECT_TRUE(line.StrokeShapes(screen, {{shape}}));
+        return canvas.Picture();
+    };
+    const POINT road[] = {{20, 90}, {45, 0}, {70, 130}, {97, 30}};
+    for (const SHAPEREC& shape : {ShapeInitPoints(SHAPE_BEZIER, road, false, 3),
+                                  ShapeInitBox(SHAPE_ELLIPSE, {20, 20, 97, 97})}) {
+        for (int width = 9; width <= 30; width += 3) {
+            const std::string road = draw(shape, width), casing = draw(shape, width + 3);
+            for (size_t i = kRow; i + kRow < road.size(); ++i) {
+                if (road[i] != '#') continue;
+                for (const size_t beside : {i - kRow, i - 1, i + 1, i + kRow})
+                    ASSERT_EQ(casing[beside], '#') << width << ' ' << i % kRow << ' ' << i / kRow;
+            }
+        }
+    }
+}
+
 TEST_F(StyleDrawing, FramesUnderTheirFillShowAlikeOnAllSides)
 {
     CStrokedLine frame;
