@@ -729,6 +729,40 @@ TEST_F(DrawingFiles, AFolderThatTakesNoNewFilesHasItsFilesWrittenInPlace)
     }
 }
 
+// Services act in the names of their users.
+TEST_F(DrawingFiles, ASaveMayDoWhatTheUserMayInWhoseNameItActs)
+{
+    namespace fs = std::filesystem;
+    if (geteuid() != 0) GTEST_SKIP() << "only the system's owner can take other names";
+    constexpr uid_t kNobody = 65534;
+    const struct {
+        uid_t real, acting;
+        fs::perms mode;
+        bool isSaved;
+    } cases[] = {{0, kNobody, fs::perms(0444), false},
+                 {0, kNobody, fs::perms(0644), true},
+                 {kNobody, 0, fs::perms(0644), true}};
+    fs::permissions(folder.Path(""), fs::perms(0777));
+    fs::permissions(temporary.Path(""), fs::perms(0777));
+    for (const auto& expected : cases) {
+        SCOPED_TRACE(&expected - cases);
+        WriteRecordFile(path, {{40, "old"}});
+        const std::string before = ReadWholeFile(path);
+        fs::permissions(path, expected.mode);
+        ASSERT_EQ(chown(path.c_str(), expected.acting, gid_t(-1)), 0);
+        const int result = WaitFor(StartProcess([&] {
+            CDrawingDoc drawing;
+            drawing.SetPath(path.c_str());
+            if (setresuid(expected.real, expected.acting, 0) != 0 || !drawing.Load()) _exit(1);
+            if (drawing.Save(RECORD_RAW_BODY) != expected.isSaved) _exit(2);
+            drawing.ReleaseWorkingCopy();
+        }));
+        EXPECT_EQ(result, 0);
+        EXPECT_EQ(ReadWholeFile(path) != before, expected.isSaved);
+        fs::remove(path);
+    }
+}
+
 // Confined programs may write files, but not link them.
 TEST_F(DrawingFiles, AProgramThatLinksNoFilesWritesThemInPlace)
 {

@@ -103,6 +103,15 @@ bool CopyPermissions(const Descriptor& from, const Descriptor& to)
     return true;
 }
 
+// Opens a file that this program may write, for reading: whoever has a file open for writing counts
+// as having changed it.
+Descriptor OpenWritable(const std::string& path)
+{
+    Descriptor file(path, O_RDONLY | O_NONBLOCK);
+    const bool isWritable = file && faccessat(AT_FDCWD, path.c_str(), W_OK, AT_EACCESS) == 0;
+    return isWritable ? std::move(file) : Descriptor();
+}
+
 // False: another one has locked the file. On a share nobody does so for long.
 bool LockAlone(Descriptor& file)
 {
@@ -119,13 +128,10 @@ bool FailToPlace(const std::string& target)
 
 // ---- the lock ----
 
-// Opened for reading: whoever has a file open for writing counts as having changed it.
 void CFileLock::Lock(const std::string& path)
 {
-    const std::string native = NativePath(path.c_str());
-    Descriptor wanted(native, O_RDONLY | O_NONBLOCK);
-    const bool isHeld = wanted && access(native.c_str(), W_OK) == 0 && !IsInNetworkPlace(wanted) &&
-                        LockAlone(wanted);
+    Descriptor wanted = OpenWritable(NativePath(path.c_str()));
+    const bool isHeld = wanted && !IsInNetworkPlace(wanted) && LockAlone(wanted);
     Take(isHeld ? std::move(wanted) : Descriptor());
 }
 
@@ -148,10 +154,8 @@ bool CFileReplacement::Begin(const std::string& newTarget)
     constexpr int kMostTries = 8;
     target = newTarget.empty() ? newTarget : FollowLinks(newTarget);
     for (int tries = 0; tries < kMostTries && !target.empty(); ++tries) {
-        const std::string path = NativePath(newTarget.c_str());
-        old = Descriptor(path, O_RDONLY | O_NONBLOCK);
-        if (!old && errno == ENOENT) return Create();
-        if (!old || access(path.c_str(), W_OK) != 0) return FailWithErrno(target);
+        old = OpenWritable(NativePath(newTarget.c_str()));
+        if (!old) return errno == ENOENT ? Create() : FailWithErrno(target);
         const bool isHeld = lock.Holds(old) || LockAlone(old);
         if (!HasName(old, target)) continue; // another process may just have replaced it
         if (isHeld) return Create();
