@@ -16,7 +16,6 @@
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
-#include "platform/text/letter_pixels.h"
 
 #include <algorithm>
 #include <array>

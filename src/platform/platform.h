@@ -258,12 +258,27 @@ enum : uint16_t { TT_PRIM_LINE = 1, TT_PRIM_QSPLINE = 2 };
 struct TEXTLINEMETRICS { // the lines under and through letters, in pixels; tops above the baseline
     int32_t underlineTop, underlineSize, strikeoutTop, strikeoutSize;
 };
+enum : uint32_t { // options of ExtTextOutA beside those that hosts know
+    // Small letters may move by a pixel, so that words don't look torn. Metafiles have them where
+    // they belong.
+    ETO_EVEN = 0x10000,
+    // The position and the advances are in quarters of a pixel, where turned letters may stand. The
+    // context isn't scaled, and has pixels.
+    ETO_QUARTERS = 0x20000
+};
 int GetTextLineMetrics(HDC dc, TEXTLINEMETRICS* metrics) QVX_NAME(GetTextLineMetrics);
 int EnumFontFamiliesA(HDC dc, const char* face, FONTENUMPROCA callback, LPARAM value)
     QVX_NAME(EnumFontFamiliesA);
 uint32_t GetGlyphOutlineA(HDC dc, uint32_t character, uint32_t format, GLYPHMETRICS* metrics,
                           uint32_t size, void* outline, const MAT2* matrix)
     QVX_NAME(GetGlyphOutlineA);
+// The pixels of a letter that no font has in the form that is wanted: a bent, slanted or stretched
+// one. Its polygons are in 64ths of a pixel, and lie within as many rows as are given and 64
+// columns; the leftmost of these is the highest bit. Thin strokes stay whole, though they lie
+// between the middles of pixels. 0: there are none.
+enum : int { LETTER_SIDE = 64, LETTER_FRACTION = 64 };
+int GetLetterPixels(const POINT* points, const int* counts, int polygons, uint64_t* rows,
+                    int height) QVX_NAME(GetLetterPixels);
 uint32_t GetFontLanguageInfo(HDC dc) QVX_NAME(GetFontLanguageInfo);
 
 // ---- the one window ----

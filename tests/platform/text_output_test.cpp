@@ -1,7 +1,6 @@
 // Where the pixels of a line of text lie: its cell, letters, lines, alignment, clip and turn.
 #include "canvas.h"
 #include "memory_end.h"
-#include "platform/text/text_options.h"
 #include "selected_font.h"
 #include "test_fonts.h"
 

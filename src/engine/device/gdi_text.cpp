@@ -3,7 +3,6 @@
 #include "engine/device/gdi_device.h"
 #include "engine/styles/fill_style.h"
 #include "engine/text/text_measure.h"
-#include "platform/text/text_options.h"
 
 #include <set>
 #include <string>

@@ -1,6 +1,5 @@
 // Small letters that are drawn as outlines, as boxes of the pixels that show them best. Finding
 // these takes longer than drawing them, and texts have the same letters over and over.
-#include "platform/text/letter_pixels.h"
 #include "engine/device/output_device.h"
 #include "geometry/points/point_algebra.h"
 #include "geometry/points/rectangles.h"

@@ -1,6 +1,4 @@
-// The pixels of small letters, as FreeType finds them.
-#include "platform/text/letter_pixels.h"
-
+// The pixels of small letters that come as polygons, as FreeType finds them.
 #include "platform/text/font_faces.h"
 
 #include <climits>

@@ -5,7 +5,6 @@
 #include "platform/metafile/metafile_recorder.h"
 #include "platform/pixels/raster_operations.h"
 #include "platform/text/letter_spacing.h"
-#include "platform/text/text_options.h"
 
 #include <algorithm>
 #include <array>

@@ -9,7 +9,6 @@
 #include "engine/value_guard.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "platform/selected_font.h"
-#include "platform/text/text_options.h"
 #include "text_canvas.h"
 
 #include <gtest/gtest.h>
