@@ -33,6 +33,12 @@ struct FaceLetter {
     int advance = 0;
 };
 
+// What the hints of a face make of a small size, in pixels.
+struct SmallHints {
+    bool hasThinStems;         // one pixel wide
+    int digitLeft, digitRight; // where a zero begins, and where the next one does
+};
+
 // One style of a family.
 class FontFace
 {
@@ -47,6 +53,7 @@ public:
     bool isUnicodeSymbol = false; // or where Unicode has those of the font Symbol
     int averageWidth = 0;         // in 1/1000 em; 0: as its file counts it
     bool isStandIn = false;       // of a base family, which counts the average of small letters
+    std::map<std::array<int, 3>, SmallHints> smallHints; // see glyph_shapes.cpp; needs FontLock
 
     // Callers hold FontLock, also while they use the open face: FreeType serves one thread at a
     // time.

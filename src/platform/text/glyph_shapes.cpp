@@ -275,11 +275,18 @@ GlyphImage RenderImage(FT_Face face, const GlyphStyle& style, uint32_t glyph)
     return image;
 }
 
-bool HasThinStems(FT_Face face, const GlyphStyle& style)
+const SmallHints& FindHints(FT_Face face, const GlyphStyle& style)
 {
+    constexpr FT_Fixed kTolerance = 0x1000;
+    std::map<std::array<int, 3>, SmallHints>& known = style.face->smallHints;
+    const std::array key{style.em, int(style.isThickened), int(style.isSheared)};
+    if (const auto found = known.find(key); found != known.end()) return found->second;
     const GlyphImage stem = RenderImage(face, style, FT_Get_Char_Index(face, 'l'));
     const size_t height = stem.strips.size();
-    return height > 0 && std::popcount(stem.strips[height / 2]) == 1;
+    const bool isThin = height > 0 && std::popcount(stem.strips[height / 2]) == 1;
+    const int left = RenderImage(face, style, FT_Get_Char_Index(face, '0')).box.left;
+    const int advance = int((face->glyph->linearHoriAdvance + kTolerance) >> 16);
+    return known[key] = {isThin, left, left + advance};
 }
 
 bool IsDigit(FT_Face face, uint32_t glyph)
@@ -331,18 +338,16 @@ void ThickenStems(GlyphImage& image)
 // Digits stay where they belong, so that those of a column stand under each other. Where their
 // hints leave no gap to the next one, their pixels move aside or become narrower. False: these are
 // of the next smaller size, which is as high.
-bool KeepDigitApart(FT_Face face, const GlyphStyle& style, uint32_t glyph, GlyphImage& image)
+bool KeepDigitApart(const GlyphStyle& style, const SmallHints& hints, uint32_t glyph,
+                    GlyphImage& image)
 {
-    constexpr FT_Fixed kTolerance = 0x1000;
     constexpr int kNarrowest = 3;
-    const int left = RenderImage(face, style, FT_Get_Char_Index(face, '0')).box.left;
-    const int next = left + int((face->glyph->linearHoriAdvance + kTolerance) >> 16);
     RECT& box = image.box;
-    if (box.right >= next && box.left > left) {
+    if (box.right >= hints.digitRight && box.left > hints.digitLeft) {
         --box.left;
         --box.right;
     }
-    if (box.right < next || box.right - box.left <= kNarrowest) return true;
+    if (box.right < hints.digitRight || box.right - box.left <= kNarrowest) return true;
     GlyphStyle smaller = style;
     --smaller.em;
     GlyphImage other = MakeGlyphImage(smaller, glyph);
@@ -359,11 +364,14 @@ bool KeepDigitApart(FT_Face face, const GlyphStyle& style, uint32_t glyph, Glyph
 void AdjustHinted(FT_Face face, const GlyphStyle& style, uint32_t glyph, GlyphImage& image)
 {
     constexpr int kSmallestEm = 9, kLargestEm = 16; // below them there is no room for anything
-    if (style.em < kSmallestEm || style.em > kLargestEm) return;
+    const bool isWide = image.strips.size() > size_t(image.box.bottom - image.box.top);
+    if (style.em < kSmallestEm || style.em > kLargestEm || isWide) return;
     const bool isBold = IsBold(style.face->weight) || style.isThickened;
     const bool isDigit = IsDigit(face, glyph);
-    if ((!isBold && !isDigit) || !HasThinStems(face, style)) return;
-    const bool isOwn = !isDigit || KeepDigitApart(face, style, glyph, image);
+    if (!isBold && !isDigit) return;
+    const SmallHints& hints = FindHints(face, style);
+    if (!hints.hasThinStems) return;
+    const bool isOwn = !isDigit || KeepDigitApart(style, hints, glyph, image);
     if (isBold && isOwn) ThickenStems(image);
 }
 
