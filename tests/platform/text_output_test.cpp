@@ -28,8 +28,10 @@ void Draw(HDC dc, const std::string& text, const Line& line = {})
                             line.advances.empty() ? nullptr : line.advances.data()));
 }
 
-// Black text of the given size, each letter on the pixel next to its exact place.
-std::string DrawExactly(const std::string& text, LOGFONTA record, uint32_t options = 0)
+// Black text of the given size, each letter on the pixel next to its exact place. Blanks may be
+// wider, as tabs are.
+std::string DrawExactly(const std::string& text, LOGFONTA record, uint32_t options = 0,
+                        int tabWidth = 0)
 {
     constexpr int kFiner = 100;
     const Canvas canvas(400, 24);
@@ -43,7 +45,8 @@ std::string DrawExactly(const std::string& text, LOGFONTA record, uint32_t optio
             SIZE size;
             GetTextExtentPointA(canvas.dc, text.data(), count, &size);
             const int end = (size.cx + kFiner / 2) / kFiner;
-            advances.push_back(end - before);
+            const bool isTab = tabWidth != 0 && text[size_t(count) - 1] == ' ';
+            advances.push_back(isTab ? tabWidth : end - before);
             before = end;
         }
     }
@@ -197,6 +200,20 @@ TEST(TextOutput, EvenTextsMoveOnlyWhatMay)
         record.lfEscapement = test.escapement;
         const std::string exact = DrawExactly(test.text, record);
         EXPECT_EQ(DrawExactly(test.text, record, ETO_EVEN) != exact, test.moves);
+    }
+}
+
+TEST(TextOutput, EvenColumnsKeepTheirEdges)
+{
+    for (const char* const row : {"Price 1", "Colour 2", "yellow 3", "small 4", "received 5"}) {
+        for (int em = 8; em < 16; ++em) {
+            SCOPED_TRACE(row + std::to_string(em));
+            const LOGFONTA record = FontRecord("Liberation Sans", -em);
+            const auto findGap = [&](uint32_t options) {
+                return GapsOf(DrawExactly(row, record, options, 60))[0];
+            };
+            EXPECT_EQ(findGap(ETO_EVEN), findGap(0));
+        }
     }
 }
 

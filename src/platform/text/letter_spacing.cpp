@@ -45,6 +45,8 @@ public:
         if (image.strips.empty()) {
             blanks += isStretched ? 2 : 1;
             distance += isStretched ? advance : image.advance;
+            // A column that ends here may be one of numbers, too.
+            if (isStretched && advance > font.sizes.em) costs = {kNever, costs[1], kNever};
             return true;
         }
         if (isStretched) return false;
