@@ -321,13 +321,26 @@ void TransformRoundBox(const AFFINEMATRIX& matrix, RECT& box)
     place(middle.y, std::hypot(matrix.b * width, matrix.d * height), box.top, box.bottom);
 }
 
-// The matrix leaves the axes upright, or the arc is one of a circle.
+DPOINT GetMiddle(const RECT& box)
+{
+    return {(double(box.left) + box.right) / 2, (double(box.top) + box.bottom) / 2};
+}
+
+// The matrix leaves the axes upright, or the arc is one of a circle. Its ends follow its middle, so
+// that level sides of slices stay level.
 void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
 {
+    constexpr double kHalf = 0.51; // devices round the centre up, and ends may be half a unit off
     const bool canCollapse = GetTurn(shape) > 0;
     POINT points[] = {shape.arcStart, shape.arcEnd};
-    XformTransformPoints(matrix, points);
+    const DPOINT before = GetMiddle(shape.box);
     TransformRoundBox(matrix, shape.box);
+    const DPOINT middle = GetMiddle(shape.box);
+    for (POINT& point : points) {
+        const double x = point.x - before.x, y = point.y - before.y;
+        point = {GeoTruncate(std::floor(middle.x + matrix.a * x + matrix.c * y + kHalf)),
+                 GeoTruncate(std::floor(middle.y + matrix.b * x + matrix.d * y + kHalf))};
+    }
     shape.clockwise ^= IsMirrored(matrix);
     GeoSnapArcEnds(shape.box, points[0], points[1]);
     shape.arcStart = points[0];

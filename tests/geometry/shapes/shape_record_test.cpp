@@ -151,6 +151,16 @@ TEST(Shapes, StayEquallyRoundWhereverTheyLie)
             const SIZE extent = GeoRectExtent(dot.box);
             EXPECT_TRUE(extent.cx == 5 && extent.cy == 5) << place << ", " << angle;
         }
+        // The sides of slices stay level and upright: they end where devices have the centre.
+        const int32_t size = 41998 + place % 2, half = size / 2;
+        SHAPEREC slice = ShapeInitArc({.box = {x, y, x + size, y + size},
+                                       .start = {x + size, y + half},
+                                       .end = {x + half, y},
+                                       .pie = true});
+        ShapeTransform(slice, {scale, 0, 0, scale, 0, 0});
+        const RECT& box = slice.box;
+        EXPECT_EQ(slice.arcStart.y, (box.top + box.bottom + 1) / 2) << place;
+        EXPECT_EQ(slice.arcEnd.x, (box.left + box.right + 1) / 2) << place;
     }
 }
 
