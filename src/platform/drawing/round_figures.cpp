@@ -4,6 +4,7 @@
 #include "platform/drawing/thread_memory.h"
 
 #include <algorithm>
+#include <array>
 #include <climits>
 #include <cmath>
 #include <numbers>
@@ -52,64 +53,71 @@ void AppendSegment(std::span<const POINT, 4> p, std::vector<POINT>& points)
     points.push_back(p[3]);
 }
 
-bool IsSameBox(const RECT& a, const RECT& b)
-{
-    return a.left == b.left && a.top == b.top && a.right == b.right && a.bottom == b.bottom;
-}
-
 constexpr double kTurn = 2 * std::numbers::pi;
 
-// Its angles are those of the circle that it is when stretched, counter-clockwise from the right.
+// Seen from the centre of an ellipse that is stretched into a circle; y grows upward.
+struct Direction {
+    double x, y;
+
+    double Angle() const { return std::atan2(y, x); }
+    // On the way round, counter-clockwise from the right.
+    bool IsBefore(const Direction& other) const
+    {
+        const bool isLower = y < 0, isOtherLower = other.y < 0;
+        return isLower == isOtherLower ? x * other.y > y * other.x : isOtherLower;
+    }
+    // The sine of the angle between them.
+    double GetDistance(const Direction& other) const
+    {
+        return std::abs(x * other.y - y * other.x) /
+               std::sqrt((x * x + y * y) * (other.x * other.x + other.y * other.y));
+    }
+};
+
+// The places of its pixels are counted from the corner of the box.
 struct BoxEllipse {
-    const double a, b, centerX, centerY;
+    const int left, top;
+    const double a, b;
 
     explicit BoxEllipse(const RECT& box)
-        : a((double(box.right) - box.left - 1) / 2), b((double(box.bottom) - box.top - 1) / 2),
-          centerX(box.left + a), centerY(box.top + b)
+        : left(box.left), top(box.top), a((double(box.right) - box.left - 1) / 2),
+          b((double(box.bottom) - box.top - 1) / 2)
     {
     }
 
-    double AngleOf(double x, double y) const
-    {
-        return std::atan2(-(y - centerY) / b, (x - centerX) / a);
-    }
+    Direction DirectionTo(double x, double y) const { return {(x - a) / a, (b - y) / b}; }
     // Between two pixels a ray goes to the one that the centre is rounded to, too.
-    double AngleOfRay(POINT ray) const
+    Direction DirectionOfRay(POINT ray) const
     {
         constexpr double kAside = 1e-3;
-        return AngleOf(ray.x + kAside, ray.y + kAside);
+        return DirectionTo(double(ray.x) - left + kAside, double(ray.y) - top + kAside);
     }
     POINT PointAt(double angle) const
     {
-        return {RoundToPixel(centerX + a * std::cos(angle)),
-                RoundToPixel(centerY - b * std::sin(angle))};
+        return {RoundToPixel(left + a + a * std::cos(angle)),
+                RoundToPixel(top + b - b * std::sin(angle))};
     }
     // The nearest pixel of the outline, which TraceEllipse has made.
-    size_t FindPixel(std::span<const POINT> outline, double angle) const
+    size_t FindPixel(std::span<const POINT> outline, const Direction& ray) const
     {
-        const auto turnTo = [&](POINT pixel) { return AngleOf(pixel.x, pixel.y); };
-        const auto fromRight = [](double at) { return at - kTurn * std::floor(at / kTurn); };
-        const double sought = fromRight(angle);
-        const auto isBefore = [&](POINT pixel) { return fromRight(turnTo(pixel)) < sought; };
+        const auto look = [&](POINT pixel) { return DirectionTo(pixel.x, pixel.y); };
+        const auto isBefore = [&](POINT pixel) { return look(pixel).IsBefore(ray); };
         const auto found = std::ranges::partition_point(outline, isBefore) - outline.begin();
         const size_t next = size_t(found) % outline.size();
         const size_t previous = (next + outline.size() - 1) % outline.size();
-        const auto distance = [&](size_t i) {
-            return std::abs(std::remainder(turnTo(outline[i]) - angle, kTurn));
-        };
-        return distance(previous) < distance(next) ? previous : next;
+        const double toNext = look(outline[next]).GetDistance(ray);
+        return look(outline[previous]).GetDistance(ray) < toNext ? previous : next;
     }
 };
 
 // The outline of an ellipse, pixel by pixel, counter-clockwise from the right end of its middle
 // row on. All quarters are the first one, mirrored or turned.
-void TraceEllipse(const RECT& box, std::vector<POINT>& pixels)
+void TraceEllipse(int width, int height, std::vector<POINT>& pixels)
 {
-    const BoxFigure ellipse(box, INT_MAX, INT_MAX);
-    const int64_t acrossX = int64_t{box.left} + box.right - 1;
-    const int64_t acrossY = int64_t{box.top} + box.bottom - 1;
+    const BoxFigure ellipse({0, 0, width, height}, INT_MAX, INT_MAX);
+    const int acrossX = width - 1, acrossY = height - 1;
     pixels.clear();
-    int y = box.top + (box.bottom - box.top - 1) / 2;
+    int y = acrossY / 2;
     RowSpan row = ellipse.Row(y), above = ellipse.Row(y - 1);
     for (; !above.IsEmpty(); --y, row = above, above = ellipse.Row(y - 1)) {
         int x = row.right - 1;
@@ -117,28 +125,56 @@ void TraceEllipse(const RECT& box, std::vector<POINT>& pixels)
             pixels.push_back({x, y});
         while (--x >= above.right);
     }
-    for (int x = row.right - 1; 2 * int64_t{x} >= acrossX; --x)
+    for (int x = row.right - 1; 2 * x >= acrossX; --x)
         pixels.push_back({x, y});
     for (size_t i = pixels.size() - (acrossX % 2 == 0); i-- > 0;)
-        pixels.push_back({int(acrossX - pixels[i].x), pixels[i].y});
+        pixels.push_back({acrossX - pixels[i].x, pixels[i].y});
     if (acrossY % 2 == 0) pixels.pop_back(); // the lower half begins in this row
     for (size_t i = 0, half = pixels.size(); i < half; ++i)
-        pixels.push_back({int(acrossX - pixels[i].x), int(acrossY - pixels[i].y)});
+        pixels.push_back({acrossX - pixels[i].x, acrossY - pixels[i].y});
+}
+
+// The slices of a pie share an outline, and so do equal circles, also when rings have two of them.
+std::span<const POINT> FindOutline(int width, int height)
+{
+    struct OUTLINE {
+        int width = 0, height = 0;
+        std::vector<POINT> pixels;
+    };
+    struct OUTLINES {
+        std::array<OUTLINE, 4> known;
+        size_t oldest = 0;
+    };
+    auto& [known, oldest] = ThreadMemory<OUTLINES>();
+    for (const OUTLINE& outline : known) {
+        if (outline.width == width && outline.height == height) return outline.pixels;
+    }
+    OUTLINE& outline = known[oldest];
+    oldest = (oldest + 1) % known.size();
+    outline.width = 0; // until it is whole
+    TraceEllipse(width, height, outline.pixels);
+    outline.width = width;
+    outline.height = height;
+    return outline.pixels;
 }
 
 // Appends some of the pixels that follow one another around an outline, by the ends of the straight
 // lines that they form.
-void AppendTraced(std::span<const POINT> outline, size_t first, size_t steps,
+void AppendTraced(std::span<const POINT> outline, size_t first, size_t steps, POINT corner,
                   std::vector<POINT>& points)
 {
     POINT last = outline[first], direction{0, 0};
-    points.push_back(last);
-    for (size_t i = first + 1; i <= first + steps; ++i) {
-        const POINT next = outline[i % outline.size()], ahead{next.x - last.x, next.y - last.y};
+    const auto place = [corner](POINT pixel) {
+        return POINT{corner.x + pixel.x, corner.y + pixel.y};
+    };
+    points.push_back(place(last));
+    for (size_t i = first; steps > 0; --steps) {
+        if (++i == outline.size()) i = 0;
+        const POINT next = outline[i], ahead{next.x - last.x, next.y - last.y};
         if (ahead.x == direction.x && ahead.y == direction.y) {
-            points.back() = next;
+            points.back() = place(next);
         } else {
-            points.push_back(next);
+            points.push_back(place(next));
         }
         last = next;
         direction = ahead;
@@ -217,8 +253,10 @@ void ArcPoints(const RECT& box, POINT startRay, POINT endRay, std::vector<POINT>
         points.push_back({box.right - 1, box.bottom - 1});
         return;
     }
-    const double start = ellipse.AngleOfRay(startRay);
-    double span = ellipse.AngleOfRay(endRay) - start;
+    const Direction startsAt = ellipse.DirectionOfRay(startRay);
+    const Direction endsAt = ellipse.DirectionOfRay(endRay);
+    const double start = startsAt.Angle();
+    double span = endsAt.Angle() - start;
     if (span < kSameRay) span += kTurn;
     const double size = std::max(ellipse.a, ellipse.b);
     if (size > kLargestTraced) {
@@ -227,20 +265,12 @@ void ArcPoints(const RECT& box, POINT startRay, POINT endRay, std::vector<POINT>
             points.push_back(ellipse.PointAt(start + span * i / steps));
         return;
     }
-    struct OUTLINE {
-        RECT box{0, 0, 0, 0};
-        std::vector<POINT> pixels;
-    };
-    auto& [tracedBox, outline] = ThreadMemory<OUTLINE>(); // the slices of a pie share it
-    if (!IsSameBox(tracedBox, box)) {
-        tracedBox = {0, 0, 0, 0};
-        TraceEllipse(box, outline);
-        tracedBox = box;
-    }
-    const size_t whole = outline.size(), first = ellipse.FindPixel(outline, start);
-    const size_t last = span < kTurn ? ellipse.FindPixel(outline, start + span) : first;
+    const std::span<const POINT> outline = FindOutline(box.right - box.left, box.bottom - box.top);
+    const size_t whole = outline.size(), first = ellipse.FindPixel(outline, startsAt);
+    const size_t last = span < kTurn ? ellipse.FindPixel(outline, endsAt) : first;
     const bool isWhole = first == last && span > kTurn / 2;
-    AppendTraced(outline, first, isWhole ? whole : (last + whole - first) % whole, points);
+    const size_t steps = isWhole ? whole : (last + whole - first) % whole;
+    AppendTraced(outline, first, steps, {box.left, box.top}, points);
 }
 
 POINT ArcCenter(const RECT& box)
