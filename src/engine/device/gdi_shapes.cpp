@@ -21,6 +21,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 
 namespace
 {
@@ -89,6 +90,16 @@ int32_t GetCornerInset(int64_t row, SIZE corner)
     return std::clamp(int32_t(left), 0, corner.cx / 2);
 }
 
+// Adds the next row to one side of an outline. Rows that end at the same column share an edge.
+void AddRow(std::vector<POINT>& side, int32_t column, int32_t row)
+{
+    if (!side.empty() && side.back().x == column) {
+        side.back().y = row + 1;
+    } else {
+        side.insert(side.end(), {{column, row}, {column, row + 1}});
+    }
+}
+
 // Thin pens cover the pixels at the edge, and the fill the others. Without a pen it covers all but
 // the last one of each row, and only those that have others below them; dots are one pixel smaller.
 std::vector<POINT> TraceRoundBox(const RECT& box, SIZE corner, PAINTEDPART part)
@@ -100,20 +111,26 @@ std::vector<POINT> TraceRoundBox(const RECT& box, SIZE corner, PAINTEDPART part)
         return TraceRoundBox({box.left, box.top, box.right - 1, box.bottom - 1}, cut,
                              PAINTEDPART::Whole);
     }
+    const size_t rows = size_t(std::max(extent.cy, 0));
+    std::vector<int32_t> insets; // of the upper half; the lower one is like it
+    insets.reserve(rows / 2 + 1);
+    for (int32_t row = 0; 2 * row < extent.cy; ++row)
+        insets.push_back(GetCornerInset(row, corner));
     const auto getInset = [&](int64_t row) {
-        return GetCornerInset(std::min(row - box.top, box.bottom - 1 - row), corner);
+        return insets[size_t(std::min(row - box.top, box.bottom - 1 - row))];
     };
     const bool isWhole = part == PAINTEDPART::Whole, isInside = part == PAINTEDPART::Inside;
     std::vector<POINT> outline, right;
+    outline.reserve(4 * rows);
+    right.reserve(2 * rows);
     for (int64_t row = int64_t{box.top} + isInside; row + !isWhole < box.bottom; ++row) {
         const int32_t here = getInset(row), below = isWhole ? here : getInset(row + 1);
         const int32_t around = isInside ? std::max(getInset(row - 1), below) : below;
         const int32_t first = GeoSaturate(int64_t{box.left} + std::max(here + isInside, around));
         const int32_t end =
             std::max(first, GeoSaturate(int64_t{box.right} - std::max(here + !isWhole, around)));
-        const auto top = int32_t(row), bottom = int32_t(row + 1);
-        outline.insert(outline.end(), {{first, top}, {first, bottom}});
-        right.insert(right.end(), {{end, top}, {end, bottom}});
+        AddRow(outline, first, int32_t(row));
+        AddRow(right, end, int32_t(row));
     }
     outline.insert(outline.end(), right.rbegin(), right.rend());
     return outline;
@@ -238,10 +255,11 @@ bool CGdiDevice::TracePixels(const SHAPELIST& shapes, PAINTEDPART part, SHAPELIS
     const SIZE extent = GeoRectExtent(box);
     if (!IsBox(shape) || (isRound && extent.cy > kMostRows)) return false;
     const SIZE corner{std::min(shape.corner.x, extent.cx), std::min(shape.corner.y, extent.cy)};
-    const std::vector<POINT> pixels =
-        isRound ? TraceRoundBox(box, shape.kind == SHAPE_ELLIPSE ? extent : corner, part)
-                : TraceBox(box, part);
-    traced = ShapeListInitSingle(ShapeInitPoints(SHAPE_POLYLINE, pixels, true));
+    SHAPEREC outline = ShapeInitPoints(SHAPE_POLYLINE, {}, true);
+    outline.points = isRound
+                         ? TraceRoundBox(box, shape.kind == SHAPE_ELLIPSE ? extent : corner, part)
+                         : TraceBox(box, part);
+    traced = ShapeListInitSingle(std::move(outline));
     return true;
 }
 

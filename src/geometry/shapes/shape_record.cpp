@@ -358,12 +358,16 @@ void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
 
 void ShapeTransform(SHAPEREC& shape, const AFFINEMATRIX& given)
 {
-    const AFFINEMATRIX matrix =
-        XformClassify(given) == XFORM_GENERAL ? StraightenTurn(given) : given;
+    const uint32_t kind = XformClassify(given);
+    if (kind == XFORM_IDENTITY && shape.kind == SHAPE_ELLIPSE) return; // as mostly
+    const bool isGeneral = kind == XFORM_GENERAL;
+    const AFFINEMATRIX matrix = isGeneral ? StraightenTurn(given) : given;
     const bool hasBox = shape.kind == SHAPE_ARC || shape.kind == SHAPE_ELLIPSE ||
                         shape.kind == SHAPE_RECT || shape.kind == SHAPE_ROUNDRECT;
-    const bool staysUpright = XformClassify(matrix) != XFORM_GENERAL || SwapsAxes(matrix);
-    if (hasBox && !staysUpright && !KeepsCircle(shape, matrix)) ShapeNormalize(shape);
+    if (isGeneral && hasBox) {
+        const bool staysUpright = XformClassify(matrix) != XFORM_GENERAL || SwapsAxes(matrix);
+        if (!staysUpright && !KeepsCircle(shape, matrix)) ShapeNormalize(shape);
+    }
 
     switch (shape.kind) {
     case SHAPE_BEZIER:
