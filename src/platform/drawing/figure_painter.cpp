@@ -174,6 +174,10 @@ private:
         if (width > 1) return WideLine(from, to, width).ForEachSpan(line.Bounds(), line);
         const Hairline hairline(from, to);
         const int64_t count = hairline.Length() + withEnd;
+        if (count == 1 && !dashes) {
+            ++position;
+            return line(from.y, from.x, from.x + 1);
+        }
         PixelRange range = hairline.Visible(line.Bounds());
         range.end = std::min(range.end, count);
         if (!dashes) {
@@ -277,11 +281,12 @@ void FillBox(DeviceContext& context, Surface& surface, const RECT& box, int corn
     const BoxFigure figure(isDot ? filled : box, cornerWidth, cornerHeight);
     const pixman_box32_t& bounds = painter.Bounds();
     if (box.left >= bounds.x2 || box.right <= bounds.x1) return;
-    const int end = std::min(filled.bottom, bounds.y2);
-    for (int y = std::max(filled.top, bounds.y1); y < end; ++y) {
-        RowSpan row = figure.Row(y);
-        if (!isDot) row = Meet({row.left, row.right - 1}, figure.Row(y + 1));
-        if (!row.IsEmpty()) painter.Span(y, row.left, row.right);
+    const int first = std::max(filled.top, bounds.y1), end = std::min(filled.bottom, bounds.y2);
+    RowSpan row = figure.Row(first), below;
+    for (int y = first; y < end; ++y, row = below) {
+        below = figure.Row(y + 1);
+        const RowSpan inner = isDot ? row : Meet({row.left, row.right - 1}, below);
+        if (!inner.IsEmpty()) painter.Span(y, inner.left, inner.right);
     }
 }
 

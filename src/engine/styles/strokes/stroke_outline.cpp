@@ -67,7 +67,7 @@ private:
 CStrokeOutline::CStrokeOutline(bool collect) : collect(collect)
 {
     if (!collect) return;
-    constexpr size_t kMostlyEnough = 512;
+    constexpr size_t kMostlyEnough = 128; // larger blocks of memory take longer to get
     right.reserve(kMostlyEnough);
     left.reserve(kMostlyEnough);
 }
