@@ -5,6 +5,7 @@
 #include "test_fonts.h"
 
 #include <algorithm>
+#include <array>
 #include <functional>
 #include <gtest/gtest.h>
 #include <vector>
@@ -392,6 +393,33 @@ TEST(TextOutput, BoldLettersAreHeavier)
             const auto regular = countInk();
             record.lfWeight = 700;
             EXPECT_GT(double(countInk()), 1.2 * double(regular));
+        }
+    }
+}
+
+// Without the part before its stem, a t would read as a c.
+TEST(TextOutput, StretchedLettersKeepTheirBars)
+{
+    for (int em = 10; em < 16; ++em) {
+        for (const int more : {1, 2}) {
+            SCOPED_TRACE(testing::Message() << em << " pixels, stretched by " << more);
+            const Canvas canvas(24, 24);
+            LOGFONTA record = FontRecord("Liberation Serif", -em);
+            TEXTMETRICA metrics;
+            {
+                const SelectedFont natural(canvas.dc, record);
+                GetTextMetricsA(canvas.dc, &metrics);
+            }
+            record.lfWidth = metrics.tmAveCharWidth + more;
+            const SelectedFont stretched(canvas.dc, record);
+            SetBkMode(canvas.dc, TRANSPARENT);
+            Draw(canvas.dc, "t", {.x = 4});
+            std::array<int, 24> heights{};
+            for (int i = 0; i < 24 * 24; ++i) {
+                heights[size_t(i % 24)] += GetPixel(canvas.dc, i % 24, i / 24) == 0;
+            }
+            const auto stem = std::ranges::max_element(heights);
+            EXPECT_GT(*(stem - 1), 0) << canvas.Picture();
         }
     }
 }

@@ -221,11 +221,11 @@ bool IsHinted(const GlyphStyle& style)
     return style.turn == 0 && style.widthScale == 1 && !style.standsUp;
 }
 
-// Serifs, and the bar of a t, are shorter than a pixel: where letters are turned, many would fall
-// between the middles of pixels. Dots do without, or they would look like commas.
+// Serifs, and the bar of a t, are shorter than a pixel: without hints, many would fall between the
+// middles of pixels. Dots do without, or they would look like commas.
 bool KeepsShortStrokes(const GlyphStyle& style, const FT_Outline& outline)
 {
-    if (style.turn == 0) return false;
+    if (IsHinted(style)) return false;
     FT_BBox box;
     FT_Outline_Get_CBox(&outline, &box);
     return (box.xMax - box.xMin) * 5 > style.em * 64;
