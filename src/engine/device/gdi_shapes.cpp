@@ -149,7 +149,7 @@ std::vector<POINT> TraceBox(const RECT& box, PAINTEDPART part)
 // Where a line goes on, so that its last pixel shows.
 POINT GetNextPixel(POINT last)
 {
-    return {last.x + 1, last.y};
+    return {GeoSaturate(int64_t{last.x} + 1), last.y};
 }
 
 POINT ThirdOfWay(POINT from, POINT to)

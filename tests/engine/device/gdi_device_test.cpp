@@ -103,6 +103,14 @@ TEST_F(GdiDevice, LeadsLinesToTheirLastPoint)
         device.rop2 = known.operation;
         EXPECT_EQ(Draw({{known.shape}}), known.picture);
     }
+
+    const ValueGuard bends(GreSettings.enablePolyBezier, true);
+    device.line = &blueLine;
+    device.rop2 = R2_COPYPEN;
+    EXPECT_EQ(Draw({{ShapeInitPoints(
+                  SHAPE_BEZIER, std::vector<POINT>{{1, 1}, {1, 1}, {INT32_MAX, 1}, {INT32_MAX, 1}},
+                  false, 3)}}),
+              "........\n.bbbbbbb\n........\n........\n........\n........\n");
 }
 
 TEST_F(GdiDevice, FillsRingsAsOneFigure)
