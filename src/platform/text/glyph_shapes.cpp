@@ -364,7 +364,7 @@ bool KeepDigitApart(const GlyphStyle& style, const SmallHints& hints, uint32_t g
 void AdjustHinted(FT_Face face, const GlyphStyle& style, uint32_t glyph, GlyphImage& image)
 {
     constexpr int kSmallestEm = 9, kLargestEm = 16; // below them there is no room for anything
-    const bool isWide = image.strips.size() > size_t(image.box.bottom - image.box.top);
+    const bool isWide = image.box.right - image.box.left >= 64; // its strips have no column free
     if (style.em < kSmallestEm || style.em > kLargestEm || isWide) return;
     const bool isBold = IsBold(style.face->weight) || style.isThickened;
     const bool isDigit = IsDigit(face, glyph);
