@@ -117,9 +117,19 @@ extern "C" int fstatfs(int file, struct statfs* info) noexcept
     return result;
 }
 
+static bool losesOpenFiles = false; // and doesn't say that it is a share
+
+static bool IsOpenHere(const char* name)
+{
+    std::error_code error;
+    return std::ranges::any_of(std::filesystem::directory_iterator("/proc/self/fd"),
+                               [&](const auto& file) { return equivalent(file, name, error); });
+}
+
 extern "C" int renameat2(int from, const char* old, int to, const char* name, uint32_t how) noexcept
 {
-    if (!isOnShare || how != 0) return int(syscall(SYS_renameat2, from, old, to, name, how));
+    const bool isLost = how == 0 && (isOnShare || (losesOpenFiles && IsOpenHere(name)));
+    if (!isLost) return int(syscall(SYS_renameat2, from, old, to, name, how));
     unlink(name);
     errno = EACCES;
     return -1;
@@ -279,6 +289,28 @@ TEST_F(DrawingFiles, OnSharesAllSavesHoldAndWaitForEachOther)
         std::filesystem::remove(fresh);
     }
     isOnShare = false;
+}
+
+// Where another file system shows a share, nothing tells that it is one.
+TEST_F(DrawingFiles, ADrawingLetsGoOfItsFileBeforeANewOneTakesItsPlace)
+{
+    losesOpenFiles = true;
+    for (const uint16_t version : {0x200, 0x300, 0x510}) {
+        SCOPED_TRACE(version);
+        WriteRecordFile(path, {{40, "bytes"}});
+        CDrawingDoc drawing, reader;
+        drawing.SetPath(path.c_str());
+        ASSERT_TRUE(drawing.Load());
+        drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
+        drawing.properties.SetText(PROPID_DOCTEXT, "changed");
+        EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+        EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+        EXPECT_NE(ReadWholeFile(path).find("changed"), std::string::npos);
+        reader.SetPath(path.c_str());
+        ASSERT_TRUE(reader.Load());
+        EXPECT_FALSE(reader.Save(RECORD_RAW_BODY)) << "the new file is locked";
+    }
+    losesOpenFiles = false;
 }
 
 TEST_F(DrawingFiles, FilesThatCanOnlyBeReplacedAreSaved)

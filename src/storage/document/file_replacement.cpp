@@ -236,9 +236,15 @@ bool CFileReplacement::Replace()
     CFileLock placed;
     placed.Lock(written.GetPath());
     const bool isThere = isReplaced || HasName(old, target);
-    old = Descriptor(); // not all folders can replace a file that is open
-    if (!written.PutInPlaceOf(target, isThere))
-        return isOnShare && errno == EEXIST ? WriteOver() : FailToPlace(target);
+    const bool wasHeld = lock.Holds(old);
+    old = Descriptor();
+    if (wasHeld) lock.Release(); // not all folders can replace a file that is open
+    if (!written.PutInPlaceOf(target, isThere)) {
+        if (isOnShare && errno == EEXIST) return WriteOver();
+        FailToPlace(target);
+        if (wasHeld) lock.Lock(target);
+        return false;
+    }
     lock = std::move(placed);
     return true;
 }
