@@ -117,7 +117,8 @@ bool MoveToStart(const Descriptor& file, PART whole)
     }
     first = zeros;
     const auto size = size_t(std::min(whole.size, kBlockSize));
-    return pread(file.Number(), first.data(), size, whole.start) == ssize_t(size) &&
+    return (pread(file.Number(), first.data(), size, whole.start) == ssize_t(size) ||
+            FailWithErrno()) &&
            WriteBlock(file, first, 0) && Flush(file) && Cut(file, whole.size);
 }
 
