@@ -192,7 +192,7 @@ TEST(TextOutput, EvenTextsMoveOnlyWhatMay)
         {"numbers", "98 1,340.50 12.75% 100", "Liberation Sans", false},
         {"leaders", ". . . . . . . . . . . . . . .", "Liberation Sans", false},
         {"columns", "received in the middle", "Liberation Mono", false},
-        {"turned", "received in the middle", "Liberation Sans", false, 1800},
+        {"turned", "received in the middle", "Liberation Sans", false, 3550},
         {"large", "received in the middle", "Liberation Sans", false, 0, 33},
     };
     for (const auto& test : kCases) {
@@ -342,6 +342,42 @@ TEST(TextOutput, TheCurrentPositionMovesOn)
                                 "##.#.##.....\n"
                                 "##.#.##.....\n"
                                 "...#........\n");
+}
+
+TEST(TextOutput, QuarterTurnsKeepThePixels)
+{
+    constexpr int kMiddle = 120;
+    const std::string text = "received in 1980";
+    for (const int em : {8, 10, 11, 13, 20}) {
+        for (const int weight : {400, 700}) {
+            LOGFONTA record = FontRecord("Liberation Sans", -em);
+            record.lfWeight = weight;
+            const Canvas upright(2 * kMiddle + 1, 2 * kMiddle + 1);
+            const auto draw = [&](const Canvas& canvas) {
+                const SelectedFont font(canvas.dc, record);
+                ExtTextOutA(canvas.dc, kMiddle, kMiddle, ETO_EVEN, nullptr, text.data(),
+                            uint32_t(text.size()), nullptr);
+            };
+            draw(upright);
+            for (const int quarters : {1, 2, 3}) {
+                SCOPED_TRACE(testing::Message() << em << " pixels, turned " << quarters);
+                const Canvas turned(upright.width, upright.height);
+                record.lfEscapement = 900 * quarters;
+                draw(turned);
+                int differing = 0;
+                for (int x = -kMiddle; x <= kMiddle; ++x) {
+                    for (int y = -kMiddle; y <= kMiddle; ++y) {
+                        const POINT places[] = {{y, -x}, {-x, -y}, {-y, x}};
+                        const POINT place = places[quarters - 1];
+                        differing += GetPixel(upright.dc, kMiddle + x, kMiddle + y) !=
+                                     GetPixel(turned.dc, kMiddle + place.x, kMiddle + place.y);
+                    }
+                }
+                EXPECT_EQ(differing, 0);
+            }
+            record.lfEscapement = 0;
+        }
+    }
 }
 
 TEST(TextOutput, MissingStylesAreMadeFromTheRegularOne)

@@ -375,6 +375,22 @@ void AdjustHinted(FT_Face face, const GlyphStyle& style, uint32_t glyph, GlyphIm
     if (isBold && isOwn) ThickenStems(image);
 }
 
+// By a quarter to the left, about the corner of the pixel where it begins.
+void TurnImage(GlyphImage& image)
+{
+    const RECT box = image.box;
+    const auto width = size_t(box.bottom - box.top), height = size_t(box.right - box.left);
+    std::vector<uint64_t> turned((width + 63) / 64 * height);
+    for (size_t x = 0; x < height; ++x) {
+        for (size_t y = 0; y < width; ++y) {
+            const uint64_t pixel = image.strips[x / 64 * width + y] >> (x & 63) & 1;
+            turned[y / 64 * height + height - 1 - x] |= pixel << (y & 63);
+        }
+    }
+    image.box = {box.top, -box.right, box.bottom, -box.left};
+    image.strips = std::move(turned);
+}
+
 } // namespace
 
 std::vector<GlyphContour> ReadGlyphOutline(const GlyphStyle& style, uint32_t glyph)
@@ -407,6 +423,15 @@ GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph)
         FlattenOutline(style, glyph, image);
         return image;
     }
+    if (const int quarters = style.QuarterTurns().value_or(0); quarters != 0) {
+        GlyphStyle upright = style;
+        upright.turn = 0;
+        image = MakeGlyphImage(upright, glyph);
+        for (int i = 0; i < quarters; ++i) {
+            TurnImage(image);
+        }
+        return image;
+    }
     const FT_Face face = style.face->Open();
     if (!face) return image;
     CheckRoomForFreeType();
@@ -416,5 +441,7 @@ GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph)
     image = RenderImage(face, style, glyph);
     if (IsHinted(style) && !image.strips.empty()) AdjustHinted(face, style, glyph, image);
     image.sides = MeasureSides(image);
+    image.left = image.box.left;
+    image.right = image.box.right;
     return image;
 }

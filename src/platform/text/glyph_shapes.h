@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numbers>
+#include <optional>
 
 // How far a turned glyph's origin lies within its pixel, in quarters to the right and down.
 struct GlyphShift {
@@ -26,6 +28,14 @@ struct GlyphStyle {
     bool isSheared = false;   // likewise italic
     bool standsUp = false;    // turned back in its cell, for lines that run down
     GlyphShift shift = {};
+
+    // To the left; nothing where it is turned by a part of one.
+    std::optional<int> QuarterTurns() const
+    {
+        const double quarters = turn * 2 / std::numbers::pi;
+        if (std::abs(quarters - std::round(quarters)) > 1e-6) return std::nullopt;
+        return int(std::round(quarters)) & 3;
+    }
 };
 
 // Points in 1/64 font unit, y upwards, without size, width and turn.
@@ -57,7 +67,8 @@ struct GlyphImage {
     // Large letters are polygons instead, to be filled by winding.
     std::vector<POINT> points;
     std::vector<int> counts;
-    int advance = 0; // with hints
+    int left = 0, right = 0; // of small letters, along their line
+    int advance = 0;         // with hints
     LetterSides sides{};
     GlyphShift shift{};
     const GlyphImage* next = nullptr; // the same letter with another shift

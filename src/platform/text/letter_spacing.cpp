@@ -89,9 +89,8 @@ private:
         const GlyphImage& before = font.Image(*last->letter);
         const int off = std::clamp(placed.start - last->start - distance, -8, 8);
         const bool isInWord = blanks == 0 && IsLetter(placed.character);
-        const int gap = std::clamp(isInWord ? GapInWord(before, image)
-                                            : distance + image.box.left - before.box.right,
-                                   -16, 16);
+        const int gap = std::clamp(
+            isInWord ? GapInWord(before, image) : distance + image.left - before.right, -16, 16);
         const float evenness = blanks > 0 ? 3 : 8, closeness = blanks > 0 ? 0 : 1;
         const float wanted = blanks > 0 ? float(wordGap) : 1;
         MoveCosts costs;
@@ -116,7 +115,7 @@ private:
 
 void SpaceEvenly(RealizedFont& font, std::span<PlacedLetter> letters, int width)
 {
-    if (font.style.turn != 0 || font.face.isFixed || font.sizes.em > kLargestEm ||
+    if (!font.style.QuarterTurns() || font.face.isFixed || font.sizes.em > kLargestEm ||
         letters.size() > kLongestLine) {
         return;
     }
