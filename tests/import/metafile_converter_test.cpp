@@ -568,17 +568,28 @@ TEST_F(ConvertedMetafiles, ShowThinBoxesOnePixelWideHoweverTheyAreTurned)
                                   {0, s, -s, 0, 100, 0},
                                   {0, -s, s, 0, 0, 100}};
     const auto countInked = [](const Canvas& canvas) {
-        return std::ranges::count(canvas.Picture(), '?');
+        const auto isInked = [](char letter) { return letter != '.' && letter != '\n'; };
+        return std::ranges::count_if(canvas.Picture(), isInked);
     };
     for (int top = 8000; top < 8200; top += 20) { // by tenths of a pixel
-        const HMETAFILE lines = Record([](HDC dc) { PatBlt(dc, 0, 0, 700, 10, PATCOPY); });
-        CMetafilePicture picture(lines, {1000, 1000}, {0, top, kUnits, top + kUnits});
-        for (const AFFINEMATRIX& view : views) {
-            const Canvas shown(kSide, kSide);
-            CDCRenderContext context(shown.dc);
-            context.SetWorldMatrix(view);
-            EXPECT_TRUE(picture.Draw(context, 0));
-            EXPECT_EQ(countInked(shown), 70) << top << ' ' << view.a << ' ' << view.b;
+        const RECT place{0, top, kUnits, top + kUnits};
+        const HMETAFILE fine = Record([](HDC dc) { PatBlt(dc, 0, 0, 700, 10, PATCOPY); });
+        const HMETAFILE coarse = Record([](HDC dc) { // which some programs draw by lines, too
+            SetWindowOrgEx(dc, -10, -10, nullptr);
+            SetWindowExtEx(dc, 100, 100, nullptr);
+            PatBlt(dc, 0, 0, 70, 1, PATCOPY);
+            SelectObject(dc, GetStockObject(BLACK_PEN));
+            LineTo(dc, 69, 0);
+        });
+        CMetafilePicture pictures[] = {{fine, {1000, 1000}, place}, {coarse, {100, 100}, place}};
+        for (CMetafilePicture& picture : pictures) {
+            for (const AFFINEMATRIX& view : views) {
+                const Canvas shown(kSide, kSide);
+                CDCRenderContext context(shown.dc);
+                context.SetWorldMatrix(view);
+                EXPECT_TRUE(picture.Draw(context, 0));
+                EXPECT_EQ(countInked(shown), 70) << top << ' ' << view.a << ' ' << view.b;
+            }
         }
     }
 }

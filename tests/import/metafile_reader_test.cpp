@@ -140,7 +140,7 @@ TEST(MetafileReader, MakesANodeOfEachFigure)
          "3 at 0,0 box 0,-100,200,0"},
     };
     for (const auto& [draw, expected] : kCases) {
-        const READ read = Read(Record(draw));
+        const READ read = Read(Record(draw), {1000, 1000});
         std::string found;
         for (const IMPNODE& node : read.nodes) {
             found += (found.empty() ? "" : "; ") + Describe(node);

@@ -190,6 +190,7 @@ public:
         if (ImpIsStrokedType(node.type) && GetROP2(dc) == R2_NOP) return; // changes nothing
         if (IsIdleImage(node)) return;
         SetLook(node);
+        if (ImpIsStrokedType(node.type)) MoveToFirstPixel(node);
         const CMetafileClip& clip = state.GetTools().clip;
         if (node.type == NODE_BITMAP) {
             CutHoles(clip.GetHoles(), node);
@@ -231,6 +232,7 @@ private:
     void MixInBrush(IMPNODE& node);
     bool PlaceImage(const MetafileRecord::Arguments& a, RECT part, IMPNODE& node) const;
     void SetLook(IMPNODE& node) const;
+    void MoveToFirstPixel(IMPNODE& node) const;
     void SetFill(IMPNODE& node, const LOGBRUSH& brush) const;
 
     CMetafileState state;
@@ -631,6 +633,16 @@ void CMetafileReader::SetLook(IMPNODE& node) const
         if (painting.kept == 0) *color = painting.flipped;
     }
     if (GetROP2(dc) == R2_XORPEN) node.rasterOperation = SRCINVERT;
+}
+
+// A pen covers the unit behind each point, as a box does that lies there. Where the picture is
+// mirrored or turned, that unit comes first.
+void CMetafileReader::MoveToFirstPixel(IMPNODE& node) const
+{
+    if (state.GetTools().pen.lopnStyle == PS_NULL) return;
+    const SIZE unit = state.MapSize({1, 1});
+    if (isLeftLast) node.origin.x += unit.cx;
+    if (isTopLast) node.origin.y += unit.cy;
 }
 
 } // namespace
