@@ -160,6 +160,43 @@ TEST_F(StyleDrawing, WideLinesLookTheSameInAllDirections)
     }
 }
 
+TEST_F(StyleDrawing, ArcsGoOnWhereLinesEnd)
+{
+    constexpr int kSide = 100, kFirst = 10, kLast = 90, kRadius = 20;
+    constexpr int kNear = kFirst + kRadius, kFar = kLast - kRadius;
+    SHAPELIST frame;
+    for (const int x : {kFirst, kLast}) {
+        for (const int y : {kFirst, kLast}) {
+            const int cx = x == kFirst ? kNear : kFar, cy = y == kFirst ? kNear : kFar;
+            const RECT box{cx - kRadius, cy - kRadius, cx + kRadius, cy + kRadius};
+            const bool clockwise = (x == kFirst) == (y == kFirst);
+            frame.shapes.push_back(ShapeInitArc({box, {x, cy}, {cx, y}, false, clockwise}));
+        }
+        frame.shapes.push_back(Polygon({{x, kNear}, {x, kFar}}, false).shapes[0]);
+        frame.shapes.push_back(Polygon({{kNear, x}, {kFar, x}}, false).shapes[0]);
+    }
+    for (int width = 2; width <= 8; ++width) {
+        CStrokedLine line;
+        line.penSize = {width, width};
+        line.options = CAP_FLAT;
+        const Canvas canvas(kSide, kSide);
+        CDCRenderContext screen(canvas.dc);
+        EXPECT_TRUE(line.StrokeShapes(screen, frame));
+        const std::string picture = canvas.Picture();
+        for (const int joint : {kNear, kFar}) {
+            for (int at = joint - 2; at <= joint + 1; ++at) {
+                int inRow = 0, inColumn = 0;
+                for (int i = 0; i < kSide; ++i) {
+                    inRow += picture[size_t(at * (kSide + 1) + i)] == '#';
+                    inColumn += picture[size_t(i * (kSide + 1) + at)] == '#';
+                }
+                EXPECT_EQ(inRow, 2 * width) << at;
+                EXPECT_EQ(inColumn, 2 * width) << at;
+            }
+        }
+    }
+}
+
 // As roads on maps do.
 TEST_F(StyleDrawing, WideCurvesKeepARimOnWiderOnes)
 {

@@ -122,6 +122,14 @@ DPOINT CStrokePen::FindRightRim(DPOINT along) const
     return GetRimPoint(GetVectorAngle(-seen.y, seen.x, halfHeight, halfWidth));
 }
 
+DPOINT CStrokePen::GetPixelEdge(DPOINT end, const STROKEDIRECTION& along) const
+{
+    if (along.length == 0) return end;
+    const DPOINT way{along.vector.x / along.length, along.vector.y / along.length};
+    const double back = (0.5 + GetMiddle()) * (way.x + way.y);
+    return {end.x - back * way.x, end.y - back * way.y};
+}
+
 // The lower one lies where it should, and the upper one where the width comes out right: lines are
 // the same from whichever end they were drawn, and mirrored ones alike.
 STROKEEDGES CStrokePen::FindEdges(const STROKEDIRECTION& along) const

@@ -32,6 +32,8 @@ public:
 
     // An odd width lies around the middle of a pixel, an even one around the edge before it.
     double GetMiddle() const { return width % 2 == 0 ? -0.5 : 0; }
+    // Where a line ends, between its last pixel and the first one of a line that goes on there.
+    DPOINT GetPixelEdge(DPOINT end, const STROKEDIRECTION& along) const;
 
     DPOINT GetRimPoint(int32_t angle) const; // from the centre
     STROKEDIRECTION Look(DPOINT from, DPOINT to) const;

@@ -229,7 +229,11 @@ void CWideLineStroker::DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isS
     } else if (along.length == 0 && !isStart) {
         at.x += 1; // a point shows as a box of one unit
     }
-    if (hasWholeEdges) at = {std::floor(at.x + 0.5), std::floor(at.y + 0.5)};
+    if (hasWholeEdges) {
+        at = {std::floor(at.x + 0.5), std::floor(at.y + 0.5)};
+    } else if (HasFractions()) {
+        at = pen.GetPixelEdge(at, along);
+    }
     Add(SIDE::Left, at, edges.left);
     Add(SIDE::Right, at, edges.right);
 }
