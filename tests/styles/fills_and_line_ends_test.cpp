@@ -1,8 +1,6 @@
 // Hatches, patterns, arrowheads and effects as pixels, one letter for each.
 #include "colour/engine_settings.h"
 #include "engine/dc_render_context.h"
-#include "engine/device/metafile_render_context.h"
-#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
@@ -50,27 +48,6 @@ TEST(FillsAndLineEnds, HatchesLieOnTheGridOfTheDevice)
     EXPECT_TRUE(hatch.SetHatchStyle(4));
     EXPECT_EQ(DrawBox(hatch, 8, 7),
               "........\n....r...\n....r...\n....r...\n.rrrrrr.\n....r...\n........\n");
-}
-
-// Some programs show hatched brushes as solid ones.
-TEST(FillsAndLineEnds, HatchesBecomeLinesInMetafilesUnlessThereAreTooMany)
-{
-    constexpr uint16_t kBrushRecord = 0x02FC;
-    const MFENUMPROC findHatchedBrush = [](HDC, HANDLETABLE*, METARECORD* record, int, LPARAM) {
-        return int(record->rdFunction != kBrushRecord || record->rdParm[0] != BS_HATCHED);
-    };
-    CHatchFill hatch(0);
-    for (const int64_t room : {1000, 0}) {
-        CMetafileRenderContext recording(nullptr);
-        recording.GetDevice()->linesToRecord = room;
-        recording.SetFillStyle(&hatch, false);
-        recording.DrawRect({0, 0, 500, 500});
-        recording.SetFillStyle(nullptr, false);
-        const HMETAFILE metafile = recording.DetachMetafile();
-        const Canvas canvas(1, 1);
-        EXPECT_EQ(EnumMetaFile(canvas.dc, metafile, findHatchedBrush, 0), room > 0);
-        DeleteMetaFile(metafile);
-    }
 }
 
 TEST(FillsAndLineEnds, HatchesOfTheirOwnFollowTheShape)

@@ -15,19 +15,11 @@
 namespace
 {
 
-// Some programs lose what dashed pens draw in a metafile, and fill all where a brush has hatches.
-// Where it is known how large it will be shown, it gets lines, unless there are too many.
-bool RecordsLines(const COutputDevice& device)
-{
-    return device.info.playedToScale && device.linesToRecord > 0;
-}
-
-bool HasDeviceHatch(const CFillStyle& fill, const COutputDevice& device)
+bool HasDeviceHatch(const CFillStyle& fill, int32_t kind)
 {
     const DEVICEHATCH hatch = fill.GetDeviceHatch();
     if (hatch.style == DEVICEHATCH::kNone) return false;
-    if (device.info.kind == DEVKIND_METAFILE) return !RecordsLines(device);
-    return device.info.kind == DEVKIND_DISPLAY && hatch.opaque;
+    return kind == DEVKIND_METAFILE || (kind == DEVKIND_DISPLAY && hatch.opaque);
 }
 
 bool HasOneColor(const CRaster& pattern)
@@ -35,14 +27,15 @@ bool HasOneColor(const CRaster& pattern)
     return pattern.palette.size() == 2 && ColorIsEqual(pattern.palette[0], pattern.palette[1]);
 }
 
-bool IsNativeFill(const CFillStyle* fill, const COutputDevice& device)
+bool IsNativeFill(const CFillStyle* fill, int32_t kind)
 {
     return !fill || fill->kind == FILL_SOLID || fill->kind == FILL_NONE ||
-           HasDeviceHatch(*fill, device) || fill->GetDevicePattern();
+           HasDeviceHatch(*fill, kind) || fill->GetDevicePattern();
 }
 
 // Single pixels would be lost where a metafile is played on a coarser device, so that it gets all
-// solid lines as lines.
+// solid lines as lines. Some programs lose what dashed pens draw there: where it is known how large
+// the metafile will be shown, each dash is a line, unless there are too many.
 bool IsNativeLine(const CLineStyle* line, const COutputDevice& device)
 {
     const DEVICEINFO& info = device.info;
@@ -50,7 +43,7 @@ bool IsNativeLine(const CLineStyle* line, const COutputDevice& device)
     if (line->kind != LINE_SOLID || info.kind == DEVKIND_PLOTTER) return false;
     const uint32_t pattern = static_cast<const CSolidLine*>(line)->dashPattern;
     if (info.kind == DEVKIND_METAFILE && DashGetThinRuns(pattern).empty()) return true;
-    return pattern <= PS_DASHDOTDOT && !RecordsLines(device);
+    return pattern <= PS_DASHDOTDOT && (!info.playedToScale || device.dashesToRecord <= 0);
 }
 
 // Whether one figure without an outline of its own shows both.
@@ -140,7 +133,7 @@ uint32_t CGdiDevice::CanDrawNatively(const CFillStyle* nextFill, const CLineStyl
 {
     if (combined) return AreOneColor(nextFill, nextLine) ? uint32_t(NATIVE_BOTH) : 0;
     uint32_t native = 0;
-    if (IsNativeFill(nextFill, *this)) native |= NATIVE_FILL;
+    if (IsNativeFill(nextFill, info.kind)) native |= NATIVE_FILL;
     if (IsNativeLine(nextLine, *this)) native |= NATIVE_LINE;
     return native;
 }

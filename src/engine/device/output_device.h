@@ -132,8 +132,7 @@ public:
     // A metafile has as many pixels as coordinates. Whoever clips more rows of it than these, some
     // seconds of work, gives it up.
     int64_t rowsToClip = 100'000'000;
-    // Of dashes and hatches, 4 MB. What comes then is left to dashed pens and hatched brushes.
-    int64_t linesToRecord = 1 << 18;
+    int64_t dashesToRecord = 1 << 18; // 4 MB: what comes then is left to dashed pens
 
 protected:
     COutputDevice(const COutputDevice& other); // capabilities and modes, no borrowed pointers

@@ -109,7 +109,6 @@ private:
         const POINT ends[] = {{GeoSaturate(x1), GeoSaturate(y1)},
                               {GeoSaturate(x2), GeoSaturate(y2)}};
         context.DrawPolyline(ends, false);
-        if (COutputDevice* const device = context.GetDevice()) --device->linesToRecord;
         return context.ContinueDrawing();
     }
 

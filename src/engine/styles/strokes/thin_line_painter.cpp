@@ -105,6 +105,6 @@ void CThinLinePainter::DrawPiece()
     const ValueGuard<CLineStyle*> lineGuard(device.line, &solid);
     const POINT ends[] = {pieceStart, pieceEnd};
     device.DrawPolyline(ends, false);
-    --device.linesToRecord;
+    --device.dashesToRecord;
     hasPiece = false;
 }
