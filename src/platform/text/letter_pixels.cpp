@@ -1,6 +1,7 @@
 // The pixels of small letters that come as polygons, as FreeType finds them.
 #include "platform/text/font_faces.h"
 
+#include <algorithm>
 #include <climits>
 #include <new>
 #include <type_traits>
@@ -14,8 +15,10 @@ try {
     std::vector<std::remove_pointer_t<decltype(FT_Outline::contours)>> ends;
     for (int i = 0; i < polygons; points += counts[i++]) {
         if (counts[i] <= 0) continue;
-        for (int j = 0; j < counts[i]; ++j) {
-            places.push_back({points[j].x + 1, height * LETTER_FRACTION - points[j].y - 1});
+        for (int j = 0; j < counts[i]; ++j) { // where curves meet, points come more than once
+            const POINT point = points[j], before = points[std::max(j - 1, 0)];
+            if (j > 0 && point.x == before.x && point.y == before.y) continue;
+            places.push_back({point.x + 1, height * LETTER_FRACTION - point.y - 1});
         }
         if (places.size() > SHRT_MAX) return 0;
         ends.push_back(short(places.size() - 1));
