@@ -174,14 +174,12 @@ std::string CFileReplacement::GetFolder() const
 bool CFileReplacement::Create()
 {
     isBeside = CreateBeside();
-    if (isBeside && CanBeChanged(written)) return true;
-    if (!isBeside && !old) return false; // the folder takes no new files
-    if (isBeside) {
-        copy = std::move(written);
-        isReplaced = bool(old);
-        old = Descriptor(); // such folders have few files open at once
-    }
+    if (!isBeside) return old && written.CreateElsewhere(); // a new file can't be anywhere else
+    if (CanBeChanged(written)) return true;
     isBeside = false;
+    copy = std::move(written);
+    isReplaced = bool(old);
+    old = Descriptor(); // such folders have few files open at once
     return written.CreateElsewhere();
 }
 
