@@ -64,9 +64,9 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params);
  * drawing that has none, as those of versions 1 and 2: GetLastError then says 0. */
 HDRAWING LoadThumbnail(const char* path);
 /* Writes the drawing to its path, or to a new one, which is its path from then on. A drawing that
- * was loaded keeps other drawings from writing to its file. On SMB shares it doesn't: there others
- * wait while one of them is saved, for up to half a minute, and the last save holds. Nor does it in
- * the network places of desktops.
+ * was loaded keeps other drawings from writing to its file, but not on SMB shares, nor in the
+ * network places of desktops (gvfs): there the last save holds. While a drawing is saved on an SMB
+ * share, others wait to load or save that file, for up to half a minute.
  *
  * The file can be read by older programs, so it can't hold all that newer drawings do: pictures
  * lose their masks, blends and callouts become groups, gradients and outlines that older programs

@@ -5,7 +5,8 @@
 
 #include <string>
 
-// Others may read the file, but not write it. On an SMB share they may do both.
+// Others may read the file, but not write it. On SMB shares and in the network places of desktops
+// they may do both.
 class CFileLock
 {
 public:
