@@ -147,17 +147,17 @@ bool GoesStraightOn(DPOINT from, DPOINT by, DPOINT to)
 }
 
 // Each row of an edge between pixels costs a corner. Curves as large as several screens do without,
-// and so do endless scribbles.
-bool MayHaveFractions(std::span<const DPOINT> line, const RECT& box, bool isCurve)
+// and so do endless scribbles. The box holds the whole width.
+bool MayHaveFractions(std::span<const DPOINT> line, int32_t width, const RECT& box, bool isCurve)
 {
     constexpr int32_t kFarthest = 1 << 18, kHighest = 1 << 12;
     constexpr double kMostRows = 1 << 18, kRowsOfCorner = 16;
-    double rows = kRowsOfCorner * double(line.size());
+    double rows = std::max(kRowsOfCorner, 2.0 * width) * double(line.size());
     for (size_t i = 1; i < line.size() && isCurve; ++i)
         rows += std::abs(line[i].y - line[i - 1].y);
     return rows <= kMostRows && box.left >= -kFarthest && box.top >= -kFarthest &&
            box.right <= kFarthest && box.bottom <= kFarthest &&
-           (!isCurve || box.bottom - box.top <= kHighest);
+           (!isCurve || int64_t{box.bottom} - box.top <= kHighest);
 }
 
 } // namespace
@@ -182,7 +182,9 @@ bool CWideLineStroker::Stroke(std::span<const POINT> points, bool closed, bool b
     std::ranges::transform(points, line.begin(), [units](POINT point) {
         return DPOINT{double(point.x) / units, double(point.y) / units};
     });
-    const bool hasFractions = onPixels && MayHaveFractions(line, box, isCurve);
+    const int32_t width = pen.GetWidth();
+    const bool hasFractions =
+        onPixels && MayHaveFractions(line, width, GeoWidenRect(box, width), isCurve);
     const double middle = hasFractions ? pen.GetMiddle() : 0;
     Begin(hasFractions, middle);
     if (points.empty()) return true;
