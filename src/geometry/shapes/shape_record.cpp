@@ -326,8 +326,8 @@ DPOINT GetMiddle(const RECT& box)
     return {(double(box.left) + box.right) / 2, (double(box.top) + box.bottom) / 2};
 }
 
-// The matrix leaves the axes upright, or the arc is one of a circle. Its ends follow its middle, so
-// that level sides of slices stay level.
+// The matrix leaves the axes upright, or the arc is one of a circle. The ends of slices follow the
+// middle, so that level sides stay level. Other arcs end where lines do that go on there.
 void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
 {
     constexpr double kHalf = 0.51; // devices round the centre up, and ends may be half a unit off
@@ -336,10 +336,15 @@ void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
     const DPOINT before = GetMiddle(shape.box);
     TransformRoundBox(matrix, shape.box);
     const DPOINT middle = GetMiddle(shape.box);
-    for (POINT& point : points) {
-        const double x = point.x - before.x, y = point.y - before.y;
-        point = {GeoTruncate(std::floor(middle.x + matrix.a * x + matrix.c * y + kHalf)),
-                 GeoTruncate(std::floor(middle.y + matrix.b * x + matrix.d * y + kHalf))};
+    const auto follow = [&](POINT end) {
+        const double x = end.x - before.x, y = end.y - before.y;
+        return POINT{GeoTruncate(std::floor(middle.x + matrix.a * x + matrix.c * y + kHalf)),
+                     GeoTruncate(std::floor(middle.y + matrix.b * x + matrix.d * y + kHalf))};
+    };
+    if (shape.pie) {
+        std::ranges::transform(points, points, follow);
+    } else {
+        XformTransformPoints(matrix, points);
     }
     shape.clockwise ^= IsMirrored(matrix);
     GeoSnapArcEnds(shape.box, points[0], points[1]);

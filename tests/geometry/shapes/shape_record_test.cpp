@@ -161,6 +161,15 @@ TEST(Shapes, StayEquallyRoundWhereverTheyLie)
         const RECT& box = slice.box;
         EXPECT_EQ(slice.arcStart.y, (box.top + box.bottom + 1) / 2) << place;
         EXPECT_EQ(slice.arcEnd.x, (box.left + box.right + 1) / 2) << place;
+        // Open arcs end where the lines do that go on there.
+        SHAPEREC corner = ShapeInitArc({.box = {x, y, x + size, y + size},
+                                        .start = {x + size, y + half},
+                                        .end = {x + half, y}});
+        POINT lineEnds[] = {corner.arcStart, corner.arcEnd};
+        XformTransformPoints({scale, 0, 0, scale, 0, 0}, lineEnds);
+        ShapeTransform(corner, {scale, 0, 0, scale, 0, 0});
+        EXPECT_EQ(corner.arcStart.y, lineEnds[0].y) << place;
+        EXPECT_EQ(corner.arcEnd.x, lineEnds[1].x) << place;
     }
 }
 
