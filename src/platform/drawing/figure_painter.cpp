@@ -172,12 +172,14 @@ private:
     void PaintLine(POINT from, POINT to, bool withEnd)
     {
         if (width > 1) return WideLine(from, to, width).ForEachSpan(line.Bounds(), line);
+        const int64_t dx = int64_t{to.x} - from.x, dy = int64_t{to.y} - from.y;
+        if (!dashes && std::abs(dx) <= 1 && std::abs(dy) <= 1) {
+            if (dx == 0 && dy == 0 && !withEnd) return;
+            ++position;
+            return line.Column(from.x, from.y, from.y + 1);
+        }
         const Hairline hairline(from, to);
         const int64_t count = hairline.Length() + withEnd;
-        if (count == 1 && !dashes) {
-            ++position;
-            return line(from.y, from.x, from.x + 1);
-        }
         PixelRange range = hairline.Visible(line.Bounds());
         range.end = std::min(range.end, count);
         if (!dashes) {

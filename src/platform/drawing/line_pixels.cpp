@@ -52,10 +52,11 @@ struct Stretch {
 Hairline::Hairline(POINT from, POINT to)
 {
     const int64_t dx = int64_t{to.x} - from.x, dy = int64_t{to.y} - from.y;
-    isSteep = std::abs(dx) <= std::abs(dy);
-    length = isSteep ? std::abs(dy) : std::abs(dx);
-    breadth = isSteep ? std::abs(dx) : std::abs(dy);
-    isBackwards = isSteep ? dx < 0 : dy < 0;
+    const int64_t width = std::abs(dx), height = std::abs(dy);
+    isSteep = width <= height;
+    length = std::max(width, height);
+    breadth = std::min(width, height);
+    isBackwards = (isSteep ? dx : dy) < 0;
     start = isBackwards ? to : from;
     if (((isSteep ? dy : dx) < 0) != isBackwards) direction = -1;
 }
@@ -66,6 +67,11 @@ PixelRange Hairline::Visible(const pixman_box32_t& box) const
     const PixelRange majorBox = isSteep ? PixelRange{box.y1, box.y2} : PixelRange{box.x1, box.x2};
     const PixelRange minorBox = isSteep ? PixelRange{box.x1, box.x2} : PixelRange{box.y1, box.y2};
     const int64_t majors = length + 1, minors = breadth + 1;
+    const int64_t first = direction > 0 ? along : along - length;
+    if (first >= majorBox.first && first + majors <= majorBox.end && across >= minorBox.first &&
+        across + minors <= minorBox.end) {
+        return {0, majors}; // nearly always
+    }
 
     PixelRange range = direction > 0
                            ? PixelRange{majorBox.first - along, majorBox.end - along}

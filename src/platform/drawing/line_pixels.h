@@ -32,7 +32,7 @@ public:
         const int64_t majors = length + 1, minors = breadth + 1;
         const int64_t average = majors / minors, rest = majors % minors;
         int64_t line = 0, lineEnd = average, surplus = rest; // row or column, and where it ends
-        if (range.first > 0) {
+        if (range.first >= lineEnd) {
             line = ((range.first + 1) * minors - 1) / majors;
             lineEnd = (line + 1) * majors / minors;
             surplus = (line + 1) * majors % minors;

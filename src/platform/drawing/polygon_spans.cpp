@@ -75,6 +75,7 @@ PolygonScan::PolygonScan(std::span<const POINT> points, std::span<const int> cou
 bool PolygonScan::HasTallBoxes() const
 {
     constexpr int64_t kTall = 16;
+    if (box.y2 - box.y1 < kTall) return false;
     int found = 0;
     for (size_t i = 1; i < points.size(); ++i) {
         const int64_t height = int64_t{points[i].y} - points[i - 1].y;

@@ -32,6 +32,10 @@ public:
                 PaintRowsWithRepeats(paint);
                 continue;
             }
+            if (rowWords == 1 && fillMode != WINDING) {
+                PaintSmallRows(paint);
+                continue;
+            }
             for (int y = rowsTop; y < rowsBottom; ++y)
                 PaintRow(y, paint);
         }
@@ -64,6 +68,19 @@ private:
             PaintWindingRow(y, paint);
         } else {
             PaintAlternateRow(y, paint);
+        }
+    }
+
+    // As PaintAlternateRow does: most figures are small, and have one word in each row.
+    template <class Paint> void PaintSmallRows(Paint& paint) const
+    {
+        const uint64_t* row = marks;
+        for (int y = rowsTop; y < rowsBottom; ++y, ++row) {
+            for (uint64_t bits = *row; bits != 0; bits &= bits - 1) {
+                const int left = box.x1 + std::countr_zero(bits);
+                bits &= bits - 1;
+                paint(y, left, box.x1 + std::countr_zero(bits));
+            }
         }
     }
 
