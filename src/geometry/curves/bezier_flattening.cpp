@@ -256,9 +256,13 @@ void FlattenSegment(POINTBUF& out, std::span<const POINT> segment, bool uniform,
     if (segment.size() < 3)
         return raw ? GeoPointBufAppend(out, segment) : GeoPointBufAppendMerged(out, segment);
 
-    POINT cubic[4];
-    std::copy(segment.begin(), segment.end(), cubic);
-    if (segment.size() == 3) GeoRaiseQuadratic(cubic);
+    POINT raised[4];
+    const POINT* cubic = segment.data();
+    if (segment.size() == 3) {
+        std::ranges::copy(segment, raised);
+        GeoRaiseQuadratic(raised);
+        cubic = raised;
+    }
     if (uniform) return GeoFlattenUniform(out, cubic, raw);
     FlattenCubic(out, cubic, tolerance);
 }

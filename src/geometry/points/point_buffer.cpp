@@ -11,11 +11,6 @@ void GeoPointBufAppend(POINTBUF& buffer, std::span<const POINT> points)
     buffer.points.insert(buffer.points.end(), points.begin(), points.end());
 }
 
-void GeoPointBufAppend(POINTBUF& buffer, POINT point)
-{
-    buffer.points.push_back(point);
-}
-
 void GeoPointBufAppendMerged(POINTBUF& buffer, std::span<const POINT> points)
 {
     for (const POINT& point : points)

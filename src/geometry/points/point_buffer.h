@@ -7,7 +7,10 @@
 class CDocStream;
 
 void GeoPointBufAppend(POINTBUF& buffer, std::span<const POINT> points);
-void GeoPointBufAppend(POINTBUF& buffer, POINT point);
+inline void GeoPointBufAppend(POINTBUF& buffer, POINT point)
+{
+    buffer.points.push_back(point);
+}
 void GeoPointBufAppendMerged(POINTBUF& buffer, std::span<const POINT> points);
 void GeoPointBufAppendMerged(POINTBUF& buffer, POINT point);
 

@@ -363,13 +363,11 @@ void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
 
 void ShapeTransform(SHAPEREC& shape, const AFFINEMATRIX& given)
 {
-    const uint32_t kind = XformClassify(given);
-    if (kind == XFORM_IDENTITY && shape.kind == SHAPE_ELLIPSE) return; // as mostly
-    const bool isGeneral = kind == XFORM_GENERAL;
-    const AFFINEMATRIX matrix = isGeneral ? StraightenTurn(given) : given;
+    const bool mayTurn = given.b != 0 || given.c != 0;
+    const AFFINEMATRIX matrix = mayTurn ? StraightenTurn(given) : given;
     const bool hasBox = shape.kind == SHAPE_ARC || shape.kind == SHAPE_ELLIPSE ||
                         shape.kind == SHAPE_RECT || shape.kind == SHAPE_ROUNDRECT;
-    if (isGeneral && hasBox) {
+    if (mayTurn && hasBox) {
         const bool staysUpright = XformClassify(matrix) != XFORM_GENERAL || SwapsAxes(matrix);
         if (!staysUpright && !KeepsCircle(shape, matrix)) ShapeNormalize(shape);
     }
@@ -382,7 +380,7 @@ void ShapeTransform(SHAPEREC& shape, const AFFINEMATRIX& given)
         XformTransformPoints(matrix, shape.points);
         break;
     case SHAPE_ELLIPSE:
-        TransformRoundBox(matrix, shape.box);
+        if (XformClassify(matrix) != XFORM_IDENTITY) TransformRoundBox(matrix, shape.box);
         break;
     case SHAPE_RECT:
         XformTransformRect(matrix, shape.box);
