@@ -1,5 +1,6 @@
 // Every call of the platform layer that the drawing library uses: the public ones of
-// qvxplatform.h, and below them those that only the library and the tests need.
+// qvxplatform.h, and below them those that only the library and the tests need. The points of arcs,
+// which are a vector, stand in drawing/round_figures.h.
 #pragma once
 
 #include "qvxplatform.h"
