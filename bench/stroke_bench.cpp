@@ -83,7 +83,9 @@ class PolygonStroker final : public CWideLineStroker
 {
 public:
     PolygonStroker(HDC dc, const PEN& pen, bool collect = true)
-        : CWideLineStroker(pen.size, 0, CAP_ROUND, JOIN_ROUND, pen.dashes, collect), dc(dc)
+        : CWideLineStroker(pen.size, 0, CAP_ROUND, JOIN_ROUND, pen.dashes, collect,
+                           pen.size.cx <= kNarrowPen),
+          dc(dc)
     {
     }
     using CStrokeOutline::ShowOnly;
