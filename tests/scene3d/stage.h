@@ -16,7 +16,7 @@
 inline const CGreStartCounter sceneEngine; // runs for all tests of scenes
 
 // One colour wherever the light comes from.
-class CPaint final : public CS3dMaterial
+class CPaint : public CS3dMaterial
 {
 public:
     explicit CPaint(const VEC3F& colour) : colour(colour) {}

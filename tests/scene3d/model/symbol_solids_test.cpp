@@ -155,13 +155,10 @@ TEST_P(OutlineGeometry, ClosesOverTheAxis)
 }
 
 // Notes how far the light of sides leans from the way out of the middle, in degrees.
-class CLeaning final : public CS3dMaterial
+class CLeaning final : public CPaint
 {
 public:
-    CObjectRef Clone() override { return nullptr; }
-    bool Read(CS3dArchive&) override { return false; }
-    bool Write(CS3dArchive&) override { return false; }
-    uint32_t GetTypeId() const override { return S3DKIND_COLOR_MATERIAL; }
+    CLeaning() : CPaint({}) {}
     VEC3F Shade(const VEC3F& point, const VEC3F& normal, const VEC3F&,
                 const S3DLIGHTS&) const override
     {
