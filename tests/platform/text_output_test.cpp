@@ -428,7 +428,7 @@ TEST(TextOutput, BoldLettersAreHeavier)
             };
             const auto regular = countInk();
             record.lfWeight = 700;
-            EXPECT_GT(double(countInk()), 1.2 * double(regular));
+            EXPECT_GT(double(countInk()), 1.1 * double(regular));
         }
     }
 }

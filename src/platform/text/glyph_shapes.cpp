@@ -335,6 +335,16 @@ void ThickenStems(GlyphImage& image)
     }
 }
 
+// Into the place that all digits of a font share, with a free column behind. False: it is wider.
+bool FitDigit(const SmallHints& hints, RECT& box)
+{
+    const int width = box.right - box.left, last = hints.digitRight - 1 - width;
+    if (last < hints.digitLeft) return false;
+    box.left = std::clamp(box.left, hints.digitLeft, last);
+    box.right = box.left + width;
+    return true;
+}
+
 // Digits stay where they belong, so that those of a column stand under each other. Where their
 // hints leave no gap to the next one, their pixels move aside or become narrower. False: these are
 // of the next smaller size, which is as high.
@@ -342,21 +352,19 @@ bool KeepDigitApart(const GlyphStyle& style, const SmallHints& hints, uint32_t g
                     GlyphImage& image)
 {
     constexpr int kNarrowest = 3;
-    RECT& box = image.box;
-    if (box.right >= hints.digitRight && box.left > hints.digitLeft) {
-        --box.left;
-        --box.right;
-    }
-    if (box.right < hints.digitRight || box.right - box.left <= kNarrowest) return true;
+    if (FitDigit(hints, image.box) || image.box.right - image.box.left <= kNarrowest) return true;
     GlyphStyle smaller = style;
     --smaller.em;
     GlyphImage other = MakeGlyphImage(smaller, glyph);
     if (other.strips.size() == image.strips.size()) {
         other.advance = image.advance;
         image = std::move(other);
+        FitDigit(hints, image.box);
         return false;
     }
-    TakeColumn(image);
+    do
+        TakeColumn(image);
+    while (!FitDigit(hints, image.box) && image.box.right - image.box.left > kNarrowest);
     return true;
 }
 
