@@ -104,7 +104,6 @@ void AddRow(std::vector<POINT>& side, int32_t column, int32_t row)
 // the last one of each row, and only those that have others below them; dots are one pixel smaller.
 std::vector<POINT> TraceRoundBox(const RECT& box, SIZE corner, PAINTEDPART part)
 {
-    constexpr int32_t kLargestDot = 16;
     const SIZE extent = GeoRectExtent(box);
     if (part == PAINTEDPART::Bare && std::max(extent.cx, extent.cy) <= kLargestDot + 1) {
         const SIZE cut{std::min(corner.cx, extent.cx - 1), std::min(corner.cy, extent.cy - 1)};

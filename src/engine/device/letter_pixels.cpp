@@ -91,13 +91,10 @@ const LETTERBOXES* GetBoxes(const SHAPELIST& letter, int32_t height)
 
 } // namespace
 
-// Whoever plays a metafile has other pixels, plotters have none, and printers with paths know the
-// letters themselves.
+// Plotters have no pixels.
 bool COutputDevice::TraceLetter(SHAPELIST letter, bool isUpright, SHAPELIST& traced) const
 {
-    if (info.kind == DEVKIND_METAFILE || info.kind == DEVKIND_PLOTTER ||
-        info.caps & DEVCAPS_CLIP_TO_PATH)
-        return false;
+    if (!KnowsPixels() || info.kind == DEVKIND_PLOTTER) return false;
     RECT bounds = kEmptyRect;
     for (const SHAPEREC& contour : letter.shapes)
         GeoBoundsAddPoints(bounds, contour.points);

@@ -16,7 +16,6 @@ namespace
 {
 
 constexpr int kWidestPen = INT16_MAX;
-constexpr int kLargestDot = 16;
 
 // Where the result depends on what is there, a pixel painted twice shows.
 constexpr bool ReadsTarget(int rop2)

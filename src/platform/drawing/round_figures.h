@@ -7,6 +7,10 @@
 #include <span>
 #include <vector>
 
+// Without a pen, round figures up to this size are the same on all sides. Larger ones lie exactly
+// under the same figure with a pen.
+inline constexpr int kLargestDot = 16;
+
 // Pixels of a row from left on; right lies outside.
 struct RowSpan {
     int left, right;
