@@ -26,12 +26,25 @@
 #include <unistd.h>
 #include <utility>
 
+static std::string NameOf(int file)
+{
+    std::error_code error;
+    return std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file), error);
+}
+
 // After so many calls the disk takes no more bytes.
 static int syncsLeft = 0;
 static std::function<void()> beforeSync; // what another process does just then
+static std::vector<std::string> synced;  // since a file was renamed
+static bool isPulled = false;            // the disk
 
 extern "C" int fsync(int file)
 {
+    if (isPulled) {
+        errno = EIO;
+        return -1;
+    }
+    synced.push_back(NameOf(file));
     if (const auto run = std::exchange(beforeSync, nullptr)) run();
     if (syncsLeft > 0 && --syncsLeft == 0) {
         const rlimit nothing{0, RLIM_INFINITY};
@@ -45,12 +58,8 @@ static std::string fullFolder;
 
 extern "C" ssize_t write(int file, const void* bytes, size_t size)
 {
-    const auto isFull = [&] {
-        std::error_code error;
-        const std::string link = "/proc/self/fd/" + std::to_string(file);
-        return std::filesystem::read_symlink(link, error).string().starts_with(fullFolder);
-    };
-    if (fullFolder.empty() || !isFull()) return syscall(SYS_write, file, bytes, size);
+    if (fullFolder.empty() || !NameOf(file).starts_with(fullFolder))
+        return syscall(SYS_write, file, bytes, size);
     errno = ENOSPC;
     return -1;
 }
@@ -109,12 +118,21 @@ extern "C" int flock(int file, int how) noexcept
 
 // As on an SMB share, where a file that is open is lost when another shall take its place.
 static bool isOnShare = false;
+static bool isOnStick = false;
 
 extern "C" int fstatfs(int file, struct statfs* info) noexcept
 {
     const int result = int(syscall(SYS_fstatfs, file, info));
     if (isOnShare) info->f_type = SMB2_SUPER_MAGIC;
+    if (isOnStick) info->f_type = MSDOS_SUPER_MAGIC;
     return result;
+}
+
+static auto CountOpen(const std::string& name)
+{
+    return std::ranges::count_if(
+        std::filesystem::directory_iterator("/proc/self/fd"),
+        [&](const auto& file) { return NameOf(std::stoi(file.path().filename())) == name; });
 }
 
 static bool losesOpenFiles = false; // and doesn't say that it is a share
@@ -128,6 +146,7 @@ static bool IsOpenHere(const char* name)
 
 extern "C" int renameat2(int from, const char* old, int to, const char* name, uint32_t how) noexcept
 {
+    synced.clear();
     const bool isLost = how == 0 && (isOnShare || (losesOpenFiles && IsOpenHere(name)));
     if (!isLost) return int(syscall(SYS_renameat2, from, old, to, name, how));
     unlink(name);
@@ -311,6 +330,45 @@ TEST_F(DrawingFiles, ADrawingLetsGoOfItsFileBeforeANewOneTakesItsPlace)
         EXPECT_FALSE(reader.Save(RECORD_RAW_BODY)) << "the new file is locked";
     }
     losesOpenFiles = false;
+}
+
+// People pull a stick as soon as a program has saved. Its disk may give the blocks of a replaced
+// file away before it knows where the new ones are.
+TEST_F(DrawingFiles, ASaveEndsWhenTheNewFileIsOnTheDisk)
+{
+    const std::string fresh = folder.Path("fresh.qvx");
+    const std::string inFolder = std::filesystem::path(folder.Path("")).parent_path();
+    for (const uint16_t version : {0x200, 0x300, 0x510}) {
+        for (const std::string& target : {path, fresh}) {
+            SCOPED_TRACE(testing::Message() << std::hex << version << target);
+            WriteRecordFile(path, {{40, "bytes"}});
+            CDrawingDoc drawing;
+            drawing.SetPath(path.c_str());
+            ASSERT_TRUE(drawing.Load());
+            drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
+            EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY, target.c_str()));
+            EXPECT_EQ(synced, std::vector{inFolder});
+
+            isOnStick = true;
+            bool isOldKept = false;
+            const std::function<void()> look = [&] {
+                isOldKept = CountOpen(target + " (deleted)") > 0;
+                beforeSync = look;
+            };
+            look();
+            EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY, target.c_str()));
+            EXPECT_EQ(synced, (std::vector{target, inFolder}));
+            EXPECT_TRUE(isOldKept);
+            EXPECT_EQ(CountOpen(target + " (deleted)"), 0);
+            isOnStick = false;
+
+            beforeSync = [] { isPulled = true; };
+            EXPECT_FALSE(drawing.Save(RECORD_RAW_BODY, target.c_str()));
+            EXPECT_EQ(GetLastError(), ERROR_NOT_READY);
+            isPulled = false;
+            std::filesystem::remove(fresh);
+        }
+    }
 }
 
 TEST_F(DrawingFiles, FilesThatCanOnlyBeReplacedAreSaved)

@@ -10,10 +10,12 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <linux/limits.h>
+#include <linux/magic.h>
 #include <string_view>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
+#include <sys/vfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 #include <vector>
@@ -110,6 +112,21 @@ Descriptor OpenWritable(const std::string& path)
     Descriptor file(path, O_RDONLY | O_NONBLOCK);
     const bool isWritable = file && faccessat(AT_FDCWD, path.c_str(), W_OK, AT_EACCESS) == 0;
     return isWritable ? std::move(file) : Descriptor();
+}
+
+// On such disks the name of a file tells where its bytes lie, and those of a replaced one are lost
+// as soon as nobody has them open.
+bool IsOnStick(const Descriptor& file)
+{
+    struct statfs system;
+    return fstatfs(file.Number(), &system) == 0 &&
+           (system.f_type == MSDOS_SUPER_MAGIC || system.f_type == EXFAT_SUPER_MAGIC);
+}
+
+// Not all file systems can do that with folders, and those of other machines need not.
+bool FlushName(const Descriptor& file)
+{
+    return fsync(file.Number()) == 0 || errno != EIO || FailWithErrno();
 }
 
 // False: another one has locked the file. On a share nobody does so for long.
@@ -212,30 +229,32 @@ bool CFileReplacement::WriteOver()
 // locked. One that was moved away leaves it its permissions, or else it is the user's alone.
 bool CFileReplacement::WriteNew()
 {
-    const Descriptor moved = std::move(old);
+    const Descriptor folder(FolderOf(target), O_RDONLY), moved = std::move(old);
     old = Descriptor(target, O_RDWR | O_CREAT | O_EXCL,
                      moved ? Descriptor::kUserAlone : Descriptor::kUsualMode);
     if (!old) return FailToPlace(target);
     if (moved && !CopyPermissions(moved, old)) fchmod(old.Number(), Descriptor::kUserAlone);
     if (!old.Lock(LOCK_EX)) return FailToPlace(target);
-    const bool isWritten =
-        written.GetFile().CopyTo(old) && (fsync(old.Number()) == 0 || FailWithErrno());
+    const bool isWritten = written.GetFile().CopyTo(old) &&
+                           (fsync(old.Number()) == 0 || FailWithErrno()) && FlushName(folder);
     if (!isWritten && HasName(old, target)) unlink(target.c_str());
     if (isWritten) lock.Take(std::move(old));
     return isWritten;
 }
 
 // The new file is closed first: where a cloud has it, that sends it there. From then on it is
-// locked, and nobody writes it before the document lets go.
+// locked, and nobody writes it before the document lets go. It is saved when its name is on the
+// disk, too.
 bool CFileReplacement::Replace()
 {
-    const bool isOnShare = IsOnShare(written.GetFile());
+    const bool isOnShare = IsOnShare(written.GetFile()), isOnStick = IsOnStick(written.GetFile());
     if (!written.Close()) return FailWithErrno(target);
     CFileLock placed;
     placed.Lock(written.GetPath());
+    const Descriptor folder(FolderOf(target), O_RDONLY);
     const bool isThere = isReplaced || HasName(old, target);
     const bool wasHeld = lock.Holds(old);
-    old = Descriptor();
+    if (!isOnStick) old = Descriptor();
     if (wasHeld) lock.Release(); // not all folders can replace a file that is open
     if (!written.PutInPlaceOf(target, isThere)) {
         if (isOnShare && errno == EEXIST) return WriteOver();
@@ -243,8 +262,9 @@ bool CFileReplacement::Replace()
         if (wasHeld) lock.Lock(target);
         return false;
     }
-    lock = std::move(placed);
-    return true;
+    const bool isOnDisk = (!isOnStick || FlushName(placed.GetFile())) && FlushName(folder);
+    if (isOnDisk || wasHeld) lock = std::move(placed);
+    return isOnDisk;
 }
 
 bool CFileReplacement::Commit()

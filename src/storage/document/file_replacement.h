@@ -14,6 +14,7 @@ public:
     void Take(Descriptor&& locked);
     void Release() { file = Descriptor(); }
     bool Holds(const Descriptor& other) const; // the same file
+    const Descriptor& GetFile() const { return file; }
 
 private:
     Descriptor file;
