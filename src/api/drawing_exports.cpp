@@ -57,8 +57,8 @@ bool DrawCurrentLayer(HDRAWING drawing, HDC dc, const RECT& target, uint32_t opt
     if (!layer || !view || !(layer->IsVisible() || drawHidden)) return false;
     HostContext context(dc);
     if (!context) return false;
-    context->SetWorldMatrix(ApiComputeViewMatrix(*view, *context, kEmptyRect, target, view->offset,
-                                                 VIEW_STORED_SCALE, 100));
+    ApiShowView(*context, ApiComputeViewMatrix(*view, *context, kEmptyRect, target, view->offset,
+                                               VIEW_STORED_SCALE, 100));
     const ShownItem shown(*layer);
     return layer->Draw(*context, DrawFlagsOf(options));
 }
@@ -99,7 +99,7 @@ int32_t DrawPage(HDRAWING drawing, HDC dc, const RECT* target, const RECT* clip,
         const AFFINEMATRIX world = ApiComputeViewMatrix(
             *view, *context, bounds, room,
             offset && !(viewFlags & VIEW_CENTRE) ? *offset : view->offset, viewFlags, percentage);
-        context->SetWorldMatrix(world);
+        ApiShowView(*context, world);
         if (!(viewFlags & VIEW_KEEP_STORED)) view->context.SetWorldMatrix(world);
         // Symbols that lie outside are passed over, but not their hairlines.
         constexpr int32_t kHairlines = 2;
@@ -143,9 +143,10 @@ int32_t DrawSymbol(HDRAWING drawing, HSYMBOL handle, HDC dc, const RECT* target,
         };
         const RECT room =
             isStored ? *target : ApiLeaveRoomForLines(*view, *context, bounds, *target, addContent);
-        context->SetWorldMatrix(ApiComputeViewMatrix(
+        const AFFINEMATRIX world = ApiComputeViewMatrix(
             *view, *context, bounds, room, isStored ? view->offset : POINT{0, 0},
-            isStored ? uint32_t{VIEW_STORED_SCALE} : VIEW_FIT | VIEW_CENTRE, 100));
+            isStored ? uint32_t{VIEW_STORED_SCALE} : VIEW_FIT | VIEW_CENTRE, 100);
+        ApiShowView(*context, world);
         const GroupLevels levels(*context, *view, *symbol);
         const ShownItem shown(*symbol);
         return symbol->Draw(*context, drawFlags);

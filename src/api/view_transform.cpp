@@ -8,6 +8,7 @@
 #include "geometry/transforms/affine_matrix.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace
 {
@@ -104,6 +105,22 @@ AFFINEMATRIX ApiComputeViewMatrix(DRAWINGVIEW& view, const CRenderContext& conte
     return world;
 }
 
+void ApiShowView(CRenderContext& context, AFFINEMATRIX world)
+{
+    constexpr double kStepsPerPixel = 16;
+    // Edges in the middle of pixels, which whole units miss to either side, go all to the same one.
+    constexpr double kBeyond = 1 / 256.0;
+    const auto place = [](double& offset, double pixelsPerUnit) {
+        const double steps = std::floor(offset * pixelsPerUnit * kStepsPerPixel + 0.5);
+        offset = (steps / kStepsPerPixel + kBeyond) / pixelsPerUnit;
+    };
+    if (context.GetDevice()->info.kind == DEVKIND_DISPLAY) {
+        place(world.tx, context.GetDeviceMapping().a);
+        place(world.ty, context.GetDeviceMapping().d);
+    }
+    context.SetWorldMatrix(world);
+}
+
 // Whatever the offset, the view has the same scale. Metafiles have no pixels.
 RECT ApiLeaveRoomForLines(DRAWINGVIEW& view, CRenderContext& context, const RECT& bounds,
                           const RECT& target, FunctionRef<void(CEdgeLines& lines)> addContent)
@@ -113,8 +130,8 @@ RECT ApiLeaveRoomForLines(DRAWINGVIEW& view, CRenderContext& context, const RECT
         std::min(ApiWidth(target), ApiHeight(target)) < kSmallest) {
         return target;
     }
-    context.SetWorldMatrix(ApiComputeViewMatrix(view, context, bounds, target, {0, 0},
-                                                VIEW_FIT | VIEW_CENTRE | VIEW_KEEP_STORED, 0));
+    ApiShowView(context, ApiComputeViewMatrix(view, context, bounds, target, {0, 0},
+                                              VIEW_FIT | VIEW_CENTRE | VIEW_KEEP_STORED, 0));
     CEdgeLines lines(context, target);
     addContent(lines);
     const SIZE needed = lines.GetNeededPixels();

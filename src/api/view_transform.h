@@ -49,6 +49,10 @@ AFFINEMATRIX ApiComputeViewMatrix(DRAWINGVIEW& view, const CRenderContext& conte
                                   const RECT& bounds, const RECT& target, POINT offset,
                                   uint32_t viewFlags, uint32_t percentage);
 
+// Draws what follows through that matrix. Hosts scroll by whole pixels, which are no whole units:
+// on screens pages stand on sixteenths of a pixel, or else single edges would jump.
+void ApiShowView(CRenderContext& context, AFFINEMATRIX world);
+
 // The part of the target that `bounds` may fill: without its last pixels where a thin line would
 // lie beside them. The content is what has these bounds.
 RECT ApiLeaveRoomForLines(DRAWINGVIEW& view, CRenderContext& context, const RECT& bounds,

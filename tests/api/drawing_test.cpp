@@ -133,6 +133,33 @@ TEST_F(HostDraws, InTheStoredViewWhatItDrewBefore)
     }
 }
 
+// Hosts move by pixels what they show, and round these to units.
+TEST_F(HostDraws, ScrolledPagesInOnePiece)
+{
+    SetCurrentPage(drawing, 2);
+    constexpr double kPixel = double(kInch) / kPixelsPerInch;
+    for (int32_t i = 0; i < 30; ++i) { // edges in the middle of pixels, or as good as there
+        const int32_t left = GeoRound((7 * i + 20.5) * kPixel), top = GeoRound(30.5 * kPixel);
+        CRectShape* const shape = new CRectShape({left, top, left + kInch / 24, top + left});
+        AppendSymbol(drawing, 2, 1, reinterpret_cast<HSYMBOL>(NewSymbol(shape, kBlue, "bar")));
+    }
+    const auto getPixels = [&](POINT offset) {
+        EXPECT_EQ(Draw(DRAWOPTION_OWN_STYLES, VIEW_ACTUAL_SIZE, 0, offset), 1);
+        std::vector<COLORREF> pixels(kWidth * kHeight);
+        GetBitmapBits(bitmap, int32_t(pixels.size() * sizeof pixels[0]), pixels.data());
+        return pixels;
+    };
+    for (const POINT start : {POINT{0, 0}, POINT{132, 66}, POINT{1000, 2000}}) {
+        const std::vector<COLORREF> before = getPixels(start);
+        for (int32_t way = 1; way <= 12; ++way) {
+            const int32_t units = GeoRound(way * kPixel);
+            const std::vector<COLORREF> after = getPixels({start.x - units, start.y - units});
+            const auto moved = before.begin() + way * (kWidth + 1);
+            EXPECT_TRUE(std::equal(moved, before.end(), after.begin())) << start.x << ' ' << way;
+        }
+    }
+}
+
 // Symbols that can't show are passed over; the outline of one that only touches the surface shows.
 TEST_F(HostDraws, WhatTouchesTheSurface)
 {
