@@ -455,7 +455,7 @@ FaceLetter FontFace::FindLetter(uint32_t character, uint8_t characterSet)
     const FT_UInt glyph = FT_Get_Char_Index(face, code);
     FT_Fixed advance = 0;
     FT_Get_Advance(face, glyph, FT_LOAD_NO_SCALE, &advance);
-    return {glyph, int(advance)};
+    return {glyph, int(advance), code};
 }
 
 const std::array<FaceLetter, 256>& FontFace::SingleLetters(uint8_t characterSet)

@@ -31,6 +31,7 @@ struct FaceMeasures {
 struct FaceLetter {
     uint32_t glyph = 0; // 0: the missing one
     int advance = 0;
+    char32_t code = 0; // in Unicode
 };
 
 // What the hints of a face make of a small size, in pixels.

@@ -274,12 +274,14 @@ RealizedFont::RealizedFont(const LOGFONTA& record, const RealizedFont& turned)
     for (size_t i = 0; i < letters.size(); ++i) {
         letters[i].glyph = turned.letters[i].glyph;
         letters[i].advance = turned.letters[i].advance;
+        letters[i].code = turned.letters[i].code;
     }
 }
 
 void RealizedFont::SetLetter(FontLetter& letter, FaceLetter found) const
 {
     letter.glyph = found.glyph;
+    letter.code = found.code;
     letter.advance =
         Scaled(found.advance, double(sizes.em) / measures.unitsPerEm * sizes.widthScale);
 }

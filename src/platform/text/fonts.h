@@ -28,6 +28,7 @@ int NaturalWidth(const LOGFONTA& record);
 struct FontLetter {
     uint32_t glyph = 0;
     int advance = 0;
+    char32_t code = 0;
     bool standsUp = false; // a pair of a face with a leading "@"
     // Each is made when it is first drawn; from then on every thread reads it without a lock.
     std::atomic<const GlyphImage*> images = nullptr;
@@ -75,6 +76,7 @@ public:
     GlyphStyle LetterStyle(const FontLetter& letter) const
     {
         GlyphStyle own = style;
+        own.code = letter.code;
         own.standsUp = letter.standsUp;
         return own;
     }

@@ -2,6 +2,7 @@
 #include "platform/text/glyph_shapes.h"
 
 #include "platform/device/coordinate_mapping.h"
+#include "platform/text/accents.h"
 
 #include <algorithm>
 #include <bit>
@@ -289,14 +290,6 @@ const SmallHints& FindHints(FT_Face face, const GlyphStyle& style)
     return known[key] = {isThin, left, left + advance};
 }
 
-bool IsDigit(FT_Face face, uint32_t glyph)
-{
-    for (FT_ULong digit = '0'; digit <= '9'; ++digit) {
-        if (FT_Get_Char_Index(face, digit) == glyph) return true;
-    }
-    return false;
-}
-
 // Joins the two columns that differ least.
 void TakeColumn(GlyphImage& image)
 {
@@ -374,8 +367,8 @@ void AdjustHinted(FT_Face face, const GlyphStyle& style, uint32_t glyph, GlyphIm
     constexpr int kSmallestEm = 9, kLargestEm = 16; // below them there is no room for anything
     const bool isWide = image.box.right - image.box.left >= 64; // its strips have no column free
     if (style.em < kSmallestEm || style.em > kLargestEm || isWide) return;
-    const bool isBold = IsBold(style.face->weight) || style.isThickened;
-    const bool isDigit = IsDigit(face, glyph);
+    const bool isBold = style.IsBold();
+    const bool isDigit = style.code >= '0' && style.code <= '9';
     if (!isBold && !isDigit) return;
     const SmallHints& hints = FindHints(face, style);
     if (!hints.hasThinStems) return;
@@ -446,8 +439,12 @@ GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph)
     if (face->size->metrics.y_ppem != style.em && FT_Set_Pixel_Sizes(face, 0, FT_UInt(style.em))) {
         return image;
     }
-    image = RenderImage(face, style, glyph);
-    if (IsHinted(style) && !image.strips.empty()) AdjustHinted(face, style, glyph, image);
+    const bool isHinted = IsHinted(style);
+    const auto accented = isHinted && glyph != 0 ? FindAccentedLetter(style) : std::nullopt;
+    const FT_UInt plain = accented ? FT_Get_Char_Index(face, accented->plain) : 0;
+    image = RenderImage(face, style, plain != 0 ? plain : glyph);
+    if (isHinted && !image.strips.empty()) AdjustHinted(face, style, glyph, image);
+    if (plain != 0) AddAccent(*accented, style.IsBold(), image);
     image.sides = MeasureSides(image);
     image.left = image.box.left;
     image.right = image.box.right;

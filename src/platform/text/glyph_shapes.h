@@ -26,8 +26,12 @@ struct GlyphStyle {
     double turn = 0;          // counter-clockwise, in radians
     bool isThickened = false; // bold, where the face has no style of its own for it
     bool isSheared = false;   // likewise italic
-    bool standsUp = false;    // turned back in its cell, for lines that run down
+    // Of the single letter:
+    char32_t code = 0;
+    bool standsUp = false; // turned back in its cell, for lines that run down
     GlyphShift shift = {};
+
+    bool IsBold() const { return isThickened || ::IsBold(face->weight); }
 
     // To the left; nothing where it is turned by a part of one.
     std::optional<int> QuarterTurns() const
