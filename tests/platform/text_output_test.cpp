@@ -433,6 +433,28 @@ TEST(TextOutput, BoldLettersAreHeavier)
     }
 }
 
+TEST(TextOutput, LettersOfHeadlinesAreAsWideAsTheirRoom)
+{
+    const auto measure = [](char letter, int em) {
+        const Canvas canvas(em, 1);
+        LOGFONTA record = FontRecord("Liberation Sans", -em);
+        record.lfWeight = 700;
+        const SelectedFont font(canvas.dc, record);
+        SetBkMode(canvas.dc, TRANSPARENT);
+        for (int y = 0; y > -em; --y) { // all rows in one
+            Draw(canvas.dc, {letter}, {.x = 0, .y = y});
+        }
+        const std::string row = canvas.Picture();
+        return double(row.rfind('#') + 1 - row.find('#'));
+    };
+    for (const char letter : {'A', '%', 'E', 'n'}) {
+        for (int em = 18; em < 256; em += 7) {
+            SCOPED_TRACE(letter + std::to_string(em));
+            EXPECT_NEAR(measure(letter, em), measure(letter, 1000) * em / 1000, 2.5);
+        }
+    }
+}
+
 // Without the part before its stem, a t would read as a c.
 TEST(TextOutput, StretchedLettersKeepTheirBars)
 {

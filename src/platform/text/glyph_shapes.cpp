@@ -232,13 +232,29 @@ bool KeepsShortStrokes(const GlyphStyle& style, const FT_Outline& outline)
     return (box.xMax - box.xMin) * 5 > style.em * 64;
 }
 
+// Hints make some letters of headlines narrower by several pixels, but leave them their room in the
+// line: these do without. In small ones, stems would become uneven.
+FT_Error LoadGlyph(FT_Face face, uint32_t glyph, FT_Int32 flags)
+{
+    constexpr int kSmallestEm = 18;
+    constexpr FT_Pos kMostLost = 96; // 64ths of a pixel
+    const FT_GlyphSlot slot = face->glyph;
+    const FT_Error error = FT_Load_Glyph(face, glyph, flags);
+    const FT_Pos width = slot->metrics.width;
+    const FT_Pos lost = (slot->linearHoriAdvance >> 10) - slot->advance.x;
+    if (error != 0 || face->size->metrics.y_ppem < kSmallestEm || lost <= kMostLost) return error;
+    const FT_Error unhinted = FT_Load_Glyph(face, glyph, flags | FT_LOAD_NO_HINTING);
+    if (unhinted != 0 || slot->metrics.width - width > kMostLost) return unhinted;
+    return FT_Load_Glyph(face, glyph, flags);
+}
+
 // Leaves the pixels in the face's slot.
 bool RenderGlyph(FT_Face face, const GlyphStyle& style, uint32_t glyph, int outlineFlags)
 {
     const bool isHinted = IsHinted(style);
     const FT_Int32 flags =
         FT_LOAD_TARGET_MONO | FT_LOAD_NO_BITMAP | (isHinted ? FT_LOAD_DEFAULT : FT_LOAD_NO_HINTING);
-    if (!Succeeds(FT_Load_Glyph(face, glyph, flags))) return false;
+    if (!Succeeds(LoadGlyph(face, glyph, flags))) return false;
     FT_Outline& outline = face->glyph->outline;
     if (face->glyph->format != FT_GLYPH_FORMAT_OUTLINE || outline.n_contours == 0) return false;
 
