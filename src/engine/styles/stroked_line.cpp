@@ -9,6 +9,7 @@
 #include "engine/styles/strokes/wide_line_stroker.h"
 #include "engine/styles/style_factory.h"
 #include "engine/value_guard.h"
+#include "geometry/curves/box_outlines.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/point_arrays.h"
 #include "geometry/points/rectangles.h"
@@ -132,6 +133,19 @@ int32_t Enlarge(SHAPEREC& shape)
     return kUnits;
 }
 
+// The sides of a slice meet in the middle of a pixel, as those of its fill do. A pixel has so many
+// units, a power of two.
+void PlaceTip(SHAPEREC& slice, int32_t units)
+{
+    const std::span<POINT> points = slice.points;
+    const auto place = [units](int32_t at) { return (at + units / 2) & -units; };
+    const auto tip = std::ranges::find(points, GeoRectCentre(slice.box));
+    if (tip == points.end()) return;
+    *tip = {place(tip->x), place(tip->y)};
+    if (tip - points.begin() >= 3) GeoStraightenSegment(&tip[-3]);
+    if (points.end() - tip > 3) GeoStraightenSegment(&*tip);
+}
+
 // Draws the outlines in the context, or only measures them where nothing is to be drawn.
 class COutlinePainter final : public CWideLineStroker
 {
@@ -156,6 +170,7 @@ public:
         const int32_t units = IsOnPixels() && !IsStraight(shape) ? Enlarge(centre) : 1;
         const bool hasOutline = IsStraight(shape) ? ShapeFlatten(centre) : ShapeToBezier(centre);
         if (!hasOutline || centre.points.empty()) return true;
+        if (centre.pie && units > 1) PlaceTip(centre, units);
         isAroundFill = recorded.isAlone && shape.closed && !isDashed;
         if (isAroundFill) DrawAroundFill(shape);
         if (shape.closed) GeoCloseOutline(centre.points);

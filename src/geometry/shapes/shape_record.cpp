@@ -333,6 +333,7 @@ void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
     constexpr double kHalf = 0.51; // devices round the centre up, and ends may be half a unit off
     const bool canCollapse = GetTurn(shape) > 0;
     POINT points[] = {shape.arcStart, shape.arcEnd};
+    GeoSnapArcEnds(shape.box, points[0], points[1]); // rounding would turn rays from afar
     const DPOINT before = GetMiddle(shape.box);
     TransformRoundBox(matrix, shape.box);
     const DPOINT middle = GetMiddle(shape.box);
@@ -347,7 +348,6 @@ void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
         XformTransformPoints(matrix, points);
     }
     shape.clockwise ^= IsMirrored(matrix);
-    GeoSnapArcEnds(shape.box, points[0], points[1]);
     shape.arcStart = points[0];
     shape.arcEnd = points[1];
 

@@ -197,6 +197,33 @@ TEST_F(StyleDrawing, ArcsGoOnWhereLinesEnd)
     }
 }
 
+TEST_F(StyleDrawing, SlicesHaveStraightSides)
+{
+    constexpr int kSide = 150, kFirst = 10;
+    for (const int size : {120, 121}) { // also where the middle lies between pixels
+        for (const int width : {2, 3}) {
+            CStrokedLine line;
+            line.penSize = {width, width};
+            const int last = kFirst + size, tip = kFirst + (size + 1) / 2;
+            const RECT box{kFirst, kFirst, last, last};
+            const SHAPEREC slice = ShapeInitArc({.box = box,
+                                                 .start = {last, tip},
+                                                 .end = {tip, kFirst},
+                                                 .closed = true,
+                                                 .pie = true});
+            const Canvas canvas(kSide, kSide);
+            CDCRenderContext screen(canvas.dc);
+            EXPECT_TRUE(line.StrokeShapes(screen, {{slice}}));
+            const std::string picture = canvas.Picture();
+            const int first = tip - width / 2, end = first + width;
+            for (int y = first; y <= end; ++y) {
+                const std::string side = picture.substr(size_t(y * (kSide + 1) + first), 50);
+                EXPECT_EQ(side, std::string(50, y < end ? '#' : '.')) << size << ' ' << width;
+            }
+        }
+    }
+}
+
 // As roads on maps do.
 TEST_F(StyleDrawing, WideCurvesKeepARimOnWiderOnes)
 {

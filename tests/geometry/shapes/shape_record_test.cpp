@@ -152,10 +152,10 @@ TEST(Shapes, StayEquallyRoundWhereverTheyLie)
             EXPECT_TRUE(extent.cx == 5 && extent.cy == 5) << place << ", " << angle;
         }
         // The sides of slices stay level and upright: they end where devices have the centre.
-        const int32_t size = 41998 + place % 2, half = size / 2;
+        const int32_t size = 41998 + place % 2, half = size / 2, away = place % 3 * 2000000;
         SHAPEREC slice = ShapeInitArc({.box = {x, y, x + size, y + size},
-                                       .start = {x + size, y + half},
-                                       .end = {x + half, y},
+                                       .start = {x + size + away, y + half},
+                                       .end = {x + half, y - away},
                                        .pie = true});
         ShapeTransform(slice, {scale, 0, 0, scale, 0, 0});
         const RECT& box = slice.box;
