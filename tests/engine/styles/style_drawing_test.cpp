@@ -224,6 +224,39 @@ TEST_F(StyleDrawing, SlicesHaveStraightSides)
     }
 }
 
+TEST_F(StyleDrawing, ArcsCloseToRings)
+{
+    constexpr int kSide = 240, kWidth = 40;
+    CStrokedLine line;
+    line.penSize = {kWidth, kWidth};
+    line.options = CAP_FLAT;
+    for (const int size : {81, 150, 187}) {
+        const RECT box{25, 25, 25 + size, 25 + size};
+        const double radius = size / 2.0, middle = 25 + radius;
+        for (const int arcs : {2, 4, 5, 6}) {
+            const auto getRay = [&](int arc) {
+                const double angle = 2 * M_PI * arc / arcs;
+                return POINT{int32_t(std::lround(middle + radius * std::cos(angle))),
+                             int32_t(std::lround(middle - radius * std::sin(angle)))};
+            };
+            const Canvas canvas(kSide, kSide);
+            CDCRenderContext screen(canvas.dc);
+            for (int arc = 0; arc < arcs; ++arc)
+                EXPECT_TRUE(line.StrokeShapes(
+                    screen, {{ShapeInitArc({box, getRay(arc), getRay(arc + 1)})}}));
+            const std::string picture = canvas.Picture();
+            for (int y = 0; y < kSide; ++y) {
+                for (int x = 0; x < kSide; ++x) {
+                    const double aside = std::abs(std::hypot(x - middle, y - middle) - radius);
+                    if (aside > kWidth / 2 - 2) continue;
+                    ASSERT_EQ(picture[size_t(y * (kSide + 1) + x)], '#')
+                        << size << ", " << arcs << " arcs: " << x << ' ' << y;
+                }
+            }
+        }
+    }
+}
+
 // As roads on maps do.
 TEST_F(StyleDrawing, WideCurvesKeepARimOnWiderOnes)
 {

@@ -146,6 +146,16 @@ bool GoesStraightOn(DPOINT from, DPOINT by, DPOINT to)
     return std::abs(in.x * out.y - in.y * out.x) < kSlightTurn * (in.x * out.x + in.y * out.y);
 }
 
+// A little beyond the end of a curve, in its true direction. There a flat end meets that of a curve
+// that goes on, without a gap, though steps and angles are rounded.
+DPOINT ReachOn(DPOINT lastControl, DPOINT end)
+{
+    constexpr double kOverlap = 1.0 / 16;
+    const double dx = end.x - lastControl.x, dy = end.y - lastControl.y;
+    const double scale = kOverlap / std::hypot(dx, dy);
+    return {end.x + dx * scale, end.y + dy * scale};
+}
+
 // Each row of an edge between pixels costs a corner. Curves as large as several screens do without,
 // and so do endless scribbles. The box holds the whole width.
 bool MayHaveFractions(std::span<const DPOINT> line, int32_t width, const RECT& box, bool isCurve)
@@ -439,6 +449,7 @@ void CWideLineStroker::StrokePolyline(bool closed)
 void CWideLineStroker::StrokeCurve(bool closed)
 {
     const std::span<const DPOINT> points = line;
+    const bool reachesOn = !closed && cap != CAP_ROUND && HasFractions();
     bool hasLength = false;
     STROKEDIRECTION departure{};
     DPOINT lastControl{};
@@ -459,6 +470,8 @@ void CWideLineStroker::StrokeCurve(bool closed)
         if (!hasLength) {
             departure = pen.Look(start, vertices[1]);
             if (closed && !isDashed) partCap = GetSeamCap();
+            if (reachesOn)
+                part.insert(part.begin(), ReachOn(GetFirstControl(segment, vertices), start));
         } else if (part.size() > 1 && !isHidden &&
                    !GoesStraightOn(lastControl, start, GetFirstControl(segment, vertices))) {
             drawCorner(start, pen.Look(start, vertices[1]), kNoCap);
@@ -473,6 +486,7 @@ void CWideLineStroker::StrokeCurve(bool closed)
         drawCorner(part.back(), departure, GetSeamCap());
         return FinishRing();
     }
+    if (reachesOn && part.size() > 1) part.push_back(ReachOn(lastControl, part.back()));
     if (part.size() > 1 || !hasLength) DrawPart(cap, true);
     FinishOpen();
 }
