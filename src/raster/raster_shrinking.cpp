@@ -1,6 +1,7 @@
 // Rows are added up first, all columns at once, and then what belongs to each pixel of a row.
 #include "raster/raster_shrinking.h"
 
+#include "geometry/points/function_ref.h"
 #include "geometry/points/rectangles.h"
 #include "raster/pixel_reader.h"
 #include "raster/raster_sampling.h"
@@ -12,90 +13,145 @@
 namespace
 {
 
-constexpr int64_t kMostMerged = 4;
-constexpr int32_t kShares = 12; // which one to four pixels divide evenly
+// Columns, and rows. Images of few colours mix others from many dots.
+constexpr int64_t kMostMerged = 4, kMostMergedDots = 16;
 
 struct MERGED { // columns or rows that one pixel stands for
     int32_t first, step, count;
-    int32_t share = kShares / count; // of each
 };
 
 // Each pixel of the image belongs to one alone, so that letters in it stay sharp. Of many, a few
 // stand for all.
-MERGED FindMerged(const SAMPLING& sampling, int32_t position)
+MERGED FindMerged(const SAMPLING& sampling, int32_t position, bool areDots)
 {
     if (!sampling.IsShrunk()) return {sampling.SourceOf(position), 1, 1};
     const int64_t sources = sampling.CountSources();
     const int64_t extent = int64_t(sampling.last) - sampling.first + 1;
     const int64_t steps = int64_t(position) - sampling.first;
     const int64_t begin = steps * sources / extent, end = (steps + 1) * sources / extent;
-    const int64_t step = (end - begin + kMostMerged - 1) / kMostMerged;
+    const int64_t most = areDots ? kMostMergedDots : kMostMerged;
+    int64_t step = (end - begin + most - 1) / most;
+    if (areDots) step |= 1; // patterns of dots repeat after 2, 4 or 8
     const bool isMirrored = sampling.sourceLast < sampling.sourceFirst;
     return {int32_t(isMirrored ? sampling.sourceFirst - end + 1 : sampling.sourceFirst + begin),
             int32_t(step), int32_t((end - begin + step - 1) / step)};
 }
 
-using BYTECOLORS = std::array<BGR, 8>; // of the pixels that a byte holds, as many as these are
+// Of an image with one bit for each pixel: in how many rows a column has it set.
+class CBitSums
+{
+public:
+    static constexpr size_t kParts = 1;
+
+    CBitSums(const CRaster& image, int32_t first, int32_t last)
+        : image(image), firstByte(first / 8), counts(size_t(last / 8 - firstByte) + 1)
+    {
+    }
+
+    void Add(int32_t y, bool isFirst);
+    void Merge(std::span<const MERGED> columns, uint16_t* merged) const;
+
+private:
+    const CRaster& image;
+    const int32_t firstByte;
+    std::vector<uint64_t> counts; // a byte for each column
+};
+
+void CBitSums::Add(int32_t y, bool isFirst)
+{
+    static constexpr auto kBits = [] { // of a byte, each in a byte of its own
+        std::array<uint64_t, 256> bits{};
+        for (size_t value = 0; value < bits.size(); ++value) {
+            std::array<uint8_t, 8> columns{};
+            for (size_t x = 0; x < columns.size(); ++x)
+                columns[x] = value >> (7 - x) & 1;
+            bits[value] = std::bit_cast<uint64_t>(columns);
+        }
+        return bits;
+    }();
+    if (isFirst) std::ranges::fill(counts, 0);
+    const uint8_t* const row = image.Row(y) + firstByte;
+    for (size_t i = 0; i < counts.size(); ++i)
+        counts[i] += kBits[row[i]];
+}
+
+void CBitSums::Merge(std::span<const MERGED> columns, uint16_t* merged) const
+{
+    const auto* const ofColumns = reinterpret_cast<const uint8_t*>(counts.data());
+    for (const MERGED& column : columns) {
+        const uint8_t* from = ofColumns + (column.first - 8 * firstByte);
+        uint32_t ones = 0;
+        for (int32_t i = 0; i < column.count; ++i, from += column.step)
+            ones += *from;
+        *merged++ = uint16_t(255 * ones);
+    }
+}
+
+using BYTECOLORS = std::array<BGR, 4>; // of the pixels that a byte holds, as many as these are
 
 // Copies more than a byte's pixels where that is faster; the next ones go over it.
 template <size_t kPixels>
 void ShowBytes(std::span<const uint8_t> bytes, std::span<const BYTECOLORS> colors, BGR* to)
 {
-    constexpr size_t kCopied = std::min(std::bit_ceil(kPixels * sizeof(BGR)), sizeof(BYTECOLORS));
     for (const uint8_t byte : bytes) {
-        std::memcpy(to, &colors[byte], kCopied);
+        std::memcpy(to, &colors[byte], std::bit_ceil(kPixels * sizeof(BGR)));
         to += kPixels;
     }
 }
 
-// Some columns of an image, row by row, in blue, green and red.
-class CColorRows
+// Of any image, in blue, green and red.
+class CColorSums
 {
 public:
-    CColorRows(const CRaster& image, int32_t first, int32_t last);
-    const uint8_t* Get(int32_t y); // until the next call
+    static constexpr size_t kParts = 3;
+
+    CColorSums(const CRaster& image, int32_t first, int32_t last);
+    void Add(int32_t y, bool isFirst);
+    void Merge(std::span<const MERGED> columns, uint16_t* merged) const;
 
 private:
+    const uint8_t* GetColors(int32_t y); // until the next call
+
     const CRaster& image;
     const CPixelReader reader;
-    const int32_t first, last, perByte;
+    const int32_t first, last;
     std::vector<BYTECOLORS> ofBytes;
     std::vector<BGR> colors;
+    std::vector<uint16_t> sums;
 };
 
-CColorRows::CColorRows(const CRaster& image, int32_t first, int32_t last)
+CColorSums::CColorSums(const CRaster& image, int32_t first, int32_t last)
     : image(image), reader(image), first(first), last(last),
-      perByte(RasterColorCount(image.bitsPerPixel) ? int32_t(8 / image.bitsPerPixel) : 0)
+      sums(kParts * size_t(last - first + 1) + 1) // one more: colours are read four by four
 {
     if (image.bitsPerPixel == 24) return;
-    colors.resize(size_t(last - first) + 2 * std::tuple_size_v<BYTECOLORS>);
-    if (perByte == 0) return;
-    for (int32_t value = 0; value < 256; ++value) {
-        const uint8_t row[4]{uint8_t(value)};
-        BYTECOLORS& pixels = ofBytes.emplace_back();
-        for (int32_t x = 0; x < perByte; ++x)
-            pixels[size_t(x)] = reader.Read(row, x);
+    colors.resize(size_t(last - first) + 5); // a byte may begin earlier, and writes eight
+    for (uint32_t value = 0; value < 256 && RasterColorCount(image.bitsPerPixel) != 0; ++value) {
+        const uint8_t row[8]{uint8_t(value)};
+        ofBytes.push_back({reader.Read(row, 0), reader.Read(row, 1)});
     }
 }
 
-const uint8_t* CColorRows::Get(int32_t y)
+const uint8_t* CColorSums::GetColors(int32_t y)
 {
     const uint8_t* const row = image.Row(y);
-    if (colors.empty()) return row + 3 * ptrdiff_t{first};
-    if (perByte == 0) {
+    if (image.bitsPerPixel == 24) return row + kParts * size_t(first);
+    if (ofBytes.empty()) {
         for (int32_t x = first; x <= last; ++x)
             colors[size_t(x - first)] = reader.Read(row, x);
         return &colors[0].b;
     }
-    const std::span bytes(row + first / perByte, row + last / perByte + 1);
-    if (perByte == 1) ShowBytes<1>(bytes, ofBytes, colors.data());
-    if (perByte == 2) ShowBytes<2>(bytes, ofBytes, colors.data());
-    if (perByte == 8) ShowBytes<8>(bytes, ofBytes, colors.data());
-    return &colors[size_t(first % perByte)].b;
+    if (image.bitsPerPixel == 8) {
+        ShowBytes<1>({row + first, row + last + 1}, ofBytes, colors.data());
+        return &colors[0].b;
+    }
+    ShowBytes<2>({row + first / 2, row + last / 2 + 1}, ofBytes, colors.data());
+    return &colors[size_t(first % 2)].b;
 }
 
-void AddRow(const uint8_t* row, bool isFirst, std::span<uint16_t> sums)
+void CColorSums::Add(int32_t y, bool isFirst)
 {
+    const uint8_t* const row = GetColors(y);
     const size_t count = sums.size() - 1;
     if (isFirst) {
         std::copy_n(row, count, sums.data());
@@ -105,28 +161,58 @@ void AddRow(const uint8_t* row, bool isFirst, std::span<uint16_t> sums)
     }
 }
 
-void Divide(std::span<const uint16_t> merged, uint8_t* to)
-{
-    constexpr uint16_t kAll = kShares * kShares;
-    for (size_t i = 0; i + 1 < merged.size(); ++i)
-        to[i] = uint8_t(uint16_t(merged[i] + kAll / 2) / kAll);
-}
-
-// Of sums over some rows. The three colours of a pixel are added and multiplied as one number.
-void MergeColumns(const uint16_t* sums, std::span<const MERGED> columns, int32_t share,
-                  uint16_t* merged)
+// The three colours of a pixel are added as one number.
+void CColorSums::Merge(std::span<const MERGED> columns, uint16_t* merged) const
 {
     for (const MERGED& column : columns) {
-        const uint16_t* from = sums + 3 * ptrdiff_t{column.first};
+        const uint16_t* from = &sums[kParts * size_t(column.first - first)];
         uint64_t colors = 0;
-        for (int32_t i = 0; i < column.count; ++i, from += 3 * ptrdiff_t{column.step}) {
+        for (int32_t i = 0; i < column.count; ++i, from += ptrdiff_t{kParts} * column.step) {
             uint64_t added;
             std::memcpy(&added, from, sizeof added);
             colors += added;
         }
-        colors *= uint64_t(column.share * share);
         std::memcpy(merged, &colors, sizeof colors);
-        merged += 3;
+        merged += kParts;
+    }
+}
+
+// Of the two colours of an image, from the first to the second.
+std::vector<BGR> MixColors(const CRaster& image)
+{
+    constexpr uint8_t kBoth[8]{0x40};
+    const CPixelReader reader(image);
+    const BGR zeros = reader.Read(kBoth, 0), ones = reader.Read(kBoth, 1);
+    std::vector<BGR> mixtures;
+    for (int share = 0; share <= 255; ++share) {
+        const auto mix = [&](int from, int to) {
+            return uint8_t((from * (255 - share) + to * share + 127) / 255);
+        };
+        mixtures.push_back({mix(zeros.b, ones.b), mix(zeros.g, ones.g), mix(zeros.r, ones.r)});
+    }
+    return mixtures;
+}
+
+// The means of the sums, for each pixel of a row.
+template <class Sums>
+void ShrinkRows(Sums sums, std::span<const MERGED> rows, std::span<const MERGED> columns,
+                FunctionRef<void(int32_t y, std::span<const uint8_t> means)> show)
+{
+    constexpr float kHalf = 0.501f; // and more than the products may lack
+    const size_t count = Sums::kParts * columns.size();
+    std::vector<uint16_t> merged(count + 1);
+    std::vector<uint8_t> means(count);
+    std::vector<float> shares;
+    for (const MERGED& column : columns)
+        shares.insert(shares.end(), Sums::kParts, 1.0f / float(column.count));
+    for (size_t y = 0; y < rows.size(); ++y) {
+        for (int32_t i = 0; i < rows[y].count; ++i)
+            sums.Add(rows[y].first + i * rows[y].step, i == 0);
+        sums.Merge(columns, merged.data());
+        const float share = 1.0f / float(rows[y].count);
+        for (size_t i = 0; i < count; ++i)
+            means[i] = uint8_t(int32_t(float(merged[i]) * (shares[i] * share) + kHalf));
+        show(int32_t(y), means);
     }
 }
 
@@ -140,25 +226,28 @@ CRaster RasterShrink(const CRaster& raster, const PIXELBOX& part, const PIXELBOX
     if (!made) return {};
     const SAMPLING across{box.left, box.right, part.left, part.right};
     const SAMPLING down{box.top, box.bottom, part.top, part.bottom};
-    std::vector<MERGED> columns;
+    const bool areDots = raster.bitsPerPixel < 8;
+    std::vector<MERGED> columns, rows;
     int32_t first = INT32_MAX, last = 0;
     for (int32_t x = piece.left; x <= piece.right; ++x) {
-        const MERGED column = columns.emplace_back(FindMerged(across, x));
+        const MERGED column = columns.emplace_back(FindMerged(across, x, areDots));
         first = std::min(first, column.first);
         last = std::max(last, column.first + column.step * (column.count - 1));
     }
-    for (MERGED& column : columns)
-        column.first -= first;
-
-    CColorRows colors(raster, first, last);
-    // One more: colours are read and written four by four.
-    std::vector<uint16_t> sums(3 * size_t(last - first + 1) + 1), merged(3 * columns.size() + 1);
-    for (int32_t y = 0; y < height; ++y) {
-        const MERGED rows = FindMerged(down, piece.top + y);
-        for (int32_t i = 0; i < rows.count; ++i)
-            AddRow(colors.Get(rows.first + i * rows.step), i == 0, sums);
-        MergeColumns(sums.data(), columns, rows.share, merged.data());
-        Divide(merged, made.Row(y));
+    for (int32_t y = piece.top; y <= piece.bottom; ++y)
+        rows.push_back(FindMerged(down, y, areDots));
+    if (raster.IsMonochrome()) {
+        const std::vector<BGR> mixtures = MixColors(raster);
+        ShrinkRows(CBitSums(raster, first, last), rows, columns, [&](int32_t y, auto shares) {
+            uint8_t* to = made.Row(y);
+            for (const uint8_t share : shares) {
+                std::memcpy(to, &mixtures[share], sizeof(BGR));
+                to += sizeof(BGR);
+            }
+        });
+    } else {
+        ShrinkRows(CColorSums(raster, first, last), rows, columns,
+                   [&](int32_t y, auto means) { std::ranges::copy(means, made.Row(y)); });
     }
     return made;
 }
