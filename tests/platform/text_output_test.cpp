@@ -189,7 +189,7 @@ TEST(TextOutput, EvenTextsMoveOnlyWhatMay)
         int escapement = 0, em = 11;
     } kCases[] = {
         {"words", "received in the middle", "Liberation Sans", true},
-        {"numbers", "98 1,340.50 12.75% 100", "Liberation Sans", false},
+        {"digits", "98 134050 1275 100", "Liberation Sans", false},
         {"leaders", ". . . . . . . . . . . . . . .", "Liberation Sans", false},
         {"columns", "received in the middle", "Liberation Mono", false},
         {"turned", "received in the middle", "Liberation Sans", false, 3550},
@@ -413,6 +413,36 @@ TEST(TextOutput, DigitsStandApart)
             SCOPED_TRACE(face + std::to_string(em));
             const std::vector<int> gaps = GapsOf(DrawExactly(digits, FontRecord(face, -em)));
             EXPECT_GT(gaps[digits.size() - 2], 0);
+        }
+    }
+}
+
+TEST(TextOutput, DecimalPointsStandApartInOneColumn)
+{
+    // Its column has ink in the lowest row only.
+    const auto findPoint = [](const std::string& picture) {
+        const size_t width = picture.find('\n') + 1;
+        size_t foot = picture.rfind('\n', picture.rfind('#'));
+        while ((foot = picture.find('#', foot + 1)) != std::string::npos) {
+            size_t top = foot % width;
+            while (picture[top] != '#') {
+                top += width;
+            }
+            if (top == foot) break;
+        }
+        return foot % width;
+    };
+    for (const char* const face : {"Liberation Sans", "Liberation Serif"}) {
+        for (int em = 9; em < 16; ++em) {
+            SCOPED_TRACE(face + std::to_string(em));
+            const LOGFONTA record = FontRecord(face, -em);
+            for (const char* const price : {"8.50", "48.50", "960.35", "4836.08"}) {
+                const std::string picture = DrawExactly(price, record, ETO_EVEN);
+                std::string zeros = price;
+                std::ranges::replace_if(zeros, [](char c) { return c != '.'; }, '0');
+                EXPECT_GT(GapsOf(picture)[zeros.size() - 2], 0) << picture;
+                EXPECT_EQ(findPoint(picture), findPoint(DrawExactly(zeros, record, ETO_EVEN)));
+            }
         }
     }
 }

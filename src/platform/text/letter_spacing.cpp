@@ -19,6 +19,11 @@ bool IsLetter(uint32_t character)
     return character >= 0x80 || (character | 0x20) - 'a' < 26;
 }
 
+bool IsSign(uint32_t character)
+{
+    return !IsLetter(character) && !IsDigit(character);
+}
+
 // The free columns between two letters where they come closest, as far apart as their hints want.
 int GapInWord(const GlyphImage& left, const GlyphImage& right)
 {
@@ -40,7 +45,7 @@ public:
     // False: the text is spaced on purpose.
     bool Add(PlacedLetter& placed, int advance)
     {
-        const GlyphImage& image = font.Image(*placed.letter);
+        const GlyphImage& image = ImageOf(placed);
         const bool isStretched = std::abs(advance - placed.letter->advance) > 1;
         if (image.strips.empty()) {
             blanks += isStretched ? 2 : 1;
@@ -77,7 +82,13 @@ private:
     bool Stays(const PlacedLetter& placed) const
     {
         if (!last || blanks > 1 || IsDigit(placed.character)) return true;
-        return !IsLetter(placed.character) && (blanks > 0 || !IsLetter(last->character));
+        return IsSign(placed.character) && (blanks > 0 || IsSign(last->character));
+    }
+
+    // All digits count as zeros, so that the points between them stand in one column.
+    const GlyphImage& ImageOf(const PlacedLetter& placed) const
+    {
+        return font.Image(IsDigit(placed.character) ? font.Letter('0') : *placed.letter);
     }
 
     // Those of a letter that comes nearer to the one before by two pixels, by one, not at all and
@@ -86,12 +97,16 @@ private:
     using MoveCosts = std::array<int, 8>;
     MoveCosts CostsOfMoves(const PlacedLetter& placed, const GlyphImage& image) const
     {
-        const GlyphImage& before = font.Image(*last->letter);
+        const GlyphImage& before = ImageOf(*last);
         const int off = std::clamp(placed.start - last->start - distance, -8, 8);
-        const bool isInWord = blanks == 0 && IsLetter(placed.character);
+        const bool isInWord =
+            blanks == 0 && IsLetter(last->character) && IsLetter(placed.character);
+        // A point keeps its distance to the digits that follow, whatever stands before it.
+        const bool isFree = blanks == 0 && IsDigit(last->character) && IsSign(placed.character);
         const int gap = std::clamp(
             isInWord ? GapInWord(before, image) : distance + image.left - before.right, -16, 16);
-        const float evenness = blanks > 0 ? 3 : 8, closeness = blanks > 0 ? 0 : 1;
+        const float evenness = isFree ? 0 : blanks > 0 ? 3 : 8;
+        const float closeness = isFree || blanks > 0 ? 0 : 1;
         const float wanted = blanks > 0 ? float(wordGap) : 1;
         MoveCosts costs;
         for (int i = 0; i < int(costs.size()); ++i) { // eight at once are as fast as one
