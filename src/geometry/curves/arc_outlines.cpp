@@ -124,7 +124,7 @@ void AppendWithinQuadrant(POINTBUF& out, const ELLIPSE& ellipse, int quadrant, P
     GeoBezierAppendSegment(out, arc.points);
 }
 
-// Counter-clockwise, whichever way the arc runs. The box is normalised.
+// The curve alone, counter-clockwise, whichever way the arc runs. The box is normalised.
 POINTBUF MakeArc(const ARCREC& arc, const RECT& box)
 {
     POINTBUF out;
@@ -156,8 +156,6 @@ POINTBUF MakeArc(const ARCREC& arc, const RECT& box)
                                    ellipse.AxisPoint(Next(quadrant)));
         if (!endOnAxis) AppendPartial(out, ellipse, quadrant, second, false);
     }
-    if (arc.pie) GeoBezierAppendLine(out, out.points.back(), centre);
-    if (arc.closed) GeoBezierAppendLine(out, out.points.back(), out.points.front());
     return out;
 }
 
@@ -168,6 +166,8 @@ void GeoArcBezier(POINTBUF& out, const ARCREC& arc)
     RECT box = arc.box;
     GeoNormalizeRect(box);
     POINTBUF outline = MakeArc(arc, box);
+    if (arc.pie) GeoBezierAppendLine(outline, outline.points.back(), GeoRectCentre(box));
+    if (arc.closed) GeoBezierAppendLine(outline, outline.points.back(), outline.points.front());
     if (arc.clockwise) std::ranges::reverse(outline.points);
     const size_t shared = out.points.empty() ? 0 : 1;
     GeoPointBufAppend(out, std::span<const POINT>(outline.points).subspan(shared));
@@ -184,6 +184,8 @@ void GeoFlattenArc(POINTBUF& out, const ARCREC& arc, bool uniform)
     const POINTBUF outline = MakeArc(arc, box);
     POINTBUF line; // by itself: what stands before it may go on as it begins
     GeoFlattenBezier(line, outline.points, 3, uniform || GeoStepsUniformly(box), false, 1);
+    if (arc.pie) GeoPointBufAppend(line, GeoRectCentre(box)); // slices that touch share whole sides
+    if (arc.closed) GeoPointBufAppend(line, line.points.front());
     if (arc.clockwise) std::ranges::reverse(line.points);
     const bool isJoined = !out.points.empty() && out.points.back() == line.points.front();
     GeoPointBufAppend(out, std::span<const POINT>(line.points).subspan(isJoined ? 1 : 0));

@@ -124,6 +124,24 @@ TEST(ArcOutlines, FollowTheirEllipse)
     }
 }
 
+// The ends of steps would lie beside the line, and slices that touch would show the ground.
+TEST(ArcOutlines, FlattenedSlicesHaveWholeSides)
+{
+    const ARCREC slice{.box = {0, 0, 2000, 2000},
+                       .start = {1900, 700},
+                       .end = {300, 100},
+                       .closed = true,
+                       .pie = true};
+    for (const bool uniform : {false, true}) {
+        POINTBUF flat;
+        GeoFlattenArc(flat, slice, uniform);
+        const auto centre = std::ranges::find(flat.points, POINT{1000, 1000});
+        ASSERT_EQ(flat.points.end() - centre, 2);
+        EXPECT_EQ(flat.points.back(), flat.points.front());
+        EXPECT_GT(std::hypot(centre[-1].x - 1000, centre[-1].y - 1000), 990);
+    }
+}
+
 TEST(ArcOutlines, FlattenedClockwiseIsTheReverse)
 {
     const RECT box{0, 0, 200, 120};
