@@ -77,6 +77,7 @@ struct TEGLYPHRUN { // glyphs of one style in a row
     TEMODE mode;
     TERECT inkRect;              // of the line
     int32_t lineEnd = INT32_MAX; // along the line, in the block; blanks may stand behind it
+    int32_t anchor = 0;          // along the line, in the block: pixels are counted from there
     TEBLOCK* block = nullptr;
     std::span<const TEGLYPH> glyphs;
 };

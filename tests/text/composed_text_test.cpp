@@ -54,6 +54,48 @@ TEST_F(ComposedTexts, StandWhereTheirLabelStood)
     }
 }
 
+// As columns of numbers do, whoever aligned them.
+TEST_F(ComposedTexts, EndBelowEachOther)
+{
+    constexpr int32_t kRight = 35000;
+    enum KIND { LABEL, FREE, FRAMED, TABBED };
+    const auto findEnd = [](KIND kind, const char* number, uint32_t resolution) {
+        const TextRef text = MakeText(number, {kRight, 5000});
+        text->SetLineStyle(GreNoLine);
+        text->SetAlignment(kind == TABBED ? TEXTALIGN_LEFT : TEXTALIGN_RIGHT);
+        if (kind == FREE) text->ConvertToRich();
+        if (kind == FRAMED || kind == TABBED) text->SetFrame(*new CRectShape({0, 0, kRight, 9000}));
+        if (kind == TABBED) {
+            TEXTFORMAT plain(text->format);
+            plain.paragraph.tabs = {{kRight, 1, ' '}};
+            TEXTFORMAT bold(plain);
+            bold.styles.font->weight = 700;
+            const std::string behind = std::string("\t") + number;
+            const TEXTRUN runs[] = {{number, bold}, {behind, plain}};
+            text->SetRuns(runs);
+        }
+        const Canvas canvas(200, 50);
+        CDCRenderContext view(canvas.dc);
+        view.SetResolution(resolution);
+        CTextSymbol(text.Get()).Draw(view, 0);
+        const std::string picture = canvas.Picture();
+        size_t end = 0;
+        for (size_t at = 0; at < picture.size(); ++at) {
+            if (picture[at] == 'b') end = std::max(end, at % (size_t(canvas.width) + 1));
+        }
+        return end;
+    };
+    for (const KIND kind : {LABEL, FREE, FRAMED, TABBED}) {
+        for (uint32_t resolution = 20000; resolution < 40000; resolution += 1234) {
+            SCOPED_TRACE(testing::Message() << kind << ' ' << resolution);
+            const size_t end = findEnd(kind, "8.00", resolution);
+            EXPECT_GT(end, 50u);
+            EXPECT_EQ(findEnd(kind, "12.50", resolution), end);
+            EXPECT_EQ(findEnd(kind, "1,340.50", resolution), end);
+        }
+    }
+}
+
 // As a whole, with what lies under the letters and behind them.
 TEST_F(ComposedTexts, TurnAllTheirLinesTogether)
 {

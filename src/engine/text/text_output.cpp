@@ -22,12 +22,12 @@
 namespace
 {
 
-// Rounding the sums keeps errors from adding up along the line.
-std::vector<int32_t> MapAdvances(std::span<const int32_t> advances, double scale)
+// Rounding the sums from the anchor on keeps errors from adding up along the line.
+std::vector<int32_t> MapAdvances(std::span<const int32_t> advances, double scale, int32_t anchor)
 {
     std::vector<int32_t> mapped;
     mapped.reserve(advances.size());
-    int64_t sum = 0, before = 0;
+    int64_t sum = -int64_t{anchor}, before = GeoRound(double(sum) * scale);
     for (const int32_t advance : advances) {
         sum += advance;
         const int32_t end = GeoRound(double(sum) * scale);
@@ -43,7 +43,7 @@ struct PLACEDLINE {
 
 // On the device, in so many steps to a pixel.
 PLACEDLINE PlaceLine(const CRenderContext& context, POINT position,
-                     std::span<const int32_t> advances, ANGLE10 angle, int steps)
+                     std::span<const int32_t> advances, int32_t anchor, ANGLE10 angle, int steps)
 {
     AFFINEMATRIX toDevice;
     double scale = 1;
@@ -52,8 +52,14 @@ PLACEDLINE PlaceLine(const CRenderContext& context, POINT position,
         scale = GreGetTextMapping(context, angle).a;
     }
     XformConcat(toDevice, {double(steps), 0, 0, double(steps), 0, 0});
+    scale *= steps;
+    const auto moveAlong = [&position](int32_t distance, uint16_t escapement) {
+        position = GreGetTextCell(position, {distance, 0}, GreGetTextTurn(escapement))[1];
+    };
+    moveAlong(anchor, context.requestedFont.escapement);
     XformTransformPoints(toDevice, {&position, 1});
-    return {position, MapAdvances(advances, scale * steps)};
+    moveAlong(GeoRound(-double(anchor) * scale), context.realisedFont.escapement);
+    return {position, MapAdvances(advances, scale, anchor)};
 }
 
 // ---- who draws the text ----
@@ -170,11 +176,12 @@ bool NeedsFinePlaces(const CRenderContext& context)
 
 // In a view that turns the text by the angle.
 bool DrawDeviceText(CRenderContext& context, POINT position, std::span<const char> text,
-                    const int32_t* advances, const CFillStyle* background, ANGLE10 angle)
+                    const int32_t* advances, const CFillStyle* background, int32_t anchor,
+                    ANGLE10 angle)
 {
     const std::span given(advances, advances ? text.size() : 0);
     if (context.outputFlags & OUTPUT_BOUNDS) {
-        const PLACEDLINE line = PlaceLine(context, position, given, angle, 1);
+        const PLACEDLINE line = PlaceLine(context, position, given, anchor, angle, 1);
         SIZE extent = context.GetDevice()->GetTextExtent(text);
         if (advances) extent.cx = GreSumAdvances(line.advances);
         TEXTCELL cell =
@@ -184,7 +191,7 @@ bool DrawDeviceText(CRenderContext& context, POINT position, std::span<const cha
     }
     if (context.outputFlags & OUTPUT_ON) {
         const bool isFine = NeedsFinePlaces(context);
-        const PLACEDLINE line = PlaceLine(context, position, given, angle, isFine ? 4 : 1);
+        const PLACEDLINE line = PlaceLine(context, position, given, anchor, angle, isFine ? 4 : 1);
         context.HandStylesToDevice(*context.fill, *context.line);
         context.GetDevice()->TextOut(line.position, text, advances ? line.advances.data() : nullptr,
                                      background, isFine);
@@ -195,7 +202,8 @@ bool DrawDeviceText(CRenderContext& context, POINT position, std::span<const cha
 } // namespace
 
 bool GreDrawText(CRenderContext& context, POINT position, std::span<const char> text,
-                 const int32_t* advances, const CFillStyle* background, bool unrotated)
+                 const int32_t* advances, const CFillStyle* background, bool unrotated,
+                 int32_t anchor)
 {
     context.bounds = kEmptyRect;
     FontSetVerticalPrefix(context.requestedFont.face, context.requestedFont.charSet,
@@ -217,7 +225,7 @@ bool GreDrawText(CRenderContext& context, POINT position, std::span<const char> 
         drawn = outlines ? GreDrawTextOutlines(context, lines.pen, lines.line, lines.advances,
                                                background, unrotated)
                          : DrawDeviceText(context, lines.pen, lines.line, lines.advances,
-                                          background, angle);
+                                          background, anchor, angle);
     }
     return drawn;
 }

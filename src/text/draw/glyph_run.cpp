@@ -37,7 +37,9 @@ public:
     {
         const RECT& frame = static_cast<const TEXTFRAMEREC*>(run.block->hostValue)->rect;
         pen = {GeoSaturate(int64_t{frame.left} + run.x), GeoSaturate(int64_t{frame.top} + run.y)};
-        lineEnd = int64_t{isVertical ? frame.top : frame.left} + run.lineEnd;
+        const int64_t start = isVertical ? frame.top : frame.left;
+        lineEnd = start + run.lineEnd;
+        anchor = start + run.anchor;
     }
 
     void Draw(bool& startsParagraph)
@@ -201,7 +203,8 @@ private:
         } else if (drawing.measuresInk && IsPaintedInOutlines()) {
             MeasureInk(corner, drawn);
         } else {
-            drawing.goesOn = GreDrawText(context, corner, bytes, advances.data(), ground, false);
+            drawing.goesOn = GreDrawText(context, corner, bytes, advances.data(), ground, false,
+                                         GeoSaturate(anchor - along));
             TxtAddInk(context, corner, bytes, advances, drawn);
             AddBounds();
         }
@@ -262,6 +265,7 @@ private:
     const bool fillsCells; // with that or with the line through the letters
     POINT pen;             // on the baseline
     int64_t lineEnd;       // up to where underlines go
+    int64_t anchor;        // from where pixels are counted
     std::string bytes;
     std::vector<int32_t> advances;
 };

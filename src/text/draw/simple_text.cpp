@@ -18,6 +18,7 @@ struct CDrawingText::PLACEDLINE {
     POINT start;
     SIZE extent; // only where it was asked for or moves the start
     std::vector<int32_t> advances;
+    int32_t anchor = 0; // see GreDrawText
 };
 
 CDrawingText::PLACEDLINE CDrawingText::PlaceSimple(const FONTREC& font, bool withBox) const
@@ -28,10 +29,12 @@ CDrawingText::PLACEDLINE CDrawingText::PlaceSimple(const FONTREC& font, bool wit
 
     int64_t x = anchor.x, y = anchor.y;
     if (anchorMode == 0) y += int64_t{metrics.height} - metrics.internalLeading - metrics.ascent;
-    const bool isShiftedX = alignment == TEXTALIGN_CENTRE || alignment == 2 || alignment == 4;
+    const bool isRight = alignment == 2 || alignment == TEXTALIGN_RIGHT;
+    const bool isShiftedX = isRight || alignment == TEXTALIGN_CENTRE;
     const bool isShiftedY = fitMode == TEXTFIT_MIDDLE || fitMode == TEXTFIT_ABOVE;
     if (withBox || isShiftedX || isShiftedY) line.extent = TxtGetTextExtent(text, font);
-    if (isShiftedX) x -= alignment == TEXTALIGN_CENTRE ? line.extent.cx / 2 : line.extent.cx;
+    if (isShiftedX) x -= isRight ? line.extent.cx : line.extent.cx / 2;
+    if (isRight && font.escapement == 0) line.anchor = line.extent.cx;
     if (isShiftedY) y -= fitMode == TEXTFIT_MIDDLE ? line.extent.cy / 2 : line.extent.cy;
     line.start = {GeoSaturate(x), GeoSaturate(y)};
     return line;
@@ -69,7 +72,7 @@ bool CDrawingText::LayoutSimple(CRenderContext& context, uint32_t drawMask)
     // Half a label is none: the host isn't asked in between.
     const ValueGuard whole(context.abortCallback, decltype(context.abortCallback){});
     const bool isDrawn =
-        GreDrawText(context, line.start, text, line.advances.data(), behind, false);
+        GreDrawText(context, line.start, text, line.advances.data(), behind, false, line.anchor);
     TxtAddInk(context, line.start, text, line.advances, context.requestedFont);
     GeoUnionRect(bounds, context.bounds, bounds);
     if (hasBox && context.DrawsFrontFirst()) drawBox();

@@ -103,7 +103,7 @@ bool CDrawingText::DrawOnPath(TEXTDRAWING& drawing)
     if (!PlaceOnPath(letters)) return false;
     TEGLYPHRUN run;
     run.block = frame->block;
-    run.x = GeoSaturate(-int64_t{frame->rect.left});
+    run.x = run.anchor = GeoSaturate(-int64_t{frame->rect.left});
     for (const PATHLETTER& letter : letters) {
         if (!drawing.goesOn) break;
         drawing.joinsRun = run.style == letter.style;

@@ -27,11 +27,26 @@ int32_t LineEnd(const TELINE& line)
     return isWrapped ? end : std::max(end, edge);
 }
 
+// The same for all lines that begin or end below each other, whatever their indent.
+int32_t AnchorOf(const TELINE& line, uint16_t alignment)
+{
+    const int32_t start = TeLineStartX(line);
+    switch (alignment & TE_ALIGN_KIND) {
+    case TE_ALIGN_CENTRE:
+        return start;
+    case TE_ALIGN_RIGHT:
+        return TeSaturate(int64_t(start) + line.lineWidth);
+    default:
+        return 0;
+    }
+}
+
 // Collects glyphs of one style and hands them to the host in batches.
 class CGlyphBatch
 {
 public:
-    CGlyphBatch(TEINSTANCE& te, const TELINE& line) : te(te), startsParagraph(line.firstCell == 0)
+    CGlyphBatch(TEINSTANCE& te, const TELINE& line)
+        : te(te), line(line), startsParagraph(line.firstCell == 0)
     {
         run.mode = line.mode;
         run.inkRect = TeLineRect(line);
@@ -47,6 +62,7 @@ public:
         if (!TeSetMeasuringStyle(te, style)) return false;
         run.style = te.measuring.style;
         run.fontSize = te.measuring.format.fontSize;
+        run.anchor = AnchorOf(line, te.measuring.format.alignment);
         return true;
     }
 
@@ -121,6 +137,7 @@ public:
 
 private:
     TEINSTANCE& te;
+    const TELINE& line;
     TEGLYPHRUN run;
     bool startsParagraph;
     std::array<TEGLYPH, 200> glyphs;
