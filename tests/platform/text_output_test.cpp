@@ -218,6 +218,16 @@ TEST(TextOutput, EvenColumnsKeepTheirEdges)
     }
 }
 
+TEST(TextOutput, UnderscoresMakeUpLines)
+{
+    for (const char* const face : {"Liberation Sans", "Liberation Serif", "Liberation Mono"}) {
+        for (int em = 7; em < 18; ++em) {
+            SCOPED_TRACE(face + std::to_string(em));
+            EXPECT_EQ(GapsOf(DrawExactly("____________", FontRecord(face, -em)))[0], 0);
+        }
+    }
+}
+
 TEST(TextOutput, LinesRunOverTheWholeWidth)
 {
     const Canvas canvas(7, 6);

@@ -159,14 +159,28 @@ LineCell AlignCell(int align, int width, const FontSizes& sizes)
     return {left, top, width, sizes.Height(), top + sizes.ascent, next};
 }
 
+// Forms have lines of underscores, between which rounding may leave a gap.
+bool MakeUpLine(const PlacedLetter& left, const PlacedLetter& right)
+{
+    return left.character == '_' && right.character == '_' &&
+           right.start - left.start <= left.letter->advance + 1;
+}
+
 void PaintLetters(SpanPainter& painter, RealizedFont& font, const PlacedLine& line,
                   const TextFrame& frame, const LineCell& cell)
 {
     const double step = 1.0 / line.steps;
+    const auto draw = [&](FontLetter& letter, int start) {
+        const auto [pixel, shift] = frame.PlaceLetter(cell.left + start * step, cell.baseline);
+        DrawGlyph(painter, font.Image(letter, shift), pixel);
+    };
+    const PlacedLetter* before = nullptr;
     for (const PlacedLetter& placed : line.letters) {
-        const auto [pixel, shift] =
-            frame.PlaceLetter(cell.left + placed.start * step, cell.baseline);
-        DrawGlyph(painter, font.Image(*placed.letter, shift), pixel);
+        draw(*placed.letter, placed.start);
+        if (before && MakeUpLine(*before, placed)) { // a third one between them closes it
+            draw(*placed.letter, (before->start + placed.start) / 2);
+        }
+        before = &placed;
     }
     const auto drawLine = [&](int top, int size) {
         frame.Fill(painter, cell.left, ClampToDevice(int64_t{cell.baseline} - font.InPixels(top)),
