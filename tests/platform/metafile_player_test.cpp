@@ -551,6 +551,22 @@ TEST(MetafilePlayer, RecordsNothingThatChangesNothing)
     EXPECT_EQ(record(boxes), nothing);
 }
 
+TEST(MetafilePlayer, SpacesSmallWordsEvenly)
+{
+    const auto draw = [](HDC dc, uint32_t options) {
+        const SelectedFont font(dc, FontRecord("Liberation Sans", -11));
+        SetBkMode(dc, TRANSPARENT);
+        ExtTextOutA(dc, 2, 2, options, nullptr, "received in the middle", 22, nullptr);
+    };
+    const Canvas played(160, 20), even(160, 20), torn(160, 20);
+    const OwnedMetafile metafile(Record([&](HDC dc) { draw(dc, 0); }));
+    PlayMetaFile(played.dc, metafile);
+    draw(even.dc, ETO_EVEN);
+    draw(torn.dc, 0);
+    EXPECT_EQ(played.Picture(), even.Picture());
+    EXPECT_NE(played.Picture(), torn.Picture());
+}
+
 TEST(MetafilePlayer, SelectsPalettes)
 {
     const Records records = Records(2)

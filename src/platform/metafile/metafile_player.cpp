@@ -397,6 +397,7 @@ void Player::PlayText(const MetafileRecord& record)
                 Brush({BS_SOLID, context.state.backgroundColor, 0}), PATCOPY);
         text->options &= ~ETO_OPAQUE;
     }
+    if (!context.Recorder()) text->options |= ETO_EVEN;
     text->Write(dc);
 }
 
