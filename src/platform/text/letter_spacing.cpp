@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <string_view>
 
 namespace
 {
@@ -22,6 +23,17 @@ bool IsLetter(uint32_t character)
 bool IsSign(uint32_t character)
 {
     return !IsLetter(character) && !IsDigit(character);
+}
+
+// Pairs that look like other letters where they touch: cl like d, rn like m, on like an.
+bool IsMistakable(uint32_t left, uint32_t right, int em)
+{
+    constexpr int kSmallestOpen = 10; // below it, most letters touch an o
+    const std::string_view others = left == 'c'                          ? "l"
+                                    : left == 'r'                        ? "in"
+                                    : left == 'o' && em >= kSmallestOpen ? "imnpru"
+                                                                         : "";
+    return others.find(char(right)) != std::string_view::npos;
 }
 
 // The free columns between two letters where they come closest, as far apart as their hints want.
@@ -91,30 +103,44 @@ private:
         return font.Image(IsDigit(placed.character) ? font.Letter('0') : *placed.letter);
     }
 
+    // What a gap costs, times the squares of the pixels by which it is uneven, open and too tight.
+    struct GapCosts {
+        float uneven, open, tight;
+    };
+    static constexpr GapCosts kBetweenWords{3, 0, 32}, kBesideSign{8, 1, 32};
+    static constexpr GapCosts kBetweenLetters{8, 4, 40}, kMistakable{8, 4, 60};
+    // Points keep their distance to the digits that follow, whatever stands before them.
+    static constexpr GapCosts kBehindDigit{0, 0, 32};
+
     // Those of a letter that comes nearer to the one before by two pixels, by one, not at all and
-    // so on: for uneven letters, for wide gaps, and most for letters that touch and for words that
-    // run together.
+    // so on.
     using MoveCosts = std::array<int, 8>;
     MoveCosts CostsOfMoves(const PlacedLetter& placed, const GlyphImage& image) const
     {
         const GlyphImage& before = ImageOf(*last);
+        const uint32_t left = last->character, right = placed.character;
+        int gap = distance + image.left - before.right;
+        GapCosts each = kBesideSign;
+        if (blanks > 0) {
+            each = kBetweenWords;
+        } else if (IsDigit(left) && IsSign(right)) {
+            each = kBehindDigit;
+        } else if (IsMistakable(left, right, font.sizes.em)) {
+            each = kMistakable;
+        } else if (IsLetter(left) && IsLetter(right)) {
+            each = kBetweenLetters;
+            gap = GapInWord(before, image);
+        }
+        gap = std::clamp(gap, -16, 16);
         const int off = std::clamp(placed.start - last->start - distance, -8, 8);
-        const bool isInWord =
-            blanks == 0 && IsLetter(last->character) && IsLetter(placed.character);
-        // A point keeps its distance to the digits that follow, whatever stands before it.
-        const bool isFree = blanks == 0 && IsDigit(last->character) && IsSign(placed.character);
-        const int gap = std::clamp(
-            isInWord ? GapInWord(before, image) : distance + image.left - before.right, -16, 16);
-        const float evenness = isFree ? 0 : blanks > 0 ? 3 : 8;
-        const float closeness = isFree || blanks > 0 ? 0 : 1;
         const float wanted = blanks > 0 ? float(wordGap) : 1;
         MoveCosts costs;
         for (int i = 0; i < int(costs.size()); ++i) { // eight at once are as fast as one
             const float uneven = float(off + i - 2), open = uneven + float(gap);
             const float tight = std::max(wanted - open, 0.0f);
-            costs[size_t(i)] =
-                int(evenness * uneven * uneven + closeness * open * open + 32 * tight * tight) *
-                kUnit;
+            costs[size_t(i)] = int(each.uneven * uneven * uneven + each.open * open * open +
+                                   each.tight * tight * tight) *
+                               kUnit;
         }
         return costs;
     }
