@@ -494,6 +494,18 @@ TEST(TextOutput, BoldLettersAreHeavier)
     }
 }
 
+TEST(TextOutput, BoldSlashesLean)
+{
+    for (int em = 9; em < 16; ++em) {
+        SCOPED_TRACE(em);
+        LOGFONTA record = FontRecord("Liberation Sans", -em);
+        record.lfWeight = 700;
+        const std::string picture = DrawExactly("/", record);
+        const size_t width = picture.find('\n') + 1;
+        EXPECT_GT(picture.find('#') % width, picture.rfind('#') % width);
+    }
+}
+
 TEST(TextOutput, LettersOfHeadlinesAreAsWideAsTheirRoom)
 {
     const auto measure = [](char letter, int em) {

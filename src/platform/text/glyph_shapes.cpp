@@ -381,10 +381,12 @@ bool KeepDigitApart(const GlyphStyle& style, const SmallHints& hints, uint32_t g
 void AdjustHinted(FT_Face face, const GlyphStyle& style, uint32_t glyph, GlyphImage& image)
 {
     constexpr int kSmallestEm = 9, kLargestEm = 16; // below them there is no room for anything
-    const bool isWide = image.box.right - image.box.left >= 64; // its strips have no column free
+    const int width = image.box.right - image.box.left;
+    const bool isWide = width >= 64; // its strips have no column free
     if (style.em < kSmallestEm || style.em > kLargestEm || isWide) return;
     const bool isBold = style.IsBold();
     const bool isDigit = style.code >= '0' && style.code <= '9';
+    if (style.code == '/' && width == 2) return; // thicker, it would stand upright
     if (!isBold && !isDigit) return;
     const SmallHints& hints = FindHints(face, style);
     if (!hints.hasThinStems) return;
