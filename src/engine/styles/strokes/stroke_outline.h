@@ -83,10 +83,7 @@ protected:
     }
 
 private:
-    class CPixelFinder;
-
     static constexpr size_t kMostOfCorner = 32;
-    static constexpr int kFractionBits = 12;
 
     // Halves go up, on both sides of 0: the outline keeps its form wherever it lies.
     static int32_t RoundUp(double value)
@@ -95,7 +92,6 @@ private:
         return whole > value + 0.5 && whole > INT32_MIN ? whole - 1 : whole;
     }
     void Cut();
-    void FindPixels();
     void Emit();
 
     const bool collect;

@@ -156,18 +156,12 @@ DPOINT ReachOn(DPOINT lastControl, DPOINT end)
     return {end.x + dx * scale, end.y + dy * scale};
 }
 
-// Each row of an edge between pixels costs a corner. Curves as large as several screens do without,
-// and so do endless scribbles. The box holds the whole width.
-bool MayHaveFractions(std::span<const DPOINT> line, int32_t width, const RECT& box, bool isCurve)
+// Coordinates have room for them.
+bool MayHaveFractions(const RECT& box)
 {
-    constexpr int32_t kFarthest = 1 << 18, kHighest = 1 << 12;
-    constexpr double kMostRows = 1 << 18, kRowsOfCorner = 16;
-    double rows = std::max(kRowsOfCorner, 2.0 * width) * double(line.size());
-    for (size_t i = 1; i < line.size() && isCurve; ++i)
-        rows += std::abs(line[i].y - line[i - 1].y);
-    return rows <= kMostRows && box.left >= -kFarthest && box.top >= -kFarthest &&
-           box.right <= kFarthest && box.bottom <= kFarthest &&
-           (!isCurve || int64_t{box.bottom} - box.top <= kHighest);
+    constexpr int32_t kFarthest = 1 << 20;
+    return box.left >= -kFarthest && box.top >= -kFarthest && box.right <= kFarthest &&
+           box.bottom <= kFarthest;
 }
 
 } // namespace
@@ -192,16 +186,15 @@ bool CWideLineStroker::Stroke(std::span<const POINT> points, bool closed, bool b
     std::ranges::transform(points, line.begin(), [units](POINT point) {
         return DPOINT{double(point.x) / units, double(point.y) / units};
     });
-    const int32_t width = pen.GetWidth();
-    const bool hasFractions =
-        onPixels && MayHaveFractions(line, width, GeoWidenRect(box, width), isCurve);
+    const int32_t reach = GeoTruncate(GetJoinReach() + 1);
+    const bool hasFractions = onPixels && MayHaveFractions(GeoWidenRect(box, reach));
     const double middle = hasFractions ? pen.GetMiddle() : 0;
     Begin(hasFractions, middle);
     if (points.empty()) return true;
     BeginRuns();
     hasWholeEdges = onPixels && !isCurve && !isDashed;
     toPixel = hasWholeEdges ? -middle : 0;
-    isWhole = IsMeasuring() || ShowsWhole(box, GeoTruncate(GetJoinReach() + 1));
+    isWhole = IsMeasuring() || ShowsWhole(box, reach);
     if (isCurve) {
         StrokeCurve(closed);
     } else {
