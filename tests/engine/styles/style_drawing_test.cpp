@@ -160,6 +160,35 @@ TEST_F(StyleDrawing, WideLinesLookTheSameInAllDirections)
     }
 }
 
+// Even widths lie around the edge before a pixel, odd ones around its middle.
+TEST_F(StyleDrawing, MirroredLinesAreMirrored)
+{
+    constexpr int kMiddle = 60, kSide = 2 * kMiddle + 1;
+    for (const int width : {3, 4, 5, 6, 7, 8}) {
+        CStrokedLine line;
+        line.penSize = {width, width};
+        const int last = 2 * kMiddle - (width % 2 == 0);
+        for (const POINT end : {POINT{50, 3}, {45, 13}, {40, 25}, {21, 40}, {7, 49}}) {
+            const auto draw = [&](int x, int y) {
+                const Canvas canvas(kSide, kSide);
+                CDCRenderContext screen(canvas.dc);
+                const POINT from{kMiddle, kMiddle}, to{kMiddle + x, kMiddle + y};
+                EXPECT_TRUE(line.StrokeShapes(screen, Polygon({from, to}, false)));
+                return canvas.Picture();
+            };
+            const std::string picture = draw(end.x, end.y);
+            const std::string toLeft = draw(-end.x, end.y), upward = draw(end.x, -end.y);
+            const auto at = [](int x, int y) { return size_t(y * (kSide + 1) + x); };
+            for (int y = 0; y <= last; ++y) {
+                for (int x = 0; x <= last; ++x) {
+                    ASSERT_EQ(picture[at(x, y)], toLeft[at(last - x, y)]) << width << ' ' << end.x;
+                    ASSERT_EQ(picture[at(x, y)], upward[at(x, last - y)]) << width << ' ' << end.x;
+                }
+            }
+        }
+    }
+}
+
 TEST_F(StyleDrawing, ArcsGoOnWhereLinesEnd)
 {
     constexpr int kSide = 100, kFirst = 10, kLast = 90, kRadius = 20;

@@ -46,26 +46,6 @@ int32_t GetVectorAngle(double dx, double dy, int32_t rx = 1, int32_t ry = 1)
     return GeoVectorAngle(GeoRound(dx * scale), GeoRound(dy * scale), rx, ry) % 3600;
 }
 
-// The whole step that goes so far in a direction, and hardly aside.
-DPOINT FindStep(DPOINT direction, double distance)
-{
-    constexpr double kAside = 0.3;
-    const DPOINT along{std::abs(direction.x), direction.y};
-    const DPOINT low{std::floor(along.x * distance), std::floor(along.y * distance)};
-    DPOINT best{};
-    double least = distance + 1;
-    for (const DPOINT step :
-         {low, DPOINT{low.x, low.y + 1}, DPOINT{low.x + 1, low.y}, DPOINT{low.x + 1, low.y + 1}}) {
-        const double off = std::abs(step.x * along.x + step.y * along.y - distance) +
-                           kAside * std::abs(step.x * along.y - step.y * along.x);
-        if (off < least) {
-            least = off;
-            best = step;
-        }
-    }
-    return {direction.x < 0 ? -best.x : best.x, best.y};
-}
-
 } // namespace
 
 CStrokePen::CStrokePen(SIZE size, ANGLE10 angle, bool keepsWidth)
@@ -122,34 +102,29 @@ DPOINT CStrokePen::FindRightRim(DPOINT along) const
     return GetRimPoint(GetVectorAngle(-seen.y, seen.x, halfHeight, halfWidth));
 }
 
+// Half a pixel of an odd line lies before its end. Pixels count along the longer axis.
 DPOINT CStrokePen::GetPixelEdge(DPOINT end, const STROKEDIRECTION& along) const
 {
     if (along.length == 0) return end;
     const DPOINT way{along.vector.x / along.length, along.vector.y / along.length};
-    const double back = (0.5 + GetMiddle()) * (way.x + way.y);
+    const double back = (0.5 + GetMiddle()) * (std::abs(way.x) > std::abs(way.y) ? way.x : way.y);
     return {end.x - back * way.x, end.y - back * way.y};
 }
 
-// The lower one lies where it should, and the upper one where the width comes out right: lines are
-// the same from whichever end they were drawn, and mirrored ones alike.
-STROKEEDGES CStrokePen::FindEdges(const STROKEDIRECTION& along) const
+DPOINT CStrokePen::FindRightEdge(const STROKEDIRECTION& along) const
 {
     const DPOINT way = along.vector;
-    const bool isRightLow = way.x > 0 || (way.x == 0 && way.y < 0);
-    const double middle = GetMiddle();
-    DPOINT low, across;
-    if (way.x == 0 || way.y == 0) {
-        const double half = (width + 1) / 2, whole = width;
-        low = way.y == 0 ? DPOINT{0, half} : DPOINT{half, 0};
-        across = way.y == 0 ? DPOINT{0, whole} : DPOINT{whole, 0};
+    const double x = std::abs(way.y), y = std::abs(way.x);
+    DPOINT edge;
+    if (x == y) { // a diagonal line has whole rows of pixels, each half a pixel farther both ways
+        const double rows = std::round(width * M_SQRT2);
+        edge = {rows / 4, rows / 4};
+    } else if (width == 2) { // fine lines look even where both edges lie a whole step apart
+        const auto getHalf = [](double a, double b) { return a > b ? 1 : 3 * a > b ? 0.5 : 0; };
+        edge = {getHalf(x, y), getHalf(y, x)};
     } else {
-        const double length = isRightLow ? along.length : -along.length;
-        const DPOINT down{-way.y / length, way.x / length};
-        // A diagonal edge meets the middles of pixels: those on its right belong to the line.
-        const double onEdge = std::abs(way.x) == std::abs(way.y) ? down.x / 2 : 0;
-        low = FindStep(down, width / 2.0 + middle * (down.x + down.y) + onEdge);
-        across = FindStep(down, width);
+        const double scale = radius / std::max(along.length, y); // a point has no length
+        edge = {x * scale, y * scale};
     }
-    const DPOINT high{low.x - across.x, low.y - across.y};
-    return isRightLow ? STROKEEDGES{high, low} : STROKEEDGES{low, high};
+    return {std::copysign(edge.x, -way.y), std::copysign(edge.y, way.x)};
 }

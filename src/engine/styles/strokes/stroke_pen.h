@@ -43,9 +43,9 @@ public:
     int32_t GetRightRim(const STROKEDIRECTION& along) const;
     DPOINT FindRightRim(DPOINT along) const; // the point itself, of a pen that isn't round
 
-    // The edges of a straight line between pixels, of a round pen. They lie whole pixels apart, so
-    // that they have the same steps and the line the same width all along.
-    STROKEEDGES FindEdges(const STROKEDIRECTION& along) const;
+    // The right edge of a straight line on pixels, from its centre. The left one lies opposite: so
+    // mirrored lines are mirrored.
+    DPOINT FindRightEdge(const STROKEDIRECTION& along) const;
 
 private:
     DPOINT Turn(DPOINT vector) const; // as the pen sees it

@@ -188,12 +188,10 @@ bool CWideLineStroker::Stroke(std::span<const POINT> points, bool closed, bool b
     });
     const int32_t reach = GeoTruncate(GetJoinReach() + 1);
     const bool hasFractions = onPixels && MayHaveFractions(GeoWidenRect(box, reach));
-    const double middle = hasFractions ? pen.GetMiddle() : 0;
-    Begin(hasFractions, middle);
+    Begin(hasFractions, hasFractions ? pen.GetMiddle() : 0);
     if (points.empty()) return true;
     BeginRuns();
-    hasWholeEdges = onPixels && !isCurve && !isDashed;
-    toPixel = hasWholeEdges ? -middle : 0;
+    isStraight = hasFractions && !isCurve;
     isWhole = IsMeasuring() || ShowsWhole(box, reach);
     if (isCurve) {
         StrokeCurve(closed);
@@ -212,10 +210,10 @@ double CWideLineStroker::GetJoinReach() const
 
 STROKEEDGES CWideLineStroker::GetEdges(const STROKEDIRECTION& along) const
 {
-    if (!hasWholeEdges)
+    if (!isStraight)
         return {pen.GetRimPoint(pen.GetLeftRim(along)), pen.GetRimPoint(pen.GetRightRim(along))};
-    const auto [left, right] = pen.FindEdges(along);
-    return {{left.x + toPixel, left.y + toPixel}, {right.x + toPixel, right.y + toPixel}};
+    const DPOINT right = pen.FindRightEdge(along);
+    return {{-right.x, -right.y}, right};
 }
 
 void CWideLineStroker::DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isStart, uint8_t style)
@@ -233,9 +231,6 @@ void CWideLineStroker::DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isS
         at = {at.x + outward.x, at.y + outward.y};
     } else if (along.length == 0 && !isStart) {
         at.x += 1; // a point shows as a box of one unit
-    }
-    if (hasWholeEdges) {
-        at = {std::floor(at.x + 0.5), std::floor(at.y + 0.5)};
     } else if (HasFractions()) {
         at = pen.GetPixelEdge(at, along);
     }
@@ -276,7 +271,7 @@ void CWideLineStroker::DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STRO
 
     MakeRoom();
     Add(inner, at, turnsLeft ? inEdges.left : inEdges.right);
-    Add(inner, at, {toPixel, toPixel}); // short pieces would turn the corner inside out
+    Add(inner, at, {}); // short pieces would turn the corner inside out
     Add(inner, at, turnsLeft ? outEdges.left : outEdges.right);
     if (style == JOIN_ROUND) {
         const int32_t inRim = turnsLeft ? pen.GetRightRim(in) : pen.GetLeftRim(in);
@@ -288,13 +283,13 @@ void CWideLineStroker::DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STRO
     DPOINT tip;
     const bool hasTip = style == JOIN_MITER && sharpness >= kFlattestMiter &&
                         sharpness <= sharpest && GetMiterTip(in, before, out, after, tip);
-    if (!hasTip || hasWholeEdges) Add(outer, at, before);
+    if (!hasTip || isStraight) Add(outer, at, before); // a tip alone, rounded, would turn the edges
     if (hasTip) {
         FollowTip(at, before, tip, after);
         const double reach = IsMeasuring() ? GetTipReach(sharpness) : 1;
         Add(outer, at, {tip.x * reach, tip.y * reach});
     }
-    if (!hasTip || hasWholeEdges) Add(outer, at, after);
+    if (!hasTip || isStraight) Add(outer, at, after);
 }
 
 // Answers the direction in which the part ends.
@@ -360,8 +355,8 @@ void CWideLineStroker::DrawSeenVertices(bool smooth)
             --start;
         for (next = end; next < start; ++next) {
             MakeRoom();
-            Add(SIDE::Right, part[next], {toPixel, toPixel});
-            Add(SIDE::Left, part[next], {toPixel, toPixel});
+            Add(SIDE::Right, part[next], {});
+            Add(SIDE::Left, part[next], {});
         }
     }
 }

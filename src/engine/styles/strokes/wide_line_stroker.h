@@ -77,8 +77,7 @@ private:
     const std::span<const uint8_t> runs; // of the dash pattern; empty: solid
 
     const bool onPixels;
-    bool hasWholeEdges = false;            // edges run from pixel to pixel
-    double toPixel = 0;                    // what brings their ends back onto pixels
+    bool isStraight = false;               // and on pixels: the pen finds its edges
     bool isDashed = false, isWhole = true; // all of it shows
     size_t run = 0;                        // even ones are drawn
     double runLeft = 0;
