@@ -83,9 +83,7 @@ class PolygonStroker final : public CWideLineStroker
 {
 public:
     PolygonStroker(HDC dc, const PEN& pen, bool collect = true)
-        : CWideLineStroker(pen.size, 0, CAP_ROUND, JOIN_ROUND, pen.dashes, collect,
-                           pen.size.cx <= kNarrowPen),
-          dc(dc)
+        : CWideLineStroker(pen.size, 0, CAP_ROUND, JOIN_ROUND, pen.dashes, collect, true), dc(dc)
     {
     }
     using CStrokeOutline::ShowOnly;

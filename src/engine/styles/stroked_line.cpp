@@ -104,18 +104,16 @@ bool MayBeCut(const CRenderContext& context, const CStrokedLine& line)
     return device && device->CanDrawNatively(fill, GreNoLine, false) & NATIVE_FILL;
 }
 
-// Where lines are narrow, a pixel more or less shows, and beside wide curves it does where they lie
-// on others that are a little wider. Metafiles and paper keep the specified width, and so do frames
-// that lie under their fill: what is seen of them must be the same on all sides.
+// On screens a pixel more or less shows, also beside wide lines that lie on others. Metafiles and
+// paper keep the width asked for, and so do frames that lie under their fill: what is seen of them
+// must be the same on all sides.
 bool FitsPixels(const CRenderContext& context, const CStrokedLine& line, const SHAPELIST& shapes)
 {
     const COutputDevice* const device = context.GetDevice();
-    const bool isNarrow = std::max(line.penSize.cx, line.penSize.cy) <= kNarrowPen;
-    const bool isCurved = std::ranges::none_of(shapes.shapes, IsStraight);
     const bool isScreen = !device || device->info.kind == DEVKIND_DISPLAY;
     const bool isCovered =
         line.LiesUnderFill() && !context.fill->IsNone() && ShapeListIsFillable(shapes);
-    return (isNarrow || isCurved) && isScreen && !isCovered && NeedsOutline(context, line);
+    return isScreen && !isCovered && NeedsOutline(context, line);
 }
 
 // So that the middle of a round figure may lie between pixels, and its halves are alike. Answers

@@ -164,7 +164,7 @@ TEST_F(StyleDrawing, WideLinesLookTheSameInAllDirections)
 TEST_F(StyleDrawing, MirroredLinesAreMirrored)
 {
     constexpr int kMiddle = 60, kSide = 2 * kMiddle + 1;
-    for (const int width : {3, 4, 5, 6, 7, 8}) {
+    for (const int width : {3, 4, 5, 6, 7, 8, 10, 16}) {
         CStrokedLine line;
         line.penSize = {width, width};
         const int last = 2 * kMiddle - (width % 2 == 0);
@@ -287,7 +287,7 @@ TEST_F(StyleDrawing, ArcsCloseToRings)
 }
 
 // As roads on maps do.
-TEST_F(StyleDrawing, WideCurvesKeepARimOnWiderOnes)
+TEST_F(StyleDrawing, WideLinesKeepARimOnWiderOnes)
 {
     constexpr int kSide = 120, kRow = kSide + 1;
     const auto draw = [](const SHAPEREC& shape, int width) {
@@ -300,9 +300,10 @@ TEST_F(StyleDrawing, WideCurvesKeepARimOnWiderOnes)
     };
     const POINT road[] = {{20, 90}, {45, 0}, {70, 130}, {97, 30}};
     for (const SHAPEREC& shape : {ShapeInitPoints(SHAPE_BEZIER, road, false, 3),
+                                  ShapeInitPoints(SHAPE_POLYLINE, road, false),
                                   ShapeInitBox(SHAPE_ELLIPSE, {20, 20, 97, 97})}) {
-        for (int width = 9; width <= 30; width += 3) {
-            const std::string road = draw(shape, width), casing = draw(shape, width + 3);
+        for (int width = 8; width <= 30; ++width) {
+            const std::string road = draw(shape, width), casing = draw(shape, width + 2);
             for (size_t i = kRow; i + kRow < road.size(); ++i) {
                 if (road[i] != '#') continue;
                 for (const size_t beside : {i - kRow, i - 1, i + 1, i + kRow})

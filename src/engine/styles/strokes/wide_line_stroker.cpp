@@ -242,8 +242,8 @@ void CWideLineStroker::DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isS
 void CWideLineStroker::DrawArc(SIDE side, DPOINT at, int32_t from, int32_t to, DPOINT fromEdge,
                                DPOINT toEdge)
 {
-    const bool isNarrow = HasFractions() && pen.GetWidth() <= kNarrowPen;
-    const int32_t step = isNarrow ? 2 * kArcStep : kArcStep;
+    const bool isSmall = HasFractions() && pen.GetWidth() < 6; // covers the same pixels then
+    const int32_t step = isSmall ? 2 * kArcStep : kArcStep;
     Add(side, at, fromEdge);
     if (side == SIDE::Right) {
         if (to < from) to += 3600;
