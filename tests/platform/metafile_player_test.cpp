@@ -567,6 +567,43 @@ TEST(MetafilePlayer, SpacesSmallWordsEvenly)
     EXPECT_NE(played.Picture(), torn.Picture());
 }
 
+TEST(MetafilePlayer, KeepsTheEdgesOfColumns)
+{
+    constexpr int kSize = 100, kUnits = 1000, kAdvance = 57;
+    for (const int escapement : {0, 900, 1800, 2700}) {
+        const auto play = [&](int letters) { // which end in one place, however many they are
+            const std::string text(size_t(letters), 'A');
+            const std::vector<int32_t> advances(size_t(letters), kAdvance);
+            const int begin = kUnits / 2 - letters * kAdvance, end = kUnits - begin;
+            const POINT starts[] = {{begin, 500}, {500, end}, {end, 500}, {500, begin}};
+            const POINT start = starts[escapement / 900];
+            const OwnedMetafile metafile(Record([&](HDC dc) {
+                LOGFONTA record = FontRecord(kBoxFont, -40);
+                record.lfEscapement = escapement;
+                const SelectedFont font(dc, record);
+                SetBkMode(dc, TRANSPARENT);
+                ExtTextOutA(dc, start.x, start.y, 0, nullptr, text.data(), uint32_t(letters),
+                            advances.data());
+            }));
+            const Canvas canvas(kSize, kSize);
+            SetMapMode(canvas.dc, MM_ANISOTROPIC);
+            SetWindowExtEx(canvas.dc, kUnits, kUnits, nullptr);
+            SetViewportExtEx(canvas.dc, kSize, kSize, nullptr);
+            PlayMetaFile(canvas.dc, metafile);
+            SetMapMode(canvas.dc, MM_TEXT);
+            return canvas.Picture();
+        };
+        const std::string longest = play(8);
+        for (int letters = 1; letters < 8; ++letters) {
+            SCOPED_TRACE(testing::Message() << escapement << ' ' << letters);
+            const std::string picture = play(letters);
+            for (size_t i = 0; i < picture.size(); ++i) {
+                ASSERT_TRUE(picture[i] != '#' || longest[i] == '#') << picture << longest;
+            }
+        }
+    }
+}
+
 TEST(MetafilePlayer, SelectsPalettes)
 {
     const Records records = Records(2)

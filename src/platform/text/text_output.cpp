@@ -85,6 +85,19 @@ private:
     const double cosine, sine;
 };
 
+// The pixels from the beginning of a line that is turned by quarters, or not at all, to a place
+// along it. Both are rounded where they lie on the page: so columns have straight edges in metafiles
+// that are played small, too.
+int CountPixels(const CoordinateMapping& mapping, POINT start, int quarterTurns, int along)
+{
+    constexpr POINT kWays[] = {{1, 0}, {0, -1}, {-1, 0}, {0, 1}};
+    const POINT way = kWays[quarterTurns];
+    const POINT begin = mapping.ToDevice(start);
+    const POINT end = mapping.ToDevice(Sum(start, {way.x * along, way.y * along}));
+    const int pixels = ClampToDevice(std::abs(int64_t{end.x} - begin.x + end.y - begin.y));
+    return along < 0 ? -pixels : pixels;
+}
+
 struct PlacedLine {
     std::vector<PlacedLetter> letters;
     int steps; // that their starts count to a pixel
@@ -92,7 +105,7 @@ struct PlacedLine {
 };
 
 // There is an advance for each byte, in these steps, or none: then the font's own hold.
-PlacedLine& PlaceLetters(const DeviceContext& context, RealizedFont& font,
+PlacedLine& PlaceLetters(const DeviceContext& context, RealizedFont& font, POINT position,
                          std::span<const char> text, const int32_t* advances, int steps)
 {
     PlacedLine& line = ThreadMemory<PlacedLine>();
@@ -101,6 +114,9 @@ PlacedLine& PlaceLetters(const DeviceContext& context, RealizedFont& font,
     const int extra = WidthInPixels(context, context.state.characterExtra);
     int start = 0;
     int64_t given = 0;
+    const CoordinateMapping& mapping = context.state.mapping;
+    const std::optional<int> quarterTurns =
+        advances && mapping.mode != MM_TEXT ? font.style.QuarterTurns() : std::nullopt;
     for (std::span<const char> rest = text; !rest.empty();) {
         size_t byte = text.size() - rest.size();
         const uint32_t character = font.TakeCharacter(rest);
@@ -113,7 +129,8 @@ PlacedLine& PlaceLetters(const DeviceContext& context, RealizedFont& font,
         for (; byte < text.size() - rest.size(); ++byte) {
             given = ClampToDevice(given + advances[byte]);
         }
-        start = WidthInPixels(context, int(given));
+        start = quarterTurns ? CountPixels(mapping, position, *quarterTurns, int(given))
+                             : WidthInPixels(context, int(given));
     }
     line.width = start / steps;
     return line;
@@ -214,11 +231,11 @@ try {
         x >>= 2;
         y >>= 2;
     }
-    PlacedLine& line = PlaceLetters(*context, *font, letters, advances, isFine ? 4 : 1);
-    const LineCell cell = AlignCell(state.textAlign, line.width, font->sizes);
     const bool movesPosition = (state.textAlign & TA_UPDATECP) != 0;
-    const TextFrame frame(state.mapping.ToDevice(movesPosition ? state.position : POINT{x, y}),
-                          shift, font->style.turn);
+    const POINT position = movesPosition ? state.position : POINT{x, y};
+    PlacedLine& line = PlaceLetters(*context, *font, position, letters, advances, isFine ? 4 : 1);
+    const LineCell cell = AlignCell(state.textAlign, line.width, font->sizes);
+    const TextFrame frame(state.mapping.ToDevice(position), shift, font->style.turn);
     if (movesPosition) {
         state.position = state.mapping.ToLogical(frame.PixelAlong(cell.next));
     }
