@@ -104,16 +104,26 @@ bool MayBeCut(const CRenderContext& context, const CStrokedLine& line)
     return device && device->CanDrawNatively(fill, GreNoLine, false) & NATIVE_FILL;
 }
 
-// On screens a pixel more or less shows, also beside wide lines that lie on others. Metafiles and
-// paper keep the width asked for, and so do frames that lie under their fill: what is seen of them
-// must be the same on all sides.
+// Others draw what metafiles hold. Frames that lie under their fill keep the width asked for, too:
+// what is seen of them must be the same on all sides.
 bool FitsPixels(const CRenderContext& context, const CStrokedLine& line, const SHAPELIST& shapes)
 {
     const COutputDevice* const device = context.GetDevice();
-    const bool isScreen = !device || device->info.kind == DEVKIND_DISPLAY;
     const bool isCovered =
         line.LiesUnderFill() && !context.fill->IsNone() && ShapeListIsFillable(shapes);
-    return isScreen && !isCovered && NeedsOutline(context, line);
+    return (!device || device->KnowsPixels()) && !isCovered && NeedsOutline(context, line);
+}
+
+// On screens wide lines have even widths: those that lie on others, as roads do on maps, then keep
+// a rim on both sides. Where lines are narrow, a pixel more shows.
+SIZE GetPen(const CRenderContext& context, const CStrokedLine& line)
+{
+    constexpr int32_t kNarrow = 8;
+    const COutputDevice* const device = context.GetDevice();
+    const bool isScreen = !device || device->info.kind == DEVKIND_DISPLAY;
+    const auto [width, height] = line.penSize;
+    if (!isScreen || std::max(width, height) <= kNarrow) return line.penSize;
+    return {GeoSaturate(int64_t{width} + width % 2), GeoSaturate(int64_t{height} + height % 2)};
 }
 
 // So that the middle of a round figure may lie between pixels, and its halves are alike. Answers
@@ -149,7 +159,7 @@ class COutlinePainter final : public CWideLineStroker
 {
 public:
     COutlinePainter(CRenderContext& context, const CStrokedLine& line, const SHAPELIST& shapes)
-        : CWideLineStroker(line.penSize, line.penAngle, line.GetCap(), line.GetJoin(),
+        : CWideLineStroker(GetPen(context, line), line.penAngle, line.GetCap(), line.GetJoin(),
                            line.dashPattern, NeedsOutline(context, line),
                            FitsPixels(context, line, shapes)),
           context(context), recorded(context, line),

@@ -189,6 +189,38 @@ TEST_F(StyleDrawing, MirroredLinesAreMirrored)
     }
 }
 
+TEST_F(StyleDrawing, LinesOnPaperAreAsWideAsAskedFor)
+{
+    constexpr int kSide = 300, kLength = 200, kDotsPerInch = 300;
+    DEVICEDESCRIPTION description{};
+    description.technology = DEVKIND_PRINTER;
+    description.width = description.pageWidth = description.height = description.pageHeight = kSide;
+    description.dpiX = description.dpiY = kDotsPerInch;
+    description.planes = description.bitsPerPixel = 1;
+    for (int width = 2; width <= 24; ++width) {
+        CStrokedLine line;
+        line.penSize = {width, width};
+        line.options = CAP_FLAT;
+        for (int angle = 0; angle <= 90; angle += 9) {
+            const HDC printer = CreateDescribedDC(&description);
+            const double turn = angle * M_PI / 180;
+            const POINT from{40, 40}, to{40 + int(std::lround(kLength * std::cos(turn))),
+                                         40 + int(std::lround(kLength * std::sin(turn)))};
+            {
+                CDCRenderContext paper(printer);
+                EXPECT_TRUE(line.StrokeShapes(paper, Polygon({from, to}, false)));
+            }
+            int dots = 0;
+            for (int y = 0; y < kSide; ++y) {
+                for (int x = 0; x < kSide; ++x)
+                    dots += GetPixel(printer, x, y) == 0;
+            }
+            EXPECT_NEAR(dots / std::hypot(to.x - from.x, to.y - from.y), width, 0.5) << angle;
+            DeleteDC(printer);
+        }
+    }
+}
+
 TEST_F(StyleDrawing, ArcsGoOnWhereLinesEnd)
 {
     constexpr int kSide = 100, kFirst = 10, kLast = 90, kRadius = 20;

@@ -50,9 +50,8 @@ int32_t GetVectorAngle(double dx, double dy, int32_t rx = 1, int32_t ry = 1)
 
 CStrokePen::CStrokePen(SIZE size, ANGLE10 angle, bool keepsWidth)
     : halfWidth(GetHalf(size.cx, 1)), halfHeight(GetHalf(size.cy, halfWidth)),
-      width(keepsWidth && IsRound() && std::max(size.cx, size.cy) <= kNarrowPen
-                ? std::max({size.cx, size.cy, 1})
-                : GeoSaturate(2 * int64_t{std::max(halfWidth, halfHeight)})),
+      width(keepsWidth && IsRound() ? std::max({size.cx, size.cy, 1})
+                                    : GeoSaturate(2 * int64_t{std::max(halfWidth, halfHeight)})),
       radius(width / 2.0 - (keepsWidth ? kOnEdge : 0)),
       turn(IsRound() ? ANGLE10(0) : GeoAngleAdd(angle, 0)), cosine(GeoCos(turn) * kFixedUnit),
       sine(GeoSin(turn) * kFixedUnit)

@@ -17,13 +17,11 @@ struct STROKEEDGES {
     DPOINT left, right; // seen from the centre line
 };
 
-inline constexpr int32_t kNarrowPen = 8; // up to there a pixel more or less shows
-
 class CStrokePen
 {
 public:
-    // Sizes are rounded up to even ones. Those of narrow round pens may be kept, for outlines that
-    // cover the pixels whose middle lies inside.
+    // Sizes are rounded up to even ones. Those of round pens may be kept, for outlines that cover
+    // the pixels whose middle lies inside.
     CStrokePen(SIZE size, ANGLE10 angle, bool keepsWidth);
 
     bool IsRound() const { return halfWidth == halfHeight; }
