@@ -205,6 +205,24 @@ TEST(WideLineStroker, CurvesAreJoinedWhereTheyMeet)
     EXPECT_EQ(Stroke(pen, longer, false, true).GetPixels(), expected);
 }
 
+TEST(WideLineStroker, DotsAreAlikeAndRound)
+{
+    for (int width = 3; width <= 16; ++width) {
+        const Stroker dots =
+            Stroke({{width, width}, CAP_ROUND, JOIN_ROUND, 2, 0, true}, {{0, 0}, {97, 61}});
+        ASSERT_GT(dots.outlines.size(), 2u);
+        std::vector<POINT> first = dots.outlines[0].points;
+        for (const POINTLIST& outline : dots.outlines) {
+            std::vector<POINT> dot = outline.points;
+            GeoOffsetPoints(dot, first[0].x - dot[0].x, first[0].y - dot[0].y);
+            EXPECT_EQ(PointText(dot), PointText(first)) << width;
+        }
+        const RECT box = GeoPointsBounds(first);
+        EXPECT_EQ(box.right - box.left, width);
+        EXPECT_EQ(box.bottom - box.top, width);
+    }
+}
+
 TEST(WideLineStroker, DashesFollowTheirPattern)
 {
     const std::vector<POINT> line = {{0, 0}, {30, 0}};

@@ -296,6 +296,8 @@ void CWideLineStroker::DrawJoin(DPOINT at, const STROKEDIRECTION& in, const STRO
 STROKEDIRECTION CWideLineStroker::DrawPart(uint8_t endCap, bool smooth)
 {
     const size_t last = part.size() - 1, step = std::min<size_t>(last, 1); // it may be a point
+    if (last == 0 && HasFractions()) // dots look alike where they lie on whole pixels
+        part[0] = {std::floor(part[0].x + 0.5), std::floor(part[0].y + 0.5)};
     if (isDashed && !isWhole && !MayShow(part, GetJoinReach()))
         return pen.Look(part[last - step], part.back());
     FollowCentre(part, partCap, endCap);
