@@ -307,13 +307,16 @@ bool KeepsCircle(const SHAPEREC& shape, const AFFINEMATRIX& matrix)
 // equal ones look equal wherever they lie. They are circles, or the matrix leaves them upright.
 void TransformRoundBox(const AFFINEMATRIX& matrix, RECT& box)
 {
-    constexpr double kHalf = 0.5 + 1e-6; // where two sizes differ in their last digits only
+    // Equal figures may differ by a unit, as their edges are whole numbers, and where units are as
+    // long as pixels, in their last digits.
+    const double unit = std::hypot(matrix.a, matrix.b);
+    const double half = 0.5 + (unit < 0.125 ? unit : 1e-6);
     const double width = double(box.right) - box.left, height = double(box.bottom) - box.top;
     DPOINT middle{box.left + width / 2, box.top + height / 2};
     XformTransformDPoints(matrix, {&middle, 1});
-    const auto place = [](double middle, double exactSize, int32_t& first, int32_t& last) {
-        const double size = std::floor(exactSize + kHalf);
-        const double start = std::floor(middle - size / 2 + kHalf);
+    const auto place = [half](double middle, double exactSize, int32_t& first, int32_t& last) {
+        const double size = std::floor(exactSize + half);
+        const double start = std::floor(middle - size / 2 + half);
         first = GeoTruncate(start);
         last = GeoTruncate(start + size);
     };

@@ -141,9 +141,9 @@ TEST(Shapes, StayEquallyRoundWhereverTheyLie)
 {
     constexpr double scale = 0.00378; // to 4.5 pixels
     for (int32_t place = 0; place < 20; ++place) {
-        const int32_t x = place * 977, y = place * 1409;
+        const int32_t x = place * 977, y = place * 1409, dotSize = 1190 + place % 3;
         for (const int angle : {0, 30, 90}) {
-            SHAPEREC dot = ShapeInitBox(SHAPE_ELLIPSE, {x, y, x + 1191, y + 1191});
+            SHAPEREC dot = ShapeInitBox(SHAPE_ELLIPSE, {x, y, x + dotSize, y + dotSize});
             AFFINEMATRIX matrix = Rotation(angle);
             XformConcat(matrix, {scale, 0, 0, scale, 0, 0});
             ShapeTransform(dot, matrix);
