@@ -16,6 +16,7 @@
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "platform/drawing/round_figures.h"
 
 #include <algorithm>
 #include <array>
@@ -93,6 +94,33 @@ bool TraceLetter(const CRenderContext& context, SHAPELIST& shapes)
         ShapeTransform(contour, toDevice);
     const bool isUpright = toDevice.c == 0 && !context.HasMeshes();
     return context.GetDevice()->TraceLetter(std::move(fine), isUpright, shapes);
+}
+
+// From model space to pixels. Without a line, dots end a pixel sooner on the right and below. Lines
+// that cross in the middle of an odd one would run beside its middle pixel, so it goes on by half a
+// pixel: by a little less, so that dots on whole pixels stay in the middle of what lies around them.
+// False: it is no round figure.
+bool PlaceDot(const CRenderContext& context, SHAPELIST& shapes)
+{
+    constexpr double kAside = 0.35;
+    if (shapes.shapes.size() != 1 || shapes.shapes[0].kind != SHAPE_ELLIPSE ||
+        !context.GetDevice()->KnowsPixels()) {
+        return false;
+    }
+    SHAPEREC& dot = shapes.shapes[0];
+    AFFINEMATRIX toDevice;
+    CoordMapShapeToDevice(context, dot, &toDevice);
+    const RECT box = dot.box;
+    ShapeTransform(dot, toDevice);
+    const SIZE extent = GeoRectExtent(dot.box);
+    const bool isOdd = extent.cx % 2 != 0 || extent.cy % 2 != 0;
+    if (dot.kind == SHAPE_ELLIPSE && isOdd && std::max(extent.cx, extent.cy) <= kLargestDot) {
+        toDevice.tx += extent.cx % 2 * kAside;
+        toDevice.ty += extent.cy % 2 * kAside;
+        dot.box = box;
+        ShapeTransform(dot, toDevice);
+    }
+    return true;
 }
 
 } // namespace
@@ -200,7 +228,9 @@ void CRenderContext::PrepareDraw(DRAWREC& record, SHAPELIST* shapes)
                 record.native = device->CanDrawNatively(record.fill, record.line, false);
         }
     }
-    if (!shapes || (asksDevice && record.line->IsNone() && TraceLetter(*this, *shapes))) return;
+    if (!shapes) return;
+    const bool isBare = asksDevice && record.line->IsNone();
+    if (isBare && (TraceLetter(*this, *shapes) || PlaceDot(*this, *shapes))) return;
     CoordMapShapeListToDevice(*this, *shapes);
     if (asksDevice && RecordsDashes(*device, record)) {
         for (SHAPEREC& shape : shapes->shapes)

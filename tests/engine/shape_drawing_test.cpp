@@ -1,4 +1,5 @@
 // What becomes of shapes on their way to a device that can only set pixels.
+#include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
 #include "engine/image_drawing.h"
 #include "engine/render_context.h"
@@ -11,9 +12,11 @@
 #include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "picture_device.h"
+#include "platform/canvas.h"
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 #include <functional>
 
@@ -107,6 +110,31 @@ TEST_F(ShapeDrawing, PutsWideLinesUnderTheFillWhenTheyAskForIt)
     EXPECT_EQ(over[2 * 13 + 5], 'r');
     EXPECT_EQ(device->rows[3][6], 'g');
     EXPECT_EQ(device->rows[1][6], 'r');
+}
+
+TEST_F(ShapeDrawing, PutsDotsOnCrossings)
+{
+    constexpr int32_t kPixel = 100, kRadius = 5 * kPixel / 2, kFar = 20 * kPixel;
+    const struct {
+        int32_t place;
+        const char* picture;
+    } cases[] = {
+        {1010, "........##r##......."}, {1040, "........##r##......."},
+        {1070, ".........##r##......"}, {1090, ".........##r##......"},
+        {1050, "........###r#......."}, // the dot lies on whole pixels
+    };
+    for (const auto& [place, picture] : cases) {
+        const Canvas canvas(20, 20);
+        CDCRenderContext screen(canvas.dc);
+        screen.SetWorldMatrix({1.0 / kPixel, 0, 0, 1.0 / kPixel, 0, 0});
+        screen.SetFillStyle(GreBlackFill, false);
+        screen.SetLineStyle(GreNoLine, false);
+        EXPECT_TRUE(screen.DrawCircle({place, place}, kRadius));
+        CSolidLine red(0, GreRed);
+        screen.SetLineStyle(&red, false);
+        EXPECT_TRUE(screen.DrawPolyline(std::array{POINT{place, 0}, POINT{place, kFar}}, false));
+        EXPECT_EQ(canvas.Picture().substr(10 * 21, 20), picture) << place;
+    }
 }
 
 TEST_F(ShapeDrawing, MeasuresWithoutDrawing)
