@@ -1,5 +1,6 @@
 // The files of an open drawing, and saves that don't end well: they never cost the file that was
 // there.
+#include "storage/services/hook_registry.h"
 #include "storage/stream/chunk_stream.h"
 #include "storage/test_drawings.h"
 
@@ -308,6 +309,33 @@ TEST_F(DrawingFiles, OnSharesAllSavesHoldAndWaitForEachOther)
         std::filesystem::remove(fresh);
     }
     isOnShare = false;
+}
+
+TEST_F(DrawingFiles, OnSharesSavesWaitForWhoeverReadsTheFile)
+{
+    static std::string file;
+    static int lockedReads, otherReads;
+    HookCreateContext();
+    HookRegister<NumberHook>(HOOK_LOAD_PROGRESS, [](uint32_t) {
+        const Descriptor saved(file, O_RDWR);
+        ++(flock(saved.Number(), LOCK_EX | LOCK_NB) == 0 ? otherReads : lockedReads);
+    });
+    file = path;
+    isOnShare = true;
+    WriteRecordFile(path, {{40, "bytes"}});
+    for (const char* const form : {"records", "chunks"}) {
+        SCOPED_TRACE(form);
+        lockedReads = otherReads = 0;
+        CDrawingDoc drawing;
+        drawing.SetPath(path.c_str());
+        EXPECT_TRUE(drawing.Load());
+        EXPECT_GT(lockedReads, 0);
+        EXPECT_EQ(otherReads, 0);
+        drawing.properties.SetNumber(PROPID_FORMAT_VERSION, 0x200);
+        EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+    }
+    isOnShare = false;
+    HookDestroyContext();
 }
 
 // Where another file system shows a share, nothing tells that it is one.

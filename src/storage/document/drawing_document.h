@@ -76,9 +76,11 @@ private:
     using StorageHandle = std::unique_ptr<IStorage, ReleaseStorage>;
 
     // drawing_load.cpp
-    Reading ReadRecordFile(std::span<LOADFILTER> filter, const STREAMOPTIONS& options);
+    Reading ReadRecordFile(std::string file, std::span<LOADFILTER> filter,
+                           const STREAMOPTIONS& options);
     bool ReadRecords(CRecordStream& stream, std::span<LOADFILTER> filter);
-    bool ReadChunkFile(std::span<LOADFILTER> filter, const STREAMOPTIONS& options);
+    bool ReadChunkFile(const std::string& file, std::span<LOADFILTER> filter,
+                       const STREAMOPTIONS& options);
     bool ReadChunks(CChunkStream& stream, std::span<LOADFILTER> filter);
 
     // drawing_save.cpp

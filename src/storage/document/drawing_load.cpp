@@ -33,9 +33,11 @@ bool CDrawingDoc::Load(std::span<LOADFILTER> filter, const uint32_t* thumbnailSt
 {
     const STREAMOPTIONS options{thumbnailStart, thumbnailCount};
     if (!filter.empty()) isIncomplete = true;
-    const Reading reading = ReadRecordFile(filter, options);
+    const CWholeFile file(path);
+    const Reading reading = ReadRecordFile(file.GetPath(), filter, options);
     const bool isRead =
-        reading == Reading::Done || (reading == Reading::Foreign && ReadChunkFile(filter, options));
+        reading == Reading::Done ||
+        (reading == Reading::Foreign && ReadChunkFile(file.GetPath(), filter, options));
     if (rootStorage) compoundFile = path;
     // Without a working copy the storage is the file itself, which no save could replace then.
     if (workingCopy.Get().empty()) rootStorage.reset();
@@ -45,17 +47,15 @@ bool CDrawingDoc::Load(std::span<LOADFILTER> filter, const uint32_t* thumbnailSt
 
 bool CDrawingDoc::ReadFromRootStorage()
 {
-    return rootStorage && ReadRecordFile({}, {}) == Reading::Done;
+    return rootStorage && ReadRecordFile(path, {}, {}) == Reading::Done;
 }
 
 // ---- record files ----
 
-CDrawingDoc::Reading CDrawingDoc::ReadRecordFile(std::span<LOADFILTER> filter,
+CDrawingDoc::Reading CDrawingDoc::ReadRecordFile(std::string file, std::span<LOADFILTER> filter,
                                                  const STREAMOPTIONS& options)
 {
     CRecordStream stream(RECORD_COMPOUND_FILE, options, 0, this);
-    CTemporaryPath whole;
-    std::string file = FindWholeFile(path, whole);
     const int32_t result = stream.Open(file);
     if (result == 1 && stream.GetStatusCode() != DOCSTATUS_CANCELLED) {
         stream.SetStatus(DOCSTATUS_NOT_RECORD_FILE);
@@ -112,11 +112,11 @@ try {
 
 // ---- chunk files ----
 
-bool CDrawingDoc::ReadChunkFile(std::span<LOADFILTER> filter, const STREAMOPTIONS& options)
+bool CDrawingDoc::ReadChunkFile(const std::string& file, std::span<LOADFILTER> filter,
+                                const STREAMOPTIONS& options)
 {
     CChunkStream stream(CHUNK_PLAIN_BLOCKS, options);
-    CTemporaryPath whole;
-    if (!stream.Open(FindWholeFile(path, whole).c_str())) {
+    if (!stream.Open(file.c_str())) {
         const auto import = HookLookup<ImportFilterHook>(HOOK_IMPORT_FILTER);
         if (!filter.empty() || !import) return false;
         stream.SetStatus(DOCSTATUS_IMPORTED);

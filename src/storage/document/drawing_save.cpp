@@ -11,6 +11,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <new>
+#include <optional>
 #include <utility>
 
 namespace
@@ -155,15 +156,14 @@ bool CDrawingDoc::WriteWorkingCopy(CNewFile& file, CRecordStream& stream, uint32
 // behind, and so must the file that has it.
 bool CDrawingDoc::KeepOtherMembers(CNewFile& file)
 {
-    CTemporaryPath whole;
+    std::optional<CWholeFile> whole;
     StorageHandle opened;
     IStorage* earlier = rootStorage.get();
     int32_t result = STG_OK;
     if (!earlier) { // there was no room for a working copy, or no compound file
-        const std::string from = FindWholeFile(compoundFile, whole);
-        result = StgIsStorageFile(from.c_str());
-        if (result == STG_OK)
-            result = StgOpenStorage(from.c_str(), STGM_TRANSACTED | STGM_READ, &earlier);
+        const char* const from = whole.emplace(compoundFile).GetPath().c_str();
+        result = StgIsStorageFile(from);
+        if (result == STG_OK) result = StgOpenStorage(from, STGM_TRANSACTED | STGM_READ, &earlier);
         opened.reset(earlier);
     }
     if (earlier) result = earlier->CopyTo(file.storage.get());

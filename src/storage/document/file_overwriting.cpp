@@ -148,15 +148,17 @@ bool WriteOverFile(const Descriptor& file, const Descriptor& source)
     return false;
 }
 
-std::string FindWholeFile(const std::string& path, CTemporaryPath& copy)
+// The system lends one handle of a share to all in a process who open a file alike, and the lock
+// ends when the first of them closes it. No one else asks for O_DSYNC.
+CWholeFile::CWholeFile(const std::string& path)
+    : file(NativePath(path.c_str()), O_RDONLY | O_NONBLOCK | O_DSYNC), path(path)
 {
-    const Descriptor file(NativePath(path.c_str()), O_RDONLY | O_NONBLOCK);
     const std::optional<PART> whole =
         file && WaitForLock(file, LOCK_SH) ? FindWholePart(file) : std::nullopt;
     const auto isCopied = [&](bool isCreated) {
         return isCreated && CopyPart(file, *whole, Descriptor(copy.Get(), O_WRONLY), 0);
     };
-    return whole && (isCopied(copy.Create()) || isCopied(copy.CreateIn(GetRoomyFolder())))
-               ? copy.Get()
-               : path;
+    if (whole && (isCopied(copy.Create()) || isCopied(copy.CreateIn(GetRoomyFolder()))))
+        this->path = copy.Get();
+    if (!IsOnShare(file)) file = Descriptor();
 }

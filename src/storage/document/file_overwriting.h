@@ -13,5 +13,16 @@ bool IsOnShare(const Descriptor& file);
 // On a share it waits for others.
 bool WriteOverFile(const Descriptor& file, const Descriptor& source);
 
-// Finds the file to read: the copy in place of one that a killed save has left half written.
-std::string FindWholeFile(const std::string& path, CTemporaryPath& copy);
+// The file to read: a copy in place of one that a killed save has left half written. On a share
+// others wait to write it as long as this one lives.
+class CWholeFile
+{
+public:
+    explicit CWholeFile(const std::string& path);
+    const std::string& GetPath() const { return path; }
+
+private:
+    Descriptor file;
+    CTemporaryPath copy;
+    std::string path;
+};
