@@ -102,8 +102,11 @@ extern "C" int open(const char* path, int flags, ...)
     return -1;
 }
 
+static bool ignoresModes = false; // and says nothing
+
 extern "C" int fchmod(int file, mode_t mode) noexcept
 {
+    if (ignoresModes) return 0;
     if (placeFolder.empty()) return int(syscall(SYS_fchmod, file, mode));
     errno = EOPNOTSUPP;
     return -1;
@@ -537,6 +540,11 @@ TEST_F(DrawingFiles, ASaveKeepsLinksAndPermissions)
         stat(path.c_str(), &after);
         EXPECT_EQ(after.st_uid, owned.st_uid);
         EXPECT_EQ(after.st_gid, owned.st_gid);
+
+        ignoresModes = true;
+        EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+        EXPECT_EQ(fs::status(path).permissions(), mode);
+        ignoresModes = false;
 
         // A file with two names keeps both.
         const std::string twin = folder.Path("twin.qvx");

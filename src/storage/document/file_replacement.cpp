@@ -81,16 +81,22 @@ bool CanBeChanged(const CTemporaryFile& file)
     return pwrite(again.Number(), "", 1, 0) == 1 && ftruncate(again.Number(), 0) == 0;
 }
 
-// Copies the owner, permissions, access lists and other attributes. False: they can't be kept.
+// Copies the owner, permissions, access lists and other attributes. False: they can't be kept. Some
+// folders say that they keep them, and don't.
 bool CopyPermissions(const Descriptor& from, const Descriptor& to)
 {
     struct stat info, own;
-    if (fstat(from.Number(), &info) != 0 || fstat(to.Number(), &own) != 0) return false;
-    const bool isOwned = (own.st_uid == info.st_uid && own.st_gid == info.st_gid) ||
-                         fchown(to.Number(), info.st_uid, info.st_gid) == 0;
+    const auto isOwned = [&] {
+        return fstat(to.Number(), &own) == 0 && own.st_uid == info.st_uid &&
+               own.st_gid == info.st_gid;
+    };
+    if (fstat(from.Number(), &info) != 0) return false;
+    if (!isOwned() && fchown(to.Number(), info.st_uid, info.st_gid) != 0) return false;
     fremovexattr(to.Number(), "system.posix_acl_access"); // which came from the folder
-    const bool isAllowed = fchmod(to.Number(), info.st_mode & 07777) == 0 || errno == EOPNOTSUPP;
-    if (!isOwned || !isAllowed) return false;
+    const bool isAllowed = fchmod(to.Number(), info.st_mode & 07777) == 0
+                               ? isOwned() && own.st_mode == info.st_mode
+                               : errno == EOPNOTSUPP;
+    if (!isAllowed) return false;
 
     constexpr std::string_view kAccessLists = "system."; // network file systems have their own
     std::vector<char> names(XATTR_LIST_MAX), value(XATTR_SIZE_MAX);
