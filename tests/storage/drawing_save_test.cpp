@@ -555,8 +555,7 @@ TEST_F(DrawingFiles, ASaveKeepsLinksAndPermissions)
         EXPECT_NE(ReadWholeFile(twin).find("changed"), std::string::npos);
         fs::remove(twin);
 
-        drawing.SetPath(fresh.c_str());
-        EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+        EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY, fresh.c_str()));
         WriteWholeFile(folder.Path("usual"), "");
         EXPECT_EQ(fs::status(fresh).permissions(), fs::status(folder.Path("usual")).permissions());
         drawing.SetPath(folder.Path("no folder/file").c_str());
@@ -565,6 +564,32 @@ TEST_F(DrawingFiles, ASaveKeepsLinksAndPermissions)
         EXPECT_FALSE(drawing.Save(RECORD_RAW_BODY));
         EXPECT_EQ(folder.CountFiles(), 4u);
         fs::remove(fresh);
+    }
+}
+
+TEST_F(DrawingFiles, AFileThatIsGoneComesBackWithItsPermissions)
+{
+    namespace fs = std::filesystem;
+    constexpr auto kPrivate = fs::perms(0600);
+    for (const uint16_t version : {0x200, 0x300, 0x510}) {
+        SCOPED_TRACE(version);
+        WriteRecordFile(path, {{40, "bytes"}});
+        fs::permissions(path, kPrivate);
+        CDrawingDoc drawing;
+        drawing.SetPath(path.c_str());
+        ASSERT_TRUE(drawing.Load());
+        drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
+        for (const bool isMoved : {true, false}) {
+            if (isMoved) fs::rename(path, folder.Path("moved.qvx"));
+            fs::remove(path);
+            EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+            EXPECT_EQ(fs::status(path).permissions(), kPrivate);
+        }
+        CDrawingDoc reader;
+        reader.SetPath(path.c_str());
+        ASSERT_TRUE(reader.Load());
+        EXPECT_FALSE(reader.Save(RECORD_RAW_BODY)) << "the new file is locked";
+        EXPECT_EQ(folder.CountFiles(), 2u);
     }
 }
 

@@ -113,7 +113,7 @@ bool CDrawingDoc::WriteRecordFile(uint32_t flags, const std::string& target, boo
     CNewFile file(target);
     CRecordStream stream(flags, {}, version, &file);
     CFileReplacement replacement(lock);
-    const bool isWritten = replacement.Begin(target) &&
+    const bool isWritten = replacement.Begin(target, target == path) &&
                            (isPlain ? WriteRecordsTo(replacement.GetPath(), stream, flags)
                                     : WriteWorkingCopy(file, stream, flags, replacement)) &&
                            replacement.Commit();
@@ -207,7 +207,7 @@ bool CDrawingDoc::WriteChunkFile(uint32_t flags, const std::string& target)
     CChunkStream stream(flags & ~CHUNK_MEMORY, {}, GetFormatVersion());
     CFileReplacement replacement(lock);
     const bool isWritten =
-        replacement.Begin(target) && stream.Create(replacement.GetPath().c_str()) &&
+        replacement.Begin(target, target == path) && stream.Create(replacement.GetPath().c_str()) &&
         WriteAndClose(stream, [&] { return WriteChunks(stream); }) && replacement.Commit();
     if (!isWritten) stream.SetStatus(DOCSTATUS_WRITE_FAILED);
     return isWritten;

@@ -163,6 +163,11 @@ void CFileLock::Take(Descriptor&& locked)
     file = IsOnShare(locked) ? Descriptor() : Descriptor(std::move(locked));
 }
 
+Descriptor CFileLock::OpenAgain() const
+{
+    return Descriptor("/proc/self/fd/" + std::to_string(file.Number()), O_RDONLY | O_NONBLOCK);
+}
+
 bool CFileLock::Holds(const Descriptor& other) const
 {
     struct stat held, info;
@@ -172,13 +177,17 @@ bool CFileLock::Holds(const Descriptor& other) const
 
 // ---- the new file ----
 
-bool CFileReplacement::Begin(const std::string& newTarget)
+bool CFileReplacement::Begin(const std::string& newTarget, bool isOwn)
 {
     constexpr int kMostTries = 8;
     target = newTarget.empty() ? newTarget : FollowLinks(newTarget);
     for (int tries = 0; tries < kMostTries && !target.empty(); ++tries) {
         old = OpenWritable(NativePath(newTarget.c_str()));
-        if (!old) return errno == ENOENT ? Create() : FailWithErrno(target);
+        if (!old) {
+            if (errno != ENOENT) return FailWithErrno(target);
+            if (isOwn) old = lock.OpenAgain(); // it was deleted or moved away
+            return Create();
+        }
         const bool isHeld = lock.Holds(old) || LockAlone(old);
         if (!HasName(old, target)) continue; // another process may just have replaced it
         if (isHeld) return Create();
@@ -259,7 +268,7 @@ bool CFileReplacement::Replace()
     placed.Lock(written.GetPath());
     const Descriptor folder(FolderOf(target), O_RDONLY);
     const bool isThere = isReplaced || HasName(old, target);
-    const bool wasHeld = lock.Holds(old);
+    const bool wasHeld = isThere && lock.Holds(old);
     if (!isOnStick) old = Descriptor();
     if (wasHeld) lock.Release(); // not all folders can replace a file that is open
     if (!written.PutInPlaceOf(target, isThere)) {

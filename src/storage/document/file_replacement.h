@@ -15,6 +15,7 @@ public:
     void Release() { file = Descriptor(); }
     bool Holds(const Descriptor& other) const; // the same file
     const Descriptor& GetFile() const { return file; }
+    Descriptor OpenAgain() const; // also when its name is gone
 
 private:
     Descriptor file;
@@ -33,8 +34,10 @@ public:
     // The lock is the document's, on its file. A successful Commit puts it on the target.
     explicit CFileReplacement(CFileLock& lock) : lock(lock) {}
 
-    bool Begin(const std::string& newTarget); // false: the target can't be written
-    std::string GetFolder() const;            // in which the new file begins
+    // False: the target can't be written. The document's own file comes back as it was when others
+    // have deleted it or moved it away.
+    bool Begin(const std::string& newTarget, bool isOwn);
+    std::string GetFolder() const; // in which the new file begins
     const std::string& GetPath() const { return written.GetPath(); }
     const Descriptor& GetFile() const { return written.GetFile(); }
     bool Commit(); // after whoever wrote the new file has closed it
