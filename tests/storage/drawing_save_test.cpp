@@ -488,6 +488,26 @@ TEST_F(DrawingFiles, NoDrawingNeedsRoomInTheTemporaryFolder)
     }
 }
 
+TEST_F(DrawingFiles, PathsMayBeAsLongAsTheSystemTakesThem)
+{
+    const Contents contents = {{CONTENT_RAW, Noise(3000000)}};
+    const std::string name(120, 'd');
+    for (const TemporaryFolder* const place : {&temporary, &folder}) {
+        const std::string deep = place->Path(name + '/' + name + '/' + name);
+        const std::string file = deep + '/' + name + name;
+        std::filesystem::create_directories(deep);
+        WriteRecordFile(file, contents);
+        setenv("TMPDIR", deep.c_str(), 1);
+        CDrawingDoc drawing;
+        drawing.SetPath(file.c_str());
+        EXPECT_TRUE(drawing.Load());
+        EXPECT_EQ(ContentsOf(drawing), contents);
+        EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+        EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+        std::filesystem::remove_all(place->Path(name));
+    }
+}
+
 TEST_F(DrawingFiles, AFileThatIsReadInPartIsNotCopied)
 {
     WriteRecordFile(path, {{40, "bytes"}});

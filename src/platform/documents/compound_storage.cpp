@@ -5,6 +5,7 @@
 #include "platform/system/temporary_file.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstring>
 
 namespace
@@ -12,7 +13,6 @@ namespace
 
 constexpr int64_t kMostInMemory = 1024 * 1024; // longer written streams go to a temporary file
 constexpr uint32_t kCopySize = 1u << 18;
-constexpr uint32_t kPathSize = 260;
 constexpr uint32_t kCommitToDisk = 1;
 constexpr const char* kTemporaryPrefix = "qvx";
 
@@ -81,7 +81,7 @@ int32_t WrittenBytes::SetSize(int64_t newSize)
 
 int32_t WrittenBytes::MoveToFile()
 {
-    char folder[kPathSize];
+    char folder[PATH_MAX];
     if (storage.empty() && !GetTempPathA(sizeof folder, folder)) return StorageResultOfLastError();
     const TemporaryFile temporary(storage.empty() ? std::string(folder) + kTemporaryPrefix
                                                   : storage);

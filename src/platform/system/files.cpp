@@ -3,6 +3,7 @@
 #include "platform/system/descriptor.h"
 
 #include "platform/system/handle_table.h"
+#include "platform/system/temporary_file.h"
 
 #include <algorithm>
 #include <array>
@@ -19,8 +20,6 @@
 
 namespace
 {
-
-constexpr size_t kLongestPath = 260; // of the callers' buffers, with the NUL
 
 bool Fail(uint32_t error)
 {
@@ -212,16 +211,13 @@ uint32_t GetTempPathA(uint32_t size, char* path)
 
 uint32_t GetTempFileNameA(const char* folder, const char* prefix, uint32_t, char* path)
 {
-    constexpr char kExtension[] = ".tmp";
+    constexpr size_t kLongestPath = 260, kAdded = 10; // with the NUL
     if (!folder || !path) return 0;
     std::string name = NativePath(folder);
     if (!name.empty() && name.back() != '/') name += '/';
     name += prefix ? prefix : "";
-    name += std::string("XXXXXX") + kExtension;
-    if (name.size() >= kLongestPath) return Fail(ERROR_PATH_NOT_FOUND);
-    const int file = mkostemps(name.data(), sizeof kExtension - 1, O_CLOEXEC); // only the user's
-    if (file < 0) return FailWithErrno(name);
-    close(file);
+    if (name.size() + kAdded >= kLongestPath) return Fail(ERROR_PATH_NOT_FOUND);
+    name = MakeTemporaryFile(name);
     std::memcpy(path, name.c_str(), name.size() + 1);
-    return 1;
+    return !name.empty();
 }

@@ -1,21 +1,27 @@
 #include "platform/system/temporary_file.h"
 
 #include "platform/platform.h"
+#include "platform/system/descriptor.h"
 
-#include <algorithm>
+#include <cstdlib>
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+std::string MakeTemporaryFile(const std::string& start)
+{
+    constexpr char kExtension[] = ".tmp";
+    std::string name = start + "XXXXXX" + kExtension;
+    const Descriptor file(mkostemps(name.data(), sizeof kExtension - 1, O_CLOEXEC));
+    if (file) return name;
+    FailWithErrno(name);
+    return {};
+}
+
 TemporaryFile::TemporaryFile(const std::string& other)
 {
-    constexpr size_t kPathSize = 260, kMostOfName = 32, kAdded = 10;
-    constexpr size_t kLongest = kPathSize - 1 - kAdded;
-    const size_t start = other.rfind('/') + 1, room = kLongest - std::min(start, kLongest);
-    const std::string folder = other.substr(0, start),
-                      prefix = other.substr(start, std::min(kMostOfName, room));
-    char name[kPathSize];
-    path.reserve(kPathSize); // memory must not end when the file is there
-    if (GetTempFileNameA(folder.c_str(), prefix.c_str(), 0, name)) path = name;
+    constexpr size_t kMostOfName = 32; // a long one has no room for more
+    path = MakeTemporaryFile(other.substr(0, other.rfind('/') + 1 + kMostOfName));
 }
 
 TemporaryFile::~TemporaryFile()

@@ -4,11 +4,14 @@
 
 #include <string>
 
+// Makes an empty file, which only the user can read. Its name, with the folder, begins like this.
+// Empty: there is none. GetLastError tells why.
+std::string MakeTemporaryFile(const std::string& start);
+
 class TemporaryFile
 {
 public:
-    // Makes an empty file, which only the user can read, with a name that begins like the other
-    // one's.
+    // Makes it. Its name begins like the other one's.
     explicit TemporaryFile(const std::string& other);
     TemporaryFile(const TemporaryFile&) = delete;
     TemporaryFile& operator=(const TemporaryFile&) = delete;
