@@ -20,6 +20,7 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
+#include <sys/sysmacros.h>
 #include <sys/vfs.h>
 #include <sys/wait.h>
 #include <sys/xattr.h>
@@ -88,6 +89,7 @@ extern "C" int linkat(int from, const char* old, int to, const char* name, int f
 
 // A folder whose files get their bytes only once, when they are made, and have no permissions.
 static std::string placeFolder;
+static std::string mounts; // in place of the system's list
 
 extern "C" int open(const char* path, int flags, ...)
 {
@@ -95,6 +97,7 @@ extern "C" int open(const char* path, int flags, ...)
     va_start(rest, flags);
     const mode_t mode = flags & (O_CREAT | O_TMPFILE) ? va_arg(rest, mode_t) : 0;
     va_end(rest);
+    if (!mounts.empty() && std::string_view(path) == "/proc/self/mountinfo") path = mounts.c_str();
     const bool isInPlace = !placeFolder.empty() && std::string_view(path).starts_with(placeFolder);
     if (!isInPlace || !(flags & O_ACCMODE) || flags & O_EXCL)
         return int(syscall(SYS_openat, AT_FDCWD, path, flags, mode));
@@ -425,6 +428,29 @@ TEST_F(DrawingFiles, FilesThatCanOnlyBeReplacedAreSaved)
         EXPECT_EQ(folder.CountFiles(), 2u);
         std::filesystem::remove(fresh);
     }
+}
+
+// Each file that stays open there takes one of few connections.
+TEST_F(DrawingFiles, InNetworkPlacesOfDesktopsNoFileStaysOpen)
+{
+    WriteRecordFile(path, {{40, "bytes"}});
+    struct stat info;
+    ASSERT_EQ(stat(path.c_str(), &info), 0);
+    const std::string device =
+        std::to_string(major(info.st_dev)) + ':' + std::to_string(minor(info.st_dev));
+    std::string list;
+    for (int i = 0; i < 5000; ++i)
+        list += "25 30 0:0 / /mnt rw,relatime - tmpfs tmpfs rw\n";
+    list += "26 30 " + device + " / /run/user/1/gvfs rw - fuse.gvfsd-fuse gvfsd-fuse rw\n";
+    WriteWholeFile(folder.Path("mounts"), list);
+    mounts = folder.Path("mounts");
+    CDrawingDoc drawing;
+    drawing.SetPath(path.c_str());
+    EXPECT_TRUE(drawing.Load());
+    EXPECT_EQ(CountOpen(path), 0);
+    EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY));
+    EXPECT_EQ(CountOpen(path), 0);
+    mounts.clear();
 }
 
 // A hole, as large as no disk: neither it nor very many contents without bytes fill the memory.

@@ -4,7 +4,6 @@
 #include "storage/document/file_overwriting.h"
 
 #include <algorithm>
-#include <array>
 #include <cerrno>
 #include <cstring>
 #include <fcntl.h>
@@ -64,12 +63,14 @@ bool IsInNetworkPlace(const Descriptor& file)
     const std::string device =
         ' ' + std::to_string(major(info.st_dev)) + ':' + std::to_string(minor(info.st_dev)) + ' ';
     const Descriptor mounts("/proc/self/mountinfo", O_RDONLY);
-    std::array<char, 65536> bytes;
-    size_t size = 0;
-    if (!mounts || !MoveAll(read, mounts.Number(), bytes.data(), bytes.size(), size)) return false;
-    const std::string_view lines(bytes.data(), size);
-    const std::string_view rest = lines.substr(std::min(lines.find(device), size));
-    return rest.substr(0, rest.find('\n')).find(" fuse.gvfsd-fuse ") != rest.npos;
+    std::string lines;
+    for (size_t size = 0; size == lines.size();) { // there may be very many
+        lines.resize(size + 65536);
+        if (!mounts || !MoveAll(read, mounts.Number(), lines.data(), lines.size(), size))
+            return false;
+    }
+    const size_t at = std::min(lines.find(device), lines.size());
+    return lines.substr(at, lines.find('\n', at) - at).find(" fuse.gvfsd-fuse ") != lines.npos;
 }
 
 // Some network folders take a file's bytes only once, from the first to the last. In those of
