@@ -65,8 +65,9 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params);
 HDRAWING LoadThumbnail(const char* path);
 /* Writes the drawing to its path, or to a new one, which is its path from then on. A drawing that
  * was loaded keeps other drawings from writing to its file, but not on SMB shares, nor in the
- * network places of desktops (gvfs): there the last save holds. On an SMB share a save and all
- * other loads and saves of that file wait for each other, for up to half a minute.
+ * network places of desktops (gvfs). When two people load one drawing and save it one after the
+ * other, the second save replaces the first. On an SMB share a save and all other loads and saves
+ * of that file wait for each other, for up to half a minute.
  *
  * The file can be read by older programs, so it can't hold all that newer drawings do: pictures
  * lose their masks, blends and callouts become groups, gradients and outlines that older programs
