@@ -51,6 +51,13 @@ bool IsFine(int32_t width, const COutputDevice& metafile)
     return int64_t{width} * GreScreenInfo.logPixelsX < int64_t{2} * metafile.info.logPixelsX;
 }
 
+// Whether a pixel of a screen may hide the way between two points.
+bool FitsIntoPixel(POINT from, POINT to, const COutputDevice& metafile)
+{
+    return int64_t{GeoPointDistance(from, to)} * GreScreenInfo.logPixelsX <
+           metafile.info.logPixelsX;
+}
+
 // An outline may fall between the pixels where a metafile is played, but a pen always shows. So a
 // line is recorded with a pen too: under its outline, or, where the line is round, has one colour
 // and is hardly wider than a pixel, in its place, since both together would be wider at some places
@@ -85,6 +92,20 @@ DPOINT PullBack(DPOINT end, DPOINT toward, double way)
     const double dx = toward.x - end.x, dy = toward.y - end.y, length = std::hypot(dx, dy);
     const double share = length > way ? way / length : 1;
     return {end.x + dx * share, end.y + dy * share};
+}
+
+// Insets below 0 lengthen the line.
+std::vector<POINT> PullBackEnds(std::span<const DPOINT> line, double startInset, double endInset)
+{
+    std::vector<DPOINT> points(line.begin(), line.end());
+    if (points.size() > 1) {
+        points[0] = PullBack(points[0], points[1], startInset);
+        points.back() = PullBack(points.back(), points[points.size() - 2], endInset);
+    }
+    std::vector<POINT> rounded;
+    for (const DPOINT& point : points)
+        rounded.push_back(RoundPoint(point));
+    return rounded;
 }
 
 // Who asks for the bounds of pixels gets those of the very outline. Between dashes the edge of a
@@ -203,24 +224,24 @@ private:
         return isDrawn && context.ContinueDrawing();
     }
 
-    // Pens have round ends, which reach over flat ones.
+    // Pens have round ends, which reach over flat ones. Shown small, they are hairlines and have no
+    // such ends: a short dash would begin and end in one pixel, and not show.
     void FollowCentre(std::span<const DPOINT> line, uint8_t startCap, uint8_t endCap) override
     {
         if (!recorded.isUsed || isAroundFill) return;
-        std::vector<DPOINT> points(line.begin(), line.end());
-        if (points.size() > 1) {
-            const double inset = recorded.width / 2.0;
-            if (startCap == CAP_FLAT) points[0] = PullBack(points[0], points[1], inset);
-            if (endCap == CAP_FLAT)
-                points.back() = PullBack(points.back(), points[points.size() - 2], inset);
-        }
-        std::vector<POINT> rounded;
-        for (const DPOINT& point : points)
-            rounded.push_back(RoundPoint(point));
-        const POINT start = rounded.front(), end = rounded.back();
-        DrawWithPen(rounded, false);
+        const double reach = recorded.width / 2.0;
+        const double startInset = startCap == CAP_FLAT ? reach : 0;
+        const double endInset = endCap == CAP_FLAT ? reach : 0;
+        std::vector<POINT> points = PullBackEnds(line, startInset, endInset);
+        const POINT start = points.front(), end = points.back();
+        DrawWithPen(points, line.size() == 1);
         DrawToEnd(start, RoundPoint(line.front()));
         DrawToEnd(end, RoundPoint(line.back()));
+        if (isDashed && line.size() > 1 && FitsIntoPixel(start, end, *context.GetDevice())) {
+            const ValueGuard hairline(recorded.line.recordedWidth, 0);
+            points = PullBackEnds(line, startInset - reach, endInset - reach);
+            DrawWithPen(points, false);
+        }
     }
 
     // Shown small, lines that meet would come apart where their pens stand back from a flat end: a

@@ -624,6 +624,40 @@ TEST(MetafileContext, KeepsFineLinesWhereItIsPlayedSmall)
     }
 }
 
+// On a screen, whose pixels are larger than the ends of the pen.
+TEST(MetafileContext, KeepsShortDashesWhereItIsPlayedSmall)
+{
+    constexpr int kPen = 3, kSize = 300, kPixels = 90;
+    const struct {
+        uint8_t cap;
+        uint32_t dashPattern;
+        int period;
+    } lines[] = {
+        {CAP_FLAT, 7, 16}, {CAP_ROUND, 7, 18}, {CAP_ROUND, 2, 8}, // dots
+    };
+    for (const auto& [cap, dashPattern, period] : lines) {
+        CMetafileRenderContext recording(nullptr);
+        SetWindowExtEx(recording.GetDC(), kSize, kSize, nullptr);
+        CStrokedLine fine;
+        fine.penSize = {kPen, kPen};
+        fine.options = cap;
+        fine.dashPattern = dashPattern;
+        recording.SetLineStyle(&fine, false);
+        recording.DrawPolyline(std::array{POINT{0, 150}, POINT{kSize, 150}}, false);
+        recording.SetLineStyle(nullptr, false);
+        const HMETAFILE metafile = recording.DetachMetafile();
+        const Canvas played(kPixels, kPixels);
+        CDCRenderContext view(played.dc);
+        GreDrawMetafile(view, metafile, {0, 0, kPixels, kPixels}, 0);
+        DeleteMetaFile(metafile);
+        const std::string columns = FindInkedColumns(played);
+        int dashes = 0;
+        for (size_t i = 1; i < columns.size(); ++i)
+            dashes += columns[i - 1] == '#' && columns[i] == '.';
+        EXPECT_NEAR(dashes, kSize / period, 1) << columns;
+    }
+}
+
 // Without lines a hatch has no background either.
 TEST(MetafileContext, LeavesOutWideLinesThatNothingPaints)
 {
