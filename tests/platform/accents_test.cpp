@@ -56,10 +56,11 @@ TEST(Accents, OfSmallLettersCanBeToldApart)
     };
     for (const char* const face : {"Liberation Sans", "Liberation Serif", "Liberation Mono"}) {
         for (int em = 8; em <= 17; ++em) {
-            for (const int weight : {400, 700}) {
+            for (const auto& [weight, width] : {std::pair(400, 0), {700, 0}, {400, em / 2}}) {
                 SCOPED_TRACE(testing::Message() << face << ' ' << em << ' ' << weight);
                 LOGFONTA record = FontRecord(face, -em);
                 record.lfWeight = weight;
+                record.lfWidth = width;
                 for (const auto& [letter, plain, top] : kStrokes) {
                     const std::vector<Row> accent = AccentOf(record, letter, plain);
                     ASSERT_EQ(accent.size(), 2u) << plain;

@@ -31,7 +31,11 @@ constexpr Accent kAccents[] = {
 std::optional<AccentedLetter> FindAccentedLetter(const GlyphStyle& style)
 {
     constexpr int kSmallestEm = 8, kLargestEm = 17; // larger accents have three rows
-    if (style.code < U'À' || style.em < kSmallestEm || style.em > kLargestEm) return std::nullopt;
+    constexpr double kMostStretched = 1.5;          // and these more columns
+    if (style.code < U'À' || style.em < kSmallestEm || style.em > kLargestEm ||
+        style.widthScale > kMostStretched) {
+        return std::nullopt;
+    }
     for (const auto& [letters, odd, even, bold] : kAccents) {
         for (size_t i = 0; i < letters.size(); i += 2) {
             if (letters[i] == style.code) return AccentedLetter{letters[i + 1], odd, even, bold};

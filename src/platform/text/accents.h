@@ -1,6 +1,6 @@
-// The accents of small letters. In two rows of pixels, hints join dots, and have strokes stand
-// upright or fill what is open: so these letters are drawn as the one below the accent, and a
-// picture of the accent above it.
+// The accents of small letters. In the two rows that they have, dots would run together, and
+// strokes stand upright or fill what is open: so these letters are drawn as the one below the
+// accent, and a picture of the accent above it.
 #pragma once
 
 #include "platform/text/glyph_shapes.h"
@@ -14,7 +14,7 @@ struct AccentedLetter {
     std::string_view odd, even, bold;
 };
 
-// Nothing for other letters, and where hints have room enough.
+// Nothing for other letters, and where the font's own accent has room enough.
 std::optional<AccentedLetter> FindAccentedLetter(const GlyphStyle& style);
 
 // To the pixels of the plain letter.

@@ -457,11 +457,11 @@ GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph)
     if (face->size->metrics.y_ppem != style.em && FT_Set_Pixel_Sizes(face, 0, FT_UInt(style.em))) {
         return image;
     }
-    const bool isHinted = IsHinted(style);
-    const auto accented = isHinted && glyph != 0 ? FindAccentedLetter(style) : std::nullopt;
+    const bool isUpright = style.turn == 0 && !style.standsUp;
+    const auto accented = isUpright && glyph != 0 ? FindAccentedLetter(style) : std::nullopt;
     const FT_UInt plain = accented ? FT_Get_Char_Index(face, accented->plain) : 0;
     image = RenderImage(face, style, plain != 0 ? plain : glyph);
-    if (isHinted && !image.strips.empty()) AdjustHinted(face, style, glyph, image);
+    if (IsHinted(style) && !image.strips.empty()) AdjustHinted(face, style, glyph, image);
     if (plain != 0) AddAccent(*accented, style.IsBold(), image);
     image.sides = MeasureSides(image);
     image.left = image.box.left;
