@@ -202,6 +202,26 @@ TEST(TextOutput, EvenWordsDontReadAsOthers)
     }
 }
 
+TEST(TextOutput, EvenWordsStayWhileOthersFollow)
+{
+    const std::string text = "received in the middle of a line after Monday";
+    for (const char* const face : {"Liberation Sans", "Liberation Serif"}) {
+        for (int em = 12; em < 16; ++em) {
+            SCOPED_TRACE(face + std::to_string(em));
+            const LOGFONTA record = FontRecord(face, -em);
+            const std::string all = DrawExactly(text, record, ETO_EVEN);
+            for (size_t end = 0; (end = text.find(' ', end) + 1) != 0;) {
+                const std::string start = DrawExactly(text.substr(0, end), record, ETO_EVEN);
+                bool isSame = true;
+                for (size_t at = 0; at < all.size(); ++at) {
+                    isSame &= start[at] != '#' || all[at] == '#';
+                }
+                EXPECT_TRUE(isSame) << text.substr(0, end);
+            }
+        }
+    }
+}
+
 TEST(TextOutput, EvenTextsMoveOnlyWhatMay)
 {
     const struct {

@@ -29,11 +29,10 @@ bool IsSign(uint32_t character)
 bool IsMistakable(uint32_t left, uint32_t right, int em)
 {
     constexpr int kSmallestOpen = 10; // below it, most letters touch an o
-    const std::string_view others = left == 'c'                          ? "l"
-                                    : left == 'r'                        ? "in"
-                                    : left == 'o' && em >= kSmallestOpen ? "imnpru"
-                                                                         : "";
-    return others.find(char(right)) != std::string_view::npos;
+    if (left == 'c') return right == 'l';
+    if (left == 'r') return right == 'i' || right == 'n';
+    return left == 'o' && em >= kSmallestOpen &&
+           std::string_view("imnpru").find(char(right)) != std::string_view::npos;
 }
 
 // The free columns between two letters where they come closest, as far apart as their hints want.
@@ -52,7 +51,10 @@ int GapInWord(const GlyphImage& left, const GlyphImage& right)
 class EvenSpacing
 {
 public:
-    explicit EvenSpacing(RealizedFont& font) : font(font), wordGap(font.sizes.em * 3 / 10 + 1) {}
+    explicit EvenSpacing(RealizedFont& font)
+        : font(font), wordGap(font.sizes.em * 3 / 10 + 1), letterGap(float(font.sizes.em) / 12)
+    {
+    }
 
     // False: the text is spaced on purpose.
     bool Add(PlacedLetter& placed, int advance)
@@ -60,10 +62,17 @@ public:
         const GlyphImage& image = ImageOf(placed);
         const bool isStretched = std::abs(advance - placed.letter->advance) > 1;
         if (image.strips.empty()) {
+            placed.before = {0, 1, 2}; // leads to the letter before
+            const bool endsWord = last && blanks == 0;
             blanks += isStretched ? 2 : 1;
             distance += isStretched ? advance : image.advance;
-            // A column that ends here may be one of numbers, too.
-            if (isStretched && advance > font.sizes.em) costs = {kNever, costs[1], kNever};
+            // The blank where a line was wrapped has no room, and columns may be those of numbers.
+            const bool endsStraight = isStretched && (advance <= 0 || advance > font.sizes.em);
+            if (endsStraight || costs[0] >= kNever) {
+                costs = {kNever, 0, kNever};
+            } else if (endsWord) {
+                SettleWord(placed.start + advance);
+            }
             return true;
         }
         if (isStretched) return false;
@@ -81,14 +90,30 @@ public:
         }
         costs = next;
         last = &placed;
+        lastImage = &image;
         distance = image.advance;
         blanks = 0;
         return true;
     }
 
+    // That of the last letter: it stays where it ends the text.
+    size_t LastPlace() const { return blanks > 0 && costs[0] < costs[1] ? 0 : 1; }
+
 private:
     static constexpr int kUnit = 4; // of costs; what is below it tells a place
     static constexpr int kNever = 1 << 20;
+
+    // Earlier words shouldn't dance while somebody types. So each takes the places that suit it
+    // best if an n comes next, and ends where it belongs or a pixel before. What really comes next
+    // changes that only where it would stick to the word.
+    void SettleWord(int next)
+    {
+        constexpr int kChange = 64 * kUnit;
+        const PlacedLetter letter{&font.Letter('n'), 'n', next};
+        const MoveCosts moves = CostsOfMoves(letter, font.Image(*letter.letter));
+        const bool endsBefore = 2 * costs[0] + moves[3] < 2 * costs[1] + moves[2];
+        costs = {endsBefore ? 0 : kChange, endsBefore ? kChange : 0, kNever};
+    }
 
     // Leaders do, and words behind a wide gap.
     bool Stays(const PlacedLetter& placed) const
@@ -103,12 +128,13 @@ private:
         return font.Image(IsDigit(placed.character) ? font.Letter('0') : *placed.letter);
     }
 
-    // What a gap costs, times the squares of the pixels by which it is uneven, open and too tight.
+    // What a gap costs, times the squares of the pixels by which its letters stand beside their
+    // places, by which it differs from most gaps, and by which it is too tight.
     struct GapCosts {
-        float uneven, open, tight;
+        float aside, uneven, tight;
     };
     static constexpr GapCosts kBetweenWords{3, 0, 32}, kBesideSign{8, 1, 32};
-    static constexpr GapCosts kBetweenLetters{8, 4, 40}, kMistakable{8, 4, 60};
+    static constexpr GapCosts kBetweenLetters{8, 8, 32}, kMistakable{8, 8, 60};
     // Points keep their distance to the digits that follow, whatever stands before them.
     static constexpr GapCosts kBehindDigit{0, 0, 32};
 
@@ -117,9 +143,8 @@ private:
     using MoveCosts = std::array<int, 8>;
     MoveCosts CostsOfMoves(const PlacedLetter& placed, const GlyphImage& image) const
     {
-        const GlyphImage& before = ImageOf(*last);
         const uint32_t left = last->character, right = placed.character;
-        int gap = distance + image.left - before.right;
+        int gap = distance + image.left - lastImage->right;
         GapCosts each = kBesideSign;
         if (blanks > 0) {
             each = kBetweenWords;
@@ -129,16 +154,16 @@ private:
             each = kMistakable;
         } else if (IsLetter(left) && IsLetter(right)) {
             each = kBetweenLetters;
-            gap = GapInWord(before, image);
+            gap = GapInWord(*lastImage, image);
         }
         gap = std::clamp(gap, -16, 16);
         const int off = std::clamp(placed.start - last->start - distance, -8, 8);
         const float wanted = blanks > 0 ? float(wordGap) : 1;
         MoveCosts costs;
         for (int i = 0; i < int(costs.size()); ++i) { // eight at once are as fast as one
-            const float uneven = float(off + i - 2), open = uneven + float(gap);
-            const float tight = std::max(wanted - open, 0.0f);
-            costs[size_t(i)] = int(each.uneven * uneven * uneven + each.open * open * open +
+            const float aside = float(off + i - 2), open = aside + float(gap);
+            const float uneven = open - letterGap, tight = std::max(wanted - open, 0.0f);
+            costs[size_t(i)] = int(each.aside * aside * aside + each.uneven * uneven * uneven +
                                    each.tight * tight * tight) *
                                kUnit;
         }
@@ -147,7 +172,9 @@ private:
 
     RealizedFont& font;
     const int wordGap;
+    const float letterGap; // of most pairs
     const PlacedLetter* last = nullptr;
+    const GlyphImage* lastImage = nullptr;
     int distance = 0, blanks = 0; // from the last letter on, as hints want it
     std::array<int, 3> costs{};   // of the best way to each of its places
 };
@@ -165,11 +192,9 @@ void SpaceEvenly(RealizedFont& font, std::span<PlacedLetter> letters, int width)
         const int next = i + 1 < letters.size() ? letters[i + 1].start : width;
         if (!spacing.Add(letters[i], next - letters[i].start)) return;
     }
-    size_t place = 1;
+    size_t place = spacing.LastPlace();
     for (size_t i = letters.size(); i-- > 0;) {
-        PlacedLetter& placed = letters[i];
-        if (font.Image(*placed.letter).strips.empty()) continue;
-        placed.start += int(place) - 1;
-        place = placed.before[place];
+        letters[i].start += int(place) - 1;
+        place = letters[i].before[place];
     }
 }

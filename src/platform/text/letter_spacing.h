@@ -16,5 +16,5 @@ struct PlacedLetter {
 // Letters stand on whole pixels, and their hints make small ones a little wider or narrower than
 // their advances say: some would touch, and others stand apart. Moves them by up to a pixel, so
 // that words hold together and the widest gaps are those between them. The first letter and the
-// last one stay, so do numbers, which may stand under others, and texts that are spaced on purpose.
+// last one stay, so do digits, which may stand under others, and texts that are spaced on purpose.
 void SpaceEvenly(RealizedFont& font, std::span<PlacedLetter> letters, int width);

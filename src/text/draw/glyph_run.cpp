@@ -1,5 +1,6 @@
 // Draws a run of glyphs where the engine has put it: in the run's styles, with its underline and,
 // at the start of a paragraph, the paragraph's object.
+#include "engine/device/output_device.h"
 #include "engine/render_context.h"
 #include "engine/text/glyph_outline.h"
 #include "engine/text/text_lines.h"
@@ -162,7 +163,8 @@ private:
         advances.push_back(advance);
     }
 
-    // What lies behind or on the letters ends with the line.
+    // The blank where a line was wrapped has no room: what lies behind or on the letters ends with
+    // the last one, which devices then leave in its place.
     void TakeFromEnd(int64_t beyond)
     {
         for (size_t i = advances.size(); i-- > 0 && beyond > 0;) {
@@ -189,7 +191,7 @@ private:
         XformTransformPoints(drawing.turn, {&corner, 1});
         int32_t& along = Along();
         const int64_t end = std::accumulate(advances.begin(), advances.end(), int64_t{along});
-        if (fillsCells) TakeFromEnd(end - lineEnd);
+        if (fillsCells || !IsRecorded()) TakeFromEnd(end - lineEnd);
         if (end == along) { // an empty line has a place, but shows nothing
             drawn.flags &= ~FONT_STRIKEOUT;
             ground = nullptr;
@@ -211,6 +213,13 @@ private:
         along = GeoSaturate(end);
         bytes.clear();
         advances.clear();
+    }
+
+    // Metafiles hold all blanks as they are.
+    bool IsRecorded() const
+    {
+        const COutputDevice* const device = drawing.context.GetDevice();
+        return device && device->info.kind == DEVKIND_METAFILE;
     }
 
     bool IsSeen() const
