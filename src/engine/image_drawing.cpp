@@ -1,6 +1,7 @@
 // Boxes come in model units. Where a software clip is on, it draws in place of the device.
 #include "engine/image_drawing.h"
 
+#include "engine/dc_render_context.h"
 #include "engine/device/device_clipper.h"
 #include "engine/device/output_device.h"
 #include "engine/engine_start.h"
@@ -9,6 +10,7 @@
 #include "engine/render_context.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
+#include "raster/device_bitmap.h"
 #include "raster/packed_dib.h"
 #include "raster/raster_sampling.h"
 #include "raster/raster_shrinking.h"
@@ -111,6 +113,23 @@ bool DrawPieces(
     return !unpacked || draw(unpacked);
 }
 
+// Whether it can be read from the device, and is there already.
+bool KnowsBelow(const CRenderContext& context)
+{
+    COutputDevice& device = *context.GetDevice();
+    return !context.DrawsFrontFirst() && UNIQUEBITMAP(device.CreateBitmap(&device, 1, 1));
+}
+
+CRaster ReadBelow(const CRenderContext& context, const PIXELBOX& box)
+{
+    const auto [width, height] = GeoCountPixels(box);
+    const POINT corner{box.left, box.top};
+    CMemoryRenderContext memory(context, uint32_t(width), uint32_t(height));
+    if (!memory.HasBitmap()) return {};
+    memory.GetDevice()->BitBlt({0, 0, width, height}, SRCCOPY, context.GetDevice(), &corner);
+    return RasterFromBitmap(UNIQUEBITMAP(memory.DetachBitmap(false)).get());
+}
+
 // The whole box is the image's place; the clip only hides. Only displays show images with holes
 // whole.
 bool StretchRaster(CRenderContext& context, const PIXELBOX& box, uint32_t rop, const CRaster& image,
@@ -125,12 +144,13 @@ bool StretchRaster(CRenderContext& context, const PIXELBOX& box, uint32_t rop, c
                                    {box.right, box.bottom},
                                    {box.right, box.top}}},
                                  part);
-        return DrawPieces(context, place, rop, image,
-                          [&](const CRaster& plain, const PIXELBOX& visible, ImagePieceSink draw) {
-                              return isShrunk
-                                         ? GreCutShrunkUprightImage(box, plain, part, visible, draw)
-                                         : GreCutUprightImage(box, plain, part, visible, draw);
-                          });
+        return DrawPieces(
+            context, place, rop, image,
+            [&](const CRaster& plain, const PIXELBOX& visible, ImagePieceSink draw) {
+                const auto below = [&](const PIXELBOX& piece) { return ReadBelow(context, piece); };
+                return isShrunk ? GreCutShrunkUprightImage(box, plain, part, visible, below, draw)
+                                : GreCutUprightImage(box, plain, part, visible, draw);
+            });
     }
     return StretchPiece(context, rop, box, image, part, visible);
 }
@@ -157,8 +177,8 @@ bool GreMergesPixels(const CRenderContext& context, uint32_t rop, const CRaster&
 {
     const SAMPLING columns{0, place.cx - 1, part.left, part.right};
     const SAMPLING rows{0, place.cy - 1, part.top, part.bottom};
-    return (columns.IsShrunk() || rows.IsShrunk()) && rop == SRCCOPY && !image.IsMask() &&
-           context.GetDevice()->HasManyColors();
+    return (columns.IsShrunk() || rows.IsShrunk()) && rop == SRCCOPY &&
+           context.GetDevice()->HasManyColors() && (!image.IsMask() || KnowsBelow(context));
 }
 
 bool GreDrawImage(CRenderContext& context, const PIXELBOX& box, uint32_t rop, const CRaster& image,
@@ -189,12 +209,13 @@ bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>
     const CTurnedPlace turned(place, whole);
     const bool isShrunk = GreMergesPixels(context, rop, image, whole, turned.GetSize());
     const bool keepsMask = rop == SRCCOPY && context.GetDevice()->info.caps & DEVCAPS_DISPLAY;
-    return DrawPieces(context, turned, rop, image,
-                      [&](const CRaster& plain, const PIXELBOX& visible, ImagePieceSink draw) {
-                          return isShrunk
-                                     ? GreCutShrunkTurnedImage(place, plain, whole, visible, draw)
-                                     : GreCutTurnedImage(turned, plain, visible, keepsMask, draw);
-                      });
+    return DrawPieces(
+        context, turned, rop, image,
+        [&](const CRaster& plain, const PIXELBOX& visible, ImagePieceSink draw) {
+            const auto below = [&](const PIXELBOX& piece) { return ReadBelow(context, piece); };
+            return isShrunk ? GreCutShrunkTurnedImage(place, plain, whole, visible, below, draw)
+                            : GreCutTurnedImage(turned, plain, visible, keepsMask, draw);
+        });
 }
 
 bool GreWalkTransformedImage(const CRenderContext& context, const std::array<POINT, 4>& corners,

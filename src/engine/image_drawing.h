@@ -14,7 +14,7 @@ struct CRaster;
 bool GreDrawImage(CRenderContext& context, const PIXELBOX& box, uint32_t rop, const CRaster& image,
                   const PIXELBOX* part);
 // Whether the image is shown smaller there and its pixels are mixed, so that none is left out. That
-// takes many colours, and no clear pixels.
+// takes many colours, and where some are clear, a device that tells what lies below.
 bool GreMergesPixels(const CRenderContext& context, uint32_t rop, const CRaster& image,
                      const PIXELBOX& part, SIZE place);
 // Metafiles that set no window of their own draw in pixels, in dots of this resolution, or in units

@@ -1,5 +1,6 @@
 #include "engine/image_pieces.h"
 
+#include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "raster/packed_dib.h"
 #include "raster/pixel_reader.h"
@@ -272,27 +273,70 @@ bool GreCutUprightImage(const PIXELBOX& box, const CRaster& image, const PIXELBO
     return true;
 }
 
+namespace
+{
+
+// Adds what shows through where the opacity is not white. False: an image is missing.
+bool AddBelow(CRaster& shown, const CRaster& opacity, const CRaster& below)
+{
+    const size_t size = shown.pixels.size();
+    if (size == 0 || opacity.pixels.size() != size || below.pixels.size() != size) return false;
+    for (size_t i = 0; i < size; ++i) {
+        const int clear = 255 - opacity.pixels[i];
+        shown.pixels[i] = uint8_t(shown.pixels[i] + (below.pixels[i] * clear + 127) / 255);
+    }
+    return true;
+}
+
+// What a band shows of a turned image, and black beside it.
+CRaster Turn(const CTurnedPlace& place, const CRaster& image, const PIXELBOX& band)
+{
+    const auto [width, height] = GeoCountPixels(band);
+    CRaster turned = RasterMake(width, height, 24);
+    if (!turned || !image) return {};
+    CutRows(place, image, band, false,
+            [&](const PIXELBOX& box, const CRaster& row, const PIXELBOX& part, const PIXELBOX&) {
+                std::memcpy(turned.Row(box.top - band.top) +
+                                sizeof(BGR) * size_t(box.left - band.left),
+                            row.Row(0) + sizeof(BGR) * size_t(part.left),
+                            sizeof(BGR) * size_t(GeoCountPixels(box).cx));
+                return true;
+            });
+    return turned;
+}
+
+} // namespace
+
 // First it is brought to its size there, and then turned.
 bool GreCutShrunkTurnedImage(const std::array<POINT, 4>& corners, const CRaster& image,
-                             const PIXELBOX& part, const PIXELBOX& visible, ImagePieceSink draw)
+                             const PIXELBOX& part, const PIXELBOX& visible, PixelSource below,
+                             ImagePieceSink draw)
 {
     constexpr int32_t kRows = 2048; // more than most screens have, for neighbours need the same
     const SIZE size = CTurnedPlace(corners, part).GetSize();
     const PIXELBOX whole{0, 0, size.cx - 1, size.cy - 1};
+    const CRaster opacity = image.IsMask() ? RasterGetOpacity(image) : CRaster();
     return CutBands(visible, kRows, [&](const PIXELBOX& band) {
         const PIXELBOX shown = CTurnedPlace(corners, whole).FindSources(band);
         const CRaster shrunk = RasterShrink(image, part, whole, shown);
         const CTurnedPlace place(corners, whole, {shown.left, shown.top});
-        return !shrunk || CutRows(place, shrunk, band, false, draw);
+        if (!opacity) return !shrunk || CutRows(place, shrunk, band, false, draw);
+        CRaster turned = Turn(place, shrunk, band);
+        const CRaster turnedOpacity = Turn(place, RasterShrink(opacity, part, whole, shown), band);
+        return !AddBelow(turned, turnedOpacity, below(band)) ||
+               draw(band, turned, {0, 0, turned.width - 1, turned.height - 1}, band);
     });
 }
 
 bool GreCutShrunkUprightImage(const PIXELBOX& box, const CRaster& image, const PIXELBOX& part,
-                              const PIXELBOX& visible, ImagePieceSink draw)
+                              const PIXELBOX& visible, PixelSource below, ImagePieceSink draw)
 {
     constexpr int32_t kRows = 128;
+    const CRaster opacity = image.IsMask() ? RasterGetOpacity(image) : CRaster();
     return CutBands(visible, kRows, [&](const PIXELBOX& band) {
-        const CRaster shrunk = RasterShrink(image, part, box, band);
+        CRaster shrunk = RasterShrink(image, part, box, band);
+        if (opacity && !AddBelow(shrunk, RasterShrink(opacity, part, box, band), below(band)))
+            return true;
         return !shrunk || draw(band, shrunk, {0, 0, shrunk.width - 1, shrunk.height - 1}, band);
     });
 }

@@ -357,6 +357,15 @@ bool RasterIsMaskPixel(const CRaster& raster, POINT point)
     return !GetPlace(&raster.mask[row], point.x, 1);
 }
 
+CRaster RasterGetOpacity(const CRaster& raster)
+{
+    const bool clearBit = raster.mask.empty();
+    const COLORVALUE colors[]{clearBit ? GreWhite : GreBlack, clearBit ? GreBlack : GreWhite};
+    CRaster made = RasterMake(raster.width, raster.height, 1, colors);
+    if (made) made.pixels = clearBit ? raster.pixels : raster.mask;
+    return made;
+}
+
 void RasterInitMask(CRaster& raster, bool isClear)
 {
     raster.mask.assign(MaskRowSize(raster) * size_t(raster.height), isClear ? 0 : 0xFF);

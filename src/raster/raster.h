@@ -108,6 +108,7 @@ bool RasterIsEqual(const CRaster& a, const CRaster& b); // two images with masks
 
 // ---- transparency ----
 bool RasterIsMaskPixel(const CRaster& raster, POINT point); // transparent
+CRaster RasterGetOpacity(const CRaster& raster);            // white; clear pixels are black
 void RasterInitMask(CRaster& raster, bool isClear);         // the whole plane
 void RasterSetMaskBit(CRaster& raster, POINT point, bool isOpaque);
 void RasterSetMaskRows(CRaster& raster, const CRaster& oneBit); // set bits are opaque

@@ -87,14 +87,15 @@ void CBitSums::Merge(std::span<const MERGED> columns, uint16_t* merged) const
     }
 }
 
-using BYTECOLORS = std::array<BGR, 4>; // of the pixels that a byte holds, as many as these are
+using BYTECOLORS = std::array<BGR, 8>; // of the pixels that a byte holds, as many as these are
 
 // Copies more than a byte's pixels where that is faster; the next ones go over it.
 template <size_t kPixels>
 void ShowBytes(std::span<const uint8_t> bytes, std::span<const BYTECOLORS> colors, BGR* to)
 {
+    constexpr size_t kCopied = std::min(std::bit_ceil(kPixels * sizeof(BGR)), sizeof(BYTECOLORS));
     for (const uint8_t byte : bytes) {
-        std::memcpy(to, &colors[byte], std::bit_ceil(kPixels * sizeof(BGR)));
+        std::memcpy(to, &colors[byte], kCopied);
         to += kPixels;
     }
 }
@@ -111,10 +112,11 @@ public:
 
 private:
     const uint8_t* GetColors(int32_t y); // until the next call
+    void HideClearPixels(int32_t y, BGR* row) const;
 
     const CRaster& image;
     const CPixelReader reader;
-    const int32_t first, last;
+    const int32_t first, last, perByte;
     std::vector<BYTECOLORS> ofBytes;
     std::vector<BGR> colors;
     std::vector<uint16_t> sums;
@@ -122,31 +124,56 @@ private:
 
 CColorSums::CColorSums(const CRaster& image, int32_t first, int32_t last)
     : image(image), reader(image), first(first), last(last),
+      perByte(RasterColorCount(image.bitsPerPixel) ? int32_t(8 / image.bitsPerPixel) : 0),
       sums(kParts * size_t(last - first + 1) + 1) // one more: colours are read four by four
 {
-    if (image.bitsPerPixel == 24) return;
-    colors.resize(size_t(last - first) + 5); // a byte may begin earlier, and writes eight
-    for (uint32_t value = 0; value < 256 && RasterColorCount(image.bitsPerPixel) != 0; ++value) {
-        const uint8_t row[8]{uint8_t(value)};
-        ofBytes.push_back({reader.Read(row, 0), reader.Read(row, 1)});
+    if (image.bitsPerPixel == 24 && image.mask.empty()) return;
+    colors.resize(size_t(last - first) + 2 * std::tuple_size_v<BYTECOLORS>);
+    if (perByte == 0) return;
+    for (int32_t value = 0; value < 256; ++value) {
+        const uint8_t row[4]{uint8_t(value)};
+        BYTECOLORS& pixels = ofBytes.emplace_back();
+        for (int32_t x = 0; x < perByte; ++x)
+            pixels[size_t(x)] = reader.Read(row, x);
     }
 }
 
 const uint8_t* CColorSums::GetColors(int32_t y)
 {
     const uint8_t* const row = image.Row(y);
-    if (image.bitsPerPixel == 24) return row + kParts * size_t(first);
-    if (ofBytes.empty()) {
+    BGR* from = colors.data();
+    if (image.bitsPerPixel == 24) {
+        const uint8_t* const pixels = row + kParts * size_t(first);
+        if (image.mask.empty()) return pixels;
+        std::memcpy(from, pixels, kParts * size_t(last - first + 1));
+    } else if (perByte == 0) {
         for (int32_t x = first; x <= last; ++x)
             colors[size_t(x - first)] = reader.Read(row, x);
-        return &colors[0].b;
+    } else {
+        const std::span bytes(row + first / perByte, row + last / perByte + 1);
+        if (perByte == 1) ShowBytes<1>(bytes, ofBytes, from);
+        if (perByte == 2) ShowBytes<2>(bytes, ofBytes, from);
+        if (perByte == 8) ShowBytes<8>(bytes, ofBytes, from);
+        from += first % perByte;
     }
-    if (image.bitsPerPixel == 8) {
-        ShowBytes<1>({row + first, row + last + 1}, ofBytes, colors.data());
-        return &colors[0].b;
+    if (!image.mask.empty()) HideClearPixels(y, from);
+    return &from->b;
+}
+
+void CColorSums::HideClearPixels(int32_t y, BGR* row) const
+{
+    const uint8_t* const mask =
+        &image.mask[size_t(image.height - 1 - y) * RasterRowSize(image.width, 1)];
+    for (int32_t x = first, next; x <= last; x = next) {
+        next = std::min(x | 7, last) + 1;
+        if (mask[x / 8] == 0) {
+            std::fill(row + (x - first), row + (next - first), BGR{});
+        } else if (mask[x / 8] != 0xFF) {
+            for (; x < next; ++x) {
+                if (!(mask[x / 8] >> (7 - x % 8) & 1)) row[x - first] = {};
+            }
+        }
     }
-    ShowBytes<2>({row + first / 2, row + last / 2 + 1}, ofBytes, colors.data());
-    return &colors[size_t(first % 2)].b;
 }
 
 void CColorSums::Add(int32_t y, bool isFirst)
@@ -182,7 +209,8 @@ std::vector<BGR> MixColors(const CRaster& image)
 {
     constexpr uint8_t kBoth[8]{0x40};
     const CPixelReader reader(image);
-    const BGR zeros = reader.Read(kBoth, 0), ones = reader.Read(kBoth, 1);
+    const BGR zeros = reader.Read(kBoth, 0);
+    const BGR ones = image.onesAreClear ? BGR{} : reader.Read(kBoth, 1);
     std::vector<BGR> mixtures;
     for (int share = 0; share <= 255; ++share) {
         const auto mix = [&](int from, int to) {
@@ -226,7 +254,7 @@ CRaster RasterShrink(const CRaster& raster, const PIXELBOX& part, const PIXELBOX
     if (!made) return {};
     const SAMPLING across{box.left, box.right, part.left, part.right};
     const SAMPLING down{box.top, box.bottom, part.top, part.bottom};
-    const bool areDots = raster.bitsPerPixel < 8;
+    const bool areDots = raster.bitsPerPixel < 8 || raster.IsMask();
     std::vector<MERGED> columns, rows;
     int32_t first = INT32_MAX, last = 0;
     for (int32_t x = piece.left; x <= piece.right; ++x) {
@@ -236,7 +264,7 @@ CRaster RasterShrink(const CRaster& raster, const PIXELBOX& part, const PIXELBOX
     }
     for (int32_t y = piece.top; y <= piece.bottom; ++y)
         rows.push_back(FindMerged(down, y, areDots));
-    if (raster.IsMonochrome()) {
+    if (raster.IsMonochrome() && raster.mask.empty()) {
         const std::vector<BGR> mixtures = MixColors(raster);
         ShrinkRows(CBitSums(raster, first, last), rows, columns, [&](int32_t y, auto shares) {
             uint8_t* to = made.Row(y);

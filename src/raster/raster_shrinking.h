@@ -4,6 +4,6 @@
 #include "raster/raster.h"
 
 // What `piece` shows while the part of the image fills the box around it, in 24 bits: each pixel is
-// the mean of those that it covers. Clear pixels count as others.
+// the mean of those that it covers. Clear ones count as black; the opacity tells how many they are.
 CRaster RasterShrink(const CRaster& raster, const PIXELBOX& part, const PIXELBOX& box,
                      const PIXELBOX& piece);

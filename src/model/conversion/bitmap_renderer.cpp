@@ -53,6 +53,18 @@ CRaster DrawOn(uint32_t ground, SIZE size, FunctionRef<bool(CRenderContext& cont
     return image;
 }
 
+// The colour that both were mixed with, as at the edges of shrunk pictures. False: there is none.
+bool FindMixed(BGR onWhite, BGR onBlack, COLORVALUE& color)
+{
+    const int clear = onWhite.b - onBlack.b, share = 255 - clear;
+    if (clear <= 0 || share <= 0 || onWhite.g - onBlack.g != clear ||
+        onWhite.r - onBlack.r != clear)
+        return false;
+    const auto full = [&](int part) { return uint8_t(std::min(part * 255 / share, 255)); };
+    color = ColorRGB(full(onBlack.r), full(onBlack.g), full(onBlack.b));
+    return true;
+}
+
 void MaskGround(CRaster& image, const CRaster& onBlack)
 {
     if (onBlack.pixels.size() != image.pixels.size()) return;
@@ -60,7 +72,14 @@ void MaskGround(CRaster& image, const CRaster& onBlack)
     const CPixelReader white(image), black(onBlack);
     for (POINT at{0, 0}; at.y < image.height; ++at.y) {
         for (at.x = 0; at.x < image.width; ++at.x) {
-            if (white.Read(at) != black.Read(at)) RasterSetMaskBit(image, at, false);
+            const BGR shown = white.Read(at), shownOnBlack = black.Read(at);
+            if (shown == shownOnBlack) continue;
+            COLORVALUE color;
+            if (FindMixed(shown, shownOnBlack, color)) {
+                RasterSetPixel(image, at, color);
+            } else {
+                RasterSetMaskBit(image, at, false);
+            }
         }
     }
 }

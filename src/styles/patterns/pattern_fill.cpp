@@ -124,7 +124,7 @@ bool CPatternFill::DrawTiles(CRenderContext& context, const RECT& box) const
         const PIXELBOX whole{0, 0, tile.width - 1, tile.height - 1};
         const PIXELBOX place{0, 0, width - gap, height - gap};
         CRaster shrunk;
-        if (GreMergesPixels(context, SRCCOPY, tile, whole, GeoCountPixels(place)))
+        if (!tile.IsMask() && GreMergesPixels(context, SRCCOPY, tile, whole, GeoCountPixels(place)))
             shrunk = RasterShrink(tile, whole, place, place);
         const CRaster& source = shrunk ? shrunk : tile;
         block = RasterPick(

@@ -6,6 +6,7 @@
 #include "engine/image_drawing.h"
 #include "engine/styles/solid_fill.h"
 #include "engine/value_guard.h"
+#include "geometry/points/rectangles.h"
 #include "platform/canvas.h"
 #include "platform/described_device.h"
 #include "raster/dithering.h"
@@ -123,6 +124,8 @@ TEST_F(GdiRaster, ShowsTheSamePlaceInEveryPiece)
                 context.DrawRect(*besideDisc);
                 context.EndPath(false);
             }
+            GrePatBlt(context, GeoPixelsUnder(clip),
+                      WHITENESS); // what shows through is new as well
             EXPECT_TRUE(GreDrawImage(context, box, SRCCOPY, image, &part));
         };
         const RECT around{-20, -20, 80, 80}, far{70, 70, 80, 80};
@@ -145,8 +148,8 @@ TEST(ShrunkImages, KeepTheirThinLines)
     RasterFillRect(page, {0, 0, kSide - 1, kSide - 1}, GreWhite);
     for (int32_t x = kGap / 2; x < kSide; x += kGap)
         RasterFillRect(page, {x, 0, x, kSide - 1}, GreBlack);
-    CRaster masked = page;
-    RasterInitMask(masked, false);
+    CRaster opaque = page;
+    RasterInitMask(opaque, false);
     for (int32_t size = 30; size < kSide; size += 7) {
         const int32_t slant = size / 10;
         const std::array<POINT, 4> places[] = {
@@ -156,7 +159,7 @@ TEST(ShrunkImages, KeepTheirThinLines)
             {{{0, slant}, {slant, size + slant}, {size + slant, size}, {size, 0}}},
         };
         for (const std::array<POINT, 4>& corners : places) {
-            const Canvas whole(kSide, kSide), parts(kSide, kSide), sharp(kSide, kSide);
+            const Canvas whole(kSide, kSide), parts(kSide, kSide), masked(kSide, kSide);
             const Canvas few(kSide, kSide, 8);
             const auto draw = [&](HDC dc, const CRaster& image, int32_t left, int32_t right) {
                 CDCRenderContext context(dc);
@@ -166,11 +169,11 @@ TEST(ShrunkImages, KeepTheirThinLines)
             draw(whole.dc, page, 0, kSide);
             draw(parts.dc, page, 0, size / 3);
             draw(parts.dc, page, size / 3 + 1, kSide);
-            draw(sharp.dc, masked, 0, kSide);
+            draw(masked.dc, opaque, 0, kSide);
             draw(few.dc, page, 0, kSide);
             const std::string picture = whole.Picture();
-            EXPECT_EQ(sharp.Picture().find('?'), std::string::npos); // clear pixels can't be mixed
-            EXPECT_EQ(few.Picture(), sharp.Picture()); // nor has it the colours for it
+            EXPECT_EQ(masked.Picture(), picture);
+            EXPECT_EQ(few.Picture().find('?'), std::string::npos); // it has no colours for mixtures
             for (int i = 0; i < kSide * kSide; ++i)
                 ASSERT_EQ(GetPixel(parts.dc, i % kSide, i / kSide),
                           GetPixel(whole.dc, i % kSide, i / kSide));
@@ -185,6 +188,58 @@ TEST(ShrunkImages, KeepTheirThinLines)
                 wasLine = isLine;
             }
             EXPECT_EQ(lines, kLines) << size << '\n' << picture;
+        }
+    }
+}
+
+// As if the ground had been part of them.
+TEST(ShrunkImages, MixTheirHolesWithWhatLiesBelow)
+{
+    constexpr int32_t kSide = 40, kFull = 90;
+    CSolidFill ground(ColorRGB(250, 200, 30));
+    std::mt19937 random(3);
+    const std::array<COLORVALUE, 16> palette{GreRed, GreBlue, GreBlack, GreWhite, GreGreen};
+    constexpr struct {
+        uint32_t bits;
+        bool hasMask;
+    } kForms[] = {{1, false}, {1, true}, {4, true}, {8, true}, {24, true}};
+    for (const auto& [bits, hasMask] : kForms) {
+        CRaster image = RasterMake(kFull, kFull, bits, palette);
+        for (uint8_t& byte : image.pixels)
+            byte = uint8_t(random() & (bits == 8 ? 15 : 255));
+        image.onesAreClear = !hasMask;
+        if (hasMask) RasterInitMask(image, true);
+        for (uint8_t& byte : image.mask)
+            byte = uint8_t(random() % 3 ? random() : random() % 2 * 255);
+        CRaster filled = RasterMake(kFull, kFull, 24);
+        for (POINT at{0, 0}; at.y < kFull; ++at.y) {
+            for (at.x = 0; at.x < kFull; ++at.x) {
+                RasterSetPixel(filled, at,
+                               RasterIsMaskPixel(image, at) ? ground.GetColor1()
+                                                            : RasterGetPixel(image, at));
+            }
+        }
+        constexpr std::array<POINT, 4> kPlaces[] = {
+            {{{3, 2}, {3, 35}, {33, 35}, {33, 2}}},
+            {{{33, 2}, {33, 35}, {3, 35}, {3, 2}}},
+            {{{0, 7}, {7, 38}, {38, 31}, {31, 0}}},
+        };
+        for (const std::array<POINT, 4>& corners : kPlaces) {
+            const Canvas expected(kSide, kSide), shown(kSide, kSide);
+            for (const auto& [canvas, drawn] :
+                 {std::pair(&expected, &filled), std::pair(&shown, &image)}) {
+                CDCRenderContext context(canvas->dc);
+                context.FillRect({0, 0, kSide, kSide}, &ground);
+                EXPECT_TRUE(GreDrawImageTransformed(context, corners, SRCCOPY, *drawn, nullptr));
+            }
+            for (int i = 0; i < kSide * kSide; ++i) {
+                const COLORREF a = GetPixel(shown.dc, i % kSide, i / kSide);
+                const COLORREF b = GetPixel(expected.dc, i % kSide, i / kSide);
+                for (const int shift : {0, 8, 16}) {
+                    ASSERT_NEAR(int(a >> shift & 0xFF), int(b >> shift & 0xFF), 2)
+                        << bits << ": " << i % kSide << ", " << i / kSide;
+                }
+            }
         }
     }
 }

@@ -52,6 +52,28 @@ TEST(RenderedImages, AreClearWhereNothingWasDrawn)
     }
 }
 
+TEST(RenderedImages, KeepThinLinesOfClearPictures)
+{
+    const CGreStartCounter engine;
+    CRaster image = RasterMake(96, 96, 24);
+    RasterInitMask(image, true);
+    for (int32_t y = 0; y < image.height; ++y) {
+        RasterSetPixel(image, {21, y}, GreRed);
+        RasterSetMaskBit(image, {21, y}, true);
+    }
+    const CRefHandle<CPictureSymbol> picture(
+        new CPictureSymbol(new CPictureHandle(image), {0, 0, 95, 95}, kInch));
+    const CRaster drawn = SymRenderImage(
+        kInch, 40, true, [&](CRenderContext& context) { return picture->Draw(context, 0); });
+    int32_t lines = 0;
+    for (int32_t x = 0; x < drawn.width; ++x) {
+        if (RasterIsMaskPixel(drawn, {x, 20})) continue;
+        ++lines;
+        EXPECT_TRUE(ColorIsEqual(RasterGetPixel(drawn, {x, 20}), GreRed));
+    }
+    EXPECT_EQ(lines, 1);
+}
+
 TEST(RenderedImages, MergePixelsWhenSmooth)
 {
     const CGreStartCounter engine;
