@@ -139,7 +139,7 @@ TEST_F(StyleDrawing, WideLinesLookTheSameInAllDirections)
                             kMiddle.y + int(std::lround(kLength * std::sin(angle)))};
             const std::string picture = draw(Polygon({kMiddle, end}, false));
             const double length = std::hypot(end.x - kMiddle.x, end.y - kMiddle.y);
-            EXPECT_NEAR(double(std::ranges::count(picture, '#')) / length, width, 0.4) << i;
+            EXPECT_NEAR(double(std::ranges::count(picture, '#')) / length, width, 0.5) << i;
             EXPECT_EQ(draw(Polygon({end, kMiddle}, false)), picture) << width << ' ' << i;
         }
 

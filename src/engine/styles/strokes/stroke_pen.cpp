@@ -101,12 +101,14 @@ DPOINT CStrokePen::FindRightRim(DPOINT along) const
     return GetRimPoint(GetVectorAngle(-seen.y, seen.x, halfHeight, halfWidth));
 }
 
-// Half a pixel of an odd line lies before its end. Pixels count along the longer axis.
+// Half a pixel of an odd line lies before its end, and pixels right on the end belong to what goes on
+// there. They count along the longer axis.
 DPOINT CStrokePen::GetPixelEdge(DPOINT end, const STROKEDIRECTION& along) const
 {
     if (along.length == 0) return end;
     const DPOINT way{along.vector.x / along.length, along.vector.y / along.length};
-    const double back = (0.5 + GetMiddle()) * (std::abs(way.x) > std::abs(way.y) ? way.x : way.y);
+    const double back =
+        (0.5 + GetMiddle() + kOnEdge) * (std::abs(way.x) > std::abs(way.y) ? way.x : way.y);
     return {end.x - back * way.x, end.y - back * way.y};
 }
 
@@ -115,9 +117,12 @@ DPOINT CStrokePen::FindRightEdge(const STROKEDIRECTION& along) const
     const DPOINT way = along.vector;
     const double x = std::abs(way.y), y = std::abs(way.x);
     DPOINT edge;
-    if (x == y) { // a diagonal line has whole rows of pixels, each half a pixel farther both ways
-        const double rows = std::round(width * M_SQRT2);
-        edge = {rows / 4, rows / 4};
+    if (x == y) {
+        // A diagonal line has whole rows of pixels, each half a pixel farther both ways. Odd numbers
+        // of rows have a middle one, and are taken where the width comes out right.
+        const double rows = width * M_SQRT2, odd = 2 * std::floor(rows / 2) + 1;
+        const double half = (std::abs(odd - rows) < M_SQRT1_2 ? odd : std::round(rows)) / 4;
+        edge = {half, half};
     } else if (width == 2) { // fine lines look even where both edges lie a whole step apart
         const auto getHalf = [](double a, double b) { return a > b ? 1 : 3 * a > b ? 0.5 : 0; };
         edge = {getHalf(x, y), getHalf(y, x)};
