@@ -101,8 +101,8 @@ DPOINT CStrokePen::FindRightRim(DPOINT along) const
     return GetRimPoint(GetVectorAngle(-seen.y, seen.x, halfHeight, halfWidth));
 }
 
-// Half a pixel of an odd line lies before its end, and pixels right on the end belong to what goes on
-// there. They count along the longer axis.
+// Half a pixel of an odd line lies before its end. One right on the end belongs to what goes on
+// there. Pixels count along the longer axis.
 DPOINT CStrokePen::GetPixelEdge(DPOINT end, const STROKEDIRECTION& along) const
 {
     if (along.length == 0) return end;
@@ -118,8 +118,8 @@ DPOINT CStrokePen::FindRightEdge(const STROKEDIRECTION& along) const
     const double x = std::abs(way.y), y = std::abs(way.x);
     DPOINT edge;
     if (x == y) {
-        // A diagonal line has whole rows of pixels, each half a pixel farther both ways. Odd numbers
-        // of rows have a middle one, and are taken where the width comes out right.
+        // A diagonal line has whole rows of pixels, each half a pixel farther both ways. An odd
+        // number has a middle one, and is taken where the width comes out right.
         const double rows = width * M_SQRT2, odd = 2 * std::floor(rows / 2) + 1;
         const double half = (std::abs(odd - rows) < M_SQRT1_2 ? odd : std::round(rows)) / 4;
         edge = {half, half};
