@@ -460,10 +460,13 @@ TEST(TextOutput, DigitsStandApart)
 {
     const std::string digits = "98038708564127";
     for (const char* const face : {"Liberation Sans", "Liberation Serif", "DejaVu Sans"}) {
-        for (int em = 9; em < 16; ++em) {
-            SCOPED_TRACE(face + std::to_string(em));
-            const std::vector<int> gaps = GapsOf(DrawExactly(digits, FontRecord(face, -em)));
-            EXPECT_GT(gaps[digits.size() - 2], 0);
+        for (const auto& [weight, smallest] : {std::pair(400, 9), {700, 12}}) {
+            for (int em = smallest; em < 16; ++em) {
+                SCOPED_TRACE(face + std::to_string(weight) + " " + std::to_string(em));
+                LOGFONTA record = FontRecord(face, -em);
+                record.lfWeight = weight;
+                EXPECT_GT(GapsOf(DrawExactly(digits, record))[digits.size() - 2], 0);
+            }
         }
     }
 }

@@ -306,7 +306,7 @@ const SmallHints& FindHints(FT_Face face, const GlyphStyle& style)
     return known[key] = {isThin, left, left + advance};
 }
 
-// Joins the two columns that differ least.
+// Joins the two columns that differ least, but for those of a stem that is two pixels wide.
 void TakeColumn(GlyphImage& image)
 {
     const int width = image.box.right - image.box.left;
@@ -314,7 +314,8 @@ void TakeColumn(GlyphImage& image)
     for (int x = 0; x + 1 < width; ++x) {
         int differing = 0;
         for (const uint64_t row : image.strips) {
-            differing += int((row ^ row >> 1) >> x & 1);
+            const uint64_t stem = row & row >> 1 & ~(row << 1) & ~(row >> 2);
+            differing += int(((row ^ row >> 1) | stem) >> x & 1);
         }
         if (differing < least) {
             least = differing;
@@ -389,9 +390,13 @@ void AdjustHinted(FT_Face face, const GlyphStyle& style, uint32_t glyph, GlyphIm
     if (style.code == '/' && width == 2) return; // thicker, it would stand upright
     if (!isBold && !isDigit) return;
     const SmallHints& hints = FindHints(face, style);
-    if (!hints.hasThinStems) return;
+    if (!hints.hasThinStems) {
+        constexpr int kSmallestThick = 12; // smaller digits would lose what is open in them
+        const bool isSlanted = style.face->isItalic || style.isSheared; // such may overlap
+        if (!isDigit || isSlanted || style.em < kSmallestThick) return;
+    }
     const bool isOwn = !isDigit || KeepDigitApart(style, hints, glyph, image);
-    if (isBold && isOwn) ThickenStems(image);
+    if (isBold && isOwn && hints.hasThinStems) ThickenStems(image);
 }
 
 // By a quarter to the left, about the corner of the pixel where it begins.
