@@ -39,6 +39,7 @@ std::string DrawExactly(const std::string& text, LOGFONTA record, uint32_t optio
     SetBkMode(canvas.dc, TRANSPARENT);
     std::vector<int32_t> advances;
     record.lfHeight *= kFiner;
+    record.lfWidth *= kFiner;
     {
         const SelectedFont exact(canvas.dc, record);
         int before = 0;
@@ -52,6 +53,7 @@ std::string DrawExactly(const std::string& text, LOGFONTA record, uint32_t optio
         }
     }
     record.lfHeight /= kFiner;
+    record.lfWidth /= kFiner;
     const SelectedFont font(canvas.dc, record);
     ExtTextOutA(canvas.dc, 2, 2, options, nullptr, text.data(), uint32_t(text.size()),
                 advances.data());
@@ -227,9 +229,10 @@ TEST(TextOutput, EvenTextsMoveOnlyWhatMay)
     const struct {
         const char *name, *text, *face;
         bool moves;
-        int escapement = 0, em = 11;
+        int escapement = 0, em = 11, width = 0;
     } kCases[] = {
         {"words", "received in the middle", "Liberation Sans", true},
+        {"stretched", "We measure", "Liberation Sans", true, 0, 10, 5},
         {"digits", "98 134050 1275 100", "Liberation Sans", false},
         {"leaders", ". . . . . . . . . . . . . . .", "Liberation Sans", false},
         {"columns", "received in the middle", "Liberation Mono", false},
@@ -240,6 +243,7 @@ TEST(TextOutput, EvenTextsMoveOnlyWhatMay)
         SCOPED_TRACE(test.name);
         LOGFONTA record = FontRecord(test.face, -test.em);
         record.lfEscapement = test.escapement;
+        record.lfWidth = test.width;
         const std::string exact = DrawExactly(test.text, record);
         EXPECT_EQ(DrawExactly(test.text, record, ETO_EVEN) != exact, test.moves);
     }

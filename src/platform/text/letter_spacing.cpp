@@ -60,7 +60,9 @@ public:
     bool Add(PlacedLetter& placed, int advance)
     {
         const GlyphImage& image = ImageOf(placed);
-        const bool isStretched = std::abs(advance - placed.letter->advance) > 1;
+        // Fonts are stretched to whole pixels on average, which wide letters feel most.
+        const int natural = placed.letter->advance;
+        const bool isStretched = std::abs(advance - natural) > 1 + natural / 8;
         if (image.strips.empty()) {
             placed.before = {0, 1, 2}; // leads to the letter before
             const bool endsWord = last && blanks == 0;
