@@ -233,6 +233,7 @@ TEST(TextOutput, EvenTextsMoveOnlyWhatMay)
     } kCases[] = {
         {"words", "received in the middle", "Liberation Sans", true},
         {"stretched", "We measure", "Liberation Sans", true, 0, 10, 5},
+        {"behind others", " to", "Liberation Sans", true},
         {"digits", "98 134050 1275 100", "Liberation Sans", false},
         {"leaders", ". . . . . . . . . . . . . . .", "Liberation Sans", false},
         {"columns", "received in the middle", "Liberation Mono", false},

@@ -65,7 +65,7 @@ public:
         const bool isStretched = std::abs(advance - natural) > 1 + natural / 8;
         if (image.strips.empty()) {
             placed.before = {0, 1, 2}; // leads to the letter before
-            const bool endsWord = last && blanks == 0;
+            const bool endsWord = blanks == 0;
             blanks += isStretched ? 2 : 1;
             distance += isStretched ? advance : image.advance;
             // The blank where a line was wrapped has no room, and columns may be those of numbers.
@@ -80,19 +80,17 @@ public:
         if (isStretched) return false;
         const int moving = Stays(placed) ? kNever : kUnit; // of equal ways the one with fewer moves
         std::array next{moving, 0, moving};
-        if (last) {
-            const std::array moves = CostsOfMoves(placed, image);
-            for (size_t place = 0; place < next.size(); ++place) {
-                const int best =
-                    std::min({costs[0] + moves[place + 2], costs[1] + moves[place + 1] + 1,
-                              costs[2] + moves[place] + 2});
-                placed.before[place] = uint8_t(best & (kUnit - 1));
-                next[place] += best & -kUnit;
-            }
+        const std::array moves = CostsOfMoves(placed, image);
+        for (size_t place = 0; place < next.size(); ++place) {
+            const int best = std::min({costs[0] + moves[place + 2], costs[1] + moves[place + 1] + 1,
+                                       costs[2] + moves[place] + 2});
+            placed.before[place] = uint8_t(best & (kUnit - 1));
+            next[place] += best & -kUnit;
         }
         costs = next;
         last = &placed;
         lastImage = &image;
+        lastRight = image.right;
         distance = image.advance;
         blanks = 0;
         return true;
@@ -120,7 +118,8 @@ private:
     // Leaders do, and words behind a wide gap.
     bool Stays(const PlacedLetter& placed) const
     {
-        if (!last || blanks > 1 || IsDigit(placed.character)) return true;
+        const bool isFirst = blanks == 0 && last == &kStart;
+        if (isFirst || blanks > 1 || IsDigit(placed.character)) return true;
         return IsSign(placed.character) && (blanks > 0 || IsSign(last->character));
     }
 
@@ -146,7 +145,7 @@ private:
     MoveCosts CostsOfMoves(const PlacedLetter& placed, const GlyphImage& image) const
     {
         const uint32_t left = last->character, right = placed.character;
-        int gap = distance + image.left - lastImage->right;
+        int gap = distance + image.left - lastRight;
         GapCosts each = kBesideSign;
         if (blanks > 0) {
             each = kBetweenWords;
@@ -175,10 +174,13 @@ private:
     RealizedFont& font;
     const int wordGap;
     const float letterGap; // of most pairs
-    const PlacedLetter* last = nullptr;
+    // A text that begins with a blank goes on behind one in another font, which may end there.
+    static constexpr PlacedLetter kStart{};
+    const PlacedLetter* last = &kStart;
     const GlyphImage* lastImage = nullptr;
-    int distance = 0, blanks = 0; // from the last letter on, as hints want it
-    std::array<int, 3> costs{};   // of the best way to each of its places
+    int lastRight = 0;
+    int distance = 0, blanks = 0;                // from the last letter on, as hints want it
+    std::array<int, 3> costs{kNever, 0, kNever}; // of the best way to each of its places
 };
 
 } // namespace
