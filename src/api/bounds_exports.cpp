@@ -6,6 +6,8 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 
+#include <optional>
+
 namespace
 {
 
@@ -38,6 +40,23 @@ RECT MeasureWithin(std::span<const CStyledObject* const> around, CRenderContext&
     return MeasureWithin(around.subspan(1), context, symbol, applied.GetDrawMask());
 }
 
+// The view as pages are painted in it, until the end of the scope. Changes need the exact one.
+class PaintedView
+{
+public:
+    explicit PaintedView(CRenderContext& view) : view(view), exact(view.GetWorld())
+    {
+        ApiShowView(view, exact);
+    }
+    ~PaintedView() { view.SetWorldMatrix(exact); }
+    PaintedView(const PaintedView&) = delete;
+    PaintedView& operator=(const PaintedView&) = delete;
+
+private:
+    CRenderContext& view;
+    const AFFINEMATRIX exact;
+};
+
 int32_t MeasureSymbol(HDRAWING drawing, HSYMBOL handle, RECT* box, bool onDevice)
 {
     return ApiCall(0, [&] {
@@ -46,6 +65,8 @@ int32_t MeasureSymbol(HDRAWING drawing, HSYMBOL handle, RECT* box, bool onDevice
         DRAWINGVIEW* view = ApiLookupView(drawing);
         CSymbol* symbol = ApiSymbolFromHandle(handle);
         if (!view || !symbol) return false;
+        std::optional<PaintedView> painted;
+        if (onDevice) painted.emplace(view->context);
         {
             const GroupLevels levels(view->context, *view, *symbol);
             const ValueGuard flags(view->context.outputFlags,

@@ -138,10 +138,12 @@ TEST_F(HostDraws, ScrolledPagesInOnePiece)
 {
     SetCurrentPage(drawing, 2);
     constexpr double kPixel = double(kInch) / kPixelsPerInch;
+    std::vector<HSYMBOL> bars;
     for (int32_t i = 0; i < 30; ++i) { // edges in the middle of pixels, or as good as there
         const int32_t left = GeoRound((7 * i + 20.5) * kPixel), top = GeoRound(30.5 * kPixel);
         CRectShape* const shape = new CRectShape({left, top, left + kInch / 24, top + left});
-        AppendSymbol(drawing, 2, 1, reinterpret_cast<HSYMBOL>(NewSymbol(shape, kBlue, "bar")));
+        bars.push_back(reinterpret_cast<HSYMBOL>(NewSymbol(shape, kBlue, "bar")));
+        AppendSymbol(drawing, 2, 1, bars.back());
     }
     const auto getPixels = [&](POINT offset) {
         EXPECT_EQ(Draw(DRAWOPTION_OWN_STYLES, VIEW_ACTUAL_SIZE, 0, offset), 1);
@@ -151,6 +153,12 @@ TEST_F(HostDraws, ScrolledPagesInOnePiece)
     };
     for (const POINT start : {POINT{0, 0}, POINT{132, 66}, POINT{1000, 2000}}) {
         const std::vector<COLORREF> before = getPixels(start);
+        for (const HSYMBOL bar : bars) { // hosts paint again where they are told that it is
+            RECT box;
+            EXPECT_EQ(GetSymbolRect(drawing, bar, &box), 1);
+            EXPECT_EQ(GetPixel(dc, box.left, box.bottom), RGB(0, 0, 0)) << box.left;
+            EXPECT_EQ(GetPixel(dc, box.left, box.bottom + 1), kWhite) << box.left;
+        }
         for (int32_t way = 1; way <= 12; ++way) {
             const int32_t units = GeoRound(way * kPixel);
             const std::vector<COLORREF> after = getPixels({start.x - units, start.y - units});
