@@ -227,6 +227,28 @@ TEST(FillsAndLineEnds, ShadowsLieBehindTheShapeAndKeepTheirAnchor)
     EXPECT_EQ(canvas.Picture(), "........\n.###....\n.###....\n.###rrr.\n.###rrr.\n........\n");
 }
 
+// Between all pixels, and also where the view makes less than a pixel of them.
+TEST(FillsAndLineEnds, EqualShadowsAreOfEqualWidth)
+{
+    constexpr int kUnits = 10; // in a pixel
+    for (const auto& [way, shown] : {std::pair{14, 1}, {16, 2}, {3, 1}, {-3, -1}}) {
+        for (int32_t left = 100; left < 100 + kUnits; ++left) {
+            const Canvas canvas(25, 25);
+            CDCRenderContext context(canvas.dc);
+            context.SetWorldMatrix({1.0 / kUnits, 0, 0, 1.0 / kUnits, 0, 0});
+            CTransformEffect effect;
+            effect.matrix = AFFINEMATRIX(1, 0, 0, 1, way, 0);
+            effect.fill = CSolidFill(GreRed).Clone();
+            const StyleGuard<CEffectStyle> shadow(context.effect, &effect);
+            const StyleGuard filled(context.fill, GreBlackFill);
+            const StyleGuard noLine(context.line, GreNoLine);
+            EXPECT_TRUE(context.DrawRect({left, 100, left + 50, 150}));
+            const std::string picture = canvas.Picture();
+            EXPECT_EQ(std::ranges::count(picture, 'r'), 5 * std::abs(shown)) << way << ' ' << left;
+        }
+    }
+}
+
 TEST(FillsAndLineEnds, ArrowheadsPointAlongTheirLine)
 {
     const Canvas canvas(12, 9);

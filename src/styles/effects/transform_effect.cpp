@@ -1,6 +1,7 @@
 // Transform effects: u8 anchor (u16 in chunks), matrix, fill, line.
 #include "styles/effects/transform_effect.h"
 
+#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/styles/style_factory.h"
@@ -10,7 +11,35 @@
 #include "geometry/transforms/value_records.h"
 #include "storage/stream/chunk_stream.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstring>
+
+namespace
+{
+
+// On screens, a shadow that is its shape moved lies whole pixels beside it, or equal ones would be
+// of unequal width. It vanishes only where nobody would see it.
+AFFINEMATRIX FitToPixels(const AFFINEMATRIX& matrix, const CRenderContext& context)
+{
+    constexpr double kLeast = 1.0 / 8; // pixels
+    const COutputDevice* const device = context.GetDevice();
+    if (!device || device->info.kind != DEVKIND_DISPLAY || context.HasMeshes() ||
+        !XformLinearIsIdentity(matrix)) {
+        return matrix;
+    }
+    const LINEARMATRIX& view = context.GetModelToDevice();
+    DPOINT way{matrix.tx, matrix.ty};
+    XformTransformDVectors(view, {&way, 1});
+    const double longest = std::max(std::abs(way.x), std::abs(way.y));
+    if (longest < kLeast) return matrix;
+    const double scale = longest < 0.5 ? 1 / longest : 1;
+    way = {std::round(way.x * scale), std::round(way.y * scale)};
+    XformInverseTransformDVectors(view, {&way, 1});
+    return {1, 0, 0, 1, way.x, way.y};
+}
+
+} // namespace
 
 CTransformEffect::CTransformEffect(const CTransformEffect& other)
     : CEffectStyle(other), anchor(other.anchor), matrix(other.matrix),
@@ -35,7 +64,7 @@ bool CTransformEffect::DrawEffect(CRenderContext& context, SHAPELIST& shapes)
     ShapeListGetBounds(shapes, bounds);
     const POINT fixed = GeoRectAnchorPoint(bounds, anchor);
     AFFINEMATRIX moved(1, 0, 0, 1, -double(fixed.x), -double(fixed.y));
-    XformConcat(moved, matrix);
+    XformConcat(moved, FitToPixels(matrix, context));
     moved.tx += fixed.x;
     moved.ty += fixed.y;
     const StyleGuard filled(context.fill, &GetFill());
