@@ -42,6 +42,9 @@ bool WaitForLock(const Descriptor& file, int how)
     if (!IsOnShare(file)) return true;
     for (int tries = 0; flock(file.Number(), how | LOCK_NB) != 0; ++tries) {
         if (errno != EACCES && errno != EWOULDBLOCK) break; // there are no locks
+        // When another process of this machine is just letting go, the system may refuse the lock
+        // and keep it all the same: then nobody would get one any more.
+        flock(file.Number(), LOCK_UN);
         if (tries == kMostTries) {
             SetLastError(ERROR_SHARING_VIOLATION);
             return false;
