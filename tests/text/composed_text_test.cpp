@@ -16,6 +16,9 @@
 #include "textengine/content/character_codes.h"
 
 #include <algorithm>
+#include <set>
+#include <sstream>
+#include <utility>
 
 namespace
 {
@@ -93,6 +96,37 @@ TEST_F(ComposedTexts, EndBelowEachOther)
             EXPECT_EQ(findEnd(kind, "12.50", resolution), end);
             EXPECT_EQ(findEnd(kind, "1,340.50", resolution), end);
         }
+    }
+}
+
+TEST_F(ComposedTexts, WrapAtStraightEdges)
+{
+    const TextRef text = MakeText("");
+    text->SetLineStyle(GreNoLine);
+    text->SetAlignment(TEXTALIGN_RIGHT);
+    text->SetFrame(*new CRectShape({0, 0, 12000, 60000})); // one word to a line
+    TEXTFORMAT small(text->format);
+    small.styles.font->height = 2900;
+    const TEXTRUN runs[] = {{"letter corner folder number either timber", small}};
+    text->SetRuns(runs);
+    for (uint32_t resolution = 20000; resolution < 40000; resolution += 1234) {
+        SCOPED_TRACE(resolution);
+        const Canvas canvas(100, 200);
+        CDCRenderContext view(canvas.dc);
+        view.SetResolution(resolution);
+        CTextSymbol(text.Get()).Draw(view, 0);
+        std::istringstream rows(canvas.Picture());
+        std::set<size_t> ends;
+        size_t end = 0;
+        for (std::string row; std::getline(rows, row);) {
+            const size_t last = row.rfind('b');
+            if (last != std::string::npos) {
+                end = std::max(end, last);
+            } else if (end != 0) {
+                ends.insert(std::exchange(end, 0));
+            }
+        }
+        EXPECT_EQ(ends.size(), 1u) << canvas.Picture();
     }
 }
 
