@@ -98,7 +98,7 @@ bool TraceLetter(const CRenderContext& context, SHAPELIST& shapes)
 
 // From model space to pixels. Without a line, dots end a pixel sooner on the right and below. Lines
 // that cross in the middle of an odd one would run beside its middle pixel, so it goes on by half a
-// pixel: by a little less, so that dots on whole pixels stay in the middle of what lies around them.
+// pixel: by a little less, and dots on whole pixels stay in the middle of what lies around them.
 // False: it is no round figure.
 bool PlaceDot(const CRenderContext& context, SHAPELIST& shapes)
 {
