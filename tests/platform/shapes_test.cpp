@@ -383,6 +383,15 @@ TEST(Shapes, PutArcsTogetherToCircles)
     }
 }
 
+TEST(Shapes, PaintOnlyTheSliceOfFlatEllipses)
+{
+    const Canvas canvas(17, 3);
+    SelectObject(canvas.dc, GetStockObject(BLACK_BRUSH));
+    const SelectedPen pen(canvas.dc, PS_SOLID, 0);
+    Pie(canvas.dc, 1, 0, 16, 3, 1008, 9, 1008, 1);
+    EXPECT_EQ(canvas.Picture(), ".................\n........rrrrrrrr.\n.................\n");
+}
+
 TEST(Shapes, PaintWideLinesFromNearAndFar)
 {
     std::mt19937 random(7);

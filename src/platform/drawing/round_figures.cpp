@@ -97,9 +97,12 @@ struct BoxEllipse {
         return {RoundToPixel(left + a + a * std::cos(angle)),
                 RoundToPixel(top + b - b * std::sin(angle))};
     }
-    // The nearest pixel of the outline, which TraceEllipse has made.
+    // The nearest pixel of the outline, which TraceEllipse has made. Flat ones come back to their
+    // start along its row, where all pixels lie in its direction.
     size_t FindPixel(std::span<const POINT> outline, const Direction& ray) const
     {
+        while (outline.size() > 1 && outline.back().y == b)
+            outline = outline.first(outline.size() - 1);
         const auto look = [&](POINT pixel) { return DirectionTo(pixel.x, pixel.y); };
         const auto isBefore = [&](POINT pixel) { return look(pixel).IsBefore(ray); };
         const auto found = std::ranges::partition_point(outline, isBefore) - outline.begin();
