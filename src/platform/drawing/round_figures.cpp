@@ -247,7 +247,7 @@ int64_t BoxFigure::OutlinePosition(int x, int y) const
 
 void ArcPoints(const RECT& box, POINT startRay, POINT endRay, std::vector<POINT>& points)
 {
-    constexpr int kLargestTraced = 1 << 14; // larger ones seem straight wherever they are seen
+    constexpr int kLargestTraced = 1 << 10; // half axis; no pixel more or less shows on larger ones
     constexpr double kSameRay = 1e-12;      // what rounding makes of equal rays
     if (box.left >= box.right || box.top >= box.bottom) return;
     const BoxEllipse ellipse(box);
