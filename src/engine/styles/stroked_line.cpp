@@ -205,6 +205,7 @@ public:
         if (shape.closed) GeoCloseOutline(centre.points);
         const bool isCurved = !IsStraight(shape) && centre.points.size() > 1;
         const bool isStroked = Stroke(centre.points, shape.closed, isCurved, units);
+        DrawShortDashes();
         if (!(context.outputFlags & OUTPUT_ON)) context.AddMeasured(GetBounds());
         return isStroked;
     }
@@ -237,11 +238,19 @@ private:
         DrawWithPen(points, line.size() == 1);
         DrawToEnd(start, RoundPoint(line.front()));
         DrawToEnd(end, RoundPoint(line.back()));
-        if (isDashed && line.size() > 1 && FitsIntoPixel(start, end, *context.GetDevice())) {
-            const ValueGuard hairline(recorded.line.recordedWidth, 0);
-            points = PullBackEnds(line, startInset - reach, endInset - reach);
-            DrawWithPen(points, false);
+        if (recorded.isAlone && isDashed && line.size() > 1 &&
+            FitsIntoPixel(start, end, *context.GetDevice())) {
+            shortDashes.push_back(PullBackEnds(line, startInset - reach, endInset - reach));
         }
+    }
+
+    // All at once, for a metafile also holds each change of the pen.
+    void DrawShortDashes()
+    {
+        const ValueGuard hairline(recorded.line.recordedWidth, 0);
+        for (std::vector<POINT>& dash : shortDashes)
+            DrawWithPen(dash, false);
+        shortDashes.clear();
     }
 
     // Shown small, lines that meet would come apart where their pens stand back from a flat end: a
@@ -288,6 +297,7 @@ private:
     const bool isDashed;
     bool isAroundFill = false;
     SHAPEREC centre; // the line of one shape after the other
+    std::vector<std::vector<POINT>> shortDashes;
 };
 
 struct PENFORM {
