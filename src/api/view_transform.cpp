@@ -81,21 +81,23 @@ AFFINEMATRIX ApiComputeViewMatrix(DRAWINGVIEW& view, const CRenderContext& conte
                                   const RECT& bounds, const RECT& target, POINT offset,
                                   uint32_t viewFlags, uint32_t percentage)
 {
-    AFFINEMATRIX world;
-    if (ApiWidth(target) <= 1 || ApiHeight(target) <= 1) return world;
+    if (ApiWidth(target) <= 1 || ApiHeight(target) <= 1) return {};
 
-    std::array corners{POINT{target.left, target.top}, POINT{target.right, target.bottom}};
-    XformInverseTransformPoints(context.GetDeviceMapping(), corners);
-    const RECT room{corners[0].x, corners[0].y, corners[1].x, corners[1].y};
-
-    const double scale = ChooseScale(view, bounds, target, room, viewFlags, percentage);
-    XformScaleAbout(world, {0, 0}, scale, scale);
-
+    RECT room = target, roomAtOrigin{0, 0, ApiWidth(target), ApiHeight(target)};
+    XformInverseTransformRect(context.GetDeviceMapping(), room);
+    XformInverseTransformRect(context.GetDeviceMapping(), roomAtOrigin);
+    const auto scaleTo = [&](const RECT& area) {
+        return ChooseScale(view, bounds, target, area, viewFlags, percentage);
+    };
     if (viewFlags & VIEW_CENTRE && !GeoRectIsEmpty(bounds)) {
+        const double scale = scaleTo(room);
         RECT shown = bounds;
-        XformTransformRect(world, shown);
+        XformTransformRect({scale, 0, 0, scale, 0, 0}, shown);
         offset = OffsetToCentre(shown, room);
     }
+    // The room is a unit larger at some places than at others: what moves with it keeps its scale.
+    const double scale = scaleTo(roomAtOrigin);
+    AFFINEMATRIX world(scale, 0, 0, scale, 0, 0);
     world.tx += offset.x;
     world.ty += offset.y;
     if (!(viewFlags & VIEW_KEEP_STORED)) {

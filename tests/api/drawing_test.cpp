@@ -133,6 +133,20 @@ TEST_F(HostDraws, InTheStoredViewWhatItDrewBefore)
     }
 }
 
+TEST_F(HostDraws, AtOneScaleWhereverItsTargetLies)
+{
+    HostContext context(dc);
+    DRAWINGVIEW view;
+    const auto findScale = [&](int32_t place) {
+        return ApiComputeViewMatrix(view, *context, {0, 0, 3 * kInch, 3 * kInch},
+                                    {place, place, place + 101, place + 101}, {0, 0},
+                                    VIEW_FIT | VIEW_CENTRE, 0)
+            .a;
+    };
+    for (int32_t place = 1; place < 12; ++place)
+        EXPECT_EQ(findScale(place), findScale(0)) << place;
+}
+
 // Hosts move by pixels what they show, and round these to units.
 TEST_F(HostDraws, ScrolledPagesInOnePiece)
 {
