@@ -392,6 +392,25 @@ TEST(Shapes, PaintOnlyTheSliceOfFlatEllipses)
     EXPECT_EQ(canvas.Picture(), ".................\n........rrrrrrrr.\n.................\n");
 }
 
+TEST(Shapes, KeepTheSidesOfSlicesStraightAtAnyScale)
+{
+    for (int size = 20; size < 40; ++size) {
+        const Canvas canvas(40, 40);
+        SetMapMode(canvas.dc, MM_ANISOTROPIC);
+        SetWindowExtEx(canvas.dc, 192, 192, nullptr);
+        SetViewportExtEx(canvas.dc, size, size, nullptr);
+        Pie(canvas.dc, 0, 0, 192, 192, 191, 96, 96, 0);
+        SetMapMode(canvas.dc, MM_TEXT);
+        const std::string picture = canvas.Picture();
+        const int middle = size / 2;
+        for (int at = 1; at < middle; ++at) {
+            const auto read = [&](int x, int y) { return picture[size_t(y * 41 + x)]; };
+            EXPECT_EQ(read(middle, at), '#') << size << ' ' << at;
+            EXPECT_EQ(read(middle + at, middle), '#') << size << ' ' << at;
+        }
+    }
+}
+
 TEST(Shapes, PaintWideLinesFromNearAndFar)
 {
     std::mt19937 random(7);

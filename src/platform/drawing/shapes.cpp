@@ -111,18 +111,29 @@ try {
     return 0;
 }
 
+// Scaled, the middle of a box and a ray through it may be rounded apart. The ray stays level or
+// upright, or else the sides of slices would bend.
+int KeepStraight(int ray, int first, int last, int mapped, int centre)
+{
+    return ray == (int64_t{first} + last) >> 1 ? centre : mapped;
+}
+
 // The last four arguments are points on the rays at which the arc starts and ends.
 template <class Paint>
 int DrawArc(HDC dc, uint16_t function, std::initializer_list<int> arguments, Paint&& paint)
 {
     return DrawInBox(dc, function, arguments, [&](DeviceContext& context, const RECT& box) {
         if (!CanBeSeen(context, {box.left, box.top, box.right, box.bottom})) return;
-        const CoordinateMapping& mapping = context.state.mapping;
-        const int* ray = arguments.begin() + 4;
+        const int* const side = arguments.begin();
+        const POINT centre = ArcCenter(box);
+        const auto mapRay = [&](int x, int y) {
+            const POINT mapped = context.state.mapping.ToDevice(POINT{x, y});
+            return POINT{KeepStraight(x, side[0], side[2], mapped.x, centre.x),
+                         KeepStraight(y, side[1], side[3], mapped.y, centre.y)};
+        };
         std::vector<POINT>& arc = ThreadMemory<SCRATCHPOINTS>().curve;
         arc.clear();
-        ArcPoints(box, mapping.ToDevice(POINT{ray[0], ray[1]}),
-                  mapping.ToDevice(POINT{ray[2], ray[3]}), arc);
+        ArcPoints(box, mapRay(side[4], side[5]), mapRay(side[6], side[7]), arc);
         if (!arc.empty()) paint(context, box, arc);
     });
 }
