@@ -45,17 +45,16 @@ const COLORVALUE& MainColor(const CFillStyle& fill)
     return fill.kind == FILL_HATCH ? fill.GetColor2() : fill.GetColor1();
 }
 
+// Of a screen, in the units of the metafile.
+double GetPixelSize(const COutputDevice& metafile)
+{
+    return double(metafile.info.logPixelsX) / GreScreenInfo.logPixelsX;
+}
+
 // Whether screens show it as a hairline, or nearly so.
 bool IsFine(int32_t width, const COutputDevice& metafile)
 {
-    return int64_t{width} * GreScreenInfo.logPixelsX < int64_t{2} * metafile.info.logPixelsX;
-}
-
-// Whether a pixel of a screen may hide the way between two points.
-bool FitsIntoPixel(POINT from, POINT to, const COutputDevice& metafile)
-{
-    return int64_t{GeoPointDistance(from, to)} * GreScreenInfo.logPixelsX <
-           metafile.info.logPixelsX;
+    return width < 2 * GetPixelSize(metafile);
 }
 
 // An outline may fall between the pixels where a metafile is played, but a pen always shows. So a
@@ -86,15 +85,14 @@ POINT RoundPoint(DPOINT point)
     return {GeoRound(point.x), GeoRound(point.y)};
 }
 
-// Moves the end of a segment toward its other end, and at most onto it.
+// Moves the end of a segment toward its other end, and at most onto it. Ways below 0 lead away.
 DPOINT PullBack(DPOINT end, DPOINT toward, double way)
 {
     const double dx = toward.x - end.x, dy = toward.y - end.y, length = std::hypot(dx, dy);
-    const double share = length > way ? way / length : 1;
+    const double share = length > std::max(way, 0.0) ? way / length : 1;
     return {end.x + dx * share, end.y + dy * share};
 }
 
-// Insets below 0 lengthen the line.
 std::vector<POINT> PullBackEnds(std::span<const DPOINT> line, double startInset, double endInset)
 {
     std::vector<DPOINT> points(line.begin(), line.end());
@@ -235,12 +233,17 @@ private:
         const double endInset = endCap == CAP_FLAT ? reach : 0;
         std::vector<POINT> points = PullBackEnds(line, startInset, endInset);
         const POINT start = points.front(), end = points.back();
-        DrawWithPen(points, line.size() == 1);
+        const double pixel = GetPixelSize(*context.GetDevice());
+        // Dots lie two widths apart, and widths are even. Where they are finer than pixels, some
+        // have to vanish, or else they would look like a whole line.
+        const bool isTooFine = isDashed && recorded.width + recorded.width % 2 < pixel;
+        DrawWithPen(points, line.size() == 1 && !isTooFine);
         DrawToEnd(start, RoundPoint(line.front()));
         DrawToEnd(end, RoundPoint(line.back()));
-        if (recorded.isAlone && isDashed && line.size() > 1 &&
-            FitsIntoPixel(start, end, *context.GetDevice())) {
-            shortDashes.push_back(PullBackEnds(line, startInset - reach, endInset - reach));
+        const double missing = pixel - std::hypot(end.x - start.x, end.y - start.y);
+        if (recorded.isAlone && isDashed && line.size() > 1 && missing > 0) {
+            const double beyond = std::min(reach, missing / 2);
+            shortDashes.push_back(PullBackEnds(line, startInset - beyond, endInset - beyond));
         }
     }
 

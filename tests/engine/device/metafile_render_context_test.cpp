@@ -627,19 +627,23 @@ TEST(MetafileContext, KeepsFineLinesWhereItIsPlayedSmall)
 // On a screen, whose pixels are larger than the ends of the pen.
 TEST(MetafileContext, KeepsShortDashesWhereItIsPlayedSmall)
 {
-    constexpr int kPen = 3, kSize = 300, kPixels = 90;
+    constexpr int kSize = 300, kPixels = 90;
     const struct {
+        int pen;
         uint8_t cap;
         uint32_t dashPattern;
         int period;
     } lines[] = {
-        {CAP_FLAT, 7, 16}, {CAP_ROUND, 7, 18}, {CAP_ROUND, 2, 8}, // dots
+        {3, CAP_FLAT, 7, 16},
+        {3, CAP_ROUND, 7, 18},
+        {3, CAP_ROUND, 2, 8},  // dots
+        {2, CAP_ROUND, 2, 20}, // some vanish: all would run together
     };
-    for (const auto& [cap, dashPattern, period] : lines) {
+    for (const auto& [pen, cap, dashPattern, period] : lines) {
         CMetafileRenderContext recording(nullptr);
         SetWindowExtEx(recording.GetDC(), kSize, kSize, nullptr);
         CStrokedLine fine;
-        fine.penSize = {kPen, kPen};
+        fine.penSize = {pen, pen};
         fine.options = cap;
         fine.dashPattern = dashPattern;
         recording.SetLineStyle(&fine, false);
@@ -656,6 +660,28 @@ TEST(MetafileContext, KeepsShortDashesWhereItIsPlayedSmall)
             dashes += columns[i - 1] == '#' && columns[i] == '.';
         EXPECT_NEAR(dashes, kSize / period, 1) << columns;
     }
+}
+
+// The last dash is cut so short that its pen has no room.
+TEST(MetafileContext, KeepsCutDashesInTheirPlaces)
+{
+    CMetafileRenderContext recording(nullptr);
+    SetWindowExtEx(recording.GetDC(), 100, 100, nullptr);
+    CStrokedLine line;
+    line.penSize = {4, 4};
+    line.options = CAP_SQUARE;
+    line.dashPattern = 7;
+    recording.SetLineStyle(&line, false);
+    recording.DrawPolyline(std::array{POINT{50, 50}, POINT{67, 61}}, false);
+    recording.SetLineStyle(nullptr, false);
+    const HMETAFILE metafile = recording.DetachMetafile();
+    const Canvas played(100, 100);
+    CDCRenderContext view(played.dc);
+    GreDrawMetafile(view, metafile, {0, 0, 100, 100}, 0);
+    DeleteMetaFile(metafile);
+    const std::string columns = FindInkedColumns(played);
+    EXPECT_GE(columns.find('#'), 47u);
+    EXPECT_LE(columns.rfind('#'), 70u);
 }
 
 // Without lines a hatch has no background either.
