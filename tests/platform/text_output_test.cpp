@@ -185,21 +185,22 @@ TEST(TextOutput, EvenWordsHoldTogether)
 
 TEST(TextOutput, EvenWordsDontReadAsOthers)
 {
-    const auto findFirstEnd = [](const std::string& picture) {
-        const size_t width = picture.find('\n') + 1;
-        std::vector<bool> hasInk(width);
-        for (size_t at = 0; at < picture.size(); ++at) {
-            if (picture[at] == '#') hasInk[at % width] = true;
-        }
-        return std::find(std::ranges::find(hasInk, true), hasInk.end(), false) - hasInk.begin();
-    };
-    for (const auto& [text, smallest] :
-         {std::pair("clocks", 8), {"rice and", 8}, {"once more", 10}}) {
-        for (int em = smallest; em < 16; ++em) {
-            SCOPED_TRACE(text + std::to_string(em));
+    const struct {
+        const char* text;
+        int smallest;
+    } kCases[] = {{"clocks", 8}, {"rice and", 8},   {"once more", 10},
+                  {"house", 10}, {"last week", 10}, {"longer sticks", 10}};
+    for (const auto& test : kCases) {
+        for (int em = test.smallest; em < 16; ++em) {
+            SCOPED_TRACE(test.text + std::to_string(em));
             const LOGFONTA record = FontRecord("Liberation Serif", -em);
-            const std::string picture = DrawExactly(text, record, ETO_EVEN);
-            EXPECT_EQ(findFirstEnd(picture), findFirstEnd(DrawExactly({text[0]}, record)));
+            const std::string first = DrawExactly({test.text[0]}, record);
+            const std::string all = DrawExactly(test.text, record, ETO_EVEN);
+            bool touches = false;
+            for (size_t at = 1; at < first.size(); ++at) {
+                touches |= first[at - 1] == '#' && first[at] != '#' && all[at] == '#';
+            }
+            EXPECT_FALSE(touches) << all;
         }
     }
 }
@@ -232,7 +233,7 @@ TEST(TextOutput, EvenTextsMoveOnlyWhatMay)
         int escapement = 0, em = 11, width = 0;
     } kCases[] = {
         {"words", "received in the middle", "Liberation Sans", true},
-        {"stretched", "We measure", "Liberation Sans", true, 0, 10, 5},
+        {"stretched", "We measure", "Liberation Sans", true, 0, 10, 7},
         {"behind others", " to", "Liberation Sans", true},
         {"digits", "98 134050 1275 100", "Liberation Sans", false},
         {"leaders", ". . . . . . . . . . . . . . .", "Liberation Sans", false},

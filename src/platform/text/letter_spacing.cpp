@@ -25,24 +25,32 @@ bool IsSign(uint32_t character)
     return !IsLetter(character) && !IsDigit(character);
 }
 
-// Pairs that look like other letters where they touch: cl like d, rn like m, on like an.
-bool IsMistakable(uint32_t left, uint32_t right, int em)
+// Pairs that look like other letters even where only their ends touch: cl like d, rn like m.
+bool IsMistakable(uint32_t left, uint32_t right)
 {
-    constexpr int kSmallestOpen = 10; // below it, most letters touch an o
-    if (left == 'c') return right == 'l';
-    if (left == 'r') return right == 'i' || right == 'n';
-    return left == 'o' && em >= kSmallestOpen &&
-           std::string_view("imnpru").find(char(right)) != std::string_view::npos;
+    constexpr std::u32string_view kBehindC = U"bhkl", kBehindR = U"imnu";
+    return (left == 'c' && kBehindC.find(right) != kBehindC.npos) ||
+           (left == 'r' && kBehindR.find(right) != kBehindR.npos);
 }
 
-// The free columns between two letters where they come closest, as far apart as their hints want.
-int GapInWord(const GlyphImage& left, const GlyphImage& right)
+// Where two letters come closest, as far apart as their hints want.
+struct Narrows {
+    int columns; // that are free
+    int rows;
+};
+
+Narrows FindNarrows(const GlyphImage& left, const GlyphImage& right)
 {
-    uint8_t gap = UINT8_MAX;
-    for (size_t row = 0; row < LetterSides::kRows; ++row) {
-        gap = std::min(gap, uint8_t(left.sides.behind[row] + right.sides.before[row]));
+    std::array<uint8_t, LetterSides::kRows> gaps;
+    uint8_t columns = UINT8_MAX, rows = 0;
+    for (size_t row = 0; row < gaps.size(); ++row) {
+        gaps[row] = uint8_t(left.sides.behind[row] + right.sides.before[row]);
+        columns = std::min(columns, gaps[row]);
     }
-    return gap - 2 * LetterSides::kZero;
+    for (const uint8_t gap : gaps) {
+        rows = uint8_t(rows + (gap == columns));
+    }
+    return {columns - 2 * LetterSides::kZero, rows};
 }
 
 // Goes along a line and finds, of all ways to move its letters, the one that costs least. Each
@@ -134,8 +142,10 @@ private:
     struct GapCosts {
         float aside, uneven, tight;
     };
-    static constexpr GapCosts kBetweenWords{3, 0, 32}, kBesideSign{8, 1, 32};
-    static constexpr GapCosts kBetweenLetters{8, 8, 32}, kMistakable{8, 8, 60};
+    static constexpr GapCosts kBetweenWords{3, 0, 44}, kBesideSign{8, 1, 60};
+    // Serifs may touch, but letters that touch along their sides look like others, too: lo like b.
+    static constexpr GapCosts kBetweenSerifs{8, 8, 32}, kBetweenSides{8, 8, 60};
+    static constexpr GapCosts kMistakable{8, 8, 80};
     // Points keep their distance to the digits that follow, whatever stands before them.
     static constexpr GapCosts kBehindDigit{0, 0, 32};
 
@@ -151,11 +161,13 @@ private:
             each = kBetweenWords;
         } else if (IsDigit(left) && IsSign(right)) {
             each = kBehindDigit;
-        } else if (IsMistakable(left, right, font.sizes.em)) {
+        } else if (IsMistakable(left, right)) {
             each = kMistakable;
         } else if (IsLetter(left) && IsLetter(right)) {
-            each = kBetweenLetters;
-            gap = GapInWord(*lastImage, image);
+            constexpr int kMostOfSerifs = 2; // rows
+            const Narrows narrows = FindNarrows(*lastImage, image);
+            each = narrows.rows > kMostOfSerifs ? kBetweenSides : kBetweenSerifs;
+            gap = narrows.columns;
         }
         gap = std::clamp(gap, -16, 16);
         const int off = std::clamp(placed.start - last->start - distance, -8, 8);
