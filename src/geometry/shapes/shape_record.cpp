@@ -257,6 +257,11 @@ bool SwapsAxes(const AFFINEMATRIX& matrix)
     return matrix.a == 0 && matrix.d == 0;
 }
 
+bool StaysUpright(const AFFINEMATRIX& matrix)
+{
+    return XformClassify(matrix) != XFORM_GENERAL || SwapsAxes(matrix);
+}
+
 bool IsMirrored(const AFFINEMATRIX& matrix)
 {
     return matrix.a * matrix.d < matrix.b * matrix.c;
@@ -329,16 +334,33 @@ DPOINT GetMiddle(const RECT& box)
     return {(double(box.left) + box.right) / 2, (double(box.top) + box.bottom) / 2};
 }
 
+// Whether it is a quarter or a half of an upright ellipse, which mostly leads from one level or
+// upright line to another. Its ends lie on the ellipse.
+bool JoinsLines(const SHAPEREC& arc)
+{
+    const DPOINT middle = GetMiddle(arc.box);
+    const auto isOnAxis = [middle](POINT end) {
+        return std::abs(end.x - middle.x) < 1 || std::abs(end.y - middle.y) < 1;
+    };
+    const double threeQuarters = (middle.x - arc.box.left) * (arc.box.top - middle.y);
+    return !arc.closed && !arc.pie && arc.arcStart != arc.arcEnd && isOnAxis(arc.arcStart) &&
+           isOnAxis(arc.arcEnd) && GetTurn(arc) > threeQuarters / 2;
+}
+
 // The matrix leaves the axes upright, or the arc is one of a circle. The ends of slices follow the
 // middle, so that level sides stay level. Other arcs end where lines do that go on there.
 void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
 {
     constexpr double kHalf = 0.51; // devices round the centre up, and ends may be half a unit off
     const bool canCollapse = GetTurn(shape) > 0;
+    GeoSnapArcEnds(shape.box, shape.arcStart, shape.arcEnd); // rounding would turn rays from afar
     POINT points[] = {shape.arcStart, shape.arcEnd};
-    GeoSnapArcEnds(shape.box, points[0], points[1]); // rounding would turn rays from afar
     const DPOINT before = GetMiddle(shape.box);
-    TransformRoundBox(matrix, shape.box);
+    if (StaysUpright(matrix) && JoinsLines(shape)) {
+        XformTransformRect(matrix, shape.box);
+    } else {
+        TransformRoundBox(matrix, shape.box);
+    }
     const DPOINT middle = GetMiddle(shape.box);
     const auto follow = [&](POINT end) {
         const double x = end.x - before.x, y = end.y - before.y;
@@ -371,8 +393,7 @@ void ShapeTransform(SHAPEREC& shape, const AFFINEMATRIX& given)
     const bool hasBox = shape.kind == SHAPE_ARC || shape.kind == SHAPE_ELLIPSE ||
                         shape.kind == SHAPE_RECT || shape.kind == SHAPE_ROUNDRECT;
     if (mayTurn && hasBox) {
-        const bool staysUpright = XformClassify(matrix) != XFORM_GENERAL || SwapsAxes(matrix);
-        if (!staysUpright && !KeepsCircle(shape, matrix)) ShapeNormalize(shape);
+        if (!StaysUpright(matrix) && !KeepsCircle(shape, matrix)) ShapeNormalize(shape);
     }
 
     switch (shape.kind) {

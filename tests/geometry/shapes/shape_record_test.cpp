@@ -161,7 +161,7 @@ TEST(Shapes, StayEquallyRoundWhereverTheyLie)
         const RECT& box = slice.box;
         EXPECT_EQ(slice.arcStart.y, (box.top + box.bottom + 1) / 2) << place;
         EXPECT_EQ(slice.arcEnd.x, (box.left + box.right + 1) / 2) << place;
-        // Open arcs end where the lines do that go on there.
+        // Open arcs end where the lines do that go on there, and have their edges.
         SHAPEREC corner = ShapeInitArc({.box = {x, y, x + size, y + size},
                                         .start = {x + size, y + half},
                                         .end = {x + half, y}});
@@ -170,6 +170,14 @@ TEST(Shapes, StayEquallyRoundWhereverTheyLie)
         ShapeTransform(corner, {scale, 0, 0, scale, 0, 0});
         EXPECT_EQ(corner.arcStart.y, lineEnds[0].y) << place;
         EXPECT_EQ(corner.arcEnd.x, lineEnds[1].x) << place;
+        EXPECT_EQ(corner.box.right, lineEnds[0].x) << place;
+        EXPECT_EQ(corner.box.top, lineEnds[1].y) << place;
+        SHAPEREC bow = ShapeInitArc({.box = {x, y, x + size, y + size},
+                                     .start = {x + half, y + size},
+                                     .end = {x + half, y}});
+        ShapeTransform(bow, {scale, 0, 0, scale, 0, 0});
+        EXPECT_EQ(bow.box.top, lineEnds[1].y) << place;
+        EXPECT_EQ(bow.box.right, lineEnds[0].x) << place;
     }
 }
 
