@@ -258,6 +258,34 @@ TEST_F(StyleDrawing, ArcsGoOnWhereLinesEnd)
     }
 }
 
+// Whole pixels turn them a little where they meet.
+TEST_F(StyleDrawing, SlantedLinesGoOnWithoutHoles)
+{
+    constexpr int kSide = 90, kRow = kSide + 1, kMiddle = 45, kLength = 31;
+    CStrokedLine line;
+    line.penSize = {10, 10};
+    line.options = CAP_FLAT;
+    for (int angle = 1; angle < 180; angle += 2) {
+        const double x = kLength * std::cos(angle * M_PI / 180);
+        const double y = kLength * std::sin(angle * M_PI / 180);
+        const auto at = [&](double part) {
+            return POINT{kMiddle + int(std::lround(part * x)),
+                         kMiddle + int(std::lround(part * y))};
+        };
+        const Canvas canvas(kSide, kSide);
+        CDCRenderContext screen(canvas.dc);
+        for (const double part : {-1.0, -0.4, 0.2})
+            EXPECT_TRUE(line.StrokeShapes(screen, Polygon({at(part), at(part + 0.6)}, false)));
+        const std::string picture = canvas.Picture();
+        for (size_t i = kRow; i + kRow < picture.size(); ++i) {
+            const bool isHole = picture[i] == '.' && picture[i - kRow] == '#' &&
+                                picture[i - 1] == '#' && picture[i + 1] == '#' &&
+                                picture[i + kRow] == '#';
+            ASSERT_FALSE(isHole) << angle << ": " << i % kRow << ' ' << i / kRow;
+        }
+    }
+}
+
 TEST_F(StyleDrawing, SlicesHaveStraightSides)
 {
     constexpr int kSide = 150, kFirst = 10;

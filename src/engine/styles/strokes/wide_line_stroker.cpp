@@ -146,11 +146,11 @@ bool GoesStraightOn(DPOINT from, DPOINT by, DPOINT to)
     return std::abs(in.x * out.y - in.y * out.x) < kSlightTurn * (in.x * out.x + in.y * out.y);
 }
 
-// A little beyond the end of a curve, in its true direction. There a flat end meets that of a curve
-// that goes on, without a gap, though steps and angles are rounded.
+// A little beyond the end of a line or curve, in its true direction. There a flat end meets that of
+// another one that goes on, without a gap, though points, steps and angles are rounded.
 DPOINT ReachOn(DPOINT lastControl, DPOINT end)
 {
-    constexpr double kOverlap = 1.0 / 16;
+    constexpr double kOverlap = 1.0 / 8;
     const double dx = end.x - lastControl.x, dy = end.y - lastControl.y;
     const double scale = kOverlap / std::hypot(dx, dy);
     return {end.x + dx * scale, end.y + dy * scale};
@@ -233,6 +233,10 @@ void CWideLineStroker::DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isS
         at.x += 1; // a point shows as a box of one unit
     } else if (HasFractions()) {
         at = pen.GetPixelEdge(at, along);
+        if (isStraight && along.vector.x != 0 && along.vector.y != 0) {
+            const double back = isStart ? 1 : -1;
+            at = ReachOn({at.x + back * along.vector.x, at.y + back * along.vector.y}, at);
+        }
     }
     Add(SIDE::Left, at, edges.left);
     Add(SIDE::Right, at, edges.right);
