@@ -761,6 +761,37 @@ TEST(MetafileContext, ShowsNoGroundWhereFiguresTouch)
     }
 }
 
+TEST(MetafileContext, ShowsNoGroundBetweenSlices)
+{
+    constexpr int kSize = 311, kMiddle = kSize / 2, kRadius = 150, kSlices = 9;
+    const auto getPoint = [](int slice, int radius) {
+        const double angle = 2 * M_PI * slice / kSlices;
+        return POINT{int32_t(std::lround(kMiddle + radius * std::cos(angle))),
+                     int32_t(std::lround(kMiddle - radius * std::sin(angle)))};
+    };
+    CMetafileRenderContext recording(nullptr);
+    recording.SetFillStyle(GreBlackFill, false);
+    recording.SetLineStyle(GreNoLine, false);
+    for (int slice = 0; slice < kSlices; ++slice)
+        recording.DrawArc({.box = {0, 0, kSize, kSize},
+                           .start = getPoint(slice, kRadius),
+                           .end = getPoint(slice + 1, kRadius),
+                           .closed = true,
+                           .pie = true});
+    const HMETAFILE metafile = recording.DetachMetafile();
+    const Canvas played(kSize, kSize);
+    PlayMetaFile(played.dc, metafile);
+    DeleteMetaFile(metafile);
+    const std::string picture = played.Picture();
+    for (int slice = 0; slice < kSlices; ++slice) {
+        for (int radius = 0; radius < kRadius; ++radius) {
+            const auto [x, y] = getPoint(slice, radius);
+            for (int row = y - 1; row <= y + 1; ++row)
+                EXPECT_EQ(picture[size_t(row * (kSize + 1) + x)], '#') << x << ' ' << row;
+        }
+    }
+}
+
 // Many programs know the alternate rule only.
 TEST(MetafileContext, ShowsTheSameByEitherFillRule)
 {
