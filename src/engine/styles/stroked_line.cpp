@@ -194,13 +194,18 @@ public:
     bool StrokeShape(const SHAPEREC& shape)
     {
         centre = shape;
-        const int32_t units = IsOnPixels() && !IsStraight(shape) ? Enlarge(centre) : 1;
+        const bool hasFractions = IsOnPixels() || recorded.isUsed; // metafiles may be enlarged
+        const int32_t units = hasFractions && !IsStraight(shape) ? Enlarge(centre) : 1;
         const bool hasOutline = IsStraight(shape) ? ShapeFlatten(centre) : ShapeToBezier(centre);
         if (!hasOutline || centre.points.empty()) return true;
         if (centre.pie && units > 1) PlaceTip(centre, units);
         isAroundFill = recorded.isAlone && shape.closed && !isDashed;
         if (isAroundFill) DrawAroundFill(shape);
         if (shape.closed) GeoCloseOutline(centre.points);
+        const auto place = [units](POINT end) {
+            return RoundPoint({double(end.x) / units, double(end.y) / units});
+        };
+        ends = {place(centre.points.front()), place(centre.points.back())};
         const bool isCurved = !IsStraight(shape) && centre.points.size() > 1;
         const bool isStroked = Stroke(centre.points, shape.closed, isCurved, units);
         DrawShortDashes();
@@ -228,6 +233,12 @@ private:
     void FollowCentre(std::span<const DPOINT> line, uint8_t startCap, uint8_t endCap) override
     {
         if (!recorded.isUsed || isAroundFill) return;
+        // Outlines of curves reach a little beyond their ends.
+        const auto isTiny = [&](size_t i) {
+            return std::hypot(line[i + 1].x - line[i].x, line[i + 1].y - line[i].y) < 1;
+        };
+        if (line.size() > 2 && isTiny(0)) line = line.subspan(1);
+        if (line.size() > 2 && isTiny(line.size() - 2)) line = line.first(line.size() - 1);
         const double reach = recorded.width / 2.0;
         const double startInset = startCap == CAP_FLAT ? reach : 0;
         const double endInset = endCap == CAP_FLAT ? reach : 0;
@@ -261,8 +272,7 @@ private:
     // is left out, as in figures.
     void DrawToEnd(POINT from, POINT end)
     {
-        const std::vector<POINT>& whole = centre.points;
-        const bool isLineEnd = end == whole.front() || end == whole.back();
+        const bool isLineEnd = end == ends[0] || end == ends[1];
         if (from == end || !isLineEnd || !recorded.isPlain) return;
         const ValueGuard hairline(recorded.line.recordedWidth, 0);
         std::vector<POINT> points{from, end};
@@ -300,6 +310,7 @@ private:
     const bool isDashed;
     bool isAroundFill = false;
     SHAPEREC centre; // the line of one shape after the other
+    std::array<POINT, 2> ends;
     std::vector<std::vector<POINT>> shortDashes;
 };
 

@@ -1,5 +1,6 @@
 // Styles at work in a render context whose device can only set pixels.
 #include "engine/dc_render_context.h"
+#include "engine/device/metafile_render_context.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/styles/solid_fill.h"
@@ -328,18 +329,27 @@ TEST_F(StyleDrawing, ArcsCloseToRings)
                 return POINT{int32_t(std::lround(middle + radius * std::cos(angle))),
                              int32_t(std::lround(middle - radius * std::sin(angle)))};
             };
-            const Canvas canvas(kSide, kSide);
-            CDCRenderContext screen(canvas.dc);
-            for (int arc = 0; arc < arcs; ++arc)
-                EXPECT_TRUE(line.StrokeShapes(
-                    screen, {{ShapeInitArc({box, getRay(arc), getRay(arc + 1)})}}));
-            const std::string picture = canvas.Picture();
-            for (int y = 0; y < kSide; ++y) {
-                for (int x = 0; x < kSide; ++x) {
-                    const double aside = std::abs(std::hypot(x - middle, y - middle) - radius);
-                    if (aside > kWidth / 2 - 2) continue;
-                    ASSERT_EQ(picture[size_t(y * (kSide + 1) + x)], '#')
-                        << size << ", " << arcs << " arcs: " << x << ' ' << y;
+            const auto drawRing = [&](CRenderContext& context) {
+                for (int arc = 0; arc < arcs; ++arc)
+                    EXPECT_TRUE(line.StrokeShapes(
+                        context, {{ShapeInitArc({box, getRay(arc), getRay(arc + 1)})}}));
+            };
+            const Canvas drawn(kSide, kSide), played(kSide, kSide);
+            CDCRenderContext screen(drawn.dc);
+            drawRing(screen);
+            CMetafileRenderContext recording(nullptr);
+            drawRing(recording);
+            const HMETAFILE metafile = recording.DetachMetafile();
+            PlayMetaFile(played.dc, metafile);
+            DeleteMetaFile(metafile);
+            for (const std::string& picture : {drawn.Picture(), played.Picture()}) {
+                for (int y = 0; y < kSide; ++y) {
+                    for (int x = 0; x < kSide; ++x) {
+                        const double aside = std::abs(std::hypot(x - middle, y - middle) - radius);
+                        if (aside > kWidth / 2 - 2) continue;
+                        ASSERT_EQ(picture[size_t(y * (kSide + 1) + x)], '#')
+                            << size << ", " << arcs << " arcs: " << x << ' ' << y;
+                    }
                 }
             }
         }

@@ -148,11 +148,11 @@ bool GoesStraightOn(DPOINT from, DPOINT by, DPOINT to)
 
 // A little beyond the end of a line or curve, in its true direction. There a flat end meets that of
 // another one that goes on, without a gap, though points, steps and angles are rounded.
-DPOINT ReachOn(DPOINT lastControl, DPOINT end)
+DPOINT ReachOn(DPOINT lastControl, DPOINT end, bool hasFractions)
 {
-    constexpr double kOverlap = 1.0 / 8;
+    const double overlap = hasFractions ? 1.0 / 8 : 0.5;
     const double dx = end.x - lastControl.x, dy = end.y - lastControl.y;
-    const double scale = kOverlap / std::hypot(dx, dy);
+    const double scale = overlap / std::hypot(dx, dy);
     return {end.x + dx * scale, end.y + dy * scale};
 }
 
@@ -235,7 +235,7 @@ void CWideLineStroker::DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isS
         at = pen.GetPixelEdge(at, along);
         if (isStraight && along.vector.x != 0 && along.vector.y != 0) {
             const double back = isStart ? 1 : -1;
-            at = ReachOn({at.x + back * along.vector.x, at.y + back * along.vector.y}, at);
+            at = ReachOn({at.x + back * along.vector.x, at.y + back * along.vector.y}, at, true);
         }
     }
     Add(SIDE::Left, at, edges.left);
@@ -443,7 +443,7 @@ void CWideLineStroker::StrokePolyline(bool closed)
 void CWideLineStroker::StrokeCurve(bool closed)
 {
     const std::span<const DPOINT> points = line;
-    const bool reachesOn = !closed && cap != CAP_ROUND && HasFractions();
+    const bool reachesOn = !closed && cap != CAP_ROUND && !IsMeasuring();
     bool hasLength = false;
     STROKEDIRECTION departure{};
     DPOINT lastControl{};
@@ -465,7 +465,8 @@ void CWideLineStroker::StrokeCurve(bool closed)
             departure = pen.Look(start, vertices[1]);
             if (closed && !isDashed) partCap = GetSeamCap();
             if (reachesOn)
-                part.insert(part.begin(), ReachOn(GetFirstControl(segment, vertices), start));
+                part.insert(part.begin(),
+                            ReachOn(GetFirstControl(segment, vertices), start, HasFractions()));
         } else if (part.size() > 1 && !isHidden &&
                    !GoesStraightOn(lastControl, start, GetFirstControl(segment, vertices))) {
             drawCorner(start, pen.Look(start, vertices[1]), kNoCap);
@@ -480,7 +481,8 @@ void CWideLineStroker::StrokeCurve(bool closed)
         drawCorner(part.back(), departure, GetSeamCap());
         return FinishRing();
     }
-    if (reachesOn && part.size() > 1) part.push_back(ReachOn(lastControl, part.back()));
+    if (reachesOn && part.size() > 1)
+        part.push_back(ReachOn(lastControl, part.back(), HasFractions()));
     if (part.size() > 1 || !hasLength) DrawPart(cap, true);
     FinishOpen();
 }
