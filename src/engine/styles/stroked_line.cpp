@@ -244,16 +244,18 @@ private:
         const double endInset = endCap == CAP_FLAT ? reach : 0;
         std::vector<POINT> points = PullBackEnds(line, startInset, endInset);
         const POINT start = points.front(), end = points.back();
+        // Widths are even, and the next dash begins two of them behind the end. Where that is too
+        // close, some dashes have to vanish, or else they would look like a whole line.
+        constexpr double kClosest = 1.5; // pixels of a screen
         const double pixel = GetPixelSize(*context.GetDevice());
-        // Dots lie two widths apart, and widths are even. Where they are finer than pixels, some
-        // have to vanish, or else they would look like a whole line.
-        const bool isTooFine = isDashed && recorded.width + recorded.width % 2 < pixel;
-        DrawWithPen(points, line.size() == 1 && !isTooFine);
+        const double length = std::hypot(end.x - start.x, end.y - start.y);
+        const double step = length + 2 * (recorded.width + recorded.width % 2);
+        const bool mayVanish = isDashed && step < kClosest * pixel;
+        DrawWithPen(points, line.size() == 1 && !mayVanish);
         DrawToEnd(start, RoundPoint(line.front()));
         DrawToEnd(end, RoundPoint(line.back()));
-        const double missing = pixel - std::hypot(end.x - start.x, end.y - start.y);
-        if (recorded.isAlone && isDashed && line.size() > 1 && missing > 0) {
-            const double beyond = std::min(reach, missing / 2);
+        if (recorded.isAlone && isDashed && line.size() > 1 && length < pixel && !mayVanish) {
+            const double beyond = std::min(reach, (pixel - length) / 2);
             shortDashes.push_back(PullBackEnds(line, startInset - beyond, endInset - beyond));
         }
     }
