@@ -205,6 +205,20 @@ TEST(TextOutput, EvenWordsDontReadAsOthers)
     }
 }
 
+TEST(TextOutput, EvenWordsKeepTheirSignsApart)
+{
+    for (const std::string text : {"don\x92t do", "\x93no\x94 do"}) {
+        for (int em = 12; em < 16; ++em) {
+            SCOPED_TRACE(text + std::to_string(em));
+            const LOGFONTA record = FontRecord("Liberation Sans", -em);
+            const std::vector<int> gaps = GapsOf(DrawExactly(text, record, ETO_EVEN));
+            const auto isOpen = [](int gap) { return gap > 0; };
+            const size_t letters = text.size() - 1; // without the blank
+            EXPECT_EQ(size_t(std::ranges::count_if(gaps, isOpen)), letters - 1);
+        }
+    }
+}
+
 TEST(TextOutput, EvenWordsStayWhileOthersFollow)
 {
     const std::string text = "received in the middle of a line after Monday";

@@ -17,7 +17,9 @@ bool IsDigit(uint32_t character)
 
 bool IsLetter(uint32_t character)
 {
-    return character >= 0x80 || (character | 0x20) - 'a' < 26;
+    constexpr uint32_t kFirstForeign = 0xC0, kSignPage = 0x20; // of quotation marks and dashes
+    return (character | 0x20) - 'a' < 26 ||
+           (character >= kFirstForeign && character >> 8 != kSignPage);
 }
 
 bool IsSign(uint32_t character)
@@ -112,8 +114,9 @@ private:
     static constexpr int kNever = 1 << 20;
 
     // Earlier words shouldn't dance while somebody types. So each takes the places that suit it
-    // best if an n comes next, and ends where it belongs or a pixel before. What really comes next
-    // changes that only where it would stick to the word.
+    // best if an n comes next, and ends where it belongs or a pixel before. Its own gaps count
+    // twice, since the next word may make room, too. What really comes next changes that only where
+    // it would stick to the word.
     void SettleWord(int next)
     {
         constexpr int kChange = 64 * kUnit;

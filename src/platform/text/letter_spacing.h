@@ -8,7 +8,7 @@
 
 struct PlacedLetter {
     FontLetter* letter;
-    uint32_t character;
+    uint32_t character;              // in Unicode
     int start;                       // pixels from the line's beginning
     std::array<uint8_t, 3> before{}; // see SpaceEvenly
 };

@@ -86,8 +86,8 @@ private:
 };
 
 // The pixels from the beginning of a line that is turned by quarters, or not at all, to a place
-// along it. Both are rounded where they lie on the page: so columns have straight edges in metafiles
-// that are played small, too.
+// along it. Both are rounded where they lie on the page: so columns have straight edges in
+// metafiles that are played small, too.
 int CountPixels(const CoordinateMapping& mapping, POINT start, int quarterTurns, int along)
 {
     constexpr POINT kWays[] = {{1, 0}, {0, -1}, {-1, 0}, {0, 1}};
@@ -119,9 +119,8 @@ PlacedLine& PlaceLetters(const DeviceContext& context, RealizedFont& font, POINT
         advances && mapping.mode != MM_TEXT ? font.style.QuarterTurns() : std::nullopt;
     for (std::span<const char> rest = text; !rest.empty();) {
         size_t byte = text.size() - rest.size();
-        const uint32_t character = font.TakeCharacter(rest);
-        FontLetter& letter = font.Letter(character);
-        line.letters.push_back({&letter, character, start});
+        FontLetter& letter = font.Letter(font.TakeCharacter(rest));
+        line.letters.push_back({&letter, letter.code, start});
         if (!advances) {
             start = ClampToDevice(start + (int64_t{letter.advance} + extra) * steps);
             continue;
