@@ -604,6 +604,27 @@ TEST(MetafilePlayer, KeepsTheEdgesOfColumns)
     }
 }
 
+TEST(MetafilePlayer, KeepsTurnedWordsTogetherOnStretchedPages)
+{
+    constexpr int kUnits = 1000, kWidth = 100, kHeight = 300, kAdvance = 60;
+    const std::vector<int32_t> advances(4, kAdvance);
+    const OwnedMetafile metafile(Record([&](HDC dc) {
+        LOGFONTA record = FontRecord(kBoxFont, -40);
+        record.lfEscapement = 900;
+        const SelectedFont font(dc, record);
+        ExtTextOutA(dc, 500, 900, 0, nullptr, "AAAA", 4, advances.data());
+    }));
+    const Canvas canvas(kWidth, kHeight);
+    SetMapMode(canvas.dc, MM_ANISOTROPIC);
+    SetWindowExtEx(canvas.dc, kUnits, kUnits, nullptr);
+    SetViewportExtEx(canvas.dc, kWidth, kHeight, nullptr);
+    PlayMetaFile(canvas.dc, metafile);
+    SetMapMode(canvas.dc, MM_TEXT);
+    const std::string picture = canvas.Picture();
+    const size_t rows = (picture.rfind('#') - picture.find('#')) / (kWidth + 1);
+    EXPECT_LE(rows, 4u * kAdvance * kWidth / kUnits);
+}
+
 TEST(MetafilePlayer, SelectsPalettes)
 {
     const Records records = Records(2)

@@ -98,6 +98,16 @@ int CountPixels(const CoordinateMapping& mapping, POINT start, int quarterTurns,
     return along < 0 ? -pixels : pixels;
 }
 
+// Letters are as wide as the page is stretched across, also in lines that run up and down. There
+// words hold together only where their advances are so, too.
+bool IsStretched(const CoordinateMapping& mapping)
+{
+    constexpr int kLong = 1 << 12, kSlight = 32;
+    const int across = std::abs(mapping.WidthToDevice(kLong));
+    const int down = std::abs(mapping.HeightToDevice(kLong));
+    return std::abs(across - down) > across / kSlight;
+}
+
 struct PlacedLine {
     std::vector<PlacedLetter> letters;
     int steps; // that their starts count to a pixel
@@ -115,8 +125,9 @@ PlacedLine& PlaceLetters(const DeviceContext& context, RealizedFont& font, POINT
     int start = 0;
     int64_t given = 0;
     const CoordinateMapping& mapping = context.state.mapping;
-    const std::optional<int> quarterTurns =
+    std::optional<int> quarterTurns =
         advances && mapping.mode != MM_TEXT ? font.style.QuarterTurns() : std::nullopt;
+    if (quarterTurns.value_or(0) % 2 != 0 && IsStretched(mapping)) quarterTurns.reset();
     for (std::span<const char> rest = text; !rest.empty();) {
         size_t byte = text.size() - rest.size();
         FontLetter& letter = font.Letter(font.TakeCharacter(rest));
