@@ -140,7 +140,9 @@ typedef struct HANDLETABLE {
 } HANDLETABLE;
 
 /* A device made to order, for hosts without a printer driver and for tests. The first seven numbers
- * are needed, such as DT_RASPRINTER, 2480, 3508, 300, 300, 1, 24; the rest may be 0. */
+ * are needed, such as DT_RASPRINTER, 2480, 3508, 300, 300, 1, 24; the rest may be 0. With one bit,
+ * each colour is black or white: hosts that want greys describe 24 bits, and make the dots of their
+ * printer themselves. */
 typedef struct DEVICEDESCRIPTION {
     int32_t technology, width, height, dpiX, dpiY, planes, bitsPerPixel;
     int32_t paletteSize, reservedColors, deviceFonts; /* paletteSize > 0 adds the palette bit */

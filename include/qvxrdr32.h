@@ -113,7 +113,8 @@ enum {
     DRAWOPTION_VIEW_ONLY = 4   /* compute and keep the view, draw nothing, answer 0 */
 };
 /* The view of DrawPage: a scale, and where the content goes. VIEW_FIT only says how large it is: to
- * lie within the target it needs VIEW_CENTRE, too. */
+ * lie within the target it needs VIEW_CENTRE, too. To paint parts of a fitted page again after a
+ * change, take VIEW_STORED_SCALE without an offset: fitted anew, all could lie elsewhere. */
 enum {
     VIEW_FIT = 1, /* as large as the content fits into the target; huge when there is none */
     VIEW_ACTUAL_SIZE = 2,
@@ -337,8 +338,9 @@ int32_t GetSymbolTextLength(HDRAWING drawing, HSYMBOL symbol);
  * a curved headline, the new words fill the place of the old ones. */
 int32_t SetSymbolText(HDRAWING drawing, HSYMBOL symbol, const char* text);
 
-/* ---- fills and lines of symbols: a group hands its colour on to its members with `own`, and shows
- * nothing of it without. Linked frames take a new colour together: paint all of them again ---- */
+/* ---- fills and lines of symbols: a group hands its colour on to its members with `own`, also to
+ * texts, and shows nothing of it without. Linked frames take a new colour together: paint all of
+ * them again ---- */
 
 enum {
     GRADIENT_KIND_LINEAR = 0,
@@ -384,7 +386,8 @@ int32_t SetSymbolLineColor(HDRAWING drawing, HSYMBOL symbol, COLORREF color, int
 /* ---- transforms: angles in tenths of a degree, counter-clockwise. A member of a group follows the
  * group's own directions: in a mirrored one it turns clockwise, and in one that was turned by 90
  * degrees ScaleSymbol(2, 1) makes it taller. Dimension lines and callouts keep their words,
- * whatever is stretched ---- */
+ * whatever is stretched. Those that measure a width or a height stay level or upright when their
+ * drawing is turned ---- */
 
 /* Points are row vectors: x' = a x + c y + tx, y' = b x + d y + ty. */
 #ifdef QVX_INTERNAL_NAMES
@@ -427,11 +430,13 @@ int32_t StepSymbolDown(HDRAWING drawing, HSYMBOL symbol);
 /* ---- structure: old symbols are looked for on all layers of the page. New ones come from
  * CopySymbol: one that is on a page already would be there twice, and change in both places ---- */
 
-/* Puts a new symbol directly above another one, or on top of the layer for null. */
+/* Puts a new symbol directly above another one, or on top of the layer for null and for members of
+ * groups. */
 int32_t InsertSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symbol, HSYMBOL below);
 /* Puts a new symbol on top of a layer. */
 int32_t AppendSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symbol);
-/* Takes a symbol off its page and ends it. */
+/* Takes a symbol off its page and ends it. 0 for members of groups: to take back what changed in a
+ * group, copy all of it before. */
 int32_t RemoveSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL symbol);
 /* Puts a new symbol in an old one's place, middle on middle, and ends that one; `fit` scales it
  * into the old one's box, so that in place of a level line it becomes tiny. To take a change back
