@@ -265,7 +265,9 @@ enum : uint32_t { // options of ExtTextOutA beside those that hosts know
     ETO_EVEN = 0x10000,
     // The position and the advances are in quarters of a pixel, where turned letters may stand. The
     // context isn't scaled, and has pixels.
-    ETO_QUARTERS = 0x20000
+    ETO_QUARTERS = 0x20000,
+    // The position is on the baseline, in place of the context's alignment downwards.
+    ETO_BASELINE = 0x40000
 };
 int GetTextLineMetrics(HDC dc, TEXTLINEMETRICS* metrics) QVX_NAME(GetTextLineMetrics);
 int EnumFontFamiliesA(HDC dc, const char* face, FONTENUMPROCA callback, LPARAM value)

@@ -130,6 +130,36 @@ TEST_F(ComposedTexts, WrapAtStraightEdges)
     }
 }
 
+TEST_F(ComposedTexts, StandOnOneBaseline)
+{
+    TextRef text = MakeText("", {2000, 1234});
+    text->SetLineStyle(GreNoLine);
+    std::vector<TEXTFORMAT> formats;
+    for (const int32_t height : {4000, 2800, 3300, 5000})
+        formats.emplace_back(text->format).styles.font->height = height;
+    formats.emplace_back(text->format).character.flags = CHAR_SMALL_CAPITALS;
+    std::vector<TEXTRUN> runs;
+    for (const TEXTFORMAT& format : formats)
+        runs.push_back({"Hh", format});
+    text->SetRuns(runs);
+    for (double scale = 0.003; scale < 0.006; scale += 0.0001) {
+        SCOPED_TRACE(scale);
+        const Canvas canvas(200, 50);
+        CDCRenderContext view(canvas.dc);
+        view.SetDeviceMatrix({scale, 0, 0, scale, 0, 0});
+        CTextSymbol(text.Get()).Draw(view, 0);
+        std::set<int> ends; // of the stems
+        for (int x = 0; x < canvas.width; ++x) {
+            int end = 0;
+            for (int y = 0; y < canvas.height; ++y) {
+                if (GetPixel(canvas.dc, x, y) != RGB(255, 255, 255)) end = y;
+            }
+            if (end > 3 && GetPixel(canvas.dc, x, end - 3) != RGB(255, 255, 255)) ends.insert(end);
+        }
+        EXPECT_EQ(ends.size(), 1u);
+    }
+}
+
 // As a whole, with what lies under the letters and behind them.
 TEST_F(ComposedTexts, TurnAllTheirLinesTogether)
 {

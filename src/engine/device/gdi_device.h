@@ -50,7 +50,7 @@ public:
                        const PIXELBOX& part, const PIXELBOX& piece) override;
     PIXELBOX GetClipBox() override;
     bool TextOut(POINT position, std::span<const char> text, const int32_t* advances,
-                 const CFillStyle* background, bool isFine) override;
+                 const CFillStyle* background, uint32_t options) override;
     SIZE GetTextExtent(std::span<const char> text) override;
     int GetTextFace(int size, char* face) override;
     bool GetTextMetrics(GRETEXTMETRIC& metrics) override;

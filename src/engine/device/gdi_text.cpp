@@ -10,7 +10,7 @@
 using FACENAMESET = std::set<std::string>;
 
 bool CGdiDevice::TextOut(POINT position, std::span<const char> text, const int32_t* advances,
-                         const CFillStyle* background, bool isFine)
+                         const CFillStyle* background, uint32_t options)
 {
     if (!state || !font) return false;
     if (fill && fill->kind == FILL_NONE) return true;
@@ -20,8 +20,8 @@ bool CGdiDevice::TextOut(POINT position, std::span<const char> text, const int32
     if (isOpaque) state->SetBkColor(ColorToColorRef(background->GetColor1()));
     state->SetBkMode(isOpaque ? OPAQUE : TRANSPARENT);
     GreSelectFont(*state, *font);
-    return ExtTextOutA(GetDC(), position.x, position.y, isFine ? ETO_QUARTERS : ETO_EVEN, nullptr,
-                       text.data(), uint32_t(text.size()), advances);
+    return ExtTextOutA(GetDC(), position.x, position.y, options, nullptr, text.data(),
+                       uint32_t(text.size()), advances);
 }
 
 SIZE CGdiDevice::GetTextExtent(std::span<const char> text)

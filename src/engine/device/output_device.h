@@ -67,9 +67,9 @@ public:
     virtual void PlayMetafile(HMETAFILE, const RECT& /*box*/, const RECT* /*frame*/) {}
     virtual bool DrawPath(GREPATH& path);
     virtual void FillRect(const PIXELBOX& box);
-    // Fine: the position and the advances are in quarters of a pixel.
+    // With options of ExtTextOutA.
     virtual bool TextOut(POINT, std::span<const char> /*text*/, const int32_t* /*advances*/,
-                         const CFillStyle* /*background*/, bool /*isFine*/)
+                         const CFillStyle* /*background*/, uint32_t /*options*/)
     {
         return false;
     }

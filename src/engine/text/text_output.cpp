@@ -43,7 +43,7 @@ struct PLACEDLINE {
 
 // On the device, in so many steps to a pixel.
 PLACEDLINE PlaceLine(const CRenderContext& context, POINT position,
-                     std::span<const int32_t> advances, int32_t anchor, ANGLE10 angle, int steps)
+                     std::span<const int32_t> advances, POINT anchor, ANGLE10 angle, int steps)
 {
     AFFINEMATRIX toDevice;
     double scale = 1;
@@ -53,13 +53,13 @@ PLACEDLINE PlaceLine(const CRenderContext& context, POINT position,
     }
     XformConcat(toDevice, {double(steps), 0, 0, double(steps), 0, 0});
     scale *= steps;
-    const auto moveAlong = [&position](int32_t distance, uint16_t escapement) {
-        position = GreGetTextCell(position, {distance, 0}, GreGetTextTurn(escapement))[1];
+    const auto move = [&position](SIZE way, uint16_t escapement) {
+        position = GreGetTextCell(position, way, GreGetTextTurn(escapement))[2];
     };
-    moveAlong(anchor, context.requestedFont.escapement);
+    move({anchor.x, anchor.y}, context.requestedFont.escapement);
     XformTransformPoints(toDevice, {&position, 1});
-    moveAlong(GeoRound(-double(anchor) * scale), context.realisedFont.escapement);
-    return {position, MapAdvances(advances, scale, anchor)};
+    move({GeoRound(-double(anchor.x) * scale), 0}, context.realisedFont.escapement);
+    return {position, MapAdvances(advances, scale, anchor.x)};
 }
 
 // ---- who draws the text ----
@@ -166,22 +166,14 @@ bool FailsOnPrinter(CRenderContext& context, POINT position, std::span<const cha
            (GreSettings.printColorTextAsCurves && HasMixedColor(*context.fill));
 }
 
-// Turned letters look torn where each stands on a whole pixel. Quarter turns keep them even, and
-// whoever plays a metafile has other pixels.
-bool NeedsFinePlaces(const CRenderContext& context)
-{
-    return context.realisedFont.escapement % 900 != 0 &&
-           context.GetDevice()->info.kind != DEVKIND_METAFILE;
-}
-
 // In a view that turns the text by the angle.
 bool DrawDeviceText(CRenderContext& context, POINT position, std::span<const char> text,
-                    const int32_t* advances, const CFillStyle* background, int32_t anchor,
+                    const int32_t* advances, const CFillStyle* background, POINT anchor,
                     ANGLE10 angle)
 {
     const std::span given(advances, advances ? text.size() : 0);
     if (context.outputFlags & OUTPUT_BOUNDS) {
-        const PLACEDLINE line = PlaceLine(context, position, given, anchor, angle, 1);
+        const PLACEDLINE line = PlaceLine(context, position, given, {anchor.x, 0}, angle, 1);
         SIZE extent = context.GetDevice()->GetTextExtent(text);
         if (advances) extent.cx = GreSumAdvances(line.advances);
         TEXTCELL cell =
@@ -190,11 +182,18 @@ bool DrawDeviceText(CRenderContext& context, POINT position, std::span<const cha
         GeoBoundsAddPoints(context.bounds, cell);
     }
     if (context.outputFlags & OUTPUT_ON) {
-        const bool isFine = NeedsFinePlaces(context);
+        // Whoever plays a metafile has other pixels.
+        const bool hasPixels = context.GetDevice()->info.kind != DEVKIND_METAFILE;
+        if (!hasPixels) anchor.y = 0;
+        // Turned letters look torn where each stands on a whole pixel. Quarter turns keep them
+        // even.
+        const bool isFine = hasPixels && context.realisedFont.escapement % 900 != 0;
         const PLACEDLINE line = PlaceLine(context, position, given, anchor, angle, isFine ? 4 : 1);
+        uint32_t options = isFine ? ETO_QUARTERS : ETO_EVEN;
+        if (anchor.y != 0) options |= ETO_BASELINE;
         context.HandStylesToDevice(*context.fill, *context.line);
         context.GetDevice()->TextOut(line.position, text, advances ? line.advances.data() : nullptr,
-                                     background, isFine);
+                                     background, options);
     }
     return true;
 }
@@ -203,7 +202,7 @@ bool DrawDeviceText(CRenderContext& context, POINT position, std::span<const cha
 
 bool GreDrawText(CRenderContext& context, POINT position, std::span<const char> text,
                  const int32_t* advances, const CFillStyle* background, bool unrotated,
-                 int32_t anchor)
+                 POINT anchor)
 {
     context.bounds = kEmptyRect;
     FontSetVerticalPrefix(context.requestedFont.face, context.requestedFont.charSet,

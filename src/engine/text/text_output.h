@@ -11,11 +11,11 @@ class CFillStyle;
 class CRenderContext;
 
 // `advances` has one number for each byte, or is null for the font's own. Pixels are counted from
-// the anchor, which lies so far along the line: lines that have it at their end also end below each
-// other on the screen.
+// the anchor, which lies so far along the line and below its top: lines that have it at their end
+// also end below each other on the screen, and letters of all sizes stand on one baseline.
 bool GreDrawText(CRenderContext& context, POINT position, std::span<const char> text,
                  const int32_t* advances, const CFillStyle* background, bool unrotated,
-                 int32_t anchor = 0);
+                 POINT anchor = {0, 0});
 
 SIZE GreMeasureText(CRenderContext& context, std::span<const char> text);
 // Without `select` of the font that was selected last.

@@ -244,7 +244,8 @@ try {
     const bool movesPosition = (state.textAlign & TA_UPDATECP) != 0;
     const POINT position = movesPosition ? state.position : POINT{x, y};
     PlacedLine& line = PlaceLetters(*context, *font, position, letters, advances, isFine ? 4 : 1);
-    const LineCell cell = AlignCell(state.textAlign, line.width, font->sizes);
+    const int align = options & ETO_BASELINE ? state.textAlign | TA_BASELINE : state.textAlign;
+    const LineCell cell = AlignCell(align, line.width, font->sizes);
     const TextFrame frame(state.mapping.ToDevice(position), shift, font->style.turn);
     if (movesPosition) {
         state.position = state.mapping.ToLogical(frame.PixelAlong(cell.next));

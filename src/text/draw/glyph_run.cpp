@@ -206,7 +206,7 @@ private:
             MeasureInk(corner, drawn);
         } else {
             drawing.goesOn = GreDrawText(context, corner, bytes, advances.data(), ground, false,
-                                         GeoSaturate(anchor - along));
+                                         {GeoSaturate(anchor - along), ascent});
             TxtAddInk(context, corner, bytes, advances, drawn);
             AddBounds();
         }

@@ -18,14 +18,14 @@ struct CDrawingText::PLACEDLINE {
     POINT start;
     SIZE extent; // only where it was asked for or moves the start
     std::vector<int32_t> advances;
-    int32_t anchor = 0; // see GreDrawText
+    POINT anchor; // see GreDrawText
 };
 
 CDrawingText::PLACEDLINE CDrawingText::PlaceSimple(const FONTREC& font, bool withBox) const
 {
     const uint32_t alignment = GetAlignment();
     const GRETEXTMETRIC metrics = TxtGetFontMetrics(font);
-    PLACEDLINE line{anchor, {0, 0}, TxtGetAdvances(text, font)};
+    PLACEDLINE line{anchor, {0, 0}, TxtGetAdvances(text, font), {0, metrics.ascent}};
 
     int64_t x = anchor.x, y = anchor.y;
     if (anchorMode == 0) y += int64_t{metrics.height} - metrics.internalLeading - metrics.ascent;
@@ -34,7 +34,7 @@ CDrawingText::PLACEDLINE CDrawingText::PlaceSimple(const FONTREC& font, bool wit
     const bool isShiftedY = fitMode == TEXTFIT_MIDDLE || fitMode == TEXTFIT_ABOVE;
     if (withBox || isShiftedX || isShiftedY) line.extent = TxtGetTextExtent(text, font);
     if (isShiftedX) x -= isRight ? line.extent.cx : line.extent.cx / 2;
-    if (isRight && font.escapement == 0) line.anchor = line.extent.cx;
+    if (isRight && font.escapement == 0) line.anchor.x = line.extent.cx;
     if (isShiftedY) y -= fitMode == TEXTFIT_MIDDLE ? line.extent.cy / 2 : line.extent.cy;
     line.start = {GeoSaturate(x), GeoSaturate(y)};
     return line;

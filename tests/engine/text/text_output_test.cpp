@@ -68,7 +68,7 @@ public:
         log += "outlines ";
         return true;
     }
-    bool TextOut(POINT, std::span<const char>, const int32_t*, const CFillStyle*, bool) override
+    bool TextOut(POINT, std::span<const char>, const int32_t*, const CFillStyle*, uint32_t) override
     {
         log += "text ";
         return true;
