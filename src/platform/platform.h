@@ -1,6 +1,6 @@
 // Every call of the platform layer that the drawing library uses: the public ones of
-// qvxplatform.h, and below them those that only the library and the tests need. The points of arcs,
-// which are a vector, stand in drawing/round_figures.h.
+// qvxplatform.h, and below them those that only the library and the tests need. The few files that
+// both libraries hold are named in CMakeLists.txt.
 #pragma once
 
 #include "qvxplatform.h"

@@ -20,7 +20,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <utility>
 
 namespace
@@ -77,19 +76,6 @@ ARCCALL ToArcCall(const SHAPEREC& arc)
     return {drawn, arc.arcStart, arc.arcEnd};
 }
 
-// The columns of a row that a rounded box leaves out on each side. Rows count from the nearer end,
-// corners are parts of an ellipse, and pixels lie in it with their middle.
-int32_t GetCornerInset(int64_t row, SIZE corner)
-{
-    constexpr double kSameColumn = 1e-9;
-    const int64_t fromMiddle = corner.cy - 2 * row - 1;
-    if (fromMiddle <= 0 || corner.cx == 0) return 0;
-    const double slope = double(fromMiddle) / corner.cy;
-    const double reach = corner.cx * std::sqrt(1 - slope * slope);
-    const double left = std::ceil((corner.cx - reach - 1) / 2 - kSameColumn);
-    return std::clamp(int32_t(left), 0, corner.cx / 2);
-}
-
 // Adds the next row to one side of an outline. Rows that end at the same column share an edge.
 void AddRow(std::vector<POINT>& side, int32_t column, int32_t row)
 {
@@ -106,30 +92,26 @@ std::vector<POINT> TraceRoundBox(const RECT& box, SIZE corner, PAINTEDPART part)
 {
     const SIZE extent = GeoRectExtent(box);
     if (part == PAINTEDPART::Bare && std::max(extent.cx, extent.cy) <= kLargestDot + 1) {
-        const SIZE cut{std::min(corner.cx, extent.cx - 1), std::min(corner.cy, extent.cy - 1)};
-        return TraceRoundBox({box.left, box.top, box.right - 1, box.bottom - 1}, cut,
+        return TraceRoundBox({box.left, box.top, box.right - 1, box.bottom - 1}, corner,
                              PAINTEDPART::Whole);
     }
+    const BoxFigure figure(box, corner.cx, corner.cy);
     const size_t rows = size_t(std::max(extent.cy, 0));
-    std::vector<int32_t> insets; // of the upper half; the lower one is like it
-    insets.reserve(rows / 2 + 1);
-    for (int32_t row = 0; 2 * row < extent.cy; ++row)
-        insets.push_back(GetCornerInset(row, corner));
-    const auto getInset = [&](int64_t row) {
-        return insets[size_t(std::min(row - box.top, box.bottom - 1 - row))];
-    };
-    const bool isWhole = part == PAINTEDPART::Whole, isInside = part == PAINTEDPART::Inside;
     std::vector<POINT> outline, right;
     outline.reserve(4 * rows);
     right.reserve(2 * rows);
-    for (int64_t row = int64_t{box.top} + isInside; row + !isWhole < box.bottom; ++row) {
-        const int32_t here = getInset(row), below = isWhole ? here : getInset(row + 1);
-        const int32_t around = isInside ? std::max(getInset(row - 1), below) : below;
-        const int32_t first = GeoSaturate(int64_t{box.left} + std::max(here + isInside, around));
-        const int32_t end =
-            std::max(first, GeoSaturate(int64_t{box.right} - std::max(here + !isWhole, around)));
-        AddRow(outline, first, int32_t(row));
-        AddRow(right, end, int32_t(row));
+    RowSpan above{0, 0}, row = figure.Row(box.top), below;
+    for (int32_t y = box.top; y < box.bottom; ++y, above = row, row = below) {
+        below = figure.Row(y + 1);
+        RowSpan painted = row;
+        if (part == PAINTEDPART::Inside) {
+            painted = MeetRows({row.left + 1, row.right - 1}, MeetRows(above, below));
+        } else if (part != PAINTEDPART::Whole) {
+            painted = MeetRows({row.left, row.right - 1}, below);
+        }
+        if (painted.IsEmpty()) continue;
+        AddRow(outline, painted.left, y);
+        AddRow(right, painted.right, y);
     }
     outline.insert(outline.end(), right.rbegin(), right.rend());
     return outline;
@@ -253,11 +235,9 @@ bool CGdiDevice::TracePixels(const SHAPELIST& shapes, PAINTEDPART part, SHAPELIS
     const RECT box = ToDrawnBox(shape.box);
     const SIZE extent = GeoRectExtent(box);
     if (!IsBox(shape) || (isRound && extent.cy > kMostRows)) return false;
-    const SIZE corner{std::min(shape.corner.x, extent.cx), std::min(shape.corner.y, extent.cy)};
+    const SIZE corner = shape.kind == SHAPE_ELLIPSE ? extent : SIZE{shape.corner.x, shape.corner.y};
     SHAPEREC outline = ShapeInitPoints(SHAPE_POLYLINE, {}, true);
-    outline.points = isRound
-                         ? TraceRoundBox(box, shape.kind == SHAPE_ELLIPSE ? extent : corner, part)
-                         : TraceBox(box, part);
+    outline.points = isRound ? TraceRoundBox(box, corner, part) : TraceBox(box, part);
     traced = ShapeListInitSingle(std::move(outline));
     return true;
 }

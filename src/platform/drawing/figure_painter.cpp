@@ -249,11 +249,6 @@ void PaintFigures(DeviceContext& context, std::span<const POINT> points,
     if (isFilled && painted) FillPolygons(context, *surface, points, counts, kept);
 }
 
-RowSpan Meet(const RowSpan& a, const RowSpan& b)
-{
-    return {std::max(a.left, b.left), std::min(a.right, b.right)};
-}
-
 RECT Grow(const RECT& box, int leftTop, int rightBottom)
 {
     return {box.left - leftTop, box.top - leftTop, box.right + rightBottom,
@@ -286,7 +281,7 @@ void FillBox(DeviceContext& context, Surface& surface, const RECT& box, int corn
     RowSpan row = figure.Row(first), below;
     for (int y = first; y < end; ++y, row = below) {
         below = figure.Row(y + 1);
-        const RowSpan inner = isDot ? row : Meet({row.left, row.right - 1}, below);
+        const RowSpan inner = isDot ? row : MeetRows({row.left, row.right - 1}, below);
         if (!inner.IsEmpty()) painter.Span(y, inner.left, inner.right);
     }
 }
@@ -336,7 +331,7 @@ void PaintBox(DeviceContext& context, const RECT& box, int cornerWidth, int corn
         below = outer.Row(y + 1);
         if (row.IsEmpty()) continue;
         const RowSpan filled =
-            isWide ? inner.Row(y) : Meet({row.left + 1, row.right - 1}, Meet(above, below));
+            isWide ? inner.Row(y) : MeetRows({row.left + 1, row.right - 1}, MeetRows(above, below));
         if (isFilled && !filled.IsEmpty()) brush(y, filled.left, filled.right);
         if (filled.IsEmpty()) {
             pen.PaintOutline(outer, y, row.left, row.right);

@@ -4,6 +4,7 @@
 
 #include "platform/platform.h"
 
+#include <algorithm>
 #include <span>
 #include <vector>
 
@@ -17,6 +18,11 @@ struct RowSpan {
 
     bool IsEmpty() const { return left >= right; }
 };
+
+constexpr RowSpan MeetRows(const RowSpan& a, const RowSpan& b)
+{
+    return {std::max(a.left, b.left), std::min(a.right, b.right)};
+}
 
 // A box whose corners are cut by an ellipse of the given full size: with 0 a rectangle, with the
 // box's own size an ellipse.
@@ -41,15 +47,11 @@ private:
     mutable int64_t lastRow = -2, lastInset = 0; // next to which the next one mostly lies
 };
 
-// The drawing library asks for these, too, where it clips arcs itself.
-#pragma GCC visibility push(default)
 // The ellipse within a box from one ray to the other, counter-clockwise on the screen. Equal rays
 // give all of it. Appends the corners of a line through the pixels that the whole outline has.
-void ArcPoints(const RECT& box, POINT startRay, POINT endRay, std::vector<POINT>& points)
-    QVX_NAME(ArcPoints);
+void ArcPoints(const RECT& box, POINT startRay, POINT endRay, std::vector<POINT>& points);
 // The middle of the ellipse, rounded as its points are.
-POINT ArcCenter(const RECT& box) QVX_NAME(ArcCenter);
-#pragma GCC visibility pop
+POINT ArcCenter(const RECT& box);
 
 // Three more control points for every segment after the first point. Appends the curve's points.
 void BezierPoints(std::span<const POINT> controls, std::vector<POINT>& points);
