@@ -1,6 +1,8 @@
 // Polygons between pixels against the pixels that they cover.
 #include "engine/styles/strokes/pixel_corners.h"
 
+#include "geometry/points/rectangles.h"
+
 #include <gtest/gtest.h>
 
 #include <random>
@@ -27,7 +29,7 @@ int CountTurns(const std::vector<POINT>& polygon, int64_t unit, int64_t x, int64
 
 } // namespace
 
-TEST(PixelCorners, CoverTheSamePixels)
+TEST(PixelCorners, CoverTheSameVisiblePixels)
 {
     std::mt19937 random(1);
     for (const int size : {3, 40, 300}) {
@@ -39,11 +41,13 @@ TEST(PixelCorners, CoverTheSamePixels)
             };
             for (POINT& point : fine)
                 point = {pick() - size / 2 * int32_t(kPixel), pick()};
-            StrokeFindPixelCorners(fine, corners);
+            const PIXELBOX visible{-size / 2, round % 2 * size / 4, round % 3 * size / 6, size - 1};
+            StrokeFindPixelCorners(fine, visible, corners);
             EXPECT_LE(corners.size(), fine.size() * 20);
             for (int i = 0; i < 2000; ++i) {
-                const int x = int(random() % uint32_t(size)) - size / 2,
-                          y = int(random() % uint32_t(size));
+                const SIZE extent = GeoCountPixels(visible);
+                const int x = visible.left + int(random() % uint32_t(extent.cx));
+                const int y = visible.top + int(random() % uint32_t(extent.cy));
                 ASSERT_EQ(CountTurns(corners, 1, x, y), CountTurns(fine, kPixel, x, y))
                     << size << ' ' << round << ": " << x << ',' << y;
             }

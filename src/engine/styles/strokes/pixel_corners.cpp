@@ -53,7 +53,10 @@ struct STEP {
 class CCornerFinder
 {
 public:
-    explicit CCornerFinder(std::vector<POINT>& corners) : corners(corners) {}
+    CCornerFinder(const PIXELBOX& visible, std::vector<POINT>& corners)
+        : visible(visible), corners(corners)
+    {
+    }
 
     void AddEdge(POINT from, POINT to)
     {
@@ -72,11 +75,12 @@ public:
                 AddCorner(edge.FindPixel(first.y + i * way));
             return;
         }
+        const POINT last = edge.FindPixel(first.y + (rows - 1) * way);
+        if (LiesAside(first, last)) return AddCorner(last);
         thread.clear();
         Approach(edge, first, rows, way);
         for (const POINT& corner : thread)
             AddCorner(corner);
-        const POINT last = edge.FindPixel(first.y + (rows - 1) * way);
         thread.assign(1, last);
         Approach(edge, last, rows, -way);
         for (; !thread.empty(); thread.pop_back()) {
@@ -87,6 +91,13 @@ public:
 private:
     // The first one that isn't above.
     static int32_t GetRow(int32_t y) { return (y + kPixel - 1) >> kPixelFractionBits; }
+
+    // Out of sight it doesn't matter how an edge gets from its first pixel to its last one.
+    bool LiesAside(POINT a, POINT b) const
+    {
+        return std::max(a.x, b.x) < visible.left || std::min(a.x, b.x) > visible.right ||
+               std::max(a.y, b.y) < visible.top || std::min(a.y, b.y) > visible.bottom;
+    }
 
     // Follows the thread from one end of the edge to the pixel closest to it, by steps that come
     // nearer and don't cross it. They are found as fractions are that come ever closer to a number:
@@ -129,6 +140,7 @@ private:
         }
     }
 
+    const PIXELBOX visible;
     std::vector<POINT>& corners;
     std::vector<POINT> thread; // from one end of the edge
     POINT lastStep{0, 0};
@@ -136,11 +148,12 @@ private:
 
 } // namespace
 
-void StrokeFindPixelCorners(std::span<const POINT> fine, std::vector<POINT>& corners)
+void StrokeFindPixelCorners(std::span<const POINT> fine, const PIXELBOX& visible,
+                            std::vector<POINT>& corners)
 {
     corners.clear();
     corners.reserve(2 * fine.size());
-    CCornerFinder finder(corners);
+    CCornerFinder finder(visible, corners);
     for (size_t i = 0; i < fine.size(); ++i)
         finder.AddEdge(fine[i > 0 ? i - 1 : fine.size() - 1], fine[i]);
 }

@@ -53,7 +53,7 @@ void CStrokeOutline::Emit()
 {
     right.insert(right.end(), left.rbegin(), left.rend());
     if (HasFractions()) {
-        StrokeFindPixelCorners(right, pixels);
+        StrokeFindPixelCorners(right, visible, pixels);
         right.swap(pixels);
     }
     if (collect) GeoBoundsAddPoints(bounds, right);
