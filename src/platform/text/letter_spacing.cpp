@@ -38,7 +38,7 @@ bool IsMistakable(uint32_t left, uint32_t right)
 // Where two letters come closest, as far apart as their hints want.
 struct Narrows {
     int columns; // that are free
-    int rows;
+    size_t rows;
 };
 
 Narrows FindNarrows(const GlyphImage& left, const GlyphImage& right)
@@ -146,8 +146,9 @@ private:
         float aside, uneven, tight;
     };
     static constexpr GapCosts kBetweenWords{3, 0, 44}, kBesideSign{8, 1, 60};
-    // Serifs may touch, but letters that touch along their sides look like others, too: lo like b.
-    static constexpr GapCosts kBetweenSerifs{8, 8, 32}, kBetweenSides{8, 8, 60};
+    // By the rows in which two letters come closest: one, two or more. Serifs may touch, but
+    // letters that touch along their sides look like others, too: lo like b.
+    static constexpr std::array<GapCosts, 3> kBetweenLetters{{{8, 8, 32}, {8, 8, 46}, {8, 8, 60}}};
     static constexpr GapCosts kMistakable{8, 8, 80};
     // Points keep their distance to the digits that follow, whatever stands before them.
     static constexpr GapCosts kBehindDigit{0, 0, 32};
@@ -167,9 +168,8 @@ private:
         } else if (IsMistakable(left, right)) {
             each = kMistakable;
         } else if (IsLetter(left) && IsLetter(right)) {
-            constexpr int kMostOfSerifs = 2; // rows
             const Narrows narrows = FindNarrows(*lastImage, image);
-            each = narrows.rows > kMostOfSerifs ? kBetweenSides : kBetweenSerifs;
+            each = kBetweenLetters[std::min<size_t>(narrows.rows, kBetweenLetters.size()) - 1];
             gap = narrows.columns;
         }
         gap = std::clamp(gap, -16, 16);
