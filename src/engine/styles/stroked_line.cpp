@@ -85,6 +85,18 @@ POINT RoundPoint(DPOINT point)
     return {GeoRound(point.x), GeoRound(point.y)};
 }
 
+// Without the little that the outlines of curves reach beyond their ends.
+std::span<const DPOINT> CutOverlap(std::span<const DPOINT> line)
+{
+    const auto isTiny = [](DPOINT from, DPOINT to) {
+        return std::hypot(to.x - from.x, to.y - from.y) < 1;
+    };
+    if (line.size() > 2 && isTiny(line[0], line[1])) line = line.subspan(1);
+    if (line.size() > 2 && isTiny(line[line.size() - 2], line.back()))
+        line = line.first(line.size() - 1);
+    return line;
+}
+
 // Moves the end of a segment toward its other end, and at most onto it. Ways below 0 lead away.
 DPOINT PullBack(DPOINT end, DPOINT toward, double way)
 {
@@ -233,12 +245,7 @@ private:
     void FollowCentre(std::span<const DPOINT> line, uint8_t startCap, uint8_t endCap) override
     {
         if (!recorded.isUsed || isAroundFill) return;
-        // Outlines of curves reach a little beyond their ends.
-        const auto isTiny = [&](size_t i) {
-            return std::hypot(line[i + 1].x - line[i].x, line[i + 1].y - line[i].y) < 1;
-        };
-        if (line.size() > 2 && isTiny(0)) line = line.subspan(1);
-        if (line.size() > 2 && isTiny(line.size() - 2)) line = line.first(line.size() - 1);
+        line = CutOverlap(line);
         const double reach = recorded.width / 2.0;
         const double startInset = startCap == CAP_FLAT ? reach : 0;
         const double endInset = endCap == CAP_FLAT ? reach : 0;
@@ -311,8 +318,8 @@ private:
     RECORDEDPEN recorded;
     const bool isDashed;
     bool isAroundFill = false;
-    SHAPEREC centre; // the line of one shape after the other
-    std::array<POINT, 2> ends;
+    SHAPEREC centre;           // the line of one shape after the other
+    std::array<POINT, 2> ends; // of that line
     std::vector<std::vector<POINT>> shortDashes;
 };
 
