@@ -2,6 +2,7 @@
 // follows: on the device where that can clip, else in software.
 #include "engine/device/device_clipper.h"
 #include "engine/device/output_device.h"
+#include "engine/device/thin_fills.h"
 #include "engine/draw_record.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
@@ -105,9 +106,11 @@ void CRenderContext::DrawRecordedPath(GREPATH& drawn, const OPENENDS& ends)
     PathBakeTransforms(drawn);
     if (!(drawn.mode & PATH_FILLED)) record.fill = GreNoFill;
     SHAPELIST figures;
-    const bool asPath = !clipper && record.native;
+    const bool isBare = record.line->IsNone() && device->KnowsPixels();
+    const bool asPath = !clipper && record.native && !isBare;
     if (!asPath || record.native != NATIVE_BOTH)
         PathToOutlines(drawn, figures, *device, !record.line->IsNone());
+    if (isBare) GreJoinStrokes(figures, {}, *device, record.fill->rule == FILLRULE_WINDING);
     if (asPath) {
         record.path = &drawn;
         record.shapes = &figures;

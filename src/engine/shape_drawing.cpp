@@ -2,6 +2,7 @@
 // where the device can draw them; else the styles turn them into simpler shapes that come back.
 #include "engine/device/device_clipper.h"
 #include "engine/device/output_device.h"
+#include "engine/device/thin_fills.h"
 #include "engine/draw_record.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
@@ -123,6 +124,13 @@ bool PlaceDot(const CRenderContext& context, SHAPELIST& shapes)
     return true;
 }
 
+// Four corners mostly make a facet of something larger, from which nothing may stick out.
+bool MayHaveStrokes(const SHAPELIST& shapes)
+{
+    constexpr size_t kFacet = 5; // with the first corner again
+    return shapes.shapes.size() != 1 || shapes.shapes[0].points.size() > kFacet;
+}
+
 } // namespace
 
 bool CRenderContext::DrawShapes(const SHAPELIST& shapes)
@@ -231,7 +239,11 @@ void CRenderContext::PrepareDraw(DRAWREC& record, SHAPELIST* shapes)
     if (!shapes) return;
     const bool isBare = asksDevice && record.line->IsNone();
     if (isBare && (TraceLetter(*this, *shapes) || PlaceDot(*this, *shapes))) return;
+    const bool mayHaveStrokes = isBare && MayHaveStrokes(*shapes);
+    const SHAPELIST exact = mayHaveStrokes ? *shapes : SHAPELIST();
     CoordMapShapeListToDevice(*this, *shapes);
+    if (mayHaveStrokes)
+        GreJoinStrokes(*shapes, exact, *device, record.fill->rule == FILLRULE_WINDING);
     if (asksDevice && RecordsDashes(*device, record)) {
         for (SHAPEREC& shape : shapes->shapes)
             ShapeFlatten(shape, true);

@@ -2,6 +2,7 @@
 #include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
 #include "engine/image_drawing.h"
+#include "engine/recorded_path.h"
 #include "engine/render_context.h"
 #include "engine/styles/effect_style.h"
 #include "engine/styles/solid_fill.h"
@@ -134,6 +135,46 @@ TEST_F(ShapeDrawing, PutsDotsOnCrossings)
         screen.SetLineStyle(&red, false);
         EXPECT_TRUE(screen.DrawPolyline(std::array{POINT{place, 0}, POINT{place, kFar}}, false));
         EXPECT_EQ(canvas.Picture().substr(10 * 21, 20), picture) << place;
+    }
+}
+
+// Bent strokes, thinner than a pixel.
+TEST_F(ShapeDrawing, HoldsThinFillsTogether)
+{
+    constexpr int32_t kPixel = 100, kPlaces = 10;
+    const auto draw = [](int32_t x, std::span<const POINT> outline, bool asPath) {
+        const Canvas canvas(20, 20);
+        CDCRenderContext screen(canvas.dc);
+        screen.SetWorldMatrix({1.0 / kPixel, 0, 0, 1.0 / kPixel, double(x) / kPixel, 0});
+        screen.SetFillStyle(GreBlackFill, false);
+        screen.SetLineStyle(GreNoLine, false);
+        if (asPath) screen.BeginPath(PATH_FILLED | PATH_OWN_FIGURES, false);
+        EXPECT_TRUE(screen.DrawPolyline(outline, true));
+        EXPECT_TRUE(!asPath || screen.EndPath(false));
+        return canvas.Picture();
+    };
+    const std::vector<POINT> steep{{500, 200},  {700, 900}, {500, 1700},
+                                   {540, 1700}, {740, 900}, {540, 200}};
+    std::vector<POINT> flat;
+    for (const POINT point : steep)
+        flat.push_back({point.y, point.x});
+    // Two dots, and the way from one to the other and back.
+    const std::vector<POINT> joined{{500, 200},  {700, 200},  {700, 400},  {500, 400},
+                                    {500, 200},  {500, 1500}, {700, 1500}, {700, 1700},
+                                    {500, 1700}, {500, 1500}};
+    for (int32_t place = 0; place < kPixel; place += kPixel / kPlaces) {
+        for (const bool asPath : {false, true}) {
+            const std::string rows = draw(place, steep, asPath);
+            const std::string columns = draw(place, flat, asPath);
+            for (size_t i = 4; i < 16; ++i) {
+                EXPECT_NE(rows.substr(i * 21, 20).find('#'), std::string::npos) << rows;
+                bool isInked = false;
+                for (size_t row = 0; row < 20; ++row)
+                    isInked |= columns[row * 21 + i] == '#';
+                EXPECT_TRUE(isInked) << columns;
+            }
+        }
+        EXPECT_EQ(draw(place, joined, false).substr(8 * 21, 20), std::string(20, '.'));
     }
 }
 

@@ -723,6 +723,7 @@ TEST_F(ConvertedMetafiles, RecordTurnedIconsWithoutMasks)
     }
 }
 
+// Thin strokes, which fall to dots where a metafile is played, hold together.
 TEST_F(ConvertedMetafiles, ShowTheClipArtOfOthers)
 {
     for (const std::string& bytes : ReadClipArt()) {
@@ -730,7 +731,7 @@ TEST_F(ConvertedMetafiles, ShowTheClipArtOfOthers)
         ASSERT_NE(picture.metafile, nullptr) << bytes.substr(0, 100);
         const COMPARISON result = Compare(picture.metafile, picture.extents);
         EXPECT_GT(result.inked, 10000);
-        EXPECT_LE(result.different, result.inked / 1000);
+        EXPECT_LE(result.different, result.inked / 800);
     }
 }
 
