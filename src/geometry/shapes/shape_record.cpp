@@ -347,6 +347,15 @@ bool JoinsLines(const SHAPEREC& arc)
            isOnAxis(arc.arcEnd) && GetTurn(arc) > threeQuarters / 2;
 }
 
+// The ends of arcs become whole numbers. Along flat ellipses that leads them far astray.
+bool IsFlat(const RECT& box)
+{
+    constexpr double kFlat = 4; // times as wide as high, or as high as wide
+    const auto [shorter, longer] =
+        std::minmax({double(box.right) - box.left, double(box.bottom) - box.top});
+    return longer > kFlat * shorter;
+}
+
 // The matrix leaves the axes upright, or the arc is one of a circle. The ends of slices follow the
 // middle, so that level sides stay level. Other arcs end where lines do that go on there.
 void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
@@ -354,9 +363,14 @@ void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
     constexpr double kHalf = 0.51; // devices round the centre up, and ends may be half a unit off
     const bool canCollapse = GetTurn(shape) > 0;
     GeoSnapArcEnds(shape.box, shape.arcStart, shape.arcEnd); // rounding would turn rays from afar
+    const bool joinsLines = JoinsLines(shape);
+    if (IsFlat(shape.box) && !joinsLines && !shape.closed && !shape.pie) {
+        ShapeNormalize(shape);
+        return XformTransformPoints(matrix, shape.points);
+    }
     POINT points[] = {shape.arcStart, shape.arcEnd};
     const DPOINT before = GetMiddle(shape.box);
-    if (StaysUpright(matrix) && JoinsLines(shape)) {
+    if (StaysUpright(matrix) && joinsLines) {
         XformTransformRect(matrix, shape.box);
     } else {
         TransformRoundBox(matrix, shape.box);

@@ -135,6 +135,11 @@ TEST(Shapes, StayBoxesAsLongAsTheirAxesDo)
     SHAPEREC ring = ShapeInitArc({{0, 0, 10000, 10000}, {10000, 4990}, {10000, 5000}});
     ShapeTransform(ring, {0.01, 0, 0, 0.01, 0, 0});
     EXPECT_EQ(RectText(GetBounds(ring)), "0,0 100,100");
+
+    // Flat arcs end in their places, however few rows are left of them.
+    SHAPEREC flat = ShapeInitArc({{0, 0, 10000, 300}, {8830, 54}, {3290, 9}});
+    ShapeTransform(flat, {0.01, 0, 0, 0.01, 0, 0});
+    EXPECT_EQ(RectText(GetBounds(flat)), "33,0 88,1");
 }
 
 TEST(Shapes, StayEquallyRoundWhereverTheyLie)
