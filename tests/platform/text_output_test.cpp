@@ -185,17 +185,33 @@ TEST(TextOutput, EvenWordsHoldTogether)
 
 TEST(TextOutput, EvenWordsDontReadAsOthers)
 {
-    const struct {
-        const char* text;
-        int smallest;
-    } kCases[] = {{"clocks", 8}, {"rice and", 8},   {"once more", 10},
-                  {"house", 10}, {"last week", 10}, {"longer sticks", 10}};
-    for (const auto& test : kCases) {
-        for (int em = test.smallest; em < 16; ++em) {
-            SCOPED_TRACE(test.text + std::to_string(em));
+    const auto findFirstEnd = [](const std::string& picture) {
+        const size_t width = picture.find('\n') + 1;
+        std::vector<bool> hasInk(width);
+        for (size_t at = 0; at < picture.size(); ++at) {
+            if (picture[at] == '#') hasInk[at % width] = true;
+        }
+        return std::find(std::ranges::find(hasInk, true), hasInk.end(), false) - hasInk.begin();
+    };
+    for (const auto& [text, smallest] :
+         {std::pair("clocks", 8), {"rice and", 8}, {"once more", 12}}) {
+        for (int em = smallest; em < 16; ++em) {
+            SCOPED_TRACE(text + std::to_string(em));
             const LOGFONTA record = FontRecord("Liberation Serif", -em);
-            const std::string first = DrawExactly({test.text[0]}, record);
-            const std::string all = DrawExactly(test.text, record, ETO_EVEN);
+            const std::string picture = DrawExactly(text, record, ETO_EVEN);
+            EXPECT_EQ(findFirstEnd(picture), findFirstEnd(DrawExactly({text[0]}, record)));
+        }
+    }
+}
+
+TEST(TextOutput, EvenLettersDontTouchAlongTheirSides)
+{
+    for (const char* const text : {"once more", "house", "last week", "longer sticks"}) {
+        for (int em = 10; em < 16; ++em) {
+            SCOPED_TRACE(text + std::to_string(em));
+            const LOGFONTA record = FontRecord("Liberation Serif", -em);
+            const std::string first = DrawExactly({text[0]}, record);
+            const std::string all = DrawExactly(text, record, ETO_EVEN);
             bool touches = false;
             for (size_t at = 1; at < first.size(); ++at) {
                 touches |= first[at - 1] == '#' && first[at] != '#' && all[at] == '#';

@@ -27,12 +27,26 @@ bool IsSign(uint32_t character)
     return !IsLetter(character) && !IsDigit(character);
 }
 
-// Pairs that look like other letters even where only their ends touch: cl like d, rn like m.
-bool IsMistakable(uint32_t left, uint32_t right)
+// A bit for each letter.
+consteval uint32_t SetOf(std::string_view letters)
 {
-    constexpr std::u32string_view kBehindC = U"bhkl", kBehindR = U"imnu";
-    return (left == 'c' && kBehindC.find(right) != kBehindC.npos) ||
-           (left == 'r' && kBehindR.find(right) != kBehindR.npos);
+    uint32_t set = 0;
+    for (const char letter : letters) {
+        set |= 1U << (letter - 'a');
+    }
+    return set;
+}
+
+// Pairs that look like other letters even where only their ends touch: cl like d, rn like m, and on
+// like an.
+bool IsMistakable(uint32_t left, uint32_t right, int em)
+{
+    constexpr int kSmallestOpen = 12; // below it, there is no room for a free column behind each o
+    const uint32_t behind = left == 'c'                          ? SetOf("bhkl")
+                            : left == 'r'                        ? SetOf("imnu")
+                            : left == 'o' && em >= kSmallestOpen ? SetOf("imnpru")
+                                                                 : 0;
+    return right - 'a' < 26 && (behind >> (right - 'a') & 1) != 0;
 }
 
 // Where two letters come closest, as far apart as their hints want.
@@ -165,7 +179,7 @@ private:
             each = kBetweenWords;
         } else if (IsDigit(left) && IsSign(right)) {
             each = kBehindDigit;
-        } else if (IsMistakable(left, right)) {
+        } else if (IsMistakable(left, right, font.sizes.em)) {
             each = kMistakable;
         } else if (IsLetter(left) && IsLetter(right)) {
             const Narrows narrows = FindNarrows(*lastImage, image);
