@@ -233,7 +233,7 @@ void CWideLineStroker::DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isS
         at.x += 1; // a point shows as a box of one unit
     } else if (HasFractions()) {
         at = pen.GetPixelEdge(at, along);
-        if (isStraight && along.vector.x != 0 && along.vector.y != 0) {
+        if (isStraight && along.angle % 450 != 0) {
             const double back = isStart ? 1 : -1;
             at = ReachOn({at.x + back * along.vector.x, at.y + back * along.vector.y}, at, true);
         }
