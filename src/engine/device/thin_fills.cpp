@@ -29,7 +29,7 @@ struct SPAN {
 
 bool AreThin(const SHAPELIST& shapes)
 {
-    constexpr double kThin = 4, kLongest = 1 << 16;
+    constexpr double kThin = 2, kLongest = 1 << 16;
     double length = 0, area = 0, largest = 0; // twice the areas, of which the others may be holes
     for (const SHAPEREC& shape : shapes.shapes) {
         if (!shape.closed || shape.points.empty()) return false;
