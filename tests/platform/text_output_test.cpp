@@ -533,6 +533,8 @@ TEST(TextOutput, DecimalPointsStandApartInOneColumn)
                 EXPECT_GT(GapsOf(picture)[zeros.size() - 2], 0) << picture;
                 EXPECT_EQ(findPoint(picture), findPoint(DrawExactly(zeros, record, ETO_EVEN)));
             }
+            const std::vector<int> beside = GapsOf(DrawExactly("0.0", record, ETO_EVEN));
+            EXPECT_LE(beside[0], beside[1] + 1);
         }
     }
 }

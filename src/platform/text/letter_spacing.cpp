@@ -164,8 +164,8 @@ private:
     // letters that touch along their sides look like others, too: lo like b.
     static constexpr std::array<GapCosts, 3> kBetweenLetters{{{8, 8, 32}, {8, 8, 46}, {8, 8, 60}}};
     static constexpr GapCosts kMistakable{8, 8, 80};
-    // Points keep their distance to the digits that follow, whatever stands before them.
-    static constexpr GapCosts kBehindDigit{0, 0, 32};
+    // Points stand in the middle between digits, and commas close to those before them.
+    static constexpr GapCosts kBesideDigit{0, 8, 32};
 
     // Those of a letter that comes nearer to the one before by two pixels, by one, not at all and
     // so on.
@@ -177,8 +177,8 @@ private:
         GapCosts each = kBesideSign;
         if (blanks > 0) {
             each = kBetweenWords;
-        } else if (IsDigit(left) && IsSign(right)) {
-            each = kBehindDigit;
+        } else if ((IsDigit(left) && IsSign(right)) || (IsSign(left) && IsDigit(right))) {
+            each = kBesideDigit;
         } else if (IsMistakable(left, right, font.sizes.em)) {
             each = kMistakable;
         } else if (IsLetter(left) && IsLetter(right)) {
