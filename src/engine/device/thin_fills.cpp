@@ -119,6 +119,14 @@ std::vector<SPAN> FindSpans(const OUTLINES& outlines, bool isWinding)
     return spans;
 }
 
+bool HasPixel(const std::vector<SPAN>& rows, int32_t x, int32_t y)
+{
+    const auto getStart = [](const SPAN& span) { return std::pair(span.row, span.first); };
+    const auto next = std::ranges::upper_bound(rows, std::pair(y, x), {}, getStart);
+    return next != rows.begin() && next[-1].row == y &&
+           x < std::max(next[-1].end, next[-1].first + 1);
+}
+
 } // namespace
 
 void GreJoinStrokes(SHAPELIST& shapes, const SHAPELIST& exact, COutputDevice& device,
@@ -148,10 +156,6 @@ void GreJoinStrokes(SHAPELIST& shapes, const SHAPELIST& exact, COutputDevice& de
             std::swap(point.x, point.y);
     }
     for (const auto& [x, y, end] : FindSpans(outlines, isWinding)) {
-        const auto isCovered = [x = x](const SPAN& span) {
-            return span.first <= x && x < std::max(span.end, span.first + 1);
-        };
-        const auto row = std::ranges::equal_range(rows, y, {}, &SPAN::row);
-        if (y == end && std::ranges::none_of(row, isCovered)) addPixel(x, y);
+        if (y == end && !HasPixel(rows, x, y)) addPixel(x, y);
     }
 }
