@@ -320,8 +320,7 @@ bool CGdiDevice::DrawByPoints(const SHAPEREC& shape)
     SHAPEREC covering = shape;
     covering.box = ToCoveredBox(shape.box);
     // Only slices within a quadrant would take up the last unit of an odd height.
-    if (shape.kind == SHAPE_ARC)
-        covering.box.bottom -= (covering.box.bottom ^ covering.box.top) & 1;
+    if (shape.kind == SHAPE_ARC && GeoRectExtent(covering.box).cy % 2 != 0) --covering.box.bottom;
     const bool isDrawn = ShapeFlatten(covering, true) && DrawPoints(covering.points, true);
     if (IsBox(shape) && !HasPen() && fill && fill->kind == FILL_SOLID) ShowThinBox(covering.box);
     return isDrawn;

@@ -42,10 +42,10 @@ consteval uint32_t SetOf(std::string_view letters)
 bool IsMistakable(uint32_t left, uint32_t right, int em)
 {
     constexpr int kSmallestOpen = 12; // below it, there is no room for a free column behind each o
-    const uint32_t behind = left == 'c'                          ? SetOf("bhkl")
-                            : left == 'r'                        ? SetOf("imnu")
-                            : left == 'o' && em >= kSmallestOpen ? SetOf("imnpru")
-                                                                 : 0;
+    uint32_t behind = 0;
+    if (left == 'c') behind = SetOf("bhkl");
+    if (left == 'r') behind = SetOf("imnu");
+    if (left == 'o' && em >= kSmallestOpen) behind = SetOf("imnpru");
     return right - 'a' < 26 && (behind >> (right - 'a') & 1) != 0;
 }
 

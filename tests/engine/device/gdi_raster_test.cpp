@@ -124,8 +124,8 @@ TEST_F(GdiRaster, ShowsTheSamePlaceInEveryPiece)
                 context.DrawRect(*besideDisc);
                 context.EndPath(false);
             }
-            GrePatBlt(context, GeoPixelsUnder(clip),
-                      WHITENESS); // what shows through is new as well
+            // What shows through is painted again as well.
+            GrePatBlt(context, GeoPixelsUnder(clip), WHITENESS);
             EXPECT_TRUE(GreDrawImage(context, box, SRCCOPY, image, &part));
         };
         const RECT around{-20, -20, 80, 80}, far{70, 70, 80, 80};

@@ -13,10 +13,6 @@ struct STROKEDIRECTION {
     double length;
 };
 
-struct STROKEEDGES {
-    DPOINT left, right; // seen from the centre line
-};
-
 class CStrokePen
 {
 public:

@@ -208,7 +208,7 @@ double CWideLineStroker::GetJoinReach() const
     return join == JOIN_MITER ? kLongestTip * GetReach() : GetReach();
 }
 
-STROKEEDGES CWideLineStroker::GetEdges(const STROKEDIRECTION& along) const
+CWideLineStroker::STROKEEDGES CWideLineStroker::GetEdges(const STROKEDIRECTION& along) const
 {
     if (!isStraight)
         return {pen.GetRimPoint(pen.GetLeftRim(along)), pen.GetRimPoint(pen.GetRightRim(along))};
@@ -233,7 +233,7 @@ void CWideLineStroker::DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isS
         at.x += 1; // a point shows as a box of one unit
     } else if (HasFractions()) {
         at = pen.GetPixelEdge(at, along);
-        if (isStraight && along.angle % 450 != 0) {
+        if (isStraight && along.angle % 450 != 0) { // the directions of others are exact
             const double back = isStart ? 1 : -1;
             at = ReachOn({at.x + back * along.vector.x, at.y + back * along.vector.y}, at, true);
         }

@@ -9,8 +9,8 @@
 class CWideLineStroker : public CStrokeOutline
 {
 public:
-    // Other caps and joins than those that have a name are round. On the pixels of a screen a round
-    // pen draws lines that are as wide as asked for, in every direction.
+    // Other caps and joins than those that have a name are round. On pixels, a round pen draws
+    // lines that are as wide as asked for, in every direction.
     CWideLineStroker(SIZE penSize, ANGLE10 penAngle, uint8_t cap, uint8_t join,
                      uint32_t dashPattern, bool collect, bool onPixels);
 
@@ -36,6 +36,10 @@ protected:
     }
 
 private:
+    struct STROKEEDGES {
+        DPOINT left, right; // seen from the centre line
+    };
+
     // Where the outline passes a point within a curve.
     struct CURVERIM {
         DPOINT right; // from the centre; the left one lies opposite
