@@ -223,6 +223,24 @@ TEST(WideLineStroker, DotsAreAlikeAndRound)
     }
 }
 
+// Their ends lie on whole pixels, which may turn them a little.
+TEST(WideLineStroker, DiagonalLinesHaveStraightEdges)
+{
+    constexpr int kEnd = 16; // pixels that may belong to a cap
+    for (const POINT end : {POINT{60, 61}, {61, 60}, {-60, 61}, {-61, 60}, {60, -61}, {-61, -60}}) {
+        for (int width = 2; width <= 16; ++width) {
+            const PEN pen{{width, width}, CAP_ROUND, JOIN_ROUND, 0, 0, true};
+            const auto pixels = Stroke(pen, {{0, 0}, end}).GetPixels();
+            const int right = end.x < 0 ? -1 : 1, down = end.y < 0 ? -1 : 1;
+            for (const auto& [x, y] : pixels) {
+                if (y * down < kEnd || y * down >= 60 - kEnd) continue;
+                EXPECT_TRUE(pixels.count({x + right, y + down}))
+                    << end.x << ',' << end.y << ' ' << width;
+            }
+        }
+    }
+}
+
 TEST(WideLineStroker, DashesFollowTheirPattern)
 {
     const std::vector<POINT> line = {{0, 0}, {30, 0}};

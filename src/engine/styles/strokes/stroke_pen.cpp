@@ -112,17 +112,22 @@ DPOINT CStrokePen::GetPixelEdge(DPOINT end, const STROKEDIRECTION& along) const
     return {end.x - back * way.x, end.y - back * way.y};
 }
 
-DPOINT CStrokePen::FindRightEdge(const STROKEDIRECTION& along) const
+STROKEEDGES CStrokePen::FindEdges(const STROKEDIRECTION& along) const
 {
+    constexpr double kShortest = 16; // of lines that are seen to be diagonal
     const DPOINT way = along.vector;
-    const double x = std::abs(way.y), y = std::abs(way.x);
+    const double x = std::abs(way.y), y = std::abs(way.x), off = y - x;
     DPOINT edge;
-    if (x == y) {
+    double aside = 0;
+    if (off == 0 || (std::abs(off) <= 1 && x >= kShortest)) {
         // A diagonal line has whole rows of pixels, each half a pixel farther both ways. An odd
         // number has a middle one, and is taken where the width comes out right.
         const double rows = width * M_SQRT2, odd = 2 * std::floor(rows / 2) + 1;
-        const double half = (std::abs(odd - rows) < M_SQRT1_2 ? odd : std::round(rows)) / 4;
+        const bool isOdd = std::abs(odd - rows) < M_SQRT1_2;
+        const double half = (isOdd ? odd : std::round(rows)) / 4;
         edge = {half, half};
+        // Where rounded ends turn it by a pixel, the step lies at an end: halfway it would show.
+        if (off != 0) aside = ((way.x < 0 ? off : -off) - (isOdd ? 0 : 1)) / 2 + kOnEdge;
     } else if (width == 2) { // fine lines look even where both edges lie a whole step apart
         const auto getHalf = [](double a, double b) { return a > b ? 1 : 3 * a > b ? 0.5 : 0; };
         edge = {getHalf(x, y), getHalf(y, x)};
@@ -130,5 +135,6 @@ DPOINT CStrokePen::FindRightEdge(const STROKEDIRECTION& along) const
         const double scale = radius / std::max(along.length, y); // a point has no length
         edge = {x * scale, y * scale};
     }
-    return {std::copysign(edge.x, -way.y), std::copysign(edge.y, way.x)};
+    edge = {std::copysign(edge.x, -way.y), std::copysign(edge.y, way.x)};
+    return {{aside - edge.x, -edge.y}, {aside + edge.x, edge.y}};
 }

@@ -13,6 +13,10 @@ struct STROKEDIRECTION {
     double length;
 };
 
+struct STROKEEDGES {
+    DPOINT left, right; // seen from the centre line
+};
+
 class CStrokePen
 {
 public:
@@ -37,9 +41,9 @@ public:
     int32_t GetRightRim(const STROKEDIRECTION& along) const;
     DPOINT FindRightRim(DPOINT along) const; // the point itself, of a pen that isn't round
 
-    // The right edge of a straight line on pixels, from its centre. The left one lies opposite: so
-    // mirrored lines are mirrored.
-    DPOINT FindRightEdge(const STROKEDIRECTION& along) const;
+    // Those of a straight line on pixels. They lie opposite each other: so mirrored lines are
+    // mirrored.
+    STROKEEDGES FindEdges(const STROKEDIRECTION& along) const;
 
 private:
     DPOINT Turn(DPOINT vector) const; // as the pen sees it

@@ -208,12 +208,11 @@ double CWideLineStroker::GetJoinReach() const
     return join == JOIN_MITER ? kLongestTip * GetReach() : GetReach();
 }
 
-CWideLineStroker::STROKEEDGES CWideLineStroker::GetEdges(const STROKEDIRECTION& along) const
+STROKEEDGES CWideLineStroker::GetEdges(const STROKEDIRECTION& along) const
 {
     if (!isStraight)
         return {pen.GetRimPoint(pen.GetLeftRim(along)), pen.GetRimPoint(pen.GetRightRim(along))};
-    const DPOINT right = pen.FindRightEdge(along);
-    return {{-right.x, -right.y}, right};
+    return pen.FindEdges(along);
 }
 
 void CWideLineStroker::DrawCap(DPOINT at, const STROKEDIRECTION& along, bool isStart, uint8_t style)

@@ -36,10 +36,6 @@ protected:
     }
 
 private:
-    struct STROKEEDGES {
-        DPOINT left, right; // seen from the centre line
-    };
-
     // Where the outline passes a point within a curve.
     struct CURVERIM {
         DPOINT right; // from the centre; the left one lies opposite
