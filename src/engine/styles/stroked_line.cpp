@@ -255,8 +255,8 @@ private:
         // close, some dashes have to vanish, or else they would look like a whole line.
         constexpr double kClosest = 1.5; // pixels of a screen
         const double pixel = GetPixelSize(*context.GetDevice());
-        const double length = std::hypot(end.x - start.x, end.y - start.y);
-        const double step = length + 2 * (recorded.width + recorded.width % 2);
+        const double length = std::hypot(double(end.x) - start.x, double(end.y) - start.y);
+        const double step = length + 2 * (double(recorded.width) + recorded.width % 2);
         const bool mayVanish = isDashed && step < kClosest * pixel;
         DrawWithPen(points, line.size() == 1 && !mayVanish);
         DrawToEnd(start, RoundPoint(line.front()));
