@@ -144,17 +144,10 @@ static auto CountOpen(const std::string& name)
 
 static bool losesOpenFiles = false; // and doesn't say that it is a share
 
-static bool IsOpenHere(const char* name)
-{
-    std::error_code error;
-    return std::ranges::any_of(std::filesystem::directory_iterator("/proc/self/fd"),
-                               [&](const auto& file) { return equivalent(file, name, error); });
-}
-
 extern "C" int renameat2(int from, const char* old, int to, const char* name, uint32_t how) noexcept
 {
     synced.clear();
-    const bool isLost = how == 0 && (isOnShare || (losesOpenFiles && IsOpenHere(name)));
+    const bool isLost = how == 0 && (isOnShare || (losesOpenFiles && CountOpen(name) > 0));
     if (!isLost) return int(syscall(SYS_renameat2, from, old, to, name, how));
     unlink(name);
     errno = EACCES;
