@@ -41,7 +41,7 @@ public:
     int32_t GetRightRim(const STROKEDIRECTION& along) const;
     DPOINT FindRightRim(DPOINT along) const; // the point itself, of a pen that isn't round
 
-    // Those of a straight line on pixels. They lie opposite each other: so mirrored lines are
+    // The edges of a straight line on pixels. They lie opposite each other, so mirrored lines are
     // mirrored.
     STROKEEDGES FindEdges(const STROKEDIRECTION& along) const;
 
