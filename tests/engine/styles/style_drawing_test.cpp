@@ -17,6 +17,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <ranges>
 
 namespace
 {
@@ -161,6 +163,32 @@ TEST_F(StyleDrawing, WideLinesLookTheSameInAllDirections)
     }
 }
 
+TEST_F(StyleDrawing, NearlyDiagonalLinesHaveNoBulges)
+{
+    constexpr int kSide = 100, kFirst = 20, kLast = 80, kAtEnds = 10;
+    for (int width = 3; width <= 9; ++width) {
+        CStrokedLine line;
+        line.penSize = {width, width};
+        for (const int rise : {-59, -57, 56, 58}) {
+            const Canvas canvas(kSide, kSide);
+            CDCRenderContext screen(canvas.dc);
+            const int top = rise < 0 ? kLast : kFirst;
+            const SHAPELIST diagonal = Polygon({{kFirst, top}, {kLast, top + rise}}, false);
+            EXPECT_TRUE(line.StrokeShapes(screen, diagonal));
+            const std::string picture = canvas.Picture();
+            std::map<int, int> columns; // by their height
+            for (int x = kFirst + kAtEnds; x <= kLast - kAtEnds; ++x) {
+                int height = 0;
+                for (int y = 0; y < kSide; ++y)
+                    height += picture[size_t(y * (kSide + 1) + x)] == '#';
+                ++columns[height];
+            }
+            const int most = std::ranges::max(columns | std::views::values);
+            EXPECT_GE(most, kLast - kFirst - 2 * kAtEnds - 3) << width << ' ' << rise;
+        }
+    }
+}
+
 // Even widths lie around the edge before a pixel, odd ones around its middle.
 TEST_F(StyleDrawing, MirroredLinesAreMirrored)
 {
@@ -169,7 +197,7 @@ TEST_F(StyleDrawing, MirroredLinesAreMirrored)
         CStrokedLine line;
         line.penSize = {width, width};
         const int last = 2 * kMiddle - (width % 2 == 0);
-        for (const POINT end : {POINT{50, 3}, {45, 13}, {40, 25}, {21, 40}, {7, 49}}) {
+        for (const POINT end : {POINT{50, 3}, {45, 13}, {40, 25}, {45, 42}, {21, 40}, {7, 49}}) {
             const auto draw = [&](int x, int y) {
                 const Canvas canvas(kSide, kSide);
                 CDCRenderContext screen(canvas.dc);

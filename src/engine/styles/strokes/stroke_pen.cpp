@@ -132,7 +132,13 @@ STROKEEDGES CStrokePen::FindEdges(const STROKEDIRECTION& along) const
         const auto getHalf = [](double a, double b) { return a > b ? 1 : 3 * a > b ? 0.5 : 0; };
         edge = {getHalf(x, y), getHalf(y, x)};
     } else {
-        const double scale = radius / std::max(along.length, y); // a point has no length
+        double scale = radius / std::max(along.length, y); // a point has no length
+        // A nearly diagonal line has whole rows, too: else it would be wider over long stretches.
+        const double longer = std::max(x, y);
+        if (std::abs(x - y) < longer / 8) {
+            const double rows = width * along.length / longer;
+            scale *= std::round(rows) / rows;
+        }
         edge = {x * scale, y * scale};
     }
     edge = {std::copysign(edge.x, -way.y), std::copysign(edge.y, way.x)};
