@@ -140,7 +140,7 @@ TEST_F(ComposedTexts, StandOnOneBaseline)
     formats.emplace_back(text->format).character.flags = CHAR_SMALL_CAPITALS;
     std::vector<TEXTRUN> runs;
     for (const TEXTFORMAT& format : formats)
-        runs.push_back({"Hh", format});
+        runs.push_back({format.character.flags & CHAR_SMALL_CAPITALS ? "h" : "H", format});
     text->SetRuns(runs);
     for (double scale = 0.003; scale < 0.006; scale += 0.0001) {
         SCOPED_TRACE(scale);
