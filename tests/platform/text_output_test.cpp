@@ -183,7 +183,28 @@ TEST(TextOutput, EvenWordsHoldTogether)
     }
 }
 
-// Like d for cl. Serifs may touch, which takes one row.
+TEST(TextOutput, EvenWordsDontReadAsOthers)
+{
+    const auto findFirstEnd = [](const std::string& picture) {
+        const size_t width = picture.find('\n') + 1;
+        std::vector<bool> hasInk(width);
+        for (size_t at = 0; at < picture.size(); ++at) {
+            if (picture[at] == '#') hasInk[at % width] = true;
+        }
+        return std::find(std::ranges::find(hasInk, true), hasInk.end(), false) - hasInk.begin();
+    };
+    for (const auto& [text, smallest] :
+         {std::pair("clocks", 12), {"rice and", 9}, {"once more", 12}}) {
+        for (int em = smallest; em < 14; ++em) {
+            SCOPED_TRACE(text + std::to_string(em));
+            const LOGFONTA record = FontRecord("Liberation Serif", -em);
+            const std::string picture = DrawExactly(text, record, ETO_EVEN);
+            EXPECT_EQ(findFirstEnd(picture), findFirstEnd(DrawExactly({text[0]}, record)));
+        }
+    }
+}
+
+// Like b for lo. Serifs may touch, which takes one row.
 TEST(TextOutput, EvenLettersDontTouchAlongTheirSides)
 {
     for (const auto& [text, smallest] : {std::pair("clocks", 8),
