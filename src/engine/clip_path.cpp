@@ -106,7 +106,7 @@ void CRenderContext::DrawRecordedPath(GREPATH& drawn, const OPENENDS& ends)
     PathBakeTransforms(drawn);
     if (!(drawn.mode & PATH_FILLED)) record.fill = GreNoFill;
     SHAPELIST figures;
-    const bool isBare = record.line->IsNone() && device->KnowsPixels();
+    const bool isBare = record.line->IsNone() && device->info.kind == DEVKIND_DISPLAY;
     const bool asPath = !clipper && record.native && !isBare;
     if (!asPath || record.native != NATIVE_BOTH)
         PathToOutlines(drawn, figures, *device, !record.line->IsNone());

@@ -124,11 +124,13 @@ bool PlaceDot(const CRenderContext& context, SHAPELIST& shapes)
     return true;
 }
 
-// Four corners mostly make a facet of something larger, from which nothing may stick out.
-bool MayHaveStrokes(const SHAPELIST& shapes)
+// That screens would lose. Four corners mostly make a facet of something larger, from which nothing
+// may stick out.
+bool MayHaveStrokes(const SHAPELIST& shapes, const COutputDevice& device)
 {
     constexpr size_t kFacet = 5; // with the first corner again
-    return shapes.shapes.size() != 1 || shapes.shapes[0].points.size() > kFacet;
+    return device.info.kind == DEVKIND_DISPLAY &&
+           (shapes.shapes.size() != 1 || shapes.shapes[0].points.size() > kFacet);
 }
 
 } // namespace
@@ -239,7 +241,7 @@ void CRenderContext::PrepareDraw(DRAWREC& record, SHAPELIST* shapes)
     if (!shapes) return;
     const bool isBare = asksDevice && record.line->IsNone();
     if (isBare && (TraceLetter(*this, *shapes) || PlaceDot(*this, *shapes))) return;
-    const bool mayHaveStrokes = isBare && MayHaveStrokes(*shapes);
+    const bool mayHaveStrokes = isBare && MayHaveStrokes(*shapes, *device);
     const SHAPELIST exact = mayHaveStrokes ? *shapes : SHAPELIST();
     CoordMapShapeListToDevice(*this, *shapes);
     if (mayHaveStrokes)

@@ -132,7 +132,7 @@ bool HasPixel(const std::vector<SPAN>& rows, int32_t x, int32_t y)
 void GreJoinStrokes(SHAPELIST& shapes, const SHAPELIST& exact, COutputDevice& device,
                     bool isWinding)
 {
-    if (device.info.kind != DEVKIND_DISPLAY || !AreThin(shapes) || HaveWayBack(exact)) return;
+    if (!AreThin(shapes) || HaveWayBack(exact)) return;
     RECT bounds = kEmptyRect;
     ShapeListGetBounds(shapes, bounds);
     if (!GeoRectsTouch(bounds, GeoBoundsOf(device.GetClipBox()))) return;

@@ -6,8 +6,9 @@
 
 class COutputDevice;
 
-// Adds the pixels that strokes lack on screens, to closed shapes in device pixels. What these cover
-// by themselves stays as it is, and so do the edges that they share with others. Exact: the shapes
-// before they were rounded. A line that goes there and back in them joins parts, and isn't to show.
+// For screens: adds the pixels that strokes lack, to closed shapes in device pixels. What these
+// cover by themselves stays as it is, and so do the edges that they share with others. Exact: the
+// shapes before they were rounded. A line that goes there and back in them joins parts, and isn't
+// to show.
 void GreJoinStrokes(SHAPELIST& shapes, const SHAPELIST& exact, COutputDevice& device,
                     bool isWinding);

@@ -198,13 +198,14 @@ void PaintLetters(SpanPainter& painter, RealizedFont& font, const PlacedLine& li
 {
     const double step = 1.0 / line.steps;
     const PlacedLetter* before = nullptr;
+    const auto draw = [&](FontLetter& letter, int start) {
+        const auto [pixel, shift] = frame.PlaceLetter(cell.left + start * step, cell.baseline);
+        DrawGlyph(painter, font.Image(letter, shift), pixel);
+    };
     for (const PlacedLetter& placed : line.letters) {
-        const bool goesOn = before && MakeUpLine(*before, placed);
-        int start = goesOn ? (before->start + placed.start) / 2 : placed.start;
-        for (bool isInPlace = false; !isInPlace; start = placed.start) { // twice to close a gap
-            isInPlace = start == placed.start;
-            const auto [pixel, shift] = frame.PlaceLetter(cell.left + start * step, cell.baseline);
-            DrawGlyph(painter, font.Image(*placed.letter, shift), pixel);
+        draw(*placed.letter, placed.start);
+        if (before && MakeUpLine(*before, placed)) { // a third one between them closes it
+            draw(*placed.letter, (before->start + placed.start) / 2);
         }
         before = &placed;
     }
