@@ -37,6 +37,18 @@ private:
     const HMETAFILE metafile;
 };
 
+// A square of so many units, on the whole canvas.
+std::string PlayScaled(HMETAFILE metafile, int units, int width, int height)
+{
+    const Canvas canvas(width, height);
+    SetMapMode(canvas.dc, MM_ANISOTROPIC);
+    SetWindowExtEx(canvas.dc, units, units, nullptr);
+    SetViewportExtEx(canvas.dc, width, height, nullptr);
+    PlayMetaFile(canvas.dc, metafile);
+    SetMapMode(canvas.dc, MM_TEXT);
+    return canvas.Picture();
+}
+
 template <class Draw> HMETAFILE Record(Draw&& draw)
 {
     const HDC dc = CreateMetaFileA(nullptr);
@@ -585,13 +597,7 @@ TEST(MetafilePlayer, KeepsTheEdgesOfColumns)
                 ExtTextOutA(dc, start.x, start.y, 0, nullptr, text.data(), uint32_t(letters),
                             advances.data());
             }));
-            const Canvas canvas(kSize, kSize);
-            SetMapMode(canvas.dc, MM_ANISOTROPIC);
-            SetWindowExtEx(canvas.dc, kUnits, kUnits, nullptr);
-            SetViewportExtEx(canvas.dc, kSize, kSize, nullptr);
-            PlayMetaFile(canvas.dc, metafile);
-            SetMapMode(canvas.dc, MM_TEXT);
-            return canvas.Picture();
+            return PlayScaled(metafile, kUnits, kSize, kSize);
         };
         const std::string longest = play(8);
         for (int letters = 1; letters < 8; ++letters) {
@@ -614,13 +620,7 @@ TEST(MetafilePlayer, KeepsTurnedWordsTogetherOnStretchedPages)
         const SelectedFont font(dc, record);
         ExtTextOutA(dc, 500, 900, 0, nullptr, "AAAA", 4, advances.data());
     }));
-    const Canvas canvas(kWidth, kHeight);
-    SetMapMode(canvas.dc, MM_ANISOTROPIC);
-    SetWindowExtEx(canvas.dc, kUnits, kUnits, nullptr);
-    SetViewportExtEx(canvas.dc, kWidth, kHeight, nullptr);
-    PlayMetaFile(canvas.dc, metafile);
-    SetMapMode(canvas.dc, MM_TEXT);
-    const std::string picture = canvas.Picture();
+    const std::string picture = PlayScaled(metafile, kUnits, kWidth, kHeight);
     const size_t rows = (picture.rfind('#') - picture.find('#')) / (kWidth + 1);
     EXPECT_LE(rows, 4u * kAdvance * kWidth / kUnits);
 }

@@ -139,6 +139,24 @@ std::string FindInkedColumns(const Canvas& canvas)
     return columns;
 }
 
+// Of lines that are recorded on a square of so many units, and played on one of so many pixels.
+std::string PlayLines(CStrokedLine& style, std::initializer_list<std::array<POINT, 2>> lines,
+                      int units, int pixels)
+{
+    CMetafileRenderContext recording(nullptr);
+    SetWindowExtEx(recording.GetDC(), units, units, nullptr);
+    recording.SetLineStyle(&style, false);
+    for (const std::array<POINT, 2>& line : lines)
+        recording.DrawPolyline(line, false);
+    recording.SetLineStyle(nullptr, false);
+    const HMETAFILE metafile = recording.DetachMetafile();
+    const Canvas played(pixels, pixels);
+    CDCRenderContext view(played.dc);
+    GreDrawMetafile(view, metafile, {0, 0, pixels, pixels}, 0);
+    DeleteMetaFile(metafile);
+    return FindInkedColumns(played);
+}
+
 // A jagged coast and the land behind it, on 300 x 300 units.
 std::vector<POINT> MakeCoast(int points, int scale)
 {
@@ -401,21 +419,11 @@ TEST(MetafileContext, JoinsFineLinesWhereItIsPlayedSmall)
     for (const int pen : {2, 3, 4, 5, 6, 7, 9}) {
         for (const int size : {30, 48, 72, 96}) {
             for (const int middle : {150, 151, 153, 155}) {
-                CMetafileRenderContext recording(nullptr);
-                SetWindowExtEx(recording.GetDC(), 300, 300, nullptr);
                 CStrokedLine wire;
                 wire.penSize = {pen, pen};
                 wire.options = CAP_FLAT;
-                recording.SetLineStyle(&wire, false);
-                recording.DrawPolyline(std::array{POINT{50, 150}, POINT{middle, 150}}, false);
-                recording.DrawPolyline(std::array{POINT{250, 150}, POINT{middle, 150}}, false);
-                recording.SetLineStyle(nullptr, false);
-                const HMETAFILE metafile = recording.DetachMetafile();
-                const Canvas played(size, size);
-                CDCRenderContext view(played.dc);
-                GreDrawMetafile(view, metafile, {0, 0, size, size}, 0);
-                DeleteMetaFile(metafile);
-                const std::string columns = FindInkedColumns(played);
+                const std::string columns = PlayLines(
+                    wire, {{{{50, 150}, {middle, 150}}}, {{{250, 150}, {middle, 150}}}}, 300, size);
                 const size_t first = columns.find('#'), end = columns.find('.', first);
                 EXPECT_EQ(first, size_t(MulDiv(50, size, 300))) << pen << ' ' << middle;
                 EXPECT_NEAR(double(end), MulDiv(250, size, 300), 1) << pen << ' ' << middle;
@@ -640,21 +648,11 @@ TEST(MetafileContext, KeepsShortDashesWhereItIsPlayedSmall)
         {2, CAP_ROUND, 2, 20}, // some vanish: all would run together
     };
     for (const auto& [pen, cap, dashPattern, period] : lines) {
-        CMetafileRenderContext recording(nullptr);
-        SetWindowExtEx(recording.GetDC(), kSize, kSize, nullptr);
         CStrokedLine fine;
         fine.penSize = {pen, pen};
         fine.options = cap;
         fine.dashPattern = dashPattern;
-        recording.SetLineStyle(&fine, false);
-        recording.DrawPolyline(std::array{POINT{0, 150}, POINT{kSize, 150}}, false);
-        recording.SetLineStyle(nullptr, false);
-        const HMETAFILE metafile = recording.DetachMetafile();
-        const Canvas played(kPixels, kPixels);
-        CDCRenderContext view(played.dc);
-        GreDrawMetafile(view, metafile, {0, 0, kPixels, kPixels}, 0);
-        DeleteMetaFile(metafile);
-        const std::string columns = FindInkedColumns(played);
+        const std::string columns = PlayLines(fine, {{{{0, 150}, {kSize, 150}}}}, kSize, kPixels);
         int dashes = 0;
         for (size_t i = 1; i < columns.size(); ++i)
             dashes += columns[i - 1] == '#' && columns[i] == '.';
@@ -665,21 +663,11 @@ TEST(MetafileContext, KeepsShortDashesWhereItIsPlayedSmall)
 // The last dash is cut so short that its pen has no room.
 TEST(MetafileContext, KeepsCutDashesInTheirPlaces)
 {
-    CMetafileRenderContext recording(nullptr);
-    SetWindowExtEx(recording.GetDC(), 100, 100, nullptr);
     CStrokedLine line;
     line.penSize = {4, 4};
     line.options = CAP_SQUARE;
     line.dashPattern = 7;
-    recording.SetLineStyle(&line, false);
-    recording.DrawPolyline(std::array{POINT{50, 50}, POINT{67, 61}}, false);
-    recording.SetLineStyle(nullptr, false);
-    const HMETAFILE metafile = recording.DetachMetafile();
-    const Canvas played(100, 100);
-    CDCRenderContext view(played.dc);
-    GreDrawMetafile(view, metafile, {0, 0, 100, 100}, 0);
-    DeleteMetaFile(metafile);
-    const std::string columns = FindInkedColumns(played);
+    const std::string columns = PlayLines(line, {{{{50, 50}, {67, 61}}}}, 100, 100);
     EXPECT_GE(columns.find('#'), 47u);
     EXPECT_LE(columns.rfind('#'), 70u);
 }
