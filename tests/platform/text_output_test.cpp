@@ -80,6 +80,24 @@ std::vector<int> GapsOf(const std::string& picture)
     return gaps;
 }
 
+// The rows of a single letter, each as wide as the letter.
+std::vector<std::string> RowsOf(char letter, const LOGFONTA& record)
+{
+    const std::string picture = DrawExactly({letter}, record);
+    const size_t width = picture.find('\n') + 1;
+    size_t left = width, right = 0;
+    for (size_t at = 0; at < picture.size(); ++at) {
+        if (picture[at] != '#') continue;
+        left = std::min(left, at % width);
+        right = std::max(right, at % width);
+    }
+    std::vector<std::string> rows;
+    for (size_t at = picture.find('#') / width * width; at < picture.rfind('#'); at += width) {
+        rows.push_back(picture.substr(at + left, right + 1 - left));
+    }
+    return rows;
+}
+
 // Letters rise 3 rows above the baseline or go 1 below it; see test_fonts.h.
 LOGFONTA Small()
 {
@@ -571,6 +589,33 @@ TEST(TextOutput, BoldSlashesLean)
         const std::string picture = DrawExactly("/", record);
         const size_t width = picture.find('\n') + 1, lastRow = picture.rfind('#') / width * width;
         EXPECT_GT(picture.find('#') % width, picture.find('#', lastRow) % width);
+    }
+}
+
+TEST(TextOutput, SmallBoldLettersDontReadAsOthers)
+{
+    for (const char* const face : {"Liberation Sans", "Liberation Sans Narrow"}) {
+        for (int em = 9; em < 12; ++em) {
+            SCOPED_TRACE(face + std::to_string(em));
+            LOGFONTA record = FontRecord(face, -em);
+            record.lfWeight = 700;
+            for (const char sign : {'(', ')', '[', ']', '\\'}) {
+                const std::vector<std::string> rows = RowsOf(sign, record);
+                const auto alike = std::ranges::count(rows, rows.front());
+                EXPECT_LT(size_t(alike), rows.size()) << sign << " is a bar";
+            }
+        }
+    }
+    for (const char* const face : {"Liberation Sans", "Liberation Mono"}) {
+        SCOPED_TRACE(face);
+        LOGFONTA record = FontRecord(face, -9);
+        record.lfWeight = 700;
+        EXPECT_GT(RowsOf('4', record).back().find('#'), 1u) << "like a 0";
+        for (const char letter : {'A', '\xC4'}) {
+            for (const std::string& row : RowsOf(letter, record)) {
+                EXPECT_EQ(row, std::string(row.rbegin(), row.rend())) << "like an R";
+            }
+        }
     }
 }
 

@@ -345,6 +345,48 @@ void ThickenStems(GlyphImage& image)
     }
 }
 
+// An A of five columns grows to both sides, or it would read as an R. False: it is wider, or leans.
+bool ThickenSmallestA(std::vector<uint64_t>& rows)
+{
+    constexpr uint64_t kMiddle = 0b00100, kTip = 0b01110, kLegs = 0b11011;
+    if (std::bit_width(rows.back()) != 5 || (rows.front() & kMiddle) == 0) return false;
+    for (uint64_t& row : rows) {
+        const bool isTip = (row & kMiddle) != 0 && std::popcount(row) < 3;
+        row |= (row << 1 | row >> 1) & (isTip ? kTip : kLegs);
+    }
+    return true;
+}
+
+// The stem of a 4 grows over the end of its bar, or the 4 would read as a 0. False: the bar ends at
+// the stem, or this leans.
+bool ThickenFour(std::vector<uint64_t>& rows)
+{
+    const uint64_t stem = rows.back();
+    const bool isUpright = std::has_single_bit(stem) && (rows.front() & stem) != 0;
+    if (!isUpright || std::ranges::max(rows) < 2 * stem) return false;
+    for (uint64_t& row : rows) {
+        row |= (row & stem) << 1;
+    }
+    return true;
+}
+
+void ThickenLetter(char32_t letter, GlyphImage& image)
+{
+    constexpr std::u32string_view kBrackets = U"()[]{}", kLettersLikeA = U"A\u0391\u0410";
+    const auto isOneOf = [letter](std::u32string_view letters) {
+        return letters.find(letter) != letters.npos;
+    };
+    if (letter == '4' && ThickenFour(image.strips)) return;
+    if (isOneOf(kLettersLikeA) && ThickenSmallestA(image.strips)) return;
+    // Brackets of two columns would become bars: they take the room behind them, or stay thin.
+    if (isOneOf(kBrackets) && image.box.left == 0 && image.box.right == 2) {
+        if (image.advance <= 2) return;
+        ++image.box.left;
+        ++image.box.right;
+    }
+    ThickenStems(image);
+}
+
 // Into the place that all digits of a font share, with a free column behind. False: it is wider.
 bool FitDigit(const SmallHints& hints, RECT& box)
 {
@@ -387,7 +429,8 @@ void AdjustHinted(FT_Face face, const GlyphStyle& style, uint32_t glyph, GlyphIm
     if (style.em < kSmallestEm || style.em > kLargestEm || isWide) return;
     const bool isBold = style.IsBold();
     const bool isDigit = style.code >= '0' && style.code <= '9';
-    if (style.code == '/' && width == 2) return; // thicker, it would stand upright
+    const bool isSlash = style.code == '/' || style.code == '\\';
+    if (isSlash && width == 2) return; // thicker, it would stand upright
     if (!isBold && !isDigit) return;
     const SmallHints& hints = FindHints(face, style);
     if (!hints.hasThinStems) {
@@ -396,7 +439,7 @@ void AdjustHinted(FT_Face face, const GlyphStyle& style, uint32_t glyph, GlyphIm
         if (!isDigit || isSlanted || style.em < kSmallestThick) return;
     }
     const bool isOwn = !isDigit || KeepDigitApart(style, hints, glyph, image);
-    if (isBold && isOwn && hints.hasThinStems) ThickenStems(image);
+    if (isBold && isOwn && hints.hasThinStems) ThickenLetter(style.code, image);
 }
 
 // By a quarter to the left, about the corner of the pixel where it begins.
@@ -466,7 +509,11 @@ GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph)
     const auto accented = isUpright && glyph != 0 ? FindAccentedLetter(style) : std::nullopt;
     const FT_UInt plain = accented ? FT_Get_Char_Index(face, accented->plain) : 0;
     image = RenderImage(face, style, plain != 0 ? plain : glyph);
-    if (IsHinted(style) && !image.strips.empty()) AdjustHinted(face, style, glyph, image);
+    if (IsHinted(style) && !image.strips.empty()) {
+        GlyphStyle own = style;
+        if (plain != 0) own.code = accented->plain;
+        AdjustHinted(face, own, glyph, image);
+    }
     if (plain != 0) AddAccent(*accented, style.IsBold(), image);
     image.sides = MeasureSides(image);
     image.left = image.box.left;
