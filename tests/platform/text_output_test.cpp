@@ -619,6 +619,25 @@ TEST(TextOutput, SmallBoldLettersDontReadAsOthers)
     }
 }
 
+TEST(TextOutput, SmallZerosAreOpen)
+{
+    for (const char* const face : {"Liberation Mono", "DejaVu Sans Mono"}) {
+        for (const int weight : {400, 700}) {
+            for (int em = 10; em < 15; ++em) {
+                SCOPED_TRACE(face + std::to_string(weight) + " " + std::to_string(em));
+                LOGFONTA record = FontRecord(face, -em);
+                record.lfWeight = weight;
+                const std::vector<std::string> rows = RowsOf('0', record);
+                for (size_t y = 2; y < rows.size() - 2; ++y) {
+                    const std::string middle = rows[y].substr((rows[y].size() - 1) / 2, 2);
+                    EXPECT_EQ(middle[0], '.') << rows[y];
+                    EXPECT_TRUE(rows[y].size() % 2 != 0 || middle[1] == '.') << rows[y];
+                }
+            }
+        }
+    }
+}
+
 TEST(TextOutput, LettersOfHeadlinesAreAsWideAsTheirRoom)
 {
     const auto measure = [](char letter, int em) {

@@ -420,6 +420,19 @@ bool KeepDigitApart(const GlyphStyle& style, const SmallHints& hints, uint32_t g
     return true;
 }
 
+// Fonts for columns have a dot in their zeros, which makes eights of small ones.
+void OpenZero(const GlyphStyle& style, std::vector<uint64_t>& rows)
+{
+    constexpr int kLargestEm = 14;
+    if (!style.face->isFixed || style.em > kLargestEm || rows.size() < 4) return;
+    for (size_t y = rows.size() / 2 - 1; y <= rows.size() / 2; ++y) {
+        const uint64_t above = rows[y - 1];
+        const int ends = std::countr_zero(above) + int(std::bit_width(above)) - 1;
+        const uint64_t middle = uint64_t{1} << ends / 2 | uint64_t{1} << (ends + 1) / 2;
+        if ((rows[y] & ~above & middle) != 0) rows[y] = above;
+    }
+}
+
 // The hints of small letters may forget their neighbours and their weight.
 void AdjustHinted(FT_Face face, const GlyphStyle& style, uint32_t glyph, GlyphImage& image)
 {
@@ -509,6 +522,7 @@ GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph)
     const auto accented = isUpright && glyph != 0 ? FindAccentedLetter(style) : std::nullopt;
     const FT_UInt plain = accented ? FT_Get_Char_Index(face, accented->plain) : 0;
     image = RenderImage(face, style, plain != 0 ? plain : glyph);
+    if (isUpright && style.code == '0') OpenZero(style, image.strips);
     if (IsHinted(style) && !image.strips.empty()) {
         GlyphStyle own = style;
         if (plain != 0) own.code = accented->plain;
