@@ -342,6 +342,17 @@ TEST(Fonts, OthersWithTheSameLettersStandInForTheUsualOnes)
         }
         const SelectedFont font(canvas.dc, FontRecord("Symbol", -4));
         EXPECT_EQ(WidthOf(canvas.dc, "W"), 6); // the omega
+
+        SetCodePage(932);
+        const Canvas japanese(14, 5);
+        const SelectedFont latin(japanese.dc, FontRecord(kOddFont, -4));
+        SetBkMode(japanese.dc, TRANSPARENT);
+        ExtTextOutA(japanese.dc, 0, 0, 0, nullptr, "A\x82\xA0\x82\xA2", 5, nullptr);
+        EXPECT_EQ(japanese.Picture(), "...####.......\n"
+                                      "##.####.#.....\n"
+                                      "##.####.#.....\n"
+                                      "##.####.#.....\n"
+                                      "..............\n");
         std::exit(testing::Test::HasFailure());
     };
     EXPECT_EXIT(check(), testing::ExitedWithCode(0), "");

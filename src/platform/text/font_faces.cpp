@@ -120,8 +120,24 @@ std::shared_ptr<FontFace> FaceOf(FcPattern* font)
     return face;
 }
 
-// Where none of the usual stand-ins is there, fontconfig tells what comes nearest among the fonts
-// that have most of the letters, which `unicodeOf` finds for their bytes.
+// What comes nearest, as fontconfig tells.
+const FontFamily& FindNearest(FcConfig* configuration, const std::vector<FontFamily>& families,
+                              const PatternOwner& wanted)
+{
+    FcConfigSubstitute(configuration, wanted.get(), FcMatchPattern);
+    FcDefaultSubstitute(wanted.get());
+    FcResult result;
+    const FontSetOwner nearest(FcFontSort(configuration, wanted.get(), FcFalse, nullptr, &result));
+    for (FcPattern* const font : FontsOf(nearest)) {
+        if (const FontFamily* found = FindByName(families, FamilyNameOf(font).c_str())) {
+            return *found;
+        }
+    }
+    return families.front();
+}
+
+// Where none of the usual stand-ins is there, the nearest of the fonts that have most of the
+// letters, which `unicodeOf` finds for their bytes.
 const FontFamily& FindStandIn(FcConfig* configuration, const std::vector<FontFamily>& families,
                               const char* name, const std::array<const char*, 2>& standIns,
                               uint32_t (*unicodeOf)(uint32_t))
@@ -136,16 +152,7 @@ const FontFamily& FindStandIn(FcConfig* configuration, const std::vector<FontFam
     const PatternOwner wanted(FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, name, FC_CHARSET,
                                              FcTypeCharSet, letters.get(),
                                              static_cast<char*>(nullptr)));
-    FcConfigSubstitute(configuration, wanted.get(), FcMatchPattern);
-    FcDefaultSubstitute(wanted.get());
-    FcResult result;
-    const FontSetOwner nearest(FcFontSort(configuration, wanted.get(), FcFalse, nullptr, &result));
-    for (FcPattern* const font : FontsOf(nearest)) {
-        if (const FontFamily* found = FindByName(families, FamilyNameOf(font).c_str())) {
-            return *found;
-        }
-    }
-    return families.front();
+    return FindNearest(configuration, families, wanted);
 }
 
 void AddBaseFamily(FcConfig* configuration, std::vector<FontFamily>& families,
@@ -525,6 +532,20 @@ const FontFamily* MatchFontFamily(const char* name, uint8_t pitchAndFamily)
     const bool isFixed = (pitchAndFamily & 3) == FIXED_PITCH;
     const bool isRoman = (pitchAndFamily & 0xF0) == FF_ROMAN;
     return FindFontFamily((isFixed ? kCourier : isRoman ? kTimes : kArial).name);
+}
+
+const FontFamily& FindJapaneseFamily(bool hasSerifs)
+{
+    static std::array<const FontFamily*, 2> known{};
+    const FontFamily*& family = known[hasSerifs];
+    if (family) return *family;
+    CheckRoomForFontconfig();
+    const ConfigurationOwner configuration(FcInitLoadConfigAndFonts());
+    const char* const wanted = // who has one Hiragana has them all
+        hasSerifs ? "serif:lang=ja:charset=3042" : "sans-serif:lang=ja:charset=3042";
+    family = &FindNearest(configuration.get(), FontFamilies(),
+                          PatternOwner(FcNameParse(reinterpret_cast<const FcChar8*>(wanted))));
+    return *family;
 }
 
 std::mutex& FontLock()

@@ -91,6 +91,10 @@ const FontFamily* FindFontFamily(const char* name);
 // all others; null only where no font is installed.
 const FontFamily* MatchFontFamily(const char* name, uint8_t pitchAndFamily);
 
+// One with Japanese letters, where such a font is installed, else any other. Some font is; callers
+// hold FontLock.
+const FontFamily& FindJapaneseFamily(bool hasSerifs);
+
 std::mutex& FontLock();
 FT_Library OpenFreeType(); // the one of all faces; callers hold FontLock
 

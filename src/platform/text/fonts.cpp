@@ -81,6 +81,20 @@ bool Fits(const RealizedFont& font, const LOGFONTA& record, int codePage)
     return font.codePage == codePage && std::memcmp(&font.record, &record, sizeof record) == 0;
 }
 
+// Where the system's code page has Japanese letters, another face may have to stand in for them.
+FontFace& FindJapaneseFace(const LOGFONTA& record, FontFace& face)
+{
+    constexpr uint32_t kHiragana = 0x82A0;
+    const auto hasLetters = [](FontFace& face) {
+        return face.FindLetter(kHiragana, SHIFTJIS_CHARSET).glyph != 0;
+    };
+    if (!IsDBCSLeadByte(kHiragana >> 8) || hasLetters(face)) return face;
+    const bool hasSerifs =
+        face.Measures().family == FF_ROMAN || std::strstr(record.lfFaceName, "Mincho");
+    FontFace& other = FindJapaneseFamily(hasSerifs).Face(WeightOf(record), record.lfItalic != 0);
+    return hasLetters(other) ? other : face;
+}
+
 struct FontKey {
     LOGFONTA record;
     int codePage;
@@ -258,32 +272,45 @@ RealizedFont::RealizedFont(const LOGFONTA& record, int codePage, const FontFamil
     : record(record), codePage(codePage), family(family),
       face(family.Face(WeightOf(record), record.lfItalic != 0)), measures(face.Measures()),
       sizes(record, measures), style(StyleOf(record, face, sizes)),
-      hasPairs(!face.isSymbol && !HasOwnCodePage(record.lfCharSet))
+      hasPairs(!face.isSymbol && !HasOwnCodePage(record.lfCharSet)),
+      japaneseFace(hasPairs ? FindJapaneseFace(record, face) : face)
 {
+    constexpr size_t kFirstKatakana = 0xA1; // narrow ones have a single byte
     const std::array<FaceLetter, 256>& found = face.SingleLetters(record.lfCharSet);
+    const std::array<FaceLetter, 256>& japanese = japaneseFace.SingleLetters(record.lfCharSet);
     for (size_t byte = 0; byte < letters.size(); ++byte) {
-        SetLetter(letters[byte], found[byte]);
+        letters[byte].isJapanese = byte >= kFirstKatakana && found[byte].glyph == 0;
+        SetLetter(letters[byte], (letters[byte].isJapanese ? japanese : found)[byte]);
     }
 }
 
 RealizedFont::RealizedFont(const LOGFONTA& record, const RealizedFont& turned)
     : record(record), codePage(turned.codePage), family(turned.family), face(turned.face),
       measures(turned.measures), sizes(turned.sizes), style(StyleOf(record, face, sizes)),
-      hasPairs(turned.hasPairs)
+      hasPairs(turned.hasPairs), japaneseFace(turned.japaneseFace)
 {
     for (size_t i = 0; i < letters.size(); ++i) {
         letters[i].glyph = turned.letters[i].glyph;
         letters[i].advance = turned.letters[i].advance;
         letters[i].code = turned.letters[i].code;
+        letters[i].isJapanese = turned.letters[i].isJapanese;
     }
+}
+
+GlyphStyle RealizedFont::LetterStyle(const FontLetter& letter) const
+{
+    GlyphStyle own = letter.isJapanese ? StyleOf(record, japaneseFace, sizes) : style;
+    own.code = letter.code;
+    own.standsUp = letter.standsUp;
+    return own;
 }
 
 void RealizedFont::SetLetter(FontLetter& letter, FaceLetter found) const
 {
     letter.glyph = found.glyph;
     letter.code = found.code;
-    letter.advance =
-        Scaled(found.advance, double(sizes.em) / measures.unitsPerEm * sizes.widthScale);
+    const double scale = double(sizes.em) / FaceOf(letter).Measures().unitsPerEm;
+    letter.advance = Scaled(found.advance, scale * sizes.widthScale);
 }
 
 FontLetter& RealizedFont::PairLetter(uint32_t character)
@@ -291,7 +318,8 @@ FontLetter& RealizedFont::PairLetter(uint32_t character)
     std::lock_guard guard(FontLock());
     const auto [pair, isNew] = pairs.try_emplace(character);
     if (isNew) {
-        SetLetter(pair->second, face.FindLetter(character, record.lfCharSet));
+        pair->second.isJapanese = true;
+        SetLetter(pair->second, japaneseFace.FindLetter(character, record.lfCharSet));
         pair->second.standsUp = record.lfFaceName[0] == '@';
     }
     return pair->second;

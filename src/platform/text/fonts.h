@@ -29,7 +29,8 @@ struct FontLetter {
     uint32_t glyph = 0;
     int advance = 0;
     char32_t code = 0;
-    bool standsUp = false; // a pair of a face with a leading "@"
+    bool isJapanese = false; // from the font's japaneseFace
+    bool standsUp = false;   // a pair of a face with a leading "@"
     // Each is made when it is first drawn; from then on every thread reads it without a lock.
     std::atomic<const GlyphImage*> images = nullptr;
 
@@ -73,13 +74,11 @@ public:
         return image ? *image : MakeImage(letter, shift);
     }
 
-    GlyphStyle LetterStyle(const FontLetter& letter) const
+    FontFace& FaceOf(const FontLetter& letter) const
     {
-        GlyphStyle own = style;
-        own.code = letter.code;
-        own.standsUp = letter.standsUp;
-        return own;
+        return letter.isJapanese ? japaneseFace : face;
     }
+    GlyphStyle LetterStyle(const FontLetter& letter) const;
 
     // How high so many font units are.
     int InPixels(int units) const
@@ -94,7 +93,8 @@ public:
     const FaceMeasures measures;
     const FontSizes sizes;
     const GlyphStyle style;
-    const bool hasPairs; // letters of two bytes, where the system's code page does
+    const bool hasPairs;    // letters of two bytes, where the system's code page does
+    FontFace& japaneseFace; // another one where the face has no such letters
 
 private:
     FontLetter& PairLetter(uint32_t character);

@@ -125,11 +125,12 @@ try {
     if (letter.glyph == 0) return GDI_ERROR;
 
     std::vector<GlyphContour> contours;
+    double scaleY = double(font->sizes.em) / kOutlineUnits;
     {
         std::lock_guard guard(FontLock());
         contours = ReadGlyphOutline(font->LetterStyle(letter), letter.glyph);
+        scaleY /= font->FaceOf(letter).Measures().unitsPerEm;
     }
-    const double scaleY = double(font->sizes.em) / font->measures.unitsPerEm / kOutlineUnits;
     const double scaleX = scaleY * font->sizes.widthScale;
     NativeOutline native(scaleX, scaleY);
     for (const GlyphContour& contour : contours) {
