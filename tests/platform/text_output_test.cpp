@@ -259,6 +259,22 @@ TEST(TextOutput, EvenWordsKeepTheirSignsApart)
     }
 }
 
+// A word's space would be twice as wide.
+TEST(TextOutput, EvenSignsStandBesideTheirWords)
+{
+    for (const std::string text :
+         {"budgets.", "valve.", "Hamburg.", "Name:", "time,", "order;", "children?", "ducks!",
+          "(clear)", "\"word\"", "baker's", "well-known"}) {
+        for (const char* const face : {"Liberation Sans", "Liberation Serif", "DejaVu Sans"}) {
+            for (int em = 9; em < 17; ++em) {
+                SCOPED_TRACE(text + face + std::to_string(em));
+                const int widest = em < 13 ? 2 : 3;
+                EXPECT_LE(GapsOf(DrawExactly(text, FontRecord(face, -em), ETO_EVEN))[0], widest);
+            }
+        }
+    }
+}
+
 TEST(TextOutput, EvenWordsStayWhileOthersFollow)
 {
     const std::string text = "received in the middle of a line after Monday";

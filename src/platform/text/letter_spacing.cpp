@@ -159,7 +159,7 @@ private:
     struct GapCosts {
         float aside, uneven, tight;
     };
-    static constexpr GapCosts kBetweenWords{3, 0, 44}, kBesideSign{8, 1, 60};
+    static constexpr GapCosts kBetweenWords{3, 0, 44}, kBesideSign{8, 8, 60};
     // By the rows in which two letters come closest: one, two or more. Serifs may touch, but
     // letters that touch along their sides look like others, too: lo like b.
     static constexpr std::array<GapCosts, 3> kBetweenLetters{{{8, 8, 32}, {8, 8, 46}, {8, 8, 60}}};
