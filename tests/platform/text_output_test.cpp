@@ -275,14 +275,32 @@ TEST(TextOutput, EvenSignsStandBesideTheirWords)
     }
 }
 
+TEST(TextOutput, EvenWordsKeepClearGaps)
+{
+    for (const std::string text : {"sign at the desk", "left in the till", "Sort code",
+                                   "Postcode and town", "half an hour", "Return to sender"}) {
+        for (int em = 9; em < 17; ++em) {
+            SCOPED_TRACE(text + std::to_string(em));
+            const LOGFONTA record = FontRecord("Liberation Sans", -em);
+            const std::vector<int> gaps = GapsOf(DrawExactly(text, record, ETO_EVEN));
+            const auto blanks = size_t(std::ranges::count(text, ' '));
+            EXPECT_GE(gaps[blanks - 1], em < 12 ? 3 : 4);
+        }
+    }
+}
+
 TEST(TextOutput, EvenWordsStayWhileOthersFollow)
 {
     const std::string text = "received in the middle of a line after Monday";
-    for (const auto& [face, smallest] :
-         {std::pair("Liberation Sans", 12), {"Liberation Serif", 13}}) {
-        for (int em = smallest; em < 16; ++em) {
-            SCOPED_TRACE(face + std::to_string(em));
-            const LOGFONTA record = FontRecord(face, -em);
+    for (const auto& [face, weight] : {std::pair("Liberation Sans", 400),
+                                       {"Liberation Sans", 700},
+                                       {"Liberation Serif", 400},
+                                       {"Liberation Serif", 700},
+                                       {"DejaVu Sans", 400}}) {
+        for (int em = 8; em < 16; ++em) {
+            SCOPED_TRACE(face + std::to_string(weight) + " " + std::to_string(em));
+            LOGFONTA record = FontRecord(face, -em);
+            record.lfWeight = weight;
             const std::string all = DrawExactly(text, record, ETO_EVEN);
             for (size_t end = 0; (end = text.find(' ', end) + 1) != 0;) {
                 const std::string start = DrawExactly(text.substr(0, end), record, ETO_EVEN);

@@ -76,7 +76,7 @@ class EvenSpacing
 {
 public:
     explicit EvenSpacing(RealizedFont& font)
-        : font(font), wordGap(font.sizes.em * 3 / 10 + 1), letterGap(float(font.sizes.em) / 12)
+        : font(font), wordGap(float(font.sizes.em) / 4 + 1.5f), letterGap(float(font.sizes.em) / 12)
     {
     }
 
@@ -127,17 +127,15 @@ private:
     static constexpr int kUnit = 4; // of costs; what is below it tells a place
     static constexpr int kNever = 1 << 20;
 
-    // Earlier words shouldn't dance while somebody types. So each takes the places that suit it
-    // best if an n comes next, and ends where it belongs or a pixel before. Its own gaps count
-    // twice, since the next word may make room, too. What really comes next changes that only where
-    // it would stick to the word.
+    // Earlier words stand still while somebody types. So each takes the places that suit it best if
+    // an n comes next, whatever does, and ends where it belongs or a pixel before. Its own gaps
+    // count twice, since the next word may make room, too.
     void SettleWord(int next)
     {
-        constexpr int kChange = 64 * kUnit;
         const PlacedLetter letter{&font.Letter('n'), 'n', next};
         const MoveCosts moves = CostsOfMoves(letter, font.Image(*letter.letter));
         const bool endsBefore = 2 * costs[0] + moves[3] < 2 * costs[1] + moves[2];
-        costs = {endsBefore ? 0 : kChange, endsBefore ? kChange : 0, kNever};
+        costs = {endsBefore ? 0 : kNever, endsBefore ? kNever : 0, kNever};
     }
 
     // Leaders do, and words behind a wide gap.
@@ -159,11 +157,11 @@ private:
     struct GapCosts {
         float aside, uneven, tight;
     };
-    static constexpr GapCosts kBetweenWords{3, 0, 44}, kBesideSign{8, 8, 60};
+    static constexpr GapCosts kBetweenWords{3, 4, 40}, kBesideSign{8, 8, 100};
     // By the rows in which two letters come closest: one, two or more. Serifs may touch, but
     // letters that touch along their sides look like others, too: lo like b.
-    static constexpr std::array<GapCosts, 3> kBetweenLetters{{{8, 8, 32}, {8, 8, 46}, {8, 8, 60}}};
-    static constexpr GapCosts kMistakable{8, 8, 80};
+    static constexpr std::array<GapCosts, 3> kBetweenLetters{{{8, 8, 32}, {8, 8, 46}, {8, 8, 110}}};
+    static constexpr GapCosts kMistakable{8, 8, 130};
     // Points stand in the middle between digits, and commas close to those before them.
     static constexpr GapCosts kBesideDigit{0, 8, 32};
 
@@ -188,11 +186,11 @@ private:
         }
         gap = std::clamp(gap, -16, 16);
         const int off = std::clamp(placed.start - last->start - distance, -8, 8);
-        const float wanted = blanks > 0 ? float(wordGap) : 1;
+        const float usual = blanks > 0 ? wordGap : letterGap, wanted = blanks > 0 ? wordGap : 1;
         MoveCosts costs;
         for (int i = 0; i < int(costs.size()); ++i) { // eight at once are as fast as one
             const float aside = float(off + i - 2), open = aside + float(gap);
-            const float uneven = open - letterGap, tight = std::max(wanted - open, 0.0f);
+            const float uneven = open - usual, tight = std::max(wanted - open, 0.0f);
             costs[size_t(i)] = int(each.aside * aside * aside + each.uneven * uneven * uneven +
                                    each.tight * tight * tight) *
                                kUnit;
@@ -201,8 +199,7 @@ private:
     }
 
     RealizedFont& font;
-    const int wordGap;
-    const float letterGap; // of most pairs
+    const float wordGap, letterGap; // of most pairs
     // A text that begins with a blank goes on behind one in another font, which may end there.
     static constexpr PlacedLetter kStart{};
     const PlacedLetter* last = &kStart;
