@@ -373,6 +373,7 @@ TEST_F(DrawingFiles, ASaveEndsWhenTheNewFileIsOnTheDisk)
             drawing.SetPath(path.c_str());
             ASSERT_TRUE(drawing.Load());
             drawing.properties.SetNumber(PROPID_FORMAT_VERSION, version);
+            beforeSync = [&] { EXPECT_EQ(folder.CountFiles(), 3u) << "it has a name and a lock"; };
             EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY, target.c_str()));
             EXPECT_EQ(synced, std::vector{inFolder});
 

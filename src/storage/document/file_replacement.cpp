@@ -290,7 +290,9 @@ bool CFileReplacement::Commit()
         written = std::move(copy);
         isBeside = true;
     }
+    // Disks without a journal don't write later that a flushed file got a name.
+    const bool isNamed = isBeside && written.TakeName(FolderOf(target));
     if (fsync(written.GetFile().Number()) != 0) return FailWithErrno(target);
-    if (isBeside && written.TakeName(FolderOf(target))) return Replace();
+    if (isNamed) return Replace();
     return HasName(old, target) || IsOnShare(old) ? WriteOver() : WriteNew();
 }
