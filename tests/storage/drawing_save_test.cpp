@@ -12,6 +12,7 @@
 #include <cstdarg>
 #include <fcntl.h>
 #include <functional>
+#include <grp.h>
 #include <linux/magic.h>
 #include <sched.h>
 #include <sys/file.h>
@@ -950,6 +951,53 @@ TEST_F(DrawingFiles, ASaveMayDoWhatTheUserMayInWhoseNameItActs)
         }));
         EXPECT_EQ(result, 0);
         EXPECT_EQ(ReadWholeFile(path) != before, expected.isSaved);
+        fs::remove(path);
+    }
+}
+
+// Only the system's owner could give it back to the colleague.
+TEST_F(DrawingFiles, AColleaguesDrawingThatIsGoneComesBackForAllWhoHadIt)
+{
+    namespace fs = std::filesystem;
+    constexpr char kOfFile[] = "system.posix_acl_access", kOfFolder[] = "system.posix_acl_default";
+    constexpr uid_t kColleague = 65533, kUser = 65534;
+    constexpr gid_t kTeam = 65532;
+    const std::string list = MakeAccessList(6);
+    if (geteuid() != 0) GTEST_SKIP() << "only the system's owner can take other names";
+    if (setxattr(folder.Path("").c_str(), kOfFolder, list.data(), list.size(), 0) != 0)
+        GTEST_SKIP() << "no access lists here";
+    fs::permissions(folder.Path(""), fs::perms(0777));
+    fs::permissions(temporary.Path(""), fs::perms(0777));
+    const struct {
+        mode_t mode;
+        bool isInTeam, hasList;
+        mode_t expected;
+    } cases[] = {{0664, true, false, 0664}, {0660, true, false, 0660},  {06775, true, false, 0775},
+                 {0664, true, true, 0600},  {0666, false, false, 0666}, {0646, false, false, 0644},
+                 {0607, false, false, 0600}};
+    for (const auto& [mode, isInTeam, hasList, expected] : cases) {
+        SCOPED_TRACE(testing::Message() << std::oct << mode << isInTeam << hasList);
+        WriteRecordFile(path, {{40, "old"}});
+        ASSERT_TRUE(hasList || removexattr(path.c_str(), kOfFile) == 0);
+        ASSERT_EQ(chown(path.c_str(), kColleague, kTeam), 0);
+        ASSERT_EQ(chmod(path.c_str(), mode), 0);
+        const int result = WaitFor(StartProcess([&] {
+            if (setgroups(isInTeam, &kTeam) != 0 || setresgid(kUser, kUser, kUser) != 0 ||
+                setresuid(kUser, kUser, kUser) != 0) {
+                _exit(1);
+            }
+            CDrawingDoc drawing;
+            drawing.SetPath(path.c_str());
+            if (!drawing.Load() || !fs::remove(path)) _exit(2);
+            if (!drawing.Save(RECORD_RAW_BODY)) _exit(3);
+            drawing.ReleaseWorkingCopy();
+        }));
+        ASSERT_EQ(result, 0);
+        struct stat info;
+        ASSERT_EQ(stat(path.c_str(), &info), 0);
+        EXPECT_EQ(info.st_mode & 07777, expected);
+        EXPECT_TRUE(expected == 0600 || info.st_gid == (isInTeam ? kTeam : kUser));
+        EXPECT_TRUE(hasList || GetAttribute(path, kOfFile) == "none");
         fs::remove(path);
     }
 }

@@ -82,6 +82,8 @@ bool CanBeChanged(const CTemporaryFile& file)
     return pwrite(again.Number(), "", 1, 0) == 1 && ftruncate(again.Number(), 0) == 0;
 }
 
+constexpr char kAccessList[] = "system.posix_acl_access";
+
 // Copies the owner, permissions, access lists and other attributes. False: they can't be kept. Some
 // folders say that they keep them, and don't.
 bool CopyPermissions(const Descriptor& from, const Descriptor& to)
@@ -93,7 +95,7 @@ bool CopyPermissions(const Descriptor& from, const Descriptor& to)
     };
     if (fstat(from.Number(), &info) != 0) return false;
     if (!isOwned() && fchown(to.Number(), info.st_uid, info.st_gid) != 0) return false;
-    fremovexattr(to.Number(), "system.posix_acl_access"); // which came from the folder
+    fremovexattr(to.Number(), kAccessList); // which came from the folder
     const bool isAllowed = fchmod(to.Number(), info.st_mode & 07777) == 0
                                ? isOwned() && own.st_mode == info.st_mode
                                : errno == EOPNOTSUPP;
@@ -110,6 +112,28 @@ bool CopyPermissions(const Descriptor& from, const Descriptor& to)
         if (!isSet && std::string_view(name).starts_with(kAccessLists)) return false;
     }
     return true;
+}
+
+// Where the system knows no such lists, those of another machine may count all the same.
+bool HasNoAccessList(const Descriptor& file)
+{
+    return fgetxattr(file.Number(), kAccessList, nullptr, 0) < 0 && errno == ENODATA;
+}
+
+// For a new owner: the group and all others may do what they could. Where the group is another one,
+// too, they may do what both could. An access list would give the permissions another meaning.
+void CopyRightsOfOthers(const Descriptor& from, const Descriptor& to)
+{
+    struct stat info, own;
+    mode_t rights = 0;
+    fremovexattr(to.Number(), kAccessList); // which came from the folder
+    if (fstat(from.Number(), &info) == 0 && HasNoAccessList(from) && HasNoAccessList(to)) {
+        const bool isOfGroup = fchown(to.Number(), uid_t(-1), info.st_gid) == 0 &&
+                               fstat(to.Number(), &own) == 0 && own.st_gid == info.st_gid;
+        const mode_t ofBoth = info.st_mode >> 3 & info.st_mode & 07;
+        rights = isOfGroup ? info.st_mode & 0777 : (info.st_mode & 0700) | ofBoth << 3 | ofBoth;
+    }
+    fchmod(to.Number(), Descriptor::kUserAlone | rights);
 }
 
 // Opens a file that this program may write, for reading: whoever has a file open for writing counts
@@ -242,14 +266,14 @@ bool CFileReplacement::WriteOver()
 }
 
 // A new file stays only when all of it is there, or another process has saved to it before it was
-// locked. One that was moved away leaves it its permissions, or else it is the user's alone.
+// locked. One that was moved away leaves it its permissions.
 bool CFileReplacement::WriteNew()
 {
     const Descriptor folder(FolderOf(target), O_RDONLY), moved = std::move(old);
     old = Descriptor(target, O_RDWR | O_CREAT | O_EXCL,
                      moved ? Descriptor::kUserAlone : Descriptor::kUsualMode);
     if (!old) return FailToPlace(target);
-    if (moved && !CopyPermissions(moved, old)) fchmod(old.Number(), Descriptor::kUserAlone);
+    if (moved && !CopyPermissions(moved, old)) CopyRightsOfOthers(moved, old);
     if (!old.Lock(LOCK_EX)) return FailToPlace(target);
     const bool isWritten = written.GetFile().CopyTo(old) &&
                            (fsync(old.Number()) == 0 || FailWithErrno()) && FlushName(folder);
