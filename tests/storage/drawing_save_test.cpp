@@ -56,6 +56,12 @@ extern "C" int fsync(int file)
     return int(syscall(SYS_fsync, file));
 }
 
+extern "C" int syncfs(int) noexcept
+{
+    synced.push_back("the disk");
+    return 0;
+}
+
 // A folder on a disk that takes no more bytes.
 static std::string fullFolder;
 
@@ -127,12 +133,14 @@ extern "C" int flock(int file, int how) noexcept
 // As on an SMB share, where a file that is open is lost when another shall take its place.
 static bool isOnShare = false;
 static bool isOnStick = false;
+static bool isOnNtfs = false;
 
 extern "C" int fstatfs(int file, struct statfs* info) noexcept
 {
     const int result = int(syscall(SYS_fstatfs, file, info));
     if (isOnShare) info->f_type = SMB2_SUPER_MAGIC;
     if (isOnStick) info->f_type = MSDOS_SUPER_MAGIC;
+    if (isOnNtfs) info->f_type = 0x7366746E;
     return result;
 }
 
@@ -377,6 +385,11 @@ TEST_F(DrawingFiles, ASaveEndsWhenTheNewFileIsOnTheDisk)
             beforeSync = [&] { EXPECT_EQ(folder.CountFiles(), 3u) << "it has a name and a lock"; };
             EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY, target.c_str()));
             EXPECT_EQ(synced, std::vector{inFolder});
+
+            isOnNtfs = true;
+            EXPECT_TRUE(drawing.Save(RECORD_RAW_BODY, target.c_str()));
+            EXPECT_EQ(synced, (std::vector<std::string>{"the disk", inFolder}));
+            isOnNtfs = false;
 
             isOnStick = true;
             bool isOldKept = false;

@@ -145,19 +145,29 @@ Descriptor OpenWritable(const std::string& path)
     return isWritable ? std::move(file) : Descriptor();
 }
 
+// The system's number for the kind of disk.
+long GetDiskKind(const Descriptor& file)
+{
+    struct statfs system;
+    return fstatfs(file.Number(), &system) == 0 ? system.f_type : 0;
+}
+
 // On such disks the name of a file tells where its bytes lie, and those of a replaced one are lost
 // as soon as nobody has them open.
 bool IsOnStick(const Descriptor& file)
 {
-    struct statfs system;
-    return fstatfs(file.Number(), &system) == 0 &&
-           (system.f_type == MSDOS_SUPER_MAGIC || system.f_type == EXFAT_SUPER_MAGIC);
+    const long kind = GetDiskKind(file);
+    return kind == MSDOS_SUPER_MAGIC || kind == EXFAT_SUPER_MAGIC;
 }
 
-// Not all file systems can do that with folders, and those of other machines need not.
+// Not all file systems can do that with folders, and those of other machines need not. The kernel's
+// own driver for NTFS writes names only with all else that waits for the disk.
 bool FlushName(const Descriptor& file)
 {
-    return fsync(file.Number()) == 0 || errno != EIO || FailWithErrno();
+    constexpr long kNtfs = 0x7366746E;
+    const bool isFlushed =
+        (GetDiskKind(file) != kNtfs || syncfs(file.Number()) == 0) && fsync(file.Number()) == 0;
+    return isFlushed || errno != EIO || FailWithErrno();
 }
 
 // False: another one has locked the file. On a share nobody does so for long.
