@@ -161,7 +161,7 @@ SIZE GetPen(const CRenderContext& context, const CStrokedLine& line)
 // how many units a pixel has then.
 int32_t Enlarge(SHAPEREC& shape)
 {
-    constexpr int32_t kUnits = 16, kFarthest = INT32_MAX / kUnits;
+    constexpr int32_t kUnits = 1024, kFarthest = INT32_MAX / kUnits;
     RECT box = kEmptyRect;
     ShapeGetCoarseBounds(shape, box);
     if (box.left < -kFarthest || box.top < -kFarthest || box.right > kFarthest ||
@@ -183,6 +183,30 @@ void PlaceTip(SHAPEREC& slice, int32_t units)
     *tip = {place(tip->x), place(tip->y)};
     if (tip - points.begin() >= 3) GeoStraightenSegment(&tip[-3]);
     if (points.end() - tip > 3) GeoStraightenSegment(&*tip);
+}
+
+// Arcs come without a bend where they are short, and a little off elsewhere. Here their flat ends
+// point to the middle, so that no gap opens between those that make up a ring.
+void BendArc(SHAPEREC& arc)
+{
+    const DPOINT middle{(double(arc.box.left) + arc.box.right) / 2,
+                        (double(arc.box.top) + arc.box.bottom) / 2};
+    const double width = arc.box.right - middle.x, height = arc.box.bottom - middle.y;
+    if (width == 0 || height == 0) return;
+    const auto toCircle = [&](POINT at) {
+        return DPOINT{(at.x - middle.x) / width, (at.y - middle.y) / height};
+    };
+    for (size_t i = 0; i + 3 < arc.points.size(); i += 3) {
+        POINT* const piece = &arc.points[i];
+        const DPOINT from = toCircle(piece[0]), to = toCircle(piece[3]);
+        const double turn =
+            std::atan2(from.x * to.y - from.y * to.x, from.x * to.x + from.y * to.y);
+        const double reach = 4.0 / 3 * std::tan(turn / 4);
+        piece[1] =
+            RoundPoint({piece[0].x - reach * from.y * width, piece[0].y + reach * from.x * height});
+        piece[2] =
+            RoundPoint({piece[3].x + reach * to.y * width, piece[3].y - reach * to.x * height});
+    }
 }
 
 // Draws the outlines in the context, or only measures them where nothing is to be drawn.
@@ -211,6 +235,7 @@ public:
         const bool hasOutline = IsStraight(shape) ? ShapeFlatten(centre) : ShapeToBezier(centre);
         if (!hasOutline || centre.points.empty()) return true;
         if (centre.pie && units > 1) PlaceTip(centre, units);
+        if (shape.kind == SHAPE_ARC && !shape.closed) BendArc(centre);
         isAroundFill = recorded.isAlone && shape.closed && !isDashed;
         if (isAroundFill) DrawAroundFill(shape);
         if (shape.closed) GeoCloseOutline(centre.points);

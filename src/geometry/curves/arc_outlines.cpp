@@ -76,10 +76,12 @@ SEGMENT MakeUnitArc(int axis, int angle, bool back)
     const int span = Turn(back ? kAxisAngles[axis] - angle : angle - kAxisAngles[axis]);
     if (span < 100 || span > 900) return {{start, start, end, end}};
 
-    // The control points lie at 4/3 tan(span / 4) on the tangents.
-    const POINT middle = UnitPoint(back ? angle + span / 2 : angle - span / 2);
+    // The control points lie at 4/3 tan(span / 4) on the tangents. The middle of the arc may lie
+    // between two tenths of a degree.
+    const auto at = [&](int way) { return UnitPoint(back ? angle + way : angle - way); };
+    const POINT twiceMiddle = GeoPointSum(at(span / 2), at(span - span / 2));
     const bool onX = start.x != 0;
-    const int64_t bulge = (onX ? 2 * middle.y - end.y : 2 * middle.x - end.x) * int64_t(65536);
+    const int64_t bulge = (onX ? twiceMiddle.y - end.y : twiceMiddle.x - end.x) * int64_t(65536);
     int64_t divisor = 3 * (kFixedOne - std::abs(onX ? end.x : end.y));
     const int64_t half = (bulge < 1 ? -divisor : divisor) / 2;
     if (divisor == 0) divisor = kFixedOne;

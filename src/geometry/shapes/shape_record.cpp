@@ -392,10 +392,11 @@ void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
 
     const int64_t dx = int64_t(points[1].x) - points[0].x, dy = int64_t(points[1].y) - points[0].y;
     if (!canCollapse || std::abs(dx) > 1 || std::abs(dy) > 1) return;
-    // The slices beside a thin one end exactly where it does as long as it stays one. Devices take
-    // the centre half a unit aside: what turns less than this might become a whole ellipse there.
+    // The arcs and slices beside a thin one end exactly where it does as long as it stays one.
+    // Devices take the centre half a unit aside: what turns less than this might become a whole
+    // ellipse there.
     constexpr double kClearTurn = 1;
-    if (!shape.pie || GetTurn(shape) <= kClearTurn) CollapseArc(shape);
+    if (GetTurn(shape) <= kClearTurn) CollapseArc(shape);
 }
 
 } // namespace

@@ -351,7 +351,7 @@ TEST_F(StyleDrawing, ArcsCloseToRings)
     for (const int size : {81, 150, 187}) {
         const RECT box{25, 25, 25 + size, 25 + size};
         const double radius = size / 2.0, middle = 25 + radius;
-        for (const int arcs : {2, 4, 5, 6}) {
+        for (const int arcs : {2, 4, 5, 6, 20, 60}) {
             const auto getRay = [&](int arc) {
                 const double angle = 2 * M_PI * arc / arcs;
                 return POINT{int32_t(std::lround(middle + radius * std::cos(angle))),
@@ -378,6 +378,43 @@ TEST_F(StyleDrawing, ArcsCloseToRings)
                         ASSERT_EQ(picture[size_t(y * (kSide + 1) + x)], '#')
                             << size << ", " << arcs << " arcs: " << x << ' ' << y;
                     }
+                }
+            }
+        }
+    }
+}
+
+// Also where they span little more than the ten degrees below which arcs come as lines.
+TEST_F(StyleDrawing, SmallSharesOfRingsStayBetweenTheirRays)
+{
+    constexpr int kSide = 240, kMiddle = 120, kRadius = 80;
+    CStrokedLine line;
+    line.penSize = {60, 60};
+    line.options = CAP_FLAT;
+    const auto getRay = [](double angle) {
+        return POINT{int32_t(std::lround(kMiddle + kRadius * std::cos(angle))),
+                     int32_t(std::lround(kMiddle - kRadius * std::sin(angle)))};
+    };
+    for (const double degrees : {3.6, 7.2, 10.1, 10.3, 10.8}) {
+        for (int start = 3; start < 360; start += 40) {
+            const double first = start * M_PI / 180, span = degrees * M_PI / 180;
+            const RECT box{kMiddle - kRadius, kMiddle - kRadius, kMiddle + kRadius,
+                           kMiddle + kRadius};
+            const Canvas canvas(kSide, kSide);
+            CDCRenderContext screen(canvas.dc);
+            EXPECT_TRUE(line.StrokeShapes(
+                screen, {{ShapeInitArc({box, getRay(first), getRay(first + span)})}}));
+            const std::string picture = canvas.Picture();
+            for (int y = 0; y < kSide; ++y) {
+                for (int x = 0; x < kSide; ++x) {
+                    const double dx = x - kMiddle, dy = kMiddle - y, far = std::hypot(dx, dy);
+                    const double turn =
+                        std::remainder(std::atan2(dy, dx) - first - span / 2, 2 * M_PI);
+                    const double aside =
+                        std::max((std::abs(turn) - span / 2) * far, std::abs(far - kRadius) - 30);
+                    if (std::abs(aside) < 2) continue;
+                    ASSERT_EQ(picture[size_t(y * (kSide + 1) + x)], aside < 0 ? '#' : '.')
+                        << degrees << " from " << start << ": " << x << ' ' << y;
                 }
             }
         }

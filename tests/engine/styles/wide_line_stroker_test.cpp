@@ -205,6 +205,18 @@ TEST(WideLineStroker, CurvesAreJoinedWhereTheyMeet)
     EXPECT_EQ(Stroke(pen, longer, false, true).GetPixels(), expected);
 }
 
+// Control points of hand-drawn curves may lie right beside an end.
+TEST(WideLineStroker, CurvesHaveFlatEndsWithoutClaws)
+{
+    for (const bool onPixels : {false, true}) {
+        const PEN pen{{20, 20}, CAP_FLAT, JOIN_ROUND, 0, 0, onPixels};
+        const std::vector<POINT> curve = {{0, 0}, {0, 1}, {100, 1}, {100, 0}};
+        const RECT bounds = Stroke(pen, curve, false, true).GetBounds();
+        EXPECT_GE(bounds.left, -4) << onPixels;
+        EXPECT_LE(bounds.right, 104) << onPixels;
+    }
+}
+
 TEST(WideLineStroker, DotsAreAlikeAndRound)
 {
     for (int width = 3; width <= 16; ++width) {

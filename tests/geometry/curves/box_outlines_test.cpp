@@ -90,8 +90,8 @@ TEST(ArcOutlines, KnownArcs)
 // by less than a tenth of a degree, and where the centre lies between two units.
 TEST(ArcOutlines, FollowTheirEllipse)
 {
-    const double angles[] = {0,      0.02, 0.5, 30,     89.97, 90,     90.03, 135,
-                             179.96, 180,  200, 269.98, 270,   270.04, 300,   359.98};
+    const double angles[] = {0,   0.02,   0.5, 10.1, 30,     40.3, 89.97,  90,  90.03,
+                             135, 179.96, 180, 200,  269.98, 270,  270.04, 300, 359.98};
     for (const RECT& box : {RECT{0, 0, 10000, 10000}, RECT{-5001, 30, 4000, 3031}}) {
         const double cx = (box.left + box.right) / 2, cy = (box.top + box.bottom) / 2;
         const double rx = (box.right - box.left) / 2.0, ry = (box.bottom - box.top) / 2.0;

@@ -112,10 +112,14 @@ TEST(Shapes, StayBoxesAsLongAsTheirAxesDo)
     EXPECT_EQ(tiny.kind, SHAPE_POLYLINE);
     EXPECT_EQ(PointText(tiny.points), "502,1 501,0 501,1");
     EXPECT_FALSE(tiny.pie);
-    SHAPEREC thin = ShapeInitArc(
-        {.box = {0, 0, 10000, 10000}, .start = {10000, 5000}, .end = {9999, 4900}, .pie = true});
-    ShapeTransform(thin, {0.01, 0, 0, 0.01, 0, 0});
-    EXPECT_EQ(thin.kind, SHAPE_ARC) << "it ends where its neighbours do";
+    for (const bool isSlice : {true, false}) {
+        SHAPEREC thin = ShapeInitArc({.box = {0, 0, 10000, 10000},
+                                      .start = {10000, 5000},
+                                      .end = {9999, 4900},
+                                      .pie = isSlice});
+        ShapeTransform(thin, {0.01, 0, 0, 0.01, 0, 0});
+        EXPECT_EQ(thin.kind, SHAPE_ARC) << "it ends where its neighbours do";
+    }
 
     // The sines of quarter turns are slightly off.
     for (const SHAPEREC& shape :

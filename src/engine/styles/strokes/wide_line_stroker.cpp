@@ -56,20 +56,22 @@ STEP GetStep(const CStrokePen& pen, DPOINT from, DPOINT to)
     return {along.x, along.y, length, pen.IsRound() ? DPOINT{} : pen.FindRightRim(along)};
 }
 
-// The rim point on the right that serves two steps together. False: the curve turns more tightly
-// than the pen can follow. Most points of a drawing come by here, with a round pen: no angles then.
+// The rim point on the right that serves two steps together: the shorter one tells more of where the
+// curve goes between them. False: it turns more tightly than the pen can follow. Most points of a
+// drawing come by here, with a round pen: no angles then.
 bool FindCurveRim(const CStrokePen& pen, const STEP& in, const STEP& out, DPOINT& rim)
 {
-    const double shortest = std::min(in.length, out.length);
-    const DPOINT between{in.x + out.x, in.y + out.y};
+    const double mean = (in.length + out.length) / 2;
+    const DPOINT between{in.x * out.length + out.x * in.length,
+                         in.y * out.length + out.y * in.length};
     if (pen.IsRound()) {
         const double radius = pen.GetRadius(), sine = in.x * out.y - in.y * out.x;
         const double scale = radius / std::sqrt(between.x * between.x + between.y * between.y);
         rim = {-between.y * scale, between.x * scale};
-        return radius * std::abs(sine) <= shortest;
+        return radius * std::abs(sine) <= mean;
     }
     rim = pen.FindRightRim(between);
-    return std::hypot(out.rim.x - in.rim.x, out.rim.y - in.rim.y) <= shortest;
+    return std::hypot(out.rim.x - in.rim.x, out.rim.y - in.rim.y) <= mean;
 }
 
 // x or y of a cubic segment as a polynomial.
@@ -154,6 +156,20 @@ DPOINT ReachOn(DPOINT lastControl, DPOINT end, bool hasFractions)
     const double dx = end.x - lastControl.x, dy = end.y - lastControl.y;
     const double scale = overlap / std::hypot(dx, dy);
     return {end.x + dx * scale, end.y + dy * scale};
+}
+
+// Where the control point lies hardly beside the end, a curve turns there more tightly than the pen
+// can follow, and a flat end would be a claw: it follows the last step instead.
+DPOINT ReachOnCurve(DPOINT lastControl, DPOINT lastStep, DPOINT end, double radius,
+                    bool hasFractions)
+{
+    const DPOINT way{end.x - lastControl.x, end.y - lastControl.y};
+    const DPOINT step{end.x - lastStep.x, end.y - lastStep.y};
+    const double length = std::hypot(way.x, way.y), square = step.x * step.x + step.y * step.y;
+    const double turn = std::abs(way.x * step.y - way.y * step.x);
+    const bool goesOn = way.x * step.x + way.y * step.y > 0;
+    const bool follows = goesOn && 2 * radius * turn <= length * square;
+    return ReachOn(follows ? lastControl : lastStep, end, hasFractions);
 }
 
 // Coordinates have room for them.
@@ -465,7 +481,8 @@ void CWideLineStroker::StrokeCurve(bool closed)
             if (closed && !isDashed) partCap = GetSeamCap();
             if (reachesOn)
                 part.insert(part.begin(),
-                            ReachOn(GetFirstControl(segment, vertices), start, HasFractions()));
+                            ReachOnCurve(GetFirstControl(segment, vertices), vertices[1], start,
+                                         pen.GetRadius(), HasFractions()));
         } else if (part.size() > 1 && !isHidden &&
                    !GoesStraightOn(lastControl, start, GetFirstControl(segment, vertices))) {
             drawCorner(start, pen.Look(start, vertices[1]), kNoCap);
@@ -481,7 +498,8 @@ void CWideLineStroker::StrokeCurve(bool closed)
         return FinishRing();
     }
     if (reachesOn && part.size() > 1)
-        part.push_back(ReachOn(lastControl, part.back(), HasFractions()));
+        part.push_back(ReachOnCurve(lastControl, part[part.size() - 2], part.back(),
+                                    pen.GetRadius(), HasFractions()));
     if (part.size() > 1 || !hasLength) DrawPart(cap, true);
     FinishOpen();
 }
