@@ -99,11 +99,11 @@ bool TraceLetter(const CRenderContext& context, SHAPELIST& shapes)
 
 // From model space to pixels. Without a line, dots end a pixel sooner on the right and below. Lines
 // that cross in the middle of an odd one would run beside its middle pixel, so it goes on by half a
-// pixel: by a little less, and dots on whole pixels stay in the middle of what lies around them.
-// False: it is no round figure.
+// pixel: by a little less, and dots on whole pixels stay where they are. Larger discs mostly lie in
+// others or in boxes, and stay in the middle of these at every scale. False: it is no round figure.
 bool PlaceDot(const CRenderContext& context, SHAPELIST& shapes)
 {
-    constexpr double kAside = 0.35;
+    constexpr double kAside = 0.45, kCrossing = 2000; // two millimetres on the page
     if (shapes.shapes.size() != 1 || shapes.shapes[0].kind != SHAPE_ELLIPSE ||
         !context.GetDevice()->KnowsPixels()) {
         return false;
@@ -115,7 +115,9 @@ bool PlaceDot(const CRenderContext& context, SHAPELIST& shapes)
     ShapeTransform(dot, toDevice);
     const SIZE extent = GeoRectExtent(dot.box);
     const bool isOdd = extent.cx % 2 != 0 || extent.cy % 2 != 0;
-    if (dot.kind == SHAPE_ELLIPSE && isOdd && std::max(extent.cx, extent.cy) <= kLargestDot) {
+    const AFFINEMATRIX& view = context.GetPageToDevice();
+    const double largest = std::min<double>(kLargestDot, kCrossing * std::hypot(view.a, view.b));
+    if (dot.kind == SHAPE_ELLIPSE && isOdd && std::max(extent.cx, extent.cy) <= largest) {
         toDevice.tx += extent.cx % 2 * kAside;
         toDevice.ty += extent.cy % 2 * kAside;
         dot.box = box;

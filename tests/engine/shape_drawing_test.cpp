@@ -120,8 +120,11 @@ TEST_F(ShapeDrawing, PutsDotsOnCrossings)
         int32_t place;
         const char* picture;
     } cases[] = {
-        {1010, "........##r##......."}, {1040, "........##r##......."},
-        {1070, ".........##r##......"}, {1090, ".........##r##......"},
+        {1010, "........##r##......."},
+        {1040, "........##r##......."},
+        {1060, ".........##r##......"},
+        {1070, ".........##r##......"},
+        {1090, ".........##r##......"},
         {1050, "........###r#......."}, // the dot lies on whole pixels
     };
     for (const auto& [place, picture] : cases) {
@@ -135,6 +138,35 @@ TEST_F(ShapeDrawing, PutsDotsOnCrossings)
         screen.SetLineStyle(&red, false);
         EXPECT_TRUE(screen.DrawPolyline(std::array{POINT{place, 0}, POINT{place, kFar}}, false));
         EXPECT_EQ(canvas.Picture().substr(10 * 21, 20), picture) << place;
+    }
+}
+
+// At a hundred dots per inch, and where the page is shown at half its size.
+TEST_F(ShapeDrawing, KeepsDiscsInTheMiddle)
+{
+    constexpr int32_t kMiddle = 12, kRim = 3, kPlaces = 10;
+    const struct {
+        int32_t pixel, size;
+    } cases[] = {{254, 9}, {254, 11}, {254, 15}, {508, 5}, {508, 7}};
+    for (const auto& [pixel, size] : cases) {
+        const std::string rim(kRim, '#'), disc(size_t(size), 'r');
+        for (int32_t i = 0; i < kPlaces; ++i) {
+            const int32_t place = kMiddle * pixel + i * pixel / kPlaces;
+            const int32_t radius = size * pixel / 2, outer = radius + kRim * pixel;
+            const RECT around{place - outer, place - outer, place + outer, place + outer};
+            for (const bool isInBox : {false, true}) {
+                const Canvas canvas(26, 26);
+                CDCRenderContext screen(canvas.dc);
+                screen.SetWorldMatrix({1.0 / pixel, 0, 0, 1.0 / pixel, 0, 0});
+                screen.SetLineStyle(GreNoLine, false);
+                screen.SetFillStyle(GreBlackFill, false);
+                EXPECT_TRUE(isInBox ? screen.DrawRect(around) : screen.DrawEllipse(around));
+                screen.SetFillStyle(&red, false);
+                EXPECT_TRUE(screen.DrawCircle({place, place}, radius));
+                const std::string row = canvas.Picture().substr(kMiddle * 27, 26);
+                EXPECT_NE(row.find('.' + rim + disc + rim + '.'), row.npos) << i << ": " << row;
+            }
+        }
     }
 }
 
