@@ -8,6 +8,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <new>
 #include <optional>
 #include <string>
 #include <utility>
@@ -55,6 +56,7 @@ public:
     int averageWidth = 0;         // in 1/1000 em; 0: as its file counts it
     bool isStandIn = false;       // of a base family, which counts the average of small letters
     std::map<std::array<int, 3>, SmallHints> smallHints; // see glyph_shapes.cpp; needs FontLock
+    std::optional<int> looseStem;                        // see stem_fitting.cpp; likewise
 
     // Callers hold FontLock, also while they use the open face: FreeType serves one thread at a
     // time.
@@ -101,6 +103,13 @@ FT_Library OpenFreeType(); // the one of all faces; callers hold FontLock
 // Throws where memory is short: FreeType would leave out parts of itself for good, or crash in a
 // font's program.
 void CheckRoomForFreeType();
+
+// A glyph that there was no memory for is no blank one: the next call tries again.
+inline bool Succeeds(FT_Error error)
+{
+    if (error == FT_Err_Out_Of_Memory) throw std::bad_alloc();
+    return error == 0;
+}
 
 constexpr bool IsBold(int weight)
 {

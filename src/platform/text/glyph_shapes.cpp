@@ -3,13 +3,13 @@
 
 #include "platform/device/coordinate_mapping.h"
 #include "platform/text/accents.h"
+#include "platform/text/stem_fitting.h"
 
 #include <algorithm>
 #include <bit>
 #include <climits>
 #include <cmath>
 #include <functional>
-#include <new>
 
 #include FT_OUTLINE_H
 
@@ -18,13 +18,6 @@ namespace
 
 constexpr int kThickening = 24;   // bold adds this part of the em
 constexpr double kShearing = 0.2; // italic leans by this part of the height
-
-// A glyph that there was no memory for is no blank one: the next call tries again.
-bool Succeeds(FT_Error error)
-{
-    if (error == FT_Err_Out_Of_Memory) throw std::bad_alloc();
-    return error == 0;
-}
 
 void ThickenOutline(FT_Outline& outline, int em)
 {
@@ -183,7 +176,7 @@ void CollectPixels(const FT_GlyphSlotRec& slot, GlyphImage& image)
     const int width = int(bitmap.width), height = int(bitmap.rows);
     image.box = {slot.bitmap_left, -slot.bitmap_top, slot.bitmap_left + width,
                  height - slot.bitmap_top};
-    image.strips.resize(size_t((width + 63) / 64) * size_t(height));
+    image.strips.assign(size_t((width + 63) / 64) * size_t(height), 0);
     for (int y = 0; y < height; ++y) {
         const uint8_t* row = bitmap.buffer + ptrdiff_t{y} * bitmap.pitch;
         for (int x = 0; x < width; x += 8) {
@@ -222,6 +215,11 @@ bool IsHinted(const GlyphStyle& style)
     return style.turn == 0 && style.widthScale == 1 && !style.standsUp;
 }
 
+bool IsFitted(FT_Face face, const GlyphStyle& style)
+{
+    return IsHinted(style) && HasLooseStems(*style.face, face);
+}
+
 // Serifs, and the bar of a t, are shorter than a pixel: without hints, many would fall between the
 // middles of pixels. Dots do without, or they would look like commas.
 bool KeepsShortStrokes(const GlyphStyle& style, const FT_Outline& outline)
@@ -254,7 +252,9 @@ bool RenderGlyph(FT_Face face, const GlyphStyle& style, uint32_t glyph, int outl
     const bool isHinted = IsHinted(style);
     const FT_Int32 flags =
         FT_LOAD_TARGET_MONO | FT_LOAD_NO_BITMAP | (isHinted ? FT_LOAD_DEFAULT : FT_LOAD_NO_HINTING);
-    if (!Succeeds(LoadGlyph(face, glyph, flags))) return false;
+    const FT_Error error = IsFitted(face, style) ? LoadFitted(*style.face, face, glyph, flags)
+                                                 : LoadGlyph(face, glyph, flags);
+    if (!Succeeds(error)) return false;
     FT_Outline& outline = face->glyph->outline;
     if (face->glyph->format != FT_GLYPH_FORMAT_OUTLINE || outline.n_contours == 0) return false;
 
@@ -281,13 +281,15 @@ bool RenderGlyph(FT_Face face, const GlyphStyle& style, uint32_t glyph, int outl
 GlyphImage RenderImage(FT_Face face, const GlyphStyle& style, uint32_t glyph)
 {
     GlyphImage image;
-    // A dot between the middles of pixels covers none of them, but shows all the same.
+    const bool isFitted = IsFitted(face, style);
+    // A dot between the middles of pixels covers none of them, but shows all the same. So do tips.
     for (const int flags : {0, FT_OUTLINE_INCLUDE_STUBS}) {
         const bool hasPixels = RenderGlyph(face, style, glyph, flags);
         image.advance = RoundToPixel(double(face->glyph->advance.x) / 64 * style.widthScale);
         if (!hasPixels) break;
         CollectPixels(*face->glyph, image);
-        if (std::ranges::any_of(image.strips, std::identity())) break;
+        const bool isBlank = std::ranges::none_of(image.strips, std::identity());
+        if (!isBlank && !(isFitted && LacksTips(face->glyph->outline, image))) break;
     }
     return image;
 }
@@ -521,13 +523,12 @@ GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph)
     const bool isUpright = style.turn == 0 && !style.standsUp;
     const auto accented = isUpright && glyph != 0 ? FindAccentedLetter(style) : std::nullopt;
     const FT_UInt plain = accented ? FT_Get_Char_Index(face, accented->plain) : 0;
-    image = RenderImage(face, style, plain != 0 ? plain : glyph);
-    if (isUpright && style.code == '0') OpenZero(style, image.strips);
-    if (IsHinted(style) && !image.strips.empty()) {
-        GlyphStyle own = style;
-        if (plain != 0) own.code = accented->plain;
-        AdjustHinted(face, own, glyph, image);
-    }
+    GlyphStyle drawn = style;
+    if (plain != 0) drawn.code = accented->plain;
+    image = RenderImage(face, drawn, plain != 0 ? plain : glyph);
+    if (IsFitted(face, drawn)) MendFitted(drawn.code, image);
+    if (isUpright && drawn.code == '0') OpenZero(drawn, image.strips);
+    if (IsHinted(drawn) && !image.strips.empty()) AdjustHinted(face, drawn, glyph, image);
     if (plain != 0) AddAccent(*accented, style.IsBold(), image);
     image.sides = MeasureSides(image);
     image.left = image.box.left;

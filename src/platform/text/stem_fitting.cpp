@@ -1,0 +1,192 @@
+#include "platform/text/stem_fitting.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstdlib>
+
+#include FT_OUTLINE_H
+
+namespace
+{
+
+constexpr FT_Pos kPixel = 64;
+
+FT_BBox BoxOf(const FT_Outline& outline)
+{
+    FT_BBox box;
+    FT_Outline_Get_CBox(&outline, &box);
+    return box;
+}
+
+// Where the outline crosses so many sixths of its height, from left to right.
+std::vector<FT_Pos> FindSides(const FT_Outline& outline, int sixths)
+{
+    const FT_BBox box = BoxOf(outline);
+    const FT_Pos height = box.yMin + (box.yMax - box.yMin) * sixths / 6;
+    std::vector<FT_Pos> sides;
+    for (int contour = 0, i = 0; contour < outline.n_contours; ++contour) {
+        const int last = outline.contours[contour];
+        for (FT_Vector from = outline.points[last]; i <= last; ++i) {
+            const FT_Vector to = outline.points[i];
+            if ((from.y <= height) != (to.y <= height)) {
+                sides.push_back(from.x + (to.x - from.x) * (height - from.y) / (to.y - from.y));
+            }
+            from = to;
+        }
+    }
+    std::ranges::sort(sides);
+    return sides;
+}
+
+// The stroke of an l, halfway between its serifs; 0 where there is none.
+FT_Pos MeasureStem(FT_Face face, FT_Int32 flags)
+{
+    const FT_UInt letter = FT_Get_Char_Index(face, 'l');
+    if (letter == 0 || !Succeeds(FT_Load_Glyph(face, letter, flags))) return 0;
+    const std::vector<FT_Pos> sides = FindSides(face->glyph->outline, 3);
+    return sides.size() == 2 ? sides[1] - sides[0] : 0;
+}
+
+// In font units, or 0 where hints round it.
+int FindLooseStem(FT_Face face)
+{
+    constexpr FT_Pos kTolerance = kPixel / 8; // leaning ones change with their rows
+    const FT_Pos stem = MeasureStem(face, FT_LOAD_NO_SCALE), unitsPerEm = face->units_per_EM;
+    if (stem == 0 || unitsPerEm == 0) return 0;
+    const FT_UInt usual = face->size->metrics.y_ppem;
+    const FT_Pos em = unitsPerEm * 3 / (stem * 2); // where it is one and a half pixels wide
+    FT_Set_Pixel_Sizes(face, 0, FT_UInt(em));
+    const FT_Pos hinted = MeasureStem(face, FT_LOAD_TARGET_MONO | FT_LOAD_NO_BITMAP);
+    FT_Set_Pixel_Sizes(face, 0, usual);
+    return std::abs(hinted - stem * em * kPixel / unitsPerEm) <= kTolerance ? int(stem) : 0;
+}
+
+// Whether strokes touch each other all along, as those of a bold m do where it has no room.
+bool IsClosed(const FT_Outline& outline)
+{
+    const auto isClosedAt = [&](int sixths) {
+        const std::vector<FT_Pos> sides = FindSides(outline, sixths);
+        for (size_t i = 2; i < sides.size(); i += 2) {
+            if (sides[i] - sides[i - 1] > kPixel / 2) return false;
+        }
+        return sides.size() > 2;
+    };
+    return isClosedAt(2) && isClosedAt(3) && isClosedAt(4);
+}
+
+// FreeType fits stems into whole pixels, but leaves strokes that lean as they are. All grow by what
+// the latter lack: a stem still covers as many columns as it should, for its middle comes to lie in
+// the middle of these.
+void EvenStrokes(FT_Face face, FT_Pos natural, FT_Pos stem)
+{
+    constexpr FT_Pos kHalfUp = 38;  // from 0.4 on: bold strokes stay wider than others
+    constexpr FT_Pos kCleaner = 16; // bends of thin strokes would have knots
+    FT_Outline& outline = face->glyph->outline;
+    const bool isFitted = stem >= kPixel && stem % kPixel == 0; // not in italics
+    const bool isThin = natural < kPixel * 3 / 2 || IsClosed(outline);
+    const FT_Pos thick = isFitted ? stem : (natural + kHalfUp) & -kPixel;
+    const FT_Pos wanted = isThin ? kPixel : thick;
+    const FT_Pos excess = isFitted ? stem - wanted : 0;
+    const FT_Pos lean = isFitted ? std::max(natural, kPixel) : natural;
+    const FT_Pos growth = wanted - lean - kCleaner * kPixel / wanted - excess / 2;
+    FT_Outline_EmboldenXY(&outline, growth, 0);
+    FT_Outline_Translate(&outline, -(growth + excess) / 2, 0);
+}
+
+// Letters of a few pixels may have come to stand almost a whole one beside their place.
+void PutBack(const FT_BBox& place, FT_Outline& outline)
+{
+    const auto round = [](FT_Pos value) { return (value + kPixel / 2) & -kPixel; };
+    const FT_BBox box = BoxOf(outline);
+    const FT_Pos off = round(box.xMin) + round(box.xMax) - place.xMin - place.xMax; // twice
+    if (std::abs(off) <= kPixel * 3 / 2) return;
+    FT_Outline_Translate(&outline, off > 0 ? -kPixel : kPixel, 0);
+}
+
+// Serifs that meet between two legs leave a pixel free: the one on the left of a leg goes.
+void OpenFeet(std::vector<uint64_t>& rows)
+{
+    uint64_t& feet = rows.back();
+    const uint64_t legs = *(rows.end() - 2);
+    const bool isClosed = (feet & (feet + (feet & -feet))) == 0; // one run
+    const uint64_t between = feet & ~legs & -(legs & -legs);
+    if (isClosed) feet &= ~(between & between << 1 & legs >> 1);
+}
+
+void BendTail(GlyphImage& image)
+{
+    std::vector<uint64_t>& rows = image.strips;
+    if (rows.back() != *(rows.end() - 2)) return;
+    for (auto row = rows.begin(); row + 1 != rows.end(); ++row) {
+        *row <<= 1;
+    }
+    --image.box.left;
+}
+
+// From a dot that touches it on one side.
+void FreeRing(std::vector<uint64_t>& rows)
+{
+    const auto countRuns = [](uint64_t row) { return std::popcount(row & ~(row << 1)); };
+    for (size_t y = rows.size() / 2 - 1; rows.size() > 4 && y <= rows.size() / 2 + 1; ++y) {
+        const uint64_t ring = rows[y - 1], dot = rows[y] & ~ring;
+        const bool touches = countRuns(dot) == 1 && countRuns(rows[y]) == 2;
+        if (touches && std::popcount(dot) > 1) rows[y] = ring;
+    }
+}
+
+} // namespace
+
+bool HasLooseStems(FontFace& font, FT_Face face)
+{
+    if (!font.looseStem) font.looseStem = FindLooseStem(face);
+    return *font.looseStem != 0;
+}
+
+// FreeType's own hinter knows where strokes belong, but takes small serifs away: so only columns
+// are its work, and rows that of the font.
+FT_Error LoadFitted(const FontFace& font, FT_Face face, uint32_t glyph, FT_Int32 flags)
+{
+    constexpr FT_Pos kSmallestEm = 8; // nobody can read smaller letters,
+    constexpr FT_Pos kLargestEm = 32; // or see how wide the leaning strokes of larger ones are
+    const FT_Pos em = face->size->metrics.y_ppem;
+    const FT_Int32 fitting = flags | FT_LOAD_FORCE_AUTOHINT;
+    const FT_Pos stem = MeasureStem(face, fitting);
+    FT_Error error = FT_Load_Glyph(face, glyph, flags);
+    if (error != 0 || em < kSmallestEm) return error;
+    FT_Outline& outline = face->glyph->outline;
+    const std::vector<FT_Vector> hinted(outline.points, outline.points + outline.n_points);
+    const FT_BBox place = BoxOf(outline);
+    error = FT_Load_Glyph(face, glyph, fitting);
+    if (error != 0) return error;
+    if (size_t(outline.n_points) != hinted.size()) return FT_Load_Glyph(face, glyph, flags);
+    for (size_t i = 0; i < hinted.size(); ++i) {
+        outline.points[i].y = hinted[i].y;
+    }
+    if (em <= kLargestEm) {
+        EvenStrokes(face, *font.looseStem * em * kPixel / face->units_per_EM, stem);
+        PutBack(place, outline);
+    }
+    return 0;
+}
+
+bool LacksTips(const FT_Outline& outline, const GlyphImage& image)
+{
+    if (image.box.right - image.box.left > 64) return false; // it has more than one strip
+    const FT_BBox box = BoxOf(outline);
+    return (image.strips.front() == 0 && box.yMax >= -image.box.top * kPixel) ||
+           (image.strips.back() == 0 && box.yMin <= -image.box.bottom * kPixel);
+}
+
+void MendFitted(char32_t letter, GlyphImage& image)
+{
+    if (image.box.right - image.box.left >= 64) return; // its strips have no column free
+    std::vector<uint64_t>& rows = image.strips;
+    while (!rows.empty() && rows.back() == 0) {
+        rows.pop_back();
+        --image.box.bottom;
+    }
+    if (rows.size() < 2) return;
+    if (letter == 'm' || letter == 'n' || letter == 'h') OpenFeet(rows);
+    if (letter == ',' || letter == ';') BendTail(image);
+    if (letter == '0') FreeRing(rows);
+}

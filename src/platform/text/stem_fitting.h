@@ -1,0 +1,19 @@
+// Many newer fonts have hints for rows only. Their upright strokes may be one and a half pixels
+// wide, and would show as one or two by where they happen to lie: so they are fitted into whole
+// columns, and the other strokes become as wide.
+#pragma once
+
+#include "platform/text/glyph_shapes.h"
+
+// Whether the hints of a face leave its upright strokes where they are.
+bool HasLooseStems(FontFace& font, FT_Face face);
+
+// Loads a glyph of such a face into its slot.
+FT_Error LoadFitted(const FontFace& font, FT_Face face, uint32_t glyph, FT_Int32 flags);
+
+// Whether the first or last row of the outline got no pixels, as the tip of a thin V may.
+bool LacksTips(const FT_Outline& outline, const GlyphImage& image);
+
+// Gives a comma that became a bar its tail, opens letters that their serifs closed, and takes the
+// dot out of a zero where it touches the ring.
+void MendFitted(char32_t letter, GlyphImage& image);

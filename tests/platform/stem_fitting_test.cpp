@@ -1,0 +1,93 @@
+// Strokes of letters whose font has hints for rows only, as DejaVu Sans Condensed and Liberation 2.
+// Fonts with hints for columns do the same by themselves.
+#include "canvas.h"
+#include "selected_font.h"
+
+#include <algorithm>
+#include <gtest/gtest.h>
+#include <sstream>
+#include <vector>
+
+namespace
+{
+
+// The rows that have ink, from the first to the last.
+std::vector<std::string> DrawLetter(char letter, LOGFONTA record)
+{
+    const Canvas canvas(60, 60);
+    const SelectedFont font(canvas.dc, record);
+    SetBkMode(canvas.dc, TRANSPARENT);
+    ExtTextOutA(canvas.dc, 8, 8, 0, nullptr, &letter, 1, nullptr);
+    std::vector<std::string> rows;
+    std::istringstream picture(canvas.Picture());
+    for (std::string row; std::getline(picture, row);) {
+        if (row.find('#') != std::string::npos) rows.push_back(row);
+    }
+    return rows;
+}
+
+// The widths of its strokes, from left to right.
+std::vector<int> StrokesOf(const std::string& row)
+{
+    std::vector<int> strokes;
+    char last = '.';
+    for (const char pixel : row) {
+        if (pixel == '#' && last != '#') strokes.push_back(0);
+        if (pixel == '#') ++strokes.back();
+        last = pixel;
+    }
+    return strokes;
+}
+
+constexpr const char* kFaces[] = {"Liberation Sans", "Liberation Serif", "DejaVu Sans Condensed"};
+
+} // namespace
+
+TEST(StemFitting, UprightStrokesAreEquallyWide)
+{
+    for (const char* const face : kFaces) {
+        for (int em = 10; em <= 32; ++em) {
+            SCOPED_TRACE(face + std::to_string(em));
+            const LOGFONTA record = FontRecord(face, -em);
+            for (const std::string letters : {"lhnmrik", "HPRKF"}) {
+                std::vector<int> widths;
+                for (const char letter : letters) {
+                    const std::vector<std::string> rows = DrawLetter(letter, record);
+                    widths.push_back(StrokesOf(rows[rows.size() - 1 - size_t(em) / 8])[0]);
+                }
+                EXPECT_EQ(std::ranges::count(widths, widths[0]), letters.size())
+                    << testing::PrintToString(widths);
+            }
+        }
+    }
+}
+
+TEST(StemFitting, SmallLettersKeepTheirTipsTailsAndGaps)
+{
+    for (const char* const face : kFaces) {
+        for (int em = 11; em <= 17; ++em) {
+            SCOPED_TRACE(face + std::to_string(em));
+            const LOGFONTA record = FontRecord(face, -em);
+            EXPECT_EQ(DrawLetter('V', record).size(), DrawLetter('H', record).size());
+            EXPECT_EQ(DrawLetter('v', record).size(), DrawLetter('x', record).size());
+            const std::vector<std::string> comma = DrawLetter(',', record);
+            EXPECT_LT(comma.back().rfind('#'), comma[0].rfind('#'));
+            EXPECT_EQ(StrokesOf(DrawLetter('n', record).back()).size(), 2);
+            EXPECT_EQ(StrokesOf(DrawLetter('m', record).back()).size(), 3);
+        }
+    }
+}
+
+TEST(StemFitting, BoldLettersWithoutRoomStayOpen)
+{
+    for (int em = 11; em <= 17; ++em) {
+        SCOPED_TRACE(em);
+        LOGFONTA record = FontRecord("Liberation Mono", -em);
+        record.lfWeight = 700;
+        EXPECT_GT(StrokesOf(DrawLetter('m', record).back()).size(), 1);
+        if (em < 15) continue; // smaller zeros have no dot
+        const std::vector<std::string> zero = DrawLetter('0', record);
+        const std::vector<int> ring = StrokesOf(zero[zero.size() / 2]);
+        EXPECT_EQ(ring.front(), ring.back()) << "its dot touches a side";
+    }
+}
