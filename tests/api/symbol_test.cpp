@@ -511,6 +511,20 @@ TEST_F(HostSymbols, MoveByPixelsOfTheView)
     EXPECT_NEAR(box.bottom, 40 + 48, 1);
 }
 
+TEST_F(HostSymbols, AreBackAfterStepsThereAndBack)
+{
+    Draw(DRAWOPTION_OWN_STYLES, VIEW_PERCENTAGE, 150, {70, 80});
+    const POINT there{1, 1}, back{-1, -1};
+    for (int i = 0; i < 300; ++i) {
+        MoveSymbol(drawing, Find("red"), &there);
+        MoveSymbol(drawing, Find("red"), &back);
+    }
+    RECT box;
+    GetSymbolRectLogical(drawing, Find("red"), &box);
+    EXPECT_EQ(box.left, 0);
+    EXPECT_EQ(box.top, 0);
+}
+
 TEST_F(HostSymbols, HaveNamesNumbersAndProperties)
 {
     char text[16];

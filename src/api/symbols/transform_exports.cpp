@@ -100,9 +100,9 @@ int32_t SetTransform(HDRAWING drawing, HSYMBOL handle, const AFFINEMATRIX* matri
 int32_t MoveSymbol(HDRAWING drawing, HSYMBOL handle, const POINT* offset)
 {
     return ChangeInView(drawing, handle, offset, [&](CSymbol& symbol, CRenderContext& view) {
-        std::array ends{*offset, POINT{0, 0}};
-        CoordMapDeviceToModel(view, ends);
-        symbol.MoveBy(GeoPointDifference(ends[0], ends[1]));
+        POINT way = *offset; // rounded as one, so that the way back is as long
+        CoordMapDeviceToModelVectors(view, {&way, 1});
+        symbol.MoveBy(way);
         return true;
     });
 }
