@@ -58,7 +58,7 @@ public:
     CSymbol* KeepCopy(const CSymbolRef& copy);
     void ReleaseCopy(CSymbol* symbol) { copies.erase(symbol); } // does nothing for others
 
-    CMeasuredPlaces places;
+    CMeasuredPlaces placesOnPage, placesOnPixels; // hosts ask for both in turn
 
     class RunningCall
     {

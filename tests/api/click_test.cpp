@@ -117,6 +117,16 @@ TEST_F(Clicks, HitWhatIsPaintedInAnyGroup)
     }
 }
 
+struct CountingText : CTextSymbol {
+    using CTextSymbol::CTextSymbol;
+    void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override
+    {
+        ++measured;
+        CTextSymbol::CalcBounds(context, out, mode, drawMask);
+    }
+    int measured = 0;
+};
+
 // Where texts are within such groups takes long to measure, and is kept until something changes.
 TEST_F(Clicks, FollowTextsThatChangeInTurnedAndBentGroups)
 {
@@ -125,7 +135,7 @@ TEST_F(Clicks, FollowTextsThatChangeInTurnedAndBentGroups)
     font.height = kInch / 2;
     words->SetFontRecord(&font);
     words->SetText("I");
-    auto* const text = new CTextSymbol(words.Get());
+    auto* const text = new CountingText(words.Get());
     auto* const group = new CGroupSymbol;
     group->children.AddTail(text);
     ASSERT_EQ(AppendSymbol(drawing, 1, 1, Handle(group)), 1);
@@ -142,7 +152,13 @@ TEST_F(Clicks, FollowTextsThatChangeInTurnedAndBentGroups)
         GetSymbolRect(drawing, Handle(group), &box);
         const POINT middle{(box.left + box.right) / 2, (box.top + box.bottom) / 2};
         const POINT below{middle.x, box.bottom + 20};
-        EXPECT_EQ(ChildSymbolFromPoint(drawing, Handle(group), &middle, nullptr), Handle(text));
+        const auto frameWhatIsThere = [&] { // at each move of the mouse
+            EXPECT_EQ(ChildSymbolFromPoint(drawing, Handle(group), &middle, nullptr), Handle(text));
+            GetSymbolRect(drawing, Handle(text), &box);
+            return text->measured;
+        };
+        const int measured = frameWhatIsThere();
+        EXPECT_EQ(frameWhatIsThere(), measured);
         EXPECT_EQ(SymbolFromPoint(drawing, &below, nullptr, nullptr), nullptr);
         SetSymbolText(drawing, Handle(text), "IIIIIIII");
         EXPECT_EQ(SymbolFromPoint(drawing, &below, nullptr, nullptr), Handle(group));

@@ -109,15 +109,19 @@ RECT ApiGetPlaceOnPage(CRenderContext& context, CSymbol& symbol, uint32_t drawFl
         CoordMapModelToPageRect(context, box);
         return box;
     }
-    return CDrawingApp::Get()->places.Get(symbol, context, onPixels, [&] {
-        if (onPixels) {
+    CDrawingApp& app = *CDrawingApp::Get();
+    const XFORMSTACK& groups = context.GetStack();
+    if (onPixels) {
+        return app.placesOnPixels.Get(symbol, groups, context.GetPageToDevice(), [&] {
             symbol.ComputeBounds(context, box, 0);
-        } else {
-            GreMeasure([&](CRenderContext& measuring) {
-                const ExchangedStack levels(measuring, context.GetStack());
-                symbol.ComputeBounds(measuring, box, 0);
-            });
-        }
+            return box;
+        });
+    }
+    return app.placesOnPage.Get(symbol, groups, {}, [&] {
+        GreMeasure([&](CRenderContext& measuring) {
+            const ExchangedStack levels(measuring, groups);
+            symbol.ComputeBounds(measuring, box, 0);
+        });
         return box;
     });
 }

@@ -19,7 +19,7 @@ bool IsSameStack(const XFORMSTACK& a, const XFORMSTACK& b)
 
 } // namespace
 
-RECT CMeasuredPlaces::Get(CSymbol& symbol, const COORDMAP& map, bool onPixels,
+RECT CMeasuredPlaces::Get(CSymbol& symbol, const XFORMSTACK& groups, const AFFINEMATRIX& view,
                           FunctionRef<RECT()> measure)
 {
     constexpr size_t kMost = 1000;
@@ -34,14 +34,11 @@ RECT CMeasuredPlaces::Get(CSymbol& symbol, const COORDMAP& map, bool onPixels,
     const auto found = places.find(&symbol);
     if (found != places.end()) {
         const PLACE& place = found->second;
-        if (place.symbol.Get() && IsSameStack(place.groups, map.GetStack()) &&
-            place.view == map.GetPageToDevice() && place.onPixels == onPixels) {
+        if (place.symbol.Get() && IsSameStack(place.groups, groups) && place.view == view)
             return place.box;
-        }
     }
     const RECT box = measure();
-    places.insert_or_assign(
-        &symbol, PLACE{CWeakRef(&symbol), map.GetStack(), map.GetPageToDevice(), onPixels, box});
+    places.insert_or_assign(&symbol, PLACE{CWeakRef(&symbol), groups, view, box});
     symbol.NoteIndexed();
     return box;
 }

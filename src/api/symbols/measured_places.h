@@ -2,8 +2,8 @@
 // the mouse, and scenes and bent texts take long: their places are kept until something changes.
 #pragma once
 
+#include "geometry/geometry_types.h"
 #include "geometry/points/function_ref.h"
-#include "geometry/transforms/coordinate_map.h"
 #include "model/symbols/symbol.h"
 
 #include <unordered_map>
@@ -11,15 +11,15 @@
 class CMeasuredPlaces
 {
 public:
-    // As painted within what the map has; `onPixels` tells one way to measure from the other.
-    RECT Get(CSymbol& symbol, const COORDMAP& map, bool onPixels, FunctionRef<RECT()> measure);
+    // As painted within the groups on the stack, and in the view where that matters.
+    RECT Get(CSymbol& symbol, const XFORMSTACK& groups, const AFFINEMATRIX& view,
+             FunctionRef<RECT()> measure);
 
 private:
     struct PLACE {
         CWeakRef symbol; // another one may have its address by now
         XFORMSTACK groups;
         AFFINEMATRIX view;
-        bool onPixels;
         RECT box;
     };
     std::unordered_map<const CSymbol*, PLACE> places;
