@@ -223,7 +223,7 @@ enum {
     FILL_KIND_NONE = 6
 };
 
-/* Tells how the current page is filled. 0 when it has no fill. */
+/* Tells how the current page is filled. FILL_KIND_NONE and an answer of 0 both mean: not at all. */
 int32_t GetPageColor(HDRAWING drawing, uint32_t* fillKind, COLORREF* color1, COLORREF* color2);
 /* Fills the current page. Only gradients need the second colour. */
 int32_t SetPageColor(HDRAWING drawing, uint32_t fillKind, COLORREF color1, COLORREF color2);
@@ -358,7 +358,7 @@ typedef struct GRADIENTFILLINFO {
     uint32_t parameter2, parameter3;
 } GRADIENTFILLINFO;
 
-/* Tells a fill's kind. 0 when the symbol has no fill. */
+/* Tells a fill's kind, also FILL_KIND_NONE. 0 when the symbol has no fill of its own. */
 int32_t GetSymbolFillType(HDRAWING drawing, HSYMBOL symbol, uint32_t* fillKind);
 /* Tells the colour of a solid fill. 0 for others. */
 int32_t GetSolidSymbolFill(HDRAWING drawing, HSYMBOL symbol, COLORREF* color);
