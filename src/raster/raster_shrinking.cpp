@@ -13,25 +13,26 @@
 namespace
 {
 
-// Columns, and rows. Images of few colours mix others from many dots.
-constexpr int64_t kMostMerged = 4, kMostMergedDots = 16;
+constexpr int64_t kMostMerged = 16; // columns, and rows
 
 struct MERGED { // columns or rows that one pixel stands for
     int32_t first, step, count;
 };
+struct PLACES { // of such columns among the sums, in bytes
+    size_t first, step, last;
+};
 
 // Each pixel of the image belongs to one alone, so that letters in it stay sharp. Of many, a few
 // stand for all.
-MERGED FindMerged(const SAMPLING& sampling, int32_t position, bool areDots)
+MERGED FindMerged(const SAMPLING& sampling, int32_t position)
 {
     if (!sampling.IsShrunk()) return {sampling.SourceOf(position), 1, 1};
     const int64_t sources = sampling.CountSources();
     const int64_t extent = int64_t(sampling.last) - sampling.first + 1;
     const int64_t steps = int64_t(position) - sampling.first;
     const int64_t begin = steps * sources / extent, end = (steps + 1) * sources / extent;
-    const int64_t most = areDots ? kMostMergedDots : kMostMerged;
-    int64_t step = (end - begin + most - 1) / most;
-    if (areDots) step |= 1; // patterns of dots repeat after 2, 4 or 8
+    // Odd, for patterns of dots repeat after 2, 4 or 8.
+    const int64_t step = (end - begin + kMostMerged - 1) / kMostMerged | 1;
     const bool isMirrored = sampling.sourceLast < sampling.sourceFirst;
     return {int32_t(isMirrored ? sampling.sourceFirst - end + 1 : sampling.sourceFirst + begin),
             int32_t(step), int32_t((end - begin + step - 1) / step)};
@@ -48,8 +49,9 @@ public:
     {
     }
 
-    void Add(int32_t y, bool isFirst);
-    void Merge(std::span<const MERGED> columns, uint16_t* merged) const;
+    void Add(const MERGED& rows);
+    size_t PlaceOf(int32_t column) const { return size_t(column - 8 * firstByte); }
+    void Merge(std::span<const PLACES> columns, uint16_t* merged) const;
 
 private:
     const CRaster& image;
@@ -57,7 +59,7 @@ private:
     std::vector<uint64_t> counts; // a byte for each column
 };
 
-void CBitSums::Add(int32_t y, bool isFirst)
+void CBitSums::Add(const MERGED& rows)
 {
     static constexpr auto kBits = [] { // of a byte, each in a byte of its own
         std::array<uint64_t, 256> bits{};
@@ -69,20 +71,21 @@ void CBitSums::Add(int32_t y, bool isFirst)
         }
         return bits;
     }();
-    if (isFirst) std::ranges::fill(counts, 0);
-    const uint8_t* const row = image.Row(y) + firstByte;
-    for (size_t i = 0; i < counts.size(); ++i)
-        counts[i] += kBits[row[i]];
+    std::ranges::fill(counts, 0);
+    for (int32_t i = 0; i < rows.count; ++i) {
+        const uint8_t* const row = image.Row(rows.first + i * rows.step) + firstByte;
+        for (size_t x = 0; x < counts.size(); ++x)
+            counts[x] += kBits[row[x]];
+    }
 }
 
-void CBitSums::Merge(std::span<const MERGED> columns, uint16_t* merged) const
+void CBitSums::Merge(std::span<const PLACES> columns, uint16_t* merged) const
 {
-    const auto* const ofColumns = reinterpret_cast<const uint8_t*>(counts.data());
-    for (const MERGED& column : columns) {
-        const uint8_t* from = ofColumns + (column.first - 8 * firstByte);
+    const auto* const bytes = reinterpret_cast<const uint8_t*>(counts.data());
+    for (const PLACES& places : columns) {
         uint32_t ones = 0;
-        for (int32_t i = 0; i < column.count; ++i, from += column.step)
-            ones += *from;
+        for (size_t at = places.first; at <= places.last; at += places.step)
+            ones += bytes[at];
         *merged++ = uint16_t(255 * ones);
     }
 }
@@ -107,18 +110,23 @@ public:
     static constexpr size_t kParts = 3;
 
     CColorSums(const CRaster& image, int32_t first, int32_t last);
-    void Add(int32_t y, bool isFirst);
-    void Merge(std::span<const MERGED> columns, uint16_t* merged) const;
+    void Add(const MERGED& rows);
+    size_t PlaceOf(int32_t column) const
+    {
+        return kParts * sizeof(uint16_t) * size_t(column - first);
+    }
+    void Merge(std::span<const PLACES> columns, uint16_t* merged) const;
 
 private:
-    const uint8_t* GetColors(int32_t y); // until the next call
+    const uint8_t* GetColors(int32_t y, BGR* buffer) const;
+    template <class... Rows> void AddRows(bool areFirst, Rows... rows);
     void HideClearPixels(int32_t y, BGR* row) const;
 
     const CRaster& image;
     const CPixelReader reader;
     const int32_t first, last, perByte;
     std::vector<BYTECOLORS> ofBytes;
-    std::vector<BGR> colors;
+    std::array<std::vector<BGR>, 2> colors; // of two rows, unless the image has them
     std::vector<uint16_t> sums;
 };
 
@@ -128,7 +136,8 @@ CColorSums::CColorSums(const CRaster& image, int32_t first, int32_t last)
       sums(kParts * size_t(last - first + 1) + 1) // one more: colours are read four by four
 {
     if (image.bitsPerPixel == 24 && image.mask.empty()) return;
-    colors.resize(size_t(last - first) + 2 * std::tuple_size_v<BYTECOLORS>);
+    for (std::vector<BGR>& row : colors)
+        row.resize(size_t(last - first) + 2 * std::tuple_size_v<BYTECOLORS>);
     if (perByte == 0) return;
     for (int32_t value = 0; value < 256; ++value) {
         const uint8_t row[4]{uint8_t(value)};
@@ -138,17 +147,17 @@ CColorSums::CColorSums(const CRaster& image, int32_t first, int32_t last)
     }
 }
 
-const uint8_t* CColorSums::GetColors(int32_t y)
+const uint8_t* CColorSums::GetColors(int32_t y, BGR* buffer) const
 {
     const uint8_t* const row = image.Row(y);
-    BGR* from = colors.data();
+    BGR* from = buffer;
     if (image.bitsPerPixel == 24) {
         const uint8_t* const pixels = row + kParts * size_t(first);
         if (image.mask.empty()) return pixels;
         std::memcpy(from, pixels, kParts * size_t(last - first + 1));
     } else if (perByte == 0) {
         for (int32_t x = first; x <= last; ++x)
-            colors[size_t(x - first)] = reader.Read(row, x);
+            from[x - first] = reader.Read(row, x);
     } else {
         const std::span bytes(row + first / perByte, row + last / perByte + 1);
         if (perByte == 1) ShowBytes<1>(bytes, ofBytes, from);
@@ -176,29 +185,38 @@ void CColorSums::HideClearPixels(int32_t y, BGR* row) const
     }
 }
 
-void CColorSums::Add(int32_t y, bool isFirst)
+template <class... Rows> void CColorSums::AddRows(bool areFirst, Rows... rows)
 {
-    const uint8_t* const row = GetColors(y);
-    const size_t count = sums.size() - 1;
-    if (isFirst) {
-        std::copy_n(row, count, sums.data());
-    } else {
-        for (size_t i = 0; i < count; ++i)
-            sums[i] = uint16_t(sums[i] + row[i]);
-    }
+    const std::span to(sums.data(), sums.size() - 1);
+    for (size_t i = 0; i < to.size(); ++i)
+        to[i] = uint16_t((areFirst ? 0 : to[i]) + (rows[i] + ...));
+}
+
+// Two rows at once, for the sums take as long to read and write as the colours.
+void CColorSums::Add(const MERGED& rows)
+{
+    const auto read = [&](int32_t i) {
+        return GetColors(rows.first + i * rows.step, colors[size_t(i % 2)].data());
+    };
+    int32_t i = rows.count % 2;
+    if (i == 1) AddRows(true, read(0));
+    for (; i < rows.count; i += 2)
+        AddRows(i == 0, read(i), read(i + 1));
 }
 
 // The three colours of a pixel are added as one number.
-void CColorSums::Merge(std::span<const MERGED> columns, uint16_t* merged) const
+void CColorSums::Merge(std::span<const PLACES> columns, uint16_t* merged) const
 {
-    for (const MERGED& column : columns) {
-        const uint16_t* from = &sums[kParts * size_t(column.first - first)];
+    const auto* const bytes = reinterpret_cast<const uint8_t*>(sums.data());
+    const auto read = [&](size_t at) {
+        uint64_t colors;
+        std::memcpy(&colors, bytes + at, sizeof colors);
+        return colors;
+    };
+    for (const PLACES& places : columns) {
         uint64_t colors = 0;
-        for (int32_t i = 0; i < column.count; ++i, from += ptrdiff_t{kParts} * column.step) {
-            uint64_t added;
-            std::memcpy(&added, from, sizeof added);
-            colors += added;
-        }
+        for (size_t at = places.first; at <= places.last; at += places.step)
+            colors += read(at);
         std::memcpy(merged, &colors, sizeof colors);
         merged += kParts;
     }
@@ -231,12 +249,17 @@ void ShrinkRows(Sums sums, std::span<const MERGED> rows, std::span<const MERGED>
     std::vector<uint16_t> merged(count + 1);
     std::vector<uint8_t> means(count);
     std::vector<float> shares;
-    for (const MERGED& column : columns)
+    std::vector<PLACES> places;
+    for (const MERGED& column : columns) {
         shares.insert(shares.end(), Sums::kParts, 1.0f / float(column.count));
+        const auto placeOf = [&](int32_t i) {
+            return sums.PlaceOf(column.first + i * column.step);
+        };
+        places.push_back({placeOf(0), placeOf(1) - placeOf(0), placeOf(column.count - 1)});
+    }
     for (size_t y = 0; y < rows.size(); ++y) {
-        for (int32_t i = 0; i < rows[y].count; ++i)
-            sums.Add(rows[y].first + i * rows[y].step, i == 0);
-        sums.Merge(columns, merged.data());
+        sums.Add(rows[y]);
+        sums.Merge(places, merged.data());
         const float share = 1.0f / float(rows[y].count);
         for (size_t i = 0; i < count; ++i)
             means[i] = uint8_t(int32_t(float(merged[i]) * (shares[i] * share) + kHalf));
@@ -254,16 +277,15 @@ CRaster RasterShrink(const CRaster& raster, const PIXELBOX& part, const PIXELBOX
     if (!made) return {};
     const SAMPLING across{box.left, box.right, part.left, part.right};
     const SAMPLING down{box.top, box.bottom, part.top, part.bottom};
-    const bool areDots = raster.bitsPerPixel < 8 || raster.IsMask();
     std::vector<MERGED> columns, rows;
     int32_t first = INT32_MAX, last = 0;
     for (int32_t x = piece.left; x <= piece.right; ++x) {
-        const MERGED column = columns.emplace_back(FindMerged(across, x, areDots));
+        const MERGED column = columns.emplace_back(FindMerged(across, x));
         first = std::min(first, column.first);
         last = std::max(last, column.first + column.step * (column.count - 1));
     }
     for (int32_t y = piece.top; y <= piece.bottom; ++y)
-        rows.push_back(FindMerged(down, y, areDots));
+        rows.push_back(FindMerged(down, y));
     if (raster.IsMonochrome() && raster.mask.empty()) {
         const std::vector<BGR> mixtures = MixColors(raster);
         ShrinkRows(CBitSums(raster, first, last), rows, columns, [&](int32_t y, auto shares) {

@@ -40,20 +40,18 @@ TEST(ShrunkRasters, ShowTheMeanOfWhatTheirPixelsCover)
         std::string_view columns;
         std::vector<int> shown;
         bool isMirrored = false;
-        std::vector<int> shownOfDots = shown; // where images have few colours
     } kCases[] = {
         {"##...#", {0, 255, 128}},
         {"##...#", {128, 255, 0}, true},
         {"#..#..#..#..", {170, 170, 170, 170}},
-        {"#.#.#.#.#.#", {0, 255, 0, 255, 0, 255, 0, 255, 0, 128}},   // sharp but for one
-        {"..#............#........", {255, 191}, false, {234, 234}}, // a few stand for all
-        {"#.#.#.#.#.#.#.#.#.#.#.#.#.#.#.#.#.", {128, 128}},
-        {"#.", {0, 0, 255, 255}}, // shrunk in height alone
+        {"#.#.#.#.#.#", {0, 255, 0, 255, 0, 255, 0, 255, 0, 128}}, // sharp but for one
+        {"..#............#........", {234, 234}},
+        {"#.#.#.#.#.#.#.#.#.#.#.#.#.#.#.#.#.", {128, 128}}, // a few stand for all
+        {"#.", {0, 0, 255, 255}},                           // shrunk in height alone
     };
-    for (const auto& [columns, shownOfMany, isMirrored, shownOfDots] : kCases) {
+    for (const auto& [columns, shown, isMirrored] : kCases) {
         for (const auto& [bits, kind] : kForms) {
             const CRaster image = MakeImage(columns, bits, kind);
-            const std::vector<int>& shown = bits < 8 ? shownOfDots : shownOfMany;
             const int32_t last = image.width - 1;
             const PIXELBOX part{isMirrored ? last : 0, 0, isMirrored ? 0 : last, kHeight - 1};
             const PIXELBOX box{-5, 7, int32_t(shown.size()) - 6, 7};
