@@ -312,7 +312,8 @@ bool GreCutShrunkTurnedImage(const std::array<POINT, 4>& corners, const CRaster&
                              const PIXELBOX& part, const PIXELBOX& visible, PixelSource below,
                              ImagePieceSink draw)
 {
-    constexpr int32_t kRows = 2048; // more than most screens have, for neighbours need the same
+    constexpr int32_t kRows = 2048;    // more than most screens have, for neighbours need the same
+    constexpr int32_t kMixedRows = 64; // few, so that all take the same memory
     const SIZE size = CTurnedPlace(corners, part).GetSize();
     const PIXELBOX whole{0, 0, size.cx - 1, size.cy - 1};
     const CRaster opacity = image.IsMask() ? RasterGetOpacity(image) : CRaster();
@@ -321,10 +322,12 @@ bool GreCutShrunkTurnedImage(const std::array<POINT, 4>& corners, const CRaster&
         const CRaster shrunk = RasterShrink(image, part, whole, shown);
         const CTurnedPlace place(corners, whole, {shown.left, shown.top});
         if (!opacity) return !shrunk || CutRows(place, shrunk, band, false, draw);
-        CRaster turned = Turn(place, shrunk, band);
-        const CRaster turnedOpacity = Turn(place, RasterShrink(opacity, part, whole, shown), band);
-        return !AddBelow(turned, turnedOpacity, below(band)) ||
-               draw(band, turned, {0, 0, turned.width - 1, turned.height - 1}, band);
+        const CRaster shrunkOpacity = RasterShrink(opacity, part, whole, shown);
+        return CutBands(band, kMixedRows, [&](const PIXELBOX& piece) {
+            CRaster turned = Turn(place, shrunk, piece);
+            return !AddBelow(turned, Turn(place, shrunkOpacity, piece), below(piece)) ||
+                   draw(piece, turned, {0, 0, turned.width - 1, turned.height - 1}, piece);
+        });
     });
 }
 
