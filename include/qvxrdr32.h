@@ -130,8 +130,8 @@ enum {
  * target is drawn too, unless a clip cuts it off. The clip may be null; its right and bottom lie
  * outside. To paint or print a page in parts, change only the clip from call to call: then the
  * parts join. The page's fill belongs to the target and doesn't move with the offset: to scroll,
- * draw all of the target again, for copied pixels don't join. A thin line along the right or the
- * lower edge of a fitted page takes the last pixels of the target, and the page is one smaller:
+ * draw all of the target again, for copied pixels don't join. Lines and pictures along the right or
+ * the lower edge of a fitted page take the last pixels of the target, and the page is one smaller:
  * also where the target has the size that GetSymbolUnion tells. */
 int32_t DrawPage(HDRAWING drawing, HDC dc, const RECT* target, const RECT* clip,
                  const POINT* offset, uint32_t options, uint32_t viewFlags, uint32_t percentage);

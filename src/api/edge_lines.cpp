@@ -1,21 +1,37 @@
 #include "api/edge_lines.h"
 
-#include "api/symbols/symbol_walk.h"
+#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
+#include "engine/styles/stroked_line.h"
+#include "engine/value_guard.h"
 #include "geometry/points/line_walker.h"
-#include "geometry/shapes/shape_conversion.h"
-#include "geometry/shapes/shape_list.h"
-#include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "model/annotations/labeled_annotation.h"
 #include "model/lists/shown_part.h"
 #include "model/shapes/shape.h"
+#include "model/symbols/picture_symbol.h"
 #include "model/symbols/shape_list_symbol.h"
 
 #include <algorithm>
 
+namespace
+{
+
+// How many pixels a line has to the right of its middle one, and below. Pens without a height are
+// round.
+int32_t GetReach(const CLineStyle& line)
+{
+    if (line.kind != LINE_STROKED) return 0;
+    const auto [width, height] = static_cast<const CStrokedLine&>(line).penSize;
+    return std::max((height > 0 ? std::min(width, height) : width) - 1, 0) / 2;
+}
+
+} // namespace
+
 CEdgeLines::CEdgeLines(CRenderContext& context, const RECT& target)
     : context(context), target{target.left, target.top, target.right, target.bottom},
-      right{true, target.right}, bottom{false, target.bottom}
+      isScreen(context.GetDevice()->info.kind == DEVKIND_DISPLAY), right{true, target.right},
+      bottom{false, target.bottom}
 {
 }
 
@@ -43,78 +59,102 @@ void CEdgeLines::Add(CSymbolList& list, uint32_t drawFlags, bool withHidden)
 
 void CEdgeLines::Add(CSymbol& symbol, uint32_t drawFlags)
 {
-    if (symbol.GetType() == SYMTYPE_PICTURE) {
-        SHAPELIST frame = ShapeListInitSingle(ShapeInitBox(SHAPE_RECT, symbol.GetBounds()));
-        return AddShapes(frame, true);
-    }
     const TransformLevel level(context, symbol.GetTransform());
     const AppliedStyles styles(symbol, context, drawFlags);
-    if (CGroupSymbol* const group = ApiGroupOf(&symbol))
-        return Add(group->children, styles.GetDrawMask(), true);
-    if (symbol.IsShapeList()) {
+    const uint32_t drawMask = styles.GetDrawMask();
+    const auto addShape = [&](CShape* shape) {
+        if (shape) AddDrawn([&] { shape->Render(context, drawMask); });
+    };
+    if (symbol.GetType() == SYMTYPE_GROUP || symbol.GetType() == SYMTYPE_BLEND) {
+        Add(static_cast<CGroupSymbol&>(symbol).children, drawMask, true);
+    } else if (symbol.GetType() == SYMTYPE_ANNOTATION) {
+        const ValueGuard withoutLabel(static_cast<CLabeledAnnotation&>(symbol).isLabelShown, false);
+        AddDrawn([&] { symbol.DrawGeometry(context, drawMask); });
+    } else if (symbol.GetType() == SYMTYPE_PICTURE && isScreen) {
+        // It has the pixels that a line around it has.
+        const StyleGuard<CLineStyle> hairline(context.line, GreBlackHairline);
+        const RECT box = static_cast<CPictureSymbol&>(symbol).GetBoundaryBounds();
+        AddDrawn([&] { context.DrawRect(box); });
+    } else if (symbol.IsShapeList()) {
         auto& list = static_cast<CShapeListSymbol&>(symbol);
         const StyleGuard<CLineStyle> hairline(context.line, GreBlackHairline);
         if (!list.outlinesOnly) return Add(list.children, 0, true);
         for (const CSymbol& member : list.children)
-            AddOutline(member.GetShape());
-        return;
+            addShape(member.GetShape());
+    } else {
+        addShape(symbol.GetShape());
     }
-    AddOutline(symbol.GetShape());
 }
 
-// In the styles that are current.
-void CEdgeLines::AddOutline(const CShape* outline)
+// Figures in the styles that are current, as the device shows them.
+void CEdgeLines::AddDrawn(FunctionRef<void()> draw)
 {
     const std::unique_ptr<CLineStyle> fitted = context.line->FitToDevice(context, nullptr);
     const CLineStyle& line = fitted ? *fitted : *context.line;
-    // The bounds hold the width of wide lines.
-    if (!outline || line.IsWide() || (line.IsNone() && context.fill->IsNone())) return;
-    SHAPELIST shapes;
-    if (outline->AppendToShapeList(shapes, false, 1)) AddShapes(shapes, line.IsNone());
-}
-
-void CEdgeLines::AddShapes(SHAPELIST& shapes, bool isFill)
-{
-    CoordMapShapeListToDevice(context, shapes);
-    for (SHAPEREC& shape : shapes.shapes) {
-        ShapeFlatten(shape);
-        if (shape.closed && !shape.points.empty()) shape.points.push_back(POINT(shape.points[0]));
-        AddRuns(shape.points, right, isFill);
-        AddRuns(shape.points, bottom, isFill);
+    if (line.IsNone() != isAtFills || (isAtFills && context.fill->IsNone())) return;
+    if (line.IsWide() && !isScreen) return;
+    SHAPELIST figures;
+    context.BeginPath(PATH_OWN_FIGURES, true);
+    draw();
+    context.PathToOutlines(figures);
+    context.EndPath(true);
+    const int32_t reach = GetReach(line);
+    for (const SHAPEREC& figure : figures.shapes) {
+        AddRuns(figure, reach, right);
+        AddRuns(figure, reach, bottom);
     }
 }
 
 // Lines that merely end at an edge have one pixel there.
-void CEdgeLines::AddRuns(std::span<const POINT> points, EDGE& edge, bool isFill)
+void CEdgeLines::AddRuns(const SHAPEREC& figure, int32_t reach, EDGE& edge) const
 {
     const auto across = edge.isUpright ? &POINT::x : &POINT::y;
+    const int64_t place = int64_t{edge.outside} - reach;
+    std::vector<RUN>& runs = isAtFills ? edge.fills : edge.lines;
     const auto addRun = [&](int32_t from, int32_t to, int32_t fixed, bool isUpright) {
-        if (isUpright == edge.isUpright && fixed == edge.outside && from != to) {
-            (isFill ? edge.fills : edge.lines).push_back({std::min(from, to), std::max(from, to)});
+        if (isUpright == edge.isUpright && fixed == place && (figure.closed || from != to)) {
+            const auto [first, last] = std::minmax<int64_t>({from, to});
+            runs.push_back({first, std::max(last, first + 1)});
         }
         return true;
     };
-    for (size_t i = 1; i < points.size(); ++i) {
-        const POINT from = points[i - 1], to = points[i];
-        if (std::max(from.*across, to.*across) >= edge.outside)
+    for (size_t i = 1; i < figure.points.size(); ++i) {
+        const POINT from = figure.points[i - 1], to = figure.points[i];
+        if (std::max(from.*across, to.*across) >= place)
             GeoWalkLineIn(target, from, to, addRun, [](int64_t) {});
     }
 }
 
-// A pixel that is left free shows wherever no line lies on it.
+// Lines along most of an edge are longer than any fills.
+bool CEdgeLines::GoOnToFills()
+{
+    const auto mayBeShorter = [](EDGE& edge, int64_t length) {
+        return !edge.lines.empty() && 2 * CountPixels(edge.lines) <= length;
+    };
+    isAtFills = mayBeShorter(right, int64_t{target.bottom} - target.top) ||
+                mayBeShorter(bottom, int64_t{target.right} - target.left);
+    return isAtFills;
+}
+
+int64_t CEdgeLines::CountPixels(std::vector<RUN>& runs)
+{
+    std::ranges::sort(runs, {}, &RUN::first);
+    int64_t count = 0, end = INT64_MIN;
+    for (const RUN& run : runs) {
+        const int64_t first = std::max(run.first, end);
+        end = std::max(end, run.end);
+        count += end - first;
+    }
+    return count;
+}
+
+// Without a free pixel the lines are lost, and with one there is a gap beside the fills: the longer
+// ones count.
 bool CEdgeLines::EDGE::IsNeeded()
 {
-    std::ranges::sort(lines, {}, &RUN::first);
-    std::vector<RUN> joined;
-    for (const RUN& line : lines) {
-        if (joined.empty() || line.first > joined.back().last) joined.push_back(line);
-        joined.back().last = std::max(joined.back().last, line.last);
-    }
-    const auto isCovered = [&](const RUN& fill) {
-        const auto next = std::ranges::upper_bound(joined, fill.first, {}, &RUN::first);
-        return next != joined.begin() && std::prev(next)->last >= fill.last;
-    };
-    return !joined.empty() && std::ranges::all_of(fills, isCovered);
+    const int64_t ofLines = CountPixels(lines);
+    lines.insert(lines.end(), fills.begin(), fills.end());
+    return 2 * ofLines > CountPixels(lines);
 }
 
 SIZE CEdgeLines::GetNeededPixels()

@@ -1,5 +1,5 @@
-// Thin lines along the right and the lower edge of what is fitted into a target: they would lie on
-// the first pixels outside of it.
+// Lines along the right and the lower edge of what is fitted into a target: they would lie on the
+// first pixels outside of it.
 #pragma once
 
 #include "engine/render_context.h"
@@ -18,11 +18,14 @@ public:
     void Add(CSymbolList& list, uint32_t drawFlags, bool withHidden);
     void Add(CSymbol& symbol, uint32_t drawFlags);
 
+    // At first only lines are looked at. True: all is to be added again, for the fills beside them.
+    bool GoOnToFills();
+
     SIZE GetNeededPixels(); // 0 or 1 at each edge
 
 private:
     struct RUN {
-        int32_t first, last;
+        int64_t first, end;
     };
     struct EDGE {
         bool IsNeeded();
@@ -33,11 +36,13 @@ private:
         std::vector<RUN> fills = {}; // without a line: they have to reach the last pixels
     };
     RECT GetPlace(const EDGE& edge) const;
-    void AddOutline(const CShape* outline); // null: nothing
-    void AddShapes(SHAPELIST& shapes, bool isFill);
-    void AddRuns(std::span<const POINT> points, EDGE& edge, bool isFill);
+    void AddDrawn(FunctionRef<void()> draw);
+    void AddRuns(const SHAPEREC& figure, int32_t reach, EDGE& edge) const;
+    static int64_t CountPixels(std::vector<RUN>& runs);
 
     CRenderContext& context;
     const PIXELBOX target; // with the pixels beside its edges
+    const bool isScreen;   // on paper, one dot of a wide line or a picture doesn't show
     EDGE right, bottom;
+    bool isAtFills = false;
 };

@@ -136,6 +136,7 @@ RECT ApiLeaveRoomForLines(DRAWINGVIEW& view, CRenderContext& context, const RECT
                                               VIEW_FIT | VIEW_CENTRE | VIEW_KEEP_STORED, 0));
     CEdgeLines lines(context, target);
     addContent(lines);
+    if (lines.GoOnToFills()) addContent(lines);
     const SIZE needed = lines.GetNeededPixels();
     return {target.left, target.top, target.right - needed.cx, target.bottom - needed.cy};
 }

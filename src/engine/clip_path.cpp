@@ -77,6 +77,11 @@ bool CRenderContext::PathToPolygons(SHAPELIST& out, bool asBeziers, uint32_t tol
     return path && PathToShapes(*path, out, asBeziers, true, tolerance);
 }
 
+bool CRenderContext::PathToOutlines(SHAPELIST& out) const
+{
+    return path && device && ::PathToOutlines(*path, out, *device, !line->IsNone());
+}
+
 bool CRenderContext::EndPath(bool discard)
 {
     if (!path) return false;
@@ -109,7 +114,7 @@ void CRenderContext::DrawRecordedPath(GREPATH& drawn, const OPENENDS& ends)
     const bool isBare = record.line->IsNone() && device->info.kind == DEVKIND_DISPLAY;
     const bool asPath = !clipper && record.native && !isBare;
     if (!asPath || record.native != NATIVE_BOTH)
-        PathToOutlines(drawn, figures, *device, !record.line->IsNone());
+        ::PathToOutlines(drawn, figures, *device, !record.line->IsNone());
     if (isBare) GreJoinStrokes(figures, {}, *device, record.fill->rule == FILLRULE_WINDING);
     if (asPath) {
         record.path = &drawn;

@@ -110,6 +110,7 @@ public:
     bool EndClip();
     bool IsRecordingPath() const { return path != nullptr; }
     bool PathToPolygons(SHAPELIST& out, bool asBeziers, uint32_t tolerance);
+    bool PathToOutlines(SHAPELIST& out) const; // as the device draws them with the current line
     bool BeginSoftwareClip(); // what is drawn hides what is drawn after it in the same place
     bool EndSoftwareClip();
     bool DrawsFrontFirst() const { return outputFlags & OUTPUT_SOFTWARE_CLIP; }

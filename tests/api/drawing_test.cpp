@@ -1,6 +1,9 @@
 // A host opens, draws, and saves.
 #include "api/drawing_fixture.h"
 #include "api/view_transform.h"
+#include "engine/styles/stroked_line.h"
+#include "model/annotations/dimension_symbol.h"
+#include "model/blends/blend_symbol.h"
 #include "model/shapes/line_shape.h"
 #include "model/symbols/picture_symbol.h"
 #include "model/symbols/shape_list_symbol.h"
@@ -282,6 +285,78 @@ TEST_F(HostDraws, FittedPagesToTheirLastPixels)
         }
         for (const HSYMBOL symbol : symbols)
             RemoveSymbol(drawing, 2, 1, symbol);
+    }
+}
+
+// Lines and pictures end within the target, whatever they belong to and however wide they are.
+TEST_F(HostDraws, FittedFiguresWhole)
+{
+    constexpr int32_t kSide = 3 * kInch;
+    constexpr RECT kBox{0, 0, kSide, kSide};
+    const auto drawWith = [](int32_t pen, CShape* shape) {
+        CShapeSymbol* const symbol = NewSymbol(shape, kRed, "figure");
+        CStrokedLine line;
+        line.penSize = {pen, pen};
+        if (pen > 0) symbol->SetLineStyle(&line, 0);
+        return symbol;
+    };
+    const auto group = [](std::initializer_list<CSymbol*> members) {
+        auto* const made = new CGroupSymbol;
+        for (CSymbol* const member : members)
+            made->children.AddTail(member);
+        return made;
+    };
+    CShapeSymbol* const bare = NewSymbol(NewSquare(2, 2), kBlue, "bare");
+    bare->SetLineStyle(GreNoLine, 0);
+    CGroupSymbol* const turned = group({drawWith(0, new CEllipseShape(kBox))});
+    turned->Rotate({kInch, kInch}, 450);
+    auto* const dimension = new CDimensionSymbol(ANNOTATION_HORIZONTAL, {0, 0}, {kSide, 0});
+    dimension->SetLineStyle(GreBlackHairline, 0);
+    const CSymbolRef start(drawWith(0, NewSquare(0, 0))), end(drawWith(0, NewSquare(2, 2)));
+
+    const struct {
+        const char* name;
+        CSymbol* symbol;
+    } figures[] = {
+        {"box", drawWith(kInch / 16, new CRectShape(kBox))},
+        {"circle", drawWith(0, new CEllipseShape(kBox))},
+        {"ring", drawWith(kInch / 16, new CEllipseShape(kBox))},
+        {"slice", drawWith(0, new CEllipseShape(kBox, {kInch, kSide}, {kInch, 0}, ARC_PIE))},
+        {"turned circle", turned},
+        {"line that is longer than a fill",
+         group({bare, drawWith(0, new CLineShape({kSide, 0}, {kSide, 2 * kInch})),
+                drawWith(0, new CLineShape({0, kSide}, {2 * kInch, kSide}))})},
+        {"dimension line", dimension},
+        {"blend", new CBlendSymbol({start, end}, {{{0}, {1}, 3}})},
+        {"picture",
+         new CPictureSymbol(new CPictureHandle(RasterMake(4, 4, 24)), {0, 0, 3, 3}, kBox)},
+    };
+    SetCurrentPage(drawing, 2);
+    for (const auto& [name, symbol] : figures) {
+        const HSYMBOL figure = reinterpret_cast<HSYMBOL>(symbol);
+        AppendSymbol(drawing, 2, 1, figure);
+        for (int32_t side = 40; side < 160; ++side) {
+            const RECT room{0, 0, side, side};
+            const auto expectWhole = [&] {
+                std::vector<COLORREF> pixels(kWidth * kHeight);
+                GetBitmapBits(bitmap, int32_t(pixels.size() * sizeof pixels[0]), pixels.data());
+                int32_t last = 0;
+                for (int32_t i = 0; i < kWidth * kHeight; ++i) {
+                    if (pixels[size_t(i)] != kWhite)
+                        last = std::max({last, i % kWidth, i / kWidth});
+                }
+                EXPECT_LT(last, side) << name;
+                EXPECT_GE(last, side - 2) << name; // circles may be a pixel smaller
+                PatBlt(dc, 0, 0, kWidth, kHeight, WHITENESS);
+            };
+            PatBlt(dc, 0, 0, kWidth, kHeight, WHITENESS);
+            DrawPage(drawing, dc, &room, nullptr, nullptr, DRAWOPTION_OWN_STYLES,
+                     VIEW_FIT | VIEW_CENTRE, 0);
+            expectWhole();
+            DrawSymbol(drawing, figure, dc, &room, DRAWOPTION_OWN_STYLES, VIEW_FIT, 0);
+            expectWhole();
+        }
+        RemoveSymbol(drawing, 2, 1, figure);
     }
 }
 
