@@ -18,6 +18,7 @@ constexpr int kFractionBits = 14;
 constexpr int32_t kLargestFixed = 32768; // the sum of two such coordinates still fits in 18.14
 constexpr int kLargeDepth = 16;          // of the halving in whole units, and of high degrees
 constexpr int kMostHalvings = 20;        // more than fixed-point curves take to become flat
+constexpr uint32_t kPixelFlatness = 1 << (kFractionBits - 2); // a quarter, for pixels only
 
 struct CUBIC {
     POINT p0, p1, p2, p3;
@@ -98,9 +99,69 @@ template <class Format> bool HasInflection(const CUBIC& piece)
     return first != 0 && second != 0 && (first < 0) != (second < 0);
 }
 
+// Where two flat pieces meet, the nearest pixel may lie 0.7 aside, and makes a corner. Then another
+// one that the curve passes takes its place, up to a third of the way to the next joints: small
+// circles have none.
+POINT PlaceJoint(POINT before, POINT joint, POINT after)
+{
+    constexpr int32_t kOne = 1 << kFractionBits, kHalf = kOne / 2;
+    const POINT nearest = FIXED::ToPoint(joint);
+    const bool isFlat = std::abs(after.x - before.x) > std::abs(after.y - before.y);
+    const auto turn = [isFlat](POINT p) { return isFlat ? p : POINT{p.y, p.x}; };
+    const POINT from = turn(before), middle = turn(joint), to = turn(after), pixel = turn(nearest);
+    const int32_t come = middle.x - from.x, go = to.x - middle.x;
+    const int32_t reach = (come < 0) == (go < 0) ? std::min(std::abs(come), std::abs(go)) / 3 : 0;
+    if (reach < kOne * 3 / 4) return nearest;
+
+    const int64_t slope = int64_t(to.y - from.y) * kOne / (come + go);
+    const int32_t ahead = pixel.x * kOne - middle.x;
+    const int32_t row = middle.y + int32_t(slope * ahead >> kFractionBits); // there, on the curve
+    uint32_t least = std::abs(pixel.y * kOne - row);
+    POINT best = pixel;
+    for (const int32_t step : {0, -1, 1, -2, 2}) {
+        if (step <= 0 && least <= kPixelFlatness) break; // both sides count alike
+        if (std::abs(ahead + step * kOne) > reach) continue;
+        const int32_t exact = row + step * int32_t(slope) + kHalf;
+        const uint32_t aside = std::abs((exact & (kOne - 1)) - kHalf);
+        if (aside >= least) continue;
+        least = aside;
+        best = {pixel.x + step, exact >> kFractionBits};
+    }
+    return turn(best);
+}
+
+// The end points of flat pieces as pixels, each when the next one is known.
+class CJoints
+{
+public:
+    CJoints(POINTBUF& out, POINT start, bool areForPixels)
+        : out(out), before(start), joint(start), areForPixels(areForPixels)
+    {
+    }
+
+    void Add(POINT end)
+    {
+        if (!areForPixels) return GeoAppendPointMerged(out.points, FIXED::ToPoint(end));
+        GeoAppendPointMerged(out.points, PlaceJoint(before, joint, end));
+        before = joint;
+        joint = end;
+    }
+
+    void End()
+    {
+        if (areForPixels) GeoAppendPointMerged(out.points, FIXED::ToPoint(joint));
+    }
+
+private:
+    POINTBUF& out;
+    POINT before, joint;
+    const bool areForPixels;
+};
+
 // A piece that turns one way only: the end points of the flat pieces that it takes. None of them is
 // halved more than depth - 1 times.
-template <class Format> void FlattenArch(POINTBUF& out, CUBIC piece, uint32_t tolerance, int depth)
+template <class Format, class Add>
+void FlattenArch(CUBIC piece, uint32_t tolerance, int depth, Add add)
 {
     struct PENDING {
         CUBIC piece;
@@ -110,7 +171,7 @@ template <class Format> void FlattenArch(POINTBUF& out, CUBIC piece, uint32_t to
     for (size_t count = 0;;) {
         for (; depth > 1 && !IsFlat<Format>(piece, tolerance); --depth)
             later[count++] = {Split<Format>(piece), depth - 1};
-        GeoAppendPointMerged(out.points, Format::ToPoint(piece.p3));
+        add(piece.p3);
         if (count == 0) return;
         --count;
         piece = later[count].piece;
@@ -122,6 +183,8 @@ template <class Format> void FlattenArch(POINTBUF& out, CUBIC piece, uint32_t to
 // matter.
 void FlattenFixed(POINTBUF& out, CUBIC piece, uint32_t tolerance)
 {
+    CJoints joints(out, piece.p0, tolerance == kPixelFlatness);
+    const auto add = [&](POINT end) { joints.Add(end); };
     CUBIC later[kMostHalvings];
     for (size_t count = 0;;) {
         bool negligible = false;
@@ -131,10 +194,10 @@ void FlattenFixed(POINTBUF& out, CUBIC piece, uint32_t tolerance)
             if (!negligible) later[count++] = Split<FIXED>(piece);
         }
         if (negligible)
-            GeoAppendPointMerged(out.points, FIXED::ToPoint(piece.p3));
+            add(piece.p3);
         else
-            FlattenArch<FIXED>(out, piece, tolerance, kMostHalvings);
-        if (count == 0) return;
+            FlattenArch<FIXED>(piece, tolerance, kMostHalvings, add);
+        if (count == 0) return joints.End();
         piece = later[--count];
     }
 }
@@ -143,7 +206,8 @@ void FlattenLarge(POINTBUF& out, CUBIC piece, uint32_t tolerance, int depth)
 {
     for (; depth > 1; --depth) {
         if (!HasInflection<WHOLE>(piece)) {
-            FlattenArch<WHOLE>(out, piece, tolerance, depth);
+            FlattenArch<WHOLE>(piece, tolerance, depth,
+                               [&](POINT end) { GeoAppendPointMerged(out.points, end); });
             return;
         }
         const CUBIC second = Split<WHOLE>(piece);
@@ -300,8 +364,7 @@ void GeoFlattenBezier(POINTBUF& out, std::span<const POINT> points, int32_t degr
 
 void GeoFlattenForPixels(POINTBUF& out, std::span<const POINT> points, int32_t degree)
 {
-    constexpr uint64_t kQuarter = 1 << (kFractionBits - 2);
-    FlattenRun(out, points, degree, false, false, kQuarter);
+    FlattenRun(out, points, degree, false, false, kPixelFlatness);
 }
 
 void GeoSubdivideBezierNPolygons(POINTBUF& out, std::span<const POINT> segment, uint32_t depth)

@@ -12,8 +12,8 @@ inline constexpr uint32_t kHighestDegree = 10; // the lowest is 1; all others co
 void GeoFlattenBezier(POINTBUF& out, std::span<const POINT> points, int32_t degree, bool uniform,
                       bool raw, uint32_t tolerance);
 
-// For drawing, where the units are pixels: flat to within a quarter of one, or small circles have
-// corners.
+// For drawing, where the units are pixels: flat to within a quarter of one, and bent only at pixels
+// that lie close to the curve, or circles have corners.
 void GeoFlattenForPixels(POINTBUF& out, std::span<const POINT> points, int32_t degree);
 
 // The point of a cubic at t/1024, truncated toward zero.

@@ -118,16 +118,30 @@ TEST(BezierFlattening, StaysOnTheCurveWhereverItLies)
     }
 }
 
-TEST(BezierFlattening, KeepsSmallCirclesRoundOnPixels)
+TEST(BezierFlattening, KeepsCirclesRoundOnPixels)
 {
-    const std::vector<POINT> circle = {{0, 24},  {0, 37},  {11, 48}, {24, 48}, {37, 48},
-                                       {48, 37}, {48, 24}, {48, 11}, {37, 0},  {24, 0},
-                                       {11, 0},  {0, 11},  {0, 24}};
-    POINTBUF flat;
-    GeoFlattenForPixels(flat, circle, 3);
-    EXPECT_GT(flat.points.size(), 24u);
-    for (const POINT point : flat.points)
-        EXPECT_NEAR(std::hypot(point.x - 24, point.y - 24), 24, 0.8) << PointText({&point, 1});
+    for (const int32_t r : {24, 120, 200, 300}) {
+        const int32_t k = (r * 5523 + 5000) / 10000;
+        const std::vector<POINT> circle = {{-r, 0},  {-r, k},  {-k, r}, {0, r},  {k, r},
+                                           {r, k},   {r, 0},   {r, -k}, {k, -r}, {0, -r},
+                                           {-k, -r}, {-r, -k}, {-r, 0}};
+        POINTBUF flat;
+        GeoFlattenForPixels(flat, circle, 3);
+        EXPECT_GT(flat.points.size(), 24u);
+        for (const POINT point : flat.points)
+            EXPECT_NEAR(std::hypot(point.x, point.y), r, 0.45) << PointText({&point, 1});
+    }
+}
+
+// Its ends lie side by side, and the joint beyond them.
+TEST(BezierFlattening, LeavesHairpinsAlone)
+{
+    for (const int32_t length : {4, 40, 400}) {
+        POINTBUF flat;
+        GeoFlattenForPixels(flat, std::vector<POINT>{{0, 0}, {0, length}, {0, length}, {0, 0}}, 3);
+        for (const POINT point : flat.points)
+            EXPECT_EQ(point.x, 0);
+    }
 }
 
 TEST(BezierFlattening, ManyVastCurvesDoNotFillTheMemory)
