@@ -245,6 +245,27 @@ TEST(TextOutput, EvenLettersDontTouchAlongTheirSides)
     }
 }
 
+// A t that joins the o makes a b of it. The word before needs all the room it gets.
+TEST(TextOutput, EvenWordsDontJoinTo)
+{
+    const auto countPairs = [](const std::string& picture) {
+        int pairs = 0; // of pixels side by side
+        for (size_t at = 1; at < picture.size(); ++at) {
+            pairs += picture[at - 1] == '#' && picture[at] == '#';
+        }
+        return pairs;
+    };
+    for (const std::string text : {"Links ", "want "}) {
+        for (int em = 9; em < 16; ++em) {
+            SCOPED_TRACE(text + std::to_string(em));
+            const LOGFONTA record = FontRecord("Liberation Sans", -em);
+            EXPECT_EQ(countPairs(DrawExactly(text + "to", record, ETO_EVEN)) -
+                          countPairs(DrawExactly(text, record, ETO_EVEN)),
+                      countPairs(DrawExactly("t", record)) + countPairs(DrawExactly("o", record)));
+        }
+    }
+}
+
 TEST(TextOutput, EvenWordsKeepTheirSignsApart)
 {
     for (const std::string text : {"don\x92t do", "\x93no\x94 do"}) {
@@ -277,14 +298,18 @@ TEST(TextOutput, EvenSignsStandBesideTheirWords)
 
 TEST(TextOutput, EvenWordsKeepClearGaps)
 {
-    for (const std::string text : {"sign at the desk", "left in the till", "Sort code",
-                                   "Postcode and town", "half an hour", "Return to sender"}) {
-        for (int em = 9; em < 17; ++em) {
-            SCOPED_TRACE(text + std::to_string(em));
-            const LOGFONTA record = FontRecord("Liberation Sans", -em);
-            const std::vector<int> gaps = GapsOf(DrawExactly(text, record, ETO_EVEN));
-            const auto blanks = size_t(std::ranges::count(text, ' '));
-            EXPECT_GE(gaps[blanks - 1], em < 12 ? 3 : 4);
+    for (const std::string text :
+         {"sign at the desk", "left in the till", "Sort code", "Postcode and town", "half an hour",
+          "Return to sender", "I can help with", "weeks and months", "Family (two)"}) {
+        for (const int weight : {400, 700}) {
+            for (int em = 9; em < 17; ++em) {
+                SCOPED_TRACE(text + std::to_string(weight) + " " + std::to_string(em));
+                LOGFONTA record = FontRecord("Liberation Sans", -em);
+                record.lfWeight = weight;
+                const std::vector<int> gaps = GapsOf(DrawExactly(text, record, ETO_EVEN));
+                const auto blanks = size_t(std::ranges::count(text, ' '));
+                EXPECT_GE(gaps[blanks - 1], em < (weight == 400 ? 12 : 13) ? 3 : 4);
+            }
         }
     }
 }

@@ -143,6 +143,7 @@ private:
     {
         const bool isFirst = blanks == 0 && last == &kStart;
         if (isFirst || blanks > 1 || IsDigit(placed.character)) return true;
+        if (placed.character == '(') return false; // a part of the word behind it
         return IsSign(placed.character) && (blanks > 0 || IsSign(last->character));
     }
 
@@ -153,17 +154,19 @@ private:
     }
 
     // What a gap costs, times the squares of the pixels by which its letters stand beside their
-    // places, by which it differs from most gaps, and by which it is too tight.
+    // places, by which it differs from most gaps, and by which it is too tight, four at most. Between
+    // words, the last is cubed: a pixel less hardly shows, but with two less they run together.
     struct GapCosts {
         float aside, uneven, tight;
     };
-    static constexpr GapCosts kBetweenWords{3, 4, 40}, kBesideSign{8, 8, 100};
+    static constexpr GapCosts kBetweenWords{3, 4, 80}, kBesideSign{8, 8, 200};
     // By the rows in which two letters come closest: one, two or more. Serifs may touch, but
     // letters that touch along their sides look like others, too: lo like b.
-    static constexpr std::array<GapCosts, 3> kBetweenLetters{{{8, 8, 32}, {8, 8, 46}, {8, 8, 110}}};
-    static constexpr GapCosts kMistakable{8, 8, 130};
+    static constexpr std::array<GapCosts, 3> kBetweenLetters{
+        {{8, 8, 60}, {8, 8, 100}, {8, 8, 350}}};
+    static constexpr GapCosts kMistakable{8, 8, 450};
     // Points stand in the middle between digits, and commas close to those before them.
-    static constexpr GapCosts kBesideDigit{0, 8, 32};
+    static constexpr GapCosts kBesideDigit{0, 8, 200};
 
     // Those of a letter that comes nearer to the one before by two pixels, by one, not at all and
     // so on.
@@ -182,6 +185,7 @@ private:
         } else if (IsLetter(left) && IsLetter(right)) {
             const Narrows narrows = FindNarrows(*lastImage, image);
             each = kBetweenLetters[std::min<size_t>(narrows.rows, kBetweenLetters.size()) - 1];
+            if (left == 't' && right == 'o') each = kMistakable; // it would read as b
             gap = narrows.columns;
         }
         gap = std::clamp(gap, -16, 16);
@@ -190,9 +194,9 @@ private:
         MoveCosts costs;
         for (int i = 0; i < int(costs.size()); ++i) { // eight at once are as fast as one
             const float aside = float(off + i - 2), open = aside + float(gap);
-            const float uneven = open - usual, tight = std::max(wanted - open, 0.0f);
+            const float uneven = open - usual, tight = std::clamp(wanted - open, 0.0f, 4.0f);
             costs[size_t(i)] = int(each.aside * aside * aside + each.uneven * uneven * uneven +
-                                   each.tight * tight * tight) *
+                                   each.tight * tight * (blanks > 0 ? tight * tight : tight)) *
                                kUnit;
         }
         return costs;
