@@ -91,3 +91,12 @@ TEST(StemFitting, BoldLettersWithoutRoomStayOpen)
         EXPECT_EQ(ring.front(), ring.back()) << "its dot touches a side";
     }
 }
+
+// Their stems aren't rounded, but the letters begin and end with whole columns.
+TEST(StemFitting, NarrowItalicsKeepTheirHints)
+{
+    LOGFONTA record = FontRecord("Liberation Sans Narrow", -10);
+    record.lfItalic = 1;
+    const std::vector<std::string> zero = DrawLetter('0', record);
+    EXPECT_EQ(StrokesOf(zero[zero.size() / 2]).size(), 2);
+}

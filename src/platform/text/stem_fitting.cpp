@@ -47,7 +47,8 @@ FT_Pos MeasureStem(FT_Face face, FT_Int32 flags)
     return sides.size() == 2 ? sides[1] - sides[0] : 0;
 }
 
-// In font units, or 0 where hints round it.
+// In font units, or 0 where hints for columns are at work: they round it, or, in some italics, only
+// where the letter begins and ends.
 int FindLooseStem(FT_Face face)
 {
     constexpr FT_Pos kTolerance = kPixel / 8; // leaning ones change with their rows
@@ -57,8 +58,11 @@ int FindLooseStem(FT_Face face)
     const FT_Pos em = unitsPerEm * 3 / (stem * 2); // where it is one and a half pixels wide
     FT_Set_Pixel_Sizes(face, 0, FT_UInt(em));
     const FT_Pos hinted = MeasureStem(face, FT_LOAD_TARGET_MONO | FT_LOAD_NO_BITMAP);
+    const FT_BBox box = BoxOf(face->glyph->outline);
     FT_Set_Pixel_Sizes(face, 0, usual);
-    return std::abs(hinted - stem * em * kPixel / unitsPerEm) <= kTolerance ? int(stem) : 0;
+    const bool isRounded = std::abs(hinted - stem * em * kPixel / unitsPerEm) > kTolerance;
+    const bool isPlaced = (box.xMin | box.xMax) % kPixel == 0;
+    return isRounded || isPlaced ? 0 : int(stem);
 }
 
 // Whether strokes touch each other all along, as those of a bold m do where it has no room.
