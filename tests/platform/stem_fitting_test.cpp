@@ -92,6 +92,28 @@ TEST(StemFitting, BoldLettersWithoutRoomStayOpen)
     }
 }
 
+TEST(StemFitting, BoldLettersAreRound)
+{
+    for (const char* const face : {"Liberation Sans", "DejaVu Sans Condensed"}) {
+        for (int em = 9; em <= 17; ++em) {
+            SCOPED_TRACE(face + std::to_string(em));
+            LOGFONTA record = FontRecord(face, -em);
+            record.lfWeight = 700;
+            const std::vector<std::string> ring = DrawLetter('o', record);
+            const std::string& side = ring[ring.size() / 2];
+            EXPECT_EQ(ring[0].find('#') - side.find('#'), side.rfind('#') - ring[0].rfind('#'));
+            const std::vector<std::string> eight = DrawLetter('8', record);
+            for (size_t y = 1; y < eight.size(); ++y) {
+                size_t x = 0;
+                while (x < eight[y].size() && (eight[y][x] != '#' || eight[y - 1][x] != '#')) {
+                    ++x;
+                }
+                EXPECT_LT(x, eight[y].size()) << "its bowls touch at corners only";
+            }
+        }
+    }
+}
+
 // Their stems aren't rounded, but the letters begin and end with whole columns.
 TEST(StemFitting, NarrowItalicsKeepTheirHints)
 {

@@ -332,15 +332,15 @@ void TakeColumn(GlyphImage& image)
 }
 
 // Stems grow to the left, where most letters have some room, or else into the letter. What is open
-// stays open.
-void ThickenStems(GlyphImage& image)
+// stays open. The arches of fitted letters follow their stems.
+void ThickenStems(bool isFitted, GlyphImage& image)
 {
     const int room = image.box.left > 0;
     image.box.left -= room;
     image.box.right = std::max(image.box.right, image.box.left + 2);
     for (uint64_t& row : image.strips) {
         row <<= room;
-        const uint64_t edge = row & uint64_t(room) << 1;
+        const uint64_t edge = room == 0 ? 0 : isFitted ? row & -row : row & 2;
         const uint64_t thin = edge | (row & ~(row << 1) & ~(row >> 1));
         row |= (thin & 1) << 1 & ~(row >> 1);
         row |= thin >> 1 & ~(row << 1);
@@ -372,7 +372,7 @@ bool ThickenFour(std::vector<uint64_t>& rows)
     return true;
 }
 
-void ThickenLetter(char32_t letter, GlyphImage& image)
+void ThickenLetter(char32_t letter, bool isFitted, GlyphImage& image)
 {
     constexpr std::u32string_view kBrackets = U"()[]{}", kLettersLikeA = U"A\u0391\u0410";
     const auto isOneOf = [letter](std::u32string_view letters) {
@@ -386,7 +386,7 @@ void ThickenLetter(char32_t letter, GlyphImage& image)
         ++image.box.left;
         ++image.box.right;
     }
-    ThickenStems(image);
+    ThickenStems(isFitted, image);
 }
 
 // Into the place that all digits of a font share, with a free column behind. False: it is wider.
@@ -454,7 +454,9 @@ void AdjustHinted(FT_Face face, const GlyphStyle& style, uint32_t glyph, GlyphIm
         if (!isDigit || isSlanted || style.em < kSmallestThick) return;
     }
     const bool isOwn = !isDigit || KeepDigitApart(style, hints, glyph, image);
-    if (isBold && isOwn && hints.hasThinStems) ThickenLetter(style.code, image);
+    if (isBold && isOwn && hints.hasThinStems) {
+        ThickenLetter(style.code, IsFitted(face, style), image);
+    }
 }
 
 // By a quarter to the left, about the corner of the pixel where it begins.

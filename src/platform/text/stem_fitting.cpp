@@ -138,6 +138,16 @@ void FreeRing(std::vector<uint64_t>& rows)
     }
 }
 
+// Thick bowls of an 8 that touch at corners only would come apart.
+void JoinBowls(std::vector<uint64_t>& rows)
+{
+    for (size_t y = 1; y < rows.size(); ++y) {
+        const uint64_t bowl = rows[y - 1], waist = rows[y];
+        const uint64_t ends = std::bit_floor(bowl) | (bowl & -bowl);
+        if ((waist & bowl) == 0) rows[y] |= (waist << 1 | waist >> 1) & bowl & ~ends;
+    }
+}
+
 } // namespace
 
 bool HasLooseStems(FontFace& font, FT_Face face)
@@ -193,4 +203,5 @@ void MendFitted(char32_t letter, GlyphImage& image)
     if (letter == 'm' || letter == 'n' || letter == 'h') OpenFeet(rows);
     if (letter == ',' || letter == ';') BendTail(image);
     if (letter == '0') FreeRing(rows);
+    if (letter == '8') JoinBowls(rows);
 }
