@@ -91,7 +91,9 @@ void CEdgeLines::AddDrawn(FunctionRef<void()> draw)
 {
     const std::unique_ptr<CLineStyle> fitted = context.line->FitToDevice(context, nullptr);
     const CLineStyle& line = fitted ? *fitted : *context.line;
-    if (line.IsNone() != isAtFills || (isAtFills && context.fill->IsNone())) return;
+    const bool isBareFill = line.IsNone() && !context.fill->IsNone();
+    hasBareFills |= isBareFill;
+    if (isAtFills ? !isBareFill : line.IsNone()) return;
     if (line.IsWide() && !isScreen) return;
     SHAPELIST figures;
     context.BeginPath(PATH_OWN_FIGURES, true);
@@ -131,8 +133,8 @@ bool CEdgeLines::GoOnToFills()
     const auto mayBeShorter = [](EDGE& edge, int64_t length) {
         return !edge.lines.empty() && 2 * CountPixels(edge.lines) <= length;
     };
-    isAtFills = mayBeShorter(right, int64_t{target.bottom} - target.top) ||
-                mayBeShorter(bottom, int64_t{target.right} - target.left);
+    isAtFills = hasBareFills && (mayBeShorter(right, int64_t{target.bottom} - target.top) ||
+                                 mayBeShorter(bottom, int64_t{target.right} - target.left));
     return isAtFills;
 }
 

@@ -44,5 +44,5 @@ private:
     const PIXELBOX target; // with the pixels beside its edges
     const bool isScreen;   // on paper, one dot of a wide line or a picture doesn't show
     EDGE right, bottom;
-    bool isAtFills = false;
+    bool isAtFills = false, hasBareFills = false;
 };
