@@ -232,10 +232,12 @@ public:
         centre = shape;
         const bool hasFractions = IsOnPixels() || recorded.isUsed; // metafiles may be enlarged
         const int32_t units = hasFractions && !IsStraight(shape) ? Enlarge(centre) : 1;
+        // Flat ones have become curves.
+        const bool isArc = centre.kind == SHAPE_ARC && !centre.closed && !centre.pie;
         const bool hasOutline = IsStraight(shape) ? ShapeFlatten(centre) : ShapeToBezier(centre);
         if (!hasOutline || centre.points.empty()) return true;
         if (centre.pie && units > 1) PlaceTip(centre, units);
-        if (shape.kind == SHAPE_ARC && !shape.closed) BendArc(centre);
+        if (isArc) BendArc(centre);
         isAroundFill = recorded.isAlone && shape.closed && !isDashed;
         if (isAroundFill) DrawAroundFill(shape);
         if (shape.closed) GeoCloseOutline(centre.points);

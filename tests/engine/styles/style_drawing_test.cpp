@@ -421,6 +421,23 @@ TEST_F(StyleDrawing, SmallSharesOfRingsStayBetweenTheirRays)
     }
 }
 
+TEST_F(StyleDrawing, ArcsOfFlatEllipsesAreRound)
+{
+    constexpr int kWidth = 130, kHeight = 48, kPen = 4;
+    constexpr RECT kBox{15, 15, 115, 33};
+    CStrokedLine line;
+    line.penSize = {kPen, kPen};
+    line.options = CAP_FLAT;
+    const Canvas canvas(kWidth, kHeight);
+    CDCRenderContext screen(canvas.dc);
+    EXPECT_TRUE(line.StrokeShapes(screen, {{ShapeInitArc({kBox, {112, 21}, {33, 17}})}}));
+    const std::string picture = canvas.Picture();
+    for (int x = 35; x < 105; ++x) {
+        const double aside = (x + 0.5 - 65) / 50, top = 24 - 9 * std::sqrt(1 - aside * aside);
+        EXPECT_EQ(picture[size_t(int(top) * (kWidth + 1) + x)], '#') << x;
+    }
+}
+
 // As roads on maps do.
 TEST_F(StyleDrawing, WideLinesKeepARimOnWiderOnes)
 {
