@@ -215,9 +215,11 @@ bool IsHinted(const GlyphStyle& style)
     return style.turn == 0 && style.widthScale == 1 && !style.standsUp;
 }
 
+// Small kana would lose the marks that make others of them.
 bool IsFitted(FT_Face face, const GlyphStyle& style)
 {
-    return IsHinted(style) && HasLooseStems(*style.face, face);
+    constexpr char32_t kFirstEastAsian = 0x2E80;
+    return IsHinted(style) && style.code < kFirstEastAsian && HasLooseStems(*style.face, face);
 }
 
 // Serifs, and the bar of a t, are shorter than a pixel: without hints, many would fall between the
@@ -294,12 +296,13 @@ GlyphImage RenderImage(FT_Face face, const GlyphStyle& style, uint32_t glyph)
     return image;
 }
 
-const SmallHints& FindHints(FT_Face face, const GlyphStyle& style)
+const SmallHints& FindHints(FT_Face face, GlyphStyle style)
 {
     constexpr FT_Fixed kTolerance = 0x1000;
     std::map<std::array<int, 3>, SmallHints>& known = style.face->smallHints;
     const std::array key{style.em, int(style.isThickened), int(style.isSheared)};
     if (const auto found = known.find(key); found != known.end()) return found->second;
+    style.code = 'l'; // whichever letter asks
     const GlyphImage stem = RenderImage(face, style, FT_Get_Char_Index(face, 'l'));
     const size_t height = stem.strips.size();
     const bool isThin = height > 0 && std::popcount(stem.strips[height / 2]) == 1;
