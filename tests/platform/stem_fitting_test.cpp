@@ -78,6 +78,23 @@ TEST(StemFitting, SmallLettersKeepTheirTipsTailsAndGaps)
     }
 }
 
+TEST(StemFitting, SmallPolishLettersKeepTheirStrokes)
+{
+    constexpr uint8_t kEastEurope = 238;
+    for (const char* const face : kFaces) {
+        for (const int weight : {400, 700}) {
+            for (int em = 9; em <= 17; ++em) {
+                SCOPED_TRACE(face + std::to_string(weight) + " " + std::to_string(em));
+                LOGFONTA record = FontRecord(face, -em);
+                record.lfWeight = weight;
+                record.lfCharSet = kEastEurope;
+                EXPECT_NE(DrawLetter('\xB3', record), DrawLetter('l', record));
+                EXPECT_NE(DrawLetter('\xA3', record), DrawLetter('L', record));
+            }
+        }
+    }
+}
+
 TEST(StemFitting, BoldLettersWithoutRoomStayOpen)
 {
     for (int em = 11; em <= 17; ++em) {

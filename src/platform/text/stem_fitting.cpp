@@ -127,6 +127,24 @@ void BendTail(GlyphImage& image)
     --image.box.left;
 }
 
+// The thin stroke of an ł, where it got no pixels.
+void CrossStem(GlyphImage& image)
+{
+    std::vector<uint64_t>& rows = image.strips;
+    const size_t middle = rows.size() / 2;
+    const uint64_t stem = rows[middle];
+    const auto isPlain = [stem](uint64_t row) { return row == stem; };
+    if (!std::all_of(rows.begin() + 1, rows.end() - 1, isPlain)) return; // without its serifs
+    for (uint64_t& row : rows) {
+        row <<= 1;
+    }
+    rows[middle] |= stem;
+    rows[middle - 1] |= stem << 2;
+    --image.box.left;
+    image.box.right =
+        std::max(image.box.right, image.box.left + int(std::bit_width(rows[middle - 1])));
+}
+
 // From a dot that touches it on one side.
 void FreeRing(std::vector<uint64_t>& rows)
 {
@@ -202,6 +220,7 @@ void MendFitted(char32_t letter, GlyphImage& image)
     if (rows.size() < 2) return;
     if (letter == 'm' || letter == 'n' || letter == 'h') OpenFeet(rows);
     if (letter == ',' || letter == ';') BendTail(image);
+    if (letter == U'\u0142') CrossStem(image);
     if (letter == '0') FreeRing(rows);
     if (letter == '8') JoinBowls(rows);
 }
