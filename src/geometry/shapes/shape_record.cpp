@@ -394,9 +394,10 @@ void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
     if (!canCollapse || std::abs(dx) > 1 || std::abs(dy) > 1) return;
     // The arcs and slices beside a thin one end exactly where it does as long as it stays one.
     // Devices take the centre half a unit aside: what turns less than this might become a whole
-    // ellipse there.
+    // ellipse there, and so might the ends of flat ones.
     constexpr double kClearTurn = 1;
-    if (GetTurn(shape) <= kClearTurn) CollapseArc(shape);
+    const bool isAstray = !shape.pie && IsFlat(shape.box);
+    if (isAstray || GetTurn(shape) <= kClearTurn) CollapseArc(shape);
 }
 
 } // namespace

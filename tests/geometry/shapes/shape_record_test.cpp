@@ -120,6 +120,13 @@ TEST(Shapes, StayBoxesAsLongAsTheirAxesDo)
         ShapeTransform(thin, {0.01, 0, 0, 0.01, 0, 0});
         EXPECT_EQ(thin.kind, SHAPE_ARC) << "it ends where its neighbours do";
     }
+    SHAPEREC narrow = ShapeInitArc({.box = {5850, 1470, 5980, 2980},
+                                    .start = {5952, 2815},
+                                    .end = {5935, 2927},
+                                    .closed = true,
+                                    .clockwise = true});
+    ShapeTransform(narrow, {0.01, 0, 0, 0.01, 0, 0});
+    EXPECT_EQ(narrow.kind, SHAPE_POLYLINE) << "it might turn the other way";
 
     // The sines of quarter turns are slightly off.
     for (const SHAPEREC& shape :
