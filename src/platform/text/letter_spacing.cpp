@@ -154,8 +154,9 @@ private:
     }
 
     // What a gap costs, times the squares of the pixels by which its letters stand beside their
-    // places, by which it differs from most gaps, and by which it is too tight, four at most. Between
-    // words, the last is cubed: a pixel less hardly shows, but with two less they run together.
+    // places, by which it differs from most gaps, and by which it is too tight, four at most.
+    // Between words, the last is cubed: a pixel less hardly shows, but with two less they run
+    // together.
     struct GapCosts {
         float aside, uneven, tight;
     };

@@ -56,9 +56,9 @@ STEP GetStep(const CStrokePen& pen, DPOINT from, DPOINT to)
     return {along.x, along.y, length, pen.IsRound() ? DPOINT{} : pen.FindRightRim(along)};
 }
 
-// The rim point on the right that serves two steps together: the shorter one tells more of where the
-// curve goes between them. False: it turns more tightly than the pen can follow. Most points of a
-// drawing come by here, with a round pen: no angles then.
+// The rim point on the right that serves two steps together: the shorter one tells more of where
+// the curve goes between them. False: it turns more tightly than the pen can follow. Most points of
+// a drawing come by here, with a round pen: no angles then.
 bool FindCurveRim(const CStrokePen& pen, const STEP& in, const STEP& out, DPOINT& rim)
 {
     const double mean = (in.length + out.length) / 2;
