@@ -203,10 +203,11 @@ FT_Error LoadFitted(const FontFace& font, FT_Face face, uint32_t glyph, FT_Int32
 
 bool LacksTips(const FT_Outline& outline, const GlyphImage& image)
 {
+    constexpr FT_Pos kNearly = kPixel / 8;
     if (image.box.right - image.box.left > 64) return false; // it has more than one strip
     const FT_BBox box = BoxOf(outline);
-    return (image.strips.front() == 0 && box.yMax >= -image.box.top * kPixel) ||
-           (image.strips.back() == 0 && box.yMin <= -image.box.bottom * kPixel);
+    return (image.strips.front() == 0 && box.yMax >= -image.box.top * kPixel - kNearly) ||
+           (image.strips.back() == 0 && box.yMin <= -image.box.bottom * kPixel + kNearly);
 }
 
 void MendFitted(char32_t letter, GlyphImage& image)
