@@ -78,6 +78,20 @@ TEST(StemFitting, SmallLettersKeepTheirTipsTailsAndGaps)
     }
 }
 
+TEST(StemFitting, DashesKeepTheirLength)
+{
+    constexpr char kLongDash = '\x97';
+    for (int em = 9; em <= 20; ++em) {
+        SCOPED_TRACE(em);
+        for (const char* const face : kFaces) {
+            EXPECT_GT(StrokesOf(DrawLetter('-', FontRecord(face, -em))[0])[0], 1) << face;
+        }
+        for (const char* const face : {"Liberation Sans", "Liberation Serif"}) {
+            EXPECT_EQ(StrokesOf(DrawLetter(kLongDash, FontRecord(face, -em))[0])[0], em) << face;
+        }
+    }
+}
+
 TEST(StemFitting, SmallPolishLettersKeepTheirStrokes)
 {
     constexpr uint8_t kEastEurope = 238;

@@ -188,6 +188,10 @@ FT_Error LoadFitted(const FontFace& font, FT_Face face, uint32_t glyph, FT_Int32
     FT_Outline& outline = face->glyph->outline;
     const std::vector<FT_Vector> hinted(outline.points, outline.points + outline.n_points);
     const FT_BBox place = BoxOf(outline);
+    // Dashes have no strokes to fit, and rows of them must not come apart.
+    const bool isDash =
+        outline.n_points == 4 && place.xMax - place.xMin > 2 * (place.yMax - place.yMin);
+    if (isDash) return 0;
     error = FT_Load_Glyph(face, glyph, fitting);
     if (error != 0) return error;
     if (size_t(outline.n_points) != hinted.size()) return FT_Load_Glyph(face, glyph, flags);
