@@ -194,16 +194,22 @@ TEST_F(ShapeDrawing, HoldsThinFillsTogether)
     const std::vector<POINT> joined{{500, 200},  {700, 200},  {700, 400},  {500, 400},
                                     {500, 200},  {500, 1500}, {700, 1500}, {700, 1700},
                                     {500, 1700}, {500, 1500}};
+    // Down, along and up with a broad pen: it goes the other way round on the right.
+    const std::vector<POINT> written{{100, 200},  {100, 1700},  {1500, 1600}, {1500, 200},
+                                     {1900, 200}, {1900, 1600}, {500, 1700},  {500, 200}};
     for (int32_t place = 0; place < kPixel; place += kPixel / kPlaces) {
         for (const bool asPath : {false, true}) {
             const std::string rows = draw(place, steep, asPath);
-            const std::string columns = draw(place, flat, asPath);
-            for (size_t i = 4; i < 16; ++i) {
+            for (size_t i = 4; i < 16; ++i)
                 EXPECT_NE(rows.substr(i * 21, 20).find('#'), std::string::npos) << rows;
-                bool isInked = false;
-                for (size_t row = 0; row < 20; ++row)
-                    isInked |= columns[row * 21 + i] == '#';
-                EXPECT_TRUE(isInked) << columns;
+            for (const auto& outline : {flat, written}) {
+                const std::string columns = draw(place, outline, asPath);
+                for (size_t i = 4; i < 16; ++i) {
+                    bool isInked = false;
+                    for (size_t row = 0; row < 20; ++row)
+                        isInked |= columns[row * 21 + i] == '#';
+                    EXPECT_TRUE(isInked) << columns;
+                }
             }
         }
         EXPECT_EQ(draw(place, joined, false).substr(8 * 21, 20), std::string(20, '.'));

@@ -219,10 +219,13 @@ void GreJoinStrokes(SHAPELIST& shapes, const SHAPELIST& exact, COutputDevice& de
         outlines.push_back(std::move(points));
     }
     const std::vector<SPAN> rows = FindSpans(outlines, isWinding);
-    area = 0; // without what cancelled out where outlines cross themselves
+    // Areas cancelled out where outlines cross themselves. Those of broad pens do, and have thin
+    // strokes too: they may be eight pixels thick on average.
+    constexpr double kBroad = 4;
+    area = 0;
     for (const SPAN& span : rows)
         area += span.end - span.first;
-    if (area > length) return;
+    if (area > kBroad * length) return;
     const auto addBox = [&](const RECT& box) {
         const POINT corners[] = {{box.left, box.top},
                                  {box.left, box.bottom},
