@@ -96,10 +96,9 @@ void CEdgeLines::AddDrawn(FunctionRef<void()> draw)
     if (isAtFills ? !isBareFill : line.IsNone()) return;
     if (line.IsWide() && !isScreen) return;
     SHAPELIST figures;
-    context.BeginPath(PATH_OWN_FIGURES, true);
+    const PathRecording recording(context, PATH_OWN_FIGURES, true);
     draw();
     context.PathToOutlines(figures);
-    context.EndPath(true);
     const int32_t reach = GetReach(line);
     for (const SHAPEREC& figure : figures.shapes) {
         AddRuns(figure, reach, right);

@@ -180,3 +180,19 @@ private:
     RECT deviceClip = kEveryPixel;
     RECT logicalClip = kInfiniteRect;
 };
+
+// Records what would be drawn, for a look at it, and drops that at the end of the scope.
+class PathRecording
+{
+public:
+    PathRecording(CRenderContext& context, uint32_t mode, bool asClip) : context(context)
+    {
+        context.BeginPath(mode, asClip);
+    }
+    PathRecording(const PathRecording&) = delete;
+    PathRecording& operator=(const PathRecording&) = delete;
+    ~PathRecording() { context.EndPath(true); }
+
+private:
+    CRenderContext& context;
+};

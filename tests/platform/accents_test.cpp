@@ -1,6 +1,5 @@
 // What the accents of small letters look like.
-#include "canvas.h"
-#include "selected_font.h"
+#include "drawn_letter.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>
@@ -17,16 +16,9 @@ struct Row {
 
 std::vector<Row> RowsOf(const LOGFONTA& record, char letter)
 {
-    const Canvas canvas(40, 30);
-    const SelectedFont font(canvas.dc, record);
-    SetBkMode(canvas.dc, TRANSPARENT);
-    ExtTextOutA(canvas.dc, 10, 5, 0, nullptr, &letter, 1, nullptr);
-    const std::string picture = canvas.Picture();
     std::vector<Row> rows;
-    for (size_t at = 0; at < picture.size(); at += 41) {
-        const std::string row = picture.substr(at, 40);
+    for (const std::string& row : DrawLetter(letter, record)) {
         const size_t first = row.find('#'), last = row.rfind('#');
-        if (first == std::string::npos) continue;
         rows.push_back({first, last, row.find('.', first) < last});
     }
     return rows;

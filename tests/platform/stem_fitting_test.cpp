@@ -1,32 +1,15 @@
 // Strokes of letters whose font has hints for rows only, as DejaVu Sans Condensed and Liberation 2.
 // Fonts with hints for columns do the same by themselves.
-#include "canvas.h"
-#include "selected_font.h"
+#include "drawn_letter.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>
-#include <sstream>
 #include <vector>
 
 namespace
 {
 
-// The rows that have ink, from the first to the last.
-std::vector<std::string> DrawLetter(char letter, LOGFONTA record)
-{
-    const Canvas canvas(60, 60);
-    const SelectedFont font(canvas.dc, record);
-    SetBkMode(canvas.dc, TRANSPARENT);
-    ExtTextOutA(canvas.dc, 8, 8, 0, nullptr, &letter, 1, nullptr);
-    std::vector<std::string> rows;
-    std::istringstream picture(canvas.Picture());
-    for (std::string row; std::getline(picture, row);) {
-        if (row.find('#') != std::string::npos) rows.push_back(row);
-    }
-    return rows;
-}
-
-// The widths of its strokes, from left to right.
+// The widths of the strokes in a row, from left to right.
 std::vector<int> StrokesOf(const std::string& row)
 {
     std::vector<int> strokes;

@@ -1,5 +1,6 @@
 // Where the pixels of a line of text lie: its cell, letters, lines, alignment, clip and turn.
 #include "canvas.h"
+#include "drawn_letter.h"
 #include "memory_end.h"
 #include "selected_font.h"
 #include "test_fonts.h"
@@ -78,24 +79,6 @@ std::vector<int> GapsOf(const std::string& picture)
     gaps.front() = 0; // the margin
     std::ranges::sort(gaps, std::greater());
     return gaps;
-}
-
-// The rows of a single letter, each as wide as the letter.
-std::vector<std::string> RowsOf(char letter, const LOGFONTA& record)
-{
-    const std::string picture = DrawExactly({letter}, record);
-    const size_t width = picture.find('\n') + 1;
-    size_t left = width, right = 0;
-    for (size_t at = 0; at < picture.size(); ++at) {
-        if (picture[at] != '#') continue;
-        left = std::min(left, at % width);
-        right = std::max(right, at % width);
-    }
-    std::vector<std::string> rows;
-    for (size_t at = picture.find('#') / width * width; at < picture.rfind('#'); at += width) {
-        rows.push_back(picture.substr(at + left, right + 1 - left));
-    }
-    return rows;
 }
 
 // Letters rise 3 rows above the baseline or go 1 below it; see test_fonts.h.
@@ -659,7 +642,7 @@ TEST(TextOutput, SmallBoldLettersDontReadAsOthers)
             LOGFONTA record = FontRecord(face, -em);
             record.lfWeight = 700;
             for (const char sign : {'(', ')', '[', ']', '\\'}) {
-                const std::vector<std::string> rows = RowsOf(sign, record);
+                const std::vector<std::string> rows = DrawLetter(sign, record);
                 const auto alike = std::ranges::count(rows, rows.front());
                 EXPECT_LT(size_t(alike), rows.size()) << sign << " is a bar";
             }
@@ -669,9 +652,9 @@ TEST(TextOutput, SmallBoldLettersDontReadAsOthers)
         SCOPED_TRACE(face);
         LOGFONTA record = FontRecord(face, -9);
         record.lfWeight = 700;
-        EXPECT_GT(RowsOf('4', record).back().find('#'), 1u) << "like a 0";
+        EXPECT_GT(DrawLetter('4', record).back().find('#'), 1u) << "like a 0";
         for (const char letter : {'A', '\xC4'}) {
-            for (const std::string& row : RowsOf(letter, record)) {
+            for (const std::string& row : DrawLetter(letter, record)) {
                 EXPECT_EQ(row, std::string(row.rbegin(), row.rend())) << "like an R";
             }
         }
@@ -686,7 +669,7 @@ TEST(TextOutput, SmallZerosAreOpen)
                 SCOPED_TRACE(face + std::to_string(weight) + " " + std::to_string(em));
                 LOGFONTA record = FontRecord(face, -em);
                 record.lfWeight = weight;
-                const std::vector<std::string> rows = RowsOf('0', record);
+                const std::vector<std::string> rows = DrawLetter('0', record);
                 for (size_t y = 2; y < rows.size() - 2; ++y) {
                     const std::string middle = rows[y].substr((rows[y].size() - 1) / 2, 2);
                     EXPECT_EQ(middle[0], '.') << rows[y];

@@ -53,13 +53,9 @@ uint32_t GetLineReach(const CRenderContext& context)
 // As it is drawn, in pixels of the device.
 SHAPELIST GetDrawnOutline(CRenderContext& context, CShape& shape, uint32_t drawFlags)
 {
-    struct Recording {
-        ~Recording() { context.EndPath(true); }
-        CRenderContext& context;
-    };
     SHAPELIST outline;
-    context.BeginPath(PATH_OWN_FIGURES | (shape.IsClosed() ? PATH_FILLED : 0u), false);
-    const Recording recording{context};
+    const uint32_t mode = PATH_OWN_FIGURES | (shape.IsClosed() ? PATH_FILLED : 0u);
+    const PathRecording recording(context, mode, false);
     shape.Render(context, drawFlags);
     context.PathToPolygons(outline, false, 1);
     return outline;

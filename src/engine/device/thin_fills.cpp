@@ -34,15 +34,20 @@ struct SPAN {
     int32_t row, first, end; // without a pixel where a stroke lies between two
 };
 
-double GetLength(std::span<const POINT> outline)
+struct EXTENT {
+    double length = 0, area = 0; // the area twice, and with the sign of its direction
+};
+
+EXTENT MeasureOutline(std::span<const POINT> outline)
 {
-    double length = 0;
+    EXTENT extent;
     POINT last = outline.back();
     for (const POINT point : outline) {
-        length += std::abs(double(point.x) - last.x) + std::abs(double(point.y) - last.y);
+        extent.area += double(last.x) * point.y - double(last.y) * point.x;
+        extent.length += std::abs(double(point.x) - last.x) + std::abs(double(point.y) - last.y);
         last = point;
     }
-    return length;
+    return extent;
 }
 
 // False: there are lines among them, or figures that aren't made of points.
@@ -51,15 +56,10 @@ bool MeasureOutlines(const SHAPELIST& shapes, double& length, double& area)
     double all = 0, largest = 0; // twice the areas, of which the others may be holes
     for (const SHAPEREC& shape : shapes.shapes) {
         if (!shape.closed || shape.points.empty()) return false;
-        POINT last = shape.points.back();
-        double covered = 0;
-        for (const POINT point : shape.points) {
-            covered += double(last.x) * point.y - double(last.y) * point.x;
-            last = point;
-        }
-        length += GetLength(shape.points);
-        all += std::abs(covered);
-        largest = std::max(largest, std::abs(covered));
+        const EXTENT own = MeasureOutline(shape.points);
+        length += own.length;
+        all += std::abs(own.area);
+        largest = std::max(largest, std::abs(own.area));
     }
     area = largest - all / 2;
     return true;
@@ -215,7 +215,7 @@ void GreJoinStrokes(SHAPELIST& shapes, const SHAPELIST& exact, COutputDevice& de
         std::vector<POINT>& points = outline.points;
         if (points.size() > 1 && points.front() == points.back()) points.pop_back();
         if (points.empty()) continue;
-        length += GetLength(points);
+        length += MeasureOutline(points).length;
         outlines.push_back(std::move(points));
     }
     const std::vector<SPAN> rows = FindSpans(outlines, isWinding);

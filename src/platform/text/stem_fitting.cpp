@@ -181,10 +181,12 @@ FT_Error LoadFitted(const FontFace& font, FT_Face face, uint32_t glyph, FT_Int32
     constexpr FT_Pos kSmallestEm = 8; // nobody can read smaller letters,
     constexpr FT_Pos kLargestEm = 32; // or see how wide the leaning strokes of larger ones are
     const FT_Pos em = face->size->metrics.y_ppem;
+    if (em < kSmallestEm) return FT_Load_Glyph(face, glyph, flags);
     const FT_Int32 fitting = flags | FT_LOAD_FORCE_AUTOHINT;
-    const FT_Pos stem = MeasureStem(face, fitting);
+    const bool hasEvenStrokes = em <= kLargestEm;
+    const FT_Pos stem = hasEvenStrokes ? MeasureStem(face, fitting) : 0;
     FT_Error error = FT_Load_Glyph(face, glyph, flags);
-    if (error != 0 || em < kSmallestEm) return error;
+    if (error != 0) return error;
     FT_Outline& outline = face->glyph->outline;
     const std::vector<FT_Vector> hinted(outline.points, outline.points + outline.n_points);
     const FT_BBox place = BoxOf(outline);
@@ -198,7 +200,7 @@ FT_Error LoadFitted(const FontFace& font, FT_Face face, uint32_t glyph, FT_Int32
     for (size_t i = 0; i < hinted.size(); ++i) {
         outline.points[i].y = hinted[i].y;
     }
-    if (em <= kLargestEm) {
+    if (hasEvenStrokes) {
         EvenStrokes(face, *font.looseStem * em * kPixel / face->units_per_EM, stem);
         PutBack(place, outline);
     }
