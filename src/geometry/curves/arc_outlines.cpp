@@ -118,9 +118,14 @@ void AppendWithinQuadrant(POINTBUF& out, const ELLIPSE& ellipse, int quadrant, P
     const int startAngle = ellipse.AngleOf(first), endAngle = ellipse.AngleOf(second);
     const int offset = Turn(startAngle - kAxisAngles[quadrant]);
     SEGMENT arc = MakeUnitArc(quadrant, endAngle - offset, false);
+    const bool isStraight = arc.points[1] == arc.points[0];
     GeoRotatePointsAbout({arc.points + 1, 2}, {0, 0}, ANGLE10(offset), 1, 1);
     arc.points[0] = UnitPoint(startAngle);
     arc.points[3] = UnitPoint(endAngle);
+    if (isStraight) { // the turn has rounded: wide lines would take what is left for a direction
+        arc.points[1] = arc.points[0];
+        arc.points[2] = arc.points[3];
+    }
     for (POINT& point : arc.points)
         point = ellipse.Place(ellipse.At(point));
     GeoBezierAppendSegment(out, arc.points);

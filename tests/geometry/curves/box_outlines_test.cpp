@@ -86,6 +86,23 @@ TEST(ArcOutlines, KnownArcs)
     }
 }
 
+// A wide line would take the least stray of their control points for a direction.
+TEST(ArcOutlines, ShortOnesAreStraightAtEveryAngle)
+{
+    const RECT box{0, 0, 200'000, 200'000};
+    const auto ray = [](double degrees) {
+        return POINT{int32_t(std::lround(1e5 + 1e5 * std::cos(degrees * kPi / 180))),
+                     int32_t(std::lround(1e5 - 1e5 * std::sin(degrees * kPi / 180)))};
+    };
+    for (int from = 0; from < 360; from += 7) {
+        const std::vector<POINT> arc = MakeArc({box, ray(from), ray(from + 6)});
+        for (size_t i = 0; i + 3 < arc.size(); i += 3) {
+            EXPECT_EQ(arc[i + 1], arc[i]) << from;
+            EXPECT_EQ(arc[i + 2], arc[i + 3]) << from;
+        }
+    }
+}
+
 // Every arc follows its ellipse from the first ray to the second, also where a ray passes an axis
 // by less than a tenth of a degree, and where the centre lies between two units.
 TEST(ArcOutlines, FollowTheirEllipse)
