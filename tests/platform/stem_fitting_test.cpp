@@ -92,6 +92,19 @@ TEST(StemFitting, SmallPolishLettersKeepTheirStrokes)
     }
 }
 
+TEST(StemFitting, UmlautsHaveTwoDots)
+{
+    for (const char* const face : {"Liberation Serif", "DejaVu Serif Condensed"}) {
+        for (int em = 19; em <= 24; ++em) {
+            LOGFONTA record = FontRecord(face, -em);
+            record.lfWeight = 700;
+            for (const char letter : {'\xC4', '\xD6', '\xDC', '\xEB', '\xEF', '\xFC', '\xFF'}) {
+                EXPECT_EQ(StrokesOf(DrawLetter(letter, record)[0]).size(), 2) << face << em;
+            }
+        }
+    }
+}
+
 TEST(StemFitting, BoldLettersWithoutRoomStayOpen)
 {
     for (int em = 11; em <= 17; ++em) {

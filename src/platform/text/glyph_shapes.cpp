@@ -432,9 +432,7 @@ void OpenZero(const GlyphStyle& style, std::vector<uint64_t>& rows)
     if (!style.face->isFixed || style.em > kLargestEm || rows.size() < 4) return;
     for (size_t y = rows.size() / 2 - 1; y <= rows.size() / 2; ++y) {
         const uint64_t above = rows[y - 1];
-        const int ends = std::countr_zero(above) + int(std::bit_width(above)) - 1;
-        const uint64_t middle = uint64_t{1} << ends / 2 | uint64_t{1} << (ends + 1) / 2;
-        if ((rows[y] & ~above & middle) != 0) rows[y] = above;
+        if ((rows[y] & ~above & MiddleOf(above)) != 0) rows[y] = above;
     }
 }
 

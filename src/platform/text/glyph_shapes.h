@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
 #include <numbers>
 #include <optional>
@@ -88,4 +89,11 @@ GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph);
 inline int RoundToPixel(double value)
 {
     return int(std::clamp(std::floor(value + 0.5), double(-kDeviceLimit), double(kDeviceLimit)));
+}
+
+// One pixel in the middle of those of a row, or two where their number is even.
+inline uint64_t MiddleOf(uint64_t row)
+{
+    const int ends = std::countr_zero(row) + int(std::bit_width(row)) - 1;
+    return uint64_t{1} << ends / 2 | uint64_t{1} << (ends + 1) / 2;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstdlib>
+#include <string_view>
 
 #include FT_OUTLINE_H
 
@@ -107,14 +108,18 @@ void PutBack(const FT_BBox& place, FT_Outline& outline)
     FT_Outline_Translate(&outline, off > 0 ? -kPixel : kPixel, 0);
 }
 
+bool IsOneRun(uint64_t row)
+{
+    return (row & (row + (row & -row))) == 0;
+}
+
 // Serifs that meet between two legs leave a pixel free: the one on the left of a leg goes.
 void OpenFeet(std::vector<uint64_t>& rows)
 {
     uint64_t& feet = rows.back();
     const uint64_t legs = *(rows.end() - 2);
-    const bool isClosed = (feet & (feet + (feet & -feet))) == 0; // one run
     const uint64_t between = feet & ~legs & -(legs & -legs);
-    if (isClosed) feet &= ~(between & between << 1 & legs >> 1);
+    if (IsOneRun(feet)) feet &= ~(between & between << 1 & legs >> 1);
 }
 
 void BendTail(GlyphImage& image)
@@ -153,6 +158,17 @@ void FreeRing(std::vector<uint64_t>& rows)
         const uint64_t ring = rows[y - 1], dot = rows[y] & ~ring;
         const bool touches = countRuns(dot) == 1 && countRuns(rows[y]) == 2;
         if (touches && std::popcount(dot) > 1) rows[y] = ring;
+    }
+}
+
+// Bold dots may grow together into a bar.
+void PartDots(std::vector<uint64_t>& rows)
+{
+    const uint64_t bar = rows[0];
+    const bool isOneDot = rows[1] != bar; // it may begin a row above the other
+    if (isOneDot || !IsOneRun(bar) || std::popcount(bar) < 3) return;
+    for (size_t y = 0; y < rows.size() && rows[y] == bar; ++y) {
+        rows[y] &= ~MiddleOf(bar);
     }
 }
 
@@ -218,6 +234,7 @@ bool LacksTips(const FT_Outline& outline, const GlyphImage& image)
 
 void MendFitted(char32_t letter, GlyphImage& image)
 {
+    constexpr std::u32string_view kTwoDots = U"ÄäËëÏïÖöÜüŸÿΪϊΫϋЁёЇї";
     if (image.box.right - image.box.left >= 64) return; // its strips have no column free
     std::vector<uint64_t>& rows = image.strips;
     while (!rows.empty() && rows.back() == 0) {
@@ -228,6 +245,7 @@ void MendFitted(char32_t letter, GlyphImage& image)
     if (letter == 'm' || letter == 'n' || letter == 'h') OpenFeet(rows);
     if (letter == ',' || letter == ';') BendTail(image);
     if (letter == U'\u0142') CrossStem(image);
+    if (kTwoDots.find(letter) != kTwoDots.npos) PartDots(rows);
     if (letter == '0') FreeRing(rows);
     if (letter == '8') JoinBowls(rows);
 }

@@ -14,6 +14,5 @@ FT_Error LoadFitted(const FontFace& font, FT_Face face, uint32_t glyph, FT_Int32
 // Whether the first or last row of the outline got no pixels, as the tip of a thin V may.
 bool LacksTips(const FT_Outline& outline, const GlyphImage& image);
 
-// Gives a comma that became a bar its tail and an ł its stroke, opens letters that their serifs
-// closed, takes the dot out of a zero where it touches the ring, and joins the bowls of an 8.
+// Mends single letters that lost a tail or a stroke, closed a gap, or came apart.
 void MendFitted(char32_t letter, GlyphImage& image);
