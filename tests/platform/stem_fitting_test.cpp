@@ -61,6 +61,23 @@ TEST(StemFitting, SmallLettersKeepTheirTipsTailsAndGaps)
     }
 }
 
+TEST(StemFitting, SmallLettersWithThreeStemsAreNoWiderThanTheirPlace)
+{
+    const struct {
+        const char* face;
+        int em, weight;
+        size_t width;
+    } cases[] = {{"Liberation Serif", 13, 400, 9},
+                 {"Liberation Serif", 13, 700, 10},
+                 {"Liberation Serif", 16, 700, 12},
+                 {"Liberation Sans", 15, 700, 10}};
+    for (const auto& c : cases) {
+        LOGFONTA record = FontRecord(c.face, -c.em);
+        record.lfWeight = c.weight;
+        EXPECT_EQ(DrawLetter('m', record)[0].size(), c.width) << c.face << c.em << ' ' << c.weight;
+    }
+}
+
 TEST(StemFitting, DashesKeepTheirLength)
 {
     constexpr char kLongDash = '\x97';

@@ -254,7 +254,7 @@ bool RenderGlyph(FT_Face face, const GlyphStyle& style, uint32_t glyph, int outl
     const bool isHinted = IsHinted(style);
     const FT_Int32 flags =
         FT_LOAD_TARGET_MONO | FT_LOAD_NO_BITMAP | (isHinted ? FT_LOAD_DEFAULT : FT_LOAD_NO_HINTING);
-    const FT_Error error = IsFitted(face, style) ? LoadFitted(*style.face, face, glyph, flags)
+    const FT_Error error = IsFitted(face, style) ? LoadFitted(style, face, glyph, flags)
                                                  : LoadGlyph(face, glyph, flags);
     if (!Succeeds(error)) return false;
     FT_Outline& outline = face->glyph->outline;
@@ -520,9 +520,9 @@ GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph)
     const FT_Face face = style.face->Open();
     if (!face) return image;
     CheckRoomForFreeType();
-    if (face->size->metrics.y_ppem != style.em && FT_Set_Pixel_Sizes(face, 0, FT_UInt(style.em))) {
-        return image;
-    }
+    const FT_Size_Metrics& size = face->size->metrics; // narrow where memory ended in an m
+    const bool isSized = size.x_ppem == style.em && size.y_ppem == style.em;
+    if (!isSized && FT_Set_Pixel_Sizes(face, 0, FT_UInt(style.em))) return image;
     const bool isUpright = style.turn == 0 && !style.standsUp;
     const auto accented = isUpright && glyph != 0 ? FindAccentedLetter(style) : std::nullopt;
     const FT_UInt plain = accented ? FT_Get_Char_Index(face, accented->plain) : 0;

@@ -98,6 +98,17 @@ void EvenStrokes(FT_Face face, FT_Pos natural, FT_Pos stem)
     FT_Outline_Translate(&outline, -(growth + excess) / 2, 0);
 }
 
+// The three stems of a small m may stand a column too far apart. Those of the next smaller size
+// don't.
+bool HasWideGaps(const GlyphStyle& style, const FT_Outline& outline, const FT_BBox& place)
+{
+    constexpr int kLargestEm = 16;
+    const bool hasThreeStems = style.code == 'm' || style.code == U'ш';
+    if (!hasThreeStems || style.face->isItalic || style.em > kLargestEm) return false;
+    const FT_BBox box = BoxOf(outline);
+    return box.xMax - box.xMin - (place.xMax - place.xMin) > kPixel * 3 / 2;
+}
+
 // Letters of a few pixels may have come to stand almost a whole one beside their place.
 void PutBack(const FT_BBox& place, FT_Outline& outline)
 {
@@ -114,10 +125,8 @@ bool IsOneRun(uint64_t row)
 }
 
 // Serifs that meet between two legs leave a pixel free: the one on the left of a leg goes.
-void OpenFeet(std::vector<uint64_t>& rows)
+void OpenFeet(uint64_t& feet, uint64_t legs)
 {
-    uint64_t& feet = rows.back();
-    const uint64_t legs = *(rows.end() - 2);
     const uint64_t between = feet & ~legs & -(legs & -legs);
     if (IsOneRun(feet)) feet &= ~(between & between << 1 & legs >> 1);
 }
@@ -192,7 +201,7 @@ bool HasLooseStems(FontFace& font, FT_Face face)
 
 // FreeType's own hinter knows where strokes belong, but takes small serifs away: so only columns
 // are its work, and rows that of the font.
-FT_Error LoadFitted(const FontFace& font, FT_Face face, uint32_t glyph, FT_Int32 flags)
+FT_Error LoadFitted(const GlyphStyle& style, FT_Face face, uint32_t glyph, FT_Int32 flags)
 {
     constexpr FT_Pos kSmallestEm = 8; // nobody can read smaller letters,
     constexpr FT_Pos kLargestEm = 32; // or see how wide the leaning strokes of larger ones are
@@ -200,7 +209,6 @@ FT_Error LoadFitted(const FontFace& font, FT_Face face, uint32_t glyph, FT_Int32
     if (em < kSmallestEm) return FT_Load_Glyph(face, glyph, flags);
     const FT_Int32 fitting = flags | FT_LOAD_FORCE_AUTOHINT;
     const bool hasEvenStrokes = em <= kLargestEm;
-    const FT_Pos stem = hasEvenStrokes ? MeasureStem(face, fitting) : 0;
     FT_Error error = FT_Load_Glyph(face, glyph, flags);
     if (error != 0) return error;
     FT_Outline& outline = face->glyph->outline;
@@ -210,14 +218,25 @@ FT_Error LoadFitted(const FontFace& font, FT_Face face, uint32_t glyph, FT_Int32
     const bool isDash =
         outline.n_points == 4 && place.xMax - place.xMin > 2 * (place.yMax - place.yMin);
     if (isDash) return 0;
-    error = FT_Load_Glyph(face, glyph, fitting);
+    FT_Pos width = em, stem = 0;
+    const auto fitColumns = [&] {
+        if (hasEvenStrokes) stem = MeasureStem(face, fitting);
+        return FT_Load_Glyph(face, glyph, fitting);
+    };
+    error = fitColumns();
+    if (error == 0 && HasWideGaps(style, outline, place)) {
+        width = em - 1;
+        FT_Set_Pixel_Sizes(face, FT_UInt(width), FT_UInt(em));
+        error = fitColumns();
+        FT_Set_Pixel_Sizes(face, 0, FT_UInt(em));
+    }
     if (error != 0) return error;
     if (size_t(outline.n_points) != hinted.size()) return FT_Load_Glyph(face, glyph, flags);
     for (size_t i = 0; i < hinted.size(); ++i) {
         outline.points[i].y = hinted[i].y;
     }
     if (hasEvenStrokes) {
-        EvenStrokes(face, *font.looseStem * em * kPixel / face->units_per_EM, stem);
+        EvenStrokes(face, *style.face->looseStem * width * kPixel / face->units_per_EM, stem);
         PutBack(place, outline);
     }
     return 0;
@@ -242,7 +261,8 @@ void MendFitted(char32_t letter, GlyphImage& image)
         --image.box.bottom;
     }
     if (rows.size() < 2) return;
-    if (letter == 'm' || letter == 'n' || letter == 'h') OpenFeet(rows);
+    if (letter == 'm' || letter == 'n' || letter == 'h') OpenFeet(rows.back(), *(rows.end() - 2));
+    if (letter == U'ш') OpenFeet(rows[0], rows[1]);
     if (letter == ',' || letter == ';') BendTail(image);
     if (letter == U'\u0142') CrossStem(image);
     if (kTwoDots.find(letter) != kTwoDots.npos) PartDots(rows);

@@ -9,7 +9,7 @@
 bool HasLooseStems(FontFace& font, FT_Face face);
 
 // Loads a glyph of such a face into its slot.
-FT_Error LoadFitted(const FontFace& font, FT_Face face, uint32_t glyph, FT_Int32 flags);
+FT_Error LoadFitted(const GlyphStyle& style, FT_Face face, uint32_t glyph, FT_Int32 flags);
 
 // Whether the first or last row of the outline got no pixels, as the tip of a thin V may.
 bool LacksTips(const FT_Outline& outline, const GlyphImage& image);
