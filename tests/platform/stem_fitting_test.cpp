@@ -78,6 +78,20 @@ TEST(StemFitting, SmallLettersWithThreeStemsAreNoWiderThanTheirPlace)
     }
 }
 
+TEST(StemFitting, TheWaistOfAnEightLiesInItsMiddle)
+{
+    for (const char* const face : kFaces) {
+        for (int em = 14; em <= 16; ++em) {
+            const std::vector<std::string> eight = DrawLetter('8', FontRecord(face, -em));
+            const auto waist = std::find_if(eight.begin() + 1, eight.end(), [](const auto& row) {
+                return StrokesOf(row).size() == 1;
+            });
+            ASSERT_NE(waist, eight.end());
+            EXPECT_EQ(waist->find('#') + waist->rfind('#') + 1, waist->size()) << face << em;
+        }
+    }
+}
+
 TEST(StemFitting, DashesKeepTheirLength)
 {
     constexpr char kLongDash = '\x97';

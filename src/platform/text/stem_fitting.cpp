@@ -82,17 +82,21 @@ bool IsClosed(const FT_Outline& outline)
 // FreeType fits stems into whole pixels, but leaves strokes that lean as they are. All grow by what
 // the latter lack: a stem still covers as many columns as it should, for its middle comes to lie in
 // the middle of these.
-void EvenStrokes(FT_Face face, FT_Pos natural, FT_Pos stem)
+void EvenStrokes(const GlyphStyle& style, FT_Face face, FT_Pos natural, FT_Pos stem)
 {
     constexpr FT_Pos kHalfUp = 38;  // from 0.4 on: bold strokes stay wider than others
     constexpr FT_Pos kCleaner = 16; // bends of thin strokes would have knots
+    constexpr int kSmallEight = 16; // none of its strokes leans, and its waist would break:
+    constexpr FT_Pos kWaist = 10;   // so it is thinned less
     FT_Outline& outline = face->glyph->outline;
     const bool isFitted = stem >= kPixel && stem % kPixel == 0; // not in italics
     const bool isThin = natural < kPixel * 3 / 2 || IsClosed(outline);
     const FT_Pos thick = isFitted ? stem : (natural + kHalfUp) & -kPixel;
     const FT_Pos wanted = isThin ? kPixel : thick;
     const FT_Pos excess = isFitted ? stem - wanted : 0;
-    const FT_Pos lean = isFitted ? std::max(natural, kPixel) : natural;
+    FT_Pos lean = isFitted ? std::max(natural, kPixel) : natural;
+    const bool isSmallEight = style.code == '8' && style.em <= kSmallEight && !style.IsBold();
+    if (isFitted && isSmallEight) lean = std::max(lean - kWaist, kPixel);
     const FT_Pos growth = wanted - lean - kCleaner * kPixel / wanted - excess / 2;
     FT_Outline_EmboldenXY(&outline, growth, 0);
     FT_Outline_Translate(&outline, -(growth + excess) / 2, 0);
@@ -236,7 +240,8 @@ FT_Error LoadFitted(const GlyphStyle& style, FT_Face face, uint32_t glyph, FT_In
         outline.points[i].y = hinted[i].y;
     }
     if (hasEvenStrokes) {
-        EvenStrokes(face, *style.face->looseStem * width * kPixel / face->units_per_EM, stem);
+        const FT_Pos natural = *style.face->looseStem * width * kPixel / face->units_per_EM;
+        EvenStrokes(style, face, natural, stem);
         PutBack(place, outline);
     }
     return 0;
