@@ -61,20 +61,21 @@ TEST(StemFitting, SmallLettersKeepTheirTipsTailsAndGaps)
     }
 }
 
-TEST(StemFitting, SmallLettersWithThreeStemsAreNoWiderThanTheirPlace)
+TEST(StemFitting, LettersAreNoWiderThanTheirPlace)
 {
     const struct {
+        char letter;
         const char* face;
         int em, weight;
         size_t width;
-    } cases[] = {{"Liberation Serif", 13, 400, 9},
-                 {"Liberation Serif", 13, 700, 10},
-                 {"Liberation Serif", 16, 700, 12},
-                 {"Liberation Sans", 15, 700, 10}};
+    } cases[] = {{'m', "Liberation Serif", 13, 400, 9},  {'m', "Liberation Serif", 13, 700, 10},
+                 {'m', "Liberation Serif", 16, 700, 12}, {'m', "Liberation Sans", 15, 700, 10},
+                 {'a', "Liberation Sans", 13, 400, 6},   {'a', "Liberation Sans", 18, 400, 9}};
     for (const auto& c : cases) {
         LOGFONTA record = FontRecord(c.face, -c.em);
         record.lfWeight = c.weight;
-        EXPECT_EQ(DrawLetter('m', record)[0].size(), c.width) << c.face << c.em << ' ' << c.weight;
+        EXPECT_EQ(DrawLetter(c.letter, record)[0].size(), c.width)
+            << c.letter << ' ' << c.face << c.em << ' ' << c.weight;
     }
 }
 

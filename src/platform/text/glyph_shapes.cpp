@@ -529,7 +529,7 @@ GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph)
     GlyphStyle drawn = style;
     if (plain != 0) drawn.code = accented->plain;
     image = RenderImage(face, drawn, plain != 0 ? plain : glyph);
-    if (IsFitted(face, drawn)) MendFitted(drawn.code, image);
+    if (glyph != 0 && IsFitted(face, drawn)) MendFitted(drawn, face, image);
     if (isUpright && drawn.code == '0') OpenZero(drawn, image.strips);
     if (IsHinted(drawn) && !image.strips.empty()) AdjustHinted(face, drawn, glyph, image);
     if (plain != 0) AddAccent(*accented, style.IsBold(), image);

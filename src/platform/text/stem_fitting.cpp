@@ -185,6 +185,21 @@ void PartDots(std::vector<uint64_t>& rows)
     }
 }
 
+// The foot of an a that is wider than its advance would touch the next letter: with a comma it
+// would read as an ą.
+void ShortenFoot(FT_Pos advance, GlyphImage& image)
+{
+    constexpr FT_Pos kMostBeyond = kPixel * 3 / 4;
+    std::vector<uint64_t>& rows = image.strips;
+    const uint64_t end = std::bit_floor(rows.back());
+    const bool isLong = (rows.back() & end >> 1) != 0;
+    const bool isAlone =
+        std::ranges::count_if(rows, [end](uint64_t row) { return row >= end; }) == 1;
+    if (!isLong || !isAlone || image.box.right * kPixel - advance < kMostBeyond) return;
+    rows.back() -= end;
+    --image.box.right;
+}
+
 // Thick bowls of an 8 that touch at corners only would come apart.
 void JoinBowls(std::vector<uint64_t>& rows)
 {
@@ -256,8 +271,9 @@ bool LacksTips(const FT_Outline& outline, const GlyphImage& image)
            (image.strips.back() == 0 && box.yMin <= -image.box.bottom * kPixel + kNearly);
 }
 
-void MendFitted(char32_t letter, GlyphImage& image)
+void MendFitted(const GlyphStyle& style, FT_Face face, GlyphImage& image)
 {
+    constexpr std::u32string_view kLettersLikeA = U"aàáâãäåāăа";
     constexpr std::u32string_view kTwoDots = U"ÄäËëÏïÖöÜüŸÿΪϊΫϋЁёЇї";
     if (image.box.right - image.box.left >= 64) return; // its strips have no column free
     std::vector<uint64_t>& rows = image.strips;
@@ -266,11 +282,18 @@ void MendFitted(char32_t letter, GlyphImage& image)
         --image.box.bottom;
     }
     if (rows.size() < 2) return;
+    const char32_t letter = style.code;
+    const auto isOneOf = [letter](std::u32string_view letters) {
+        return letters.find(letter) != letters.npos;
+    };
     if (letter == 'm' || letter == 'n' || letter == 'h') OpenFeet(rows.back(), *(rows.end() - 2));
     if (letter == U'ш') OpenFeet(rows[0], rows[1]);
     if (letter == ',' || letter == ';') BendTail(image);
     if (letter == U'\u0142') CrossStem(image);
-    if (kTwoDots.find(letter) != kTwoDots.npos) PartDots(rows);
+    if (isOneOf(kTwoDots)) PartDots(rows);
+    if (isOneOf(kLettersLikeA) && !style.IsBold()) {
+        ShortenFoot(face->glyph->linearHoriAdvance >> 10, image);
+    }
     if (letter == '0') FreeRing(rows);
     if (letter == '8') JoinBowls(rows);
 }

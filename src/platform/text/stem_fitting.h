@@ -15,4 +15,4 @@ FT_Error LoadFitted(const GlyphStyle& style, FT_Face face, uint32_t glyph, FT_In
 bool LacksTips(const FT_Outline& outline, const GlyphImage& image);
 
 // Mends single letters that lost a tail or a stroke, closed a gap, or came apart.
-void MendFitted(char32_t letter, GlyphImage& image);
+void MendFitted(const GlyphStyle& style, FT_Face face, GlyphImage& image);
