@@ -93,6 +93,23 @@ TEST(StemFitting, TheWaistOfAnEightLiesInItsMiddle)
     }
 }
 
+TEST(StemFitting, ThinLettersHaveThinDiagonals)
+{
+    constexpr uint8_t kRussian = 204;
+    for (const char* const face : kFaces) {
+        for (int em = 14; em <= 17; ++em) {
+            LOGFONTA record = FontRecord(face, -em);
+            record.lfCharSet = kRussian;
+            for (const char letter : {'N', '\xC8'}) {
+                const std::vector<std::string> rows = DrawLetter(letter, record);
+                for (size_t y = 1; y + 1 < rows.size(); ++y) {
+                    EXPECT_LE(std::ranges::count(rows[y], '#'), 3) << face << em << ": " << rows[y];
+                }
+            }
+        }
+    }
+}
+
 TEST(StemFitting, DashesKeepTheirLength)
 {
     constexpr char kLongDash = '\x97';

@@ -66,6 +66,13 @@ int FindLooseStem(FT_Face face)
     return isRounded || isPlaced ? 0 : int(stem);
 }
 
+// How wide upright strokes are where letters take `em` pixels, before they are fitted.
+FT_Pos GetNaturalStem(const GlyphStyle& style, FT_Face face, FT_Pos em)
+{
+    return *style.face->looseStem * em * kPixel / face->units_per_EM;
+}
+constexpr FT_Pos kThickStem = kPixel * 3 / 2;
+
 // Whether strokes touch each other all along, as those of a bold m do where it has no room.
 bool IsClosed(const FT_Outline& outline)
 {
@@ -90,7 +97,7 @@ void EvenStrokes(const GlyphStyle& style, FT_Face face, FT_Pos natural, FT_Pos s
     constexpr FT_Pos kWaist = 10;   // so it is thinned less
     FT_Outline& outline = face->glyph->outline;
     const bool isFitted = stem >= kPixel && stem % kPixel == 0; // not in italics
-    const bool isThin = natural < kPixel * 3 / 2 || IsClosed(outline);
+    const bool isThin = natural < kThickStem || IsClosed(outline);
     const FT_Pos thick = isFitted ? stem : (natural + kHalfUp) & -kPixel;
     const FT_Pos wanted = isThin ? kPixel : thick;
     const FT_Pos excess = isFitted ? stem - wanted : 0;
@@ -200,6 +207,18 @@ void ShortenFoot(FT_Pos advance, GlyphImage& image)
     --image.box.right;
 }
 
+// The diagonal of an N has two pixels in many rows, which would be darker than thin stems. The one
+// that the next row has, too, goes. An И is mirrored.
+void ThinDiagonal(bool isMirrored, std::vector<uint64_t>& rows)
+{
+    for (size_t y = 1; y + 1 < rows.size(); ++y) {
+        if (rows[y - 1] == 0) continue; // below an accent
+        const uint64_t between = rows[y] & (rows[y] - 1) & ~std::bit_floor(rows[y]);
+        const uint64_t wide = between & (isMirrored ? between >> 1 : between << 1);
+        rows[y] &= ~(wide & rows[y + 1]);
+    }
+}
+
 // Thick bowls of an 8 that touch at corners only would come apart.
 void JoinBowls(std::vector<uint64_t>& rows)
 {
@@ -255,8 +274,7 @@ FT_Error LoadFitted(const GlyphStyle& style, FT_Face face, uint32_t glyph, FT_In
         outline.points[i].y = hinted[i].y;
     }
     if (hasEvenStrokes) {
-        const FT_Pos natural = *style.face->looseStem * width * kPixel / face->units_per_EM;
-        EvenStrokes(style, face, natural, stem);
+        EvenStrokes(style, face, GetNaturalStem(style, face, width), stem);
         PutBack(place, outline);
     }
     return 0;
@@ -294,6 +312,9 @@ void MendFitted(const GlyphStyle& style, FT_Face face, GlyphImage& image)
     if (isOneOf(kLettersLikeA) && !style.IsBold()) {
         ShortenFoot(face->glyph->linearHoriAdvance >> 10, image);
     }
+    const bool isThin = !style.IsBold() && GetNaturalStem(style, face, style.em) < kThickStem;
+    if (isOneOf(U"NÑŃŇŅΝ") && isThin) ThinDiagonal(false, rows);
+    if (isOneOf(U"ИЙий") && isThin) ThinDiagonal(true, rows);
     if (letter == '0') FreeRing(rows);
     if (letter == '8') JoinBowls(rows);
 }

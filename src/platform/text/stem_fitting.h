@@ -14,5 +14,6 @@ FT_Error LoadFitted(const GlyphStyle& style, FT_Face face, uint32_t glyph, FT_In
 // Whether the first or last row of the outline got no pixels, as the tip of a thin V may.
 bool LacksTips(const FT_Outline& outline, const GlyphImage& image);
 
-// Mends single letters that lost a tail or a stroke, closed a gap, or came apart.
+// Mends single letters that lost a tail or a stroke, closed a gap, came apart, or became too wide
+// or too dark. The face has the letter in its slot.
 void MendFitted(const GlyphStyle& style, FT_Face face, GlyphImage& image);
