@@ -13,6 +13,7 @@
 #include "model/symbols/shape_list_symbol.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -129,7 +130,7 @@ void CEdgeLines::AddRuns(const SHAPEREC& figure, int32_t reach, EDGE& edge) cons
 // Lines along most of an edge are longer than any fills.
 bool CEdgeLines::GoOnToFills()
 {
-    const auto mayBeShorter = [](EDGE& edge, int64_t length) {
+    const auto mayBeShorter = [](const EDGE& edge, int64_t length) {
         return !edge.lines.empty() && 2 * CountPixels(edge.lines) <= length;
     };
     isAtFills = hasBareFills && (mayBeShorter(right, int64_t{target.bottom} - target.top) ||
@@ -137,7 +138,7 @@ bool CEdgeLines::GoOnToFills()
     return isAtFills;
 }
 
-int64_t CEdgeLines::CountPixels(std::vector<RUN>& runs)
+int64_t CEdgeLines::CountPixels(std::vector<RUN> runs)
 {
     std::ranges::sort(runs, {}, &RUN::first);
     int64_t count = 0, end = INT64_MIN;
@@ -151,14 +152,14 @@ int64_t CEdgeLines::CountPixels(std::vector<RUN>& runs)
 
 // Without a free pixel the lines are lost, and with one there is a gap beside the fills: the longer
 // ones count.
-bool CEdgeLines::EDGE::IsNeeded()
+bool CEdgeLines::EDGE::IsNeeded() const
 {
-    const int64_t ofLines = CountPixels(lines);
-    lines.insert(lines.end(), fills.begin(), fills.end());
-    return 2 * ofLines > CountPixels(lines);
+    std::vector<RUN> all = lines;
+    all.insert(all.end(), fills.begin(), fills.end());
+    return 2 * CountPixels(lines) > CountPixels(std::move(all));
 }
 
-SIZE CEdgeLines::GetNeededPixels()
+SIZE CEdgeLines::GetNeededPixels() const
 {
     return {right.IsNeeded(), bottom.IsNeeded()};
 }
