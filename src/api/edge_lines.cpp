@@ -13,7 +13,6 @@
 #include "model/symbols/shape_list_symbol.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace
 {
@@ -130,7 +129,7 @@ void CEdgeLines::AddRuns(const SHAPEREC& figure, int32_t reach, EDGE& edge) cons
 // Lines along most of an edge are longer than any fills.
 bool CEdgeLines::GoOnToFills()
 {
-    const auto mayBeShorter = [](const EDGE& edge, int64_t length) {
+    const auto mayBeShorter = [](EDGE& edge, int64_t length) {
         return !edge.lines.empty() && 2 * CountPixels(edge.lines) <= length;
     };
     isAtFills = hasBareFills && (mayBeShorter(right, int64_t{target.bottom} - target.top) ||
@@ -138,7 +137,7 @@ bool CEdgeLines::GoOnToFills()
     return isAtFills;
 }
 
-int64_t CEdgeLines::CountPixels(std::vector<RUN> runs)
+int64_t CEdgeLines::CountPixels(std::vector<RUN>& runs)
 {
     std::ranges::sort(runs, {}, &RUN::first);
     int64_t count = 0, end = INT64_MIN;
@@ -152,14 +151,15 @@ int64_t CEdgeLines::CountPixels(std::vector<RUN> runs)
 
 // Without a free pixel the lines are lost, and with one there is a gap beside the fills: the longer
 // ones count.
-bool CEdgeLines::EDGE::IsNeeded() const
+bool CEdgeLines::EDGE::IsNeeded()
 {
+    const int64_t ofLines = CountPixels(lines);
     std::vector<RUN> all = lines;
     all.insert(all.end(), fills.begin(), fills.end());
-    return 2 * CountPixels(lines) > CountPixels(std::move(all));
+    return 2 * ofLines > CountPixels(all);
 }
 
-SIZE CEdgeLines::GetNeededPixels() const
+SIZE CEdgeLines::GetNeededPixels()
 {
     return {right.IsNeeded(), bottom.IsNeeded()};
 }

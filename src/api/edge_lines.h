@@ -21,14 +21,14 @@ public:
     // At first only lines are looked at. True: all is to be added again, for the fills beside them.
     bool GoOnToFills();
 
-    SIZE GetNeededPixels() const; // 0 or 1 at each edge
+    SIZE GetNeededPixels(); // 0 or 1 at each edge
 
 private:
     struct RUN {
         int64_t first, end;
     };
     struct EDGE {
-        bool IsNeeded() const;
+        bool IsNeeded();
 
         bool isUpright;
         int32_t outside; // the column or row beside it
@@ -38,7 +38,7 @@ private:
     RECT GetPlace(const EDGE& edge) const;
     void AddDrawn(FunctionRef<void()> draw);
     void AddRuns(const SHAPEREC& figure, int32_t reach, EDGE& edge) const;
-    static int64_t CountPixels(std::vector<RUN> runs);
+    static int64_t CountPixels(std::vector<RUN>& runs);
 
     CRenderContext& context;
     const PIXELBOX target; // with the pixels beside its edges

@@ -378,13 +378,10 @@ bool ThickenFour(std::vector<uint64_t>& rows)
 void ThickenLetter(char32_t letter, bool isFitted, GlyphImage& image)
 {
     constexpr std::u32string_view kBrackets = U"()[]{}", kLettersLikeA = U"A\u0391\u0410";
-    const auto isOneOf = [letter](std::u32string_view letters) {
-        return letters.find(letter) != letters.npos;
-    };
     if (letter == '4' && ThickenFour(image.strips)) return;
-    if (isOneOf(kLettersLikeA) && ThickenSmallestA(image.strips)) return;
+    if (IsOneOf(letter, kLettersLikeA) && ThickenSmallestA(image.strips)) return;
     // Brackets of two columns would become bars: they take the room behind them, or stay thin.
-    if (isOneOf(kBrackets) && image.box.left == 0 && image.box.right == 2) {
+    if (IsOneOf(letter, kBrackets) && image.box.left == 0 && image.box.right == 2) {
         if (image.advance <= 2) return;
         ++image.box.left;
         ++image.box.right;
@@ -520,9 +517,9 @@ GlyphImage MakeGlyphImage(const GlyphStyle& style, uint32_t glyph)
     const FT_Face face = style.face->Open();
     if (!face) return image;
     CheckRoomForFreeType();
-    const FT_Size_Metrics& size = face->size->metrics; // narrow where memory ended in an m
-    const bool isSized = size.x_ppem == style.em && size.y_ppem == style.em;
-    if (!isSized && FT_Set_Pixel_Sizes(face, 0, FT_UInt(style.em))) return image;
+    if (face->size->metrics.y_ppem != style.em && FT_Set_Pixel_Sizes(face, 0, FT_UInt(style.em))) {
+        return image;
+    }
     const bool isUpright = style.turn == 0 && !style.standsUp;
     const auto accented = isUpright && glyph != 0 ? FindAccentedLetter(style) : std::nullopt;
     const FT_UInt plain = accented ? FT_Get_Char_Index(face, accented->plain) : 0;

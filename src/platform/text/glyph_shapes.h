@@ -11,6 +11,7 @@
 #include <cmath>
 #include <numbers>
 #include <optional>
+#include <string_view>
 
 // How far a turned glyph's origin lies within its pixel, in quarters to the right and down.
 struct GlyphShift {
@@ -96,4 +97,9 @@ inline uint64_t MiddleOf(uint64_t row)
 {
     const int ends = std::countr_zero(row) + int(std::bit_width(row)) - 1;
     return uint64_t{1} << ends / 2 | uint64_t{1} << (ends + 1) / 2;
+}
+
+inline bool IsOneOf(char32_t letter, std::u32string_view letters)
+{
+    return letters.find(letter) != letters.npos;
 }

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <bit>
 #include <cstdlib>
-#include <string_view>
 
 #include FT_OUTLINE_H
 
@@ -39,6 +38,24 @@ std::vector<FT_Pos> FindSides(const FT_Outline& outline, int sixths)
     return sides;
 }
 
+// Gives a face another size as long as it lives.
+class OtherSize
+{
+public:
+    OtherSize(FT_Face face, FT_Pos width, FT_Pos height)
+        : face(face), usual(face->size->metrics.y_ppem)
+    {
+        FT_Set_Pixel_Sizes(face, FT_UInt(width), FT_UInt(height));
+    }
+    OtherSize(const OtherSize&) = delete;
+    OtherSize& operator=(const OtherSize&) = delete;
+    ~OtherSize() { FT_Set_Pixel_Sizes(face, 0, usual); }
+
+private:
+    const FT_Face face;
+    const FT_UInt usual;
+};
+
 // The stroke of an l, halfway between its serifs; 0 where there is none.
 FT_Pos MeasureStem(FT_Face face, FT_Int32 flags)
 {
@@ -55,12 +72,10 @@ int FindLooseStem(FT_Face face)
     constexpr FT_Pos kTolerance = kPixel / 8; // leaning ones change with their rows
     const FT_Pos stem = MeasureStem(face, FT_LOAD_NO_SCALE), unitsPerEm = face->units_per_EM;
     if (stem == 0 || unitsPerEm == 0) return 0;
-    const FT_UInt usual = face->size->metrics.y_ppem;
     const FT_Pos em = unitsPerEm * 3 / (stem * 2); // where it is one and a half pixels wide
-    FT_Set_Pixel_Sizes(face, 0, FT_UInt(em));
+    const OtherSize size(face, em, em);
     const FT_Pos hinted = MeasureStem(face, FT_LOAD_TARGET_MONO | FT_LOAD_NO_BITMAP);
     const FT_BBox box = BoxOf(face->glyph->outline);
-    FT_Set_Pixel_Sizes(face, 0, usual);
     const bool isRounded = std::abs(hinted - stem * em * kPixel / unitsPerEm) > kTolerance;
     const bool isPlaced = (box.xMin | box.xMax) % kPixel == 0;
     return isRounded || isPlaced ? 0 : int(stem);
@@ -114,10 +129,11 @@ void EvenStrokes(const GlyphStyle& style, FT_Face face, FT_Pos natural, FT_Pos s
 bool HasWideGaps(const GlyphStyle& style, const FT_Outline& outline, const FT_BBox& place)
 {
     constexpr int kLargestEm = 16;
-    const bool hasThreeStems = style.code == 'm' || style.code == U'ш';
+    constexpr FT_Pos kMostWider = kPixel * 3 / 2;
+    const bool hasThreeStems = IsOneOf(style.code, U"mш");
     if (!hasThreeStems || style.face->isItalic || style.em > kLargestEm) return false;
     const FT_BBox box = BoxOf(outline);
-    return box.xMax - box.xMin - (place.xMax - place.xMin) > kPixel * 3 / 2;
+    return box.xMax - box.xMin - (place.xMax - place.xMin) > kMostWider;
 }
 
 // Letters of a few pixels may have come to stand almost a whole one beside their place.
@@ -130,16 +146,16 @@ void PutBack(const FT_BBox& place, FT_Outline& outline)
     FT_Outline_Translate(&outline, off > 0 ? -kPixel : kPixel, 0);
 }
 
-bool IsOneRun(uint64_t row)
+int CountRuns(uint64_t row)
 {
-    return (row & (row + (row & -row))) == 0;
+    return std::popcount(row & ~(row << 1));
 }
 
 // Serifs that meet between two legs leave a pixel free: the one on the left of a leg goes.
 void OpenFeet(uint64_t& feet, uint64_t legs)
 {
     const uint64_t between = feet & ~legs & -(legs & -legs);
-    if (IsOneRun(feet)) feet &= ~(between & between << 1 & legs >> 1);
+    if (CountRuns(feet) == 1) feet &= ~(between & between << 1 & legs >> 1);
 }
 
 void BendTail(GlyphImage& image)
@@ -173,10 +189,9 @@ void CrossStem(GlyphImage& image)
 // From a dot that touches it on one side.
 void FreeRing(std::vector<uint64_t>& rows)
 {
-    const auto countRuns = [](uint64_t row) { return std::popcount(row & ~(row << 1)); };
     for (size_t y = rows.size() / 2 - 1; rows.size() > 4 && y <= rows.size() / 2 + 1; ++y) {
         const uint64_t ring = rows[y - 1], dot = rows[y] & ~ring;
-        const bool touches = countRuns(dot) == 1 && countRuns(rows[y]) == 2;
+        const bool touches = CountRuns(dot) == 1 && CountRuns(rows[y]) == 2;
         if (touches && std::popcount(dot) > 1) rows[y] = ring;
     }
 }
@@ -184,11 +199,11 @@ void FreeRing(std::vector<uint64_t>& rows)
 // Bold dots may grow together into a bar.
 void PartDots(std::vector<uint64_t>& rows)
 {
-    const uint64_t bar = rows[0];
+    const uint64_t bar = rows[0], middle = MiddleOf(bar);
     const bool isOneDot = rows[1] != bar; // it may begin a row above the other
-    if (isOneDot || !IsOneRun(bar) || std::popcount(bar) < 3) return;
+    if (isOneDot || CountRuns(bar) != 1 || bar == middle) return;
     for (size_t y = 0; y < rows.size() && rows[y] == bar; ++y) {
-        rows[y] &= ~MiddleOf(bar);
+        rows[y] -= middle;
     }
 }
 
@@ -264,9 +279,8 @@ FT_Error LoadFitted(const GlyphStyle& style, FT_Face face, uint32_t glyph, FT_In
     error = fitColumns();
     if (error == 0 && HasWideGaps(style, outline, place)) {
         width = em - 1;
-        FT_Set_Pixel_Sizes(face, FT_UInt(width), FT_UInt(em));
+        const OtherSize narrower(face, width, em);
         error = fitColumns();
-        FT_Set_Pixel_Sizes(face, 0, FT_UInt(em));
     }
     if (error != 0) return error;
     if (size_t(outline.n_points) != hinted.size()) return FT_Load_Glyph(face, glyph, flags);
@@ -291,8 +305,6 @@ bool LacksTips(const FT_Outline& outline, const GlyphImage& image)
 
 void MendFitted(const GlyphStyle& style, FT_Face face, GlyphImage& image)
 {
-    constexpr std::u32string_view kLettersLikeA = U"aàáâãäåāăа";
-    constexpr std::u32string_view kTwoDots = U"ÄäËëÏïÖöÜüŸÿΪϊΫϋЁёЇї";
     if (image.box.right - image.box.left >= 64) return; // its strips have no column free
     std::vector<uint64_t>& rows = image.strips;
     while (!rows.empty() && rows.back() == 0) {
@@ -301,20 +313,17 @@ void MendFitted(const GlyphStyle& style, FT_Face face, GlyphImage& image)
     }
     if (rows.size() < 2) return;
     const char32_t letter = style.code;
-    const auto isOneOf = [letter](std::u32string_view letters) {
-        return letters.find(letter) != letters.npos;
-    };
-    if (letter == 'm' || letter == 'n' || letter == 'h') OpenFeet(rows.back(), *(rows.end() - 2));
+    if (IsOneOf(letter, U"hmn")) OpenFeet(rows.back(), *(rows.end() - 2));
     if (letter == U'ш') OpenFeet(rows[0], rows[1]);
-    if (letter == ',' || letter == ';') BendTail(image);
+    if (IsOneOf(letter, U",;")) BendTail(image);
     if (letter == U'\u0142') CrossStem(image);
-    if (isOneOf(kTwoDots)) PartDots(rows);
-    if (isOneOf(kLettersLikeA) && !style.IsBold()) {
+    if (IsOneOf(letter, U"ÄäËëÏïÖöÜüŸÿΪϊΫϋЁёЇї")) PartDots(rows);
+    if (IsOneOf(letter, U"aàáâãäåāăа") && !style.IsBold()) {
         ShortenFoot(face->glyph->linearHoriAdvance >> 10, image);
     }
     const bool isThin = !style.IsBold() && GetNaturalStem(style, face, style.em) < kThickStem;
-    if (isOneOf(U"NÑŃŇŅΝ") && isThin) ThinDiagonal(false, rows);
-    if (isOneOf(U"ИЙий") && isThin) ThinDiagonal(true, rows);
+    if (IsOneOf(letter, U"NÑŃŇŅΝ") && isThin) ThinDiagonal(false, rows);
+    if (IsOneOf(letter, U"ИЙий") && isThin) ThinDiagonal(true, rows);
     if (letter == '0') FreeRing(rows);
     if (letter == '8') JoinBowls(rows);
 }
