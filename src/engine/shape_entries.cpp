@@ -5,6 +5,7 @@
 #include "geometry/curves/arc_through_points.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/point_algebra.h"
+#include "geometry/points/point_arrays.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_record.h"
@@ -58,7 +59,8 @@ bool CRenderContext::DrawBSpline(std::span<const POINT> points, bool closed,
                                  uint32_t splineParameter, uint32_t splineMode)
 {
     return DrawPrimitive([&](SHAPEREC& shape) {
-        ShapeSetSpline(shape, points, closed, splineParameter, splineMode);
+        shape = ShapeInitSpline(SHAPE_BSPLINE, points, closed, splineParameter, splineMode);
+        GeoRemoveDuplicatePoints(shape.points); // or the curve has loops there
     });
 }
 

@@ -425,6 +425,25 @@ TEST_F(ShapeDrawing, BuildsEveryFigure)
     }
 }
 
+// Also where these lie in level, upright or evenly spaced rows. One that comes twice counts once.
+TEST_F(ShapeDrawing, LeadsSplinesThroughAllTheirPoints)
+{
+    const std::vector<POINT> points{{5, 5},   {15, 5},  {25, 5}, {25, 15},
+                                    {25, 25}, {35, 30}, {45, 35}};
+    std::vector<POINT> repeated = points;
+    repeated.insert(repeated.begin() + 3, points[3]);
+    const auto draw = [](const std::vector<POINT>& spline) {
+        const Canvas canvas(50, 40);
+        CDCRenderContext screen(canvas.dc);
+        EXPECT_TRUE(screen.DrawBSpline(spline, false, 3, 0));
+        return canvas.Picture();
+    };
+    const std::string picture = draw(points);
+    for (const POINT& point : std::span(points).first(points.size() - 1)) // lines end before theirs
+        EXPECT_EQ(picture[size_t(point.y * 51 + point.x)], '#') << point.x << ' ' << point.y;
+    EXPECT_EQ(draw(repeated), picture);
+}
+
 TEST_F(ShapeDrawing, PlaysMetafilesInTheirPlace)
 {
     struct Player : COutputDevice {

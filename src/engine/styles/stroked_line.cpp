@@ -230,7 +230,8 @@ public:
     bool StrokeShape(const SHAPEREC& shape)
     {
         centre = shape;
-        const bool hasFractions = IsOnPixels() || recorded.isUsed; // metafiles may be enlarged
+        // Metafiles may be enlarged, and the fill of a spline may leave but a rim of its line.
+        const bool hasFractions = IsOnPixels() || recorded.isUsed || shape.kind == SHAPE_BSPLINE;
         const int32_t units = hasFractions && !IsStraight(shape) ? Enlarge(centre) : 1;
         // Flat ones have become curves.
         const bool isArc = centre.kind == SHAPE_ARC && !centre.closed && !centre.pie;

@@ -26,7 +26,7 @@ int32_t BlendCoord(double t, double p0, double p1, double p2, double p3)
     const double before = p1 * (1 - t) * t * 2 - p2 * t * (0.5 - t) + p0 * (1 - t) * (0.5 - t);
     const double after =
         p2 * (t - 0.5) * (1.5 - t) * 2 - p3 * (t - 0.5) * (1 - t) + p1 * (1.5 - t) * (1 - t);
-    return GeoTruncate((after * (t - 0.5) + before * (1 - t)) / 0.25);
+    return GeoRound((after * (t - 0.5) + before * (1 - t)) / 0.25);
 }
 
 class CSplineStepper

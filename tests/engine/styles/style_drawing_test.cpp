@@ -480,6 +480,30 @@ TEST_F(StyleDrawing, FramesUnderTheirFillShowAlikeOnAllSides)
                                 ".########.\n.########.\n..........\n");
 }
 
+TEST_F(StyleDrawing, SplinesUnderTheirFillKeepTheirLineAllAround)
+{
+    constexpr int kSize = 90;
+    constexpr size_t kRow = kSize + 1;
+    const POINT ring[] = {{15, 15}, {45, 15}, {75, 15}, {75, 45}, {75, 75},
+                          {45, 75}, {15, 75}, {15, 45}, {15, 15}};
+    CStrokedLine frame;
+    frame.penSize = {2, 2}; // half of it shows
+    frame.options = CStrokedLine::kLiesUnderFill;
+    CSolidFill red(GreRed);
+    const Canvas canvas(kSize, kSize);
+    CDCRenderContext screen(canvas.dc);
+    const StyleGuard<CLineStyle> line(screen.line, &frame);
+    const StyleGuard<CFillStyle> fill(screen.fill, &red);
+    EXPECT_TRUE(screen.DrawBSpline(ring, true, 3, 0));
+    const std::string picture = canvas.Picture();
+    int bare = 0;
+    for (size_t i = kRow; i + kRow < picture.size(); ++i) {
+        for (const size_t beside : {i - kRow, i - 1, i + 1, i + kRow})
+            bare += picture[i] == 'r' && picture[beside] == '.';
+    }
+    EXPECT_LT(bare, 10) << picture;
+}
+
 // Metafiles would record this one in pieces.
 TEST_F(StyleDrawing, GradientsRunOnceAlongLinesOfAnyLength)
 {

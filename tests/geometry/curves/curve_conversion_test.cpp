@@ -6,6 +6,7 @@
 #include "geometry/curves/curve_fitting.h"
 #include "geometry/curves/spline_through_points.h"
 #include "geometry/point_text.h"
+#include "geometry/points/point_arrays.h"
 
 #include <gtest/gtest.h>
 
@@ -74,6 +75,13 @@ TEST(SplinesThroughPoints, PassThroughEveryPoint)
         EXPECT_TRUE(Contains(closed.points, point)) << point.x << ',' << point.y;
     EXPECT_EQ(open.points.front(), ring[1]);
     EXPECT_EQ(open.points.back(), ring[3]);
+
+    Points scrolled = ring;
+    GeoOffsetPoints(scrolled, -1000, -400);
+    POINTBUF moved;
+    GeoFlattenSpline(moved, scrolled, false, 0);
+    GeoOffsetPoints(moved.points, 1000, 400);
+    EXPECT_EQ(PointText(moved.points), PointText(closed.points));
 
     // As cubics it has no corner at its closing point, and needs no closing segment.
     ASSERT_EQ(cubics.points.size(), 3 * ring.size() - 2);
