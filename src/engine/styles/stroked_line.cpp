@@ -51,18 +51,18 @@ double GetPixelSize(const COutputDevice& metafile)
     return double(metafile.info.logPixelsX) / GreScreenInfo.logPixelsX;
 }
 
-// Whether screens show it as a hairline, or nearly so.
-bool IsFine(int32_t width, const COutputDevice& metafile)
+// Whether it lies under the fill, of which only a rim shows then.
+bool IsHalfCovered(const CRenderContext& context, const CStrokedLine& line, const SHAPELIST& shapes)
 {
-    return width < 2 * GetPixelSize(metafile);
+    return line.LiesUnderFill() && !context.fill->IsNone() && ShapeListIsFillable(shapes);
 }
 
 // An outline may fall between the pixels where a metafile is played, but a pen always shows. So a
-// line is recorded with a pen too: under its outline, or, where the line is round, has one colour
-// and is hardly wider than a pixel, in its place, since both together would be wider at some places
-// than at others.
+// line is recorded with a pen too: under its outline, or, where the line shows whole, is round, has
+// one colour and is hardly wider than a pixel, in its place, since both together would be wider at
+// some places than at others.
 struct RECORDEDPEN {
-    RECORDEDPEN(const CRenderContext& context, const CStrokedLine& wide)
+    RECORDEDPEN(const CRenderContext& context, const CStrokedLine& wide, const SHAPELIST& shapes)
         : line(0, wide.fill ? MainColor(*wide.fill) : GreBlack),
           width(std::max(wide.penSize.cx, wide.penSize.cy))
     {
@@ -71,7 +71,7 @@ struct RECORDEDPEN {
                  device->info.kind == DEVKIND_METAFILE && (!wide.fill || !HasGaps(*wide.fill));
         isPlain = !wide.fill || wide.fill->IsPlain();
         isAlone = isUsed && isPlain && CStrokePen(wide.penSize, wide.penAngle, false).IsRound() &&
-                  IsFine(width, *device);
+                  width < 2 * GetPixelSize(*device) && !IsHalfCovered(context, wide, shapes);
         if (isAlone) line.recordedWidth = width;
     }
 
@@ -140,19 +140,25 @@ bool MayBeCut(const CRenderContext& context, const CStrokedLine& line)
 bool FitsPixels(const CRenderContext& context, const CStrokedLine& line, const SHAPELIST& shapes)
 {
     const COutputDevice* const device = context.GetDevice();
-    const bool isCovered =
-        line.LiesUnderFill() && !context.fill->IsNone() && ShapeListIsFillable(shapes);
-    return (!device || device->KnowsPixels()) && !isCovered && NeedsOutline(context, line);
+    return (!device || device->KnowsPixels()) && !IsHalfCovered(context, line, shapes) &&
+           NeedsOutline(context, line);
 }
 
 // On screens wide lines have even widths: those that lie on others, as roads do on maps, then keep
-// a rim on both sides. Where lines are narrow, a pixel more shows.
-SIZE GetPen(const CRenderContext& context, const CStrokedLine& line)
+// a rim on both sides. Where lines are narrow, a pixel more shows. Metafiles may be shown smaller:
+// there half of a line must cover a pixel, or whole sides of a fill lack it. Flat pens stay thin.
+SIZE GetPen(const CRenderContext& context, const CStrokedLine& line, const SHAPELIST& shapes)
 {
     constexpr int32_t kNarrow = 8;
+    constexpr double kLeastCovered = 2.25; // pixels of a screen
     const COutputDevice* const device = context.GetDevice();
     const bool isScreen = !device || device->info.kind == DEVKIND_DISPLAY;
     const auto [width, height] = line.penSize;
+    if (device && device->info.kind == DEVKIND_METAFILE && IsHalfCovered(context, line, shapes) &&
+        CStrokePen(line.penSize, line.penAngle, false).IsRound()) {
+        const int32_t least = GeoRound(kLeastCovered * GetPixelSize(*device));
+        return {std::max(width, least), std::max(width, least)};
+    }
     if (!isScreen || std::max(width, height) <= kNarrow) return line.penSize;
     return {GeoSaturate(int64_t{width} + width % 2), GeoSaturate(int64_t{height} + height % 2)};
 }
@@ -214,10 +220,10 @@ class COutlinePainter final : public CWideLineStroker
 {
 public:
     COutlinePainter(CRenderContext& context, const CStrokedLine& line, const SHAPELIST& shapes)
-        : CWideLineStroker(GetPen(context, line), line.penAngle, line.GetCap(), line.GetJoin(),
-                           line.dashPattern, NeedsOutline(context, line),
+        : CWideLineStroker(GetPen(context, line, shapes), line.penAngle, line.GetCap(),
+                           line.GetJoin(), line.dashPattern, NeedsOutline(context, line),
                            FitsPixels(context, line, shapes)),
-          context(context), recorded(context, line),
+          context(context), recorded(context, line, shapes),
           isDashed(!DashGetWideRuns(line.dashPattern).empty())
     {
         if (!MayBeCut(context, line)) return;
@@ -522,7 +528,8 @@ std::unique_ptr<CLineStyle> CStrokedLine::FitToDevice(const COORDMAP& map,
         return hairline;
     }
     if (penSize.cy != 0) pen.size.cy = std::max(pen.size.cy, 1); // without a height it is round
-    const bool isOnTop = LiesUnderFill() && metafile && IsFine(width, *metafile); // like a hairline
+    const bool isOnTop =
+        LiesUnderFill() && metafile && width < 1.5 * GetPixelSize(*metafile); // like a hairline
     if (pen.size.cx == penSize.cx && pen.size.cy == penSize.cy && pen.angle == penAngle && !isOnTop)
         return nullptr;
     auto fitted = std::make_unique<CStrokedLine>(*this);

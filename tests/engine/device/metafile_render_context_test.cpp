@@ -632,6 +632,41 @@ TEST(MetafileContext, KeepsFineLinesWhereItIsPlayedSmall)
     }
 }
 
+// All of a fill shows, and a rim of the line on each side, wherever they lie between the pixels.
+TEST(MetafileContext, KeepsLinesUnderTheirFill)
+{
+    constexpr int kUnits = 1000, kBoxes = 9, kBox = 40, kStep = 103;
+    CSolidFill red(GreRed);
+    for (const int pen : {5, 6, 7}) { // of 300 for an inch: 1.2 to 1.7 points
+        CStrokedLine halo;
+        halo.penSize = {pen, pen};
+        halo.options = JOIN_MITER << 3 | CStrokedLine::kLiesUnderFill;
+        CMetafileRenderContext recording(nullptr);
+        SetWindowExtEx(recording.GetDC(), kUnits, kUnits, nullptr);
+        recording.SetFillStyle(&red, false);
+        recording.SetLineStyle(&halo, false);
+        for (int i = 0; i < kBoxes; ++i) {
+            const POINT corner{20 + i * kStep, 20 + i * kStep};
+            recording.DrawRect({corner.x, corner.y, corner.x + kBox, corner.y + kBox});
+        }
+        recording.SetLineStyle(nullptr, false);
+        recording.SetFillStyle(nullptr, false);
+        const HMETAFILE metafile = recording.DetachMetafile();
+        for (const int size : {290, 320, 480}) {
+            const Canvas played(size, size);
+            CDCRenderContext view(played.dc);
+            GreDrawMetafile(view, metafile, {0, 0, size, size}, 0);
+            const std::string picture = played.Picture();
+            EXPECT_EQ(picture.find("r."), std::string::npos) << pen << ' ' << size;
+            EXPECT_EQ(picture.find(".r"), std::string::npos) << pen << ' ' << size;
+            const double side = double(kBox) * size / kUnits;
+            EXPECT_GE(std::ranges::count(picture, 'r'), kBoxes * (side - 1) * (side - 1))
+                << pen << ' ' << size;
+        }
+        DeleteMetaFile(metafile);
+    }
+}
+
 // On a screen, whose pixels are larger than the ends of the pen.
 TEST(MetafileContext, KeepsShortDashesWhereItIsPlayedSmall)
 {
