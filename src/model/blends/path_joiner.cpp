@@ -57,7 +57,22 @@ void ClosePath(CPolyCurveShape& path)
     }
 }
 
-// An envelope bends lines too: the warped outline is fitted with new curves.
+// Only curved cells bend lines, unless an earlier mesh has moved the points already.
+bool BendsLines(const MESHLIST& list)
+{
+    const MESHWARP& first = list.meshes.front();
+    return first.curved && !first.grid.empty();
+}
+
+void MovePoints(CPolyCurveShape& path, const XFORMENTRY& entry)
+{
+    SHAPEREC moved = ShapeInitPoints(SHAPE_POLYLINE, path.GetPoints(), false);
+    ShapeTransformByEntry(moved, entry, false);
+    for (uint32_t i = 0; i < path.GetPointCount(); ++i)
+        path.SetPoint(i, moved.points[i]);
+}
+
+// The bent outline is fitted with new curves.
 void RefitThroughMesh(CPolyCurveShape& path, const XFORMENTRY& entry)
 {
     constexpr uint32_t kCornerMode = 10;
@@ -157,10 +172,12 @@ void CPathJoiner::TransformSubpath(uint32_t index, const XFORMENTRY& entry, bool
         SetShape(index, converted.Get());
     }
     CPolyCurveShape* const path = GetPrivatePath(index);
-    if (path && !MeshListIsEmpty(entry.meshes)) {
+    if (!path || MeshListIsEmpty(entry.meshes)) {
+        subpath->Transform(entry);
+    } else if (BendsLines(entry.meshes)) {
         RefitThroughMesh(*path, entry);
     } else {
-        subpath->Transform(entry);
+        MovePoints(*path, entry);
     }
     if (path && allCubic) subpath = MakeAllCubic(*path);
     CloseExplicitly(subpath);

@@ -2,6 +2,7 @@
 #include "model/blends/path_matching.h"
 
 #include "geometry/points/rectangles.h"
+#include "geometry/transforms/mesh_list.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/line_shape.h"
 #include "model/shapes/rect_shape.h"
@@ -134,21 +135,26 @@ TEST(PathJoiner, TakesTheLettersOfTexts)
     EXPECT_NEAR(letters.bottom, shown.bottom, 100);
 }
 
+// Curved cells bend the straight side, too. Others only move the points, and curves stay curves.
 TEST(PathJoiner, BendsOutlinesThroughEnvelopes)
 {
-    XFORMENTRY entry;
-    MESHWARP& mesh = entry.meshes.meshes.emplace_back();
-    mesh.grid = {{0, 0}, {10000, 0}, {0, 10000}, {10000, 30000}};
-    mesh.cellsX = mesh.cellsY = 1;
-    mesh.columns = mesh.rows = 2;
-    mesh.width = mesh.height = 10000;
-    const SymbolRef symbol = MakeSymbol(new CRectShape({0, 0, 10000, 10000}));
-    symbol->SetTransform(entry);
+    const SymbolRef arch =
+        MakeSymbol(MakePath(CURVE_BEZIER, {{0, 9000}, {0, 0}, {9000, 0}, {9000, 9000}}, true));
+    const std::vector<POINT> moved{{0, 9000}, {0, 0}, {9000, 0}, {9000, 27000}, {0, 9000}};
     CPathJoiner outline;
-    ASSERT_TRUE(outline.Build(*symbol, false));
-    ASSERT_TRUE(outline.GetPath(0));
-    EXPECT_TRUE(outline.GetPath(0)->IsClosed());
-    EXPECT_NEAR(GeoPointsBounds(outline.GetPath(0)->GetPoints()).bottom, 30000, 1000);
+    for (const bool curved : {false, true}) {
+        SCOPED_TRACE(curved);
+        XFORMENTRY entry;
+        MESHWARP& mesh = MeshListGetAt(entry.meshes, 0);
+        MeshInit(mesh, {0, 0, 9000, 9000}, 1, 1, curved);
+        mesh.grid.back().y = 27000;
+        arch->SetTransform(entry);
+        ASSERT_TRUE(outline.Build(*arch, false));
+        ASSERT_TRUE(outline.GetPath(0));
+        EXPECT_TRUE(outline.GetPath(0)->IsClosed());
+        EXPECT_EQ(PointsOf(outline) == moved, !curved);
+        EXPECT_NEAR(GeoPointsBounds(PointsOf(outline)).bottom, 27000, 100);
+    }
 }
 
 // ---- matching ----
