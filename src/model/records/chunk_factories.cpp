@@ -60,7 +60,6 @@ CSymbolRef NewSymbol(CChunkStream& stream, const BLOCKHEAD& head)
     }
     if (head.NamesCreator()) {
         if (CSymbolRef created = CreateByCode<CSymbol>(stream, head.code)) return created;
-        if (head.code == HOOK_SCENE3D_CREATE_CHUNK) stream.SetIncomplete(); // of no known kind
     }
     if (head.IsDamaged()) stream.SetDamaged();
     return MakeRef<CExtDataSymbol>(SYMCHUNK_SYMBOL);

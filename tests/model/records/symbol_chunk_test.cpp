@@ -158,7 +158,8 @@ TEST(SymbolChunk, KeepsBlocksThatNobodyKnows)
         CSymbolRef symbol;
         const auto readSymbol = [&](CChunkStream& stream) {
             uint32_t tag = 0;
-            return stream.ReadValue(tag) && SymReadSymbolChunk(stream, symbol);
+            return stream.ReadValue(tag) && SymReadSymbolChunk(stream, symbol) &&
+                   !stream.IsIncomplete(); // or nobody could save the drawing
         };
         ASSERT_TRUE(ChunkMemory(write).ReadBack(readSymbol));
         ASSERT_TRUE(symbol);
