@@ -44,6 +44,7 @@ bool CRecordInput::OpenMemory(HGLOBAL block, uint32_t mostBytes, bool hasHead)
         ahead = ahead.first(std::min<size_t>(ahead.size(), head.Long(1)));
     }
     if (mostBytes != 0) ahead = ahead.first(std::min<size_t>(ahead.size(), mostBytes));
+    untold = ahead.size();
     return ReadVersion();
 }
 
@@ -62,6 +63,7 @@ bool CRecordInput::Refill()
     uint32_t size = 0;
     if (!ReadFile(file, buffer.data(), uint32_t(kBufferSize), &size, nullptr)) size = 0;
     ahead = std::span(buffer).first(size);
+    untold += size;
     return size > 0;
 }
 
@@ -96,7 +98,8 @@ uint8_t CRecordInput::NextRecord()
     }
     const int next = TakeByte();
     if (next <= 0 && (shortLength > 0 || !HasOnlyZerosLeft())) isDamaged = true;
-    if (tellProgress) tellProgress(length);
+    if (tellProgress) tellProgress(uint32_t(untold - ahead.size()));
+    untold = ahead.size();
     isStopped = mustStop && mustStop() != 0;
     type = uint8_t(next > 0 && !isStopped ? next : int{RECORD_END});
     return type;

@@ -71,6 +71,7 @@ private:
     HGLOBAL memory = nullptr;
     std::vector<uint8_t> buffer;    // of a file
     std::span<const uint8_t> ahead; // in the buffer or in the memory
+    size_t untold = 0;              // bytes that the host hasn't heard of, with those ahead
     uint32_t formatVersion = 0;
     uint32_t length = 0;
     uint8_t type = 0; // 0: no record has begun

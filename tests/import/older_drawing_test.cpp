@@ -383,6 +383,24 @@ TEST_F(OlderDrawings, StopAtAnyObjectWhenTheHostWantsIt)
     EXPECT_EQ(drawing->contents.GetHeadObject(), nullptr);
 }
 
+// Not of those that these become in memory.
+TEST_F(OlderDrawings, TellTheHostOfTheBytesThatWereRead)
+{
+    static size_t told;
+    HookRegister<NumberHook>(HOOK_LOAD_PROGRESS, [](uint32_t bytes) { told += bytes; });
+    constexpr uint8_t kPacked = 95, kPlain = 150;
+    const std::string body(50000, '\0');
+    const OlderDrawing source = OlderDrawing().Add(kPacked, body).Add(kPlain, body).Add(4, "end");
+    told = 0;
+    ASSERT_TRUE(LoadFromMemory(source.bytes));
+    EXPECT_EQ(told, source.bytes.size());
+
+    WriteWholeFile(path, source.bytes);
+    told = 0;
+    ASSERT_TRUE(ImpImportDrawing(*drawing, path.c_str(), 0, 0, 0));
+    EXPECT_EQ(told, source.bytes.size());
+}
+
 TEST_F(OlderDrawings, AskTheHostOnceForItsRecords)
 {
     static std::string taken;
