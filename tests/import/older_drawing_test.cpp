@@ -257,6 +257,12 @@ TEST_F(OlderDrawings, ShowLengthsOnTheirLines)
         EXPECT_GT(label.GetTransform().a, 0) << "upside down";
         EXPECT_TRUE(label.GetAttached()->Find(symbols[0]));
         EXPECT_TRUE(symbols[0]->GetAttached()->Find(&label));
+
+        const std::string head = OlderBytes(9).Long(1, uint32_t(source.bytes.size())).bytes;
+        CSymbolList exchanged;
+        ASSERT_TRUE(SymListFromGlobal(exchanged, MemoryBlock(head + source.bytes).block));
+        EXPECT_EQ(exchanged.GetHead()->symbol->GetAttachedCount(), 1);
+        exchanged.ForgetAllAttached(); // or nobody ever frees them
     }
 }
 

@@ -66,6 +66,7 @@ bool ReadOlderDrawing(CSymbolList& list, HGLOBAL block)
         for (const auto& layer : page->layers) {
             for (CSymbol& symbol : layer->symbols)
                 list.AddTail(&symbol);
+            layer->symbols.RemoveAll(); // or the layer ends what is attached to them
         }
     }
     return true;
