@@ -168,7 +168,7 @@ HDRAWING LoadDrawingEx(const LOADDRAWINGPARAMS* params)
 HDRAWING LoadThumbnail(const char* path)
 {
     return ApiCall(HDRAWING{}, [&]() -> HDRAWING {
-        LoadReport report;
+        LoadReport report(true);
         if (!path) return nullptr;
         report.Begin(SizeOfFile(path));
         LOADFILTER onlyThumbnails[] = {{CONTENT_THUMBNAILS, 2}};

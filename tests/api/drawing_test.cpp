@@ -814,6 +814,16 @@ TEST_F(HostStoresDrawings, WithThumbnailsThatOpenAndEndAlone)
     EXPECT_EQ(LoadThumbnail(fresh.c_str()), nullptr);
     EXPECT_EQ(GetLastError(), ERROR_CANCELLED);
     EXPECT_NE(LoadThumbnail(fresh.c_str()), nullptr);
+
+    // A callback that lets a thumbnail pass still serves the next drawing.
+    int32_t mustStop = 0;
+    SetLoadStatusCallback(
+        [](uint32_t, uintptr_t answer) { return *reinterpret_cast<int32_t*>(answer); },
+        reinterpret_cast<uintptr_t>(&mustStop), 0);
+    EXPECT_NE(LoadThumbnail(fresh.c_str()), nullptr);
+    mustStop = 1;
+    EXPECT_EQ(LoadDrawing(fresh.c_str()), nullptr);
+    EXPECT_NE(LoadDrawing(fresh.c_str()), nullptr);
 }
 
 TEST_F(HostStoresDrawings, AndFailsWithoutLosingTheirPlace)
