@@ -77,6 +77,12 @@ std::vector<Dib> AllForms()
         {"4 bits, runs",
          With(Header(2, 2, 4, BI_RLE4, 12, 4), colors),
          {2, 0x23, 0, 0, 0, 3, 0x01, 0x10, 0, 1, 0, 0}},
+        {"8 bits, rows without ends",
+         With(Header(2, 2, 8, BI_RLE8, 8, 4), colors),
+         {0, 4, 2, 3, 0, 1, 0, 1}},
+        {"4 bits, rows without ends",
+         With(Header(2, 2, 4, BI_RLE4, 6, 4), colors),
+         {0, 4, 0x23, 0x01, 0, 1}},
     };
 }
 

@@ -122,12 +122,18 @@ Surface ReadMasked(const DibFormat& format, const uint8_t* top, ptrdiff_t stride
 }
 
 // Run lengths: count and value; or 0 and 0 end of row, 1 end, 2 move by the next two bytes, or a
-// count of plain pixels that follow, padded to 2 bytes. Pixels outside are dropped.
-Surface ReadRunLengths(const DibFormat& format, std::span<const uint8_t> bytes)
+// count of plain pixels that follow, padded to 2 bytes. Pixels outside are dropped; but where no
+// row has an end, runs go on in the next one.
+Surface ReadRunLengths(const DibFormat& format, std::span<const uint8_t> bytes, bool goOn = false)
 {
     Surface surface(format.width, format.height, 1, 32);
     int64_t x = 0, y = 0;
+    bool hasRowEnds = false;
     const auto put = [&](uint8_t value) {
+        if (x >= format.width && goOn) {
+            y += x / format.width;
+            x %= format.width;
+        }
         if (x < format.width && y < format.height) {
             const int row = format.isTopDown ? int(y) : format.height - 1 - int(y);
             const RGBQUAD& color = format.colors[value];
@@ -151,6 +157,7 @@ Surface ReadRunLengths(const DibFormat& format, std::span<const uint8_t> bytes)
         } else if (value == 0) {
             x = 0;
             ++y;
+            hasRowEnds = true;
         } else if (value == 1) {
             break;
         } else if (value == 2) {
@@ -165,6 +172,7 @@ Surface ReadRunLengths(const DibFormat& format, std::span<const uint8_t> bytes)
             at += (length + 1) / 2 * 2;
         }
     }
+    if (x > format.width && !hasRowEnds && !goOn) return ReadRunLengths(format, bytes, true);
     return surface;
 }
 
