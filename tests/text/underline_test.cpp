@@ -43,6 +43,32 @@ TEST_F(Underlines, EndWithTheirLines)
     }
 }
 
+// Of raised, lowered and small letters, too; at the right of vertical text.
+TEST_F(Underlines, LieBesideTheirLetters)
+{
+    CDCRenderContext context("display", nullptr, nullptr, nullptr);
+    for (const int flags : {0, +CHAR_SUPERSCRIPT, +CHAR_SUBSCRIPT, +CHAR_SMALL_CAPITALS,
+                            CHAR_SUPERSCRIPT | CHAR_SMALL_CAPITALS}) {
+        for (const bool isVertical : {false, true}) {
+            SCOPED_TRACE(testing::Message() << flags << ' ' << isVertical);
+            const TextRef text = MakeText("");
+            TEXTFORMAT format(text->format);
+            format.styles.font->flags |= FONT_UNDERLINE;
+            format.character.flags = uint8_t(flags);
+            text->SetRuns({{{"H", format}}});
+            if (isVertical) text->SetVertical();
+            TEXTOUTLINES outlines;
+            ASSERT_TRUE(text->GetOutlines(context, outlines));
+            ASSERT_EQ(outlines.contours.shapes.size(), 2u);
+            const RECT letter = GeoPointsBounds(outlines.contours.shapes[0].points);
+            const RECT line = GeoPointsBounds(outlines.contours.shapes[1].points);
+            const int32_t gap = isVertical ? line.left - letter.right : line.top - letter.bottom;
+            EXPECT_GT(gap, 0);
+            EXPECT_LT(gap, 800);
+        }
+    }
+}
+
 TEST_F(Underlines, AreEquallyThickWhereverTheyLie)
 {
     constexpr int kSize = 100, kInside = 60;

@@ -260,9 +260,12 @@ private:
             length += isVertical ? glyph.advanceY : glyph.advanceX;
         length = std::min(length, lineEnd - (isVertical ? start.y : start.x));
         if (length <= 0) return;
-        const FONTREC scaled =
-            TxtLetterForm(font, style.format.character.flags & ~CHAR_SMALL_CAPITALS, 0).font;
-        if (TxtDrawUnderline(drawing, scaled, start, GeoSaturate(length), isVertical)) AddBounds();
+        const LETTERFORM capital = TxtLetterForm(font, style.format.character.flags, 'A');
+        int32_t& across = isVertical ? start.x : start.y;
+        across = GeoSaturate(int64_t{across} + (isVertical ? capital.rise : -capital.rise));
+        if (TxtDrawUnderline(drawing, capital.font, start, GeoSaturate(length), isVertical)) {
+            AddBounds();
+        }
     }
 
     TEXTDRAWING& drawing;

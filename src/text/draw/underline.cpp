@@ -34,7 +34,7 @@ bool TxtDrawUnderline(TEXTDRAWING& drawing, const FONTREC& font, POINT pen, int3
     const auto thickness = int32_t(metrics.height * (metrics.weight < kBoldWeight ? 0.05 : 0.08));
     RECT bar;
     if (isVertical) {
-        bar.left = GeoSaturate(int64_t{pen.x} - int32_t(metrics.height * 0.04));
+        bar.left = GeoSaturate(int64_t{pen.x} + metrics.ascent - int32_t(metrics.height * 0.04));
         bar.top = pen.y;
         bar.right = GeoSaturate(int64_t{bar.left} + thickness);
         bar.bottom = GeoSaturate(int64_t{pen.y} + length);

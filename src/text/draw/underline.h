@@ -9,6 +9,7 @@ struct TEXTDRAWING;
 // A font flag that asks for a thin dashed line in place of the bar.
 constexpr uint16_t TXT_LINE_CODE = 0x30;
 
-// Below letters that start at `pen` on the baseline and are so long. False: the font has none.
+// Below letters that start at `pen` on the baseline and are so long, or at the right of vertical
+// text. False: the font has none.
 bool TxtDrawUnderline(TEXTDRAWING& drawing, const FONTREC& font, POINT pen, int32_t length,
                       bool isVertical);
