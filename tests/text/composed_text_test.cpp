@@ -7,7 +7,9 @@
 #include "engine/text/text_lines.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "geometry/transforms/mesh_list.h"
+#include "model/paths/compound_shape.h"
 #include "model/shapes/ellipse_shape.h"
+#include "model/shapes/line_shape.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
 #include "platform/canvas.h"
@@ -343,6 +345,23 @@ TEST_F(ComposedTexts, AreAsLargeAsTheirBackgroundInEnvelopes)
     }
     EXPECT_NEAR(box.right, painted.right, 2);
     EXPECT_NEAR(box.bottom, painted.bottom, 2);
+}
+
+TEST_F(ComposedTexts, AreHolesInTheirBackgroundWithinPaths)
+{
+    const CSolidFill paper(GreRed);
+    for (const bool isOnPath : {false, true}) {
+        const TextRef text = MakeText("HH\rHH", {10000, 10000});
+        text->SetBackgroundFill(&paper);
+        if (isOnPath) text->SetPath(*new CLineShape({10000, 20000}, {40000, 20000}), {});
+        const RECT box = BoundsOf(*text);
+        CCompoundShape path;
+        path.members.AddTail(new CTextSymbol(text.Get()));
+        SHAPELIST outline;
+        ASSERT_TRUE(path.AppendToShapeList(outline, false, 1));
+        ASSERT_EQ(outline.shapes.size(), 5u);
+        EXPECT_EQ(GeoPointsBounds(outline.shapes[0].points), box);
+    }
 }
 
 // Neither blanks nor the room between the letters of a line that is filled stand out.

@@ -80,6 +80,11 @@ void CDrawingText::DrawBehind(CRenderContext& context, uint32_t drawMask, RECT& 
 // A box around all letters, which turns with them.
 SHAPELIST CDrawingText::GetGroundOfLetters(CRenderContext& context, uint32_t drawMask)
 {
+    if (context.IsRecordingPath()) { // it would take the letters
+        SHAPELIST ground;
+        GreMeasure([&](CRenderContext& own) { ground = GetGroundOfLetters(own, drawMask); });
+        return ground;
+    }
     const AFFINEMATRIX turn = IsOnPath() ? AFFINEMATRIX() : GetTurn();
     const ExchangedStack untransformed(context);
     const TransformLevel level(context, XformInvert(turn));
