@@ -4,6 +4,7 @@
 #include "model/paths/poly_curve_shape.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/line_shape.h"
+#include "textengine/content/character_codes.h"
 
 #include <cmath>
 
@@ -144,6 +145,23 @@ TEST_F(PathTexts, ReadFromTheLeftWhateverWayALineWasDrawn)
     EXPECT_FALSE(text->SetPath(*new CLineShape({5, 5}, {5, 5}), {}));
     EXPECT_FALSE(text->IsOnPath());
     EXPECT_NEAR(BoundsOf(*text).left, before.left, 60);
+}
+
+// Nor is there anywhere else for the text behind them to go.
+TEST_F(PathTexts, HaveNoRoomForTabsAndBreaks)
+{
+    const auto boxWith = [](uint16_t code) {
+        const TextRef text = MakeText("");
+        TEXTFORMAT format(text->format);
+        format.paragraph.tabs = {{30000, 0, ' '}};
+        text->SetRuns({{{"two words\rmore", format}}});
+        EXPECT_TRUE(text->SetPath(*new CLineShape({10000, 50000}, {90000, 50000}), {}));
+        text->frame->block->content->cells[3].code = code;
+        return BoundsOf(*text->Duplicate());
+    };
+    const RECT box = boxWith(TE_CH_SPACE);
+    for (const uint16_t code : {TE_CH_TAB, TE_CH_LINEBREAK, TE_CH_FRAMEBREAK, TE_CH_BREAK_CENTRE})
+        EXPECT_EQ(boxWith(code), box) << code;
 }
 
 } // namespace

@@ -28,25 +28,29 @@ bool ShowsBlanks(const TEXTFORMAT& format)
 
 } // namespace
 
-// Lines follow one another, with a space between them.
+// Paragraphs follow one another, with a space between them. Tabs and breaks are spaces, too: only
+// where a file has linked such a text does it end with its last line.
 std::vector<PATHLETTER> CDrawingText::CollectPathLetters() const
 {
     std::vector<PATHLETTER> letters;
     const TEBLOCK& block = *frame->block;
-    for (const TELINE* line = block.firstLine; line; line = line->next) {
-        const TENODE& node = *line->node;
-        const int32_t end = std::min(line->endCell, node.Length());
+    const TELINE* const first = block.firstLine;
+    const TELINE* const last = block.next ? block.lastLine : nullptr;
+    for (const TENODE* node = first ? first->node : nullptr; node; node = node->next) {
+        const bool isLast = last && last->node == node;
+        const int32_t end = isLast ? std::min(last->endCell, node->Length()) : node->Length();
         size_t run = 0;
         CTextStyle* style = nullptr;
-        for (int32_t i = line->firstCell; i < end; ++i) {
-            while (run + 1 < node.runs.size() && node.runs[run + 1].position <= i)
+        for (int32_t i = node == first->node ? first->firstCell : 0; i < end; ++i) {
+            while (run + 1 < node->runs.size() && node->runs[run + 1].position <= i)
                 ++run;
-            TESTYLE* const value = node.runs[run].value;
+            TESTYLE* const value = node->runs[run].value;
             style = static_cast<CTextStyle*>(value ? value : block.defaultStyle);
-            const TECELL& cell = node.cells[size_t(i)];
+            const TECELL& cell = node->cells[size_t(i)];
             if (cell.code == TE_CH_MARKER) continue;
             if (!TeIsMarkCode(cell.code)) {
-                letters.push_back(MakeLetter(*host, node, i + 1, style, cell.code, cell.width));
+                const int32_t width = cell.code == TE_CH_TAB ? 0 : cell.width;
+                letters.push_back(MakeLetter(*host, *node, i + 1, style, cell.code, width));
             } else if (!letters.empty()) {
                 const int64_t width =
                     cell.code == TE_CH_FIXEDSPACE
@@ -57,8 +61,9 @@ std::vector<PATHLETTER> CDrawingText::CollectPathLetters() const
                 before.glyph.advanceX = GeoSaturate(before.glyph.advanceX + width);
             }
         }
-        if (style && line->lastInParagraph && line->next) {
-            letters.push_back(MakeLetter(*host, *line->next->node, 0, style, TE_CH_SPACE, 0));
+        if (isLast) break;
+        if (style && node->next) {
+            letters.push_back(MakeLetter(*host, *node->next, 0, style, TE_CH_SPACE, 0));
         }
     }
     return letters;
