@@ -214,6 +214,30 @@ TEST_F(ComposedTexts, ShowNothingOfEmptyLines)
     }
 }
 
+TEST_F(ComposedTexts, ShowNothingOfTheMarksInThem)
+{
+    const auto pictureWith = [](uint16_t code, int32_t alignment) {
+        const TextRef text = MakeText("");
+        text->SetLineStyle(GreNoLine);
+        text->SetFrame(*new CRectShape({0, 0, 30000, 9000}));
+        TEXTFORMAT format(text->format);
+        format.paragraph.alignment = alignment;
+        format.paragraph.object = MakeRef<CGroupSymbol>();
+        text->SetRuns({{{"HH.HH", format}}});
+        text->frame->block->content->cells[2] = {code};
+        const Canvas canvas(70, 20);
+        CDCRenderContext context(canvas.dc);
+        context.SetResolution(kUnitsPerInch);
+        text->Duplicate()->Layout(context, 0);
+        return canvas.Picture();
+    };
+    for (const int32_t alignment : {1, int{PARAALIGN_ALL_JUSTIFIED}}) { // which spreads the letters
+        const std::string picture = pictureWith(TE_CH_FIXEDSPACE, alignment);
+        for (const uint16_t code : {+TE_CH_INDENTHERE, +TXT_CH_OBJECT_BESIDE, +TE_CH_MARKER})
+            EXPECT_EQ(pictureWith(code, alignment), picture) << code;
+    }
+}
+
 // Hosts paint again what lies in the box, and fit pages to it: it holds the frame and what is
 // painted of the lines, and no more.
 TEST_F(ComposedTexts, AreAsLargeAsTheirFrameAndWhatLeavesIt)
@@ -448,6 +472,7 @@ TEST_F(ComposedTexts, StayTogetherWhereNothingHoldsThem)
         for (const uint32_t alignment : {TEXTALIGN_LEFT, TEXTALIGN_CENTRE, TEXTALIGN_RIGHT}) {
             const auto boxWith = [&](uint16_t code) {
                 const TextRef text = MakeText("two\rlines.more");
+                text->SetLineStyle(GreNoLine);
                 text->SetAlignment(alignment);
                 if (isVertical) text->SetVertical();
                 text->frame->block->content->next->cells[5].code = code;

@@ -139,7 +139,8 @@ private:
             const int32_t advance = isVertical ? glyph.advanceY : glyph.advanceX;
             // A blank shows up to the line's end when something fills it; else it has no ink.
             const bool isFilled = fillsCells && bytes.empty();
-            if (glyph.code == ' ' && (isFilled ? Along() >= lineEnd : drawing.measuresInk)) {
+            if (IsMark(glyph.code) ||
+                (glyph.code == ' ' && (isFilled ? Along() >= lineEnd : drawing.measuresInk))) {
                 int32_t& before = bytes.empty() ? Along() : advances.back();
                 before = GeoSaturate(int64_t{before} + advance);
                 continue;
@@ -153,6 +154,13 @@ private:
             Append(char(code > 0xFF ? code >> 8 : code), advance);
         }
         Flush(form);
+    }
+
+    // Of the text engine. It has no width, but may get some room in a line that is spread.
+    bool IsMark(uint16_t code) const
+    {
+        return code == TE_CH_INDENTHERE || code == TE_CH_MARKER ||
+               (code == TXT_CH_OBJECT_BESIDE && style.HasObject());
     }
 
     int32_t& Along() { return isVertical ? pen.y : pen.x; }
