@@ -131,13 +131,13 @@ bool CS3dLineGeometry::DrawSegment(PEN& pen, const VEC3F& from, const VEC3F& to)
     if (pen.dashes.empty() || !(length <= form.dashUnit * kMostUnits))
         return pen.state.budget.TakeFaces(1) && pen.Draw(side, from, to);
     if (length < form.shortest) return true;
-    for (double start = 0, end; start < length; start = end) {
-        end = start + pen.TakeRun() * form.dashUnit;
-        const bool isLong = end - start >= form.shortest;
+    for (double start = 0, run; start < length; start += run) {
+        run = pen.TakeRun() * form.dashUnit;
+        const double shown = std::min(run, length - start);
         if (!pen.state.budget.TakeFaces(1)) return false;
-        if (pen.isDown && isLong &&
+        if (pen.isDown && shown >= form.shortest &&
             !pen.Draw(side, S3dVecLerp(from, to, start / length),
-                      S3dVecLerp(from, to, std::min(end / length, 1.0))))
+                      S3dVecLerp(from, to, (start + shown) / length)))
             return false;
     }
     return true;
