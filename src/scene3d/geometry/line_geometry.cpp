@@ -7,6 +7,7 @@
 #include "geometry/points/rounding.h"
 #include "scene3d/model/node_archive.h"
 #include "scene3d/render/face_emission.h"
+#include "scene3d/render/face_list.h"
 
 #include <array>
 #include <string_view>
@@ -217,7 +218,10 @@ bool CS3dSegmentsGeometry::Write(CS3dArchive& archive)
 
 bool CS3dLineShape::Render(S3DRENDERSTATE& state)
 {
-    const CS3dLineAttribute* const own = GetLineAttribute();
+    CS3dLineAttribute* const own = GetLineAttribute();
     const StyleGuard line(state.context.line, own && own->GetStyle() ? own->GetStyle() : GreNoLine);
-    return GetGeometry() && GetGeometry()->Render(state);
+    const size_t firstFace = state.polygons ? state.polygons->GetCount() : 0;
+    const bool isDone = GetGeometry() && GetGeometry()->Render(state);
+    if (state.polygons) state.polygons->SetLine(firstFace, own);
+    return isDone;
 }

@@ -38,6 +38,7 @@ void CS3dPolygonRenderer::Clear()
     list.cameraPoints.clear();
     list.screenPoints.clear();
     list.contourEnds.clear();
+    list.lines.clear();
 }
 
 void CS3dPolygonRenderer::AddPolygon(std::span<const int32_t> indices,
@@ -57,6 +58,13 @@ void CS3dPolygonRenderer::AddPolygon(std::span<const int32_t> indices,
     polygon.flags = flags | (polygon.contourCount > 0 ? S3DPOLY_CONTOURS : 0u);
     polygon.colour = colour;
     list.TakeNewPoints(polygon, firstPoint);
+}
+
+void CS3dPolygonRenderer::SetLine(size_t firstPolygon, CS3dLineAttribute* line)
+{
+    for (size_t i = firstPolygon; i < list.polygons.size(); ++i)
+        list.polygons[i].line = uint32_t(list.lines.size());
+    if (firstPolygon < list.polygons.size()) list.lines.emplace_back(line);
 }
 
 bool CS3dPolygonRenderer::Sort(const S3DRENDERSTATE& state, bool exact, bool contours)

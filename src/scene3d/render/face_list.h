@@ -4,6 +4,7 @@
 
 #include "geometry/points/function_ref.h"
 #include "scene3d/geometry/vectors.h"
+#include "scene3d/model/line_attribute.h"
 #include "scene3d/render/render_state.h"
 
 #include <span>
@@ -11,6 +12,12 @@
 
 struct POINT2F {
     float x, y;
+};
+
+enum S3DDRAWFLAGS : uint32_t {
+    S3DDRAW_BACKWARD = 0x1,  // the nearest faces first
+    S3DDRAW_QUICK = 0x10,    // faces are sorted by their distance alone
+    S3DDRAW_ALL_ALIKE = 0x20 // lines have no styles of their own, as in smooth pictures
 };
 
 enum S3DPOLYFLAG : uint32_t {
@@ -21,12 +28,13 @@ enum S3DPOLYFLAG : uint32_t {
 };
 
 struct S3DPOLYGON {
-    static constexpr uint32_t kUncut = UINT32_MAX;
+    static constexpr uint32_t kUncut = UINT32_MAX, kSceneLine = UINT32_MAX;
 
     uint32_t firstPoint = 0, pointCount = 0;     // in both lists of points
     uint32_t firstContour = 0, contourCount = 0; // in the list of ends
     uint32_t flags = 0;                          // S3DPOLYFLAG
     uint32_t whole = kUncut;                     // of a piece: its face in the list of whole ones
+    uint32_t line = kSceneLine;                  // in the list of lines
     float farthest = 0, nearest = 0;             // camera z; the eye looks toward smaller ones
     VEC3F colour;
     VEC3F plane; // its normal in camera space; the largest component is 1 or -1
@@ -50,6 +58,7 @@ struct S3DPOLYGONS {
     std::vector<VEC3F> cameraPoints; // only until the order is known
     std::vector<POINT2F> screenPoints;
     std::vector<uint32_t> contourEnds; // each the number of a polygon's point that ends a contour
+    std::vector<CRefHandle<CS3dLineAttribute>> lines; // of line shapes; null: none
 };
 
 // A face's outlines in document units around the middle of the scene, or a line, which is open;
@@ -66,13 +75,17 @@ public:
     void AddPolygon(std::span<const int32_t> indices, std::span<const VEC3F> camera,
                     const VEC3F& colour, uint32_t flags);
 
+    size_t GetCount() const { return list.polygons.size(); }
+    // The faces since that one are drawn in this line, and not in that of the scene; null: in none.
+    void SetLine(size_t firstPolygon, CS3dLineAttribute* line);
+
     // After the last face, one of these two. `exact` cuts faces that reach through each other;
     // without `contours`, faces of contours stay out and are drawn last. False: stopped, or not all
     // in order.
     bool Sort(const S3DRENDERSTATE& state, bool exact, bool contours);
     void Finish(const S3DRENDERSTATE& state); // in the order of their coming
 
-    bool Draw(const S3DRENDERSTATE& state, bool backward) const;
+    bool Draw(const S3DRENDERSTATE& state, uint32_t flags) const; // S3DDRAWFLAGS
     bool HandOver(bool backward, S3dPolygonCallback callback) const;
 
 private:

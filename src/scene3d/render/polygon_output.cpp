@@ -75,7 +75,7 @@ bool DrawFigure(CRenderContext& context, const S3DPOLYGONS& list, const S3DPOLYG
 
 } // namespace
 
-bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, bool backward) const
+bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, uint32_t flags) const
 {
     CRenderContext& context = state.context;
     CSolidFill fill;
@@ -86,24 +86,30 @@ bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, bool backward) const
     RECT clip = GeoRectOf(state.clip);
     CoordMapDeviceToModelRect(context, clip);
     const double pixelsOfUnit = S3dGetPixelsOfUnit(context), rowsOfUnit = std::sqrt(pixelsOfUnit);
+    const auto findLine = [&](const S3DPOLYGON& polygon) {
+        if (polygon.line == S3DPOLYGON::kSceneLine || flags & S3DDRAW_ALL_ALIKE)
+            return context.line.Get();
+        const CRefHandle<CS3dLineAttribute>& own = list.lines[polygon.line];
+        return own && own->GetStyle() ? own->GetStyle() : GreNoLine;
+    };
 
-    return ForEachPolygon(list, backward, [&](const S3DPOLYGON& polygon) {
+    return ForEachPolygon(list, flags & S3DDRAW_BACKWARD, [&](const S3DPOLYGON& polygon) {
         RoundPoints(list.GetScreen(polygon), points);
         const bool hasContextStyles = polygon.flags & S3DPOLY_CONTEXT_STYLES;
+        fill.color = line.color =
+            S3dToColorValue(hasContextStyles ? state.contextColour : polygon.colour);
+        CLineStyle* stroke = findLine(polygon);
+        if (polygon.flags & S3DPOLY_SEGMENT && (!hasContextStyles || stroke->IsNone()))
+            stroke = &line;
+        const StyleGuard lit(context.fill, hasContextStyles ? context.fill.Get() : &fill);
+        const StyleGuard stroked(context.line, stroke);
         const double covered =
             S3dCountPixels(points.size(), clip, [&](size_t i) { return points[i]; });
-        const CFillStyle& painted = hasContextStyles ? *context.fill : fill;
         const double rows = rowsOfUnit * std::sqrt(covered);
-        if (!budget.TakeWork(S3dWeighFill(context, painted, pixelsOfUnit * covered, rows) +
-                             S3dWeighLine(context, state.clip, points)))
-            return true;
-        if (hasContextStyles)
-            return DrawFigure(context, list, polygon, points) && context.ContinueDrawing();
-        fill.color = line.color = S3dToColorValue(polygon.colour);
-        const bool isSegment = polygon.flags & S3DPOLY_SEGMENT;
-        const StyleGuard lit(context.fill, static_cast<CFillStyle*>(&fill));
-        const StyleGuard litLine(context.line, isSegment ? &line : context.line.Get());
-        return DrawFigure(context, list, polygon, points) && context.ContinueDrawing();
+        const double work = S3dWeighFill(context, *context.fill, pixelsOfUnit * covered, rows) +
+                            S3dWeighLine(context, state.clip, points);
+        return !budget.TakeWork(work) ||
+               (DrawFigure(context, list, polygon, points) && context.ContinueDrawing());
     });
 }
 

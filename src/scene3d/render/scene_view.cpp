@@ -165,7 +165,7 @@ bool CS3dView::Draw(CRenderContext& context, uint32_t flags, S3DRENDERMODE mode)
         CollectFaces(state, faces, sortsExactly && !(flags & S3DDRAW_QUICK));
         if (state.drawsAtOnce) isChanged = true;
     }
-    return faces.Draw(state, flags & S3DDRAW_BACKWARD);
+    return faces.Draw(state, flags);
 }
 
 bool CS3dView::DrawRaster(CRenderContext& context, S3DRENDERMODE mode)

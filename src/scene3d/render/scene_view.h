@@ -16,11 +16,6 @@ enum S3DLEVEL {          // the spaces that a point goes through
     S3DLEVEL_SCREEN = 3 // document units around the middle
 };
 
-enum S3DDRAWFLAGS : uint32_t {
-    S3DDRAW_BACKWARD = 0x1, // the nearest faces first
-    S3DDRAW_QUICK = 0x10    // faces are sorted by their distance alone
-};
-
 class CS3dView
 {
 public:

@@ -82,7 +82,8 @@ void CSceneContentEx::SetUseAppearance(bool use, bool force)
         root->SetMaterial(use ? appearance.Get() : new CS3dDefaultMaterial);
 }
 
-bool CSceneContentEx::Draw(CRenderContext& context, uint32_t drawFlags, S3DRENDERMODE mode)
+bool CSceneContentEx::Draw(CRenderContext& context, uint32_t drawFlags, S3DRENDERMODE mode,
+                           bool isFlattened)
 {
     GetExtent(); // the lights stand where it puts them
     const CS3dPhongMaterial* const phong = GetPhong(appearance);
@@ -93,7 +94,7 @@ bool CSceneContentEx::Draw(CRenderContext& context, uint32_t drawFlags, S3DRENDE
         if (wanted.r != present.r || wanted.g != present.g || wanted.b != present.b)
             FollowFill(fill);
     }
-    return CSceneContent::Draw(context, drawFlags, mode);
+    return CSceneContent::Draw(context, drawFlags, mode, isFlattened);
 }
 
 std::unique_ptr<CSymbolList> CSceneContentEx::ToSymbolList(CRenderContext& context,

@@ -19,7 +19,9 @@ public:
     virtual bool IsExtended() const { return false; }
     virtual uint32_t GetBeginTag() const { return kBeginTag; }
 
-    virtual bool Draw(CRenderContext& context, uint32_t drawFlags, S3DRENDERMODE mode);
+    // `isFlattened`: it stands for a smooth picture.
+    virtual bool Draw(CRenderContext& context, uint32_t drawFlags, S3DRENDERMODE mode,
+                      bool isFlattened);
     virtual void FollowFill(const CFillStyle&) {} // of the symbol
     // The flat picture as path symbols; null when nothing is there.
     virtual std::unique_ptr<CSymbolList> ToSymbolList(CRenderContext& context,
@@ -60,7 +62,8 @@ public:
     bool IsExtended() const override { return true; }
     uint32_t GetBeginTag() const override { return kBeginTag; }
 
-    bool Draw(CRenderContext& context, uint32_t drawFlags, S3DRENDERMODE mode) override;
+    bool Draw(CRenderContext& context, uint32_t drawFlags, S3DRENDERMODE mode,
+              bool isFlattened) override;
     void FollowFill(const CFillStyle& fill) override;
     std::unique_ptr<CSymbolList> ToSymbolList(CRenderContext& context,
                                               const SCENESTYLES& styles) override;

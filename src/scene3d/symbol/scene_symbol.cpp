@@ -190,7 +190,7 @@ bool CSceneSymbol::DrawContent(CRenderContext& context, uint32_t drawMask)
                                              isFlattened ? &plain : context.fill.Get());
     const ValueGuard rop(context.rop2);
     if (level == S3DMODE_GOURAUD) context.rop2 = R2_COPYPEN;
-    return content->Draw(context, drawMask, level);
+    return content->Draw(context, drawMask, level, isFlattened);
 }
 
 std::unique_ptr<CSymbolList> CSceneSymbol::ConvertToSymbols(CRenderContext& context)

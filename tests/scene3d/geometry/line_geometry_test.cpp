@@ -1,7 +1,9 @@
 // Lines in scenes, as a row of the picture that they leave.
 #include "scene3d/geometry/line_geometry.h"
 
+#include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
+#include "scene3d/model/group_node.h"
 #include "scene3d/model/node_archive.h"
 #include "scene3d/render/scene_view.h"
 #include "scene3d/stage.h"
@@ -15,14 +17,12 @@ namespace
 constexpr int kWidth = 12, kHeight = 6;
 
 // The second picture, which a view may draw from what it kept of the first.
-std::string Draw(CS3dGeometry* geometry, S3DRENDERMODE mode = S3DMODE_FLAT)
+std::string Draw(CS3dShapeBase* root, S3DRENDERMODE mode)
 {
-    const CRefHandle<CS3dLineShape> shape(new CS3dLineShape);
-    shape->SetGeometry(geometry);
-    shape->SetMaterial(new CPaint({1, 0, 0}));
-    shape->SetLineAttribute(new CS3dLineAttribute(std::make_unique<CSolidLine>(0, GreBlue)));
+    CSolidLine line(0, GreGreen);
+    CSolidFill fill(ColorRGB(255, 255, 0));
     CS3dView view;
-    view.SetRoot(shape.Get());
+    view.SetRoot(root);
     view.SetViewport({0, 0, kWidth, -kWidth});
     CS3dSceneRoot& camera = view.ChangeCamera();
     camera.SetEye({0, 0, 1000});
@@ -31,10 +31,28 @@ std::string Draw(CS3dGeometry* geometry, S3DRENDERMODE mode = S3DMODE_FLAT)
     std::string picture;
     for (int i = 0; i < 2; ++i) {
         Stage stage(kWidth, kHeight);
+        stage.context.SetLineStyle(&line, true);
+        stage.context.SetFillStyle(&fill, true);
         EXPECT_TRUE(view.Draw(stage.context, 0, mode));
         picture = stage.canvas.Picture();
     }
     return picture;
+}
+
+CRefHandle<CS3dLineShape> MakeShape(CS3dGeometry* geometry, bool hasStyle)
+{
+    const CRefHandle<CS3dLineShape> shape(new CS3dLineShape);
+    shape->SetGeometry(geometry);
+    if (hasStyle)
+        shape->SetLineAttribute(new CS3dLineAttribute(std::make_unique<CSolidLine>(0, GreBlue)));
+    return shape;
+}
+
+std::string Draw(CS3dGeometry* geometry, S3DRENDERMODE mode = S3DMODE_FLAT, bool hasStyle = false)
+{
+    const CRefHandle<CS3dLineShape> shape = MakeShape(geometry, hasStyle);
+    shape->SetMaterial(new CPaint({1, 0, 0}));
+    return Draw(shape.Get(), mode);
 }
 
 CS3dLineGeometry* MakeLine(const std::vector<VEC3F>& points, const CS3dLineGeometry::FORM& form)
@@ -87,7 +105,7 @@ TEST(SceneLine, IsARibbonWithDashes)
 TEST(SceneLine, ShowsItsOutlineAlone)
 {
     const std::string picture =
-        Draw(MakeLine({{-5, 0, 0}, {5, 0, 0}}, {.width = 4}), S3DMODE_OUTLINES);
+        Draw(MakeLine({{-5, 0, 0}, {5, 0, 0}}, {.width = 4}), S3DMODE_OUTLINES, true);
     EXPECT_EQ(picture, "............\n.bbbbbbbbbbb\n.b.........b\n.b.........b\n.b.........b\n"
                        ".bbbbbbbbbbb\n");
 }
@@ -96,6 +114,43 @@ TEST(SceneLine, StaysVisibleHoweverThinItIs)
 {
     const std::string picture = Draw(MakeLine({{-6, 0, 0}, {6, 0, 0}}, {.width = 0.01}));
     EXPECT_EQ(std::ranges::count(picture, 'r'), kWidth) << picture;
+}
+
+// As columns of pictures, from the top: of the line, and of a plain face beside it.
+TEST(SceneLine, HasAStyleOfItsOwn)
+{
+    constexpr size_t lineColumn = 8, faceColumn = 2;
+    const struct {
+        const char* what;
+        double width;
+        bool hasStyle, isPainted;
+        const char* column;
+    } cases[] = {{"wide", 4, true, false, ".byyyb"},
+                 {"wide, no style", 4, false, false, ".yyyy."},
+                 {"wide, painted", 4, true, true, ".brrrb"},
+                 {"thin", 0.01, true, false, "...b.."},
+                 {"thin, no style", 0.01, false, false, "...y.."},
+                 {"thin, painted", 0.01, true, true, "...r.."}};
+    for (const auto& test : cases) {
+        const CRefHandle<CS3dGroupNode> group(new CS3dGroupNode);
+        const CRefHandle<CS3dLineShape> line =
+            MakeShape(MakeLine({{0, 0, 0}, {6, 0, 0}}, {.width = test.width}), test.hasStyle);
+        if (test.isPainted) line->SetMaterial(new CPaint({1, 0, 0}));
+        const CRefHandle<CS3dShapeNode> face(new CS3dShapeNode);
+        face->SetGeometry(new CPanel({{{-5, -2, 0}, {-2, -2, 0}, {-2, 2, 0}, {-5, 2, 0}}}));
+        face->SetMaterial(new CS3dDefaultMaterial);
+        group->AddChild(line.Get());
+        group->AddChild(face.Get());
+        const std::string picture = Draw(group.Get(), S3DMODE_FLAT);
+        const auto getColumn = [&](size_t x) {
+            std::string column;
+            for (; x < picture.size(); x += kWidth + 1)
+                column += picture[x];
+            return column;
+        };
+        EXPECT_EQ(getColumn(lineColumn), test.column) << test.what;
+        EXPECT_EQ(getColumn(faceColumn), ".gyyyg") << test.what;
+    }
 }
 
 TEST(SceneLine, IsStored)
@@ -121,7 +176,7 @@ TEST(SceneSegments, AreDrawnInTheLineOfTheirShape)
     for (const S3DRENDERMODE mode : {S3DMODE_WIREFRAME, S3DMODE_FLAT}) {
         auto* const segments = new CS3dSegmentsGeometry;
         segments->points = {{-5, 0, 0}, {-2, 0, 0}, {2, 0, 0}, {5, 0, 0}, {5, 3, 0}};
-        const std::string picture = Draw(segments, mode);
+        const std::string picture = Draw(segments, mode, true);
         EXPECT_EQ(std::ranges::count(picture, 'b'), 8) << picture;
     }
 }

@@ -412,7 +412,8 @@ TEST_F(SceneSymbol, HasTheSameDetailInTurnedGroups)
     }
 }
 
-// Smooth faces are flat there. Without a material they take the first colour of the fill.
+// Smooth faces are flat there. Without a material they take the first colour of the fill, and so do
+// lines that have a style of their own.
 TEST_F(SceneSymbol, HasTheSameColoursInMetafiles)
 {
     CHatchFill hatch(0);
@@ -423,7 +424,21 @@ TEST_F(SceneSymbol, HasTheSameColoursInMetafiles)
         box->MoveTo({10, 5});
         box->SetFillStyle(&hatch, 0);
         box->SetRenderMode(mode, false);
-        box->GetContent()->view.ChangeRoot()->SetMaterial(new CS3dDefaultMaterial);
+        CS3dShapeBase* const cube = box->GetContent()->view.ChangeRoot();
+        cube->SetMaterial(new CS3dDefaultMaterial);
+        const CRefHandle<CS3dGroupNode> group(new CS3dGroupNode);
+        group->AddChild(cube);
+        for (const float y : {-4.0f, 4.0f}) {
+            auto* const line = new CS3dLineGeometry;
+            line->SetPoints(std::array{VEC3F{-12, y, 0}, VEC3F{12, y, 0}}, {0, 1, 0});
+            line->SetForm({.width = y < 0 ? 0.1 : 2});
+            auto* const shape = new CS3dLineShape;
+            shape->SetGeometry(line);
+            shape->SetLineAttribute(
+                new CS3dLineAttribute(std::make_unique<CSolidLine>(0, GreGreen)));
+            group->AddChild(shape);
+        }
+        box->GetContent()->view.SetRoot(group.Get());
         CMetafileRenderContext recording(nullptr);
         SetWindowExtEx(recording.GetDC(), 20, 10, nullptr);
         box->Draw(recording, 0);
