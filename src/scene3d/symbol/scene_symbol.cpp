@@ -17,7 +17,6 @@
 #include "scene3d/symbol/scene_symbol.h"
 
 #include "engine/device/output_device.h"
-#include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/styles/solid_fill.h"
 #include "engine/value_guard.h"

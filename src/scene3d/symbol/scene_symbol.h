@@ -2,6 +2,7 @@
 // that its light stays where it is (scene_transforms.cpp).
 #pragma once
 
+#include "engine/engine_start.h"
 #include "model/symbols/symbol.h"
 #include "scene3d/symbol/scene_content.h"
 
@@ -35,7 +36,7 @@ public:
     uint32_t GetContentFlags() const override { return CONTENTFLAGS_SCENE; }
     uint32_t GetDrawWeight() const override;
 
-    CLineStyle* GetLineStyle() const override { return line.get(); }
+    CLineStyle* GetLineStyle() const override { return line ? line.get() : GreNoLine; }
     CFillStyle* GetFillStyle() const override { return fill.get(); }
     void SetLineStyle(const CLineStyle* style, uint32_t mask) override; // without dashes
     void SetFillStyle(const CFillStyle* style, uint32_t mask) override;

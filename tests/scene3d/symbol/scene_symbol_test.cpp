@@ -495,6 +495,8 @@ TEST_F(SceneSymbol, ShowsItsEdgesWhereNothingIsFilled)
 {
     const auto box = MakeBox(8, 6);
     box->MoveTo({5, 5});
+    box->SetLineStyle(nullptr, 0);
+    EXPECT_EQ(Draw(*box, 10, 10).find('#'), std::string::npos);
     box->SetLineStyle(GreBlackHairline, 0);
     const std::string filled = Draw(*box, 10, 10);
     EXPECT_NE(filled.find('r'), std::string::npos);
