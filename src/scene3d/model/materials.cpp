@@ -6,7 +6,11 @@
 // A colour is u8 red, green, blue, spare.
 #include "scene3d/model/materials.h"
 
+#include "engine/engine_start.h"
+#include "engine/render_context.h"
+#include "engine/styles/solid_fill.h"
 #include "scene3d/model/node_archive.h"
+#include "scene3d/render/render_state.h"
 
 namespace
 {
@@ -14,6 +18,13 @@ namespace
 constexpr uint32_t kBlockSize = 16;
 
 } // namespace
+
+void CS3dMaterial::ApplyToRenderContext(const VEC3F& colour, S3DRENDERSTATE& state) const
+{
+    CSolidFill fill(S3dToColorValue(colour));
+    state.context.SetLineStyle(GreNoLine, true);
+    state.context.SetFillStyle(&fill, true);
+}
 
 VEC3F CS3dColorMaterial::Shade(const VEC3F&, const VEC3F&, const VEC3F&, const S3DLIGHTS&) const
 {

@@ -4,6 +4,8 @@
 #include "scene3d/model/lights.h"
 #include "scene3d/render/scene_colour.h"
 
+struct S3DRENDERSTATE;
+
 using S3DCOLOUR = COLORVALUE::RGBPARTS; // as materials and lights store it
 
 class CS3dMaterial : public CS3dNode
@@ -28,6 +30,9 @@ public:
     virtual VEC3F GetComplementColour() const { return kS3dOne; } // of both colours before it
     virtual double GetFactor() const { return 1; }
     void GetOffset(VEC3F& offset) const { offset = kS3dZero; }
+
+    // What is drawn from now on is filled with that colour, and has no outline.
+    void ApplyToRenderContext(const VEC3F& colour, S3DRENDERSTATE& state) const;
 };
 
 class CS3dDefaultMaterial final : public CS3dMaterial

@@ -1,6 +1,7 @@
 // Lights and materials: what colour a point gets.
 #include "scene3d/model/materials.h"
 #include "scene3d/model/node_archive.h"
+#include "scene3d/stage.h"
 #include "storage/chunk_memory.h"
 
 #include <gtest/gtest.h>
@@ -111,6 +112,16 @@ TEST(SceneMaterials, AddUpAmbientDiffuseAndSpecularLight)
     EXPECT_TRUE(read->HasSpecular() && read->HasFilter());
     EXPECT_EQ(read->GetInverseFilterColour(), (VEC3F{0, 1, 0}));
     EXPECT_FALSE(CS3dColorMaterial().HasFilter());
+}
+
+TEST(SceneMaterials, PaintOtherFiguresInAColourOfTheirs)
+{
+    Stage stage(4, 4);
+    stage.context.SetLineStyle(GreBlackHairline, false);
+    S3DRENDERSTATE state = stage.MakeState(S3DMODE_FLAT);
+    CS3dColorMaterial().ApplyToRenderContext({1, 0, 0}, state);
+    stage.context.DrawPolyline(std::array<POINT, 4>{{{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}}, true);
+    EXPECT_EQ(stage.canvas.Picture(), "....\n.rr.\n.rr.\n....\n");
 }
 
 } // namespace
