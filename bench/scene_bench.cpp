@@ -42,7 +42,7 @@ void FlatWithCairo(benchmark::State& state)
         VEC3F colour;
     };
     std::vector<FACE> faces;
-    solids.view.RenderToCallback(drawing.context,
+    solids.view.RenderToCallback(drawing.context, 0, S3DMODE_FLAT,
                                  [&](const SHAPELIST& outlines, const VEC3F& colour) {
                                      faces.push_back({outlines, colour});
                                      return true;

@@ -77,6 +77,8 @@ bool DrawFigure(CRenderContext& context, const S3DPOLYGONS& list, const S3DPOLYG
 
 bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, uint32_t flags) const
 {
+    const uint32_t order = flags & S3DDRAW_ORDER;
+    if (order > S3DDRAW_BACKWARD) return false;
     CRenderContext& context = state.context;
     CSolidFill fill;
     CSolidLine line;
@@ -93,7 +95,7 @@ bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, uint32_t flags) cons
         return own && own->GetStyle() ? own->GetStyle() : GreNoLine;
     };
 
-    return ForEachPolygon(list, flags & S3DDRAW_BACKWARD, [&](const S3DPOLYGON& polygon) {
+    return ForEachPolygon(list, order == S3DDRAW_BACKWARD, [&](const S3DPOLYGON& polygon) {
         RoundPoints(list.GetScreen(polygon), points);
         const bool hasContextStyles = polygon.flags & S3DPOLY_CONTEXT_STYLES;
         fill.color = line.color =

@@ -194,15 +194,16 @@ bool CS3dView::DrawRaster(CRenderContext& context, S3DRENDERMODE mode)
                          });
 }
 
-bool CS3dView::RenderToCallback(CRenderContext& context, S3dPolygonCallback callback)
+bool CS3dView::RenderToCallback(CRenderContext& context, uint32_t flags, S3DRENDERMODE mode,
+                                S3dPolygonCallback callback)
 {
     S3DBOUNDS box;
     if (!GetBounds(box, S3DLEVEL_WORLD)) return true;
     camera->SetDepthRange(box);
-    S3DRENDERSTATE state = MakeState(context, S3DMODE_FLAT);
+    S3DRENDERSTATE state = MakeState(context, std::clamp(mode, S3DMODE_WIREFRAME, S3DMODE_FLAT));
     CS3dPolygonRenderer renderer;
-    CollectFaces(state, renderer, sortsExactly);
-    return renderer.HandOver(false, callback);
+    CollectFaces(state, renderer, sortsExactly && !(flags & S3DDRAW_QUICK));
+    return renderer.HandOver((flags & S3DDRAW_ORDER) == S3DDRAW_BACKWARD, callback);
 }
 
 S3DRENDERSTATE CS3dView::MakeState(CRenderContext& context, S3DRENDERMODE mode)

@@ -47,8 +47,9 @@ public:
     S3DBOUNDS GetFrame() const;
 
     bool Draw(CRenderContext& context, uint32_t flags, S3DRENDERMODE mode);
-    // The faces of the flat picture, the farthest first.
-    bool RenderToCallback(CRenderContext& context, S3dPolygonCallback callback);
+    // The faces of the flat picture. The two modes before it draw their lines, and hand over none.
+    bool RenderToCallback(CRenderContext& context, uint32_t flags, S3DRENDERMODE mode,
+                          S3dPolygonCallback callback);
 
     bool Read(CChunkStream& stream);
     bool Write(CChunkStream& stream);

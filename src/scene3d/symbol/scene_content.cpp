@@ -48,10 +48,11 @@ std::unique_ptr<CSymbolList> CSceneContent::ToSymbolList(CRenderContext& context
                                                          const SCENESTYLES& styles)
 {
     auto list = std::make_unique<CSymbolList>();
-    view.RenderToCallback(context, [&](const SHAPELIST& outlines, const VEC3F& colour) {
+    const auto addPath = [&](const SHAPELIST& outlines, const VEC3F& colour) {
         list->AddTail(S3dPolygonsToSymbol(outlines, colour, styles).Get());
         return true;
-    });
+    };
+    view.RenderToCallback(context, 0, S3DMODE_FLAT, addPath);
     return list->GetCount() > 0 ? std::move(list) : nullptr;
 }
 

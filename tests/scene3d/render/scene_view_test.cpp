@@ -10,6 +10,15 @@
 namespace
 {
 
+void LookAlongZ(CS3dView& view, int32_t width)
+{
+    view.SetViewport({0, 0, width, -width});
+    CS3dSceneRoot& camera = view.ChangeCamera();
+    camera.SetEye({0, 0, 1000});
+    camera.SetProjection(S3DPROJ_PARALLEL);
+    camera.SetViewWidth(width);
+}
+
 TEST(SceneView, KeepsItsFlatPictureUntilItChanges)
 {
     constexpr auto unknownMode = S3DRENDERMODE(6); // adds nothing to what is there
@@ -18,11 +27,7 @@ TEST(SceneView, KeepsItsFlatPictureUntilItChanges)
     S3dMatScale(cube->matrix, 2, 2, 2, true);
     cube->SetMaterial(new CPaint({1, 0, 0}));
     view.SetRoot(cube.Get());
-    view.SetViewport({0, 0, 4, -4});
-    CS3dSceneRoot& camera = view.ChangeCamera();
-    camera.SetEye({0, 0, 1000});
-    camera.SetProjection(S3DPROJ_PARALLEL);
-    camera.SetViewWidth(4);
+    LookAlongZ(view, 4);
     const auto shows = [&](S3DRENDERMODE mode) {
         Stage stage(4, 4);
         EXPECT_TRUE(view.Draw(stage.context, 0, mode));
@@ -37,6 +42,41 @@ TEST(SceneView, KeepsItsFlatPictureUntilItChanges)
     EXPECT_FALSE(shows(S3DMODE_RELEASE));
     EXPECT_FALSE(shows(unknownMode));
     EXPECT_TRUE(shows(S3DMODE_FLAT));
+}
+
+TEST(SceneView, ShowsTheNearestFaceLastOrFirst)
+{
+    const CRefHandle<CS3dGroupNode> group(new CS3dGroupNode);
+    for (const float z : {1.0f, 0.0f}) {
+        auto* const face = new CS3dShapeNode;
+        face->SetGeometry(new CPanel({{{-2, -2, z}, {2, -2, z}, {2, 2, z}, {-2, 2, z}}}));
+        face->SetMaterial(new CPaint({1 - z, 0, z}));
+        group->AddChild(face);
+    }
+    CS3dView view;
+    view.SetRoot(group.Get());
+    LookAlongZ(view, 4);
+    const struct {
+        uint32_t flags;
+        S3DRENDERMODE mode;
+        const char *drawn, *handedOver;
+    } cases[] = {{0, S3DMODE_FLAT, "b", "rb"},
+                 {S3DDRAW_BACKWARD, S3DMODE_FLAT, "r", "br"},
+                 {2, S3DMODE_FLAT, "refused", "rb"},
+                 {S3DDRAW_BACKWARD, S3DRENDERMODE(7), "r", "br"},
+                 {0, S3DMODE_WIREFRAME, ".", ""}};
+    for (const auto& test : cases) {
+        Stage stage(4, 4);
+        const bool isDrawn = view.Draw(stage.context, test.flags, test.mode);
+        EXPECT_EQ(isDrawn ? stage.canvas.Picture().substr(0, 1) : "refused", test.drawn);
+        std::string handedOver;
+        view.RenderToCallback(stage.context, test.flags, test.mode,
+                              [&](const SHAPELIST&, const VEC3F& colour) {
+                                  handedOver += colour.x > 0 ? 'r' : 'b';
+                                  return true;
+                              });
+        EXPECT_EQ(handedOver, test.handedOver) << test.flags << ", " << test.mode;
+    }
 }
 
 // Each of them would like to have half a million faces.
