@@ -220,6 +220,9 @@ bool CS3dLineShape::Render(S3DRENDERSTATE& state)
 {
     CS3dLineAttribute* const own = GetLineAttribute();
     const StyleGuard line(state.context.line, own && own->GetStyle() ? own->GetStyle() : GreNoLine);
+    if (state.mode == S3DMODE_ESTIMATE &&
+        S3dGetPenSize(*state.context.line) > S3dGetPenSize(*state.widestLine))
+        state.widestLine = state.context.line.Get();
     const size_t firstFace = state.polygons ? state.polygons->GetCount() : 0;
     const bool isDone = GetGeometry() && GetGeometry()->Render(state);
     if (state.polygons) state.polygons->SetLine(firstFace, own);

@@ -24,7 +24,8 @@ S3DRENDERSTATE::S3DRENDERSTATE(const S3DPLACE& root, const CS3dSceneRoot& camera
                                const S3DVIEWPORT& viewport, S3DRENDERMODE mode)
     : place(root), camera(camera), lights(lights), context(context), viewport(viewport), mode(mode),
       clip(context.GetVisiblePixels()),
-      contextColour(S3dFromColorValue(context.fill ? context.fill->GetColor1() : GreWhite))
+      contextColour(S3dFromColorValue(context.fill ? context.fill->GetColor1() : GreWhite)),
+      widestLine(context.line.Get())
 {
     constexpr double kForPixel = 150; // large pictures may take longer
     if (IsMetafile(context)) return;  // it has as many pixels as coordinates, and paints none
@@ -36,6 +37,13 @@ double S3dGetPixelsOfUnit(const CRenderContext& context)
 {
     const AFFINEMATRIX& toDevice = context.GetModelToDevice();
     return std::abs(toDevice.a * toDevice.d - toDevice.b * toDevice.c);
+}
+
+int32_t S3dGetPenSize(const CLineStyle& line)
+{
+    if (line.kind != LINE_STROKED) return 0;
+    const SIZE pen = static_cast<const CStrokedLine&>(line).penSize;
+    return std::max(pen.cx, pen.cy);
 }
 
 double S3dWeighFill(const CRenderContext& context, const CFillStyle& fill, double pixels,
@@ -59,11 +67,7 @@ double S3dWeighLine(const CRenderContext& context, const PIXELBOX& clip,
     constexpr double kWidePixel = 3; // as many of a face: what a pen covers has a long outline
     const CLineStyle& line = *context.line;
     if (line.IsNone()) return 0;
-    double width = 0;
-    if (line.kind == LINE_STROKED) {
-        const SIZE pen = static_cast<const CStrokedLine&>(line).penSize;
-        width = std::max(pen.cx, pen.cy) * std::sqrt(S3dGetPixelsOfUnit(context));
-    }
+    const double width = S3dGetPenSize(line) * std::sqrt(S3dGetPixelsOfUnit(context));
     std::vector<POINT> places(points.begin(), points.end());
     CoordMapModelToDevice(context, places);
     const RECT reach = GeoWidenRect(GeoPointsBounds(places), GeoTruncate(width / 2));

@@ -12,6 +12,7 @@
 #include <span>
 
 class CFillStyle;
+class CLineStyle;
 class CRenderContext;
 class CS3dLineAttribute;
 class CS3dPolygonRenderer;
@@ -73,6 +74,8 @@ double S3dCountPixels(size_t corners, const RECT& clip, GetCorner getCorner)
 // Pixels of the device in a square unit of the context's model.
 double S3dGetPixelsOfUnit(const CRenderContext& context);
 
+int32_t S3dGetPenSize(const CLineStyle& line); // in document units; 0: a hairline, or none
+
 // The work of painting so many pixels of the context's device with a fill, which lie in so many
 // rows, and that of a line through these points in the context's style.
 double S3dWeighFill(const CRenderContext& context, const CFillStyle& fill, double pixels,
@@ -110,6 +113,7 @@ struct S3DRENDERSTATE {
     CS3dRasterRenderer* raster = nullptr;    // those of the two modes above it
     S3DESTIMATE* estimate = nullptr;         // filled in S3DMODE_ESTIMATE
     uint64_t askedFaces = 0;                 // by all shapes so far, in the same mode
+    CLineStyle* widestLine;                  // of theirs and the context's, likewise
     double coarseness = 1;                   // times the tolerance that round solids have
     S3DBUDGET budget;
     uint32_t objectTag = 0;   // lines of one object show through its own faces

@@ -142,6 +142,14 @@ S3DBOUNDS CS3dView::GetFrame() const
     return box;
 }
 
+CLineStyle* CS3dView::FindWidestLine(CRenderContext& context)
+{
+    if (!root) return context.line.Get();
+    S3DRENDERSTATE state = MakeState(context, S3DMODE_ESTIMATE);
+    root->Draw(state);
+    return state.widestLine;
+}
+
 // ---- drawing ----
 
 bool CS3dView::Draw(CRenderContext& context, uint32_t flags, S3DRENDERMODE mode)

@@ -46,6 +46,8 @@ public:
     // in a wide picture: all of its far end, and twice as much to each side as it is far away.
     S3DBOUNDS GetFrame() const;
 
+    // Of the context and of all shapes that bring a line along.
+    CLineStyle* FindWidestLine(CRenderContext& context);
     bool Draw(CRenderContext& context, uint32_t flags, S3DRENDERMODE mode);
     // The faces of the flat picture. The two modes before it draw their lines, and hand over none.
     bool RenderToCallback(CRenderContext& context, uint32_t flags, S3DRENDERMODE mode,

@@ -94,17 +94,17 @@ uint32_t CSceneSymbol::GetDrawWeight() const
 
 // ---- drawing and measuring ----
 
-// In page coordinates: of the box around the scene, or of its edges drawn with the context's line.
+// In page coordinates: of the box around the scene, or of its edges drawn with the widest line.
 // What lies inside the box may leave it where envelopes bend both.
 void CSceneSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask)
 {
     out = kEmptyRect;
     if (!content) return;
-    const bool showsLines = FindLevel(context, drawMask) < S3DMODE_GOURAUD;
-    CLineStyle* const drawn = context.line.Get();
-    const bool isWide = drawn && drawn->kind != LINE_NONE && drawn->kind != LINE_SOLID;
-    const bool addsLines = mode == BOUNDS_DRAWING && showsLines && isWide;
-    CLineStyle* const edgeLine = addsLines ? drawn : GreBlackHairline;
+    const bool showsLines =
+        mode == BOUNDS_DRAWING && FindLevel(context, drawMask) < S3DMODE_GOURAUD;
+    CLineStyle* const widest = showsLines ? content->view.FindWidestLine(context) : GreNoLine;
+    const bool addsLines = widest && widest->IsWide();
+    CLineStyle* const edgeLine = addsLines ? widest : GreBlackHairline;
     const ValueGuard measuring(context.outputFlags, GetMeasuringFlags(context));
     if (context.HasMeshes()) {
         out = MeasurePicture(context, drawMask, edgeLine);
@@ -126,6 +126,7 @@ void CSceneSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint
         GeoBoundsAddPoints(out, corners);
         return;
     }
+    const StyleGuard edges(context.line, edgeLine);
     const auto measure = [&](std::span<const POINT> points, bool isClosed) {
         context.DrawPolyline(points, isClosed);
         GeoUnionRect(RECT(out), context.bounds, out);

@@ -255,6 +255,24 @@ TEST_F(SceneSymbol, HasRoomForTheLineOfItsGroup)
     EXPECT_GE(GeoRectExtent(bounds).cx, 26);
 }
 
+TEST_F(SceneSymbol, HasRoomForTheLinesOfItsShapes)
+{
+    auto wide = std::make_unique<CStrokedLine>();
+    wide->penSize = {6, 6};
+    auto* const line = new CS3dLineGeometry;
+    line->SetPoints(std::array{VEC3F{-4, 0, 0}, VEC3F{4, 0, 0}}, {0, 1, 0});
+    line->SetForm({.width = 0.1});
+    auto* const shape = new CS3dLineShape;
+    shape->SetGeometry(line);
+    shape->SetLineAttribute(new CS3dLineAttribute(std::move(wide)));
+    const auto scene = MakeBox(1, 1);
+    scene->GetContent()->view.SetRoot(shape);
+    scene->SetPerspective(0, true);
+    const SIZE size = GeoRectExtent(scene->GetBounds());
+    EXPECT_GE(size.cx, 14);
+    EXPECT_GE(size.cy, 6);
+}
+
 // A floor whose boards go on under the eye, or end right before it.
 TEST_F(SceneSymbol, FillsItsBoundsWhereItReachesTheEye)
 {
