@@ -130,7 +130,7 @@ private:
             ++now.cell;
             return true;
         case TE_CH_TAB:
-            mayBreak = TakeTab(state, cell);
+            mayBreak = hasBlank = TakeTab(state, cell);
             return mayBreak;
         case TE_CH_LINEBREAK:
         case TE_CH_FRAMEBREAK:
@@ -165,7 +165,7 @@ private:
         ++now.trailingSpaces;
         ++now.spaceCount;
         ++now.cell;
-        mayBreak = true;
+        mayBreak = hasBlank = true;
         holdsNextBack = false;
     }
 
@@ -196,6 +196,7 @@ private:
         if (cell.code == TE_CH_FILL) {
             cell.width = 0;
             ++now.fillCount;
+            mayBreak = !hasBlank && now.glyphWidth > 0;
             return true;
         }
         if (state.smallWidth > 0) WidenForAnnotation(state, cell);
@@ -229,6 +230,7 @@ private:
     int32_t nextRun = 0, wordStart = 0;
     bool isAnnotation = false;
     bool mayBreak = true;       // a letter begins a word here
+    bool hasBlank = false;      // to end the line at; fills then keep the word behind them
     bool holdsNextBack = false; // no line may end before the next letter
     bool holdsRest = false;     // the whole text up to the paragraph's end
 };

@@ -27,6 +27,10 @@ TEST(LineBreaker, EndsLinesWhereTheyReadBest)
         {"one\n", 20, "one\n||"}, // a line for the caret
         {"one\vtwo", 20, "one\v|two|"},
         {"one\x13", 20, "one\x13|"},
+        {"one\x19two", 4, "one\x19|two|"}, // behind a fill
+        {"a\x19two\x19three", 6, "a\x19two\x19|three|"},
+        {"one two\x19three", 8, "one |two\x19three|"}, // unless there is a blank
+        {"\x19one", 2, "\x19o~|ne|"},                  // or nothing else
     };
     for (const auto& test : cases) {
         EXPECT_EQ(CParagraph(test.text).Lines(test.width), test.lines)
