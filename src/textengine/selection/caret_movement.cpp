@@ -1,7 +1,6 @@
 #include "textengine/selection/caret_movement.h"
 
 #include "textengine/content/cell_measure.h"
-#include "textengine/content/character_classes.h"
 #include "textengine/content/node_lines.h"
 #include "textengine/layout/text_block.h"
 #include "textengine/line/line_record.h"
@@ -77,11 +76,11 @@ void GoToLineStart(TECARET& caret, const TELINE& line)
     Set(caret, *line.node, line.firstCell);
 }
 
-// Behind the space at a line's end the next line begins, so the caret stands before it.
+// Before the blank that it ends with, else behind its last letter.
 void GoToLineEnd(TECARET& caret, const TELINE& line)
 {
-    const bool endsBlank = TeCharClass(TeLastLineCode(line)) & TE_CC_BLANK;
-    const bool isBefore = !line.lastInParagraph && line.endCell > line.firstCell && endsBlank;
+    const bool isBefore =
+        !line.lastInParagraph && line.endCell > line.firstCell && TeEndsBlank(line);
     Set(caret, *line.node, line.endCell - isBefore, !isBefore);
 }
 

@@ -1,6 +1,7 @@
 #include "textengine/selection/caret_resolution.h"
 
 #include "textengine/arithmetic.h"
+#include "textengine/content/character_classes.h"
 #include "textengine/content/content_node.h"
 #include "textengine/content/node_lines.h"
 #include "textengine/engine_instance.h"
@@ -17,7 +18,8 @@ TELINE* FindLine(TECARET& caret)
 {
     TELINE* line = caret.node->firstLine;
     for (; line && line->node == caret.node; line = TeNextLine(*line)) {
-        if (caret.atLineEnd && caret.offset == line->endCell && TeEndsSoftly(*line)) return line;
+        const bool isShownHere = caret.atLineEnd && caret.offset == line->endCell;
+        if (isShownHere && !line->lastInParagraph && !TeEndsBlank(*line)) return line;
         if (caret.offset >= line->endCell && !line->lastInParagraph) continue;
         caret.atLineEnd = false;
         return line;
@@ -71,6 +73,11 @@ bool TeEndsSoftly(const TELINE& line)
     return !line.lastInParagraph && TeLineEndsWithHyphen(line);
 }
 
+bool TeEndsBlank(const TELINE& line)
+{
+    return TeCharClass(TeLastLineCode(line)) & TE_CC_BLANK;
+}
+
 void TePlaceOnLine(TECARET& caret, TELINE& line, int32_t offset, int32_t x)
 {
     caret.block = line.block;
@@ -97,7 +104,9 @@ bool TeResolveCaret(TEINSTANCE& te, TECARET& caret, bool isAnchor)
     const bool isInText = StayInText(caret);
     caret.nodeNumber = caret.node->nodeNumber;
     if (TELINE* line = FindLine(caret)) {
+        const bool atLineEnd = caret.atLineEnd; // also without a hyphen
         TePlaceOnLine(caret, *line, caret.offset, TeLineOffsetOf(te, *line, caret.offset));
+        caret.atLineEnd = atLineEnd;
     } else {
         ClearPlace(caret, isAnchor);
     }
@@ -132,8 +141,8 @@ bool TeStepSelection(TEINSTANCE& te, TESELECTION& selection, int32_t amount, boo
         step.atLineEnd = false;
     } else {
         step.offset += amount;
-        step.atLineEnd =
-            isMovement && amount == 1 && step.line && step.offset == step.line->endCell;
+        step.atLineEnd = isMovement && amount == 1 && step.line &&
+                         step.offset == step.line->endCell && TeEndsSoftly(*step.line);
     }
     const bool isDone = TeResolveCaret(te, step, false);
     selection.anchor = selection.caret = step;

@@ -8,6 +8,7 @@ struct TEINSTANCE;
 // A line that ends inside a word. Behind its last letter the caret may stand on this line, or
 // before the first letter of the next one; both are the same position.
 bool TeEndsSoftly(const TELINE& line);
+bool TeEndsBlank(const TELINE& line); // behind the blank the next line begins
 // Sets where the caret stands on a line; it aims there, too, unless the step keeps its goal.
 void TePlaceOnLine(TECARET& caret, TELINE& line, int32_t offset, int32_t x);
 

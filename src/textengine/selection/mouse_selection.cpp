@@ -78,7 +78,7 @@ TESTATUS TeSelectAtPoint(TEINSTANCE& te, TEBLOCK& block, POINT point, TESELECTUN
         break;
     case TE_SELECT_LINE: {
         TESELECTION line = selection;
-        line.caret.atLineEnd = true; // if the line ends softly
+        line.caret.atLineEnd = TeEndsSoftly(*hit.line);
         SelectRange(te, line, hit.line->firstCell, hit.line->endCell);
         break;
     }

@@ -42,6 +42,28 @@ TEST(Caret, StandsOnBothSidesOfASoftLineEnd)
     EXPECT_EQ(text.selection->caret.offset, 4);
 }
 
+// Though a step to the right ends on the next line.
+TEST(Caret, GoesToTheEndOfALineWithoutAHyphen)
+{
+    CEditedText text("", 3);
+    text.host.plain.format.breaksAnywhere = true;
+    text.Type("abcdef^>");
+    ASSERT_EQ(text.Lines(), "abc|def|");
+    const auto expectCaretAt = [&](int32_t offset, int32_t x, int32_t line) {
+        EXPECT_EQ(text.selection->caret.offset, offset);
+        EXPECT_EQ(text.selection->caret.x, x);
+        EXPECT_EQ(text.selection->caret.lineNumber, line);
+    };
+    expectCaretAt(3, 0, 1);
+    text.Type("<");
+    for (int press = 0; press < 2; ++press) {
+        EXPECT_EQ(TeMoveCaret(*text.te, text.selection, TE_GO_LINE_END), TE_OK);
+        expectCaretAt(3, 3, 0);
+    }
+    text.Type(">");
+    expectCaretAt(3, 0, 1);
+}
+
 TEST(Caret, KeepsItsGoalWhileItGoesUpAndDown)
 {
     CEditedText text("long line/ab/long line", 20);
