@@ -165,6 +165,31 @@ TEST_F(OlderTexts, StandWhereTheirBlockWantsThem)
     EXPECT_GT(size.cy, 5 * size.cx);
 }
 
+// However many lines there are.
+TEST_F(OlderTexts, RunDownFromTheirCornerWhereTheyAreVertical)
+{
+    constexpr RECT kFrame{0, 0, 480, 960};
+    const OlderRuns words = OlderRuns().Words("words"), more = OlderRuns().Words("more words");
+    const OlderBytes object = Object().Word(42, 0x20);
+    for (const uint32_t alignment : {0u, 1u, 2u}) {
+        const OlderEntry line{kLine, words, alignment}, second{kSecond, more, alignment};
+        const OlderEntry framed{kFrame, words, alignment};
+        const OlderDrawing blocks[] = {OlderDrawing().AddTextBlock(object, {line}),
+                                       OlderDrawing().AddTextBlock(object, {line, second, line}),
+                                       OlderDrawing().AddTextBlock(object, {framed}, true)};
+        for (const OlderDrawing& block : blocks) {
+            SCOPED_TRACE(testing::Message() << alignment << " " << &block - blocks);
+            ASSERT_TRUE(Convert(block.bytes));
+            const RECT box = (*list.begin()).GetBounds();
+            const int right = Text()->IsFrameless() ? 480 : 960;
+            const double above = box.top - 960 * tables.scale,
+                         below = 1920 * tables.scale - box.bottom;
+            EXPECT_NEAR(box.right, right * tables.scale, 1000);
+            EXPECT_NEAR(alignment == 0 ? above : alignment == 1 ? above - below : below, 0, 1000);
+        }
+    }
+}
+
 TEST_F(OlderTexts, AreAsLargeAsSettingsSayInEveryLocale)
 {
     const TurkishLocale locale;

@@ -140,7 +140,7 @@ public:
         if (isFramed) {
             object.Byte(1, 1);
         } else {
-            object.Word(42, 0x10);
+            object.Word(42, object.bytes[42] | 0x10);
         }
         Add(7, object).Add(31, table);
         for (const OlderEntry& entry : entries) {

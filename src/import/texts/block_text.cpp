@@ -96,11 +96,15 @@ POINT ImpGetBlockShift(const IMPNODE& node, const OLDERTABLES& tables, CSymbol& 
     }
     box = tables.ToUnits(box);
     POINT shift{box.left, box.top};
-    const bool isVertical = block.flags & NODETEXTBLOCK::VERTICAL; // which begins at the right
+    const bool isForPath = node.type == NODE_PATH_TEXT;
     const auto alignment = uint8_t(across | block.alignment);
-    if (alignment != 0 || node.type != NODE_TEXT_BLOCK || isVertical) {
-        const bool isUpright = node.type == NODE_TEXT_BLOCK && !isVertical && node.rotation == 0 &&
-                               block.escapement == 0;
+    if (block.flags & NODETEXTBLOCK::VERTICAL && !isForPath) {
+        // Lines run down from the object's point. The boxes of free ones lie as if they were level.
+        const bool isLevel = block.flags & NODETEXTBLOCK::FREE_LINES;
+        const RECT room = isLevel ? RECT{0, box.left, 0, box.right} : box;
+        shift = {0, ImpAlign(symbol.GetBounds(), room, uint8_t(across << 2), true).y};
+    } else if (alignment != 0 || isForPath) {
+        const bool isUpright = !isForPath && node.rotation == 0 && block.escapement == 0;
         shift = ImpAlign(symbol.GetBounds(), box, alignment, isUpright);
     }
     return GeoPointSum(shift, tables.ToUnits(block.shift));
