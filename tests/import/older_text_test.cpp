@@ -117,6 +117,13 @@ TEST_F(OlderTexts, KeepTheirLines)
                                      "c")
             << lines;
     }
+    SetCodePage(932); // where an accented letter may be the first half of another
+    OlderDrawing source;
+    source.Add(7, OlderObject(5, kBox).Word(37, 6).Word(39, 80)).Add(8, "caf\xE9\nb");
+    EXPECT_TRUE(Convert(source.bytes));
+    EXPECT_EQ(Text()->GetText(), "caf\xE9\x12"
+                                 "b");
+    SetCodePage(1252);
 }
 
 TEST_F(OlderTexts, StandWhereTheirBlockWantsThem)

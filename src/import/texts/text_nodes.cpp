@@ -40,8 +40,6 @@ std::string ReadLines(const std::string& characters)
             lines += kLineEnd;
         } else if (uint8_t(letter) >= ' ') {
             lines += letter;
-            const bool isPair = IsDBCSLeadByte(uint8_t(letter)) && i + 1 < characters.size();
-            if (isPair) lines += characters[++i];
         } else if (letter != '\r') {
             lines += '.';
         }
