@@ -114,7 +114,7 @@ bool CSymbol::ReadChunk(CChunkStream& stream)
 {
     const auto readBounds = [&](RECT& bounds, uint32_t staleBit) {
         return ChunkReadFixed(stream, sizeof bounds, [&] {
-            SetState(staleBit, false);
+            MarkStale(staleBit, true);
             return stream.ReadValue(bounds);
         });
     };
@@ -161,7 +161,7 @@ bool CSymbol::WriteChunk(CChunkStream& stream)
     return ChunkWriteGroup(stream, SYMCHUNK_BASE, [&] {
         return WritePropertiesChunk(stream) && RecWriteTypedValue(stream, transform) &&
                (!hasOrigin || ChunkWriteSized(stream, TAG_ORIGIN, kOriginSize, writeOrigin)) &&
-               (stateFlags & STATE_DRAWING_STALE ||
+               (!SavesBounds(STATE_DRAWING_STALE) ||
                 ChunkWriteSized(stream, TAG_DRAWING_BOUNDS, sizeof drawingBounds,
                                 [&] { return stream.WriteValue(drawingBounds); })) &&
                (!hasAttached || WriteBlocks(stream, SYMCHUNK_ATTACHED, *attached));

@@ -170,8 +170,8 @@ bool CSymbol::ReadRecord(CDocStream& stream, uint32_t)
 
     uint8_t flags = 0;
     if (!stream.ReadValue(flags)) return false;
-    SetState(STATE_GEOMETRY_STALE, flags & BASE_GEOMETRY_STALE);
-    SetState(STATE_DRAWING_STALE, flags & BASE_DRAWING_STALE);
+    MarkStale(STATE_GEOMETRY_STALE, !(flags & BASE_GEOMETRY_STALE));
+    MarkStale(STATE_DRAWING_STALE, !(flags & BASE_DRAWING_STALE));
     SetState(STATE_ATTACHED, flags & BASE_ATTACHED_FLAG);
     return (flags & BASE_GEOMETRY_STALE || GeoRectRead(geometryBounds, stream)) &&
            (flags & BASE_DRAWING_STALE || GeoRectRead(drawingBounds, stream)) &&
@@ -185,17 +185,17 @@ bool CSymbol::WriteRecord(CDocStream& stream)
     if (!WritePropertiesRecord(stream) || !XformEntryWriteRecord(transform, stream)) return false;
     if (stream.GetFormatVersion() < FORMAT_RECORDS_5) return WriteFramedParts(stream);
 
-    const bool isGeometryStale = stateFlags & STATE_GEOMETRY_STALE;
-    const bool isDrawingStale = stateFlags & STATE_DRAWING_STALE;
+    const bool isGeometrySaved = SavesBounds(STATE_GEOMETRY_STALE);
+    const bool isDrawingSaved = SavesBounds(STATE_DRAWING_STALE);
     const bool hasOrigin = !(origin == POINT{0, 0});
     const uint32_t attachedCount = attached ? attached->GetSymbolCount() : 0;
     const auto flags =
-        uint8_t((isGeometryStale ? BASE_GEOMETRY_STALE : 0) |
-                (isDrawingStale ? BASE_DRAWING_STALE : 0) | (hasOrigin ? 0 : BASE_NO_ORIGIN) |
+        uint8_t((isGeometrySaved ? 0 : BASE_GEOMETRY_STALE) |
+                (isDrawingSaved ? 0 : BASE_DRAWING_STALE) | (hasOrigin ? 0 : BASE_NO_ORIGIN) |
                 (styleMask ? 0 : BASE_NO_STYLE_MASK) | (attachedCount > 0 ? BASE_HAS_ATTACHED : 0) |
                 (stateFlags & STATE_ATTACHED ? BASE_ATTACHED_FLAG : 0));
-    return stream.WriteValue(flags) && (isGeometryStale || GeoRectWrite(geometryBounds, stream)) &&
-           (isDrawingStale || GeoRectWrite(drawingBounds, stream)) &&
+    return stream.WriteValue(flags) && (!isGeometrySaved || GeoRectWrite(geometryBounds, stream)) &&
+           (!isDrawingSaved || GeoRectWrite(drawingBounds, stream)) &&
            (!hasOrigin || GeoPointWrite(origin, stream)) &&
            (styleMask == 0 || stream.WriteValue(styleMask)) &&
            (attachedCount == 0 || WriteSymbols(*attached, stream));
@@ -204,9 +204,9 @@ bool CSymbol::WriteRecord(CDocStream& stream)
 bool CSymbol::ReadFramedParts(CDocStream& stream)
 {
     const auto readBounds = [&](RECT& bounds, uint32_t staleBit) {
-        SetState(staleBit, true);
+        MarkStale(staleBit);
         return ReadPart(stream, [&] {
-            SetState(staleBit, false);
+            MarkStale(staleBit, true);
             return GeoRectRead(bounds, stream);
         });
     };
@@ -226,7 +226,7 @@ bool CSymbol::WriteFramedParts(CDocStream& stream) const
     const bool isAttached = stateFlags & STATE_ATTACHED;
     const uint32_t attachedCount = attached ? attached->GetSymbolCount() : 0;
     const auto writeBounds = [&](const RECT& bounds, uint32_t staleBit) {
-        return WritePart(stream, stateFlags & staleBit,
+        return WritePart(stream, !SavesBounds(staleBit),
                          [&] { return GeoRectWrite(bounds, stream); });
     };
     const auto writeOrigin = [&] {

@@ -6,6 +6,7 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/transforms/value_records.h"
 #include "model/conversion/bitmap_renderer.h"
+#include "model/paths/compound_shape.h"
 #include "model/records/object_record.h"
 #include "model/records/style_list_record.h"
 #include "model/records/styles_chunk.h"
@@ -14,19 +15,18 @@
 #include "model/symbols/clip_rectangle.h"
 #include "storage/stream/format_versions.h"
 
-namespace
+bool SymHoldsText(const CSymbol& symbol)
 {
-
-bool HoldsText(const CSymbol& symbol)
-{
-    if (symbol.GetType() != SYMTYPE_GROUP) return symbol.GetType() == SYMTYPE_TEXT;
-    for (const CSymbol& child : static_cast<const CGroupSymbol&>(symbol).children) {
-        if (HoldsText(child)) return true;
+    const auto holdsText = [](const CSymbolList& members) {
+        return std::any_of(members.begin(), members.end(), SymHoldsText);
+    };
+    if (symbol.GetType() == SYMTYPE_GROUP) {
+        return holdsText(static_cast<const CGroupSymbol&>(symbol).children);
     }
-    return false;
+    CShape* const shape = symbol.GetShape();
+    const CCompoundShape* const path = shape ? shape->AsCompound() : nullptr;
+    return path ? holdsText(path->members) : symbol.GetType() == SYMTYPE_TEXT;
 }
-
-} // namespace
 
 CGroupSymbol::CGroupSymbol(uint32_t type) : CStyledSymbol(type) {}
 
@@ -38,7 +38,7 @@ CGroupSymbol::CGroupSymbol(const CGroupSymbol& other)
     : CStyledSymbol(other), children(other.children)
 {
     for (auto* node = children.GetHead(); node; node = node->next) {
-        if (node->symbol && HoldsText(*node->symbol)) {
+        if (node->symbol && SymHoldsText(*node->symbol)) {
             children.Replace(node, node->symbol->CloneSymbol().Get());
         }
     }
@@ -49,11 +49,11 @@ void CGroupSymbol::CalcBounds(CRenderContext& context, RECT& out, int mode, uint
     children.CalcBounds(context, out, mode, drawMask);
 }
 
-// Members look the same alone and in a group that neither maps them nor has styles for them. So
+// Members look the same alone and in a group that only moves them and has no styles for them. So
 // groups within groups are measured once, not once more for each group around.
 bool CGroupSymbol::UniteMembers(RECT& out, int mode)
 {
-    if (type != SYMTYPE_GROUP || !HasIdentityTransform() || styles.fill || styles.font ||
+    if (type != SYMTYPE_GROUP || !SymMovesOnly(transform) || styles.fill || styles.font ||
         styleMask & STYLEMASK_PASSED_ON) {
         return false;
     }
@@ -62,7 +62,17 @@ bool CGroupSymbol::UniteMembers(RECT& out, int mode)
         const bool isDrawn = mode == BOUNDS_DRAWING;
         GeoUnionRect(out, isDrawn ? member.GetBounds() : member.GetGeometryBounds(), out);
     }
+    if (!GeoRectIsEmpty(out)) XformTransformRect(transform, out);
     return true;
+}
+
+void CGroupSymbol::KeepStoredBounds()
+{
+    if (!(stateFlags & STATE_DRAWING_STALE) || !(stateFlags & STATE_DRAWING_STORED)) return;
+    const RECT stored = drawingBounds;
+    GeoUnionRect(stored, SymHoldsText(*this) ? GetBounds() : stored, drawingBounds);
+    stateFlags &= ~(STATE_DRAWING_STALE | STATE_DRAWING_STORED);
+    if (!(drawingBounds == stored)) stateFlags |= STATE_DRAWING_STORED;
 }
 
 bool CGroupSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)

@@ -38,6 +38,10 @@ public:
     bool ReadRecord(CDocStream& stream, uint32_t remaining) override;
     bool WriteRecord(CDocStream& stream) override;
 
+    // Of a tile, which lies as far from the next one as its file tells. Only words that are wider
+    // here widen the bounds, or they would run into each other.
+    void KeepStoredBounds();
+
     CSymbolList children; // who changes them calls Changed
 
 protected:
@@ -55,6 +59,7 @@ private:
     bool UniteMembers(RECT& out, int mode) override;
 };
 
+bool SymHoldsText(const CSymbol& symbol);        // or is one; also in compound paths
 inline bool SymHoldsAnnotations(CSymbol& symbol) // or is one
 {
     return symbol.GetType() == SYMTYPE_GROUP

@@ -10,6 +10,7 @@
 #include "model/records/symbol_chunk.h"
 #include "model/records/symbol_record.h"
 #include "model/symbols/clip_rectangle.h"
+#include "model/symbols/group_symbol.h"
 
 namespace
 {
@@ -43,6 +44,12 @@ bool CShapeSymbol::IsEqual(const CSymbol& other) const
     const auto& symbol = static_cast<const CShapeSymbol&>(other);
     if (!styles.IsEqualButEffect(symbol.styles)) return false;
     return shape && symbol.shape ? shape->IsEqual(*symbol.shape) : !shape && !symbol.shape;
+}
+
+// As it was drawn, if nothing stretches it: then pens and arrowheads would keep their size.
+bool CShapeSymbol::KeepsStoredBounds() const
+{
+    return SymMovesOnly(transform) && !SymHoldsText(*this);
 }
 
 uint32_t CShapeSymbol::GetContentFlags() const

@@ -34,6 +34,9 @@ protected:
     bool ReadItem(CChunkStream& stream, uint32_t tag); // of the chunk form
 
     CShapeRef shape; // may be null
+
+private:
+    bool KeepsStoredBounds() const override;
 };
 
 class CClipShapeSymbol final : public CShapeSymbol

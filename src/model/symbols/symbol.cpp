@@ -74,12 +74,21 @@ void CSymbol::ComputeBounds(CRenderContext& context, RECT& out, uint32_t drawFla
     CalcStyledBounds(context, out, BOUNDS_DRAWING, drawFlags);
 }
 
-// With all styles, however the symbol is being drawn: the bounds outlive the drawing.
+// With all styles, however the symbol is being drawn: the bounds outlive the drawing. Where nothing
+// shows, as of unknown objects and missing pictures, only the file knows them.
 const RECT& CSymbol::RefreshBounds(RECT& cache, uint32_t staleBit, int mode)
 {
     if (!(stateFlags & staleBit)) return cache;
-    if (!UniteMembers(cache, mode)) {
-        GreMeasure([&](CRenderContext& context) { CalcStyledBounds(context, cache, mode, 0); });
+    const uint32_t storedBit = staleBit * kStoredOfStale;
+    const bool isStored = stateFlags & storedBit;
+    RECT measured = cache;
+    if (!(isStored && KeepsStoredBounds()) && !UniteMembers(measured, mode)) {
+        GreMeasure([&](CRenderContext& context) { CalcStyledBounds(context, measured, mode, 0); });
+    }
+    if (isStored && (GeoRectIsEmpty(measured) || measured == cache)) {
+        SetState(storedBit, false);
+    } else {
+        cache = measured;
     }
     stateFlags &= ~staleBit;
     return cache;
@@ -146,7 +155,8 @@ void CSymbol::Changed()
 {
     TellIndexes();
     UpdateAttachedFlag();
-    stateFlags |= STATE_GEOMETRY_STALE | STATE_DRAWING_STALE;
+    MarkStale(STATE_GEOMETRY_STALE);
+    MarkStale(STATE_DRAWING_STALE);
     tipReach = kUnknownReach;
 }
 
@@ -154,7 +164,7 @@ void CSymbol::InvalidateBounds()
 {
     TellIndexes();
     UpdateAttachedFlag();
-    stateFlags |= STATE_DRAWING_STALE;
+    MarkStale(STATE_DRAWING_STALE);
 }
 
 bool CSymbol::HasIdentityTransform() const
@@ -269,7 +279,7 @@ void CSymbol::ReplacePosition(DPOINT position)
     XformEntrySetMatrix(transform, moved);
 }
 
-// Stale bounds are mapped along with the others: nobody reads them.
+// Stale bounds are mapped along with the others: nobody reads them, or a file told them.
 void CSymbol::MapBounds(const XFORMENTRY& after)
 {
     if (!SymMovesOnly(after)) return Changed();

@@ -123,12 +123,28 @@ protected:
         STATE_GEOMETRY_STALE = 1,
         STATE_DRAWING_STALE = 2,
         STATE_ATTACHED = 4,
-        STATE_INDEXED = 8
+        STATE_INDEXED = 8,
+        STATE_GEOMETRY_STORED = 16, // a file told these bounds
+        STATE_DRAWING_STORED = 32
     };
+
+    // Stored bounds may be older than what they lie around, or measured with other fonts. So they
+    // are measured anew when they are first asked for. Until then they are saved as they came;
+    // those that have taken their place are left out, so that each reader measures its own.
+    void MarkStale(uint32_t staleBit, bool isStored = false)
+    {
+        SetState(staleBit, true);
+        SetState(staleBit * kStoredOfStale, isStored);
+    }
+    bool SavesBounds(uint32_t staleBit) const
+    {
+        return !(stateFlags & staleBit) == !(stateFlags & staleBit * kStoredOfStale);
+    }
 
     virtual int32_t FindTipReach(); // before the transform
 
     static constexpr uint8_t kUnknownReach = 0xFF;
+    static constexpr uint32_t kStoredOfStale = STATE_GEOMETRY_STORED / STATE_GEOMETRY_STALE;
 
     const uint16_t type; // SYMTYPE
     uint8_t stateFlags = STATE_GEOMETRY_STALE | STATE_DRAWING_STALE;
@@ -145,7 +161,8 @@ private:
     }
     // Whether the bounds are those of its members, which need not be measured once more.
     virtual bool UniteMembers(RECT& /*out*/, int /*mode*/) { return false; }
-    bool ReadFramedParts(CDocStream& stream); // of older records
+    virtual bool KeepsStoredBounds() const { return false; } // and measures none
+    bool ReadFramedParts(CDocStream& stream);                // of older records
     bool WriteFramedParts(CDocStream& stream) const;
     const RECT& RefreshBounds(RECT& cache, uint32_t staleBit, int mode);
     void ReplacePosition(DPOINT position);

@@ -241,7 +241,7 @@ class CTilePainter
 public:
     // `pixels` are those of the device that can show something.
     CTilePainter(CRenderContext& context, const TILESETTINGS& settings, CGroupSymbol& tile,
-                 TILEREACH& reach, const RECT& area, const PIXELBOX& pixels)
+                 std::optional<TILEREACH>& reach, const RECT& area, const PIXELBOX& pixels)
         : context(context), settings(settings), tile(tile), reach(reach), pixels(pixels),
           placer(settings, tile, area, context.GetModelToDevice()), overhang(FindOverhang()),
           tileWeight(WeighInTile(tile) + WeighPixels())
@@ -280,11 +280,11 @@ private:
         AFFINEMATRIX toPage =
             XformMultiply(placer.FindPlace({0, 0}, false, {0, 0}), context.GetStackComposite());
         toPage.tx = toPage.ty = 0;
-        if (!placer.HasCells() || context.HasMeshes() || XformIsIdentity(toPage)) return 0;
-        if (!(reach.stretch == toPage)) reach = {toPage, MeasureReach(toPage)};
-        if (reach.beyond <= kRounding) return 0;
+        if (!placer.HasCells() || context.HasMeshes()) return 0;
+        if (!reach || !(reach->stretch == toPage)) reach = {toPage, MeasureReach(toPage)};
+        if (reach->beyond <= kRounding) return 0;
         const ZOOM ofPage(context.GetPageToDevice());
-        const double pixels = std::ceil(double(reach.beyond) * std::max(ofPage.x, ofPage.y));
+        const double pixels = std::ceil(double(reach->beyond) * std::max(ofPage.x, ofPage.y));
         return GeoTruncate(std::min(pixels, kMostPixels));
     }
 
@@ -356,7 +356,7 @@ private:
     CRenderContext& context;
     const TILESETTINGS& settings;
     CGroupSymbol& tile;
-    TILEREACH& reach;
+    std::optional<TILEREACH>& reach;
     const PIXELBOX pixels;
     const CTilePlacer placer;
     const int32_t overhang;
@@ -416,6 +416,7 @@ bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
         const ValueGuard inModel(context.outputFlags, context.outputFlags & ~OUTPUT_DEVICE_SPACE);
         PIXELBOX pixels;
         if (GeoIntersectRect(GeoPixelsUnder(box), context.GetVisiblePixels(), pixels)) {
+            tile->KeepStoredBounds();
             RecolorTile();
             isWhole = CTilePainter(context, *this, *tile, reach, area.box, pixels).Paint();
         }
@@ -428,6 +429,7 @@ bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
 void CTiledFill::FillRect(CRenderContext& context, RECT& box, CLineStyle* line)
 {
     constexpr double kMostOblong = 5, kLeastZoom = 0.1;
+    if (tile) tile->KeepStoredBounds();
     const RECT bounds = tile ? GetCell(*tile) : kEmptyRect;
     if (GeoRectIsEmpty(bounds)) return CFillStyle::FillRect(context, box, line);
     const SIZE cell = GeoRectExtent(bounds);

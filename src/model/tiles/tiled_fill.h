@@ -4,6 +4,8 @@
 #include "engine/styles/fill_style.h"
 #include "model/symbols/owned_group.h"
 
+#include <optional>
+
 enum TILERECOLOR : uint16_t { TILE_RECOLOR_LINE = 1, TILE_RECOLOR_FILL = 2 };
 enum TILELAYOUT : uint16_t { TILE_ROWS = 0, TILE_COLUMNS = 1, TILE_SINGLE = 2 };
 enum TILEFLIP : uint16_t { // which tiles are mirrored
@@ -38,7 +40,7 @@ struct TILESETTINGS {
     bool operator==(const TILESETTINGS&) const = default;
 };
 
-// How far a tile reaches out of its bounds, stretched like this. As it is, it doesn't.
+// How far a tile reaches out of its bounds, stretched like this.
 struct TILEREACH {
     LINEARMATRIX stretch;
     int64_t beyond = 0;
@@ -79,5 +81,5 @@ private:
     CTiledFill WithPaintedLine() const;
 
     OwnedGroup tile;
-    TILEREACH reach; // when it was last drawn
+    std::optional<TILEREACH> reach; // when it was last drawn
 };

@@ -72,6 +72,96 @@ TEST_F(WholeDrawings, ASaveGivesBackWhatALoadFound)
     }
 }
 
+constexpr RECT kElsewhere{5000, 6000, 7000, 8000};
+
+// Files tell that it lies elsewhere.
+template <class Symbol> struct Misplaced : Symbol {
+    using Symbol::Symbol;
+    void Misplace(const RECT& box = kElsewhere)
+    {
+        this->GetBounds();
+        this->GetGeometryBounds();
+        this->drawingBounds = this->geometryBounds = box;
+    }
+};
+
+// Groups don't learn of all that happens to their members, and other computers have other fonts.
+// What is found out here isn't for them.
+TEST_F(WholeDrawings, FindSymbolsWhereverTheirFilesPlaceThem)
+{
+    const std::string again = folder.Path("again.qvx");
+    for (const FORM& form : kForms) {
+        SCOPED_TRACE(testing::Message() << std::hex << form.version << ' ' << form.flags);
+        CDrawingDoc original, drawing;
+        auto pages = std::make_unique<CPageContainer>();
+        CSymbolList& list = pages->AddPage().AddLayer().symbols;
+        std::vector<RECT> places;
+        const auto add = [&](auto* symbol, bool isKept = false) {
+            list.AddTail(symbol);
+            places.push_back(isKept ? kElsewhere : symbol->GetBounds());
+            symbol->Misplace();
+        };
+        auto* const group = new Misplaced<CGroupSymbol>;
+        group->children.AddTail(new CShapeSymbol(new CRectShape({0, 0, 300, 300})));
+        group->MoveBy({1000, 0});
+        add(group);
+        auto* const words = new Misplaced<CGroupSymbol>;
+        AddText(words->children, {200, 200}).SetText("words");
+        words->Scale({}, 2, 2);
+        add(words);
+        auto* const letters = new CCompoundShape;
+        AddText(letters->members, {200, 200}).SetText("words");
+        add(new Misplaced<CShapeSymbol>(letters));
+        auto* const stretched = new Misplaced<CShapeSymbol>(new CRectShape({0, 0, 300, 300}));
+        stretched->Scale({}, 2, 2);
+        add(stretched);
+        add(new Misplaced<CShapeSymbol>(new CRectShape({0, 0, 300, 300})), true);
+        add(new Misplaced<CGroupSymbol>, true); // nothing of it shows
+        original.contents.Insert(std::move(pages));
+        SaveAs(original, path, form);
+
+        drawing.SetPath(path.c_str());
+        ASSERT_TRUE(drawing.Load());
+        SaveAs(drawing, again, form);
+        EXPECT_TRUE(ReadWholeFile(again) == ReadWholeFile(path));
+        std::vector<RECT> found;
+        for (CSymbol& symbol : PagesOf(drawing).pages[0]->layers[0]->symbols)
+            found.push_back(symbol.GetBounds());
+        EXPECT_EQ(found, places);
+        SaveAs(drawing, again, form);
+        if (form.flags == (RECORD_COMPOUND_FILE | RECORD_PACKED_BODY)) continue; // has blocks
+        EXPECT_LT(ReadWholeFile(again).size(), ReadWholeFile(path).size());
+    }
+}
+
+// There the file tells how far it is from tile to tile, but words may be wider here.
+TEST_F(WholeDrawings, KeepTheWordsInTilesApart)
+{
+    const auto getPicture = [&](int32_t less) {
+        const auto tile = MakeRef<Misplaced<CGroupSymbol>>();
+        AddText(tile->children, {0, 0}).SetText("words");
+        const RECT box = tile->GetBounds();
+        tile->Misplace({box.left + less, box.top, box.right - less, box.bottom});
+        CTiledFill tiles;
+        tiles.SetTile(tile);
+        tiles.layout = TILE_ROWS;
+        tiles.recolor = 0;
+        CDrawingDoc original, drawing;
+        auto pages = std::make_unique<CPageContainer>();
+        auto* const symbol = new CShapeSymbol(new CRectShape({0, 0, 5000, 4000}));
+        pages->AddPage().AddLayer().symbols.AddTail(symbol);
+        symbol->SetFillStyle(&tiles, 0);
+        original.contents.Insert(std::move(pages));
+        SaveAs(original, path, {0x510, RECORD_PLAIN_FILE | RECORD_RAW_BODY});
+        drawing.SetPath(path.c_str());
+        EXPECT_TRUE(drawing.Load());
+        return PictureOf(*PagesOf(drawing).pages[0]);
+    };
+    const std::vector<uint32_t> picture = getPicture(0);
+    EXPECT_TRUE(getPicture(100) == picture);
+    EXPECT_FALSE(getPicture(-100) == picture);
+}
+
 TEST_F(WholeDrawings, BlendsLookTheSameInEveryVersion)
 {
     for (const FORM& form : kForms) {

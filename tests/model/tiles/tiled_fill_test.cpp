@@ -280,6 +280,36 @@ TEST_F(TiledFill, ReachesTheEdgeWhereverItsTilesLie)
     EXPECT_EQ(GetPixel(context.GetDC(), 0, 0), RGB(255, 0, 0));
 }
 
+// Files tell how far it is from tile to tile, whatever has become of what is in them.
+TEST_F(TiledFill, KeepsTheDistanceThatItsFileTells)
+{
+    const auto tile = MakeRef<CGroupSymbol>();
+    const CSolidFill red(GreRed);
+    for (const int32_t x : {-100, 0}) {
+        const auto figure = MakeRef<CShapeSymbol>(new CRectShape({x, -50, x + 100, 50}));
+        figure->SetFillStyle(&red, 0);
+        figure->SetLineStyle(GreNoLine, 0);
+        tile->children.AddTail(figure.Get());
+    }
+    tile->GetBounds();
+    tile->children.GetHead()->symbol->MoveBy({0, -400}); // and the group isn't told
+    CTiledFill fill = MakeFill(TILE_ROWS), read;
+    fill.SetTile(tile);
+    fill.placing.gapY = 400;
+    RecordFile file(
+        WriteRecordFile(0x510, [&](CRecordStream& stream) { return fill.WriteRecord(stream); }));
+    EXPECT_TRUE(file.stream.ReadFramed(8, [&] {
+        uint8_t kind = 0;
+        return file.stream.ReadValue(kind) && read.ReadRecord(file.stream);
+    }));
+    for (const int32_t shown : {1000, 300}) { // only the first row of tiles lies there
+        context.SetClipRect({0, 0, 1000, shown});
+        Paint(read);
+        EXPECT_EQ(Row(), " brbrbrbr ");
+        EXPECT_EQ(Row(250), " rbrbrbrb ");
+    }
+}
+
 // More than half a million of them.
 TEST(TiledFillOnPrinter, DrawsFineTilesToTheEndOfALargeSheet)
 {
