@@ -63,8 +63,10 @@ constexpr RECT kLine{0, 0, 960, 80}, kSecond{0, 100, 960, 180};
 
 TEST_F(OlderTexts, KeepTheLooksOfTheirWords)
 {
-    const OlderRuns first =
-        OlderRuns().Words("plain ").Font(1, 3, -240).Color(kRed).Words("bold\n").EndParagraph();
+    constexpr int kSpace = 48;
+    const std::string spacing = OlderBytes().Word(kSpace).Word(0).bytes; // until the next font
+    OlderRuns first = OlderRuns().Add(16, spacing).Words("plain ").Font(1, 3, -240);
+    first.Add(16, spacing).Color(kRed).Words("bold\n").EndParagraph();
     const OlderRuns second = OlderRuns().Add(8).Add(9).Words("second");
     ASSERT_TRUE(
         Convert(OlderDrawing().AddTextBlock(Object(), {{kLine, first}, {kSecond, second}}).bytes));
@@ -76,9 +78,10 @@ TEST_F(OlderTexts, KeepTheLooksOfTheirWords)
         const char* face;
         int weight;
         COLORREF color;
-    } looks[] = {{{0, 0, 0, 6}, 8466, "Liberation Sans", 400, kBlue},
-                 {{0, 6, 0, 11}, 12700, "Liberation Serif", 700, kRed},
-                 {{2, 0, 2, 6}, 8466, "Liberation Sans", 400, kBlue}};
+        int tracking;
+    } looks[] = {{{0, 0, 0, 6}, 8466, "Liberation Sans", 400, kBlue, 0},
+                 {{0, 6, 0, 11}, 12700, "Liberation Serif", 700, kRed, kSpace},
+                 {{2, 0, 2, 6}, 8466, "Liberation Sans", 400, kBlue, 0}};
     CTextEditor editor(*Text());
     for (const auto& look : looks) {
         SCOPED_TRACE(look.place.anchorPosition);
@@ -89,6 +92,7 @@ TEST_F(OlderTexts, KeepTheLooksOfTheirWords)
         EXPECT_STREQ(found.format.GetFont().face, look.face);
         EXPECT_EQ(found.format.GetFont().weight, look.weight);
         EXPECT_EQ(ColorToColorRef(found.format.styles.fill->GetColor1()), look.color);
+        EXPECT_EQ(found.format.character.tracking, tables.ToUnits(look.tracking));
         EXPECT_FALSE(found.format.background.fill);
     }
 }

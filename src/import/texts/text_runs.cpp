@@ -41,6 +41,7 @@ public:
           box(ImpGetBlockBox(node, tables)), isPlaced(block.objects.size())
     {
         SelectFont(block.font);
+        hasChosenFont = false;
     }
 
     std::vector<BLOCKPIECE> Read()
@@ -85,6 +86,7 @@ private:
             break;
         case RUN_WORDS: {
             if (size < kWordsHead) break;
+            if (!hasChosenFont) SelectFont(block.font); // which takes back the spacing
             const auto count = size_t(std::max<int>(body.Short(12), 0));
             const auto* const letters =
                 reinterpret_cast<const char*>(body.bytes.data()) + kWordsHead;
@@ -138,6 +140,7 @@ private:
         lineShift = made->shift * font.height;
         if (block.flags & NODETEXTBLOCK::VERTICAL) font.flags |= FONT_VERTICAL;
         UseFirstSpacing();
+        hasChosenFont = true;
     }
 
     std::string MakePrintable(std::string_view letters) const
@@ -258,6 +261,7 @@ private:
     std::vector<BLOCKPIECE> pieces;
 
     FONTREC font;
+    bool hasChosenFont = false; // by a run
     double lineShift = 0;
     COLORREF color = node.lineColor;
     uint32_t background = node.secondColor | kNoBackground;
