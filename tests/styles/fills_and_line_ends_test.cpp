@@ -6,6 +6,7 @@
 #include "engine/styles/solid_line.h"
 #include "engine/styles/stroked_line.h"
 #include "engine/value_guard.h"
+#include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
@@ -21,6 +22,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace
 {
@@ -358,6 +360,27 @@ TEST(FillsAndLineEnds, ArrowheadsGrowWithTheirLine)
         const LINEENDS ends{1800, 0, {0, 0}, {10000, 0}};
         EXPECT_TRUE(heads.Draw(context, ends, known.line, false));
         EXPECT_NEAR(context.bounds.right - context.bounds.left, known.length, 1);
+    }
+}
+
+TEST(FillsAndLineEnds, RoundArrowheadsAreAsWideAsTheyAreTold)
+{
+    constexpr double kLength = 1000, kWidth = 250;
+    for (const uint32_t type : {11, 12}) {
+        for (const ANGLE10 direction : {0, 300, 900, -1350}) {
+            CRenderContext context(RC_DC);
+            context.outputFlags = OUTPUT_BOUNDS;
+            CArrowheads heads(0, type);
+            heads.sizing.minSize = uint32_t(kLength);
+            heads.end.widthPercent = 25;
+            EXPECT_TRUE(
+                heads.Draw(context, {1800, direction, {0, 0}, {0, 0}}, CSolidLine(), false));
+            const double angle = direction * M_PI / 1800;
+            const double cosine = std::cos(angle), sine = std::sin(angle);
+            const SIZE extent = GeoRectExtent(context.bounds);
+            EXPECT_NEAR(extent.cx, std::hypot(kLength * cosine, kWidth * sine), 5) << direction;
+            EXPECT_NEAR(extent.cy, std::hypot(kLength * sine, kWidth * cosine), 5) << direction;
+        }
     }
 }
 

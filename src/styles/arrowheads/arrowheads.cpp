@@ -6,6 +6,8 @@
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/stroked_line.h"
 #include "geometry/points/fixed_angles.h"
+#include "geometry/shapes/shape_list.h"
+#include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "storage/stream/chunk_stream.h"
 #include "styles/arrowheads/arrowhead_figures.h"
@@ -49,8 +51,9 @@ void DrawFigure(CRenderContext& context, const ARROWEND& end, const CLineStyle& 
         return points;
     };
     if (figure.isCircle) {
-        const std::vector<POINT> ends = place({{-100, 0}, {100, 0}});
-        context.DrawCircle2P(ends[0], ends[1]);
+        SHAPELIST ellipse = ShapeListInitSingle(ShapeInitBox(SHAPE_ELLIPSE, kArrowheadBox));
+        ShapeListTransform(ellipse, placed);
+        context.DrawShapes(ellipse);
     }
     if (!figure.outline.empty()) {
         context.DrawPolyline(place({figure.outline.begin(), figure.outline.end()}),
