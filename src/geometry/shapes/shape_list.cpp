@@ -149,6 +149,11 @@ bool ShapeListScanPixels(const SHAPELIST& list, PixelCallback callback)
     return GeoPolyListWalkPixels(PolygonsOf(list).polygons, callback);
 }
 
+bool ShapeListScanRuns(const SHAPELIST& list, RunCallback callback)
+{
+    return GeoPolyListWalkRuns(PolygonsOf(list).polygons, callback);
+}
+
 bool ShapeListScanRects(const SHAPELIST& list, RectCallback callback, bool winding, bool halfOpen)
 {
     return GeoPolyListScanRects(PolygonsOf(list).polygons, callback, winding, halfOpen);

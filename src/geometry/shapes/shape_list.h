@@ -36,6 +36,7 @@ bool ShapeListHitTest(SHAPELIST& list, POINT point, uint32_t mode, bool winding,
                       uint32_t tolerance);
 bool ShapeListHitTestRect(SHAPELIST& list, const RECT& rect, uint32_t mode, bool winding);
 bool ShapeListScanPixels(const SHAPELIST& list, PixelCallback callback);
+bool ShapeListScanRuns(const SHAPELIST& list, RunCallback callback);
 bool ShapeListScanRects(const SHAPELIST& list, RectCallback callback, bool winding, bool halfOpen);
 bool ShapeListScanOutlines(const SHAPELIST& list, OutlineCallback callback, bool winding,
                            bool halfOpen);

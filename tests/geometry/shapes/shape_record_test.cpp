@@ -356,17 +356,22 @@ TEST(ShapeLists, DoWhatTheirShapesDo)
             return true;
         };
     };
+    size_t runs = 0, listRuns = 0;
+    const auto countRun = [](size_t& count) {
+        return [&count](int32_t, int32_t, int32_t, bool) { return ++count > 0; };
+    };
     RECT coarse = kEmptyRect, exact = kEmptyRect;
     for (const SHAPEREC& shape : list.shapes) { // they lie apart
         EXPECT_TRUE(ShapeScanRects(shape, note(rects), false, true));
         EXPECT_TRUE(ShapeScanPixels(shape, notePixel(pixels)));
         EXPECT_TRUE(ShapeScanOutlines(shape, noteOutline(outlines), false, true));
-        size_t runs = 0;
-        EXPECT_TRUE(ShapeScanRuns(shape, [&](int32_t, int32_t, int32_t, bool) { return ++runs; }));
-        EXPECT_GT(runs, 3u);
+        EXPECT_TRUE(ShapeScanRuns(shape, countRun(runs)));
     }
     EXPECT_TRUE(ShapeListScanPixels(list, notePixel(listPixels)));
     EXPECT_EQ(listPixels, pixels);
+    EXPECT_TRUE(ShapeListScanRuns(list, countRun(listRuns)));
+    EXPECT_EQ(listRuns, runs);
+    EXPECT_GT(runs, 9u);
     std::string listRects, listOutlines;
     EXPECT_TRUE(ShapeListScanRects(list, note(listRects), false, true));
     EXPECT_TRUE(ShapeListScanOutlines(list, noteOutline(listOutlines), false, true));
