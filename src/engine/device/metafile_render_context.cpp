@@ -10,7 +10,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cstring>
 #include <utility>
 
 namespace
@@ -18,7 +17,6 @@ namespace
 
 constexpr char kCreator[] = "QVXI: created by Vantorelle, Inc. Rezuro v1.00";
 constexpr double kMillimetresPerInch = 25.4;
-constexpr uint16_t kMetafileInFile = 2; // the type in a metafile's own header
 
 uint16_t ToWord(int64_t coordinate)
 {
@@ -109,7 +107,6 @@ bool CMetafileRenderContext::WritePlaceableFile() const
 {
     std::vector<uint8_t> bits(GetMetaFileBitsEx(metafile, 0, nullptr));
     GetMetaFileBitsEx(metafile, uint32_t(bits.size()), bits.data());
-    std::memcpy(bits.data(), &kMetafileInFile, sizeof kMetafileInFile);
 
     const PLACEABLEHEADER header = DescribePlace(bounds, resolution);
     const HANDLE file = CreateFileA(placeableFile.c_str(), GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS,

@@ -909,11 +909,10 @@ TEST(MetafileContext, WritesPlaceableFiles)
     for (size_t i = 0; i < 11; ++i)
         checksum ^= words[i];
     EXPECT_EQ(checksum, 0) << "the last word makes it so";
-    EXPECT_EQ(words[11], 2) << "a metafile in a file";
     const std::vector<uint16_t> mapping{5, 0, 0x020B, 0xFFF6, 0, 5, 0, 0x020C, 500, 1000};
     EXPECT_EQ(std::vector(words.begin() + 53, words.begin() + 63), mapping);
     const HMETAFILE metafile = context.DetachMetafile();
-    EXPECT_EQ(file.substr(24), GetBits(metafile).substr(2));
+    EXPECT_EQ(file.substr(22), GetBits(metafile));
     DeleteMetaFile(metafile);
 
     CMetafileRenderContext lost(folder.Path("missing/drawing.wmf").c_str(), 300, {0, 0, 9, 9});
