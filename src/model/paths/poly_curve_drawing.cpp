@@ -20,6 +20,7 @@ namespace
 constexpr uint32_t kCubic = 3;
 constexpr uint32_t kMostDrawnSegments = 28; // of one call
 constexpr uint32_t kStoredSplineParameter = 3;
+constexpr uint32_t kLargeRing = 8; // points, of which the last repeats the first
 
 enum SPLINEMODE : uint32_t { SPLINE_WHOLE = 0, SPLINE_ENDS_EARLY = 1, SPLINE_BEGINS_LATE = 2 };
 
@@ -228,8 +229,10 @@ bool CPolyCurveShape::RenderRange(CRenderContext& context, uint32_t first, uint3
     for (uint32_t i = first; i + 1 < first + count;) {
         RUN run = FindDrawnRun(i, first + count - 1);
         const uint32_t mode = BorrowNeighbours(run);
-        const bool touchesJoint = run.first == 0 || run.last == pointCount - 1;
-        if (run.kind == RunKind::BSpline && touchesJoint && IsSplineRing()) {
+        const bool atStart = run.first == 0, atEnd = run.last == pointCount - 1;
+        // One that is whole already is drawn from its joint.
+        const bool isWhole = atStart && atEnd && (first == 0 || pointCount >= kLargeRing);
+        if (run.kind == RunKind::BSpline && (atStart || atEnd) && !isWhole && IsSplineRing()) {
             return context.DrawBSpline(UnrollRing(run), false, kStoredSplineParameter,
                                        SPLINE_BEGINS_LATE | SPLINE_ENDS_EARLY);
         }

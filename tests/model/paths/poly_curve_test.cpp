@@ -166,6 +166,9 @@ TEST_F(PathDrawing, DrawsEachRunWithOneCall)
         {{1, 3, 3, 3, 3, 3, 0}, 2, 2, "bspline/1 1,2,3,4,5"},
         {{3, 3, 3, 3, 3, 3, 131}, 0, 2, "bspline/3 3,4,5,0,1,2,3"}, // around the joint
         {{3, 3, 3, 3, 3, 3, 131}, 5, 2, "bspline/3 3,4,5,0,1,2"},
+        {{3, 3, 3, 3, 131}, 0, 3, "bspline 0,1,2,3,4"}, // the whole ring
+        {{3, 3, 3, 3, 131}, 1, 3, "bspline/3 1,2,3,0,1,2,3"},
+        {{3, 3, 3, 3, 3, 3, 3, 131}, 1, 6, "bspline 0,1,2,3,4,5,6,7"},
     };
     for (const auto& test : parts) {
         CPolyCurveShape path = WithFlags(test.flags);
