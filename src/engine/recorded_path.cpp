@@ -71,6 +71,8 @@ bool FigureToShape(const PATHFIGURE& figure, SHAPEREC& shape, bool bake, ShapeAp
         }
     }
     if (shape.kind == SHAPE_BEZIER) {
+        const bool isLine = figure.shapes.size() == 1 && figure.shapes[0].shape.points.size() == 2;
+        shape.closed &= !isLine;
         if (shape.closed) GeoBezierClose(outline);
     } else {
         if (shape.closed) GeoCloseOutline(outline.points);

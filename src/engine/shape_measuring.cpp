@@ -83,10 +83,12 @@ bool CRenderContext::MeasurePath(const GREPATH& finished, const OPENENDS& ends)
     if (nesting == 1) bounds = kEmptyRect;
     const PageSpaceGuard inPageSpace(*this);
     SHAPELIST shapes;
-    const bool onPixels = outputFlags & OUTPUT_PIXEL_BOUNDS;
-    const bool isWhole = PathToShapes(finished, shapes, !onPixels, onPixels, 1);
     const std::unique_ptr<CLineStyle> fitted = line->FitToDevice(*this, nullptr);
     CLineStyle* drawn = fitted ? fitted.get() : line.Get();
+    const bool onPixels = outputFlags & OUTPUT_PIXEL_BOUNDS;
+    const bool isWhole = onPixels && device
+                             ? ::PathToOutlines(finished, shapes, *device, !drawn->IsNone())
+                             : PathToShapes(finished, shapes, !onPixels, onPixels, 1);
     bool isMeasured = true;
     if (drawn->IsWide()) {
         const StyleGuard current(line, drawn);

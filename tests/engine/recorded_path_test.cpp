@@ -1,16 +1,19 @@
 // Shapes recorded in place of being drawn: how they join into figures, and what becomes of them.
 #include "engine/recorded_path.h"
 
+#include "engine/dc_render_context.h"
 #include "engine/engine_start.h"
-#include "engine/render_context.h"
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
 #include "engine/styles/stroked_line.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 #include "picture_device.h"
+#include "platform/canvas.h"
 
 #include <gtest/gtest.h>
+
+#include <array>
 
 namespace
 {
@@ -29,6 +32,13 @@ SHAPELIST Convert(std::vector<SHAPEREC> shapes, uint32_t mode, bool asBeziers)
     SHAPELIST out;
     EXPECT_TRUE(PathToShapes(path, out, asBeziers, true, 1));
     return out;
+}
+
+bool IsInked(const Canvas& canvas, int column)
+{
+    for (int y = 0; y < canvas.height; ++y)
+        if (GetPixel(canvas.dc, column, y) == RGB(0, 0, 0)) return true;
+    return false;
 }
 
 } // namespace
@@ -175,6 +185,38 @@ TEST_F(PathDrawing, MeasuresPathsInPageSpace)
     EXPECT_EQ(context.bounds, (RECT{1, -1, 17, 11}));
     EXPECT_EQ(context.outputFlags, uint32_t(OUTPUT_BOUNDS));
     EXPECT_EQ(device->GetPicture(), nothing);
+
+    wide.options = CAP_SQUARE;
+    context.BeginPath(PATH_FILLED, false);
+    context.DrawPolyline(std::array{POINT{4, 2}, POINT{14, 2}}, false);
+    EXPECT_TRUE(context.EndPath(false));
+    EXPECT_EQ(context.bounds, (RECT{1, -1, 17, 5})) << "a lone line has ends";
+}
+
+// There a curve arrives at its corner in another direction than on the page.
+TEST(RecordedPath, IsMeasuredOnPixelsAsItIsDrawn)
+{
+    const Canvas canvas(200, 60);
+    CDCRenderContext context(canvas.dc);
+    CStrokedLine wide;
+    wide.penSize = {10, 10};
+    wide.options = JOIN_MITER << 3;
+    context.SetLineStyle(&wide, false);
+    const auto draw = [&context] {
+        EXPECT_EQ(context.BeginPath(0, false), 1u);
+        context.DrawArc({{110, 20, 170, 80}, {170, 50}, {140, 20}});
+        context.DrawPolyline(std::array{POINT{140, 20}, POINT{180, 10}}, false);
+        EXPECT_TRUE(context.EndPath(false));
+    };
+    draw();
+    int tip = 0;
+    while (tip < canvas.width && !IsInked(canvas, tip))
+        ++tip;
+    EXPECT_LT(tip, 120);
+    context.outputFlags = OUTPUT_BOUNDS | OUTPUT_PIXEL_BOUNDS;
+    draw();
+    EXPECT_NEAR(context.bounds.left, tip, 1);
+    context.SetLineStyle(nullptr, false);
 }
 
 TEST_F(PathDrawing, MeasuresRecordedShapesWhereRecordingBegan)
