@@ -356,6 +356,13 @@ bool IsFlat(const RECT& box)
     return longer > kFlat * shorter;
 }
 
+// Flat, and a unit high or wide: there the ends of a half would meet, and make a whole of it.
+bool IsThread(const RECT& box)
+{
+    const SIZE extent = GeoRectExtent(box);
+    return IsFlat(box) && std::min(extent.cx, extent.cy) <= 1;
+}
+
 // The matrix leaves the axes upright, or the arc is one of a circle. The ends of slices follow the
 // middle, so that level sides stay level. Other arcs end where lines do that go on there.
 void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
@@ -364,17 +371,19 @@ void TransformArc(SHAPEREC& shape, const AFFINEMATRIX& matrix)
     const bool canCollapse = GetTurn(shape) > 0;
     GeoSnapArcEnds(shape.box, shape.arcStart, shape.arcEnd); // rounding would turn rays from afar
     const bool joinsLines = JoinsLines(shape);
-    if (IsFlat(shape.box) && !joinsLines && !shape.closed && !shape.pie) {
+    RECT box = shape.box;
+    if (StaysUpright(matrix) && joinsLines) {
+        XformTransformRect(matrix, box);
+    } else {
+        TransformRoundBox(matrix, box);
+    }
+    const bool staysArc = joinsLines || shape.closed || shape.pie;
+    if (staysArc ? IsThread(box) : IsFlat(shape.box)) {
         ShapeNormalize(shape);
         return XformTransformPoints(matrix, shape.points);
     }
     POINT points[] = {shape.arcStart, shape.arcEnd};
-    const DPOINT before = GetMiddle(shape.box);
-    if (StaysUpright(matrix) && joinsLines) {
-        XformTransformRect(matrix, shape.box);
-    } else {
-        TransformRoundBox(matrix, shape.box);
-    }
+    const DPOINT before = GetMiddle(std::exchange(shape.box, box));
     const DPOINT middle = GetMiddle(shape.box);
     const auto follow = [&](POINT end) {
         const double x = end.x - before.x, y = end.y - before.y;

@@ -126,7 +126,7 @@ TEST(Shapes, StayBoxesAsLongAsTheirAxesDo)
                                     .closed = true,
                                     .clockwise = true});
     ShapeTransform(narrow, {0.01, 0, 0, 0.01, 0, 0});
-    EXPECT_EQ(narrow.kind, SHAPE_POLYLINE) << "it might turn the other way";
+    EXPECT_EQ(RectText(GetBounds(narrow)), "59,28 60,29") << "it might turn the other way";
 
     // The sines of quarter turns are slightly off.
     for (const SHAPEREC& shape :
@@ -151,6 +151,20 @@ TEST(Shapes, StayBoxesAsLongAsTheirAxesDo)
     SHAPEREC flat = ShapeInitArc({{0, 0, 10000, 300}, {8830, 54}, {3290, 9}});
     ShapeTransform(flat, {0.01, 0, 0, 0.01, 0, 0});
     EXPECT_EQ(RectText(GetBounds(flat)), "33,0 88,1");
+
+    // Halves of threads stay halves, also when they are enlarged for a wide line.
+    const std::pair<int32_t, bool> threads[] = {{10, false}, {60, false}, {60, true}};
+    for (const auto& [height, isClosed] : threads) {
+        SHAPEREC half = ShapeInitArc({.box = {0, 0, 8000, height},
+                                      .start = {4000, 0},
+                                      .end = {4000, height},
+                                      .closed = isClosed});
+        ShapeTransform(half, {0.01, 0, 0, 0.01, 0, 0});
+        ShapeTransform(half, {1000, 0, 0, 1000, 0, 0});
+        const RECT bounds = GetBounds(half);
+        EXPECT_TRUE(bounds.left == 0 && bounds.right == 40000)
+            << height << ": " << RectText(bounds);
+    }
 }
 
 TEST(Shapes, StayEquallyRoundWhereverTheyLie)
