@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <span>
+
 class ChunkMemory
 {
 public:
@@ -22,6 +24,13 @@ public:
     ChunkMemory(const ChunkMemory&) = delete;
     ChunkMemory& operator=(const ChunkMemory&) = delete;
     ~ChunkMemory() { GlobalFree(block); }
+
+    template <class Change> void ChangeBytes(Change change)
+    {
+        auto* const bytes = static_cast<uint8_t*>(GlobalLock(block));
+        change(std::span(bytes, GlobalSize(block)));
+        GlobalUnlock(block);
+    }
 
     // Answers what `read` answers, and how many bytes it took.
     template <class Read> bool ReadBack(Read read, uint32_t* size = nullptr) const

@@ -4,8 +4,10 @@
 #include "geometry/transforms/affine_matrix.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/rect_shape.h"
+#include "textengine/region/band_region.h"
 
 #include <algorithm>
+#include <array>
 
 namespace
 {
@@ -186,6 +188,70 @@ TEST_F(StoredTexts, TakeFramesAtTheirWord)
     ReadBack(list, [&](CSymbolList& read) {
         EXPECT_EQ((*read.begin()).GetTextObject()->GetText(), kLongText);
     });
+}
+
+// Others change the area of a frame that is resized, but not the size, and store an address where
+// ours have a small number. Record files may keep the area, which ours always do.
+TEST_F(StoredTexts, FillFramesThatOthersHaveResized)
+{
+    constexpr uint32_t kMark = 0x5A5A5A5A;
+    constexpr int32_t kWidth = 30000, kHeight = 20500;
+    CDCRenderContext context("display", nullptr, nullptr, nullptr);
+    for (int i = 0; i < 64; ++i) {
+        const uint32_t fitMode = std::array{1, 2, 3, 5}[size_t(i % 4)];
+        const bool isVertical = i & 4, isRound = i & 8, isChunk = i & 16, isOurs = i & 32;
+        SCOPED_TRACE(testing::Message() << fitMode << isVertical << isRound << isChunk << isOurs);
+        const auto make = [&](int32_t cornerSize) {
+            const TextRef text = MakeText(kLongText.substr(0, 40));
+            text->SetVertical(isVertical);
+            text->SetFrame(*new CRectShape({0, 0, kWidth, kHeight}, cornerSize));
+            text->SetFitMode(fitMode);
+            return text;
+        };
+        const TextRef text = make(isRound ? 3000 : 0), expected = make(0);
+        const auto area = std::make_shared<TEREGION>();
+        ASSERT_EQ(TeRegionFromRect(*area, {0, 0, kWidth, kHeight}), TE_OK);
+        TEBLOCK& block = *text->frame->block;
+        block.region = area;
+        block.frameKind = TE_FRAME_REGION;
+        if (!isOurs) block.width = block.height = 9000;
+        text->frame->words[1] = kMark;
+        CSymbolList list, read;
+        list.AddTail(new CTextSymbol(text.Get()));
+        const auto storePlace = [&](std::span<uint8_t> bytes) {
+            const Bytes mark(4, uint8_t(kMark));
+            const auto found = std::ranges::search(bytes, mark);
+            ASSERT_FALSE(found.empty());
+            if (!isOurs) found.end()[2] = 0x40;
+        };
+        if (isChunk) {
+            ChunkMemory file([&](CChunkStream& stream) { return list.WriteChunk(stream); }, 0x200);
+            file.ChangeBytes(storePlace);
+            ASSERT_TRUE(file.ReadBack([&](CChunkStream& stream) {
+                uint32_t tag = 0;
+                return stream.ReadValue(tag) && read.ReadChunk(stream);
+            }));
+        } else {
+            Bytes bytes = WriteRecordFile(
+                0x400, [&](CRecordStream& stream) { return list.WriteRecord(stream); });
+            storePlace(bytes);
+            RecordFile file(bytes);
+            ASSERT_TRUE(read.ReadRecord(file.stream));
+        }
+        auto& found = static_cast<CDrawingText&>(*(*read.begin()).GetTextObject());
+        const bool keepsArea =
+            fitMode == TEXTFIT_BELOW && (isOurs || (!isVertical && (isRound || !isChunk)));
+        EXPECT_EQ(bool(found.frame->block->region), keepsArea);
+        if (keepsArea) {
+            found.SetFitMode(TEXTFIT_ABOVE); // which it can't have in an area
+            expected->SetFitMode(TEXTFIT_ABOVE);
+        }
+        TEXTOUTLINES drawn, letters;
+        ASSERT_TRUE(found.GetOutlines(context, drawn) && expected->GetOutlines(context, letters));
+        ASSERT_EQ(drawn.contours.shapes.size(), letters.contours.shapes.size());
+        for (size_t k = 0; k < letters.contours.shapes.size(); ++k)
+            ASSERT_EQ(drawn.contours.shapes[k].points, letters.contours.shapes[k].points);
+    }
 }
 
 TEST_F(StoredTexts, KeepTheirFramesInOrder)

@@ -49,6 +49,9 @@ struct TEXTFRAMEREC : TEFRAME {
     TEXTPATHREC path;
 
     uint32_t storedPlace = 0; // among linked frames, from 1; 0: the file doesn't tell
+    bool isOfChunks = false;  // that file's form
+    // Other programs store an address in place of the number.
+    bool IsFromOthers() const { return storedPlace > UINT16_MAX; }
 
     static constexpr uint32_t kChunkTag = 0x80000084;
     bool ReadChunk(CChunkStream& stream); // behind the tag

@@ -274,8 +274,10 @@ bool CTextEngineHost::FillFrames()
     }
     std::vector<uint8_t>().swap(stored);
     stylesById.clear();
-    for (CDrawingText* member : members)
+    for (CDrawingText* member : members) {
+        if (member->frame->IsFromOthers()) member->TakeFrameSize();
         member->FitFrame();
+    }
     pause.End();
     return isWhole;
 }

@@ -27,6 +27,15 @@ int32_t MapFitMode(uint32_t mode)
     }
 }
 
+// The block has neither an area of another shape then nor one that follows its text.
+void SetPlainSize(TEINSTANCE& engine, TEBLOCK* block, SIZE size)
+{
+    TEDAMAGES damage;
+    TeClearBlockRegion(engine, block, damage);
+    block->frameKind = TE_FRAME_FIXED;
+    TeSetBlockSize(engine, block, damage, std::max(size.cx, 0), std::max(size.cy, 0));
+}
+
 SHAPELIST OutlineOf(const CShape& shape, const XFORMENTRY& transform)
 {
     SHAPELIST outline;
@@ -53,11 +62,9 @@ void CDrawingText::SetFrame(CShape& shape, const XFORMENTRY& transform)
     frame->path.isOnPath = false;
 
     const LayoutPause pause(engine);
-    TeClearBlockRegion(engine, frame->block, damage);
     const std::shared_ptr<const TEREGION> region =
         TxtRegionOfOutline(GetFrameOutline(), frame->rect);
-    const SIZE size = GeoRectExtent(frame->rect);
-    TeSetBlockSize(engine, frame->block, damage, std::max(size.cx, 0), std::max(size.cy, 0));
+    SetPlainSize(engine, frame->block, GeoRectExtent(frame->rect));
     if (region) TeSetBlockRegion(engine, frame->block, region, damage);
     FitFrame();
 }
@@ -100,15 +107,28 @@ bool CDrawingText::IsFrameUpright() const
     return !TxtRegionOfOutline(OutlineOf(square, frameTransform), box);
 }
 
+// Other programs give the block of a resized frame a new area, but leave its old size. Upright
+// rectangles need no area. In record files they keep it where nothing moves their lines, which
+// then stand as they did there.
+void CDrawingText::TakeFrameSize()
+{
+    if (IsPlacedFree()) return;
+    RECT box;
+    const bool isMoved = MapFitMode(fitMode) != TE_FIT_NONE || frame->block->mode.IsVertical();
+    const bool isPlain = isMoved ? IsFrameUpright()
+                                 : frame->isOfChunks && !TxtRegionOfOutline(GetFrameOutline(), box);
+    if (isPlain) SetPlainSize(host->GetEngine(), frame->block, GeoRectExtent(frame->rect));
+}
+
 // Lines are moved in upright rectangles only.
 void CDrawingText::FitFrame()
 {
-    TEDAMAGES damage;
+    TEINSTANCE& engine = host->GetEngine();
     const int32_t mode = MapFitMode(fitMode);
     if (mode != TE_FIT_NONE && frame->block->region && IsFrameUpright()) {
-        TeClearBlockRegion(host->GetEngine(), frame->block, damage);
+        SetPlainSize(engine, frame->block, GeoRectExtent(frame->rect));
     }
-    TeSetBlockFitMode(host->GetEngine(), frame->block, mode);
+    TeSetBlockFitMode(engine, frame->block, mode);
 }
 
 void CDrawingText::SetVertical(bool isVertical)

@@ -91,6 +91,7 @@ public:
     bool HasOverflow() const; // more text than the frames can show
 
     // For the host, when the block has its text or its styles have changed.
+    void TakeFrameSize();  // of a text that another program has stored
     void FitFrame();       // gives the block the fit mode
     void PlaceFrameless(); // around the anchor point, as high as its text
     SHAPELIST GetFrameOutline() const;

@@ -60,6 +60,7 @@ bool TEXTFRAMEREC::ReadChunk(CChunkStream& stream)
             words[0] = stored.words[0];
             words[1] = stored.words[1];
             storedPlace = stored.place;
+            isOfChunks = true;
             rect = stored.rect;
             PlaceEdges(rect, stored.size);
             collectsBounds = uint32_t(int32_t{flags});
