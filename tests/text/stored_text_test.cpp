@@ -254,6 +254,28 @@ TEST_F(StoredTexts, FillFramesThatOthersHaveResized)
     }
 }
 
+TEST_F(StoredTexts, StandFreeWhereverTheirSizeFollowedThem)
+{
+    for (const uint32_t kind : {16u, 32u, 48u}) { // TE_FRAME_AUTO_HEIGHT, TE_FRAME_AUTO_WIDTH, both
+        for (const uint32_t alignment : {TEXTALIGN_LEFT, TEXTALIGN_CENTRE, TEXTALIGN_RIGHT}) {
+            for (const bool isVertical : {false, true}) {
+                SCOPED_TRACE(testing::Message() << kind << ' ' << alignment << isVertical);
+                const TextRef text = MakeText("two\rlines");
+                text->SetVertical(isVertical);
+                text->SetAlignment(alignment);
+                const RECT box = BoundsOf(*text);
+                text->frame->block->frameKind = kind;
+                text->frame->block->width = text->frame->block->height = 9000;
+                CSymbolList list;
+                list.AddTail(new CTextSymbol(text.Get()));
+                ReadBack(list, [&](CSymbolList& read) {
+                    EXPECT_EQ(BoundsOf(*(*read.begin()).GetTextObject()), box);
+                });
+            }
+        }
+    }
+}
+
 TEST_F(StoredTexts, KeepTheirFramesInOrder)
 {
     CSymbolList list, turned;

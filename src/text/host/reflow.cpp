@@ -148,9 +148,8 @@ void CDrawingText::PlaceFrameless()
     TERECT text;
     std::vector<TELINEINFO> lines;
     bool overflow = false;
-    TeClearBlockRegion(engine, block, damage);
     TeSetBlockFitMode(engine, block, TE_FIT_NONE);
-    TeSetBlockSize(engine, block, damage, kFreeWidth, kFreeHeight);
+    SetPlainSize(engine, block, {kFreeWidth, kFreeHeight});
     const uint32_t alignment = GetAlignment();
     const bool isRight = alignment == 2 || alignment == TEXTALIGN_RIGHT;
     if (block->mode.IsVertical()) { // what isn't used yet lies to the left
