@@ -2,6 +2,7 @@
 #include "text_fixture.h"
 
 #include "geometry/transforms/affine_matrix.h"
+#include "model/paths/poly_curve_shape.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/rect_shape.h"
 #include "textengine/region/band_region.h"
@@ -44,7 +45,6 @@ TEST_F(StoredTexts, ComeBackFromBothForms)
     for (const TextRef& text : texts)
         list.AddTail(new CTextSymbol(text.Get()));
 
-    CDCRenderContext context("display", nullptr, nullptr, nullptr);
     ReadBack(list, [&](CSymbolList& read) {
         ASSERT_EQ(read.GetCount(), std::size(texts));
         size_t i = 0;
@@ -65,11 +65,7 @@ TEST_F(StoredTexts, ComeBackFromBothForms)
             EXPECT_EQ(readPath.mode, writtenPath.mode);
             EXPECT_EQ(readPath.startVertex, writtenPath.startVertex);
             EXPECT_EQ(readPath.start, writtenPath.start);
-            TEXTOUTLINES drawn, expected; // every letter in its place
-            ASSERT_TRUE(text.GetOutlines(context, drawn) && written.GetOutlines(context, expected));
-            ASSERT_EQ(drawn.contours.shapes.size(), expected.contours.shapes.size());
-            for (size_t k = 0; k < expected.contours.shapes.size(); ++k)
-                ASSERT_EQ(drawn.contours.shapes[k].points, expected.contours.shapes[k].points);
+            ExpectSameLetters(text, written);
         }
     });
 }
@@ -92,10 +88,7 @@ TEST_F(StoredTexts, StandOnThePageInTheOldestFiles)
         const ChunkMemory file([&](CChunkStream& stream) { return list.WriteChunk(stream); },
                                0x100);
         CSymbolList read;
-        ASSERT_TRUE(file.ReadBack([&](CChunkStream& stream) {
-            uint32_t tag = 0;
-            return stream.ReadValue(tag) && read.ReadChunk(stream);
-        }));
+        ReadChunks(file, read);
         CSymbol& found = *read.begin();
         EXPECT_EQ(found.HasIdentityTransform(), !isTurned);
         EXPECT_TRUE(XformIsIdentity(found.GetTextObject()->GetFrameTransform()));
@@ -112,6 +105,30 @@ TEST_F(StoredTexts, StandOnThePageInTheOldestFiles)
         ASSERT_EQ(drawn.contours.shapes.size(), expected.contours.shapes.size());
         for (size_t i = 0; i < expected.contours.shapes.size(); ++i)
             ASSERT_EQ(drawn.contours.shapes[i].points, expected.contours.shapes[i].points);
+    }
+}
+
+// Others change only the outline there.
+TEST_F(StoredTexts, StandInTheOutlineOfTheirFrameInTheOldestFiles)
+{
+    const AFFINEMATRIX changes[] = {
+        {1, 0, 0, 1, 30000, 7000}, {1.5, 0, 0, 0.6, 0, 0}, {0.8, 0.6, -0.6, 0.8, 20000, 0}};
+    for (const AFFINEMATRIX& change : changes) {
+        for (const uint32_t fitMode : {TEXTFIT_BELOW, TEXTFIT_MIDDLE}) {
+            SCOPED_TRACE(testing::Message() << change.a << ' ' << fitMode);
+            const TextRef text = MakeText(kLongText.substr(0, 40));
+            const CPolyCurveRef outline(CRectShape({0, 0, 40000, 30000}).ToPolyCurve());
+            text->SetFrame(*outline);
+            text->SetFitMode(fitMode);
+            outline->Transform(change);
+            CSymbolList list, read;
+            list.AddTail(new CTextSymbol(text.Get()));
+            const ChunkMemory file([&](CChunkStream& stream) { return list.WriteChunk(stream); },
+                                   0x100);
+            ReadChunks(file, read);
+            text->SetFrame(*outline);
+            ExpectSameLetters(*(*read.begin()).GetTextObject(), *text);
+        }
     }
 }
 
@@ -135,10 +152,7 @@ TEST_F(StoredTexts, KeepTheirHeightInBoxesWithRoundCorners)
     };
     const ChunkMemory oldest([&](CChunkStream& stream) { return list.WriteChunk(stream); }, 0x100);
     CSymbolList read;
-    ASSERT_TRUE(oldest.ReadBack([&](CChunkStream& stream) {
-        uint32_t tag = 0;
-        return stream.ReadValue(tag) && read.ReadChunk(stream);
-    }));
+    ReadChunks(oldest, read);
     check(read);
 
     text->frame->block->region = rows; // as others store it
@@ -196,7 +210,6 @@ TEST_F(StoredTexts, FillFramesThatOthersHaveResized)
 {
     constexpr uint32_t kMark = 0x5A5A5A5A;
     constexpr int32_t kWidth = 30000, kHeight = 20500;
-    CDCRenderContext context("display", nullptr, nullptr, nullptr);
     for (int i = 0; i < 64; ++i) {
         const uint32_t fitMode = std::array{1, 2, 3, 5}[size_t(i % 4)];
         const bool isVertical = i & 4, isRound = i & 8, isChunk = i & 16, isOurs = i & 32;
@@ -227,10 +240,7 @@ TEST_F(StoredTexts, FillFramesThatOthersHaveResized)
         if (isChunk) {
             ChunkMemory file([&](CChunkStream& stream) { return list.WriteChunk(stream); }, 0x200);
             file.ChangeBytes(storePlace);
-            ASSERT_TRUE(file.ReadBack([&](CChunkStream& stream) {
-                uint32_t tag = 0;
-                return stream.ReadValue(tag) && read.ReadChunk(stream);
-            }));
+            ReadChunks(file, read);
         } else {
             Bytes bytes = WriteRecordFile(
                 0x400, [&](CRecordStream& stream) { return list.WriteRecord(stream); });
@@ -246,11 +256,7 @@ TEST_F(StoredTexts, FillFramesThatOthersHaveResized)
             found.SetFitMode(TEXTFIT_ABOVE); // which it can't have in an area
             expected->SetFitMode(TEXTFIT_ABOVE);
         }
-        TEXTOUTLINES drawn, letters;
-        ASSERT_TRUE(found.GetOutlines(context, drawn) && expected->GetOutlines(context, letters));
-        ASSERT_EQ(drawn.contours.shapes.size(), letters.contours.shapes.size());
-        for (size_t k = 0; k < letters.contours.shapes.size(); ++k)
-            ASSERT_EQ(drawn.contours.shapes[k].points, letters.contours.shapes[k].points);
+        ExpectSameLetters(found, *expected);
     }
 }
 

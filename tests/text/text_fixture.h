@@ -49,6 +49,25 @@ protected:
         return box;
     }
 
+    static void ReadChunks(const ChunkMemory& file, CSymbolList& read)
+    {
+        ASSERT_TRUE(file.ReadBack([&](CChunkStream& stream) {
+            uint32_t tag = 0;
+            return stream.ReadValue(tag) && read.ReadChunk(stream);
+        }));
+    }
+
+    // Every letter in its place.
+    static void ExpectSameLetters(CTextObject& text, CTextObject& expected)
+    {
+        CDCRenderContext context("display", nullptr, nullptr, nullptr);
+        TEXTOUTLINES drawn, letters;
+        ASSERT_TRUE(text.GetOutlines(context, drawn) && expected.GetOutlines(context, letters));
+        ASSERT_EQ(drawn.contours.shapes.size(), letters.contours.shapes.size());
+        for (size_t i = 0; i < letters.contours.shapes.size(); ++i)
+            ASSERT_EQ(drawn.contours.shapes[i].points, letters.contours.shapes[i].points);
+    }
+
     // Through every version of the record form, and through the chunk form.
     template <class Check> static void ReadBack(CSymbolList& list, const Check& check)
     {
@@ -62,10 +81,7 @@ protected:
         }
         const ChunkMemory chunks([&](CChunkStream& stream) { return list.WriteChunk(stream); });
         CSymbolList read;
-        ASSERT_TRUE(chunks.ReadBack([&](CChunkStream& stream) {
-            uint32_t tag = 0;
-            return stream.ReadValue(tag) && read.ReadChunk(stream);
-        }));
+        ReadChunks(chunks, read);
         check(read);
     }
 

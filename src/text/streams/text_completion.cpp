@@ -1,6 +1,7 @@
 // What both readers share: linked frames find each other, and a text that is whole goes into the
 // engine.
 #include "storage/stream/document_stream.h"
+#include "storage/stream/format_versions.h"
 #include "text/object/drawing_text.h"
 
 // The text of frames that were read before, whose ids are below 0. An id that names nothing leaves
@@ -24,5 +25,12 @@ void CDrawingText::EndRead(CDocStream& stream)
 {
     if (!host) return;
     if (IsOnPath() && GetPathOutline().empty()) LeavePath();
-    if (host->members.size() >= host->announcedMembers && !host->Complete()) stream.SetDamaged();
+    if (host->members.size() < host->announcedMembers) return;
+    if (!host->Complete()) stream.SetDamaged();
+    if (stream.GetFormatVersion() != FORMAT_CHUNKS_1 || IsPlacedFree()) return;
+
+    // The oldest files have the outline of a frame where it was moved to, but not the frame.
+    RECT box;
+    TxtRegionOfOutline(GetFrameOutline(), box);
+    if (!GeoRectIsEmpty(box) && box != frame->rect) SetFrame(*frameShape, frameTransform);
 }
