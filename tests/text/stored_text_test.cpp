@@ -282,6 +282,45 @@ TEST_F(StoredTexts, StandFreeWhereverTheirSizeFollowedThem)
     }
 }
 
+TEST_F(StoredTexts, GiveTheirFormatsToRunsWithoutAny)
+{
+    const TextRef text = MakeText("");
+    PutInFrame(*text, 0);
+    text->format.paragraph.alignment = 2;
+    text->format.paragraph.leftIndent = 3000;
+    text->format.character.tracking = 500;
+    Fill(*text, "two lines of words");
+
+    CSymbolList list, read;
+    list.AddTail(new CTextSymbol(text.Get()));
+    ChunkMemory file([&](CChunkStream& stream) { return list.WriteChunk(stream); }, 0x200);
+    file.ChangeBytes([](std::span<uint8_t> bytes) {
+        auto at = bytes.begin();
+        for (const uint8_t tag : {0x8A, 0x80, 0x81, 0x86, 0x87}) { // a run and its two records
+            const uint8_t stored[] = {tag, 0, 0, 0x80};
+            at = std::search(at, bytes.end(), std::begin(stored), std::end(stored));
+            ASSERT_NE(at, bytes.end());
+            if (tag != 0x8A) *at = 0xF0 | (tag & 1); // which readers pass over
+        }
+    });
+    ReadChunks(file, read);
+    ExpectSameLetters(*(*read.begin()).GetTextObject(), *text);
+
+    const TextRef plain = MakeText("");
+    PutInFrame(*plain, 0);
+    TEXTFORMAT fontless(plain->format);
+    fontless.styles.font.reset();
+    const TEXTRUN runs[] = {{"two lines", fontless}, {" of words", plain->format}};
+    plain->SetRuns(runs);
+    CSymbolList fontlessList;
+    fontlessList.AddTail(new CTextSymbol(plain.Get()));
+    const TextRef expected = MakeText("two lines of words");
+    PutInFrame(*expected, 0);
+    ReadBack(fontlessList, [&](CSymbolList& back) {
+        ExpectSameLetters(*(*back.begin()).GetTextObject(), *expected);
+    });
+}
+
 TEST_F(StoredTexts, KeepTheirFramesInOrder)
 {
     CSymbolList list, turned;

@@ -81,25 +81,35 @@ POINT CTextStyle::PlaceObject(POINT line, int32_t height) const
 
 // ---- chunk form ----
 
-bool CTextStyle::ReadChunk(CChunkStream& stream, uint32_t& id)
+bool CTextStyle::ReadChunk(CChunkStream& stream, uint32_t& id, const TEXTFORMAT& ofText)
 {
-    return stream.ReadValue(id) && ChunkReadGroup(stream, kChunkTag, [&](uint32_t tag) {
-               CSymbolRef symbol;
-               switch (tag) {
-               case PARAFORMATREC::kBeginTag:
-                   return format.paragraph.ReadChunk(stream);
-               case CHARFORMATREC::kBeginTag:
-                   return format.character.ReadChunk(stream);
-               case kStylesTag:
-                   return TxtReadStylesChunk(stream, format);
-               case SYMCHUNK_SYMBOL:
-                   if (!SymReadSymbolChunk(stream, symbol)) return false;
-                   format.paragraph.object = RefAs<CGroupSymbol>(symbol);
-                   return true;
-               default:
-                   return ChunkSkipUnknown(stream, tag);
-               }
-           });
+    bool hasParagraph = false, hasCharacter = false;
+    const auto readItem = [&](uint32_t tag) {
+        CSymbolRef symbol;
+        switch (tag) {
+        case PARAFORMATREC::kBeginTag:
+            hasParagraph = true;
+            return format.paragraph.ReadChunk(stream);
+        case CHARFORMATREC::kBeginTag:
+            hasCharacter = true;
+            return format.character.ReadChunk(stream);
+        case kStylesTag:
+            return TxtReadStylesChunk(stream, format);
+        case SYMCHUNK_SYMBOL:
+            if (!SymReadSymbolChunk(stream, symbol)) return false;
+            format.paragraph.object = RefAs<CGroupSymbol>(symbol);
+            return true;
+        default:
+            return ChunkSkipUnknown(stream, tag);
+        }
+    };
+    if (!stream.ReadValue(id) || !ChunkReadGroup(stream, kChunkTag, readItem)) return false;
+    if (!hasCharacter) format.character = ofText.character;
+    if (hasParagraph) return true;
+    const CRefHandle<CGroupSymbol> object = format.paragraph.object;
+    format.paragraph = ofText.paragraph;
+    if (object) format.paragraph.object = object;
+    return stream.CountRepeated(format.paragraph.tabs.size());
 }
 
 bool CTextStyle::WriteChunk(CChunkStream& stream, uint32_t id) const

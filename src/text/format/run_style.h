@@ -45,7 +45,8 @@ public:
 
     // The form in which files keep the styles of runs. The chunk form begins behind its tag.
     static constexpr uint32_t kChunkTag = 0x8000008A;
-    bool ReadChunk(CChunkStream& stream, uint32_t& id);
+    // A record that isn't there is that of the whole text.
+    bool ReadChunk(CChunkStream& stream, uint32_t& id, const TEXTFORMAT& ofText);
     bool WriteChunk(CChunkStream& stream, uint32_t id) const;
     bool ReadRecord(CDocStream& stream, uint32_t& id);
     bool WriteRecord(CDocStream& stream, uint32_t id) const;

@@ -167,11 +167,14 @@ TESTYLE* CTextEngineHost::WithParagraphOf(TESTYLE* style, TESTYLE* other)
 
 // ---- the engine's own form ----
 
-// A style that several runs name comes several times.
+// A style that several runs name comes several times. One without a font has that of the text.
 void CTextEngineHost::AddStoredStyle(std::unique_ptr<CTextStyle> style, uint32_t id)
 {
     const auto [entry, isNew] = stylesById.emplace(id, nullptr);
-    if (isNew) entry->second = AddStyle(std::move(style));
+    if (!isNew) return;
+    std::unique_ptr<FONTREC>& font = style->format.styles.font;
+    if (!font) font = StyleCopy(members.front()->format.styles.font.get());
+    entry->second = AddStyle(std::move(style));
 }
 
 void CTextEngineHost::NumberFrames()

@@ -116,7 +116,7 @@ bool CDrawingText::ReadRichItem(CChunkStream& stream, uint32_t tag)
     case CTextStyle::kChunkTag: {
         auto style = std::make_unique<CTextStyle>();
         uint32_t id = 0;
-        if (!style->ReadChunk(stream, id)) return false;
+        if (!style->ReadChunk(stream, id, format)) return false;
         host->AddStoredStyle(std::move(style), id);
         return true;
     }
