@@ -10,6 +10,7 @@
 #include "model/paths/compound_shape.h"
 #include "model/shapes/ellipse_shape.h"
 #include "model/shapes/line_shape.h"
+#include "model/shapes/polygon_shape.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
 #include "platform/canvas.h"
@@ -736,6 +737,19 @@ TEST_F(ComposedTexts, KeepTheirLookWithoutTheirFirstFrame)
     first = {};
     EXPECT_EQ(next->GetText(), "blue");
     EXPECT_EQ(ColorToColorRef(next->GetFillStyle()->GetColor1()), ColorToColorRef(GreBlue));
+}
+
+// As in any rectangle, though they leave the shape.
+TEST_F(ComposedTexts, AreFittedToSquaresThatStandOnACorner)
+{
+    const TextRef text = MakeText("two\rlines"), expected = MakeText("two\rlines");
+    text->SetFrame(*new CPolygonShape({20000, 20000}, {20000, 0}, 0, 4, 0));
+    expected->SetFrame(*new CRectShape(text->frame->rect));
+    for (const uint32_t mode : {TEXTFIT_ABOVE, TEXTFIT_MIDDLE}) {
+        text->SetFitMode(mode);
+        expected->SetFitMode(mode);
+        ExpectSameLetters(*text, *expected);
+    }
 }
 
 TEST_F(ComposedTexts, StandBesideTheirAnchorPointWhereTheyRunDown)

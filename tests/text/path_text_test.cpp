@@ -164,4 +164,18 @@ TEST_F(PathTexts, HaveNoRoomForTabsAndBreaks)
         EXPECT_EQ(boxWith(code), box) << code;
 }
 
+TEST_F(PathTexts, RunAlongTheNextFrame)
+{
+    const TextRef moved = MakeText("words"), expected = MakeText("words");
+    TEXTPATHREC path;
+    path.mode = TEXTPATH_TURNED | TEXTPATH_CENTRED;
+    path.flag = 1;
+    CShape& second = *new CEllipseShape({20000, 0, 90000, 40000});
+    expected->SetPath(second, path);
+    moved->SetPath(*new CLineShape({0, 0}, {50000, 50000}), path);
+    moved->SetFrame(second);
+    EXPECT_TRUE(moved->IsOnPath());
+    ExpectSameLetters(*moved, *expected);
+}
+
 } // namespace

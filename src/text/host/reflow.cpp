@@ -54,12 +54,15 @@ SHAPELIST CDrawingText::GetFrameOutline() const
 
 void CDrawingText::SetFrame(CShape& shape, const XFORMENTRY& transform)
 {
+    if (IsOnPath()) {
+        SetPath(shape, frame->path, transform);
+        return;
+    }
     ConvertToRich();
     TEINSTANCE& engine = Engine();
     TEDAMAGES damage;
     frameShape.Assign(&shape);
     frameTransform = transform;
-    frame->path.isOnPath = false;
 
     const LayoutPause pause(engine);
     const std::shared_ptr<const TEREGION> region =
@@ -96,15 +99,15 @@ void CDrawingText::LeaveFrame()
     PlaceFrameless();
 }
 
-// With round corners, too.
+// With round corners, too, and a square that stands on one of its corners.
 bool CDrawingText::IsFrameUpright() const
 {
     RECT box;
-    if (!frameShape || frameShape->GetKind() != SHAPETYPE_RECT) {
-        return !TxtRegionOfOutline(GetFrameOutline(), box);
-    }
-    const CRectShape square(static_cast<const CRectShape&>(*frameShape).rect);
-    return !TxtRegionOfOutline(OutlineOf(square, frameTransform), box);
+    const uint32_t kind = frameShape ? frameShape->GetKind() : SHAPETYPE_EXTENSION;
+    const bool isSquare = kind == SHAPETYPE_POLYGON && frameShape->GetNodeCount() == 4;
+    if (kind != SHAPETYPE_RECT && !isSquare) return !TxtRegionOfOutline(GetFrameOutline(), box);
+    TxtRegionOfOutline(OutlineOf(*frameShape, {}), box);
+    return !TxtRegionOfOutline(OutlineOf(CRectShape(box), frameTransform), box);
 }
 
 // Other programs give the block of a resized frame a new area, but leave its old size. Upright

@@ -80,7 +80,8 @@ public:
     void ApplyParaFormat(const PARAFORMATREC& record, uint32_t fields);
     bool ApplyCharFormat(const CHARFORMATREC& record, uint32_t fields);
     void ApplyFont(const FONTREC& font, uint32_t fields);
-    void SetFrame(CShape& shape, const XFORMENTRY& transform = {}); // that the text flows in
+    // That the text flows in, or whose outline it goes on to run along.
+    void SetFrame(CShape& shape, const XFORMENTRY& transform = {});
     void LeaveFrame(); // or path; the text stands free where its outline began
     // Along an outline. False: the shape has none, and the text stands free; or it is linked, and
     // stays in its frame.
