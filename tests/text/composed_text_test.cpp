@@ -507,6 +507,9 @@ TEST_F(ComposedTexts, GiveAndTakeTheirCharacters)
         EXPECT_TRUE(text->SetText(c.set));
         EXPECT_EQ(text->GetText(), c.read);
     }
+    Fill(*text, "a\nb\n\n\nc"); // in runs, an empty line ends the paragraph
+    EXPECT_EQ(text->GetText(), "a\nb\n\x12\x12"
+                               "c");
 }
 
 TEST_F(ComposedTexts, HaveNoMoreParagraphsThanFilesHold)

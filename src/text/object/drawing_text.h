@@ -12,7 +12,7 @@
 
 struct PATHLETTER;
 
-struct TEXTRUN { // letters of one look; a paragraph ends with 13
+struct TEXTRUN { // letters of one look; a paragraph ends with 13, or at the second of two 10
     std::string_view text;
     const TEXTFORMAT& format;
 };

@@ -115,7 +115,12 @@ void CDrawingText::SetRuns(std::span<const TEXTRUN> runs)
     TETEXTREC record;
     for (const TEXTRUN& run : runs) {
         record.runs.push_back({int32_t(record.bytes.size()), host->AddStyle(run.format)});
-        record.bytes += ToEngineText(run.text);
+        std::string bytes = ToEngineText(run.text);
+        for (size_t i = bytes.size(); i-- > 1;) { // an empty line ends the paragraph
+            const bool isSecond = bytes[i] == TE_CH_LINEBREAK && bytes[i - 1] == TE_CH_LINEBREAK;
+            if (isSecond) bytes[i] = TE_CH_PARAGRAPH;
+        }
+        record.bytes += bytes;
     }
     if (runs.empty()) record.runs.push_back({0, host->AddStyle(format)});
     FillFrame(record);
