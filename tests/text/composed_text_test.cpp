@@ -17,8 +17,10 @@
 #include "text/editor/text_editor.h"
 #include "text/format/whole_text_format.h"
 #include "textengine/content/character_codes.h"
+#include "textengine/region/band_region.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 #include <sstream>
 #include <utility>
@@ -745,13 +747,18 @@ TEST_F(ComposedTexts, KeepTheirLookWithoutTheirFirstFrame)
 // As in any rectangle, though they leave the shape.
 TEST_F(ComposedTexts, AreFittedToSquaresThatStandOnACorner)
 {
-    const TextRef text = MakeText("two\rlines"), expected = MakeText("two\rlines");
-    text->SetFrame(*new CPolygonShape({20000, 20000}, {20000, 0}, 0, 4, 0));
-    expected->SetFrame(*new CRectShape(text->frame->rect));
-    for (const uint32_t mode : {TEXTFIT_ABOVE, TEXTFIT_MIDDLE}) {
-        text->SetFitMode(mode);
-        expected->SetFitMode(mode);
-        ExpectSameLetters(*text, *expected);
+    for (const double turn : {0.0, M_PI / 4}) { // which makes it level
+        const TextRef text = MakeText("two\rlines"), expected = MakeText("two\rlines");
+        XFORMENTRY turned;
+        XformLinearRotate(turned, turn);
+        text->SetFrame(*new CPolygonShape({20000, 20000}, {20000, 0}, 0, 4, 0), turned);
+        text->frame->block->region = std::make_shared<TEREGION>(); // others store one
+        expected->SetFrame(*new CRectShape(text->frame->rect));
+        for (const uint32_t mode : {TEXTFIT_ABOVE, TEXTFIT_MIDDLE}) {
+            text->SetFitMode(mode);
+            expected->SetFitMode(mode);
+            ExpectSameLetters(*text, *expected);
+        }
     }
 }
 

@@ -103,9 +103,10 @@ void CDrawingText::LeaveFrame()
 bool CDrawingText::IsFrameUpright() const
 {
     RECT box;
-    const uint32_t kind = frameShape ? frameShape->GetKind() : SHAPETYPE_EXTENSION;
+    if (!TxtRegionOfOutline(GetFrameOutline(), box)) return true;
+    const uint32_t kind = frameShape->GetKind();
     const bool isSquare = kind == SHAPETYPE_POLYGON && frameShape->GetNodeCount() == 4;
-    if (kind != SHAPETYPE_RECT && !isSquare) return !TxtRegionOfOutline(GetFrameOutline(), box);
+    if (kind != SHAPETYPE_RECT && !isSquare) return false;
     TxtRegionOfOutline(OutlineOf(*frameShape, {}), box);
     return !TxtRegionOfOutline(OutlineOf(CRectShape(box), frameTransform), box);
 }
