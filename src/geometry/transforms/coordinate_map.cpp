@@ -263,7 +263,7 @@ bool CoordMapBendsLines(const COORDMAP& map)
     const auto first = std::find_if(entries.rbegin(), entries.rend(), [](const XFORMENTRY& entry) {
         return !MeshListIsEmpty(entry.meshes);
     });
-    return first != entries.rend() && first->meshes.meshes.front().curved;
+    return first != entries.rend() && MeshListBendsLines(first->meshes);
 }
 
 void CoordMapShapeToDevice(const COORDMAP& map, SHAPEREC& shape, AFFINEMATRIX* rest, bool force)

@@ -13,6 +13,12 @@ bool MeshListIsEmpty(const MESHLIST& list)
                        [](const MESHWARP& mesh) { return mesh.grid.empty(); });
 }
 
+bool MeshListBendsLines(const MESHLIST& list)
+{
+    const MESHWARP* const first = list.meshes.empty() ? nullptr : &list.meshes.front();
+    return first && first->curved && !first->grid.empty();
+}
+
 void MeshListAppend(MESHLIST& list, const MESHWARP& mesh)
 {
     list.meshes.push_back(mesh);

@@ -57,13 +57,6 @@ void ClosePath(CPolyCurveShape& path)
     }
 }
 
-// Only curved cells bend lines, unless an earlier mesh has moved the points already.
-bool BendsLines(const MESHLIST& list)
-{
-    const MESHWARP& first = list.meshes.front();
-    return first.curved && !first.grid.empty();
-}
-
 void MovePoints(CPolyCurveShape& path, const XFORMENTRY& entry)
 {
     SHAPEREC moved = ShapeInitPoints(SHAPE_POLYLINE, path.GetPoints(), false);
@@ -174,7 +167,7 @@ void CPathJoiner::TransformSubpath(uint32_t index, const XFORMENTRY& entry, bool
     CPolyCurveShape* const path = GetPrivatePath(index);
     if (!path || MeshListIsEmpty(entry.meshes)) {
         subpath->Transform(entry);
-    } else if (BendsLines(entry.meshes)) {
+    } else if (MeshListBendsLines(entry.meshes)) {
         RefitThroughMesh(*path, entry);
     } else {
         MovePoints(*path, entry);
