@@ -51,7 +51,7 @@ double GetPixelSize(const COutputDevice& metafile)
     return double(metafile.info.logPixelsX) / GreScreenInfo.logPixelsX;
 }
 
-// Whether it lies under the fill, of which only a rim shows then.
+// Whether it lies under a fill, so that only a rim of it shows.
 bool IsHalfCovered(const CRenderContext& context, const CStrokedLine& line, const SHAPELIST& shapes)
 {
     return line.LiesUnderFill() && !context.fill->IsNone() && ShapeListIsFillable(shapes);
