@@ -188,9 +188,9 @@ TEST_F(PathDrawing, MeasuresPathsInPageSpace)
 
     wide.options = CAP_SQUARE;
     context.BeginPath(PATH_FILLED, false);
-    context.DrawPolyline(std::array{POINT{4, 2}, POINT{14, 2}}, false);
+    context.DrawPolyline(std::array{POINT{4, 2}, POINT{14, 12}}, false);
     EXPECT_TRUE(context.EndPath(false));
-    EXPECT_EQ(context.bounds, (RECT{1, -1, 17, 5})) << "a lone line has ends";
+    EXPECT_EQ(context.bounds, (RECT{0, -2, 18, 16})) << "a lone line has ends";
 }
 
 // There a curve arrives at its corner in another direction than on the page.
