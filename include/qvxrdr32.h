@@ -96,7 +96,8 @@ int32_t FreeAllDrawings(void);
 /* Tells the form of the drawing's file: 1, 2, or 4 for record files. */
 int32_t GetDrawingVersion(HDRAWING drawing);
 /* Reports the progress of the next load in steps, or each read when the step is 0. Thumbnails that
- * are loaded before it report theirs, too. Null takes no earlier callback back. */
+ * are loaded before it report theirs, too; one that is stopped takes the place of that load. Null
+ * takes no earlier callback back. */
 void SetLoadStatusCallback(LoadStatusProc callback, uintptr_t userValue, uint32_t stepPercent);
 /* Reports each symbol that is drawn, until another callback or null is set. */
 void SetDrawStatusCallback(DrawStatusProc callback, uintptr_t userValue);

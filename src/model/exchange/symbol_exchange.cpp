@@ -66,7 +66,7 @@ bool ReadOlderDrawing(CSymbolList& list, HGLOBAL block)
         for (const auto& layer : page->layers) {
             for (CSymbol& symbol : layer->symbols)
                 list.AddTail(&symbol);
-            layer->symbols.RemoveAll(); // or the layer ends what is attached to them
+            layer->symbols.RemoveAll(); // or attachments end with the layer
         }
     }
     return true;

@@ -49,7 +49,7 @@ struct TEXTFRAMEREC : TEFRAME {
     TEXTPATHREC path;
 
     uint32_t storedPlace = 0; // among linked frames, from 1; 0: the file doesn't tell
-    bool isOfChunks = false;  // that file's form
+    bool isOfChunks = false;  // the file has the chunk form
     // Other programs store an address in place of the number.
     bool IsFromOthers() const { return storedPlace > UINT16_MAX; }
 
