@@ -127,6 +127,7 @@ bool CSymbol::ReadChunk(CChunkStream& stream)
         SetState(STATE_ATTACHED, isAttached & 1);
         return true;
     };
+    SetState(STATE_READ, true);
     SetState(STATE_ATTACHED, true); // TAG_ORIGIN is missing when it would say only that
     return ChunkReadGroup(stream, SYMCHUNK_BASE, [&](uint32_t tag) {
         switch (tag) {

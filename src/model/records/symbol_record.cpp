@@ -165,6 +165,7 @@ bool CStyledObject::WritePropertiesRecord(CDocStream& stream)
 
 bool CSymbol::ReadRecord(CDocStream& stream, uint32_t)
 {
+    SetState(STATE_READ, true);
     if (!ReadPropertiesRecord(stream) || !XformEntryReadRecord(transform, stream)) return false;
     if (stream.GetFormatVersion() < FORMAT_RECORDS_5) return ReadFramedParts(stream);
 

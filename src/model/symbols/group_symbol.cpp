@@ -71,8 +71,8 @@ void CGroupSymbol::KeepStoredBounds()
     if (!(stateFlags & STATE_DRAWING_STALE) || !(stateFlags & STATE_DRAWING_STORED)) return;
     const RECT stored = drawingBounds;
     GeoUnionRect(stored, SymHoldsText(*this) ? GetBounds() : stored, drawingBounds);
-    stateFlags &= ~(STATE_DRAWING_STALE | STATE_DRAWING_STORED);
-    if (!(drawingBounds == stored)) stateFlags |= STATE_DRAWING_STORED;
+    stateFlags &= ~STATE_DRAWING_STALE;
+    if (drawingBounds == stored) stateFlags |= STATE_DRAWING_STORED;
 }
 
 bool CGroupSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)

@@ -80,18 +80,15 @@ const RECT& CSymbol::RefreshBounds(RECT& cache, uint32_t staleBit, int mode)
 {
     if (!(stateFlags & staleBit)) return cache;
     const uint32_t storedBit = staleBit * kStoredOfStale;
-    const bool isStored = stateFlags & storedBit;
+    const bool isStored = stateFlags & storedBit, keepsStored = KeepsStoredBounds();
     RECT measured = cache;
-    if (!(isStored && KeepsStoredBounds()) && !UniteMembers(measured, mode)) {
+    if (!(isStored && keepsStored) && !UniteMembers(measured, mode)) {
         GreMeasure([&](CRenderContext& context) { CalcStyledBounds(context, measured, mode, 0); });
     }
-    if (isStored && (GeoRectIsEmpty(measured) || measured == cache)) {
-        SetState(storedBit, false);
-    } else {
-        cache = measured;
-    }
-    stateFlags &= ~staleBit;
-    return cache;
+    if (isStored && GeoRectIsEmpty(measured)) measured = cache;
+    SetState(storedBit, keepsStored || (isStored && measured == cache));
+    SetState(staleBit, false);
+    return cache = measured;
 }
 
 int32_t CSymbol::GetTipReach()
@@ -153,10 +150,8 @@ void CSymbol::TellIndexes()
 
 void CSymbol::Changed()
 {
-    TellIndexes();
-    UpdateAttachedFlag();
+    InvalidateBounds();
     MarkStale(STATE_GEOMETRY_STALE);
-    MarkStale(STATE_DRAWING_STALE);
     tipReach = kUnknownReach;
 }
 
@@ -165,6 +160,7 @@ void CSymbol::InvalidateBounds()
     TellIndexes();
     UpdateAttachedFlag();
     MarkStale(STATE_DRAWING_STALE);
+    SetState(STATE_READ, false);
 }
 
 bool CSymbol::HasIdentityTransform() const

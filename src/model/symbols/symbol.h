@@ -124,13 +124,14 @@ protected:
         STATE_DRAWING_STALE = 2,
         STATE_ATTACHED = 4,
         STATE_INDEXED = 8,
-        STATE_GEOMETRY_STORED = 16, // a file told these bounds
-        STATE_DRAWING_STORED = 32
+        STATE_GEOMETRY_STORED = 16, // files may hold these bounds
+        STATE_DRAWING_STORED = 32,
+        STATE_READ = 64 // from a file, and not changed since
     };
 
     // Stored bounds may be older than what they lie around, or measured with other fonts. So they
     // are measured anew when they are first asked for. Until then they are saved as they came;
-    // those that have taken their place are left out, so that each reader measures its own.
+    // what is measured of symbols that were read is left out, so that each reader measures its own.
     void MarkStale(uint32_t staleBit, bool isStored = false)
     {
         SetState(staleBit, true);
@@ -138,7 +139,7 @@ protected:
     }
     bool SavesBounds(uint32_t staleBit) const
     {
-        return !(stateFlags & staleBit) == !(stateFlags & staleBit * kStoredOfStale);
+        return stateFlags & staleBit * kStoredOfStale || !(stateFlags & (staleBit | STATE_READ));
     }
 
     virtual int32_t FindTipReach(); // before the transform

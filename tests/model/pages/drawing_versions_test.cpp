@@ -89,10 +89,16 @@ template <class Symbol> struct Misplaced : Symbol {
 // What is found out here isn't for them.
 TEST_F(WholeDrawings, FindSymbolsWhereverTheirFilesPlaceThem)
 {
-    const std::string again = folder.Path("again.qvx");
+    const std::string again = folder.Path("again.qvx"), seenTwice = folder.Path("twice.qvx");
+    const auto find = [](CDrawingDoc& drawing) {
+        std::vector<RECT> found;
+        for (CSymbol& symbol : PagesOf(drawing).pages[0]->layers[0]->symbols)
+            found.push_back(symbol.GetBounds());
+        return found;
+    };
     for (const FORM& form : kForms) {
         SCOPED_TRACE(testing::Message() << std::hex << form.version << ' ' << form.flags);
-        CDrawingDoc original, drawing;
+        CDrawingDoc original, drawing, seen;
         auto pages = std::make_unique<CPageContainer>();
         CSymbolList& list = pages->AddPage().AddLayer().symbols;
         std::vector<RECT> places;
@@ -124,11 +130,13 @@ TEST_F(WholeDrawings, FindSymbolsWhereverTheirFilesPlaceThem)
         ASSERT_TRUE(drawing.Load());
         SaveAs(drawing, again, form);
         EXPECT_TRUE(ReadWholeFile(again) == ReadWholeFile(path));
-        std::vector<RECT> found;
-        for (CSymbol& symbol : PagesOf(drawing).pages[0]->layers[0]->symbols)
-            found.push_back(symbol.GetBounds());
-        EXPECT_EQ(found, places);
+        EXPECT_EQ(find(drawing), places);
         SaveAs(drawing, again, form);
+        seen.SetPath(again.c_str());
+        ASSERT_TRUE(seen.Load());
+        EXPECT_EQ(find(seen), places);
+        SaveAs(seen, seenTwice, form);
+        EXPECT_TRUE(ReadWholeFile(seenTwice) == ReadWholeFile(again));
         if (form.flags == (RECORD_COMPOUND_FILE | RECORD_PACKED_BODY)) continue; // has blocks
         EXPECT_LT(ReadWholeFile(again).size(), ReadWholeFile(path).size());
     }
@@ -146,16 +154,23 @@ TEST_F(WholeDrawings, KeepTheWordsInTilesApart)
         tiles.SetTile(tile);
         tiles.layout = TILE_ROWS;
         tiles.recolor = 0;
-        CDrawingDoc original, drawing;
+        const FORM form{0x510, RECORD_PLAIN_FILE | RECORD_RAW_BODY};
+        CDrawingDoc original, drawing, seen;
         auto pages = std::make_unique<CPageContainer>();
         auto* const symbol = new CShapeSymbol(new CRectShape({0, 0, 5000, 4000}));
         pages->AddPage().AddLayer().symbols.AddTail(symbol);
         symbol->SetFillStyle(&tiles, 0);
         original.contents.Insert(std::move(pages));
-        SaveAs(original, path, {0x510, RECORD_PLAIN_FILE | RECORD_RAW_BODY});
+        SaveAs(original, path, form);
         drawing.SetPath(path.c_str());
         EXPECT_TRUE(drawing.Load());
-        return PictureOf(*PagesOf(drawing).pages[0]);
+        const std::vector<uint32_t> picture = PictureOf(*PagesOf(drawing).pages[0]);
+        const std::string again = folder.Path("again.qvx");
+        SaveAs(drawing, again, form);
+        seen.SetPath(again.c_str());
+        EXPECT_TRUE(seen.Load());
+        EXPECT_TRUE(PictureOf(*PagesOf(seen).pages[0]) == picture);
+        return picture;
     };
     const std::vector<uint32_t> picture = getPicture(0);
     EXPECT_TRUE(getPicture(100) == picture);
