@@ -34,6 +34,22 @@ TEST(SymbolRecord, EveryVersionGivesBackWhatItTook)
     }
 }
 
+TEST(SymbolRecord, BoundsMayOutliveTheTransform)
+{
+    const Screen screen;
+    CGroupSymbol group;
+    group.children.AddTail(new CShapeSymbol(new CRectShape({0, 0, 100, 100})));
+    group.MoveBy({500, 0});
+    const RECT box = group.GetBounds();
+    RecordFile file(
+        WriteRecordFile(0x510, [&](CRecordStream& stream) { return group.WriteRecord(stream); }));
+    CSymbolRef read;
+    ASSERT_TRUE(SymCreateFromRecord(file.stream, read));
+    read->ClearTransformKeepBounds();
+    EXPECT_TRUE(read->HasIdentityTransform());
+    EXPECT_EQ(read->GetBounds(), box);
+}
+
 // Writes a symbol record by hand.
 bool WriteSymbol(CRecordStream& stream, int32_t id, uint8_t classByte, const Bytes& body)
 {
