@@ -528,8 +528,9 @@ std::unique_ptr<CLineStyle> CStrokedLine::FitToDevice(const COORDMAP& map,
         return hairline;
     }
     if (penSize.cy != 0) pen.size.cy = std::max(pen.size.cy, 1); // without a height it is round
+    constexpr double kLeastWide = 1.5; // pixels: thinner lines are hairlines on screens, and on top
     const bool isOnTop =
-        LiesUnderFill() && metafile && width < 1.5 * GetPixelSize(*metafile); // like a hairline
+        LiesUnderFill() && metafile && width < kLeastWide * GetPixelSize(*metafile);
     if (pen.size.cx == penSize.cx && pen.size.cy == penSize.cy && pen.angle == penAngle && !isOnTop)
         return nullptr;
     auto fitted = std::make_unique<CStrokedLine>(*this);

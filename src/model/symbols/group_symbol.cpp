@@ -66,11 +66,11 @@ bool CGroupSymbol::UniteMembers(RECT& out, int mode)
     return true;
 }
 
-void CGroupSymbol::KeepStoredBounds()
+void CGroupSymbol::SettleTileBounds()
 {
     if (!(stateFlags & STATE_DRAWING_STALE) || !(stateFlags & STATE_DRAWING_STORED)) return;
     const RECT stored = drawingBounds;
-    GeoUnionRect(stored, SymHoldsText(*this) ? GetBounds() : stored, drawingBounds);
+    if (SymHoldsText(*this)) GeoUnionRect(stored, GetBounds(), drawingBounds);
     stateFlags &= ~STATE_DRAWING_STALE;
     if (drawingBounds == stored) stateFlags |= STATE_DRAWING_STORED;
 }

@@ -40,7 +40,7 @@ public:
 
     // Of a tile, which lies as far from the next one as its file tells. Only words that are wider
     // here widen the bounds, or they would run into each other.
-    void KeepStoredBounds();
+    void SettleTileBounds();
 
     CSymbolList children; // who changes them calls Changed
 
@@ -59,7 +59,8 @@ private:
     bool UniteMembers(RECT& out, int mode) override;
 };
 
-bool SymHoldsText(const CSymbol& symbol);        // or is one; also in compound paths
+bool SymHoldsText(const CSymbol& symbol); // or is one; also in compound paths
+
 inline bool SymHoldsAnnotations(CSymbol& symbol) // or is one
 {
     return symbol.GetType() == SYMTYPE_GROUP

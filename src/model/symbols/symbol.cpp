@@ -186,7 +186,7 @@ void CSymbol::ClearTransform()
 
 void CSymbol::ClearTransformKeepBounds()
 {
-    if (SavesBounds(STATE_DRAWING_STALE)) GetBounds(); // also a file knows them
+    if (SavesBounds(STATE_DRAWING_STALE)) GetBounds(); // those of files are kept, too
     if (SavesBounds(STATE_GEOMETRY_STALE)) GetGeometryBounds();
     const RECT kept = drawingBounds;
     const uint32_t stale = stateFlags;

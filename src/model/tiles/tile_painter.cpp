@@ -416,7 +416,7 @@ bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
         const ValueGuard inModel(context.outputFlags, context.outputFlags & ~OUTPUT_DEVICE_SPACE);
         PIXELBOX pixels;
         if (GeoIntersectRect(GeoPixelsUnder(box), context.GetVisiblePixels(), pixels)) {
-            tile->KeepStoredBounds();
+            tile->SettleTileBounds();
             RecolorTile();
             isWhole = CTilePainter(context, *this, *tile, reach, area.box, pixels).Paint();
         }
@@ -429,7 +429,7 @@ bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
 void CTiledFill::FillRect(CRenderContext& context, RECT& box, CLineStyle* line)
 {
     constexpr double kMostOblong = 5, kLeastZoom = 0.1;
-    if (tile) tile->KeepStoredBounds();
+    if (tile) tile->SettleTileBounds();
     const RECT bounds = tile ? GetCell(*tile) : kEmptyRect;
     if (GeoRectIsEmpty(bounds)) return CFillStyle::FillRect(context, box, line);
     const SIZE cell = GeoRectExtent(bounds);
