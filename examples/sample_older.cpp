@@ -179,7 +179,7 @@ void AddTextBlocks(OlderDrawing& drawing)
     paragraph.Color(kClay).Words("colour").Add(9).Words(", and lines break where the box ends.");
     const int width = middle - kLeft - 100;
     drawing.AddTextBlock(object({kLeft, kTop, kLeft + width, kTop + kHeight}),
-                         {{{0, 0, width, kHeight}, paragraph}}, true);
+                         {{{0, 0, width, kHeight}, paragraph}}, LINES_FRAMED);
 
     std::vector<OlderEntry> lines;
     for (const int height : {60, 80, 120}) {

@@ -152,8 +152,8 @@ TEST_F(OlderTexts, StandWhereTheirBlockWantsThem)
     EXPECT_NEAR((*list.begin()).GetBounds().right, 1440 * scale, 300);
 
     // One that fills its box has more lines.
-    ASSERT_TRUE(
-        Convert(OlderDrawing().AddTextBlock(Object(), {{{0, 0, 480, 900}, words}}, true).bytes));
+    ASSERT_TRUE(Convert(
+        OlderDrawing().AddTextBlock(Object(), {{{0, 0, 480, 900}, words}}, LINES_FRAMED).bytes));
     const RECT box = (*list.begin()).GetBounds();
     EXPECT_NEAR(box.left, 480 * scale, 60);
     EXPECT_NEAR(box.right, 960 * scale, 60);
@@ -185,17 +185,23 @@ TEST_F(OlderTexts, RunDownFromTheirCornerWhereTheyAreVertical)
     for (const uint32_t alignment : {0u, 1u, 2u}) {
         const OlderEntry line{kLine, words, alignment}, second{kSecond, more, alignment};
         const OlderEntry framed{kFrame, words, alignment};
-        const OlderDrawing blocks[] = {OlderDrawing().AddTextBlock(object, {line}),
-                                       OlderDrawing().AddTextBlock(object, {line, second, line}),
-                                       OlderDrawing().AddTextBlock(object, {framed}, true)};
-        for (const OlderDrawing& block : blocks) {
+        const struct {
+            OlderDrawing drawing;
+            int right;
+        } blocks[] = {
+            {OlderDrawing().AddTextBlock(object, {line}), 480},
+            {OlderDrawing().AddTextBlock(object, {line, second, line}), 480},
+            {OlderDrawing().AddTextBlock(object, {framed}, LINES_FRAMED), 960},
+            {OlderDrawing().AddTextBlock(object, {framed}, LINES_NEITHER), 960},
+            {OlderDrawing().AddTextBlock(object, {{kFrame, words}}, LINES_NEITHER, alignment << 2),
+             960}};
+        for (const auto& block : blocks) {
             SCOPED_TRACE(testing::Message() << alignment << " " << &block - blocks);
-            ASSERT_TRUE(Convert(block.bytes));
+            ASSERT_TRUE(Convert(block.drawing.bytes));
             const RECT box = (*list.begin()).GetBounds();
-            const int right = Text()->IsFrameless() ? 480 : 960;
             const double above = box.top - 960 * tables.scale,
                          below = 1920 * tables.scale - box.bottom;
-            EXPECT_NEAR(box.right, right * tables.scale, 1000);
+            EXPECT_NEAR(box.right, block.right * tables.scale, 1000);
             EXPECT_NEAR(alignment == 0 ? above : alignment == 1 ? above - below : below, 0, 1000);
         }
     }
@@ -272,7 +278,7 @@ TEST_F(OlderTexts, ShowAllLinesOfTheOldestFrames)
     std::vector<OlderEntry> entries;
     for (int32_t top = 0; entries.size() < 15; top += kLineHeight)
         entries.push_back({{0, top, 960, top + kLineHeight}, OlderRuns().Words("line")});
-    const std::string bytes = OlderDrawing().AddTextBlock(Object(), entries, true).bytes;
+    const std::string bytes = OlderDrawing().AddTextBlock(Object(), entries, LINES_FRAMED).bytes;
     for (const uint32_t version : {3u, 4u, 0u}) {
         ASSERT_TRUE(Convert(bytes, version));
         EXPECT_FALSE(Text()->HasOverflow()) << version;
@@ -323,7 +329,7 @@ TEST_F(OlderTexts, DoNoHarmWhenDamaged)
     runs.Font(1, 3, -240).Words("two").Add(16, std::string(4, 'a')).EndParagraph().Words("three");
     OlderDrawing source;
     const std::vector<OlderEntry> entries{{kLine, runs}, {kSecond, runs, 1}};
-    source.AddTextBlock(Object(29).Word(46, 2), entries, true);
+    source.AddTextBlock(Object(29).Word(46, 2), entries, LINES_FRAMED);
     source.AddTextBlock(Object(), entries).Add(7, OlderFigure(10, {0, 0, 96, 96}, kRed));
     source.Add(7, OlderFigure(10, {0, 0, 96, 96}, kRed)).Add(6, OlderBytes(8));
     const char* const wanted = std::getenv("QVX_FUZZ_ROUNDS");

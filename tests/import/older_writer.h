@@ -93,6 +93,8 @@ struct OlderEntry {
     uint32_t alignment = 0; // 1 centre, 2 right
 };
 
+enum OLDERLINES { LINES_FREE, LINES_FRAMED, LINES_NEITHER };
+
 class OlderDrawing
 {
 public:
@@ -125,11 +127,13 @@ public:
         return Add(7, object.Word(41, int32_t(points.size()))).Add(6, list);
     }
 
-    // The object is of type 25, or 29 with its points before. Its lines stand free or fill its box.
+    // The object is of type 25, or 29 with its points before. The alignment is 4 for the middle of
+    // its box, and 8 for the foot.
     OlderDrawing& AddTextBlock(OlderBytes object, const std::vector<OlderEntry>& entries,
-                               bool isFramed = false)
+                               OLDERLINES lines = LINES_FREE, uint32_t alignment = 0)
     {
         OlderBytes table(14);
+        table.Byte(1, alignment);
         table.Word(10, 160).Word(12, int(entries.size()));
         for (const OlderEntry& entry : entries) {
             OlderBytes line(31);
@@ -137,11 +141,8 @@ public:
             line.Byte(6, entry.alignment).Box(15, entry.box);
             table.bytes += line.Word(25, int(entry.runs.bytes.size())).bytes;
         }
-        if (isFramed) {
-            object.Byte(1, 1);
-        } else {
-            object.Word(42, object.bytes[42] | 0x10);
-        }
+        if (lines == LINES_FRAMED) object.Byte(1, 1);
+        if (lines == LINES_FREE) object.Word(42, object.bytes[42] | 0x10);
         Add(7, object).Add(31, table);
         for (const OlderEntry& entry : entries) {
             Add(34, entry.runs.bytes);

@@ -99,10 +99,15 @@ POINT ImpGetBlockShift(const IMPNODE& node, const OLDERTABLES& tables, CSymbol& 
     const bool isForPath = node.type == NODE_PATH_TEXT;
     const auto alignment = uint8_t(across | block.alignment);
     if (block.flags & NODETEXTBLOCK::VERTICAL && !isForPath) {
-        // Lines run down from the object's point. The boxes of free ones lie as if they were level.
+        // Free lines run down from the object's point, and their boxes lie as if they were level.
+        // Others end at the right side of theirs, where the block's own alignment may move them.
         const bool isLevel = block.flags & NODETEXTBLOCK::FREE_LINES;
         const RECT room = isLevel ? RECT{0, box.left, 0, box.right} : box;
-        shift = {0, ImpAlign(symbol.GetBounds(), room, uint8_t(across << 2), true).y};
+        const bool isOfBlock = isFree && !isLevel && block.alignment != 0;
+        const auto down = isOfBlock ? block.alignment : uint8_t(across << 2);
+        const RECT bounds = symbol.GetBounds();
+        shift.x = isLevel ? 0 : GeoSaturate(int64_t{room.right} - bounds.right);
+        shift.y = ImpAlign(bounds, room, down, true).y;
     } else if (alignment != 0 || isForPath) {
         const bool isUpright = !isForPath && node.rotation == 0 && block.escapement == 0;
         shift = ImpAlign(symbol.GetBounds(), box, alignment, isUpright);
