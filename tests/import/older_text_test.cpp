@@ -151,13 +151,20 @@ TEST_F(OlderTexts, StandWhereTheirBlockWantsThem)
         OlderDrawing().AddTextBlock(Object(), {{kLine, words, 0}, {kSecond, words, 2}}).bytes));
     EXPECT_NEAR((*list.begin()).GetBounds().right, 1440 * scale, 300);
 
-    // One that fills its box has more lines.
-    ASSERT_TRUE(Convert(
-        OlderDrawing().AddTextBlock(Object(), {{{0, 0, 480, 900}, words}}, LINES_FRAMED).bytes));
-    const RECT box = (*list.begin()).GetBounds();
-    EXPECT_NEAR(box.left, 480 * scale, 60);
-    EXPECT_NEAR(box.right, 960 * scale, 60);
-    std::vector<POINT> ends;
+    // One that fills its box has more lines, and room below them where that doesn't show.
+    for (const uint32_t alignment : {8u, 4u, 0u}) {
+        for (const uint32_t flags : {0x80u, 0u}) {
+            const OlderBytes object = Object().Byte(1, flags);
+            const OlderEntry entry{{0, 0, 480, 1200}, words};
+            ASSERT_TRUE(Convert(
+                OlderDrawing().AddTextBlock(object, {entry}, LINES_FRAMED, alignment).bytes));
+            const RECT box = (*list.begin()).GetBounds();
+            EXPECT_NEAR(box.left, 480 * scale, 60);
+            EXPECT_NEAR(box.right, 960 * scale, 60);
+            EXPECT_NEAR(box.top, 960 * scale, 60);
+            EXPECT_NEAR(box.bottom, (flags ? 2160 : 2560) * scale, 60);
+        }
+    }
     CTextEditor editor(*Text());
     editor.SetSelectionPosition({0, 0, 0, 0});
     const RECT start = editor.GetSelectionBox();

@@ -141,7 +141,7 @@ public:
             line.Byte(6, entry.alignment).Box(15, entry.box);
             table.bytes += line.Word(25, int(entry.runs.bytes.size())).bytes;
         }
-        if (lines == LINES_FRAMED) object.Byte(1, 1);
+        if (lines == LINES_FRAMED) object.Byte(1, object.bytes[1] | 1);
         if (lines == LINES_FREE) object.Word(42, object.bytes[42] | 0x10);
         Add(7, object).Add(31, table);
         for (const OlderEntry& entry : entries) {

@@ -26,6 +26,12 @@ bool IsLabel(const IMPNODE& node, std::span<const BLOCKPIECE> pieces)
            character.tracking == 0 && character.wordSpace == 0;
 }
 
+void SetFrame(CDrawingText& text, const IMPNODE& node, const OLDERTABLES& tables, bool hasRoomBelow)
+{
+    const SIZE size = GeoRectExtent(ImpGetBlockBox(node, tables, hasRoomBelow));
+    text.SetFrame(*MakeRef<CRectShape>(RECT{0, 0, size.cx, size.cy}));
+}
+
 void SetPath(CDrawingText& text, const IMPNODE& node, const OLDERTABLES& tables)
 {
     std::vector<POINT> points;
@@ -61,18 +67,18 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
         return MakeRef<CTextSymbol>(text.Get());
     }
     const bool isOnPath = node.type == NODE_PATH_TEXT && !node.points.empty();
-    if (ImpIsFramed(node) && !isOnPath) {
-        const SIZE size = GeoRectExtent(ImpGetBlockBox(node, tables));
-        text->SetFrame(*MakeRef<CRectShape>(RECT{0, 0, size.cx, size.cy}));
-    }
+    const bool isVertical = node.block->flags & NODETEXTBLOCK::VERTICAL;
+    const bool showsFrame = isVertical || node.flags & NODE_OPAQUE; // by its lines or its ground
+    if (ImpIsFramed(node) && !isOnPath) SetFrame(*text, node, tables, !showsFrame);
     std::vector<TEXTRUN> runs;
     for (BLOCKPIECE& piece : pieces) {
         // Lines that nothing holds are aligned alike.
         if (text->IsFrameless()) piece.format.paragraph.alignment = last.paragraph.alignment;
         runs.push_back({piece.words, piece.format});
     }
-    if (node.block->flags & NODETEXTBLOCK::VERTICAL) text->SetVertical();
+    if (isVertical) text->SetVertical();
     text->SetRuns(runs);
+    if (!text->IsFrameless() && text->HasOverflow()) SetFrame(*text, node, tables, true);
     if (isOnPath) SetPath(*text, node, tables);
     return MakeRef<CTextSymbol>(text.Get());
 }
@@ -108,7 +114,7 @@ POINT ImpGetBlockShift(const IMPNODE& node, const OLDERTABLES& tables, CSymbol& 
         const RECT bounds = symbol.GetBounds();
         shift.x = isLevel ? 0 : GeoSaturate(int64_t{room.right} - bounds.right);
         shift.y = ImpAlign(bounds, room, down, true).y;
-    } else if (alignment != 0 || isForPath) {
+    } else if (isForPath || (isFree && alignment != 0)) {
         const bool isUpright = !isForPath && node.rotation == 0 && block.escapement == 0;
         shift = ImpAlign(symbol.GetBounds(), box, alignment, isUpright);
     }

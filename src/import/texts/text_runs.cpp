@@ -38,7 +38,7 @@ class CRunReader
 public:
     CRunReader(const IMPNODE& node, const OLDERTABLES& tables, CNodeConverter& converter)
         : node(node), block(*node.block), tables(tables), converter(converter),
-          box(ImpGetBlockBox(node, tables)), isPlaced(block.objects.size())
+          box(ImpGetBlockBox(node, tables, false)), isPlaced(block.objects.size())
     {
         SelectFont(block.font);
         hasChosenFont = false;
@@ -281,8 +281,7 @@ bool ImpIsFramed(const IMPNODE& node)
     return node.flags & kFramed && !(node.block->flags & NODETEXTBLOCK::FREE_LINES);
 }
 
-// With room below for letters that are higher here.
-RECT ImpGetBlockBox(const IMPNODE& node, const OLDERTABLES& tables)
+RECT ImpGetBlockBox(const IMPNODE& node, const OLDERTABLES& tables, bool hasRoomBelow)
 {
     RECT box = kEmptyRect;
     int32_t tallest = 0;
@@ -291,7 +290,7 @@ RECT ImpGetBlockBox(const IMPNODE& node, const OLDERTABLES& tables)
         tallest = std::max(tallest, entry.box.bottom - entry.box.top);
     }
     if (GeoRectIsEmpty(box)) return {0, 0, 0, 0};
-    box.bottom += tallest / 3;
+    if (hasRoomBelow) box.bottom += tallest / 3;
     if (!(node.block->flags & NODETEXTBLOCK::FREE_LINES)) {
         GeoMoveRect(box, {GeoSaturate(int64_t{node.origin.x} - node.bounds.left), 0});
     }

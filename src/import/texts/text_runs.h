@@ -12,7 +12,8 @@ struct BLOCKPIECE {
 
 // Whether the block has lines of its own width, which the text fills.
 bool ImpIsFramed(const IMPNODE& node);
-RECT ImpGetBlockBox(const IMPNODE& node, const OLDERTABLES& tables);
+// Around its entries. The room below is for words that are added, or higher or wider here.
+RECT ImpGetBlockBox(const IMPNODE& node, const OLDERTABLES& tables, bool hasRoomBelow);
 
 std::vector<BLOCKPIECE> ImpReadRuns(const IMPNODE& node, const OLDERTABLES& tables,
                                     CNodeConverter& converter);
