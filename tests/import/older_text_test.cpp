@@ -278,6 +278,15 @@ TEST_F(OlderTexts, StandOnOneLineHoweverTheyAreAligned)
         EXPECT_EQ(tops[i], tops[i - 2]) << i;
 }
 
+TEST_F(OlderTexts, StayBelowTheTopOfTheirBoxWhereTheyGoOnLarger)
+{
+    const OlderRuns price = OlderRuns().Font(0, 0, 50).Words("EUR ").Font(0, 1, 120).Words("42.50");
+    for (const OLDERLINES lines : {LINES_FREE, LINES_FRAMED, LINES_NEITHER}) {
+        ASSERT_TRUE(Convert(OlderDrawing().AddTextBlock(Object(), {{kLine, price}}, lines).bytes));
+        EXPECT_GT((*list.begin()).GetBounds().top, 960 * tables.scale - 60) << lines;
+    }
+}
+
 // There the lines of each paragraph count from the one before.
 TEST_F(OlderTexts, ShowAllLinesOfTheOldestFrames)
 {

@@ -26,10 +26,23 @@ bool IsLabel(const IMPNODE& node, std::span<const BLOCKPIECE> pieces)
            character.tracking == 0 && character.wordSpace == 0;
 }
 
-void SetFrame(CDrawingText& text, const IMPNODE& node, const OLDERTABLES& tables, bool hasRoomBelow)
+void SetFrame(CDrawingText& text, const IMPNODE& node, const OLDERTABLES& tables, bool hasRoomBelow,
+              int32_t top = 0)
 {
     const SIZE size = GeoRectExtent(ImpGetBlockBox(node, tables, hasRoomBelow));
-    text.SetFrame(*MakeRef<CRectShape>(RECT{0, 0, size.cx, size.cy}));
+    text.SetFrame(*MakeRef<CRectShape>(RECT{0, top, size.cx, std::max(top, size.cy)}));
+}
+
+// A line hangs from its first letters. How far larger ones behind these reach above the first line.
+int32_t GetReachAbove(const CDrawingText& text)
+{
+    const TELINE* const line = text.frame->block->firstLine;
+    if (!line) return 0;
+    const auto getSize = [](const TESTYLE* style) {
+        return static_cast<const CTextStyle*>(style)->format.GetFont().height;
+    };
+    const bool grows = getSize(line->tallestStyle) > getSize(line->node->runs.front().value);
+    return grows ? std::max(-line->topY, 0) : 0;
 }
 
 void SetPath(CDrawingText& text, const IMPNODE& node, const OLDERTABLES& tables)
@@ -78,7 +91,15 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
     }
     if (isVertical) text->SetVertical();
     text->SetRuns(runs);
-    if (!text->IsFrameless() && text->HasOverflow()) SetFrame(*text, node, tables, true);
+    const bool isLevel = !isVertical && !isOnPath && node.block->escapement == 0;
+    const int32_t above = isLevel ? GetReachAbove(*text) : 0;
+    if (text->IsFrameless()) {
+        text->anchor.y = above;
+        if (above > 0) text->PlaceFrameless();
+    } else {
+        if (above > 0) SetFrame(*text, node, tables, !showsFrame, above);
+        if (text->HasOverflow()) SetFrame(*text, node, tables, true, above);
+    }
     if (isOnPath) SetPath(*text, node, tables);
     return MakeRef<CTextSymbol>(text.Get());
 }
