@@ -278,6 +278,44 @@ TEST_F(OlderTexts, StandOnOneLineHoweverTheyAreAligned)
         EXPECT_EQ(tops[i], tops[i - 2]) << i;
 }
 
+TEST_F(OlderTexts, BeginWhereTheirEntriesDo)
+{
+    constexpr int kIndent = 96;
+    const OlderRuns words = OlderRuns().Words("words");
+    const RECT box{0, 0, 960, 400};
+    const OlderEntry heading{box, words}, indented{box, words, 0, kIndent, kIndent},
+        marked{box, words, 0, kIndent};
+    const struct {
+        std::vector<OlderEntry> entries;
+        int starts[2];
+    } blocks[] = {{{heading, indented}, {0, kIndent}},
+                  {{heading, marked}, {0, 0}},
+                  {{marked, marked}, {0, 0}},
+                  {{indented, indented}, {kIndent, kIndent}}};
+    for (const auto& block : blocks) {
+        for (const OLDERLINES lines : {LINES_FREE, LINES_FRAMED, LINES_NEITHER}) {
+            SCOPED_TRACE(testing::Message() << &block - blocks << " " << lines);
+            ASSERT_TRUE(Convert(OlderDrawing().AddTextBlock(Object(), block.entries, lines).bytes));
+            CTextEditor editor(*Text());
+            for (const int line : {0, 1}) {
+                editor.SetSelectionPosition({line, 0, line, 0});
+                EXPECT_NEAR(editor.GetSelectionBox().left, block.starts[line] * tables.scale, 100);
+            }
+        }
+    }
+}
+
+// Letters may be wider than those of the author.
+TEST_F(OlderTexts, ShowAllWordsInFramesThatAreTooLow)
+{
+    const OlderEntry entry{{0, 0, 480, 600}, OlderRuns().Words("words of a line that is broken")};
+    for (const uint32_t flags : {0u, 0x80u}) {
+        const OlderBytes object = Object().Byte(1, flags);
+        ASSERT_TRUE(Convert(OlderDrawing().AddTextBlock(object, {entry}, LINES_FRAMED).bytes));
+        EXPECT_FALSE(Text()->HasOverflow());
+    }
+}
+
 TEST_F(OlderTexts, StayBelowTheTopOfTheirBoxWhereTheyGoOnLarger)
 {
     const OlderRuns price = OlderRuns().Font(0, 0, 50).Words("EUR ").Font(0, 1, 120).Words("42.50");

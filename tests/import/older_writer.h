@@ -90,7 +90,8 @@ public:
 struct OlderEntry {
     RECT box;
     OlderRuns runs;
-    uint32_t alignment = 0; // 1 centre, 2 right
+    uint32_t alignment = 0;       // 1 centre, 2 right
+    int start = 0, firstLine = 0; // where its lines begin, from the left of the box
 };
 
 enum OLDERLINES { LINES_FREE, LINES_FRAMED, LINES_NEITHER };
@@ -137,7 +138,10 @@ public:
         table.Word(10, 160).Word(12, int(entries.size()));
         for (const OlderEntry& entry : entries) {
             OlderBytes line(31);
-            line.Word(0, entry.box.left).Word(2, entry.box.right).Word(4, entry.box.left);
+            const int left = entry.box.left;
+            line.Word(0, left + entry.start)
+                .Word(2, entry.box.right)
+                .Word(4, left + entry.firstLine);
             line.Byte(6, entry.alignment).Box(15, entry.box);
             table.bytes += line.Word(25, int(entry.runs.bytes.size())).bytes;
         }

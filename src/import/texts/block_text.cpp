@@ -26,11 +26,15 @@ bool IsLabel(const IMPNODE& node, std::span<const BLOCKPIECE> pieces)
            character.tracking == 0 && character.wordSpace == 0;
 }
 
-void SetFrame(CDrawingText& text, const IMPNODE& node, const OLDERTABLES& tables, bool hasRoomBelow,
-              int32_t top = 0)
+// It grows while the words don't fit, since letters may be wider here, up to twice its height.
+void SetFrame(CDrawingText& text, SIZE size, int32_t top = 0)
 {
-    const SIZE size = GeoRectExtent(ImpGetBlockBox(node, tables, hasRoomBelow));
-    text.SetFrame(*MakeRef<CRectShape>(RECT{0, top, size.cx, std::max(top, size.cy)}));
+    const int64_t most = top + int64_t{size.cy} * 2, step = std::max(size.cy / 8, 1);
+    int64_t bottom = std::max(top, size.cy);
+    do {
+        text.SetFrame(*MakeRef<CRectShape>(RECT{0, top, size.cx, GeoSaturate(bottom)}));
+        bottom += step;
+    } while (bottom <= most && text.HasOverflow());
 }
 
 // A line hangs from its first letters. How far larger ones behind these reach above the first line.
@@ -82,7 +86,8 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
     const bool isOnPath = node.type == NODE_PATH_TEXT && !node.points.empty();
     const bool isVertical = node.block->flags & NODETEXTBLOCK::VERTICAL;
     const bool showsFrame = isVertical || node.flags & NODE_OPAQUE; // by its lines or its ground
-    if (ImpIsFramed(node) && !isOnPath) SetFrame(*text, node, tables, !showsFrame);
+    const SIZE size = GeoRectExtent(ImpGetBlockBox(node, tables, !showsFrame));
+    if (ImpIsFramed(node) && !isOnPath) SetFrame(*text, size);
     std::vector<TEXTRUN> runs;
     for (BLOCKPIECE& piece : pieces) {
         // Lines that nothing holds are aligned alike.
@@ -96,9 +101,8 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
     if (text->IsFrameless()) {
         text->anchor.y = above;
         if (above > 0) text->PlaceFrameless();
-    } else {
-        if (above > 0) SetFrame(*text, node, tables, !showsFrame, above);
-        if (text->HasOverflow()) SetFrame(*text, node, tables, true, above);
+    } else if (above > 0 || text->HasOverflow()) {
+        SetFrame(*text, size, above);
     }
     if (isOnPath) SetPath(*text, node, tables);
     return MakeRef<CTextSymbol>(text.Get());

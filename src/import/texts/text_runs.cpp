@@ -33,6 +33,20 @@ constexpr uint8_t kFramed = 1; // a flag of the node
 constexpr uint32_t kNoBackground = 1 << 24;
 constexpr char kLineEnd = '\r';
 
+// Where the first line of an entry lies that stands free, or else the others.
+int32_t GetStart(const NODETEXTBLOCK& block, const NODETEXTENTRY& entry)
+{
+    return block.flags & NODETEXTBLOCK::FREE_LINES ? entry.firstLine : entry.start;
+}
+
+int32_t GetLeftEdge(const NODETEXTBLOCK& block)
+{
+    int32_t left = INT32_MAX;
+    for (const NODETEXTENTRY& entry : block.entries)
+        left = std::min({left, entry.box.left, GetStart(block, entry)});
+    return left;
+}
+
 class CRunReader
 {
 public:
@@ -220,6 +234,12 @@ private:
                 made.rightIndent = box.right;
             }
         }
+        const bool isLevel =
+            node.type == NODE_TEXT_BLOCK && !(block.flags & NODETEXTBLOCK::VERTICAL);
+        if (isLevel && entry.alignment == 0) {
+            const int32_t indent = tables.ToUnits(GetStart(block, entry) - leftEdge);
+            made.leftIndent = GeoSaturate(int64_t{made.leftIndent} + indent);
+        }
         if (object) {
             AddRoomForObject(made);
         } else {
@@ -258,6 +278,7 @@ private:
     const OLDERTABLES& tables;
     CNodeConverter& converter;
     const RECT box;
+    const int32_t leftEdge = GetLeftEdge(block);
     std::vector<BLOCKPIECE> pieces;
 
     FONTREC font;
@@ -290,6 +311,7 @@ RECT ImpGetBlockBox(const IMPNODE& node, const OLDERTABLES& tables, bool hasRoom
         tallest = std::max(tallest, entry.box.bottom - entry.box.top);
     }
     if (GeoRectIsEmpty(box)) return {0, 0, 0, 0};
+    box.left = GetLeftEdge(*node.block);
     if (hasRoomBelow) box.bottom += tallest / 3;
     if (!(node.block->flags & NODETEXTBLOCK::FREE_LINES)) {
         GeoMoveRect(box, {GeoSaturate(int64_t{node.origin.x} - node.bounds.left), 0});
