@@ -146,11 +146,6 @@ TEST_F(OlderTexts, StandWhereTheirBlockWantsThem)
         EXPECT_NEAR(alignment == 2 ? right : left, alignment == 1 ? right : 0, 300);
         EXPECT_NEAR(box.top, 960 * scale, 3000);
     }
-    // Free lines are aligned as the last one.
-    ASSERT_TRUE(Convert(
-        OlderDrawing().AddTextBlock(Object(), {{kLine, words, 0}, {kSecond, words, 2}}).bytes));
-    EXPECT_NEAR((*list.begin()).GetBounds().right, 1440 * scale, 300);
-
     // One that fills its box has more lines, and room below them where that doesn't show.
     for (const uint32_t alignment : {8u, 4u, 0u}) {
         for (const uint32_t flags : {0x80u, 0u}) {
@@ -276,6 +271,33 @@ TEST_F(OlderTexts, StandOnOneLineHoweverTheyAreAligned)
     }
     for (size_t i = 2; i < tops.size(); ++i)
         EXPECT_EQ(tops[i], tops[i - 2]) << i;
+}
+
+// Also those that are wider than their box.
+TEST_F(OlderTexts, HaveLinesThatAreAlignedInDifferentWays)
+{
+    const OlderRuns words = OlderRuns().Words("a line of words");
+    const OlderRuns empty = OlderRuns().EndParagraph();
+    for (const int32_t width : {960, 240}) {
+        const RECT line{0, 0, width, 600};
+        for (const OLDERLINES lines : {LINES_FREE, LINES_NEITHER}) {
+            SCOPED_TRACE(testing::Message() << width << " " << lines);
+            const std::vector<OlderEntry> entries{
+                {line, words, 2}, {line, words, 1}, {line, empty, 2}, {line, words}};
+            ASSERT_TRUE(Convert(OlderDrawing().AddTextBlock(Object(), entries, lines, 4).bytes));
+            CTextEditor editor(*Text());
+            const auto getLine = [&](int32_t number) {
+                editor.SetSelectionPosition({number, 0, number, 15});
+                return editor.GetSelectionBox();
+            };
+            const double right = width * tables.scale;
+            EXPECT_NEAR(getLine(0).right, right, 300);
+            EXPECT_NEAR(getLine(1).left + getLine(1).right, right, 300);
+            EXPECT_NEAR(getLine(3).left, 0, 100);
+            const int32_t left = std::min({getLine(0).left, getLine(1).left, 0});
+            EXPECT_NEAR((*list.begin()).GetBounds().left, 480 * tables.scale + left, 300);
+        }
+    }
 }
 
 TEST_F(OlderTexts, BeginWhereTheirEntriesDo)

@@ -49,6 +49,62 @@ int32_t GetReachAbove(const CDrawingText& text)
     return grows ? std::max(-line->topY, 0) : 0;
 }
 
+std::vector<TEXTRUN> MakeRuns(std::span<const BLOCKPIECE> pieces)
+{
+    std::vector<TEXTRUN> runs;
+    for (const BLOCKPIECE& piece : pieces)
+        runs.push_back({piece.words, piece.format});
+    return runs;
+}
+
+RECT GetBox(const NODETEXTBLOCK& block, const OLDERTABLES& tables)
+{
+    RECT box = kEmptyRect;
+    for (const NODETEXTENTRY& entry : block.entries)
+        GeoUnionRect(box, entry.box, box);
+    return tables.ToUnits(box);
+}
+
+// That of all lines; 0 where they differ. In vertical texts and along paths the last one counts.
+uint8_t GetAlignment(const IMPNODE& node, bool isFrameless)
+{
+    const std::vector<NODETEXTENTRY>& entries = node.block->entries;
+    const uint8_t last = entries.back().alignment;
+    const bool isVertical = node.block->flags & NODETEXTBLOCK::VERTICAL;
+    if (isFrameless && (isVertical || node.type == NODE_PATH_TEXT)) return last;
+    const auto isLikeLast = [&](const NODETEXTENTRY& entry) { return entry.alignment == last; };
+    return std::ranges::all_of(entries, isLikeLast) ? last : 0;
+}
+
+// Takes a line to where its entry wants it, though all begin at the left.
+void IndentLine(std::span<BLOCKPIECE> pieces, int32_t left, const OLDERTABLES& tables)
+{
+    const NODETEXTENTRY& entry = *pieces[0].entry;
+    if (entry.alignment == 0) return;
+    const auto text = MakeRef<CDrawingText>();
+    text->SetRuns(MakeRuns(pieces));
+    const SIZE size = GeoRectExtent(MakeRef<CTextSymbol>(text.Get())->GetBounds());
+    const RECT line{0, 0, std::max(size.cx, 0), 0}; // nothing has bounds below 0
+    const int64_t x = ImpAlign(line, tables.ToUnits(entry.box), entry.alignment, true).x;
+    for (BLOCKPIECE& piece : pieces) {
+        PARAFORMATREC& paragraph = piece.format.paragraph;
+        paragraph.leftIndent = 0;
+        paragraph.firstLines = 1;
+        paragraph.firstLinesIndent = GeoSaturate(x - left);
+    }
+}
+
+void IndentLines(std::span<BLOCKPIECE> pieces, int32_t left, const OLDERTABLES& tables)
+{
+    while (!pieces.empty()) {
+        size_t count = 1;
+        while (count < pieces.size() && !pieces[count - 1].words.ends_with('\r'))
+            ++count;
+        IndentLine(pieces.first(count), left, tables);
+        pieces = pieces.subspan(count);
+    }
+}
+
 void SetPath(CDrawingText& text, const IMPNODE& node, const OLDERTABLES& tables)
 {
     std::vector<POINT> points;
@@ -88,14 +144,14 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
     const bool showsFrame = isVertical || node.flags & NODE_OPAQUE; // by its lines or its ground
     const SIZE size = GeoRectExtent(ImpGetBlockBox(node, tables, !showsFrame));
     if (ImpIsFramed(node) && !isOnPath) SetFrame(*text, size);
-    std::vector<TEXTRUN> runs;
-    for (BLOCKPIECE& piece : pieces) {
-        // Lines that nothing holds are aligned alike.
-        if (text->IsFrameless()) piece.format.paragraph.alignment = last.paragraph.alignment;
-        runs.push_back({piece.words, piece.format});
+    if (text->IsFrameless()) { // all lines are aligned alike
+        const uint8_t alignment = GetAlignment(node, true);
+        text->format.paragraph.alignment = int32_t(ImpToParagraphAlignment(alignment));
+        const bool isMixed = alignment == 0 && !isVertical && node.type == NODE_TEXT_BLOCK;
+        if (isMixed) IndentLines(pieces, GetBox(*node.block, tables).left, tables);
     }
     if (isVertical) text->SetVertical();
-    text->SetRuns(runs);
+    text->SetRuns(MakeRuns(pieces));
     const bool isLevel = !isVertical && !isOnPath && node.block->escapement == 0;
     const int32_t above = isLevel ? GetReachAbove(*text) : 0;
     if (text->IsFrameless()) {
@@ -119,13 +175,8 @@ POINT ImpGetBlockShift(const IMPNODE& node, const OLDERTABLES& tables, CSymbol& 
         return text.frame ? POINT{0, 0} : tables.ToUnits(entries[0].offset);
     }
     const bool isFree = symbol.GetTextObject()->IsFrameless();
-    RECT box = kEmptyRect;
-    uint8_t across = entries.back().alignment; // that of all lines where they are free
-    for (const NODETEXTENTRY& entry : entries) {
-        GeoUnionRect(box, entry.box, box);
-        if (entry.alignment != across && !isFree) across = 0;
-    }
-    box = tables.ToUnits(box);
+    const uint8_t across = GetAlignment(node, isFree);
+    const RECT box = GetBox(block, tables);
     POINT shift{box.left, box.top};
     const bool isForPath = node.type == NODE_PATH_TEXT;
     const auto alignment = uint8_t(across | block.alignment);
@@ -142,6 +193,7 @@ POINT ImpGetBlockShift(const IMPNODE& node, const OLDERTABLES& tables, CSymbol& 
     } else if (isForPath || (isFree && alignment != 0)) {
         const bool isUpright = !isForPath && node.rotation == 0 && block.escapement == 0;
         shift = ImpAlign(symbol.GetBounds(), box, alignment, isUpright);
+        if (isUpright && across == 0) shift.x = box.left;
     }
     return GeoPointSum(shift, tables.ToUnits(block.shift));
 }

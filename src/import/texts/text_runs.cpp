@@ -185,6 +185,7 @@ private:
     void AddPiece(const NODETEXTENTRY& entry, std::string words)
     {
         BLOCKPIECE piece;
+        piece.entry = &entry;
         TEXTFORMAT& format = piece.format;
         if (started != &entry) {
             started = &entry;

@@ -6,6 +6,7 @@
 #include "text/format/run_style.h"
 
 struct BLOCKPIECE {
+    const NODETEXTENTRY* entry = nullptr;
     std::string words; // a paragraph ends with 13
     TEXTFORMAT format;
 };
