@@ -95,11 +95,8 @@ void ImpApplyFill(CSymbol& symbol, const IMPNODE& node, const OLDERTABLES& table
         fill.rule = GetFillRule(node);
         symbol.SetFillStyle(&fill, 0);
     };
-    if (!ImpIsClosedType(node.type)) { // has none, nor its layer's, though it may end at its start
-        symbol.SetFillStyle(GreNoFill, STYLEMASK_FILL & STYLEMASK_OVERRIDES);
-        return;
-    }
-    switch (node.fill & NODEFILL_MASK) {
+    // Open figures have none, though they may end where they begin.
+    switch (ImpIsClosedType(node.type) ? node.fill & NODEFILL_MASK : 0) {
     case NODEFILL_COLOR:
         if (index == 0) return apply(CSolidFill(ImpToColor(node.fillColor)));
         return apply(CGradientFill(MakeGradient(tables.gradients[index], node)));
@@ -113,7 +110,7 @@ void ImpApplyFill(CSymbol& symbol, const IMPNODE& node, const OLDERTABLES& table
         return apply(std::move(hatch));
     }
     }
-    symbol.SetFillStyle(GreNoFill, 0);
+    symbol.SetFillStyle(GreNoFill, STYLEMASK_FILL & STYLEMASK_OVERRIDES); // nor the layer's
 }
 
 // ---- tiles ----

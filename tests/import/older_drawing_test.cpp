@@ -138,21 +138,24 @@ TEST_F(OlderDrawings, BecomeSymbolsThatCanBeSaved)
 }
 
 // They would hide what lies below them, in white or in their layer's colour.
-TEST_F(OlderDrawings, LeaveOpenFiguresEmptyThatEndWhereTheyBegin)
+TEST_F(OlderDrawings, LeaveFiguresEmptyThatAreOpenOrHaveNoFill)
 {
-    constexpr uint32_t kPolyline = 8, kSpline = 19, kBezier = 23;
+    constexpr uint32_t kEllipse = 3, kPolyline = 8, kRect = 10, kSpline = 19, kBezier = 23;
     OlderDrawing source;
     source.Add(9, OlderBytes().Long(kRed)).Add(10, OlderBytes().Word(1));
     for (const uint32_t type : {kPolyline, kSpline, kBezier}) {
         source.AddPoints(OlderFigure(type, {0, 0, 480, 480}, kRed),
                          {{0, 0}, {480, 0}, {480, 480}, {0, 0}});
     }
+    for (const uint32_t type : {kEllipse, kRect}) {
+        source.Add(7, OlderFigure(type, {0, 0, 480, 480}, kRed).Byte(34, 0));
+    }
     ASSERT_TRUE(Load(source));
-    ASSERT_EQ(Symbols().size(), 3);
+    ASSERT_EQ(Symbols().size(), 5);
     const std::vector<uint32_t> picture = PictureOf(*Pages().pages[0]);
     const auto inked = std::ranges::count(picture, uint32_t{0xFF0000});
     EXPECT_GT(inked, 100);
-    EXPECT_LT(inked, 1000) << "the lines alone";
+    EXPECT_LT(inked, 2000) << "the lines alone";
 }
 
 // Their tables begin with red. In the oldest drawings the second colour is the one that the first
