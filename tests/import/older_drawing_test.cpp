@@ -158,6 +158,16 @@ TEST_F(OlderDrawings, LeaveFiguresEmptyThatAreOpenOrHaveNoFill)
     EXPECT_LT(inked, 2000) << "the lines alone";
 }
 
+TEST_F(OlderDrawings, RoundBoxesByTheirRadius)
+{
+    for (const uint8_t version : {1, 2}) { // the first knew one radius
+        const OlderBytes box = OlderFigure(11, {0, 0, 480, 480}, kRed).Word(47, 240);
+        ASSERT_TRUE(Load(OlderDrawing(version).Add(7, box)));
+        const auto& shape = dynamic_cast<CRectShape&>(*Symbols().at(0)->GetShape());
+        EXPECT_EQ(shape.cornerSize, version == 1 ? kInch / 2 : kInch);
+    }
+}
+
 // Their tables begin with red. In the oldest drawings the second colour is the one that the first
 // isn't.
 TEST_F(OlderDrawings, ShowTheColorsOfTheirImages)

@@ -152,7 +152,7 @@ void CObjectReader::ReadFields(const RecordBody& body, IMPNODE& node, PARTS& par
     case NODE_ROUND_RECT:
         readFill();
         node.box = body.Rect(39);
-        node.cornerSize = body.Word(47);
+        node.cornerSize = 2 * body.Word(47); // from the radius
         break;
     case NODE_TEXT:
     case NODE_OLD_TEXT:

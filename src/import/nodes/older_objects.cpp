@@ -77,7 +77,7 @@ void UpgradeGroup(IMPNODE& node)
 
 void UpgradeLine(IMPNODE& node)
 {
-    constexpr int32_t kCornerSize = 120;
+    constexpr int32_t kCornerSize = 240;
     node.lineWidth = OldLineWidth(node.flags);
     const int32_t margin = (node.lineWidth + 1) / 2;
     node.margins = {margin, margin, margin, margin};
