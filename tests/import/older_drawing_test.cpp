@@ -351,20 +351,32 @@ TEST_F(OlderDrawings, ComeInTwoVersionsAndInMemory)
     EXPECT_FALSE(ImpImportDrawing(*drawing, "", 0, 0, 1));
 }
 
-// Half as wide and twice as high as its member, wherever that begins.
-TEST_F(OlderDrawings, KeepStretchedGroupsInTheirPlace)
+// Half as wide and twice as high as they were, wherever the group's member begins, and whether the
+// group was turned before. None reaches the next page.
+TEST_F(OlderDrawings, KeepStretchedObjectsInTheirPlace)
 {
-    for (const int32_t begin : {0, 96}) {
-        SCOPED_TRACE(begin);
-        const RECT place{480, 480, 720, 1440};
-        OlderBytes group = OlderObject(2, place).Word(2, 480 - begin / 2).Word(4, 480 - begin * 2);
+    constexpr struct {
+        int32_t begin;
+        POINT origin;
+        int32_t rotation;
+    } groups[] = {{0, {480, 480}, 0}, {96, {432, 288}, 0}, {0, {480, 1440}, 900}};
+    for (const auto& [begin, origin, rotation] : groups) {
+        SCOPED_TRACE(testing::Message() << begin << ", " << rotation);
+        OlderBytes group = OlderObject(2, {480, 480, 720, 1440}).Word(2, origin.x);
         OlderDrawing source(1);
-        source.Add(7, group.Word(16, 240).Word(18, -480).Word(38, 1));
+        source.Add(27, Layout(800, 2000));
+        group.Word(4, origin.y).Word(14, rotation).Word(16, 240).Word(18, -480);
+        source.Add(7, group.Word(38, 1));
         source.Add(7, OlderFigure(10, {begin, begin, begin + 480, begin + 480}, kRed));
+        constexpr uint32_t kWideButHidden = 3 << 3 | 5; // a line that only the bounds know
+        OlderBytes box = OlderFigure(10, {480, 480, 960, 960}, kRed).Byte(1, kWideButHidden);
+        source.Add(7, box.Box(6, {456, 456, 744, 1464}).Word(16, 240).Word(18, -480));
         ASSERT_TRUE(Load(source));
-        ASSERT_EQ(Symbols().size(), 1);
-        EXPECT_EQ(Symbols()[0]->GetGeometryBounds(),
-                  (RECT{kInch, kInch, kInch * 3 / 2, 3 * kInch}));
+        EXPECT_EQ(Pages().pages.size(), 1);
+        ASSERT_EQ(Symbols().size(), 2);
+        for (CSymbol* const symbol : Symbols()) {
+            EXPECT_EQ(symbol->GetGeometryBounds(), (RECT{kInch, kInch, kInch * 3 / 2, 3 * kInch}));
+        }
     }
 }
 

@@ -34,6 +34,7 @@ RECT GetFigureBounds(const IMPNODE& node)
     case NODE_ELLIPSE:
     case NODE_RECT:
     case NODE_ROUND_RECT:
+    case NODE_GROUP:
         bounds = node.box;
         break;
     default:
@@ -54,6 +55,12 @@ int32_t Anchor(int32_t value, int32_t low, int32_t high, int32_t stretch)
 
 void UpgradeGroup(IMPNODE& node)
 {
+    node.lineWidth = 0;
+    node.flags = 0;
+    if (node.rotation != 0) { // its members no longer tell how large it is
+        node.box = node.bounds;
+        return;
+    }
     const RECT& old = node.bounds;
     node.origin = {Anchor(node.origin.x, old.left, old.right, node.widthStretch),
                    Anchor(node.origin.y, old.top, old.bottom, node.heightStretch)};
@@ -66,13 +73,10 @@ void UpgradeGroup(IMPNODE& node)
         node.box.right = GeoSaturate(int64_t{inside.right} - node.widthStretch);
         node.box.bottom = GeoSaturate(int64_t{inside.bottom} - node.heightStretch);
         GeoMoveRect(inside, node.origin);
-        node.bounds = inside;
         // Its members are stretched from the origin, which need not be where they begin.
         node.origin = {Anchor(node.origin.x, inside.left, inside.right, -node.widthStretch),
                        Anchor(node.origin.y, inside.top, inside.bottom, -node.heightStretch)};
     }
-    node.lineWidth = 0;
-    node.flags = 0;
 }
 
 void UpgradeLine(IMPNODE& node)
@@ -80,7 +84,7 @@ void UpgradeLine(IMPNODE& node)
     constexpr int32_t kCornerSize = 240;
     node.lineWidth = OldLineWidth(node.flags);
     const int32_t margin = (node.lineWidth + 1) / 2;
-    node.margins = {margin, margin, margin, margin};
+    node.margins = {0, 0, 0, 0}; // the bounds are without them from here on
     ShrinkSides(node.bounds.left, node.bounds.right, margin);
     ShrinkSides(node.bounds.top, node.bounds.bottom, margin);
     if (node.type == NODE_GROUP) {
@@ -107,7 +111,9 @@ void UpgradeFirstForm(IMPNODE& node)
     node.arrowheads = node.arrowheadExtent = node.strokeStyle = 0;
     node.offset = {0, 0};
     node.penHeight = node.penAngle = 0;
-    node.bounds = GetFigureBounds(node);
+    // What was turned or stretched lies in the bounds of its file: the figure is as it was before.
+    const bool isAsDrawn = node.rotation == 0 && node.widthStretch == 0 && node.heightStretch == 0;
+    if (isAsDrawn) node.bounds = GetFigureBounds(node);
 }
 
 } // namespace
