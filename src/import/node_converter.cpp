@@ -17,9 +17,13 @@
 #include "storage/services/settings.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace
 {
+
+// A tenth of a degree, as the programs of older drawings turned by it.
+constexpr double kRadians = 0.0017453292519444444;
 
 // What a copy of the object takes, about.
 size_t CountBytes(const IMPNODE& node)
@@ -40,6 +44,28 @@ size_t CountBytes(const IMPNODE& node)
         }
     }
     return bytes;
+}
+
+// How large a picture was before it was turned: its bounds lie around it as it is now.
+std::pair<double, double> GetPictureSize(const IMPNODE& node)
+{
+    constexpr double kLeastLean = 0.1;
+    const SIZE size = GeoRectExtent(node.bounds);
+    const double width = double(size.cx) + node.widthStretch;
+    const double height = double(size.cy) + node.heightStretch;
+    if (node.rotation == 0) return {width, height};
+    const double cosine = std::abs(std::cos(node.rotation * kRadians));
+    const double sine = std::abs(std::sin(node.rotation * kRadians));
+    const double sum = (width + height) / (cosine + sine);
+    double difference = (width - height) / (cosine - sine);
+    // Near 45 degrees the bounds are square, whatever lies in them; others may fit no picture.
+    if (std::abs(cosine - sine) < kLeastLean || std::abs(difference) > sum) {
+        const SIZE pixels = GeoRectExtent(node.box); // from the first to the last
+        const double columns = std::max(pixels.cx, 0) + 1.0;
+        const double rows = std::max(pixels.cy, 0) + 1.0;
+        difference = sum * (columns - rows) / (columns + rows);
+    }
+    return {std::round((sum + difference) / 2), std::round((sum - difference) / 2)};
 }
 
 } // namespace
@@ -149,9 +175,8 @@ CSymbolRef CNodeConverter::MakeClippedGroup(const IMPNODE& node)
 CSymbolRef CNodeConverter::MakePicture(const IMPNODE& node) const
 {
     if (!node.image) return {};
-    const SIZE size = GeoRectExtent(node.bounds);
-    const RECT box{0, 0, tables.ToUnits(double(size.cx) + node.widthStretch),
-                   tables.ToUnits(double(size.cy) + node.heightStretch)};
+    const auto [width, height] = GetPictureSize(node);
+    const RECT box{0, 0, tables.ToUnits(width), tables.ToUnits(height)};
     return MakeRef<CPictureSymbol>(MakeRef<CPictureHandle>(node.image).Get(),
                                    GeoPixelsUnder(node.box), box, node.rasterOperation);
 }
@@ -248,8 +273,6 @@ CShapeRef CNodeConverter::MakeCompound(const IMPNODE& node)
 
 XFORMENTRY CNodeConverter::MakeTransform(const IMPNODE& node, CSymbol& symbol) const
 {
-    // A tenth of a degree, as the programs of older drawings turned by it.
-    constexpr double kRadians = 0.0017453292519444444;
     XFORMENTRY transform;
     const auto move = [&transform](POINT by) {
         transform.tx += by.x;

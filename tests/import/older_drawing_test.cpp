@@ -194,6 +194,35 @@ TEST_F(OlderDrawings, ShowTheColorsOfTheirImages)
     }
 }
 
+// Four inches wide and three high before that.
+TEST_F(OlderDrawings, KeepTurnedPicturesInTheirBounds)
+{
+    constexpr int32_t kUnit = 53; // about, of the drawing
+    constexpr struct {
+        int32_t rotation;
+        SIZE size;
+        POINT corner; // the picture's first, from that of the bounds
+        SIZE stretch;
+    } cases[] = {{300, {2383, 2207}, {0, 960}, {}},
+                 {450, {2376, 2376}, {0, 1358}, {}},
+                 {900, {1440, 1920}, {0, 1920}, {}},
+                 {2000, {2297, 2010}, {2297, 1353}, {}},
+                 {2700, {720, 2400}, {1440, 0}, {720, -480}}};
+    for (const auto& turned : cases) {
+        SCOPED_TRACE(turned.rotation);
+        OlderBytes image = OlderObject(26, {0, 0, turned.size.cx, turned.size.cy});
+        image.Word(14, turned.rotation).Word(16, turned.stretch.cx).Word(18, turned.stretch.cy);
+        image.Box(36, {0, 0, 3, 2}).Word(44, 8).Word(46, 4).Word(48, 1).Word(50, 3).Word(52, 4);
+        image.Word(64, turned.corner.x).Word(66, turned.corner.y);
+        ASSERT_TRUE(Load(OlderDrawing().Add(7, image).Add(32, std::string(20, '\0'))));
+        const RECT bounds = Symbols().at(0)->GetGeometryBounds();
+        EXPECT_NEAR(bounds.left, 0, kUnit);
+        EXPECT_NEAR(bounds.top, 0, kUnit);
+        EXPECT_NEAR(bounds.right, turned.size.cx * kInch / kOldInch, kUnit);
+        EXPECT_NEAR(bounds.bottom, turned.size.cy * kInch / kOldInch, kUnit);
+    }
+}
+
 TEST_F(OlderDrawings, AreSavedWithPicturesThatBringNoColors)
 {
     for (const uint16_t version : {0x200, 0x500}) {
