@@ -361,24 +361,43 @@ TEST_F(OlderTexts, ShowAllLinesOfTheOldestFrames)
     }
 }
 
+// Left of their line or in it, wherever words stand.
 TEST_F(OlderTexts, HoldObjects)
 {
-    const auto place = [](int number) { return OlderBytes(9).Word(0, number).bytes; };
-    OlderRuns runs;
-    runs.Add(13, OlderBytes().Word(1).Long(0).bytes).Add(12, place(0)).Words("with a box");
-    const OlderEntry entries[] = {{kLine, runs},
-                                  {kSecond, OlderRuns().Add(12, place(1)).Words("without")}};
-    OlderDrawing source;
-    source.AddTextBlock(Object(), {entries[0], entries[1]});
-    source.Add(20, "").Add(7, OlderFigure(10, {0, 0, 96, 96}, kRed));
-    ASSERT_TRUE(Convert(source.bytes));
-    CTextEditor editor(*Text());
-    PARAFORMATREC paragraph;
-    ASSERT_TRUE(editor.GetParaFormatAt(paragraph, 1));
-    ASSERT_TRUE(paragraph.object);
-    EXPECT_NEAR(GeoRectExtent(paragraph.object->GetBounds()).cx, 96 * tables.scale, 60);
-    ASSERT_TRUE(editor.GetParaFormatAt(paragraph, 2));
-    EXPECT_FALSE(paragraph.object);
+    constexpr int kBefore = -96;
+    const auto place = [](int number, int x) {
+        return OlderBytes(9).Word(0, number).Word(5, x).bytes;
+    };
+    const auto begin = [] { return OlderRuns().Add(13, OlderBytes().Word(1).Long(0).bytes); };
+    const OlderRuns next = OlderRuns().Add(12, place(1, 0)).Words("no such object");
+    const struct {
+        OlderRuns runs;
+        const char* text;
+        int32_t position; // before which the object stands
+        uint32_t letter;
+    } cases[] = {{begin().Add(12, place(0, kBefore)).Words("mark"), "mark", 0, 15},
+                 {begin().Add(12, place(0, 0)).Words("first"),
+                  "\x0E"
+                  "first",
+                  0, 14},
+                 {begin().Words("last").Add(12, place(0, 400)), "last\x0E", 4, 14},
+                 {begin().Add(12, place(0, kBefore)), "\x0E", 0, 14}};
+    for (const auto& expected : cases) {
+        SCOPED_TRACE(expected.text);
+        OlderDrawing source;
+        source.AddTextBlock(Object(), {{kLine, expected.runs}, {kSecond, next}});
+        source.Add(20, "").Add(7, OlderFigure(10, {0, 0, 96, 96}, kRed));
+        ASSERT_TRUE(Convert(source.bytes));
+        EXPECT_EQ(Text()->GetText(), expected.text + std::string("\x12no such object"));
+        CTextEditor editor(*Text());
+        editor.SetSelectionPosition({0, expected.position, 0, expected.position + 1});
+        const PARAFORMATREC paragraph = editor.GetFormat().format.paragraph;
+        ASSERT_TRUE(paragraph.object);
+        EXPECT_EQ(paragraph.objectFlags, expected.letter);
+        EXPECT_NEAR(GeoRectExtent(paragraph.object->GetBounds()).cx, 96 * tables.scale, 60);
+        editor.SetSelectionPosition({1, 0, 1, 1});
+        EXPECT_FALSE(editor.GetFormat().format.paragraph.object);
+    }
 }
 
 TEST_F(OlderTexts, AreRefusedWhenTheirTableIsWrong)

@@ -236,7 +236,8 @@ TEST_F(ComposedTexts, ShowNothingOfTheMarksInThem)
     };
     for (const int32_t alignment : {1, int{PARAALIGN_ALL_JUSTIFIED}}) { // which spreads the letters
         const std::string picture = pictureWith(TE_CH_FIXEDSPACE, alignment);
-        for (const uint16_t code : {+TE_CH_INDENTHERE, +TXT_CH_OBJECT_BESIDE, +TE_CH_MARKER})
+        for (const uint16_t code :
+             {+TE_CH_INDENTHERE, +TXT_CH_OBJECT, +TXT_CH_OBJECT_BESIDE, +TE_CH_MARKER})
             EXPECT_EQ(pictureWith(code, alignment), picture) << code;
     }
 }

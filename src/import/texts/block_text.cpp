@@ -142,7 +142,7 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
     const bool isOnPath = node.type == NODE_PATH_TEXT && !node.points.empty();
     const bool isVertical = node.block->flags & NODETEXTBLOCK::VERTICAL;
     const bool showsFrame = isVertical || node.flags & NODE_OPAQUE; // by its lines or its ground
-    const SIZE size = GeoRectExtent(ImpGetBlockBox(node, tables, !showsFrame));
+    SIZE size = GeoRectExtent(ImpGetBlockBox(node, tables, !showsFrame));
     if (ImpIsFramed(node) && !isOnPath) SetFrame(*text, size);
     if (text->IsFrameless()) { // all lines are aligned alike
         const uint8_t alignment = GetAlignment(node, true);
@@ -158,6 +158,7 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
         text->anchor.y = above;
         if (above > 0) text->PlaceFrameless();
     } else if (above > 0 || text->HasOverflow()) {
+        if (!showsFrame) size.cy = GeoSaturate(int64_t{size.cy} + above); // the room below stays
         SetFrame(*text, size, above);
     }
     if (isOnPath) SetPath(*text, node, tables);

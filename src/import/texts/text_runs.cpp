@@ -24,7 +24,7 @@ enum RUNCODE : uint8_t {
     RUN_FIRST_FONT = 8, // that of the block, as the next two
     RUN_FIRST_COLOR = 9,
     RUN_FIRST_BACKGROUND = 10,
-    RUN_OBJECT = 12,  // i16 its number, u8 place at 4
+    RUN_OBJECT = 12,  // i16 its number, u8 place at 4, i16 x at 5
     RUN_SPACING = 16, // i16 tracking, i16 word space
     RUN_FIRST_SPACING = 17
 };
@@ -61,7 +61,11 @@ public:
     std::vector<BLOCKPIECE> Read()
     {
         for (const NODETEXTENTRY& entry : block.entries) {
+            const size_t first = pieces.size();
             ReadEntry(entry);
+            if (object) AddObject(entry, std::exchange(object, {})); // it came before no words
+            for (size_t i = first; i < pieces.size(); ++i)           // those before an object, too
+                pieces[i].format.paragraph.gapAfter = paragraph.gapAfter;
         }
         return std::move(pieces);
     }
@@ -120,7 +124,7 @@ private:
             background = node.secondColor | kNoBackground;
             break;
         case RUN_OBJECT:
-            if (size >= kObjectSize) PlaceObject(size_t(body.Word(0)), body.Byte(4));
+            if (size >= kObjectSize) PlaceObject(entry, body);
             break;
         case RUN_SPACING:
             if (size >= kValueSize) {
@@ -169,16 +173,37 @@ private:
         return words;
     }
 
-    // It stands beside the paragraph that follows.
-    void PlaceObject(size_t number, uint8_t place)
+    // A mark, left of the line that it comes before, or one of the letters.
+    void PlaceObject(const NODETEXTENTRY& entry, const RecordBody& body)
     {
+        const size_t number = body.Word(0);
         if (number >= block.objects.size()) return;
-        const auto pick = [](int value, int middle) {
-            return value == 0 ? 1u : value == middle ? 2u : 4u;
-        };
-        object = converter.ConvertForText(block.objects[number], isPlaced[number]);
-        objectPlace = pick(place & 3, 1) | pick(place & 12, 4) << 4;
+        if (object) AddObject(entry, std::exchange(object, {})); // only one has room there
+        const CRefHandle<CGroupSymbol> placed =
+            converter.ConvertForText(block.objects[number], isPlaced[number]);
         isPlaced[number] = true;
+        const int32_t x = entry.offset.x + body.Short(5);
+        if (started != &entry && x < GetStart(block, entry)) {
+            const uint8_t place = body.Byte(4);
+            const auto pick = [](int value, int middle) {
+                return value == 0 ? 1u : value == middle ? 2u : 4u;
+            };
+            object = placed;
+            objectPlace = pick(place & 3, 1) | pick(place & 12, 4) << 4;
+        } else if (placed) {
+            AddObject(entry, placed);
+        }
+    }
+
+    void AddObject(const NODETEXTENTRY& entry, const CRefHandle<CGroupSymbol>& placed)
+    {
+        AddPiece(entry, {char(TXT_CH_OBJECT)});
+        pieces.back().format.paragraph.object = placed;
+        pieces.back().format.paragraph.objectFlags = TXT_CH_OBJECT;
+        // It hangs from the top of its line, and needs room below where it is higher.
+        const int64_t height = GeoRectExtent(placed->GetBounds()).cy;
+        paragraph.gapAfter =
+            GeoSaturate(std::max(int64_t{paragraph.gapAfter}, height - font.height));
     }
 
     // An entry begins a paragraph.

@@ -159,7 +159,7 @@ private:
     // Of the text engine. It has no width, but may get some room in a line that is spread.
     bool IsMark(uint16_t code) const
     {
-        return code == TE_CH_INDENTHERE || code == TE_CH_MARKER ||
+        return code == TE_CH_INDENTHERE || code == TE_CH_MARKER || code == TXT_CH_OBJECT ||
                (code == TXT_CH_OBJECT_BESIDE && style.HasObject());
     }
 

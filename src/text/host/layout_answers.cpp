@@ -111,7 +111,7 @@ int32_t CTextEngineHost::GetCharWidth(TESTYLE* style, uint16_t code)
 {
     const CTextStyle& run = StyleOf(style);
     if (code == TE_CH_MARKER || (code == TXT_CH_OBJECT_BESIDE && run.HasObject())) return 0;
-    if (code == TXT_CH_OBJECT && run.HasObjectInText()) return run.GetObjectAdvance();
+    if (code == TXT_CH_OBJECT) return run.HasObjectInText() ? run.GetObjectAdvance() : 0;
     const LETTERFORM letter = TxtLetterForm(run.format.GetFont(), run.format.character.flags, code);
     return TxtGetCharExtent(letter.code, letter.font).cx;
 }
