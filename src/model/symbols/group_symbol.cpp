@@ -3,6 +3,7 @@
 // rectangle stands before them in records.
 #include "model/symbols/group_symbol.h"
 
+#include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/transforms/value_records.h"
 #include "model/conversion/bitmap_renderer.h"
@@ -66,13 +67,24 @@ bool CGroupSymbol::UniteMembers(RECT& out, int mode)
     return true;
 }
 
-void CGroupSymbol::SettleTileBounds()
+RECT CGroupSymbol::FindTileBounds()
 {
-    if (!(stateFlags & STATE_DRAWING_STALE) || !(stateFlags & STATE_DRAWING_STORED)) return;
-    const RECT stored = drawingBounds;
-    if (SymHoldsText(*this)) GeoUnionRect(stored, GetBounds(), drawingBounds);
-    stateFlags &= ~STATE_DRAWING_STALE;
-    if (drawingBounds == stored) stateFlags |= STATE_DRAWING_STORED;
+    if (!(stateFlags & STATE_DRAWING_STORED)) return GetBounds();
+    RECT bounds = drawingBounds;
+    if (!SymHoldsText(*this)) return bounds;
+    const ValueGuard stored(drawingBounds);
+    const ValueGuard state(stateFlags);
+    GeoUnionRect(bounds, GetBounds(), bounds);
+    return bounds;
+}
+
+// Words keep the bounds that a file told, unless they had lines of another width from the tile.
+void CGroupSymbol::RecolorTileLine(const CLineStyle& line)
+{
+    const uint8_t state = stateFlags;
+    const bool passedOnWidth = styleMask & DRAW_LINE_SIMPLE << 24;
+    SetLineStyle(&line, STYLEMASK_PASSES_LINE_COLOR);
+    if (!passedOnWidth && SymHoldsText(*this)) stateFlags = state;
 }
 
 bool CGroupSymbol::DrawGeometry(CRenderContext& context, uint32_t drawMask)

@@ -39,8 +39,9 @@ public:
     bool WriteRecord(CDocStream& stream) override;
 
     // Of a tile, which lies as far from the next one as its file tells. Only words that are wider
-    // here widen the bounds, or they would run into each other.
-    void SettleTileBounds();
+    // here need more room, or they would run into each other. The next file tells the same.
+    RECT FindTileBounds();
+    void RecolorTileLine(const CLineStyle& line);
 
     CSymbolList children; // who changes them calls Changed
 

@@ -71,10 +71,11 @@ bool CTileCache::Serves(const CRenderContext& context)
            !context.DrawsFrontFirst() && !HasFewColors(*context.GetDevice());
 }
 
-CTileCache::CTileCache(CRenderContext& context, CGroupSymbol& tile, int32_t overhang,
-                       const PIXELBOX& area)
-    : context(context), tile(tile), overhang(overhang), area(area), blockSize(FindBlockSize(area)),
-      bitmap(MakeBlock(blockSize, pixels)), dc(CreateCompatibleDC(nullptr)), canvas(dc.get())
+CTileCache::CTileCache(CRenderContext& context, CGroupSymbol& tile, const RECT& bounds,
+                       int32_t overhang, const PIXELBOX& area)
+    : context(context), tile(tile), bounds(bounds), overhang(overhang), area(area),
+      blockSize(FindBlockSize(area)), bitmap(MakeBlock(blockSize, pixels)),
+      dc(CreateCompatibleDC(nullptr)), canvas(dc.get())
 {
     SelectObject(dc.get(), bitmap.get());
 }
@@ -106,7 +107,7 @@ bool CTileCache::DrawTile(const AFFINEMATRIX& place, bool isMirrored)
 {
     const AFFINEMATRIX toDevice = XformMultiply(place, context.GetModelToDevice());
     if (!KeepsRightAngles(toDevice)) return false; // each cell cuts the pixels in its own way
-    RECT box = tile.GetBounds();
+    RECT box = bounds;
     XformTransformRect(toDevice, box);
     // Hairlines reach farther out when the drawing is shown small.
     box = GeoWidenRect(box, 1 + overhang);
@@ -137,7 +138,6 @@ bool CTileCache::AddImage(const AFFINEMATRIX& place, const RECT& box, bool isMir
     // first: its middle is the tile's.
     AFFINEMATRIX scale = place;
     scale.tx = scale.ty = 0;
-    const RECT& bounds = tile.GetBounds();
     DPOINT middle{(double(bounds.left) + bounds.right) / 2,
                   (double(bounds.top) + bounds.bottom) / 2};
     XformTransformDPoints(XformMultiply(scale, context.GetModelToDevice()), {&middle, 1});

@@ -14,7 +14,8 @@ public:
     static bool Serves(const CRenderContext& context); // not every device shows images as they are
 
     // Tiles may reach out of their bounds, by so many pixels.
-    CTileCache(CRenderContext& context, CGroupSymbol& tile, int32_t overhang, const PIXELBOX& area);
+    CTileCache(CRenderContext& context, CGroupSymbol& tile, const RECT& bounds, int32_t overhang,
+               const PIXELBOX& area);
     CTileCache(const CTileCache&) = delete;
     CTileCache& operator=(const CTileCache&) = delete;
 
@@ -42,6 +43,7 @@ private:
 
     CRenderContext& context;
     CGroupSymbol& tile;
+    const RECT bounds;
     const int32_t overhang;
     const PIXELBOX area;
     const SIZE blockSize;

@@ -58,10 +58,9 @@ double WeighInTile(const CSymbol& symbol)
 }
 
 // Level and upright lines count as a little wide.
-RECT GetCell(CGroupSymbol& tile)
+RECT GetCell(RECT cell)
 {
     constexpr int32_t kLeastSize = 352;
-    RECT cell = tile.GetBounds();
     if (cell.right == cell.left) cell.right = GeoSaturate(int64_t{cell.left} + kLeastSize);
     if (cell.bottom == cell.top) cell.bottom = GeoSaturate(int64_t{cell.top} + kLeastSize);
     return cell;
@@ -89,7 +88,7 @@ class CTilePlacer
 public:
     using DrawTile = FunctionRef<bool(const AFFINEMATRIX& place, bool isMirrored)>;
 
-    CTilePlacer(const TILESETTINGS& settings, CGroupSymbol& tile, const RECT& area,
+    CTilePlacer(const TILESETTINGS& settings, const RECT& tile, const RECT& area,
                 const LINEARMATRIX& toDevice)
         : settings(settings), angle(SymTenthsToRadians(settings.placing.angle)),
           middle(GeoRectCentre(area)), covered(TurnBack(area)), zoom(FindZoom(toDevice)),
@@ -155,7 +154,7 @@ private:
         return ZOOM(XformLinearMultiply(turn, toDevice));
     }
 
-    SIZE FindTileSize(CGroupSymbol& tile) const
+    SIZE FindTileSize(const RECT& tile) const
     {
         RECT box = GetCell(tile);
         if (GeoRectIsEmpty(box)) return {0, 0};
@@ -185,7 +184,7 @@ private:
     }
 
     // Larger tiles grow about their middle, which files may have put beside the origin.
-    AFFINEMATRIX FindStretch(CGroupSymbol& tile, bool isMirrored) const
+    AFFINEMATRIX FindStretch(const RECT& tile, bool isMirrored) const
     {
         const auto mirror = [&](uint16_t bit) {
             return isMirrored && settings.mirror & bit ? -0.01 : 0.01;
@@ -193,18 +192,18 @@ private:
         AFFINEMATRIX stretch(settings.placing.scaleX * mirror(TILE_MIRROR_X), 0, 0,
                              settings.placing.scaleY * mirror(TILE_MIRROR_Y), 0, 0);
         if (settings.rotatesEach) XformRotateAbout(stretch, {}, angle);
-        DPOINT centre = GeoToDouble(GeoRectCentre(tile.GetBounds()));
+        DPOINT centre = GeoToDouble(GeoRectCentre(tile));
         XformTransformDPoints(stretch, {&centre, 1});
         XformScaleAbout(stretch, centre, double(cell.cx) / single.cx, double(cell.cy) / single.cy);
         return stretch;
     }
 
     // How far tiles reach beyond their cells, in whose middle their origin lies.
-    int32_t FindReach(CGroupSymbol& tile) const
+    int32_t FindReach(const RECT& tile) const
     {
         int64_t reached = 0;
         for (const AFFINEMATRIX& stretch : stretches) {
-            RECT box = tile.GetBounds();
+            RECT box = tile;
             XformTransformRect(stretch, box);
             reached = std::max({reached, box.right - int64_t{cell.cx / 2},
                                 box.bottom - int64_t{cell.cy / 2}, -int64_t{cell.cx / 2} - box.left,
@@ -241,10 +240,11 @@ class CTilePainter
 public:
     // `pixels` are those of the device that can show something.
     CTilePainter(CRenderContext& context, const TILESETTINGS& settings, CGroupSymbol& tile,
-                 std::optional<TILEREACH>& reach, const RECT& area, const PIXELBOX& pixels)
-        : context(context), settings(settings), tile(tile), reach(reach), pixels(pixels),
-          placer(settings, tile, area, context.GetModelToDevice()), overhang(FindOverhang()),
-          tileWeight(WeighInTile(tile) + WeighPixels())
+                 const RECT& bounds, std::optional<TILEREACH>& reach, const RECT& area,
+                 const PIXELBOX& pixels)
+        : context(context), settings(settings), tile(tile), bounds(bounds), reach(reach),
+          pixels(pixels), placer(settings, bounds, area, context.GetModelToDevice()),
+          overhang(FindOverhang()), tileWeight(WeighInTile(tile) + WeighPixels())
     {
     }
 
@@ -290,7 +290,7 @@ private:
 
     int64_t MeasureReach(const AFFINEMATRIX& toPage) const
     {
-        RECT stretched = tile.GetBounds(), drawn = kEmptyRect;
+        RECT stretched = bounds, drawn = kEmptyRect;
         XformTransformRect(toPage, stretched);
         GreMeasure([&](CRenderContext& measuring) {
             const TransformLevel level(measuring, toPage);
@@ -323,7 +323,7 @@ private:
     bool IsSeen(const AFFINEMATRIX& place) const
     {
         if (context.HasMeshes()) return true;
-        RECT box = tile.GetBounds();
+        RECT box = bounds;
         XformTransformRect(XformMultiply(place, context.GetModelToDevice()), box);
         box = GeoWidenRect(box, kHairlineReach + overhang);
         const PIXELBOX reached = GeoPixelsUnder(box);
@@ -345,7 +345,7 @@ private:
         if (!TakesLong(tile, grid, CountPixels(), settings.flip) || !CTileCache::Serves(context)) {
             return false;
         }
-        CTileCache cache(context, tile, overhang, pixels);
+        CTileCache cache(context, tile, bounds, overhang, pixels);
         const auto copyTile = [&](const AFFINEMATRIX& place, bool isMirrored) {
             return cache.DrawTile(place, isMirrored);
         };
@@ -356,6 +356,7 @@ private:
     CRenderContext& context;
     const TILESETTINGS& settings;
     CGroupSymbol& tile;
+    const RECT bounds;
     std::optional<TILEREACH>& reach;
     const PIXELBOX pixels;
     const CTilePlacer placer;
@@ -382,9 +383,16 @@ void CTiledFill::RecolorTile()
     }
     if (recolor & TILE_RECOLOR_LINE &&
         !passesOn(STYLEMASK_PASSES_LINE_COLOR, STYLEMASK_LINE, tile->GetLineStyle(), line)) {
-        tile->SetLineStyle(&line, STYLEMASK_PASSES_LINE_COLOR);
+        tile->RecolorTileLine(line);
+        tileBounds = {};
         reach = {};
     }
+}
+
+const RECT& CTiledFill::GetTileBounds()
+{
+    if (!tileBounds) tileBounds = tile->FindTileBounds();
+    return *tileBounds;
 }
 
 bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
@@ -416,9 +424,9 @@ bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
         const ValueGuard inModel(context.outputFlags, context.outputFlags & ~OUTPUT_DEVICE_SPACE);
         PIXELBOX pixels;
         if (GeoIntersectRect(GeoPixelsUnder(box), context.GetVisiblePixels(), pixels)) {
-            tile->SettleTileBounds();
             RecolorTile();
-            isWhole = CTilePainter(context, *this, *tile, reach, area.box, pixels).Paint();
+            isWhole = CTilePainter(context, *this, *tile, GetTileBounds(), reach, area.box, pixels)
+                          .Paint();
         }
     }
     if (hasBackground && context.DrawsFrontFirst()) paintBackground();
@@ -429,8 +437,7 @@ bool CTiledFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
 void CTiledFill::FillRect(CRenderContext& context, RECT& box, CLineStyle* line)
 {
     constexpr double kMostOblong = 5, kLeastZoom = 0.1;
-    if (tile) tile->SettleTileBounds();
-    const RECT bounds = tile ? GetCell(*tile) : kEmptyRect;
+    const RECT bounds = tile ? GetCell(GetTileBounds()) : kEmptyRect;
     if (GeoRectIsEmpty(bounds)) return CFillStyle::FillRect(context, box, line);
     const SIZE cell = GeoRectExtent(bounds);
     RECT size{0, 0, GeoSaturate(int64_t{cell.cx} * placing.scaleX / 100),

@@ -37,6 +37,7 @@ static_assert(sizeof(CHUNKSETTINGS) == 28);
 void CTiledFill::SetTile(const CSymbolRef& symbol)
 {
     tile = {};
+    tileBounds = {};
     reach = {};
     if (!symbol) return;
     const CSymbolRef copy(symbol->CloneSymbol());

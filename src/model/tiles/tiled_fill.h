@@ -77,9 +77,11 @@ public:
 private:
     void TakeTile(const CSymbolRef& read);
     void RecolorTile();
+    const RECT& GetTileBounds();
     bool HasOtherLineColor() const; // than one for line and fill
     CTiledFill WithPaintedLine() const;
 
     OwnedGroup tile;
+    std::optional<RECT> tileBounds; // found once
     std::optional<TILEREACH> reach; // when it was last drawn
 };

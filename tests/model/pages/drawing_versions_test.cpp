@@ -76,12 +76,13 @@ constexpr RECT kElsewhere{5000, 6000, 7000, 8000};
 
 // Files tell that it lies elsewhere.
 template <class Symbol> struct Misplaced : Symbol {
+    using Symbol::drawingBounds;
     using Symbol::Symbol;
-    void Misplace(const RECT& box = kElsewhere)
+    void Misplace()
     {
         this->GetBounds();
         this->GetGeometryBounds();
-        this->drawingBounds = this->geometryBounds = box;
+        drawingBounds = this->geometryBounds = kElsewhere;
     }
 };
 
@@ -142,39 +143,47 @@ TEST_F(WholeDrawings, FindSymbolsWhereverTheirFilesPlaceThem)
     }
 }
 
-// There the file tells how far it is from tile to tile, but words may be wider here.
+// There the file tells how far it is from tile to tile, but words may be wider here. The next file
+// tells the same, whoever has looked at them.
 TEST_F(WholeDrawings, KeepTheWordsInTilesApart)
 {
-    const auto getPicture = [&](int32_t less) {
+    const std::string again = folder.Path("again.qvx");
+    const auto getPicture = [&](const FORM& form, uint16_t recolor, int32_t less) {
         const auto tile = MakeRef<Misplaced<CGroupSymbol>>();
         AddText(tile->children, {0, 0}).SetText("words");
         const RECT box = tile->GetBounds();
-        tile->Misplace({box.left + less, box.top, box.right - less, box.bottom});
+        tile->drawingBounds = {box.left + less, box.top, box.right - less, box.bottom};
         CTiledFill tiles;
         tiles.SetTile(tile);
         tiles.layout = TILE_ROWS;
-        tiles.recolor = 0;
-        const FORM form{0x510, RECORD_PLAIN_FILE | RECORD_RAW_BODY};
+        tiles.recolor = recolor;
+        tiles.lineColor = GreRed;
         CDrawingDoc original, drawing, seen;
         auto pages = std::make_unique<CPageContainer>();
         auto* const symbol = new CShapeSymbol(new CRectShape({0, 0, 5000, 4000}));
         pages->AddPage().AddLayer().symbols.AddTail(symbol);
         symbol->SetFillStyle(&tiles, 0);
+        symbol->GetBounds();
         original.contents.Insert(std::move(pages));
         SaveAs(original, path, form);
         drawing.SetPath(path.c_str());
         EXPECT_TRUE(drawing.Load());
         const std::vector<uint32_t> picture = PictureOf(*PagesOf(drawing).pages[0]);
-        const std::string again = folder.Path("again.qvx");
         SaveAs(drawing, again, form);
+        EXPECT_TRUE(recolor || ReadWholeFile(again) == ReadWholeFile(path));
         seen.SetPath(again.c_str());
         EXPECT_TRUE(seen.Load());
         EXPECT_TRUE(PictureOf(*PagesOf(seen).pages[0]) == picture);
         return picture;
     };
-    const std::vector<uint32_t> picture = getPicture(0);
-    EXPECT_TRUE(getPicture(100) == picture);
-    EXPECT_FALSE(getPicture(-100) == picture);
+    for (const FORM& form : kForms) {
+        for (const uint16_t recolor : {0, +TILE_RECOLOR_LINE}) {
+            SCOPED_TRACE(testing::Message() << std::hex << form.version << ' ' << recolor);
+            const std::vector<uint32_t> picture = getPicture(form, recolor, 0);
+            EXPECT_TRUE(getPicture(form, recolor, 100) == picture);
+            EXPECT_FALSE(getPicture(form, recolor, -100) == picture);
+        }
+    }
 }
 
 TEST_F(WholeDrawings, BlendsLookTheSameInEveryVersion)
