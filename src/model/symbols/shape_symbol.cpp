@@ -46,10 +46,12 @@ bool CShapeSymbol::IsEqual(const CSymbol& other) const
     return shape && symbol.shape ? shape->IsEqual(*symbol.shape) : !shape && !symbol.shape;
 }
 
-// As it was drawn, if nothing stretches it: then pens and arrowheads would keep their size.
+// As it was drawn, if nothing stretches it: then pens would keep their size. Round arrowheads were
+// circles once.
 bool CShapeSymbol::KeepsStoredBounds() const
 {
-    return SymMovesOnly(transform) && !SymHoldsText(*this);
+    const bool hasArrowheads = styles.lineEnd && !styles.lineEnd->IsNone();
+    return SymMovesOnly(transform) && !hasArrowheads && !SymHoldsText(*this);
 }
 
 uint32_t CShapeSymbol::GetContentFlags() const

@@ -122,6 +122,10 @@ TEST_F(WholeDrawings, FindSymbolsWhereverTheirFilesPlaceThem)
         auto* const stretched = new Misplaced<CShapeSymbol>(new CRectShape({0, 0, 300, 300}));
         stretched->Scale({}, 2, 2);
         add(stretched);
+        const CArrowheads heads(2, 11);
+        auto* const arrow = new Misplaced<CShapeSymbol>(new CLineShape({0, 0}, {300, 300}));
+        arrow->SetLineEndStyle(&heads, 0);
+        add(arrow);
         add(new Misplaced<CShapeSymbol>(new CRectShape({0, 0, 300, 300})), true);
         add(new Misplaced<CGroupSymbol>, true); // nothing of it shows
         original.contents.Insert(std::move(pages));
