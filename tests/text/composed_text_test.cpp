@@ -62,6 +62,16 @@ TEST_F(ComposedTexts, StandWhereTheirLabelStood)
     }
 }
 
+TEST_F(ComposedTexts, StandWhereTheirLabelStoodFarOut)
+{
+    constexpr int32_t kFar = 1 << 30;
+    const TextRef text = MakeText("Anchor", {kFar, kFar});
+    text->SetFitMode(TEXTFIT_MIDDLE);
+    const RECT label = BoundsOf(*text);
+    text->ConvertToRich();
+    EXPECT_NEAR(BoundsOf(*text).top, label.top, 60);
+}
+
 // As columns of numbers do, whoever aligned them.
 TEST_F(ComposedTexts, EndBelowEachOther)
 {

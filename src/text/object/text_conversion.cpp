@@ -46,7 +46,8 @@ void CDrawingText::ConvertToRich()
     const int64_t x = int64_t{frame->rect.left} + line->x;
     const int64_t y = isFitted ? int64_t{frame->rect.top} + line->y + line->shift : start.y;
     if (x == start.x && y == start.y) return;
-    anchor = {GeoSaturate(anchor.x + start.x - x), GeoSaturate(anchor.y + start.y - y)};
+    anchor = {GeoSaturate(int64_t{anchor.x} + start.x - x),
+              GeoSaturate(int64_t{anchor.y} + start.y - y)};
     PlaceFrameless();
 }
 
