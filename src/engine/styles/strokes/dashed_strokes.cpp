@@ -56,8 +56,9 @@ int64_t CWideLineStroker::GetRunLength(size_t index) const
 void CWideLineStroker::MeasureDashes(uint8_t endCap)
 {
     const size_t last = part.size() - 1;
+    const DPOINT reach = pen.GetExtent();
     for (size_t i = 0; i < last; ++i) {
-        if (!MayWiden(part[i], GetReach()) && !MayWiden(part[i + 1], GetReach())) continue;
+        if (!MayWiden(part[i], reach) && !MayWiden(part[i + 1], reach)) continue;
         const bool hasStartCap = i == 0 && partCap != kNoCap;
         const bool hasEndCap = i + 1 == last && endCap != kNoCap;
         const STROKEDIRECTION along = pen.Look(part[i], part[i + 1]);

@@ -76,10 +76,10 @@ protected:
     bool IsStopped() const { return isStopped; }
     bool IsMeasuring() const { return !collect; }
     // Whether what reaches so far from there can lie outside of the bounds.
-    bool MayWiden(DPOINT at, double reach) const
+    bool MayWiden(DPOINT at, DPOINT reach) const
     {
-        return at.x - reach < bounds.left || at.x + reach > bounds.right ||
-               at.y - reach < bounds.top || at.y + reach > bounds.bottom;
+        return at.x - reach.x < bounds.left || at.x + reach.x > bounds.right ||
+               at.y - reach.y < bounds.top || at.y + reach.y > bounds.bottom;
     }
 
 private:

@@ -67,6 +67,14 @@ DPOINT CStrokePen::GetRimPoint(int32_t angle) const
     return {x * cosine - y * sine, y * cosine + x * sine};
 }
 
+// Half the box around the ellipse. Sines and cosines of 14 bits put some rim points beyond it.
+DPOINT CStrokePen::GetExtent() const
+{
+    constexpr double kBeyond = 1.0001;
+    return {kBeyond * std::hypot(halfWidth * cosine, halfHeight * sine),
+            kBeyond * std::hypot(halfWidth * sine, halfHeight * cosine)};
+}
+
 DPOINT CStrokePen::Turn(DPOINT vector) const
 {
     if (turn == 0) return vector;

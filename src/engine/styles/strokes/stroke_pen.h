@@ -34,6 +34,7 @@ public:
     DPOINT GetPixelEdge(DPOINT end, const STROKEDIRECTION& along) const;
 
     DPOINT GetRimPoint(int32_t angle) const; // from the centre
+    DPOINT GetExtent() const;                // how far across and down they lie at most
     STROKEDIRECTION Look(DPOINT from, DPOINT to) const;
 
     // Where the rim runs along a direction, on its left and on its right.

@@ -334,7 +334,8 @@ STROKEDIRECTION CWideLineStroker::DrawPart(uint8_t endCap, bool smooth)
     return end;
 }
 
-// Once those that lie farthest out are measured, most others can't widen the bounds.
+// Once those that lie farthest out are measured, most others can't widen the bounds: the whole pen
+// lies inside there. Only tips reach out of it, and curves have none.
 void CWideLineStroker::MeasureVertices(bool smooth)
 {
     const auto [left, right] = std::ranges::minmax_element(part, {}, &DPOINT::x);
@@ -344,7 +345,9 @@ void CWideLineStroker::MeasureVertices(bool smooth)
         const size_t i = size_t(farthest - part.begin());
         if (i > 0 && i < last) DrawVertices(i, i + 1, smooth);
     }
-    const double reach = smooth ? GetReach() : GetJoinReach();
+    const double tipReach = GetJoinReach();
+    const bool hasTips = join == JOIN_MITER && !smooth;
+    const DPOINT reach = hasTips ? DPOINT{tipReach, tipReach} : pen.GetExtent();
     for (size_t i = 1; i < last; ++i) {
         if (MayWiden(part[i], reach)) DrawVertices(i, i + 1, smooth);
     }
@@ -401,7 +404,7 @@ void CWideLineStroker::DrawCurveVertices(size_t first, size_t end)
 {
     FindCurveRims(first, end);
     for (size_t i = first; i < end && !IsStopped(); ++i) {
-        const CURVERIM& rim = rims[i];
+        const CURVERIM& rim = rims[i - first];
         if (rim.isShared) {
             MakeRoom();
             AddBoth(part[i], rim.right);
@@ -416,11 +419,11 @@ void CWideLineStroker::DrawCurveVertices(size_t first, size_t end)
 void CWideLineStroker::FindCurveRims(size_t first, size_t end)
 {
     constexpr double kCosArcStep = 0.9659258262890683;
-    if (rims.size() < end) rims.resize(end);
+    if (rims.size() < end - first) rims.resize(end - first);
     STEP in = GetStep(pen, part[first - 1], part[first]);
     for (size_t i = first; i < end; ++i) {
         const STEP out = GetStep(pen, part[i], part[i + 1]);
-        CURVERIM& rim = rims[i];
+        CURVERIM& rim = rims[i - first];
         rim.isSharp = in.x * out.x + in.y * out.y < kCosArcStep;
         rim.isShared = !rim.isSharp && FindCurveRim(pen, in, out, rim.right);
         in = out;

@@ -85,5 +85,5 @@ private:
     std::vector<DPOINT> vertices; // of the polyline, or of one segment of the curve
     std::vector<DPOINT> part;     // of the line, or of the dash, that is still to be drawn
     uint8_t partCap = CAP_FLAT;   // at its start
-    std::vector<CURVERIM> rims;   // of the part's points but the first and the last
+    std::vector<CURVERIM> rims;   // of the points that are being drawn, from the first on
 };
