@@ -290,12 +290,15 @@ TEST_F(OlderTexts, HaveLinesThatAreAlignedInDifferentWays)
                 editor.SetSelectionPosition({number, 0, number, 15});
                 return editor.GetSelectionBox();
             };
-            const double right = width * tables.scale;
-            EXPECT_NEAR(getLine(0).right, right, 300);
-            EXPECT_NEAR(getLine(1).left + getLine(1).right, right, 300);
-            EXPECT_NEAR(getLine(3).left, 0, 100);
-            const int32_t left = std::min({getLine(0).left, getLine(1).left, 0});
-            EXPECT_NEAR((*list.begin()).GetBounds().left, 480 * tables.scale + left, 300);
+            const double left = -width * tables.scale; // they count from the right, as the first
+            EXPECT_NEAR(getLine(0).right, 0, 300);
+            EXPECT_NEAR(getLine(1).left + getLine(1).right, left, 300);
+            EXPECT_NEAR(getLine(3).left, left, 100);
+            const double right = (480 + width) * tables.scale;
+            EXPECT_NEAR((*list.begin()).GetBounds().right, right + getLine(3).right, 300);
+            Text()->SetText("New words of a host\rlook like the first");
+            (*list.begin()).Changed();
+            EXPECT_NEAR((*list.begin()).GetBounds().right, right, 300);
         }
     }
 }
@@ -324,6 +327,17 @@ TEST_F(OlderTexts, BeginWhereTheirEntriesDo)
                 EXPECT_NEAR(editor.GetSelectionBox().left, block.starts[line] * tables.scale, 100);
             }
         }
+    }
+}
+
+// Whose boxes may be as wide as their words only.
+TEST_F(OlderTexts, AreAlignedInTheWidthOfTheirFrame)
+{
+    const RECT words{400, 0, 560, 80};
+    for (const uint32_t alignment : {0u, 1u, 2u}) {
+        const OlderEntry entry{words, OlderRuns().Font(0, 0, 20).Words("x"), alignment, -400, -400};
+        ASSERT_TRUE(Convert(OlderDrawing().AddTextBlock(Object(), {entry}, LINES_FRAMED).bytes));
+        EXPECT_NEAR((*list.begin()).GetBounds().left, 480 * tables.scale, 60) << alignment;
     }
 }
 

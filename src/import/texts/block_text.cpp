@@ -65,42 +65,58 @@ RECT GetBox(const NODETEXTBLOCK& block, const OLDERTABLES& tables)
     return tables.ToUnits(box);
 }
 
-// That of all lines; 0 where they differ. In vertical texts and along paths the last one counts.
+bool IsMixed(const NODETEXTBLOCK& block)
+{
+    const uint8_t first = block.entries[0].alignment;
+    return std::ranges::any_of(
+        block.entries, [&](const NODETEXTENTRY& entry) { return entry.alignment != first; });
+}
+
+// That of all lines. Where they differ, free ones have that of the first: so have new words, which
+// look like it. In vertical texts and along paths the last one counts, and frames have none.
 uint8_t GetAlignment(const IMPNODE& node, bool isFrameless)
 {
     const std::vector<NODETEXTENTRY>& entries = node.block->entries;
-    const uint8_t last = entries.back().alignment;
-    const bool isVertical = node.block->flags & NODETEXTBLOCK::VERTICAL;
-    if (isFrameless && (isVertical || node.type == NODE_PATH_TEXT)) return last;
-    const auto isLikeLast = [&](const NODETEXTENTRY& entry) { return entry.alignment == last; };
-    return std::ranges::all_of(entries, isLikeLast) ? last : 0;
+    if (isFrameless) return (ImpIsLevel(node) ? entries.front() : entries.back()).alignment;
+    return IsMixed(*node.block) ? 0 : entries[0].alignment;
 }
 
-// Takes a line to where its entry wants it, though all begin at the left.
-void IndentLine(std::span<BLOCKPIECE> pieces, int32_t left, const OLDERTABLES& tables)
+// Takes a line to where its entry wants it in the box, though it is aligned as the first one is.
+void IndentLine(std::span<BLOCKPIECE> pieces, uint8_t alignment, const RECT& box,
+                const OLDERTABLES& tables)
 {
     const NODETEXTENTRY& entry = *pieces[0].entry;
-    if (entry.alignment == 0) return;
+    if (entry.alignment == 0 && alignment == 0) return;
     const auto text = MakeRef<CDrawingText>();
     text->SetRuns(MakeRuns(pieces));
     const SIZE size = GeoRectExtent(MakeRef<CTextSymbol>(text.Get())->GetBounds());
     const RECT line{0, 0, std::max(size.cx, 0), 0}; // nothing has bounds below 0
-    const int64_t x = ImpAlign(line, tables.ToUnits(entry.box), entry.alignment, true).x;
+    const int64_t x =
+        entry.alignment == 0
+            ? pieces[0].format.paragraph.leftIndent
+            : int64_t{ImpAlign(line, tables.ToUnits(entry.box), entry.alignment, true).x} -
+                  box.left;
+    const int64_t spare = int64_t{GeoRectExtent(box).cx} - line.right;
     for (BLOCKPIECE& piece : pieces) {
         PARAFORMATREC& paragraph = piece.format.paragraph;
         paragraph.leftIndent = 0;
-        paragraph.firstLines = 1;
-        paragraph.firstLinesIndent = GeoSaturate(x - left);
+        if (alignment == 0) {
+            paragraph.firstLines = 1;
+            paragraph.firstLinesIndent = GeoSaturate(x);
+        } else {
+            paragraph.rightIndent = GeoSaturate(spare - (alignment == 2 ? x : 2 * x));
+        }
     }
 }
 
-void IndentLines(std::span<BLOCKPIECE> pieces, int32_t left, const OLDERTABLES& tables)
+void IndentLines(std::span<BLOCKPIECE> pieces, uint8_t alignment, const RECT& box,
+                 const OLDERTABLES& tables)
 {
     while (!pieces.empty()) {
         size_t count = 1;
         while (count < pieces.size() && !pieces[count - 1].words.ends_with('\r'))
             ++count;
-        IndentLine(pieces.first(count), left, tables);
+        IndentLine(pieces.first(count), alignment, box, tables);
         pieces = pieces.subspan(count);
     }
 }
@@ -141,19 +157,20 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
     }
     const bool isOnPath = node.type == NODE_PATH_TEXT && !node.points.empty();
     const bool isVertical = node.block->flags & NODETEXTBLOCK::VERTICAL;
+    const bool isLevel = ImpIsLevel(node);
     const bool showsFrame = isVertical || node.flags & NODE_OPAQUE; // by its lines or its ground
     SIZE size = GeoRectExtent(ImpGetBlockBox(node, tables, !showsFrame));
     if (ImpIsFramed(node) && !isOnPath) SetFrame(*text, size);
     if (text->IsFrameless()) { // all lines are aligned alike
         const uint8_t alignment = GetAlignment(node, true);
         text->format.paragraph.alignment = int32_t(ImpToParagraphAlignment(alignment));
-        const bool isMixed = alignment == 0 && !isVertical && node.type == NODE_TEXT_BLOCK;
-        if (isMixed) IndentLines(pieces, GetBox(*node.block, tables).left, tables);
+        if (isLevel && IsMixed(*node.block)) {
+            IndentLines(pieces, alignment, GetBox(*node.block, tables), tables);
+        }
     }
     if (isVertical) text->SetVertical();
     text->SetRuns(MakeRuns(pieces));
-    const bool isLevel = !isVertical && !isOnPath && node.block->escapement == 0;
-    const int32_t above = isLevel ? GetReachAbove(*text) : 0;
+    const int32_t above = isLevel && node.block->escapement == 0 ? GetReachAbove(*text) : 0;
     if (text->IsFrameless()) {
         text->anchor.y = above;
         if (above > 0) text->PlaceFrameless();
@@ -178,7 +195,7 @@ POINT ImpGetBlockShift(const IMPNODE& node, const OLDERTABLES& tables, CSymbol& 
     const bool isFree = symbol.GetTextObject()->IsFrameless();
     const uint8_t across = GetAlignment(node, isFree);
     const RECT box = GetBox(block, tables);
-    POINT shift{box.left, box.top};
+    POINT shift{isFree ? box.left : tables.ToUnits(ImpGetLeftEdge(block)), box.top};
     const bool isForPath = node.type == NODE_PATH_TEXT;
     const auto alignment = uint8_t(across | block.alignment);
     if (block.flags & NODETEXTBLOCK::VERTICAL && !isForPath) {
@@ -193,8 +210,10 @@ POINT ImpGetBlockShift(const IMPNODE& node, const OLDERTABLES& tables, CSymbol& 
         shift.y = ImpAlign(bounds, room, down, true).y;
     } else if (isForPath || (isFree && alignment != 0)) {
         const bool isUpright = !isForPath && node.rotation == 0 && block.escapement == 0;
-        shift = ImpAlign(symbol.GetBounds(), box, alignment, isUpright);
-        if (isUpright && across == 0) shift.x = box.left;
+        RECT bounds = symbol.GetBounds();
+        const bool isIndented = !isForPath && (IsMixed(block) || (isUpright && across == 0));
+        if (isIndented) bounds.left = bounds.right = 0; // from where indents count
+        shift = ImpAlign(bounds, box, alignment, isUpright);
     }
     return GeoPointSum(shift, tables.ToUnits(block.shift));
 }

@@ -39,14 +39,6 @@ int32_t GetStart(const NODETEXTBLOCK& block, const NODETEXTENTRY& entry)
     return block.flags & NODETEXTBLOCK::FREE_LINES ? entry.firstLine : entry.start;
 }
 
-int32_t GetLeftEdge(const NODETEXTBLOCK& block)
-{
-    int32_t left = INT32_MAX;
-    for (const NODETEXTENTRY& entry : block.entries)
-        left = std::min({left, entry.box.left, GetStart(block, entry)});
-    return left;
-}
-
 class CRunReader
 {
 public:
@@ -260,9 +252,7 @@ private:
                 made.rightIndent = box.right;
             }
         }
-        const bool isLevel =
-            node.type == NODE_TEXT_BLOCK && !(block.flags & NODETEXTBLOCK::VERTICAL);
-        if (isLevel && entry.alignment == 0) {
+        if (ImpIsLevel(node) && entry.alignment == 0) {
             const int32_t indent = tables.ToUnits(GetStart(block, entry) - leftEdge);
             made.leftIndent = GeoSaturate(int64_t{made.leftIndent} + indent);
         }
@@ -304,7 +294,7 @@ private:
     const OLDERTABLES& tables;
     CNodeConverter& converter;
     const RECT box;
-    const int32_t leftEdge = GetLeftEdge(block);
+    const int32_t leftEdge = ImpGetLeftEdge(block);
     std::vector<BLOCKPIECE> pieces;
 
     FONTREC font;
@@ -328,6 +318,19 @@ bool ImpIsFramed(const IMPNODE& node)
     return node.flags & kFramed && !(node.block->flags & NODETEXTBLOCK::FREE_LINES);
 }
 
+bool ImpIsLevel(const IMPNODE& node)
+{
+    return node.type == NODE_TEXT_BLOCK && !(node.block->flags & NODETEXTBLOCK::VERTICAL);
+}
+
+int32_t ImpGetLeftEdge(const NODETEXTBLOCK& block)
+{
+    int32_t left = INT32_MAX;
+    for (const NODETEXTENTRY& entry : block.entries)
+        left = std::min({left, entry.box.left, GetStart(block, entry)});
+    return left;
+}
+
 RECT ImpGetBlockBox(const IMPNODE& node, const OLDERTABLES& tables, bool hasRoomBelow)
 {
     RECT box = kEmptyRect;
@@ -337,7 +340,7 @@ RECT ImpGetBlockBox(const IMPNODE& node, const OLDERTABLES& tables, bool hasRoom
         tallest = std::max(tallest, entry.box.bottom - entry.box.top);
     }
     if (GeoRectIsEmpty(box)) return {0, 0, 0, 0};
-    box.left = GetLeftEdge(*node.block);
+    box.left = ImpGetLeftEdge(*node.block);
     if (hasRoomBelow) box.bottom += tallest / 3;
     if (!(node.block->flags & NODETEXTBLOCK::FREE_LINES)) {
         GeoMoveRect(box, {GeoSaturate(int64_t{node.origin.x} - node.bounds.left), 0});

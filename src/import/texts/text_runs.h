@@ -13,6 +13,8 @@ struct BLOCKPIECE {
 
 // Whether the block has lines of its own width, which the text fills.
 bool ImpIsFramed(const IMPNODE& node);
+bool ImpIsLevel(const IMPNODE& node);               // neither vertical nor along a path
+int32_t ImpGetLeftEdge(const NODETEXTBLOCK& block); // from where its lines are indented
 // Around its entries. The room below is for words that are added, or higher or wider here.
 RECT ImpGetBlockBox(const IMPNODE& node, const OLDERTABLES& tables, bool hasRoomBelow);
 
