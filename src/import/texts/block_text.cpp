@@ -29,12 +29,12 @@ bool IsLabel(const IMPNODE& node, std::span<const BLOCKPIECE> pieces)
 // It grows while the words don't fit, since letters may be wider here, up to twice its height.
 void SetFrame(CDrawingText& text, SIZE size, int32_t top = 0)
 {
-    const int64_t most = top + int64_t{size.cy} * 2, step = std::max(size.cy / 8, 1);
-    int64_t bottom = std::max(top, size.cy);
+    const int64_t most = int64_t{size.cy} * 2, step = std::max(size.cy / 8, 1);
+    int64_t height = size.cy;
     do {
-        text.SetFrame(*MakeRef<CRectShape>(RECT{0, top, size.cx, GeoSaturate(bottom)}));
-        bottom += step;
-    } while (bottom <= most && text.HasOverflow());
+        text.SetFrame(*MakeRef<CRectShape>(RECT{0, top, size.cx, GeoSaturate(top + height)}));
+        height += step;
+    } while (height <= most && text.HasOverflow());
 }
 
 // A line hangs from its first letters. How far larger ones behind these reach above the first line.
@@ -159,7 +159,7 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
     const bool isVertical = node.block->flags & NODETEXTBLOCK::VERTICAL;
     const bool isLevel = ImpIsLevel(node);
     const bool showsFrame = isVertical || node.flags & NODE_OPAQUE; // by its lines or its ground
-    SIZE size = GeoRectExtent(ImpGetBlockBox(node, tables, !showsFrame));
+    const SIZE size = GeoRectExtent(ImpGetBlockBox(node, tables, !showsFrame));
     if (ImpIsFramed(node) && !isOnPath) SetFrame(*text, size);
     if (text->IsFrameless()) { // all lines are aligned alike
         const uint8_t alignment = GetAlignment(node, true);
@@ -175,8 +175,8 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
         text->anchor.y = above;
         if (above > 0) text->PlaceFrameless();
     } else if (above > 0 || text->HasOverflow()) {
-        if (!showsFrame) size.cy = GeoSaturate(int64_t{size.cy} + above); // the room below stays
-        SetFrame(*text, size, above);
+        SetFrame(*text, size, showsFrame ? 0 : above);
+        if (above > 0 && showsFrame) text->SetFitMode(TEXTFIT_MIDDLE); // the ground stays
     }
     if (isOnPath) SetPath(*text, node, tables);
     return MakeRef<CTextSymbol>(text.Get());
