@@ -278,21 +278,22 @@ TEST_F(OlderTexts, HaveLinesThatAreAlignedInDifferentWays)
 {
     const OlderRuns words = OlderRuns().Words("a line of words");
     const OlderRuns empty = OlderRuns().EndParagraph();
+    constexpr int kIndent = 96; // of all lines but the first, which is the only one
     for (const int32_t width : {960, 240}) {
         const RECT line{0, 0, width, 600};
         for (const OLDERLINES lines : {LINES_FREE, LINES_NEITHER}) {
             SCOPED_TRACE(testing::Message() << width << " " << lines);
             const std::vector<OlderEntry> entries{
-                {line, words, 2}, {line, words, 1}, {line, empty, 2}, {line, words}};
+                {line, empty}, {line, words, 2}, {line, words, 1}, {line, words, 0, kIndent}};
             ASSERT_TRUE(Convert(OlderDrawing().AddTextBlock(Object(), entries, lines, 4).bytes));
             CTextEditor editor(*Text());
             const auto getLine = [&](int32_t number) {
                 editor.SetSelectionPosition({number, 0, number, 15});
                 return editor.GetSelectionBox();
             };
-            const double left = -width * tables.scale; // they count from the right, as the first
-            EXPECT_NEAR(getLine(0).right, 0, 300);
-            EXPECT_NEAR(getLine(1).left + getLine(1).right, left, 300);
+            const double left = -width * tables.scale; // from the right, as the first words
+            EXPECT_NEAR(getLine(1).right, 0, 300);
+            EXPECT_NEAR(getLine(2).left + getLine(2).right, left, 300);
             EXPECT_NEAR(getLine(3).left, left, 100);
             const double right = (480 + width) * tables.scale;
             EXPECT_NEAR((*list.begin()).GetBounds().right, right + getLine(3).right, 300);
@@ -301,6 +302,15 @@ TEST_F(OlderTexts, HaveLinesThatAreAlignedInDifferentWays)
             EXPECT_NEAR((*list.begin()).GetBounds().right, right, 300);
         }
     }
+}
+
+TEST_F(OlderTexts, MayHaveNoRoomBetweenTheirIndents)
+{
+    tables.scale = kUnitsPerInch;
+    const OlderRuns words = OlderRuns().Words("words");
+    const OlderBytes object = Object().Word(2, INT16_MAX).Word(6, INT16_MIN);
+    const std::vector<OlderEntry> entries{{kLine, words, 2}, {kLine, words}};
+    EXPECT_TRUE(Convert(OlderDrawing().AddTextBlock(object, entries, LINES_NEITHER).bytes));
 }
 
 TEST_F(OlderTexts, BeginWhereTheirEntriesDo)
@@ -394,6 +404,7 @@ TEST_F(OlderTexts, HoldObjects)
                   "\x0E"
                   "first",
                   0, 14},
+                 {begin().EndParagraph().Add(12, place(0, kBefore)).Words("mark"), "mark", 0, 15},
                  {begin().Words("last").Add(12, place(0, 400)), "last\x0E", 4, 14},
                  {begin().Add(12, place(0, kBefore)), "\x0E", 0, 14}};
     for (const auto& expected : cases) {
@@ -409,6 +420,10 @@ TEST_F(OlderTexts, HoldObjects)
         ASSERT_TRUE(paragraph.object);
         EXPECT_EQ(paragraph.objectFlags, expected.letter);
         EXPECT_NEAR(GeoRectExtent(paragraph.object->GetBounds()).cx, 96 * tables.scale, 60);
+        editor.SetSelectionPosition({1, 0, 1, 1});
+        EXPECT_FALSE(editor.GetFormat().format.paragraph.object);
+        if (expected.letter == 15) continue; // new words are a list as well
+        Text()->SetText(Text()->GetText());
         editor.SetSelectionPosition({1, 0, 1, 1});
         EXPECT_FALSE(editor.GetFormat().format.paragraph.object);
     }

@@ -72,30 +72,24 @@ bool IsMixed(const NODETEXTBLOCK& block)
         block.entries, [&](const NODETEXTENTRY& entry) { return entry.alignment != first; });
 }
 
-// That of all lines. Where they differ, free ones have that of the first: so have new words, which
-// look like it. In vertical texts and along paths the last one counts, and frames have none.
-uint8_t GetAlignment(const IMPNODE& node, bool isFrameless)
-{
-    const std::vector<NODETEXTENTRY>& entries = node.block->entries;
-    if (isFrameless) return (ImpIsLevel(node) ? entries.front() : entries.back()).alignment;
-    return IsMixed(*node.block) ? 0 : entries[0].alignment;
-}
-
 // Takes a line to where its entry wants it in the box, though it is aligned as the first one is.
 void IndentLine(std::span<BLOCKPIECE> pieces, uint8_t alignment, const RECT& box,
                 const OLDERTABLES& tables)
 {
     const NODETEXTENTRY& entry = *pieces[0].entry;
-    if (entry.alignment == 0 && alignment == 0) return;
+    // In empty lines new words may begin.
+    const bool isEmpty = std::ranges::none_of(pieces, &BLOCKPIECE::HasWords);
+    const uint8_t wanted = isEmpty ? alignment : entry.alignment;
+    if (wanted == 0 && alignment == 0) return;
     const auto text = MakeRef<CDrawingText>();
     text->SetRuns(MakeRuns(pieces));
-    const SIZE size = GeoRectExtent(MakeRef<CTextSymbol>(text.Get())->GetBounds());
-    const RECT line{0, 0, std::max(size.cx, 0), 0}; // nothing has bounds below 0
-    const int64_t x =
-        entry.alignment == 0
-            ? pieces[0].format.paragraph.leftIndent
-            : int64_t{ImpAlign(line, tables.ToUnits(entry.box), entry.alignment, true).x} -
-                  box.left;
+    const TELINE* const shown = text->frame->block->firstLine; // null: the letters are too large
+    const RECT line{0, 0, shown ? shown->lineWidth : 0, 0};
+    const PARAFORMATREC& own = pieces[0].format.paragraph;
+    int64_t x = int64_t{own.leftIndent} + (own.firstLines != 0 ? own.firstLinesIndent : 0);
+    if (wanted != 0) {
+        x = int64_t{ImpAlign(line, tables.ToUnits(entry.box), wanted, true).x} - box.left;
+    }
     const int64_t spare = int64_t{GeoRectExtent(box).cx} - line.right;
     for (BLOCKPIECE& piece : pieces) {
         PARAFORMATREC& paragraph = piece.format.paragraph;
@@ -139,10 +133,8 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
                             CNodeConverter& converter)
 {
     std::vector<BLOCKPIECE> pieces = ImpReadRuns(node, tables, converter);
-    const bool hasWords = std::ranges::any_of(pieces, [](const BLOCKPIECE& piece) {
-        return piece.words.find_first_not_of('\r') != std::string::npos;
-    });
-    if (!hasWords) return {};
+    const auto first = std::ranges::find_if(pieces, &BLOCKPIECE::HasWords);
+    if (first == pieces.end()) return {};
 
     const auto text = MakeRef<CDrawingText>();
     const TEXTFORMAT& last = pieces.back().format;
@@ -161,16 +153,14 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
     const bool showsFrame = isVertical || node.flags & NODE_OPAQUE; // by its lines or its ground
     const SIZE size = GeoRectExtent(ImpGetBlockBox(node, tables, !showsFrame));
     if (ImpIsFramed(node) && !isOnPath) SetFrame(*text, size);
-    if (text->IsFrameless()) { // all lines are aligned alike
-        const uint8_t alignment = GetAlignment(node, true);
-        text->format.paragraph.alignment = int32_t(ImpToParagraphAlignment(alignment));
-        if (isLevel && IsMixed(*node.block)) {
-            IndentLines(pieces, alignment, GetBox(*node.block, tables), tables);
-        }
+    // Lines that nothing holds are aligned alike. New words will look like the first ones.
+    if (text->IsFrameless() && isLevel && IsMixed(*node.block)) {
+        text->format.paragraph.alignment = first->format.paragraph.alignment;
+        IndentLines(pieces, first->entry->alignment, GetBox(*node.block, tables), tables);
     }
     if (isVertical) text->SetVertical();
     text->SetRuns(MakeRuns(pieces));
-    const int32_t above = isLevel && node.block->escapement == 0 ? GetReachAbove(*text) : 0;
+    const int32_t above = isLevel ? GetReachAbove(*text) : 0;
     if (text->IsFrameless()) {
         text->anchor.y = above;
         if (above > 0) text->PlaceFrameless();
@@ -192,8 +182,10 @@ POINT ImpGetBlockShift(const IMPNODE& node, const OLDERTABLES& tables, CSymbol& 
         const auto& text = static_cast<const CDrawingText&>(*symbol.GetTextObject());
         return text.frame ? POINT{0, 0} : tables.ToUnits(entries[0].offset);
     }
-    const bool isFree = symbol.GetTextObject()->IsFrameless();
-    const uint8_t across = GetAlignment(node, isFree);
+    const CTextObject& text = *symbol.GetTextObject();
+    const bool isFree = text.IsFrameless();
+    uint8_t across = IsMixed(block) ? 0 : entries[0].alignment;
+    if (isFree) across = ImpFromParagraphAlignment(text.GetAlignment());
     const RECT box = GetBox(block, tables);
     POINT shift{isFree ? box.left : tables.ToUnits(ImpGetLeftEdge(block)), box.top};
     const bool isForPath = node.type == NODE_PATH_TEXT;
@@ -211,7 +203,7 @@ POINT ImpGetBlockShift(const IMPNODE& node, const OLDERTABLES& tables, CSymbol& 
     } else if (isForPath || (isFree && alignment != 0)) {
         const bool isUpright = !isForPath && node.rotation == 0 && block.escapement == 0;
         RECT bounds = symbol.GetBounds();
-        const bool isIndented = !isForPath && (IsMixed(block) || (isUpright && across == 0));
+        const bool isIndented = ImpIsLevel(node) && (IsMixed(block) || (isUpright && across == 0));
         if (isIndented) bounds.left = bounds.right = 0; // from where indents count
         shift = ImpAlign(bounds, box, alignment, isUpright);
     }

@@ -142,6 +142,12 @@ uint32_t ImpToParagraphAlignment(uint8_t alignment)
     return TEXTALIGN_CENTRE;
 }
 
+uint8_t ImpFromParagraphAlignment(uint32_t alignment)
+{
+    if (alignment == TEXTALIGN_LEFT) return 0;
+    return alignment == TEXTALIGN_RIGHT ? ALIGN_RIGHT : ALIGN_CENTRE;
+}
+
 CSymbolRef ImpMakeText(const IMPNODE& node, const OLDERTABLES& tables)
 {
     const NODETEXT& source = node.text;

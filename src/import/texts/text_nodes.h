@@ -12,6 +12,7 @@ POINT ImpGetTextShift(const IMPNODE& node, CSymbol& symbol, bool isMeasured);
 
 // ---- NODETEXT::alignment ----
 uint32_t ImpToParagraphAlignment(uint8_t alignment);
+uint8_t ImpFromParagraphAlignment(uint32_t alignment);
 // The way to go. Upright lines stay as high as they are where they begin at the top: those that
 // begin at the left are never moved.
 POINT ImpAlign(const RECT& box, const RECT& room, uint8_t alignment, bool isUpright);

@@ -56,7 +56,8 @@ public:
             const size_t first = pieces.size();
             ReadEntry(entry);
             if (object) AddObject(entry, std::exchange(object, {})); // it came before no words
-            for (size_t i = first; i < pieces.size(); ++i)           // those before an object, too
+            // Words before a high object need its room below them, too.
+            for (size_t i = first; i < pieces.size(); ++i)
                 pieces[i].format.paragraph.gapAfter = paragraph.gapAfter;
         }
         return std::move(pieces);
@@ -175,7 +176,8 @@ private:
             converter.ConvertForText(block.objects[number], isPlaced[number]);
         isPlaced[number] = true;
         const int32_t x = entry.offset.x + body.Short(5);
-        if (started != &entry && x < GetStart(block, entry)) {
+        const bool beginsLine = started != &entry || !pieces.back().HasWords();
+        if (beginsLine && x < GetStart(block, entry)) {
             const uint8_t place = body.Byte(4);
             const auto pick = [](int value, int middle) {
                 return value == 0 ? 1u : value == middle ? 2u : 4u;
@@ -204,11 +206,12 @@ private:
         BLOCKPIECE piece;
         piece.entry = &entry;
         TEXTFORMAT& format = piece.format;
-        if (started != &entry) {
+        const bool isFirst = started != &entry;
+        if (isFirst || object) paragraph = MakeParagraph(entry);
+        format.paragraph = paragraph;
+        format.paragraph.object = std::exchange(object, {});
+        if (isFirst) {
             started = &entry;
-            paragraph = MakeParagraph(entry);
-            format.paragraph = paragraph;
-            format.paragraph.object = std::exchange(object, {});
             // Its own line end may say so; before the first paragraph there is nothing to end.
             const bool hasLineEnd = words.starts_with(kLineEnd);
             if (pieces.empty()) {
@@ -216,8 +219,6 @@ private:
             } else if (!hasLineEnd) {
                 pieces.back().words += kLineEnd;
             }
-        } else {
-            format.paragraph = paragraph;
         }
         piece.words = std::move(words);
         format.character.tracking = tables.ToUnits(tracking);
@@ -320,7 +321,8 @@ bool ImpIsFramed(const IMPNODE& node)
 
 bool ImpIsLevel(const IMPNODE& node)
 {
-    return node.type == NODE_TEXT_BLOCK && !(node.block->flags & NODETEXTBLOCK::VERTICAL);
+    return node.type == NODE_TEXT_BLOCK && node.block->escapement == 0 &&
+           !(node.block->flags & NODETEXTBLOCK::VERTICAL);
 }
 
 int32_t ImpGetLeftEdge(const NODETEXTBLOCK& block)

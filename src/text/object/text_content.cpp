@@ -79,7 +79,15 @@ bool CDrawingText::SetText(std::string_view characters)
         LeaveChain();
         style = host->AddStyle(kept);
     }
-    FillFrame({std::move(bytes), {{0, style ? style : host->AddStyle(format)}}});
+    if (!style) style = host->AddStyle(format);
+    TETEXTREC record{std::move(bytes), {{0, style}}};
+    const size_t end = record.bytes.find(char(TE_CH_PARAGRAPH));
+    if (style->HasObjectInText() && end != std::string::npos) { // which the first paragraph keeps
+        TEXTFORMAT look(style->format);
+        look.paragraph.object = {};
+        record.runs.push_back({int32_t(end + 1), host->AddStyle(look)});
+    }
+    FillFrame(record);
     return true;
 }
 
