@@ -289,6 +289,7 @@ TEST_F(OlderTexts, HaveLinesThatAreAlignedInDifferentWays)
             CTextEditor editor(*Text());
             const auto getLine = [&](int32_t number) {
                 editor.SetSelectionPosition({number, 0, number, 15});
+                EXPECT_EQ(editor.GetFormat().format.paragraph.alignment, Text()->GetAlignment());
                 return editor.GetSelectionBox();
             };
             const double left = -width * tables.scale; // from the right, as the first words

@@ -49,6 +49,24 @@ int32_t GetReachAbove(const CDrawingText& text)
     return grows ? std::max(-line->topY, 0) : 0;
 }
 
+bool ShowsFrame(const IMPNODE& node) // by its lines, which run along it, or by its ground
+{
+    return node.block->flags & NODETEXTBLOCK::VERTICAL || node.flags & NODE_OPAQUE;
+}
+
+// The first line stays below the top of the box, and all words in the frame.
+void KeepInBox(CDrawingText& text, SIZE size, const IMPNODE& node)
+{
+    const int32_t above = ImpIsLevel(node) ? GetReachAbove(text) : 0;
+    if (text.IsFrameless()) {
+        text.anchor.y = above;
+        if (above > 0) text.PlaceFrameless();
+    } else if (above > 0 || text.HasOverflow()) {
+        SetFrame(text, size, ShowsFrame(node) ? 0 : above);
+        if (above > 0 && ShowsFrame(node)) text.SetFitMode(TEXTFIT_MIDDLE); // the ground stays
+    }
+}
+
 std::vector<TEXTRUN> MakeRuns(std::span<const BLOCKPIECE> pieces)
 {
     std::vector<TEXTRUN> runs;
@@ -57,7 +75,7 @@ std::vector<TEXTRUN> MakeRuns(std::span<const BLOCKPIECE> pieces)
     return runs;
 }
 
-RECT GetBox(const NODETEXTBLOCK& block, const OLDERTABLES& tables)
+RECT UniteBoxes(const NODETEXTBLOCK& block, const OLDERTABLES& tables)
 {
     RECT box = kEmptyRect;
     for (const NODETEXTENTRY& entry : block.entries)
@@ -98,21 +116,29 @@ void IndentLine(std::span<BLOCKPIECE> pieces, uint8_t alignment, const RECT& box
             paragraph.firstLines = 1;
             paragraph.firstLinesIndent = GeoSaturate(x);
         } else {
-            paragraph.rightIndent = GeoSaturate(spare - (alignment == 2 ? x : 2 * x));
+            paragraph.rightIndent = GeoSaturate(spare - (alignment == ALIGN_RIGHT ? x : 2 * x));
         }
     }
 }
 
-void IndentLines(std::span<BLOCKPIECE> pieces, uint8_t alignment, const RECT& box,
-                 const OLDERTABLES& tables)
+// Lines that nothing holds are aligned alike. Where their entries differ, they are so as the first
+// words, whose look new ones will have.
+void AlignAlike(CDrawingText& text, std::span<BLOCKPIECE> pieces, const IMPNODE& node,
+                const OLDERTABLES& tables)
 {
-    while (!pieces.empty()) {
-        size_t count = 1;
-        while (count < pieces.size() && !pieces[count - 1].words.ends_with('\r'))
-            ++count;
-        IndentLine(pieces.first(count), alignment, box, tables);
-        pieces = pieces.subspan(count);
+    int32_t& alignment = text.format.paragraph.alignment;
+    if (ImpIsLevel(node) && IsMixed(*node.block)) {
+        const BLOCKPIECE& first = *std::ranges::find_if(pieces, &BLOCKPIECE::HasWords);
+        alignment = first.format.paragraph.alignment;
+        const RECT box = UniteBoxes(*node.block, tables);
+        for (size_t begin = 0, end = 1; begin < pieces.size(); begin = end++) {
+            while (end < pieces.size() && !pieces[end - 1].words.ends_with('\r'))
+                ++end;
+            IndentLine(pieces.subspan(begin, end - begin), first.entry->alignment, box, tables);
+        }
     }
+    for (BLOCKPIECE& piece : pieces)
+        piece.format.paragraph.alignment = alignment;
 }
 
 void SetPath(CDrawingText& text, const IMPNODE& node, const OLDERTABLES& tables)
@@ -133,8 +159,7 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
                             CNodeConverter& converter)
 {
     std::vector<BLOCKPIECE> pieces = ImpReadRuns(node, tables, converter);
-    const auto first = std::ranges::find_if(pieces, &BLOCKPIECE::HasWords);
-    if (first == pieces.end()) return {};
+    if (std::ranges::none_of(pieces, &BLOCKPIECE::HasWords)) return {};
 
     const auto text = MakeRef<CDrawingText>();
     const TEXTFORMAT& last = pieces.back().format;
@@ -148,26 +173,12 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
         return MakeRef<CTextSymbol>(text.Get());
     }
     const bool isOnPath = node.type == NODE_PATH_TEXT && !node.points.empty();
-    const bool isVertical = node.block->flags & NODETEXTBLOCK::VERTICAL;
-    const bool isLevel = ImpIsLevel(node);
-    const bool showsFrame = isVertical || node.flags & NODE_OPAQUE; // by its lines or its ground
-    const SIZE size = GeoRectExtent(ImpGetBlockBox(node, tables, !showsFrame));
+    const SIZE size = GeoRectExtent(ImpGetBlockBox(node, tables, !ShowsFrame(node)));
     if (ImpIsFramed(node) && !isOnPath) SetFrame(*text, size);
-    // Lines that nothing holds are aligned alike. New words will look like the first ones.
-    if (text->IsFrameless() && isLevel && IsMixed(*node.block)) {
-        text->format.paragraph.alignment = first->format.paragraph.alignment;
-        IndentLines(pieces, first->entry->alignment, GetBox(*node.block, tables), tables);
-    }
-    if (isVertical) text->SetVertical();
+    if (text->IsFrameless()) AlignAlike(*text, pieces, node, tables);
+    if (node.block->flags & NODETEXTBLOCK::VERTICAL) text->SetVertical();
     text->SetRuns(MakeRuns(pieces));
-    const int32_t above = isLevel ? GetReachAbove(*text) : 0;
-    if (text->IsFrameless()) {
-        text->anchor.y = above;
-        if (above > 0) text->PlaceFrameless();
-    } else if (above > 0 || text->HasOverflow()) {
-        SetFrame(*text, size, showsFrame ? 0 : above);
-        if (above > 0 && showsFrame) text->SetFitMode(TEXTFIT_MIDDLE); // the ground stays
-    }
+    KeepInBox(*text, size, node);
     if (isOnPath) SetPath(*text, node, tables);
     return MakeRef<CTextSymbol>(text.Get());
 }
@@ -183,24 +194,24 @@ POINT ImpGetBlockShift(const IMPNODE& node, const OLDERTABLES& tables, CSymbol& 
         return text.frame ? POINT{0, 0} : tables.ToUnits(entries[0].offset);
     }
     const CTextObject& text = *symbol.GetTextObject();
-    const bool isFree = text.IsFrameless();
+    const bool isFrameless = text.IsFrameless();
     uint8_t across = IsMixed(block) ? 0 : entries[0].alignment;
-    if (isFree) across = ImpFromParagraphAlignment(text.GetAlignment());
-    const RECT box = GetBox(block, tables);
-    POINT shift{isFree ? box.left : tables.ToUnits(ImpGetLeftEdge(block)), box.top};
+    if (isFrameless) across = ImpFromParagraphAlignment(text.GetAlignment());
+    const RECT box = UniteBoxes(block, tables);
+    POINT shift{isFrameless ? box.left : tables.ToUnits(ImpGetLeftEdge(block)), box.top};
     const bool isForPath = node.type == NODE_PATH_TEXT;
     const auto alignment = uint8_t(across | block.alignment);
     if (block.flags & NODETEXTBLOCK::VERTICAL && !isForPath) {
         // Free lines run down from the object's point, and their boxes lie as if they were level.
         // Others end at the right side of theirs, where the block's own alignment may move them.
-        const bool isLevel = block.flags & NODETEXTBLOCK::FREE_LINES;
-        const RECT room = isLevel ? RECT{0, box.left, 0, box.right} : box;
-        const bool isOfBlock = isFree && !isLevel && block.alignment != 0;
+        const bool areFree = block.flags & NODETEXTBLOCK::FREE_LINES;
+        const RECT room = areFree ? RECT{0, box.left, 0, box.right} : box;
+        const bool isOfBlock = isFrameless && !areFree && block.alignment != 0;
         const auto down = isOfBlock ? block.alignment : uint8_t(across << 2);
         const RECT bounds = symbol.GetBounds();
-        shift.x = isLevel ? 0 : GeoSaturate(int64_t{room.right} - bounds.right);
+        shift.x = areFree ? 0 : GeoSaturate(int64_t{room.right} - bounds.right);
         shift.y = ImpAlign(bounds, room, down, true).y;
-    } else if (isForPath || (isFree && alignment != 0)) {
+    } else if (isForPath || (isFrameless && alignment != 0)) {
         const bool isUpright = !isForPath && node.rotation == 0 && block.escapement == 0;
         RECT bounds = symbol.GetBounds();
         const bool isIndented = ImpIsLevel(node) && (IsMixed(block) || (isUpright && across == 0));

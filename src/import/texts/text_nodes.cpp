@@ -17,15 +17,6 @@ namespace
 
 constexpr char kLineEnd = 13;
 
-enum : uint8_t { // NODETEXT::alignment
-    ALIGN_ACROSS = 3,
-    ALIGN_CENTRE = 1,
-    ALIGN_RIGHT = 2,
-    ALIGN_DOWN = 12,
-    ALIGN_MIDDLE = 4,
-    ALIGN_BOTTOM = 8
-};
-
 // Lines end with 10, with 13 or with both. Other signs below the space can't be shown.
 std::string ReadLines(const std::string& characters)
 {

@@ -11,6 +11,15 @@ CSymbolRef ImpMakeText(const IMPNODE& node, const OLDERTABLES& tables); // null 
 POINT ImpGetTextShift(const IMPNODE& node, CSymbol& symbol, bool isMeasured);
 
 // ---- NODETEXT::alignment ----
+enum : uint8_t {
+    ALIGN_ACROSS = 3,
+    ALIGN_CENTRE = 1,
+    ALIGN_RIGHT = 2,
+    ALIGN_DOWN = 12,
+    ALIGN_MIDDLE = 4,
+    ALIGN_BOTTOM = 8
+};
+
 uint32_t ImpToParagraphAlignment(uint8_t alignment);
 uint8_t ImpFromParagraphAlignment(uint32_t alignment);
 // The way to go. Upright lines stay as high as they are where they begin at the top: those that

@@ -82,7 +82,7 @@ RECT CGroupSymbol::FindTileBounds()
 void CGroupSymbol::RecolorTileLine(const CLineStyle& line)
 {
     const uint8_t state = stateFlags;
-    const bool passedOnWidth = styleMask & DRAW_LINE_SIMPLE << 24;
+    const bool passedOnWidth = styleMask & STYLEMASK_PASSES_LINE_WIDTH;
     SetLineStyle(&line, STYLEMASK_PASSES_LINE_COLOR);
     if (!passedOnWidth && SymHoldsText(*this)) stateFlags = state;
 }

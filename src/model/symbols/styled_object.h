@@ -56,6 +56,7 @@ enum STYLEMASK : uint32_t {
     STYLEMASK_OVERRIDES = 0x00FF0000,
     STYLEMASK_PASSED_ON = 0xFF000000,
     STYLEMASK_PASSES_LINE_COLOR = DRAW_LINE_CONTEXT_COLOR << 24, // and not how wide the line is
+    STYLEMASK_PASSES_LINE_WIDTH = DRAW_LINE_SIMPLE << 24,
     STYLEMASK_PASSES_FILL_COLOR = DRAW_FILL_CONTEXT_COLOR << 24
 };
 constexpr uint32_t SymMergeStyleMask(uint32_t word, uint32_t mask, uint32_t group)
