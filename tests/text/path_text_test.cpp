@@ -50,6 +50,23 @@ TEST(PathPlacement, PutsEachLetterOnThePath)
     EXPECT_NEAR(last.b, std::sqrt(0.75), 0.01);
 }
 
+TEST(PathPlacement, SpreadsLettersWithEqualGaps)
+{
+    constexpr int32_t advances[] = {900, 200, 300};
+    const struct {
+        std::vector<POINT> path;
+        int32_t letters[3];
+    } cases[] = {{{{0, 0}, {10000, 0}}, {0, 5050, 9400}},
+                 {{{0, 0}, {5000, 0}, {0, 0}}, {0, 3767, 3167}}, // the last one on the way back
+                 {{{0, 0}, {1000, 0}}, {0, 327, 400}}};          // too short
+    for (const auto& c : cases) {
+        const std::vector<AFFINEMATRIX> letters =
+            PathTextPlace(c.path, TEXTPATH_SPREAD, kNoPathStart, advances);
+        for (size_t i = 0; i < 3; ++i)
+            EXPECT_EQ(letters[i].tx, c.letters[i]);
+    }
+}
+
 TEST(PathPlacement, ShapesLettersByMode)
 {
     constexpr POINT path[] = {{0, 0}, {3000, 4000}};

@@ -100,14 +100,20 @@ public:
         }
     }
 
-    // The last letter ends where the path does. On a closed one the first letter follows there.
-    double GetSpacing(std::span<const int32_t> advances) const
+    // How far along the path each letter begins where they fill it: with equal gaps between them, or
+    // pressed together. On a closed path another gap follows the last one.
+    std::vector<double> Spread(std::span<const int32_t> lengths) const
     {
-        const size_t count = advances.size();
-        if (count < 2) return 0;
-        if (points.front() == points.back()) return ends.back() / double(count);
-        const auto halves = double((int64_t{advances.front()} + advances.back()) / 2);
-        return std::max(ends.back() - halves, 0.0) / double(count - 1);
+        const bool isClosed = points.front() == points.back();
+        const double ofEnds = double(int64_t{lengths.front()} + lengths.back()) / 2;
+        const double room = isClosed ? ends.back() : std::max(ends.back() - ofEnds, 0.0);
+        const std::span before = lengths.first(lengths.size() - !isClosed);
+        const auto taken = double(std::accumulate(before.begin(), before.end(), int64_t{0}));
+        const double gap = std::max(room - taken, 0.0) / double(std::max<size_t>(before.size(), 1));
+        std::vector<double> begins{0};
+        for (const int32_t length : before)
+            begins.push_back(begins.back() + length * std::min(room / taken, 1.0) + gap);
+        return begins;
     }
 
     PLACE FindAlong(double distance) const
@@ -166,14 +172,15 @@ std::vector<AFFINEMATRIX> PathTextPlace(std::span<const POINT> points, uint32_t 
     const CTextPath path(points, mode);
     const size_t count = advances.size();
     std::vector<AFFINEMATRIX> letters(count);
-    const auto lengthOf = [&](size_t i) { return advances[i] > 0 ? advances[i] : kLeastAdvance; };
     if (count == 0) return letters;
+    std::vector<int32_t> lengths(advances.begin(), advances.end());
+    std::ranges::replace_if(lengths, [](int32_t length) { return length <= 0; }, kLeastAdvance);
 
     if ((mode & TEXTPATH_ALIGNMENT) == TEXTPATH_SPREAD) {
-        const double spacing = path.GetSpacing(advances);
+        const std::vector<double> begins = path.Spread(lengths);
         for (size_t i = 0; i < count; ++i) {
-            const CTextPath::PLACE begin = path.FindAlong(double(i) * spacing);
-            CTextPath::PLACE end = path.Step(begin, lengthOf(i), true);
+            const CTextPath::PLACE begin = path.FindAlong(begins[i]);
+            CTextPath::PLACE end = path.Step(begin, lengths[i], true);
             letters[i] = path.Place(begin.point, end.point);
         }
         return letters;
@@ -189,12 +196,12 @@ std::vector<AFFINEMATRIX> PathTextPlace(std::span<const POINT> points, uint32_t 
     }
     CTextPath::PLACE end = anchor;
     for (size_t i = first; i-- > 0;) {
-        const CTextPath::PLACE begin = path.Step(end, lengthOf(i), false);
+        const CTextPath::PLACE begin = path.Step(end, lengths[i], false);
         letters[i] = path.Place(begin.point, end.point);
         end = begin;
     }
     for (size_t i = first; i < count; ++i) {
-        end = path.Step(anchor, lengthOf(i), true);
+        end = path.Step(anchor, lengths[i], true);
         letters[i] = path.Place(anchor.point, end.point);
         anchor = end;
     }

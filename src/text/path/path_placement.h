@@ -7,7 +7,7 @@ enum TEXTPATHMODE : uint32_t {
     TEXTPATH_FROM_START = 0, // the text begins at the start of the path, or at a chosen point
     TEXTPATH_TO_END = 1,     // it ends at the path's end, or at the point
     TEXTPATH_CENTRED = 2,    // its middle stands in that of the path, or at the point
-    TEXTPATH_SPREAD = 3,     // letters in even distances along the whole path
+    TEXTPATH_SPREAD = 3,     // along the whole path, with equal gaps between the letters
     TEXTPATH_ALIGNMENT = 3,
 
     TEXTPATH_MOVED = 0,    // letters stay level
