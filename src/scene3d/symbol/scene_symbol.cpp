@@ -51,6 +51,12 @@ template <class Class> bool ReadKnown(CChunkStream& stream, int32_t id, CRefHand
     return SymFindKnown(stream, id, false, object) && stream.Skip(sizeof id + sizeof(uint32_t));
 }
 
+// Such fills paint the faces themselves, which then have no light.
+bool PaintsFaces(const CFillStyle* fill)
+{
+    return fill && fill->kind != FILL_SOLID && fill->kind != FILL_NONE;
+}
+
 uint32_t GetMeasuringFlags(const CRenderContext& context)
 {
     return (context.outputFlags & ~(OUTPUT_ON | OUTPUT_LINE_ENDS)) | OUTPUT_BOUNDS;
@@ -82,7 +88,7 @@ CSceneSymbol::CSceneSymbol(CSceneContent* content)
 }
 
 CSceneSymbol::CSceneSymbol(const CSceneSymbol& other)
-    : CSymbol(other), content(other.content), renderMode(other.renderMode),
+    : CSymbol(other), content(other.content), renderMode(other.renderMode), litMode(other.litMode),
       line(StyleCopy(other.line.get())), fill(StyleCopy(other.fill.get()))
 {
 }
@@ -253,11 +259,16 @@ void CSceneSymbol::SetLineStyle(const CLineStyle* style, uint32_t mask)
 void CSceneSymbol::SetFillStyle(const CFillStyle* style, uint32_t mask)
 {
     if (fill && style && fill->IsEqual(*style)) return;
+    const bool wasPainted = PaintsFaces(fill.get());
     StoreStyle(fill, style, mask, STYLEMASK_FILL);
     if (content && fill) content.MakeUnique()->FollowFill(*fill);
     Changed();
-    if (fill && fill->kind != FILL_SOLID && fill->kind != FILL_NONE)
+    if (PaintsFaces(fill.get())) {
+        if (!wasPainted) litMode = renderMode;
         SetRenderMode(SCENE_OWN_FILL, false);
+    } else if (wasPainted && renderMode == SCENE_OWN_FILL) {
+        SetRenderMode(litMode, false);
+    }
 }
 
 // ---- the stored form ----

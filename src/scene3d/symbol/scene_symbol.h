@@ -78,6 +78,7 @@ private:
     bool ReadContent(CChunkStream& stream, uint32_t tag);
 
     uint32_t renderMode = SCENE_FLAT; // SCENEMODE, or whatever a file says
+    uint32_t litMode = SCENE_FLAT;    // before a gradient or the like painted the faces
     std::unique_ptr<CLineStyle> line; // null: none
     std::unique_ptr<CFillStyle> fill;
 };

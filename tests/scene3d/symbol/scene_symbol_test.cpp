@@ -100,6 +100,17 @@ TEST_F(SceneSymbol, IsDrawnAsFarAsItShows)
     }
 }
 
+TEST_F(SceneSymbol, IsLitAgainAfterAHatch)
+{
+    const CHatchFill hatch;
+    for (const uint32_t mode : {SCENE_OWN_FILL, SCENE_FLAT, SCENE_GOURAUD}) {
+        const auto box = MakeBox(8, 4, mode);
+        box->SetFillStyle(&hatch, 0);
+        box->SetFillStyle(&kRed, 0);
+        EXPECT_EQ(box->GetRenderMode(), mode);
+    }
+}
+
 // What lies right before the eye shows larger than the rest of the scene.
 TEST_F(SceneSymbol, IsPaintedAgainInPartsWhereItReachesBehindTheEye)
 {
