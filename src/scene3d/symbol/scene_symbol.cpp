@@ -196,7 +196,12 @@ bool CSceneSymbol::DrawContent(CRenderContext& context, uint32_t drawMask)
                                              isFlattened ? &plain : context.fill.Get());
     const ValueGuard rop(context.rop2);
     if (level == S3DMODE_GOURAUD) context.rop2 = R2_COPYPEN;
-    return content->Draw(context, drawMask, level, isFlattened);
+    const auto draw = [&] { return content->Draw(context, drawMask, level, isFlattened); };
+    if (isMeasured || level > S3DMODE_FLAT || context.effect->IsNone()) return draw();
+    // Each face throws its shadow on those before it. So all of them come once more, without.
+    if (!draw()) return false;
+    const StyleGuard withoutEffect(context.effect, GreNoEffect);
+    return draw();
 }
 
 std::unique_ptr<CSymbolList> CSceneSymbol::ConvertToSymbols(CRenderContext& context)

@@ -19,6 +19,7 @@
 #include "scene3d/stage.h"
 #include "storage/chunk_memory.h"
 #include "storage/services/hook_registry.h"
+#include "styles/effects/transform_effect.h"
 #include "styles/hatches/hatch_fill.h"
 
 #include <gtest/gtest.h>
@@ -109,6 +110,24 @@ TEST_F(SceneSymbol, IsLitAgainAfterAHatch)
         box->SetFillStyle(&kRed, 0);
         EXPECT_EQ(box->GetRenderMode(), mode);
     }
+}
+
+TEST_F(SceneSymbol, LiesOnItsWholeShadow)
+{
+    CTransformEffect effect;
+    effect.matrix = {1, 0, 0, 1, -4, -4};
+    effect.fill = kBlue.Clone();
+    const auto box = MakeBox(10, 10);
+    S3dMatRotateAboutAxis(box->GetContent()->view.ChangeRoot()->matrix, {}, {1, 1, 0}, 0.7);
+    box->MoveTo({15, 15});
+    const std::string alone = Draw(*box, 30, 30);
+    const auto group = MakeRef<CGroupSymbol>();
+    group->children.AddTail(box.Get());
+    group->SetEffectStyle(&effect, STYLEMASK_EFFECT);
+    std::string picture = Draw(*group, 30, 30);
+    EXPECT_NE(picture.find('b'), std::string::npos);
+    std::ranges::replace(picture, 'b', '.');
+    EXPECT_EQ(picture, alone);
 }
 
 // What lies right before the eye shows larger than the rest of the scene.
