@@ -106,15 +106,6 @@ VEC3F CS3dView::TransformPoint(VEC3F point, S3DLEVEL from, S3DLEVEL to) const
     return point;
 }
 
-VEC3F CS3dView::FindPoint(DPOINT screen, const VEC3F& asDeepAs) const
-{
-    MATRIX4X3D toWorld = camera->GetViewMatrix();
-    VEC3F point = S3dVecSet(screen.x, screen.y, S3dXformPoint(asDeepAs, toWorld).z);
-    camera->Unproject({&point, 1}, viewport);
-    S3dMatInvert(toWorld);
-    return S3dXformPoint(point, toWorld);
-}
-
 bool CS3dView::GetProjectedCorners(std::array<VEC3F, 8>& corners) const
 {
     S3DBOUNDS box;

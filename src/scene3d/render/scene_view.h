@@ -34,12 +34,10 @@ public:
     void SetChanged() { isChanged = true; }
 
     void SetViewport(const RECT& box); // of which only the size counts
+    const S3DVIEWPORT& GetViewport() const { return viewport; }
 
     bool GetBounds(S3DBOUNDS& box, S3DLEVEL level) const; // false: nothing is there
     VEC3F TransformPoint(VEC3F point, S3DLEVEL from, S3DLEVEL to) const;
-    // The point of the world that is seen there, as deep in the picture as another one.
-    VEC3F FindPoint(DPOINT screen, const VEC3F& asDeepAs) const;
-    bool IsUpsideDown() const { return viewport.halfHeight < 0; } // y grows downward
     // On the screen. False: nothing is there, or it reaches the eye and shows in the frame only.
     bool GetProjectedCorners(std::array<VEC3F, 8>& corners) const;
     // What lies right before the eye would be endlessly large. So a scene that reaches it shows as

@@ -1,5 +1,5 @@
 // How scenes turn. The root node takes the turn, about an axis that points into the picture, and
-// the symbol's own transform keeps to places and sizes.
+// the symbol's own transform keeps to places and sizes, unless these are out of proportion.
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/point_algebra.h"
 #include "geometry/points/rectangles.h"
@@ -20,7 +20,23 @@ void TurnOnPage(CSceneContent& content, const VEC3F& point, ANGLE10 angle)
     const double radians = SymTenthsToRadians(angle);
     const VEC3F inward = S3dVecScale(-1, content.view.GetCamera().GetBackward());
     S3dMatRotateAboutAxis(content.view.ChangeRoot()->matrix, point, inward,
-                          content.view.IsUpsideDown() ? -radians : radians);
+                          content.view.GetViewport().halfHeight < 0 ? -radians : radians);
+}
+
+bool IsUpright(const XFORMENTRY& transform)
+{
+    ANGLE10 ignored = 0;
+    return MeshListIsEmpty(transform.meshes) &&
+           XformClassifyEx(transform, ignored) <= XFORM_SCALE_TRANSLATION;
+}
+
+// Whether a square of the scene looks like one.
+bool IsInProportion(const XFORMENTRY& transform, const S3DVIEWPORT& viewport)
+{
+    constexpr double kUnseen = 0.01;
+    const double width = transform.a * std::fabs(double(viewport.halfWidth));
+    const double height = transform.d * std::fabs(double(viewport.halfHeight));
+    return std::fabs(width - height) <= kUnseen * width;
 }
 
 double GetRatio(int64_t length, int64_t before)
@@ -37,12 +53,21 @@ void MoveMatrix(MATRIX4X3D& matrix, const VEC3F& offset)
 
 } // namespace
 
+// About the middle of the picture, so that the eye sees the scene from the same side; the symbol
+// then moves to where the turn takes that middle. Pictures out of proportion turn as a whole: the
+// scene alone would be squashed.
 void CSceneSymbol::Rotate(DPOINT centre, ANGLE10 angle)
 {
-    CSceneContent* const own = content.MakeUnique();
-    if (!own || !own->view.GetRoot()) return;
-    XformTransformDPoints(XformInvert(transform), {&centre, 1});
-    TurnOnPage(*own, own->view.FindPoint(centre, own->GetCentre()), angle);
+    if (!content || !content->view.GetRoot()) return;
+    if (!IsUpright(transform) || !IsInProportion(transform, content->view.GetViewport()))
+        return CSymbol::Rotate(centre, angle);
+    CSceneContent& own = *content.MakeUnique();
+    TurnOnPage(own, own.view.GetCamera().GetEye(), angle);
+    AFFINEMATRIX turn;
+    XformRotateAbout(turn, centre, SymTenthsToRadians(angle));
+    DPOINT middle{transform.tx, transform.ty};
+    XformTransformDPoints(turn, {&middle, 1});
+    MoveToExact(middle);
     InvalidateScene();
 }
 
@@ -50,7 +75,7 @@ void CSceneSymbol::Rotate(DPOINT centre, ANGLE10 angle)
 // would be.
 void CSceneSymbol::Scale(DPOINT centre, double sx, double sy)
 {
-    if (sx >= 0 && sy >= 0) return CSymbol::Scale(centre, sx, sy);
+    if ((sx >= 0 && sy >= 0) || !IsUpright(transform)) return CSymbol::Scale(centre, sx, sy);
     const RECT before = GetBounds();
     if (!GeoRectIsEmpty(before)) {
         RECT after = before;

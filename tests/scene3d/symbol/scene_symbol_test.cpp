@@ -423,6 +423,12 @@ TEST_F(SceneSymbol, TurnsAsOtherSymbolsDo)
                         s.Scale({0, 0}, 2, 2);
                         s.Rotate({100, 0}, 900);
                     }},
+                   {"squeezed, turned and mirrored",
+                    [](CSymbol& s) {
+                        s.Scale({0, 0}, 2, 0.5);
+                        s.Rotate({100, 0}, 300);
+                        s.Scale({1000, 700}, -1, 1);
+                    }},
                    {"mirrored", [](CSymbol& s) { s.Scale({1000, 700}, -2, 1); }},
                    {"mirrored both ways", [](CSymbol& s) { s.Scale({1000, 700}, -1, -1); }},
                    {"given a turned transform",
@@ -440,6 +446,23 @@ TEST_F(SceneSymbol, TurnsAsOtherSymbolsDo)
         EXPECT_NEAR(a.right, b.right, 2) << change.what;
         EXPECT_NEAR(a.bottom, b.bottom, 2) << change.what;
     }
+}
+
+// However far away the middle of the page is.
+TEST_F(SceneSymbol, IsSeenFromTheSameSideOnATurnedPage)
+{
+    const auto box = MakeBox(400, 200);
+    MATRIX4X3D& place = box->GetContent()->view.ChangeRoot()->matrix;
+    S3dMatScale(place, 1, 1, 30, true);
+    place.m[9] = 300;
+    box->SetPerspective(100, true);
+    const RECT before = box->GetGeometryBounds();
+    box->Rotate({5000, 0}, 1800);
+    const RECT after = box->GetGeometryBounds();
+    EXPECT_NEAR(after.left, 10000 - before.right, 2);
+    EXPECT_NEAR(after.top, -before.bottom, 2);
+    EXPECT_NEAR(after.right, 10000 - before.left, 2);
+    EXPECT_NEAR(after.bottom, -before.top, 2);
 }
 
 // Whatever groups around it do, curved surfaces are as fine as on an upright page.
