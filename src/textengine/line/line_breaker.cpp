@@ -19,41 +19,46 @@ bool EndsTabText(uint16_t code)
            (code >= TE_CH_BREAK_CENTRE && code <= TE_CH_BREAK_JUSTIFY) || code == TE_CH_FILL;
 }
 
-// The width of the text behind a tab, up to the next one; for a decimal tab up to the point.
-int64_t MeasureTabText(TEBREAKSTATE& state, bool isDecimal)
+// The width of the text behind a tab, up to the next one or to a character before it.
+int64_t MeasureTabText(TEBREAKSTATE& state, uint16_t last = TE_CH_TAB)
 {
     const TERUNARRAY& runs = state.node.runs;
     size_t run = state.now.run;
     int64_t width = 0;
-    for (size_t i = size_t(state.now.cell) + 1; !EndsTabText(state.node.cells[i].code); ++i) {
+    const auto endsAt = [&](uint16_t code) { return EndsTabText(code) || code == last; };
+    for (size_t i = size_t(state.now.cell) + 1; !endsAt(state.node.cells[i].code); ++i) {
         while (run + 1 < runs.size() && runs[run + 1].position <= int32_t(i))
             ++run;
         TECELL& cell = state.node.cells[i];
-        if (isDecimal && cell.code == '.') break;
         cell.flags &= ~TE_CELL_OVER; // of the layout before
         width += TeCellWidth(state.StyleOf(run), cell);
     }
     return width;
 }
 
+// The text behind a tab that doesn't stand at its left ends where the line does, at the latest.
 // False when the tab and its text don't fit any more and go to the next line.
 bool TakeTab(TEBREAKSTATE& state, TECELL& cell)
 {
     TEBREAK& now = state.now;
     state.Record(TE_BREAK_WORD);
     cell.width = 0;
-    const int64_t lineX = state.slot.x + state.leftIndent;
     const int64_t used = now.Width() + state.pending.normal;
-    const int64_t x = lineX + used;
+    const int64_t x = state.slot.x + state.leftIndent + used;
+    const int64_t room = state.width - used - state.IsJustified(); // such lines are never full
     const TETAB tab = state.te.host.GetNextTab(state.Style().style, TeSaturate(x));
 
-    int64_t text = 0, shift = 0;
-    if (tab.kind >= 1 && tab.kind <= 3) {
-        text = MeasureTabText(state, tab.kind == 3);
-        shift = tab.kind == 2 ? text / 2 : text;
+    const bool isAtLeft = tab.kind < 1 || tab.kind > 3;
+    int64_t text = isAtLeft ? 0 : MeasureTabText(state), shift = 0;
+    if (tab.kind == 1) shift = text;
+    if (tab.kind == 2) shift = text / 2;
+    if (tab.kind == 3) {
+        shift = MeasureTabText(state, '.');
+        if (text > room) text = MeasureTabText(state, TE_CH_SPACE); // the number
     }
-    const int64_t width = std::max<int64_t>(tab.position - x - shift, 0);
-    if (width + text + x > state.width && used > 0) return false;
+    int64_t width = std::max<int64_t>(tab.position - x - shift, 0);
+    if ((isAtLeft ? width : text) > room && used > 0) return false;
+    if (!isAtLeft) width = std::clamp<int64_t>(room - text, 0, width);
 
     cell.width = TeSaturate(width);
     now.glyphWidth = used + width;

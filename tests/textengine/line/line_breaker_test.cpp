@@ -182,12 +182,41 @@ TEST(LineBreaker, LeadsTabsToTheirStops)
     } tabs[] = {{2, 18}, {5, 16}, {8, 19}, {12, 16}, {17, 0}}; // the last stop serves on
     for (const auto& tab : tabs)
         EXPECT_EQ(paragraph.node.cells[tab.cell].width, tab.width);
+}
 
-    // A tab whose text doesn't fit takes it to the next line, unless it is the first there.
-    style.tabs = {{30, 1}};
-    EXPECT_EQ(CParagraph("ab\tcd", &style).Lines(25), "ab|\t|cd|");
-    style.tabs = {{10, 3}}; // there the text up to the point must fit
-    EXPECT_EQ(CParagraph("ab\t12.3456", &style).Lines(12), "ab\t|12.3456|");
+TEST(LineBreaker, EndsTheTextBehindTabsWithItsLine)
+{
+    const struct {
+        TETAB stop;
+        const char* text;
+        int32_t indent;
+        const char* lines;
+        int32_t tab; // its width
+    } cases[] = {
+        {{25, 1}, "ab\tcd", 0, "ab\tcd|", 21},
+        {{26, 1}, "ab\tcd", 0, "ab\tcd|", 21},
+        {{25, 1}, "ab\tcd", 9, "ab\tcd|", 12}, // stops count from the frame
+        {{24, 2}, "ab\tcdef", 0, "ab\tcdef|", 19},
+        {{24, 3}, "ab\t1.50", 0, "ab\t1.50|", 19},
+        {{24, 3}, "ab\t1.50 for every one of them", 0, "ab\t1.50 |for every one of them|", 19},
+        {{24, 1}, "a line of words\tand some others", 0, "a line of words|\tand some others|", 9},
+        {{20, 0}, "ab\tcd", 9, "ab\tcd|", 9},
+    };
+    for (const uint16_t alignment : {TE_ALIGN_LEFT, TE_ALIGN_JUSTIFY}) {
+        for (const auto& test : cases) {
+            UNITSTYLE style;
+            style.tabs = {test.stop};
+            style.format.firstLineIndent = test.indent;
+            style.format.firstLineCount = 9;
+            style.format.alignment = alignment;
+            CParagraph paragraph(test.text, &style);
+            // Justified lines leave a unit free.
+            EXPECT_EQ(paragraph.Lines(25 + (alignment == TE_ALIGN_JUSTIFY)), test.lines)
+                << test.text << alignment;
+            const auto tab = std::ranges::find(paragraph.node.cells, TE_CH_TAB, &TECELL::code);
+            EXPECT_EQ(tab->width, test.tab) << test.text << alignment;
+        }
+    }
 }
 
 TEST(LineBreaker, SpacesOfAllKindsHaveTheirWidths)
