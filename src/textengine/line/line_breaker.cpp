@@ -1,5 +1,6 @@
 #include "textengine/line/line_breaker.h"
 
+#include "textengine/content/character_classes.h"
 #include "textengine/line/annotation.h"
 #include "textengine/line/break_state.h"
 
@@ -36,6 +37,16 @@ int64_t MeasureTabText(TEBREAKSTATE& state, uint16_t last = TE_CH_TAB)
     return width;
 }
 
+// Whether nothing else keeps what stands before the tab off what stands behind it.
+bool StandsBetweenWords(const TEBREAKSTATE& state)
+{
+    const TECELL* tab = &state.node.cells[size_t(state.now.cell)];
+    const auto isGap = [](const TECELL& cell) {
+        return (TeCharClass(cell.code) & TE_CC_BLANK) && cell.width != 0;
+    };
+    return !isGap(tab[-1]) && !isGap(tab[1]);
+}
+
 // The text behind a tab that doesn't stand at its left ends where the line does, at the latest.
 // False when the tab and its text don't fit any more and go to the next line.
 bool TakeTab(TEBREAKSTATE& state, TECELL& cell)
@@ -49,7 +60,7 @@ bool TakeTab(TEBREAKSTATE& state, TECELL& cell)
     const TETAB tab = state.te.host.GetNextTab(state.Style().style, TeSaturate(x));
 
     const bool isAtLeft = tab.kind < 1 || tab.kind > 3;
-    int64_t text = isAtLeft ? 0 : MeasureTabText(state), shift = 0;
+    int64_t text = MeasureTabText(state, isAtLeft ? TE_CH_SPACE : TE_CH_TAB), shift = 0;
     if (tab.kind == 1) shift = text;
     if (tab.kind == 2) shift = text / 2;
     if (tab.kind == 3) {
@@ -57,6 +68,10 @@ bool TakeTab(TEBREAKSTATE& state, TECELL& cell)
         if (text > room) text = MeasureTabText(state, TE_CH_SPACE); // the number
     }
     int64_t width = std::max<int64_t>(tab.position - x - shift, 0);
+    const int64_t space = state.Style().space.normal;
+    if (2 * width < space && used > 0 && text > 0 && StandsBetweenWords(state)) {
+        width = std::max(width, std::min(space, room - text));
+    }
     if ((isAtLeft ? width : text) > room && used > 0) return false;
     if (!isAtLeft) width = std::clamp<int64_t>(room - text, 0, width);
 

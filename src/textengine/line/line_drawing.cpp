@@ -172,7 +172,8 @@ void DrawSpan(TEINSTANCE& te, CGlyphBatch& batch, const CLineCells& cells, bool 
     const TETAB tab =
         isTab ? te.host.GetNextTab(style, TeSaturate(start)) : te.host.GetFirstTab(style);
     int64_t width = tab.leader > TE_CH_SPACE ? TeCharWidth(te, tab.leader) : 0;
-    if (width <= 0 || span < width || span / width > kMostLeaders) {
+    const int64_t least = std::max<int64_t>(width, te.measuring.format.wordSpace);
+    if (width <= 0 || span <= least || span / width > kMostLeaders) { // a blank has no leader
         batch.Add(TE_CH_SPACE, span);
         return;
     }

@@ -179,7 +179,7 @@ TEST(LineBreaker, LeadsTabsToTheirStops)
     const struct {
         size_t cell;
         int32_t width;
-    } tabs[] = {{2, 18}, {5, 16}, {8, 19}, {12, 16}, {17, 0}}; // the last stop serves on
+    } tabs[] = {{2, 18}, {5, 16}, {8, 19}, {12, 16}, {17, 1}}; // the last stop serves on
     for (const auto& tab : tabs)
         EXPECT_EQ(paragraph.node.cells[tab.cell].width, tab.width);
 }
@@ -201,6 +201,11 @@ TEST(LineBreaker, EndsTheTextBehindTabsWithItsLine)
         {{24, 3}, "ab\t1.50 for every one of them", 0, "ab\t1.50 |for every one of them|", 19},
         {{24, 1}, "a line of words\tand some others", 0, "a line of words|\tand some others|", 9},
         {{20, 0}, "ab\tcd", 9, "ab\tcd|", 9},
+        {{3, 0}, "abcd\tef", 0, "abcd\tef|", 1}, // a blank where there is no room for more
+        {{3, 1}, "abcd\tef", 0, "abcd\tef|", 1},
+        {{3, 0}, "abcd \tef", 0, "abcd \tef|", 0},
+        {{3, 0}, "abcd\t", 0, "abcd\t|", 0},
+        {{3, 0}, "abcdefghijklmnopqrst\tuvwxy", 0, "abcdefghijklmnopqrst\tuvwxy|", 0},
     };
     for (const uint16_t alignment : {TE_ALIGN_LEFT, TE_ALIGN_JUSTIFY}) {
         for (const auto& test : cases) {

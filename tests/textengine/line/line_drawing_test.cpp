@@ -72,6 +72,11 @@ TEST(LineDrawing, FillsTabsWithLeaders)
         CParagraph paragraph("a\nb\x19", &style);
         EXPECT_EQ(Draw(paragraph, *paragraph.LayOut(width).next), drawn);
     }
+    // A mere blank has none, though it may be as wide.
+    style.otherWidths.clear();
+    style.tabs = {{1, 0, '.'}};
+    CParagraph paragraph("ab\tcd", &style);
+    EXPECT_EQ(Draw(paragraph, paragraph.LayOut(20)), "0:ab cd|");
 }
 
 // Without blanks letters move apart, and nothing else does: neither tabs and marks nor spaces that
