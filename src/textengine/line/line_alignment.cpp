@@ -23,14 +23,14 @@ bool IsLeftAnchored(uint16_t alignment) // left and justified
 }
 
 // Beside an initial letter lines start behind it, until they lie below its bottom.
-int64_t IndentBesideInitial(const TEBREAKSTATE& state, const TEBLOCK& block, TEPARAGRAPHFLOW& flow)
+void IndentBesideInitial(TEBREAKSTATE& state, const TEBLOCK& block, TEPARAGRAPHFLOW& flow)
 {
-    if (flow.initial.cells == 0) return 0;
+    if (flow.initial.cells == 0) return;
     if (flow.initialBlock == &block && flow.initial.bottom >= state.slot.y) {
-        return int64_t(flow.initial.textX) - state.slot.x;
+        state.leftIndent = std::max(state.leftIndent, int64_t(flow.initial.textX) - state.slot.x);
+    } else {
+        flow.initial.cells = 0;
     }
-    flow.initial.cells = 0;
-    return 0;
 }
 
 // The part of a line's end that may stand in the right margin.
@@ -141,25 +141,25 @@ void TeSetUpLine(TEBREAKSTATE& state, const TEBLOCK& block, TEPARAGRAPHFLOW& flo
     state.alignment = format.alignment;
     state.mayHyphenate = flow.hyphenatedLines < 2;
     const bool isAtLeft = IsLeftAnchored(state.alignment);
+    if (isAtLeft && flow.lineNumber < format.firstLineCount) {
+        state.leftIndent = format.firstLineIndent;
+    }
 
     if (state.first == 0) {
         flow.hangingIndent = 0;
         flow.initial = {};
         if (isAtLeft) {
             flow.initial = TeSetupInitialLetter(
-                state.te, std::span(state.node.cells).first(size_t(state.node.Length())), slot.x,
-                slot.y);
+                state.te, std::span(state.node.cells).first(size_t(state.node.Length())),
+                TeSaturate(slot.x + state.leftIndent), slot.y);
             flow.initialBlock = &block;
         }
         state.start = flow.initial.cells;
     }
+    IndentBesideInitial(state, block, flow);
 
     const bool isNewBaseline = slot.y != flow.lastBaseline;
     flow.lastBaseline = slot.y;
-    if (isNewBaseline) state.leftIndent = IndentBesideInitial(state, block, flow);
-    if (isAtLeft && flow.lineNumber < format.firstLineCount) {
-        state.leftIndent += format.firstLineIndent;
-    }
     if (isNewBaseline && flow.hangingIndent > slot.x) {
         state.leftIndent += int64_t(flow.hangingIndent) - slot.x;
     }

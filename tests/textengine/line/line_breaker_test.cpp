@@ -302,4 +302,12 @@ TEST(LineBreaker, SetsALargeFirstLetterBesideItsLines)
     EXPECT_EQ(lines[0].slot.x, 5);
     EXPECT_EQ(lines[1].slot.x, 5); // whose baseline is the letter's
     EXPECT_EQ(lines[2].slot.x, 0);
+
+    style.format.firstLineCount = 1;
+    for (const auto& [indent, first, second] : {std::tuple(3, 8, 8), std::tuple(-7, -2, 0)}) {
+        style.format.firstLineIndent = indent;
+        lines = CParagraph("Once upon a time there was", &style).Break(17);
+        EXPECT_EQ(lines[0].slot.x, first);
+        EXPECT_EQ(lines[1].slot.x, second) << "not over the letter";
+    }
 }
