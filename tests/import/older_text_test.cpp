@@ -283,8 +283,10 @@ TEST_F(OlderTexts, HaveLinesThatAreAlignedInDifferentWays)
         const RECT line{0, 0, width, 600};
         for (const OLDERLINES lines : {LINES_FREE, LINES_NEITHER}) {
             SCOPED_TRACE(testing::Message() << width << " " << lines);
-            const std::vector<OlderEntry> entries{
-                {line, empty}, {line, words, 2}, {line, words, 1}, {line, words, 0, kIndent}};
+            const std::vector<OlderEntry> entries{{{0, 0, 0, 600}, empty},
+                                                  {line, words, 2},
+                                                  {line, words, 1},
+                                                  {line, words, 0, kIndent}};
             ASSERT_TRUE(Convert(OlderDrawing().AddTextBlock(Object(), entries, lines, 4).bytes));
             CTextEditor editor(*Text());
             const auto getLine = [&](int32_t number) {

@@ -106,7 +106,8 @@ void IndentLine(std::span<BLOCKPIECE> pieces, uint8_t alignment, const RECT& box
     const PARAFORMATREC& own = pieces[0].format.paragraph;
     int64_t x = int64_t{own.leftIndent} + (own.firstLines != 0 ? own.firstLinesIndent : 0);
     if (wanted != 0) {
-        x = int64_t{ImpAlign(line, tables.ToUnits(entry.box), wanted, true).x} - box.left;
+        const RECT room = isEmpty ? box : tables.ToUnits(entry.box);
+        x = int64_t{ImpAlign(line, room, wanted, true).x} - box.left;
     }
     const int64_t spare = int64_t{GeoRectExtent(box).cx} - line.right;
     for (BLOCKPIECE& piece : pieces) {
