@@ -71,8 +71,8 @@ std::pair<double, double> GetPictureSize(const IMPNODE& node)
 } // namespace
 
 CNodeConverter::CNodeConverter(const OLDERTABLES& tables)
-    : tables(tables),
-      measuresTexts(CSettings::GetDword("Import", "LXRDeferTextPositioning", 1) == 0)
+    : measuresTexts(CSettings::GetDword("Import", "LXRDeferTextPositioning", 1) == 0),
+      tables(tables)
 {
 }
 

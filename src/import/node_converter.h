@@ -20,6 +20,8 @@ public:
     // One that stands among words. Texts may name it again; null: too often.
     CRefHandle<CGroupSymbol> ConvertForText(const IMPNODE& node, bool isRepeated);
 
+    const bool measuresTexts; // to align them, not the symbols that they have become
+
 private:
     CSymbolRef MakeSymbol(const IMPNODE& node);
     CSymbolRef MakeGroup(const IMPNODE& node);
@@ -32,6 +34,5 @@ private:
     XFORMENTRY MakeTransform(const IMPNODE& node, CSymbol& symbol) const;
 
     const OLDERTABLES& tables;
-    const bool measuresTexts; // to align them, not the symbols that they have become
     size_t repeatedBytes = 0;
 };

@@ -343,6 +343,21 @@ TEST_F(OlderTexts, BeginWhereTheirEntriesDo)
     }
 }
 
+TEST_F(OlderTexts, StandInTheirBoxWhereThisIsIndented)
+{
+    constexpr int kIndent = 96;
+    const OlderEntry line{{kIndent, 0, 960, 400}, OlderRuns().Words("words")};
+    for (const OLDERLINES lines : {LINES_FREE, LINES_FRAMED, LINES_NEITHER}) {
+        for (const uint32_t alignment : {0u, 4u, 8u}) {
+            const OlderDrawing drawing =
+                OlderDrawing().AddTextBlock(Object(), {line, line}, lines, alignment);
+            ASSERT_TRUE(Convert(drawing.bytes));
+            EXPECT_NEAR((*list.begin()).GetBounds().left, (480 + kIndent) * tables.scale, 100)
+                << lines << " " << alignment;
+        }
+    }
+}
+
 // Whose boxes may be as wide as their words only.
 TEST_F(OlderTexts, AreAlignedInTheWidthOfTheirFrame)
 {

@@ -248,7 +248,8 @@ private:
         }
         if (!isFree) {
             made.firstLines = 1;
-            if (!ImpIsFramed(node)) {
+            // The boxes of level lines tell their place, unless they are measured.
+            if (!ImpIsFramed(node) && (converter.measuresTexts || !ImpIsLevel(node))) {
                 made.leftIndent = box.left;
                 made.rightIndent = box.right;
             }
