@@ -370,7 +370,7 @@ TEST_F(OlderTexts, AreAlignedInTheWidthOfTheirFrame)
 }
 
 // Letters may be wider than those of the author.
-TEST_F(OlderTexts, ShowAllWordsInFramesThatAreTooLow)
+TEST_F(OlderTexts, ShowAllWordsInFramesThatAreTooSmall)
 {
     const OlderEntry entry{{0, 0, 480, 600}, OlderRuns().Words("words of a line that is broken")};
     for (const uint32_t flags : {0u, 0x80u}) {
@@ -378,6 +378,11 @@ TEST_F(OlderTexts, ShowAllWordsInFramesThatAreTooLow)
         ASSERT_TRUE(Convert(OlderDrawing().AddTextBlock(object, {entry}, LINES_FRAMED).bytes));
         EXPECT_FALSE(Text()->HasOverflow());
     }
+    const OlderEntry column{{0, 0, 300, 960}, OlderRuns().Words("words")};
+    const OlderBytes object = Object().Word(42, 0x20); // which lie side by side
+    ASSERT_TRUE(Convert(OlderDrawing().AddTextBlock(object, {column, column}, LINES_FRAMED).bytes));
+    EXPECT_FALSE(Text()->HasOverflow());
+    EXPECT_NEAR(GeoRectExtent((*list.begin()).GetBounds()).cy, 960 * tables.scale, 60);
 }
 
 TEST_F(OlderTexts, StayBelowTheTopOfTheirBoxWhereTheyGoOnLarger)

@@ -27,14 +27,23 @@ bool IsLabel(const IMPNODE& node, std::span<const BLOCKPIECE> pieces)
 }
 
 // It grows while the words don't fit, since letters may be wider here, up to twice its height.
-void SetFrame(CDrawingText& text, SIZE size, int32_t top = 0)
+// Columns need room on both sides.
+void SetFrame(CDrawingText& text, SIZE size, const IMPNODE& node, int32_t top = 0)
 {
-    const int64_t most = int64_t{size.cy} * 2, step = std::max(size.cy / 8, 1);
-    int64_t height = size.cy;
-    do {
-        text.SetFrame(*MakeRef<CRectShape>(RECT{0, top, size.cx, GeoSaturate(top + height)}));
-        height += step;
-    } while (height <= most && text.HasOverflow());
+    constexpr int kSteps = 8;
+    const auto fits = [&](int wider, int higher) {
+        const auto grow = [](int64_t side, int steps) {
+            return side + std::max<int64_t>(side / kSteps, 1) * steps;
+        };
+        const RECT box{0, top, GeoSaturate(grow(size.cx, wider)),
+                       GeoSaturate(top + grow(size.cy, higher))};
+        text.SetFrame(*MakeRef<CRectShape>(box));
+        return !text.HasOverflow();
+    };
+    const bool hasColumns = node.block->flags & NODETEXTBLOCK::VERTICAL;
+    for (int i = 0; i <= kSteps; ++i) {
+        if ((hasColumns && fits(i, 0)) || fits(0, i) || (hasColumns && fits(i, i))) return;
+    }
 }
 
 // A line hangs from its first letters. How far larger ones behind these reach above the first line.
@@ -62,7 +71,7 @@ void KeepInBox(CDrawingText& text, SIZE size, const IMPNODE& node)
         text.anchor.y = above;
         if (above > 0) text.PlaceFrameless();
     } else if (above > 0 || text.HasOverflow()) {
-        SetFrame(text, size, ShowsFrame(node) ? 0 : above);
+        SetFrame(text, size, node, ShowsFrame(node) ? 0 : above);
         if (above > 0 && ShowsFrame(node)) text.SetFitMode(TEXTFIT_MIDDLE); // the ground stays
     }
 }
@@ -175,7 +184,7 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
     }
     const bool isOnPath = node.type == NODE_PATH_TEXT && !node.points.empty();
     const SIZE size = GeoRectExtent(ImpGetBlockBox(node, tables, !ShowsFrame(node)));
-    if (ImpIsFramed(node) && !isOnPath) SetFrame(*text, size);
+    if (ImpIsFramed(node) && !isOnPath) SetFrame(*text, size, node);
     if (text->IsFrameless()) AlignAlike(*text, pieces, node, tables);
     if (node.block->flags & NODETEXTBLOCK::VERTICAL) text->SetVertical();
     text->SetRuns(MakeRuns(pieces));
