@@ -452,6 +452,28 @@ TEST_F(OlderTexts, HoldObjects)
     }
 }
 
+TEST_F(OlderTexts, StandBesideAHighObjectThatTheyBeginWith)
+{
+    constexpr int kWidth = 200, kHeight = 400; // of two lines, and a little more
+    OlderRuns runs = OlderRuns().Add(13, OlderBytes().Word(1).Long(0).bytes);
+    runs.Add(12, std::string(9, '\0')).Words("two lines");
+    const std::vector<OlderEntry> entries{{{0, 0, 600, kHeight}, runs},
+                                          {{0, kHeight, 600, 600}, OlderRuns().Words("below")}};
+    OlderDrawing source;
+    source.AddTextBlock(Object(), entries, LINES_FRAMED);
+    source.Add(20, "").Add(7, OlderFigure(10, {0, 0, kWidth, kHeight}, kRed));
+    ASSERT_TRUE(Convert(source.bytes));
+    CTextEditor editor(*Text());
+    const auto placeOf = [&](int32_t paragraph, int32_t position) {
+        editor.SetSelectionPosition({paragraph, position, paragraph, position});
+        return editor.GetSelectionBox();
+    };
+    EXPECT_GT(placeOf(0, 9).top, placeOf(0, 1).top);
+    EXPECT_GE(placeOf(0, 6).left, kWidth * tables.scale - 60);
+    EXPECT_EQ(placeOf(1, 0).left, 0);
+    EXPECT_NEAR(placeOf(1, 0).top, kHeight * tables.scale, 3000);
+}
+
 TEST_F(OlderTexts, AreRefusedWhenTheirTableIsWrong)
 {
     const OlderEntry entry{kLine, OlderRuns().Words("words")};

@@ -2,6 +2,7 @@
 
 #include "engine/engine_start.h"
 #include "engine/styles/solid_fill.h"
+#include "geometry/points/function_ref.h"
 #include "geometry/points/rectangles.h"
 #include "import/texts/text_nodes.h"
 #include "import/texts/text_runs.h"
@@ -9,6 +10,7 @@
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/text_symbol.h"
 #include "text/object/drawing_text.h"
+#include "textengine/content/node_lines.h"
 
 #include <algorithm>
 
@@ -84,6 +86,43 @@ std::vector<TEXTRUN> MakeRuns(std::span<const BLOCKPIECE> pieces)
     return runs;
 }
 
+void ForEachParagraph(std::span<BLOCKPIECE> pieces, FunctionRef<void(std::span<BLOCKPIECE>)> call)
+{
+    for (size_t begin = 0, end = 1; begin < pieces.size(); begin = end++) {
+        while (end < pieces.size() && !pieces[end - 1].words.ends_with('\r'))
+            ++end;
+        call(pieces.subspan(begin, end - begin));
+    }
+}
+
+// All lines of a paragraph stand beside a high object that it begins with, where there is room for
+// words. So it needs less room below them.
+void StandBesideObject(std::span<BLOCKPIECE> pieces, int32_t width, const OLDERTABLES& tables)
+{
+    const PARAFORMATREC& first = pieces[0].format.paragraph;
+    if (!first.object || first.objectFlags != TXT_CH_OBJECT) return;
+    const SIZE object = GeoRectExtent(first.object->GetBounds());
+    const auto text = MakeRef<CDrawingText>();
+    text->SetFrame(*MakeRef<CRectShape>(RECT{0, 0, width, INT32_MAX}));
+    text->SetRuns(MakeRuns(pieces));
+    const TEBLOCK& block = *text->frame->block;
+    const TELINE* const line = block.firstLine;
+    const bool goesOn = line && line->endCell > 1 && !line->lastInParagraph && line->next;
+    if (!goesOn || object.cy <= line->next->y - line->y) return;
+    for (BLOCKPIECE& piece : pieces) {
+        PARAFORMATREC& paragraph = piece.format.paragraph;
+        paragraph.leftIndent = GeoSaturate(int64_t{paragraph.leftIndent} + object.cx);
+        paragraph.firstLinesIndent = GeoSaturate(int64_t{paragraph.firstLinesIndent} - object.cx);
+    }
+    text->SetRuns(MakeRuns(pieces));
+    const TELINE* const last = TeNodeLastLine(*block.content);
+    const int64_t depth = last ? int64_t{last->y} - block.firstLine->y : 0;
+    const int32_t gap = GeoSaturate(
+        std::max<int64_t>(first.gapAfter - depth, tables.ToUnits(pieces[0].entry->gapAfter)));
+    for (BLOCKPIECE& piece : pieces)
+        piece.format.paragraph.gapAfter = gap;
+}
+
 RECT UniteBoxes(const NODETEXTBLOCK& block, const OLDERTABLES& tables)
 {
     RECT box = kEmptyRect;
@@ -141,11 +180,9 @@ void AlignAlike(CDrawingText& text, std::span<BLOCKPIECE> pieces, const IMPNODE&
         const BLOCKPIECE& first = *std::ranges::find_if(pieces, &BLOCKPIECE::HasWords);
         alignment = first.format.paragraph.alignment;
         const RECT box = UniteBoxes(*node.block, tables);
-        for (size_t begin = 0, end = 1; begin < pieces.size(); begin = end++) {
-            while (end < pieces.size() && !pieces[end - 1].words.ends_with('\r'))
-                ++end;
-            IndentLine(pieces.subspan(begin, end - begin), first.entry->alignment, box, tables);
-        }
+        ForEachParagraph(pieces, [&](std::span<BLOCKPIECE> line) {
+            IndentLine(line, first.entry->alignment, box, tables);
+        });
     }
     for (BLOCKPIECE& piece : pieces)
         piece.format.paragraph.alignment = alignment;
@@ -185,6 +222,11 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
     const bool isOnPath = node.type == NODE_PATH_TEXT && !node.points.empty();
     const SIZE size = GeoRectExtent(ImpGetBlockBox(node, tables, !ShowsFrame(node)));
     if (ImpIsFramed(node) && !isOnPath) SetFrame(*text, size, node);
+    if (ImpIsFramed(node) && ImpIsLevel(node)) {
+        ForEachParagraph(pieces, [&](std::span<BLOCKPIECE> paragraph) {
+            StandBesideObject(paragraph, size.cx, tables);
+        });
+    }
     if (text->IsFrameless()) AlignAlike(*text, pieces, node, tables);
     if (node.block->flags & NODETEXTBLOCK::VERTICAL) text->SetVertical();
     text->SetRuns(MakeRuns(pieces));
