@@ -11,11 +11,20 @@
 #include "model/records/symbol_record.h"
 #include "model/symbols/clip_rectangle.h"
 #include "model/symbols/group_symbol.h"
+#include "styles/arrowheads/arrowhead_figures.h"
+#include "styles/arrowheads/arrowheads.h"
 
 namespace
 {
 
 constexpr uint8_t kHasShape = 1;
+
+bool HasRoundHead(const CLineEndStyle* lineEnd)
+{
+    if (!lineEnd || lineEnd->kind != LINEEND_ARROWHEADS) return false;
+    const auto& heads = static_cast<const CArrowheads&>(*lineEnd);
+    return ArrowheadIsRound(heads.start.type) || ArrowheadIsRound(heads.end.type);
+}
 
 } // namespace
 
@@ -46,12 +55,11 @@ bool CShapeSymbol::IsEqual(const CSymbol& other) const
     return shape && symbol.shape ? shape->IsEqual(*symbol.shape) : !shape && !symbol.shape;
 }
 
-// As it was drawn, if nothing stretches it: then pens would keep their size. Round arrowheads were
-// circles once.
+// As it was drawn, if nothing stretches it: then pens and arrowheads would keep their size. Round
+// heads were circles once, however wide.
 bool CShapeSymbol::KeepsStoredBounds() const
 {
-    const bool hasArrowheads = styles.lineEnd && !styles.lineEnd->IsNone();
-    return SymMovesOnly(transform) && !hasArrowheads && !SymHoldsText(*this);
+    return SymMovesOnly(transform) && !HasRoundHead(styles.lineEnd.get()) && !SymHoldsText(*this);
 }
 
 uint32_t CShapeSymbol::GetContentFlags() const

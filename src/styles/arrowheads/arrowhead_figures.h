@@ -46,6 +46,11 @@ constexpr bool ArrowheadIsArrow(uint32_t type)
     return type >= 1 && type <= 6;
 }
 
+constexpr bool ArrowheadIsRound(uint32_t type)
+{
+    return type < std::size(kArrowheadFigures) && kArrowheadFigures[type].isCircle;
+}
+
 // What paints a figure at the end of a line; without a line it is black.
 std::unique_ptr<CFillStyle> ArrowheadMakeFill(const ARROWHEADFIGURE& figure,
                                               const CLineStyle* line);

@@ -122,11 +122,12 @@ TEST_F(WholeDrawings, FindSymbolsWhereverTheirFilesPlaceThem)
         auto* const stretched = new Misplaced<CShapeSymbol>(new CRectShape({0, 0, 300, 300}));
         stretched->Scale({}, 2, 2);
         add(stretched);
-        const CArrowheads heads(2, 11);
-        auto* const arrow = new Misplaced<CShapeSymbol>(new CLineShape({0, 0}, {300, 300}));
-        arrow->SetLineEndStyle(&heads, 0);
-        add(arrow);
-        add(new Misplaced<CShapeSymbol>(new CRectShape({0, 0, 300, 300})), true);
+        for (const uint32_t round : {11u, 0u}) {
+            const CArrowheads heads(2, round);
+            auto* const arrow = new Misplaced<CShapeSymbol>(new CLineShape({0, 0}, {300, 300}));
+            arrow->SetLineEndStyle(&heads, 0);
+            add(arrow, round == 0);
+        }
         add(new Misplaced<CGroupSymbol>, true); // nothing of it shows
         original.contents.Insert(std::move(pages));
         SaveAs(original, path, form);
@@ -142,7 +143,8 @@ TEST_F(WholeDrawings, FindSymbolsWhereverTheirFilesPlaceThem)
         EXPECT_EQ(find(seen), places);
         SaveAs(seen, seenTwice, form);
         EXPECT_TRUE(ReadWholeFile(seenTwice) == ReadWholeFile(again));
-        if (form.flags == (RECORD_COMPOUND_FILE | RECORD_PACKED_BODY)) continue; // has blocks
+        const bool isPacked = (form.flags & RECORD_PACKED_BODY) == RECORD_PACKED_BODY;
+        if (isPacked) continue; // there equal boxes take next to nothing
         EXPECT_LT(ReadWholeFile(again).size(), ReadWholeFile(path).size());
     }
 }
