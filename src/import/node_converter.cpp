@@ -286,17 +286,14 @@ XFORMENTRY CNodeConverter::MakeTransform(const IMPNODE& node, CSymbol& symbol) c
     if (node.rotation != 0) XformRotateAbout(transform, {0, 0}, node.rotation * kRadians);
     move(tables.ToUnits(node.offset));
     if (node.widthStretch != 0 || node.heightStretch != 0) {
-        RECT natural = node.type == NODE_GROUP ? node.box : node.bounds;
-        if (ImpIsStrokedType(node.type)) {
-            natural = {natural.left + node.margins.left, natural.top + node.margins.top,
-                       natural.right - node.margins.right, natural.bottom - node.margins.bottom};
-        }
-        const auto factor = [](double size, int16_t stretch) {
-            return size / std::max(1.0, size + stretch);
+        const SIZE size = GeoRectExtent(node.type == NODE_GROUP ? node.box : node.bounds);
+        const RECT margins = ImpIsStrokedType(node.type) ? node.margins : RECT{0, 0, 0, 0};
+        const auto factor = [](double natural, int16_t stretch) {
+            return natural / std::max(1.0, natural + stretch);
         };
-        const SIZE size = GeoRectExtent(natural);
-        XformScaleAbout(transform, {0, 0}, factor(size.cx, node.widthStretch),
-                        factor(size.cy, node.heightStretch));
+        XformScaleAbout(transform, {0, 0},
+                        factor(double(size.cx) - margins.left - margins.right, node.widthStretch),
+                        factor(double(size.cy) - margins.top - margins.bottom, node.heightStretch));
     }
     move(tables.ToUnits(node.origin));
     return transform;
