@@ -57,9 +57,14 @@ std::span<const POINT> CCalloutSymbol::GetPoints(const std::array<POINT, 4>& poi
     return std::span(points).first(size_t(pointCount));
 }
 
+// Turned by a quarter, the last points of a leader with corners lie above each other.
 bool CCalloutSymbol::IsRightward(const std::array<POINT, 4>& points) const
 {
-    return points[size_t(pointCount - 1)].x >= points[size_t(pointCount - 2)].x;
+    const int32_t end = GetPoints(points).back().x;
+    auto before = size_t(pointCount - 2);
+    while (before > 0 && points[before].x == end)
+        --before;
+    return end >= points[before].x;
 }
 
 POINT CCalloutSymbol::FindAnchor(const std::array<POINT, 4>& points) const

@@ -74,6 +74,25 @@ TEST_F(Callouts, LeadFromTheirTargetToTheirText)
     }
 }
 
+// Also about the middle of a group, which may lie between two points.
+TEST_F(Callouts, KeepTheirTextOffTheirLineWhenTheyAreTurnedByAQuarter)
+{
+    for (const int32_t pointCount : {3, 4}) {
+        for (const int32_t end : {-10000, 10001}) {
+            for (const ANGLE10 turn : {900, 2700}) {
+                const auto callout = Make({0, 0}, {end, 5000}, pointCount);
+                callout->Rotate({0.5, 0}, turn);
+                const auto pieces = callout->Explode();
+                const std::vector<POINT> leader = LeaderOf(*pieces);
+                const bool isRightward = leader.back().x > leader.front().x;
+                const CSymbol& text = *pieces->children.GetTail()->symbol;
+                EXPECT_EQ(text.GetTransform().tx > leader.back().x, isRightward)
+                    << pointCount << " points, " << end << ", " << turn;
+            }
+        }
+    }
+}
+
 // Measuring, drawing, or another fill.
 TEST_F(Callouts, AreAsLargeWhateverCameFirst)
 {
