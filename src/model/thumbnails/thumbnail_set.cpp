@@ -10,6 +10,7 @@
 #include "engine/engine_start.h"
 #include "engine/image_drawing.h"
 #include "geometry/points/rectangles.h"
+#include "geometry/transforms/affine_matrix.h"
 #include "model/conversion/bitmap_renderer.h"
 #include "model/pages/page.h"
 #include "model/records/chunk_items.h"
@@ -46,13 +47,13 @@ bool HasFill(const CPage& page)
     return fill && fill->kind != FILL_NONE;
 }
 
-// The whole page in the middle of the image. Its shorter side takes whole pixels.
+// The whole page in the middle of the image. The side that leaves room there takes whole pixels.
 AFFINEMATRIX FitPage(SIZE page, SIZE image)
 {
     const auto fit = [](int32_t side, int32_t longer, int32_t pixels) {
         return int32_t(int64_t{side} * pixels / longer);
     };
-    if (page.cy >= page.cx) {
+    if (int64_t{page.cy} * image.cx >= int64_t{page.cx} * image.cy) {
         const int32_t width = fit(page.cx, page.cy, image.cy);
         return AFFINEMATRIX(double(width) / page.cx, 0, 0, double(image.cy) / page.cy,
                             (image.cx - width) / 2, 0);
@@ -121,7 +122,9 @@ CRaster CThumbnailSet::RenderPage(int32_t number, int32_t layer, SIZE size) cons
         const SIZE sheet = page.setup.size;
         if (sheet.cx <= 0 || sheet.cy <= 0) return true;
         const StyleGuard noLine(context.line, GreNoLine);
-        context.SetDeviceMatrix(FitPage(sheet, size));
+        context.SetResolution(kUnitsPerInch); // by which patterns are as large as on other pages
+        context.SetWorldMatrix(
+            XformMultiply(FitPage(sheet, size), XformInvert(context.GetDeviceMapping())));
         const RECT& margins = page.setup.margins;
         const bool isInverted = margins.right < margins.left || margins.bottom < margins.top;
         const CPage* const painted = HasFill(page)                        ? &page

@@ -8,6 +8,7 @@
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
 #include "model/thumbnails/thumbnail_dither.h"
+#include "styles/patterns/pattern_fill.h"
 
 #include <map>
 
@@ -78,6 +79,38 @@ TEST_F(Thumbnails, KeepAllRowsAndColumnsOfPagesOfAnySize)
                 ASSERT_EQ(PixelOf(image, at), RGB(255, 0, 0)) << size.cx << " by " << size.cy;
         }
     }
+}
+
+// Wider than it is high, but less so than the image.
+TEST_F(Thumbnails, ShowAllOfPagesThatAreNearlySquare)
+{
+    CPage& page = *pages.pages[0];
+    page.layers.clear();
+    const CSolidFill fill(GreRed);
+    page.SetFillStyle(&fill, 0);
+    page.setup.size = {110000, 100000};
+    page.setup.margins = {0, 20000, 110000, 80000};
+    const CRaster& image = *set.GetImage(0);
+    EXPECT_EQ(PixelOf(image, {50, 14}), RGB(255, 255, 255));
+    EXPECT_EQ(PixelOf(image, {50, 15}), RGB(255, 0, 0));
+    EXPECT_EQ(PixelOf(image, {50, 59}), RGB(255, 0, 0));
+    EXPECT_EQ(PixelOf(image, {50, 60}), RGB(255, 255, 255));
+}
+
+// Tiles of 16 pixels shrink with the page, though not below five, which tell what they show.
+TEST_F(Thumbnails, ShowPatternsAsSmallAsTheirPage)
+{
+    CRaster stripes = RasterMake(16, 16, 1, std::array{GreRed, GreBlue});
+    for (int32_t y = 0; y < 16; ++y)
+        stripes.Row(y)[0] = 0xFF;
+    pages.pages[0]->layers[0]->symbols.GetHead()->symbol->SetFillStyle(
+        std::make_unique<CPatternFill>(stripes).get(), 0);
+    const CRaster& image = *set.GetImage(0);
+    const auto isRed = [&](int32_t x) { return PixelOf(image, {x, 37}) == RGB(255, 0, 0); };
+    int32_t tiles = 0;
+    for (int32_t x = 25; x < 75; ++x)
+        tiles += !isRed(x) && isRed(x + 1);
+    EXPECT_EQ(tiles, 10);
 }
 
 TEST_F(Thumbnails, ComeOutOfFilesWithoutTheirPages)
