@@ -274,6 +274,7 @@ int32_t CPictureSymbol::GetResolution() const
 bool CPictureSymbol::WriteRecord(CDocStream& stream)
 {
     if (NeedsRendering(stream)) {
+        const ValueGuard copied(rop, uint32_t{SRCCOPY}); // records hold no raster operation
         // One that can't be rendered is written as it is.
         const uint32_t depth = picture->image.bitsPerPixel;
         const CSymbolRef rendered =

@@ -220,18 +220,23 @@ TEST_F(WholeDrawings, NothingCountsAsDamagedInWhatASaveWrote)
     }
 }
 
-// Older records hold no turned pictures, but images of them.
+// Older records hold no turned pictures, but images of them, whatever raster operation these had.
 TEST_F(WholeDrawings, TurnedPicturesKeepTheirPixels)
 {
     constexpr int32_t side = 400, inch = 25400;
-    const CPictureHandleRef image(new CPictureHandle(RasterMake(side, side, 24)));
+    CRaster grey = RasterMake(side, side, 24);
+    std::ranges::fill(grey.pixels, uint8_t{100});
+    const CPictureHandleRef image(new CPictureHandle(grey));
     const CSymbolRef picture(
-        new CPictureSymbol(image.Get(), {0, 0, side - 1, side - 1}, {0, 0, inch, inch}));
+        new CPictureSymbol(image.Get(), {0, 0, side - 1, side - 1}, {0, 0, inch, inch}, SRCAND));
     picture->Rotate({0, 0}, 900);
     const auto upright = SaveAsPicture(*picture, path, 0x300);
     ASSERT_TRUE(upright && upright->GetPictureHandle());
     EXPECT_NEAR(upright->GetPictureHandle()->image.width, side, 2);
     EXPECT_NEAR(upright->GetPictureHandle()->image.height, side, 2);
+    EXPECT_EQ(
+        ColorToColorRef(RasterGetPixel(upright->GetPictureHandle()->image, {side / 2, side / 2})),
+        RGB(100, 100, 100));
 }
 
 // Page files have images of at most 8 bits in place of the groups and pictures that ask for it.
