@@ -112,7 +112,6 @@ template <class Change> void CBlendSymbol::ChangeEnds(Change change)
         if (CSymbol* const own = end.MakeUnique()) change(*own);
     }
     RememberEnds();
-    needsRebuild = true;
     Changed();
 }
 
@@ -197,6 +196,12 @@ void CBlendSymbol::SetTransform(const XFORMENTRY& other)
 }
 
 // ---- steps ----
+
+void CBlendSymbol::Changed()
+{
+    CGroupSymbol::Changed();
+    needsRebuild = true;
+}
 
 void CBlendSymbol::Rebuild()
 {

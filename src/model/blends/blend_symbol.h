@@ -31,6 +31,7 @@ public:
     void CalcBounds(CRenderContext& context, RECT& out, int mode, uint32_t drawMask) override;
     bool Draw(CRenderContext& context, uint32_t drawFlags) override;
     bool DrawGeometry(CRenderContext& context, uint32_t drawMask) override;
+    void Changed() override;
     uint32_t GetDrawWeight() const override // the ends or all children are drawn, never both
     {
         return std::max(endWeight, CGroupSymbol::GetDrawWeight());
@@ -56,8 +57,9 @@ public:
     bool ReadRecord(CDocStream& stream, uint32_t remaining) override;
     bool WriteRecord(CDocStream& stream) override;
 
-    // Null where one could not be read. They may change places; who adds some or takes some away
-    // gets no new steps any more, because the pairs don't fit.
+    // Null where one could not be read. They may change places, and their looks, which `Changed` is
+    // told; who adds some or takes some away gets no new steps any more, because the pairs don't
+    // fit.
     std::vector<CSymbolRef> ends;
 
 private:

@@ -106,6 +106,19 @@ TEST(BlendSymbol, StylesGoToTheEnds)
     }
 }
 
+TEST(BlendSymbol, StepsFollowAnEndThatChanges)
+{
+    const BlendRef blend = MakeBlend(1);
+    ChildrenOf(*blend);
+    const CSolidFill green(GreGreen);
+    blend->ends[1]->SetFillStyle(&green, 0);
+    blend->ends[1]->MoveBy({4000, 0});
+    blend->Changed();
+    CSymbol* const step = ChildrenOf(*blend)[1];
+    EXPECT_TRUE(ColorIsEqual(step->GetFillStyle()->GetColor1(), ColorRGB(128, 128, 0)));
+    EXPECT_NEAR(step->GetBounds().left, 4000, 9);
+}
+
 TEST(BlendSymbol, EndsKeepTheirLinesInANewColour)
 {
     const BlendRef blend = MakeBlend();
