@@ -57,7 +57,7 @@ void CLabeledAnnotation::SetFontRecord(const FONTREC* font, uint32_t mask)
 }
 
 // Dimension lines store a length with their labels, callouts don't: each needs a label of its kind.
-void CLabeledAnnotation::SetLabel(const CLabelRef& text)
+void CLabeledAnnotation::TakeLabel(const CLabelRef& text)
 {
     label = text;
     const bool tellsLength = dynamic_cast<const CDimensionText*>(text.Get());
@@ -66,6 +66,15 @@ void CLabeledAnnotation::SetLabel(const CLabelRef& text)
         if (text->GetTextObject()) label->SetTextObject(text->GetTextObject()->Duplicate().Get());
     }
     Changed();
+}
+
+// Where it stands beside a dimension line, its text tells; callouts align theirs themselves.
+void CLabeledAnnotation::SetLabel(const CLabelRef& text)
+{
+    TakeLabel(text);
+    if (kind == ANNOTATION_CALLOUT) return;
+    SetHorizontalMode(horizontalMode);
+    SetVerticalMode(verticalMode);
 }
 
 void CLabeledAnnotation::SetAnchor(POINT point)
@@ -275,7 +284,7 @@ template <class Stream, class Read> bool CLabeledAnnotation::ReadLabel(Stream& s
     if (label->referenceId == 0) return true;
     CLabelRef known;
     if (!SymFindKnown(stream, label->referenceId, false, known)) return false;
-    SetLabel(known ? known : NewLabel());
+    TakeLabel(known ? known : NewLabel());
     return true;
 }
 

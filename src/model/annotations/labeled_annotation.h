@@ -87,6 +87,7 @@ protected:
 
 private:
     CShapeRef FitToHeads(const PIECE& piece, const CRenderContext& context) const;
+    void TakeLabel(const CLabelRef& text);
     template <class Change> void ChangeText(Change change);
     template <class Stream, class Read> bool ReadLabel(Stream& stream, Read read);
 

@@ -146,6 +146,20 @@ TEST_F(DimensionLines, RunBesideWhatTheyMeasure)
 
 // In every direction the halves with their arrowheads are as long as they should be, and a line
 // that runs from point to point stands alone.
+TEST_F(DimensionLines, KeepTheirTextInPlaceWhenItsValueIsSetAnew)
+{
+    const DimensionRef symbol = Make(ANNOTATION_HORIZONTAL, {5000, 5000});
+    symbol->SetHorizontalMode(LABEL_AT_END);
+    symbol->SetVerticalMode(LABEL_BELOW);
+    const CRefHandle<CDimensionText> text(new CDimensionText(SymNewText().Get()));
+    text->SetValue(12700);
+    symbol->SetLabel(text);
+    const CRefHandle<CGroupSymbol> pieces = symbol->Explode();
+    const CTextObject& words = *pieces->children.GetTail()->symbol->GetTextObject();
+    EXPECT_EQ(words.GetAlignment(), TEXTALIGN_RIGHT);
+    EXPECT_EQ(words.GetFitMode(), TEXTFIT_BELOW);
+}
+
 TEST_F(DimensionLines, AreWholeWhereRoundingMovesTheirText)
 {
     constexpr int32_t outside = 5000, longest = 50; // the text may stand so far past its end
