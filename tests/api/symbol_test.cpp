@@ -7,6 +7,7 @@
 #include "model/paths/poly_curve_shape.h"
 #include "model/symbols/embedded_symbol.h"
 #include "model/symbols/text_symbol.h"
+#include "styles/effects/transform_effect.h"
 #include "styles/patterns/pattern_fill.h"
 
 namespace
@@ -479,6 +480,20 @@ TEST_F(HostSymbols, AreReplacedInTheirPlace)
     EXPECT_EQ(ReplaceSymbol(drawing, 1, 1, copy, CopySymbol(Find("green")), 1), 1);
     GetSymbolRectLogical(drawing, Find("green"), &box);
     EXPECT_EQ(box.right - box.left, kInch);
+}
+
+TEST_F(HostSymbols, AreReplacedWhereTheyStandBesideTheirShadow)
+{
+    CTransformEffect shadow;
+    shadow.matrix = {1, 0, 0, 1, 5000, 3000};
+    reinterpret_cast<CSymbol*>(Find("red"))->SetEffectStyle(&shadow, 0);
+    const HSYMBOL copy = CopySymbol(Find("green"));
+    EXPECT_EQ(ReplaceSymbol(drawing, 1, 1, Find("red"), copy, 1), 1);
+    RECT box;
+    GetSymbolRectLogical(drawing, copy, &box);
+    EXPECT_NEAR(box.left, 0, 2);
+    EXPECT_NEAR(box.right, kInch, 2);
+    EXPECT_NEAR(box.bottom, kInch, 2);
 }
 
 TEST_F(HostSymbols, MoveByPixelsOfTheView)

@@ -4,6 +4,7 @@
 #include "api/symbols/symbol_copy.h"
 #include "api/symbols/symbol_walk.h"
 #include "api/view_transform.h"
+#include "engine/measuring_context.h"
 #include "geometry/points/rectangles.h"
 
 #include <algorithm>
@@ -38,10 +39,21 @@ void NoteRemoved(HDRAWING drawing, CSymbol& symbol)
     if (symbol.GetAttachedCount() > 0) ApiLookupView(drawing)->removed.emplace_back(&symbol);
 }
 
+// Where it lies, without its shadows.
+RECT GetPlace(CSymbol& symbol)
+{
+    RECT whole = kEmptyRect, plain = kEmptyRect;
+    GreMeasure([&](CRenderContext& context) {
+        symbol.CalcStyledBounds(context, whole, BOUNDS_GEOMETRY, 0);
+        symbol.CalcStyledBounds(context, plain, BOUNDS_GEOMETRY, DRAW_NO_EFFECT);
+    });
+    return plain == whole ? symbol.GetGeometryBounds() : plain;
+}
+
 // Puts the new symbol where the old one is, and with `fit` makes it as large as goes into that.
 void PlaceLike(CSymbol& symbol, const RECT& place, bool fit)
 {
-    const RECT own = symbol.GetGeometryBounds();
+    const RECT own = GetPlace(symbol);
     if (GeoRectIsEmpty(own) || GeoRectIsEmpty(place)) return;
     const POINT target = GeoRectCentre(place), centre = GeoRectCentre(own);
     symbol.MoveBy({int32_t(uint32_t(target.x) - uint32_t(centre.x)),
@@ -117,7 +129,7 @@ int32_t ReplaceSymbol(HDRAWING drawing, int32_t page, int32_t layer, HSYMBOL old
         const SYMBOLPOS place = ApiFindSymbolPosition(drawing, ApiSymbolFromHandle(oldSymbol));
         if (!place.node) return false;
         CSymbol& symbol = *ApiSymbolFromHandle(newSymbol);
-        PlaceLike(symbol, place.node->symbol->GetGeometryBounds(), fit != 0);
+        PlaceLike(symbol, GetPlace(*place.node->symbol), fit != 0);
         NoteRemoved(drawing, *place.node->symbol);
         place.list->Replace(place.node, &symbol);
         CDrawingApp::Get()->ReleaseCopy(&symbol);
