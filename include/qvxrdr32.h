@@ -340,8 +340,9 @@ int32_t GetSymbolTextLength(HDRAWING drawing, HSYMBOL symbol);
 int32_t SetSymbolText(HDRAWING drawing, HSYMBOL symbol, const char* text);
 
 /* ---- fills and lines of symbols: a group hands its colour on to its members with `own`, also to
- * texts, and shows nothing of it without. Linked frames take a new colour together: paint all of
- * them again ---- */
+ * texts, and shows nothing of it without. Layers of older drawings may do so, too. In both, a new
+ * colour of what lies inside doesn't show, unless the symbol keeps its own, as empty frames do.
+ * Linked frames take a new colour together: paint all of them again ---- */
 
 enum {
     GRADIENT_KIND_LINEAR = 0,

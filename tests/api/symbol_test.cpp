@@ -1,6 +1,7 @@
 // A host looks for symbols, changes them and moves them about.
 #include "api/drawing_fixture.h"
 #include "api/drawing_lookup.h"
+#include "engine/styles/solid_line.h"
 #include "engine/styles/stroked_line.h"
 #include "model/blends/blend_symbol.h"
 #include "model/contents/metafile_picture.h"
@@ -608,6 +609,27 @@ TEST_F(HostSymbols, TakeFillsAndLineColours)
         Draw();
         EXPECT_EQ(GetPixel(dc, 48, 240), own ? kBlue : kRed);
     }
+}
+
+// Else the layer's colour would hide the words in a frame that was marked once.
+TEST_F(HostSymbols, KeepTheirOwnStyleInALayerOfOneColourOnceTheyHadAnotherColour)
+{
+    const CSolidFill blue(GreBlue);
+    const CSolidLine line(0, GreBlue);
+    ApiGetCurrentLayer(drawing)->SetFillStyle(&blue, STYLEMASK_FILL);
+    ApiGetCurrentLayer(drawing)->SetLineStyle(&line, STYLEMASK_LINE);
+    const HSYMBOL frame = Find("red");
+    reinterpret_cast<CSymbol*>(frame)->SetStyleMask(STYLEMASK_OVERRIDES);
+    for (const COLORREF color : {kGreen, kRed}) {
+        EXPECT_EQ(SetSolidSymbolFill(drawing, frame, color, 0), 1);
+        EXPECT_EQ(SetSymbolLineColor(drawing, frame, color, 0), 1);
+        Draw();
+        EXPECT_EQ(GetPixel(dc, 48, 48), color);
+        EXPECT_EQ(GetPixel(dc, 48, 0), color);
+    }
+    SetInvisibleSymbolFill(drawing, frame, 0);
+    Draw();
+    EXPECT_EQ(GetPixel(dc, 48, 48), kWhite);
 }
 
 // Where the arms of the star cross, too.

@@ -27,13 +27,19 @@ const CFillStyle* FillOf(HDRAWING drawing, HSYMBOL handle)
     return symbol ? symbol->GetFillStyle() : nullptr;
 }
 
+// A symbol that shows its own style in a layer of one colour goes on to do so.
+uint32_t MaskOf(const CSymbol& symbol, int32_t own, uint32_t passed)
+{
+    return (symbol.GetStyleMask() & STYLEMASK_OVERRIDES) | (own ? passed : 0);
+}
+
 // By the old fill's rule, so that the new one covers the same parts of the shape.
 bool SetFill(HDRAWING drawing, HSYMBOL handle, CFillStyle&& fill, int32_t own)
 {
     CSymbol* symbol = ApiSymbolOf(drawing, handle);
     if (!symbol || symbol->GetContentFlags() & CONTENTFLAG_FILL_LOCKED) return false;
     if (const CFillStyle* const old = symbol->GetFillStyle()) fill.rule = old->rule;
-    symbol->SetFillStyle(&fill, own ? uint32_t{STYLEMASK_PASSES_FILL_COLOR} : 0);
+    symbol->SetFillStyle(&fill, MaskOf(*symbol, own, STYLEMASK_PASSES_FILL_COLOR));
     ApiLookChanges(drawing, *symbol);
     return true;
 }
@@ -119,7 +125,7 @@ int32_t SetSymbolLineColor(HDRAWING drawing, HSYMBOL handle, COLORREF color, int
     return ApiCall(0, [&] {
         CSymbol* symbol = ApiSymbolOf(drawing, handle);
         if (!symbol || symbol->GetContentFlags() & CONTENTFLAG_LINE_COLOR_LOCKED) return false;
-        const uint32_t mask = own ? uint32_t{STYLEMASK_PASSES_LINE_COLOR} : 0;
+        const uint32_t mask = MaskOf(*symbol, own, STYLEMASK_PASSES_LINE_COLOR);
         if (!symbol->SetLineColor(ApiColor(color), mask)) return false;
         ApiLookChanges(drawing, *symbol);
         return true;
