@@ -4,6 +4,7 @@
 #include "textengine/content/character_codes.h"
 #include "textengine/engine_instance.h"
 #include "textengine/line/annotation.h"
+#include "textengine/line/line_box.h"
 #include "textengine/line/line_cells.h"
 #include "textengine/line/line_record.h"
 
@@ -87,22 +88,13 @@ void TeHighlightLineRange(const TEINSTANCE& te, const TELINE& line, int32_t from
     if (from > to) std::swap(from, to);
 
     // A caret shows also behind the spaces at a line's end, which its width doesn't count.
-    const int64_t start = TeLineStartX(line), end = start + line.lineWidth;
+    TELINEBOX box = TeLineBox(line);
     if (from != to) {
-        if (to < start || from > end) return;
-        from = TeSaturate(std::max<int64_t>(from, start));
-        to = TeSaturate(std::min<int64_t>(to, end));
-        if (from == to) return;
+        from = TeSaturate(std::max<int64_t>(from, box.start));
+        to = TeSaturate(std::min<int64_t>(to, box.end));
+        if (from >= to) return;
     }
-    const int32_t length = TeSaturate(int64_t(to) - from);
-    if (line.mode.IsVertical()) {
-        highlight({TeSaturate(int64_t(line.bottomY) - line.shift), from,
-                   TeSaturate(int64_t(line.topY) - line.bottomY), length},
-                  *line.block);
-    } else {
-        const int32_t top = std::max(line.topY, 0);
-        highlight({from, TeSaturate(int64_t(top) + line.shift), length,
-                   TeSaturate(int64_t(line.bottomY) - top)},
-                  *line.block);
-    }
+    box.start = from;
+    box.end = to;
+    highlight(box.InBlock(*line.block), *line.block);
 }

@@ -183,3 +183,22 @@ TEST(Selection, PutsACaretIntoAnEmptyFrame)
     EXPECT_EQ(selection->caret.offset, 0);
     EXPECT_EQ(first->content->runs[0].value, &host.plain);
 }
+
+// Fonts reach into the lines above and below, further than these stand apart.
+TEST(Selection, CoversEachPlaceBetweenItsLinesOnce)
+{
+    for (const int32_t lineHeight : {1200, 900, 400}) {
+        CEditedText text("one two three", 6);
+        text.host.plain.format.fontBox = {0, 1000, 0, -400};
+        text.host.plain.format.lineHeight = lineHeight;
+        EXPECT_EQ(TeStyleChanged(*text.te, &text.host.plain, TE_STYLE_LAYOUT, text.damage), TE_OK);
+        std::vector<TERECT> pieces;
+        text.Select(0, 0, 0, 13);
+        TeShowSelection(*text.te, text.selection,
+                        [&](const TERECT& piece, TEBLOCK&) { pieces.push_back(piece); });
+        ASSERT_EQ(pieces.size(), 3u);
+        EXPECT_EQ(pieces[0].y + pieces[0].height, pieces[1].y) << lineHeight;
+        EXPECT_EQ(pieces[1].y + pieces[1].height, pieces[2].y) << lineHeight;
+        EXPECT_GE(pieces[1].y, 1000) << lineHeight; // the first baseline
+    }
+}
