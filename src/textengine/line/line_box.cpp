@@ -1,6 +1,7 @@
 #include "textengine/line/line_box.h"
 
 #include "textengine/arithmetic.h"
+#include "textengine/line/line_cells.h"
 #include "textengine/line/line_record.h"
 
 #include <algorithm>
@@ -63,6 +64,22 @@ TELINEBOX TeLineBox(const TELINE& line)
     }
     if (const TELINE* const below = FindOverlap(line, &TELINE::next)) {
         box.bottom = BorderBetween(line, *below);
+    }
+    return box;
+}
+
+TELINEBOX TeInitialLetterBox(TEINSTANCE& te, const TELINE& line)
+{
+    const bool mayHaveLetter = line.firstCell == 0 && line.node->cells[0].flags & TE_CELL_INITIAL;
+    const TEINITIALBOX letter =
+        mayHaveLetter ? CLineCells(te, line).InitialLetter() : TEINITIALBOX();
+    if (letter.cells == 0) return {};
+    TELINEBOX box{letter.left, letter.textX, TeLineBox(line).top, letter.bottom};
+    for (const TELINE* below = line.next; below; below = below->next) {
+        const TELINEBOX words = TeLineBox(*below);
+        const bool isBesideLetter = words.start >= box.end;
+        if (words.top >= box.bottom) break;
+        box.bottom = isBesideLetter ? std::max(box.bottom, words.bottom) : words.top;
     }
     return box;
 }

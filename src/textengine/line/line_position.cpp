@@ -1,6 +1,7 @@
 #include "textengine/line/line_position.h"
 
 #include "textengine/arithmetic.h"
+#include "textengine/content/cell_measure.h"
 #include "textengine/content/character_codes.h"
 #include "textengine/engine_instance.h"
 #include "textengine/line/annotation.h"
@@ -49,6 +50,14 @@ int64_t FindPosition(TEINSTANCE& te, const TELINE& line, int64_t place, int32_t&
     return lastX;
 }
 
+// The end of a paragraph, or a line break, shows as a blank behind the letters.
+int64_t EndOfBreak(TEINSTANCE& te, const TELINE& line)
+{
+    const int64_t end = TeLineOffsetOf(te, line, line.endCell);
+    TeSetMeasuringStyle(te, TeCharInfoAt(*line.node, line.endCell).style);
+    return end + te.measuring.format.wordSpace;
+}
+
 } // namespace
 
 POINT TePointOnLine(const TELINE& line, int32_t x)
@@ -81,20 +90,33 @@ int32_t TeLineOffsetOf(TEINSTANCE& te, const TELINE& line, int32_t position)
         cells.X() + (cells.IsAtEnd() ? HyphenWidth(te, line, cells) : TeOffsetInAnnotation(cells)));
 }
 
-void TeHighlightLineRange(const TEINSTANCE& te, const TELINE& line, int32_t from, int32_t to,
+void TeHighlightLineRange(TEINSTANCE& te, const TELINE& line, int32_t from, int32_t to,
                           const TEHIGHLIGHT& highlight)
 {
-    if (te.hostFlags != 0 || (from == to && (from == TE_START || from == TE_END))) return;
-    if (from > to) std::swap(from, to);
+    if (te.hostFlags != 0) return;
+    const auto show = [&](TELINEBOX box) {
+        box.start = std::max<int64_t>(box.start, std::min(from, to));
+        box.end = std::min<int64_t>(box.end, std::max(from, to));
+        if (box.start < box.end) highlight(box.InBlock(*line.block), *line.block);
+    };
+    TELINEBOX words = TeLineBox(line);
+    if (line.lastInParagraph || TeLastLineCode(line) < TE_CH_SPACE)
+        words.end = EndOfBreak(te, line);
+    show(TeInitialLetterBox(te, line));
+    show(words);
+}
 
-    // A caret shows also behind the spaces at a line's end, which its width doesn't count.
-    TELINEBOX box = TeLineBox(line);
-    if (from != to) {
-        from = TeSaturate(std::max<int64_t>(from, box.start));
-        to = TeSaturate(std::min<int64_t>(to, box.end));
-        if (from >= to) return;
+void TeHighlightCaret(TEINSTANCE& te, const TECARET& caret, const TEHIGHLIGHT& highlight)
+{
+    const TELINE& line = *caret.line;
+    if (te.hostFlags != 0) return;
+    TELINEBOX box = caret.offset == 0 ? TeInitialLetterBox(te, line) : TELINEBOX();
+    if (box.start == box.end) {
+        TeSetMeasuringStyle(te, TeCharInfoAt(*caret.node, caret.offset).style);
+        const int64_t baseline = int64_t(TeLineBaseline(line)) + line.shift;
+        box.top = baseline + te.measuring.top;
+        box.bottom = baseline + te.measuring.bottom;
     }
-    box.start = from;
-    box.end = to;
+    box.start = box.end = caret.x;
     highlight(box.InBlock(*line.block), *line.block);
 }

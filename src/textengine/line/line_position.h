@@ -15,5 +15,7 @@ TELINEHIT TeHitTestLine(TEINSTANCE& te, const TELINE& line, POINT point);
 int32_t TeLineOffsetOf(TEINSTANCE& te, const TELINE& line, int32_t position);
 
 // The part of a line between two places along it; TE_START and TE_END take in everything.
-void TeHighlightLineRange(const TEINSTANCE& te, const TELINE& line, int32_t from, int32_t to,
+void TeHighlightLineRange(TEINSTANCE& te, const TELINE& line, int32_t from, int32_t to,
                           const TEHIGHLIGHT& highlight);
+// A line across the text, as high as the letters typed there.
+void TeHighlightCaret(TEINSTANCE& te, const TECARET& caret, const TEHIGHLIGHT& highlight);

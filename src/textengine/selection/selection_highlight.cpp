@@ -1,5 +1,6 @@
 #include "textengine/selection/selection_highlight.h"
 
+#include "textengine/engine_instance.h"
 #include "textengine/line/line_position.h"
 #include "textengine/line/line_record.h"
 #include "textengine/selection/caret_resolution.h"
@@ -24,12 +25,20 @@ bool IsEmpty(const TESELECTION& selection)
 
 void TeInvertSelection(TEINSTANCE& te, const TESELECTION& selection, const TEHIGHLIGHT& highlight)
 {
+    if (IsEmpty(selection)) {
+        if (!selection.caret.line) return;
+        TeSetOrientation(te, *selection.caret.block);
+        TeHighlightCaret(te, selection.caret, highlight);
+        return;
+    }
     TESELECTION shown = TeNormalized(selection);
-    if (IsEmpty(selection)) shown.anchor = shown.caret = selection.caret;
     if (!TeCompleteSelection(shown)) return;
     const TELINE* last = shown.caret.line;
+    const TEBLOCK* block = nullptr;
     int32_t from = shown.anchor.x;
     for (const TELINE* line = shown.anchor.line; line; line = TeNextLine(*line)) {
+        if (line->block != block) TeSetOrientation(te, *line->block);
+        block = line->block;
         TeHighlightLineRange(te, *line, from, line == last ? shown.caret.x : TE_END, highlight);
         if (line == last) return;
         from = TE_START;

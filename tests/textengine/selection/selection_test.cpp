@@ -202,3 +202,40 @@ TEST(Selection, CoversEachPlaceBetweenItsLinesOnce)
         EXPECT_GE(pieces[1].y, 1000) << lineHeight; // the first baseline
     }
 }
+
+// Paragraphs that end are lit behind their last letter, and empty ones at all; a large first letter
+// beside the lines that it hangs beside. Carets are as high as what is typed there.
+TEST(Selection, ShowsEndsAndLettersOfAllSizes)
+{
+    CEditedText text("one/\n/Once upon a time/xy", 8);
+    UNITSTYLE initial, large;
+    initial.initial.advance = 4;
+    initial.initial.drop = 1200;
+    large.format.fontSize = 2000;
+    const auto restyle = [&](int32_t node, int32_t from, int32_t to, UNITSTYLE& style) {
+        text.Select(node, from, node, to);
+        TeSetSelectionValue(*text.te, text.selection, &style, text.damage);
+    };
+    restyle(2, 0, 1, initial);
+    restyle(3, 1, 2, large);
+    ASSERT_EQ(text.Lines(), "one|\n||Once |upon |a time|xy|");
+    const struct {
+        int32_t place[4];
+        std::vector<TERECT> pieces;
+    } cases[] = {
+        {{0, 3, 1, 0}, {{3, 200, 1, 1000}}},
+        {{1, 0, 2, 0}, {{0, 1400, 1, 1000}, {0, 2600, 1, 1000}}},
+        {{2, 0, 2, 1}, {{0, 3800, 4, 2200}}},
+        {{2, 0, 2, 0}, {{0, 3800, 0, 2200}}},
+        {{2, 1, 2, 1}, {{4, 3800, 0, 1000}}},
+        {{3, 1, 3, 1}, {{1, 7400, 0, 1000}}},
+        {{3, 2, 3, 2}, {{2, 6600, 0, 2000}}},
+    };
+    for (const auto& [place, expected] : cases) {
+        std::vector<TERECT> pieces;
+        text.Select(place[0], place[1], place[2], place[3]);
+        TeShowSelection(*text.te, text.selection,
+                        [&](const TERECT& piece, TEBLOCK&) { pieces.push_back(piece); });
+        EXPECT_EQ(pieces, expected) << place[0] << ' ' << place[1];
+    }
+}
