@@ -280,6 +280,44 @@ TEST_F(TextEditing, FindsWordsByTheLettersOfTheirFont)
     }
 }
 
+TEST_F(TextEditing, FindsTheLineBesideTheMouse)
+{
+    for (const PLACE place : {FREE, FRAMED, VERTICAL_IN_FRAME}) {
+        const TextRef text = MakeText("a longer line\rto\ra long line");
+        Place(*text, place);
+        CTextEditor editor(*text);
+        editor.SetSelectionPosition({1, 2, 1, 2});
+        const RECT end = editor.GetSelectionBox();
+        const bool isVertical = place == VERTICAL_IN_FRAME;
+        for (const int32_t part : {3, 4, 5, 6, 7}) { // of ten, from the line's top
+            const POINT beside{
+                isVertical ? end.right - (end.right - end.left) * part / 10 : end.right + 15000,
+                isVertical ? end.bottom + 15000 : end.top + (end.bottom - end.top) * part / 10};
+            editor.OnMouseDown(beside);
+            EXPECT_EQ(Show(*text, editor), "a longer line/to|/a long line") << place << part;
+        }
+    }
+}
+
+TEST_F(TextEditing, FindsALargeFirstLetterBesideAllOfItsLines)
+{
+    const TextRef text = MakeText("Once upon a time");
+    Place(*text, FRAMED);
+    CHARFORMATREC initial;
+    initial.font = *text->GetFontRecord();
+    initial.font->height = 12000;
+    CTextEditor editor(*text);
+    editor.SetSelectionPosition({0, 0, 0, 1});
+    editor.ApplyCharFormat(initial, CHARFIELD_FONT);
+    const RECT letter = editor.GetSelectionBox();
+    EXPECT_GT(letter.bottom - letter.top, 10000);
+    for (const int32_t y : {letter.top + 1000, letter.bottom - 1000}) {
+        editor.OnMouseDown({letter.left + 1000, y});
+        editor.OnMouseUp({letter.right - 1000, y});
+        EXPECT_EQ(Show(*text, editor), "[O|nce upon a time");
+    }
+}
+
 // As a level text, but turned about the corner of its first letter.
 TEST_F(TextEditing, TurnsItsCaretWithTheLines)
 {

@@ -26,7 +26,7 @@ int64_t FindPosition(TEINSTANCE& te, const TELINE& line, int64_t place, int32_t&
 {
     CLineCells cells(te, line);
     const TEINITIALBOX& letter = cells.InitialLetter();
-    if (letter.cells > 0 && place < letter.left + (int64_t(letter.right) - letter.left) / 2) {
+    if (letter.cells > 0 && place < (int64_t(letter.left) + letter.textX) / 2) {
         position = 0;
         return letter.left;
     }
