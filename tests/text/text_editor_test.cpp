@@ -869,6 +869,34 @@ TEST_F(TextEditing, FormatsWhatIsSelected)
     EXPECT_FALSE(editor.GetFormat().format.character.font);
 }
 
+TEST_F(TextEditing, TypesLettersThatLookLikeThoseTheyReplace)
+{
+    const struct {
+        TEXTSELECTION selected;
+        const char *keys, *text;
+        uint16_t weight;
+    } cases[] = {
+        {{0, 4, 0, 7}, "xy", "one xy|/three", 700},
+        {{1, 2, 0, 4}, "xy", "one xy|ree", 700}, // backwards, and over the end of the paragraph
+        {{0, 3, 0, 5}, "xy", "onexy|wo/three", 400},
+        {{0, 4, 0, 4}, "xy", "one xy|two/three", 400},
+        {{0, 4, 0, 4}, "{Insert}xy", "one xy|o/three", 700},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.text);
+        const TextRef text = MakeText("one two\rthree");
+        CTextEditor editor(*text);
+        FONTREC bold;
+        bold.weight = 700;
+        editor.SetSelectionPosition({0, 4, 0, 7});
+        editor.ApplyFont(bold, FONTFIELD_WEIGHT);
+        editor.SetSelectionPosition(test.selected);
+        Press(editor, test.keys);
+        EXPECT_EQ(Show(*text, editor), test.text);
+        EXPECT_EQ(editor.GetFormat().format.GetFont().weight, test.weight);
+    }
+}
+
 TEST_F(TextEditing, FindsLettersAlongAPath)
 {
     const TextRef text = MakeText("upward");

@@ -90,9 +90,12 @@ bool CTextEditor::OnChar(uint16_t code, uint32_t repeat, bool hasCtrl)
             });
         }
     } else if (overwrites && IsCaret()) {
-        const TECARET& caret = selection->caret; // the next paragraph isn't overwritten
-        const uint32_t rest = uint32_t(caret.node->Length() - caret.offset);
-        if (rest > 0) Type(TE_CMD_DELETE, std::min(repeat, rest));
+        const HighlightPause pause(*this);
+        const TEPOSITION start = GetCaret();
+        TEPOSITION end = start; // the next paragraph isn't overwritten
+        const int32_t rest = selection->caret.node->Length() - start.offset;
+        end.offset += int32_t(std::min(repeat, uint32_t(rest)));
+        TeMakeSelection(Engine(), &start, &end, selection);
     }
     return Type(command, repeat);
 }

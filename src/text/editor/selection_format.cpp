@@ -6,10 +6,20 @@
 
 #include <unordered_map>
 
+TESTYLE* CTextEditor::GetTypingStyle()
+{
+    TESELECTION range = TeNormalized(*selection);
+    TECARET& start = range.anchor;
+    if (!IsCaret() && start.offset < start.node->Length()) ++start.offset;
+    TEPOSITION before, end;
+    TeGetSelectionPoints(Engine(), &range, before, end);
+    return before.style;
+}
+
 const TEXTFORMAT& CTextEditor::GetTypingFormat()
 {
     if (pendingStyle) return pendingStyle->format;
-    const auto* const style = static_cast<const CTextStyle*>(GetCaret().style);
+    const auto* const style = static_cast<const CTextStyle*>(GetTypingStyle());
     return style ? style->format : text->format;
 }
 

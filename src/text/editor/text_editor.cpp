@@ -308,14 +308,18 @@ bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
     return true;
 }
 
-// Letters are typed in the style that waits for them.
+// Letters are typed in the style that waits for them, or in that of the first one replaced.
 bool CTextEditor::Apply(std::span<TEEDITCMD> commands)
 {
     const auto letter = std::ranges::find_if(commands, [](const TEEDITCMD& command) {
         return command.code > TE_CMD_BACKSPACE && command.code != TE_CMD_DELETE;
     });
-    if (pendingStyle && letter != commands.end()) {
-        letter->style = host->AddStyle(std::move(pendingStyle));
+    if (letter != commands.end()) {
+        if (pendingStyle) {
+            letter->style = host->AddStyle(std::move(pendingStyle));
+        } else if (!IsCaret()) {
+            letter->style = GetTypingStyle();
+        }
     }
     return Change(
         [&](TEDAMAGES& damage) { return TeApplyEdit(Engine(), selection, commands, damage); });

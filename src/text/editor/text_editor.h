@@ -140,7 +140,8 @@ private:
     TENODE* GetContent() { return host->members.front()->frame->block->content; }
     bool HasCaret(); // after it was found again if need be
     bool IsCaret() const;
-    TEPOSITION GetCaret(); // the moving end
+    TEPOSITION GetCaret();     // the moving end
+    TESTYLE* GetTypingStyle(); // of the first letter selected, or of the one before the caret
     const TEXTFORMAT& GetTypingFormat();
     TEXTFORMAT& ChangeTypingFormat(); // until the caret moves
 
