@@ -17,9 +17,11 @@
 namespace
 {
 
-constexpr uint32_t CountColors(int32_t bandWidth)
+// For both sides together.
+uint32_t CountColors(const GRADIENTAREA& area)
 {
-    return bandWidth < 5 ? 128 : bandWidth < 13 ? 64 : 32;
+    const uint32_t wanted = area.bandWidth < 5 ? 128 : area.bandWidth < 13 ? 64 : 32;
+    return std::min(wanted, 2 * uint32_t(area.mostBands));
 }
 
 int32_t GetStartAngle(const GRADIENTDEF& definition)
@@ -63,7 +65,7 @@ public:
         : CSpanRenderer(area.isWinding, true), writer(writer), band(band),
           centre(GradientDefGetCentre(definition, area.bounds)),
           start(CAngleTable::kFullTurn * GetStartAngle(definition) / 3600),
-          colors(CountColors(area.bandWidth))
+          colors(CountColors(area))
     {
         writer.SetColors(GradientDefColorRamp(definition, colors));
     }
@@ -148,7 +150,7 @@ CConicalGradientRenderer::CConicalGradientRenderer(CRenderContext& context,
                                                    const GRADIENTAREA& area)
     : CGradientRenderer(context, area, 0), centre(GradientDefGetCentre(definition, area.bounds)),
       startAngle(GetStartAngle(definition)),
-      colors(GradientDefColorRamp(definition, CountColors(area.bandWidth)))
+      colors(GradientDefColorRamp(definition, CountColors(area)))
 {
 }
 

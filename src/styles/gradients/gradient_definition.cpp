@@ -16,6 +16,7 @@
 #include "storage/stream/format_versions.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace
 {
@@ -117,6 +118,19 @@ COLORVALUE GradientDefGetAverage(const GRADIENTDEF& definition)
         blue += rgb.b;
     }
     return ColorRGB(uint8_t(red / kCount), uint8_t(green / kCount), uint8_t(blue / kCount));
+}
+
+int32_t GradientDefGetContrast(const GRADIENTDEF& definition)
+{
+    int32_t contrast = 0;
+    COLORVALUE::RGBPARTS last = ColorGetRGB(definition.start);
+    for (const COLORVALUE& color : GradientDefColorRamp(definition, kWholeWay + 1)) {
+        const COLORVALUE::RGBPARTS next = ColorGetRGB(color);
+        contrast += std::max(
+            {std::abs(next.r - last.r), std::abs(next.g - last.g), std::abs(next.b - last.b)});
+        last = next;
+    }
+    return contrast;
 }
 
 // ---- record files ----

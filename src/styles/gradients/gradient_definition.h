@@ -39,6 +39,9 @@ POINT GradientDefGetCentre(const GRADIENTDEF& definition, const RECT& bounds);
 std::vector<COLORVALUE> GradientDefColorRamp(const GRADIENTDEF& definition, uint32_t count);
 // What shows where there is room for one colour only: any other may be that of the paper.
 COLORVALUE GradientDefGetAverage(const GRADIENTDEF& definition);
+// How much its colours change from one end to the other, all ups and downs together. 255 is from
+// black to white.
+int32_t GradientDefGetContrast(const GRADIENTDEF& definition);
 
 bool GradientDefReadRecord(GRADIENTDEF& definition, CDocStream& stream);
 bool GradientDefWriteRecord(const GRADIENTDEF& definition, CDocStream& stream);

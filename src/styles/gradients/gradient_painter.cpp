@@ -31,16 +31,25 @@
 namespace
 {
 
-// Who plays a metafile has other pixels: its bands are wider.
+// Metafiles have a setting of their own.
 int32_t ChooseBandWidth(const GRADIENTDEF& definition, const DEVICEINFO& info)
 {
-    constexpr int32_t kUsual = 4, kInMetafiles = 30;
+    constexpr int32_t kUsual = 4;
     uint8_t width = 0;
-    if (info.caps & DEVCAPS_METAFILE)
-        width =
-            GreSettings.wmfAutomaticGradient ? kInMetafiles : uint8_t(GreSettings.wmfGradientSteps);
+    if (info.caps & DEVCAPS_METAFILE) {
+        if (GreSettings.wmfAutomaticGradient) return kUsual;
+        width = uint8_t(GreSettings.wmfGradientSteps);
+    }
     if (width == 0) width = definition.resolution;
     return width ? width : kUsual;
+}
+
+// Who plays a metafile may enlarge it, but its bands cost room: there are as many as look smooth.
+int32_t CountMostBands(const GRADIENTDEF& definition, const DEVICEINFO& info)
+{
+    constexpr int kLeast = 16, kStep = 8; // between the colours of neighbours, of 255
+    if (!(info.caps & DEVCAPS_METAFILE) || !GreSettings.wmfAutomaticGradient) return INT32_MAX;
+    return std::max(GradientDefGetContrast(definition) / kStep, kLeast);
 }
 
 // Small shapes would show their start colour only, which may be that of the paper.
@@ -273,6 +282,7 @@ bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& contex
                       .aspectX = info.aspectX ? info.aspectX : 1,
                       .aspectY = info.aspectY ? info.aspectY : 1,
                       .bandWidth = ChooseBandWidth(definition, info),
+                      .mostBands = CountMostBands(definition, info),
                       .fewestBands = CountFewestBands(definition, info),
                       .takesImages = TakesImages(context, info),
                       .average = GradientDefGetAverage(definition)};

@@ -29,6 +29,7 @@ struct GRADIENTAREA {
     ANGLE10 turn;             // of the drawing on the device
     int32_t aspectX, aspectY; // of a pixel, never 0
     int32_t bandWidth;        // that is wanted
+    int32_t mostBands;        // from the start colour to the end colour, however long the way is
     int32_t fewestBands;      // however narrow they get
     bool takesImages;         // the device does, and shows them in the colours of a fill
     COLORVALUE average;       // that stands for all

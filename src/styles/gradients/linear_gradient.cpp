@@ -62,7 +62,9 @@ CLinearGradientRenderer::CLinearGradientRenderer(CRenderContext& context,
 void CLinearGradientRenderer::DivideIntoBands(const GRADIENTDEF& definition, int32_t startPercent)
 {
     int64_t height = int64_t(level.bottom) - level.top + 1;
-    const int64_t wanted = (height + area.bandWidth - 1) / area.bandWidth;
+    const int32_t longerSide = std::max(startPercent, 100 - startPercent);
+    const int64_t wanted = std::min((height + area.bandWidth - 1) / area.bandWidth,
+                                    int64_t{area.mostBands} * 100 / longerSide);
     int32_t count = int32_t(std::clamp<int64_t>(wanted, 1, kMostBands));
     if (startPercent == 50) count |= 1; // one in the middle
     if (count < area.fewestBands) {
@@ -78,7 +80,6 @@ void CLinearGradientRenderer::DivideIntoBands(const GRADIENTDEF& definition, int
         bandHeight = height / count;
         higherBands = size_t(height % count);
     }
-    const int32_t longerSide = std::max(startPercent, 100 - startPercent);
     const int32_t last = (count * longerSide + 50) / 100 - 1;
     const int32_t startBand = startPercent >= 50 ? last : count - last - 1;
     const std::vector<COLORVALUE> ramp = GradientDefColorRamp(definition, uint32_t(last) + 1);

@@ -6,6 +6,7 @@
 #include "engine/device/output_device.h"
 #include "engine/render_context.h"
 #include "geometry/points/fixed_angles.h"
+#include "geometry/points/polyline_simplification.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_conversion.h"
 #include "geometry/shapes/shape_record.h"
@@ -103,7 +104,8 @@ CRadialGradientRenderer::CRadialGradientRenderer(CRenderContext& context,
         for (const POINT& point : outline.points)
             reach = std::max<int64_t>(reach, GetDistance(point));
     }
-    const int64_t wanted = (reach + area.bandWidth - 1) / area.bandWidth;
+    const int64_t wanted =
+        std::min<int64_t>((reach + area.bandWidth - 1) / area.bandWidth, area.mostBands);
     const int64_t count = std::clamp<int64_t>(wanted, area.fewestBands, kMostSteps);
     std::vector<COLORVALUE> ramp = GradientDefColorRamp(definition, uint32_t(count));
     if (reach < 2 && count > 1) // the rings lie on one another
@@ -204,6 +206,7 @@ POLYLIST CRadialGradientRenderer::GetBands(size_t fromEdge, size_t toEdge) const
     POLYLIST rings;
     const auto add = [&rings](SHAPEREC shape) {
         ShapeFlatten(shape, true);
+        GeoSimplifyPolyline(shape, false, 1);
         rings.polygons.push_back(std::move(shape));
     };
     add(fromEdge == 0 ? ShapeInitBox(SHAPE_RECT, area.bounds)

@@ -488,10 +488,20 @@ TEST_F(GradientDrawing, LooksTheSameOnPrinters)
 }
 
 // Their pixels are larger where they are played.
-TEST_F(GradientDrawing, HasWiderBandsInMetafiles)
+TEST_F(GradientDrawing, HasAsManyBandsInMetafilesAsLookSmooth)
 {
-    PlayRecorded({.centreY = 100, .start = GreRed, .end = GreBlue}, kSide);
-    EXPECT_EQ(GetBandHeights(50, 0, 100), "26 25 25 24 ");
+    constexpr int32_t kLarge = 2000;
+    const struct {
+        COLORVALUE end;
+        int bands;
+    } cases[] = {{GreBlue, 32}, {ColorRGB(205, 0, 0), 16}};
+    for (const uint32_t type : {GRADIENT_LINEAR, GRADIENT_RADIAL, GRADIENT_RECTANGULAR}) {
+        for (const auto& [end, bands] : cases) {
+            const CGradientFill fill({.type = type, .centreY = 100, .start = GreRed, .end = end});
+            const int polygons = PlayRecorded(fill, {{Box({0, 0, kLarge, kLarge})}}, kLarge);
+            EXPECT_NEAR(polygons, bands, 1) << type;
+        }
+    }
 }
 
 // Players that smooth edges show what lies under them, and there must be few. Cuts are made at
@@ -504,10 +514,10 @@ TEST_F(GradientDrawing, RecordsBandsAsPolygonsWithinTheShapes)
         uint32_t type;
         uint16_t angle;
         int mostPolygons;
-    } cases[] = {{GRADIENT_LINEAR, 0, 5},      {GRADIENT_LINEAR, 900, 5},
-                 {GRADIENT_LINEAR, 300, 5},    {GRADIENT_RADIAL, 0, 5},
-                 {GRADIENT_RECTANGULAR, 0, 5}, {GRADIENT_RECTANGULAR, 300, 5},
-                 {GRADIENT_CONICAL, 0, 33}};
+    } cases[] = {{GRADIENT_LINEAR, 0, 27},      {GRADIENT_LINEAR, 900, 27},
+                 {GRADIENT_LINEAR, 300, 27},    {GRADIENT_RADIAL, 0, 15},
+                 {GRADIENT_RECTANGULAR, 0, 15}, {GRADIENT_RECTANGULAR, 300, 15},
+                 {GRADIENT_CONICAL, 0, 65}};
     for (const auto& [type, angle, mostPolygons] : cases) {
         const GRADIENTDEF gradient{.type = type,
                                    .angle = angle,
