@@ -1,6 +1,7 @@
 // Hatches, patterns, arrowheads and effects as pixels, one letter for each.
 #include "colour/engine_settings.h"
 #include "engine/dc_render_context.h"
+#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
@@ -50,6 +51,59 @@ TEST(FillsAndLineEnds, HatchesLieOnTheGridOfTheDevice)
     EXPECT_TRUE(hatch.SetHatchStyle(4));
     EXPECT_EQ(DrawBox(hatch, 8, 7),
               "........\n....r...\n....r...\n....r...\n.rrrrrr.\n....r...\n........\n");
+}
+
+// Other programs fill with a hatched brush as with a plain one.
+TEST(FillsAndLineEnds, HatchesAreLinesInMetafiles)
+{
+    const auto draw = [](uint32_t style) {
+        const HDC recorder = CreateMetaFileA(nullptr);
+        {
+            CHatchFill hatch(style);
+            hatch.background = GreGreen;
+            CDCRenderContext context(recorder);
+            context.GetDevice()->info.pageScale = 0.01; // lines lie as close as on screens
+            const StyleGuard<CFillStyle> filled(context.fill, &hatch);
+            const StyleGuard noLine(context.line, GreNoLine);
+            EXPECT_TRUE(
+                context.DrawPolyline(std::array<POINT, 3>{{{1, 1}, {14, 1}, {14, 14}}}, true));
+        }
+        const HMETAFILE metafile = CloseMetaFile(recorder);
+        const Canvas canvas(15, 15);
+        PlayMetaFile(canvas.dc, metafile);
+        DeleteMetaFile(metafile);
+        return canvas.Picture();
+    };
+    EXPECT_EQ(draw(4), "...............\n"
+                       ".ggg#ggggggg#g.\n"
+                       "..gg#ggggggg#g.\n"
+                       "...g#ggggggg#g.\n"
+                       "....##########.\n"
+                       ".....ggggggg#g.\n"
+                       "......gggggg#g.\n"
+                       ".......ggggg#g.\n"
+                       "........gggg#g.\n"
+                       ".........ggg#g.\n"
+                       "..........gg#g.\n"
+                       "...........g#g.\n"
+                       "............##.\n"
+                       ".............g.\n"
+                       "...............\n");
+    EXPECT_EQ(draw(5), "...............\n"
+                       ".gggg#ggggggg#.\n"
+                       "..#ggg#ggg#ggg.\n"
+                       "...gggg#g#gggg.\n"
+                       "....gggg#ggggg.\n"
+                       ".....gg#g#gggg.\n"
+                       "......#ggg#ggg.\n"
+                       ".......gggg#g#.\n"
+                       "........gggg#g.\n"
+                       ".........gg#g#.\n"
+                       "..........#ggg.\n"
+                       "...........ggg.\n"
+                       "............gg.\n"
+                       ".............g.\n"
+                       "...............\n");
 }
 
 TEST(FillsAndLineEnds, HatchesOfTheirOwnFollowTheShape)

@@ -45,6 +45,7 @@ struct DEVICEINFO {
     int32_t sizePalette = 0, numReserved = 0, colorRes = 0;
     bool postScript = false;
     bool playedToScale = false; // a metafile whose resolution tells how large it will be shown
+    double pageScale = 1;       // of one that a page was fitted into: how much larger that is
     SIZE physicalPage{0, 0};
     POINT printingOffset{0, 0};
     uint32_t caps = 0; // DEVCAPS

@@ -15,11 +15,16 @@
 namespace
 {
 
-bool HasDeviceHatch(const CFillStyle& fill, int32_t kind)
+// Programs that open metafiles fill with the brush's one colour: there the hatch is lines, until
+// these have taken half of the room.
+bool HasDeviceHatch(const CFillStyle& fill, const COutputDevice& device)
 {
+    constexpr int64_t kRowsForOthers = 50'000'000;
     const DEVICEHATCH hatch = fill.GetDeviceHatch();
     if (hatch.style == DEVICEHATCH::kNone) return false;
-    return kind == DEVKIND_METAFILE || (kind == DEVKIND_DISPLAY && hatch.opaque);
+    const int32_t kind = device.info.kind;
+    return kind == DEVKIND_METAFILE ? device.rowsToClip < kRowsForOthers
+                                    : kind == DEVKIND_DISPLAY && hatch.opaque;
 }
 
 bool HasOneColor(const CRaster& pattern)
@@ -27,10 +32,10 @@ bool HasOneColor(const CRaster& pattern)
     return pattern.palette.size() == 2 && ColorIsEqual(pattern.palette[0], pattern.palette[1]);
 }
 
-bool IsNativeFill(const CFillStyle* fill, int32_t kind)
+bool IsNativeFill(const CFillStyle* fill, const COutputDevice& device)
 {
     return !fill || fill->kind == FILL_SOLID || fill->kind == FILL_NONE ||
-           HasDeviceHatch(*fill, kind) || fill->GetDevicePattern();
+           HasDeviceHatch(*fill, device) || fill->GetDevicePattern();
 }
 
 // Single pixels would be lost where a metafile is played on a coarser device, so that it gets all
@@ -133,7 +138,7 @@ uint32_t CGdiDevice::CanDrawNatively(const CFillStyle* nextFill, const CLineStyl
 {
     if (combined) return AreOneColor(nextFill, nextLine) ? uint32_t(NATIVE_BOTH) : 0;
     uint32_t native = 0;
-    if (IsNativeFill(nextFill, info.kind)) native |= NATIVE_FILL;
+    if (IsNativeFill(nextFill, *this)) native |= NATIVE_FILL;
     if (IsNativeLine(nextLine, *this)) native |= NATIVE_LINE;
     return native;
 }

@@ -1,6 +1,6 @@
 // The lines of a hatch, drawn inside the shapes. Standard families lie on a grid of the device, own
 // ones in the rectangle of the shapes. Only lines that can show are drawn, and none that would fall
-// onto the one before.
+// onto the one before. Metafiles have no clip: they get standard lines cut to the shapes.
 #include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/styles/fill_area.h"
@@ -12,11 +12,13 @@
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
+#include "geometry/scan/span_renderer.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "styles/hatches/hatch_fill.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 
@@ -32,6 +34,47 @@ int64_t FindFirst(int32_t edge, int64_t pitch)
     const int64_t from = edge * kOne, grid = from + pitch - from % pitch;
     return from + pitch / 2 >= grid ? grid + pitch / 2 : grid - pitch / 2;
 }
+
+// Draws some rows of shapes that were slanted, or laid on their side, until their lines are level.
+class CRowHatch final : public CSpanRenderer
+{
+public:
+    CRowHatch(CRenderContext& context, bool isWinding, int32_t pitch, bool isUpright, int slant)
+        : CSpanRenderer(isWinding, true), context(context), pitch(pitch), isUpright(isUpright),
+          slant(slant)
+    {
+    }
+
+    bool Draw(POLYLIST polygons)
+    {
+        constexpr int32_t kFarthestRow = 2 * INT16_MAX; // that a metafile can name, when slanted
+        for (POINTLIST& polygon : polygons.polygons) {
+            for (POINT& point : polygon.points)
+                point = Turn(point, slant);
+        }
+        return ScanPolygons(polygons.polygons, -kFarthestRow, kFarthestRow);
+    }
+
+private:
+    POINT Turn(POINT point, int by) const
+    {
+        if (isUpright) return {point.y, point.x};
+        return {point.x, GeoSaturate(int64_t{point.y} + int64_t{by} * point.x)};
+    }
+
+    bool EmitSpan(int32_t x1, int32_t x2, int32_t y) override
+    {
+        --context.GetDevice()->rowsToClip;
+        if ((y - pitch / 2) % pitch != 0) return true;
+        context.DrawPolyline(std::array{Turn({x1, y}, -slant), Turn({x2 + 1, y}, -slant)}, false);
+        return context.ContinueDrawing();
+    }
+
+    CRenderContext& context;
+    const int32_t pitch;
+    const bool isUpright;
+    const int slant;
+};
 
 class CHatchPainter
 {
@@ -75,6 +118,26 @@ public:
                 Walk(slanted, pitchX, box.right, shown.left - end, shown.right - above, down)) &&
                (!has(3, 5) ||
                 Walk(x, pitchX, box.right + height, shown.left + above, shown.right + end, up));
+    }
+
+    // The same within the shapes, which clip nothing.
+    bool RecordStandard(uint32_t style, const SHAPELIST& shapes)
+    {
+        constexpr int32_t kClosest = 8; // as on screens, where the page has few units
+        const DEVICEINFO& info = context.GetDevice()->info;
+        const int32_t pitch =
+            std::max(GeoRound(info.logPixelsX * info.pageScale / kLinesPerInch), kClosest);
+        CSolidLine hairline(0, hatch.lineColor);
+        const StyleGuard<CLineStyle> pen(context.line, &hairline);
+        POLYLIST polygons;
+        ShapeListToPolygons(shapes, polygons);
+        const auto draw = [&](uint32_t one, uint32_t both, bool isUpright, int slant) {
+            return (style != one && style != both) ||
+                   CRowHatch(context, hatch.rule == FILLRULE_WINDING, pitch, isUpright, slant)
+                       .Draw(polygons);
+        };
+        return draw(0, 4, false, 0) && draw(1, 4, true, 0) && draw(2, 5, false, -1) &&
+               draw(3, 5, false, 1);
     }
 
     // In the space of the layout rectangle, which is that of the context's model now.
@@ -210,12 +273,16 @@ bool CHatchFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
     RECT box = kEmptyRect;
     ShapeListGetBounds(shapes, box);
     const ValueGuard onDevice(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
-    const ShapeClip clip(context, covered);
+    const COutputDevice* const device = context.GetDevice();
+    const bool isRecorded =
+        device && device->info.kind == DEVKIND_METAFILE && GetHatchStyle() != HATCHLINE::kCustom;
+    std::optional<ShapeClip> clip;
+    if (!isRecorded) clip.emplace(context, covered);
     if (GeoRectIsEmpty(context.GetVisiblePixels())) return true;
-    CSolidFill paper(background);
+    CSolidFill paper(background, rule);
     const auto paintBackground = [&] {
         const StyleGuard<CFillStyle> filled(context.fill, &paper);
-        context.DrawRect(box);
+        isRecorded ? context.DrawShapes(covered) : context.DrawRect(box);
     };
     if (isOpaque && !context.DrawsFrontFirst()) paintBackground();
 
@@ -225,6 +292,7 @@ bool CHatchFill::FillShapes(CRenderContext& context, const SHAPELIST& shapes,
     CHatchPainter painter(context, *this, box);
     const bool isWhole =
         context.ContinueDrawing() && std::ranges::all_of(lines, [&](const HATCHLINE& family) {
+            if (isRecorded) return painter.RecordStandard(family.style, covered);
             return family.style < HATCHLINE::kCustom ? painter.DrawStandard(family.style)
                                                      : painter.DrawOwn(family, area.box);
         });
