@@ -897,6 +897,37 @@ TEST_F(TextEditing, TypesLettersThatLookLikeThoseTheyReplace)
     }
 }
 
+TEST_F(TextEditing, JoinsParagraphsInTheFormatOfTheFirstWords)
+{
+    const struct {
+        TEXTSELECTION selected;
+        const char *keys, *text;
+        int32_t leftIndent;
+    } cases[] = {
+        {{0, 0, 0, 0}, "{Delete}", "|item/plain", 500},
+        {{1, 0, 1, 0}, "{Back}", "|item/plain", 500},
+        {{0, 0, 1, 2}, "x", "x|em/plain", 500},
+        {{1, 0, 2, 2}, "x", "/x|ain", 0},
+        {{2, 0, 2, 0}, "{Back}", "/item|plain", 500},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.text);
+        const TextRef text = MakeText("\ritem\rplain");
+        CTextEditor editor(*text);
+        PARAFORMATREC format;
+        format.leftIndent = 500;
+        editor.SetSelectionPosition({1, 0, 1, 0});
+        editor.ApplyParaFormat(format, PARAFIELD_LEFT_INDENT);
+        editor.SetSelectionPosition(test.selected);
+        Press(editor, test.keys);
+        EXPECT_EQ(Show(*text, editor), test.text);
+        Press(editor, "{Home}{S-End}");
+        const SELECTEDFORMAT joined = editor.GetFormat();
+        EXPECT_EQ(joined.format.paragraph.leftIndent, test.leftIndent);
+        EXPECT_EQ(joined.paraFields, 0u);
+    }
+}
+
 TEST_F(TextEditing, FindsLettersAlongAPath)
 {
     const TextRef text = MakeText("upward");

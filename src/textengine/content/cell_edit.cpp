@@ -110,8 +110,9 @@ TENODE* TeJoinWithPrevious(TEINSTANCE& te, TENODE& node, bool checkIds, int32_t&
     TENODE* previous = node.prev;
     if (!previous || (checkIds && previous->nodeId != node.nodeId)) return nullptr;
 
-    TakeParagraphOf(te, node, TeNodeFirstRunValue(*previous));
     joinPosition = previous->Length();
+    const bool hasFormatToGive = joinPosition > 0 || node.Length() == 0;
+    if (hasFormatToGive) TakeParagraphOf(te, node, TeNodeFirstRunValue(*previous));
     TeRunsInsert(previous->runs, joinPosition, node.runs, node.Length(), joinPosition);
     TeInsertCells(*previous, std::span(node.cells).first(size_t(node.Length())), joinPosition);
     previous->flags |= TE_NODE_CHANGED | (node.flags & TE_NODE_MEASURE);

@@ -12,6 +12,7 @@ struct TEINSTANCE;
 TENODE& TeSplitNode(TEINSTANCE& te, TENODE& node, int32_t position);
 TENODE& TeCopyNodeRange(TEINSTANCE& te, const TENODE& node, int32_t from, int32_t to);
 // Answers the node before, which has taken the text, or null when the two don't belong together.
+// The text takes the paragraph format of that before it, if there is any.
 TENODE* TeJoinWithPrevious(TEINSTANCE& te, TENODE& node, bool checkIds, int32_t& joinPosition);
 void TeUnifyParaFormat(TEINSTANCE& te, TENODE& node);
 

@@ -1,5 +1,5 @@
-// What lines cover in their block. Tight lines lie on each other: there each place belongs to one of
-// them, for clicks and for what is selected.
+// What lines cover in their block. Tight lines lie on each other: there each place belongs to one
+// of them, for clicks and for what is selected.
 #pragma once
 
 #include "textengine/engine_types.h"

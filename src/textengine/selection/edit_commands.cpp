@@ -2,6 +2,7 @@
 
 #include "textengine/content/character_codes.h"
 #include "textengine/content/content_command.h"
+#include "textengine/content/run_array.h"
 #include "textengine/engine_instance.h"
 #include "textengine/layout/damage_list.h"
 #include "textengine/selection/caret_resolution.h"
@@ -9,6 +10,7 @@
 #include "textengine/selection/selection_record.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -21,7 +23,11 @@ public:
     {
     }
 
-    void Delete() { firstChanged = &TeDeleteSelected(te, selection); }
+    void Delete()
+    {
+        hasJoined = selection.anchor.node != selection.caret.node;
+        firstChanged = &TeDeleteSelected(te, selection);
+    }
 
     // Characters wait for the next step of the caret or the list's end to be laid out.
     void LayOut()
@@ -39,6 +45,10 @@ public:
         // When two paragraphs are joined, the second goes.
         const TENODE* const second = command.code == TE_CMD_BACKSPACE ? node : node->next;
         const bool startsInSecond = start.node == second;
+        // In place of several paragraphs it belongs to what is left of the last one.
+        if (command.style && std::exchange(hasJoined, false) && node->Length() > 0) {
+            command.style = te.host.WithParagraphOf(command.style, TeNodeFirstRunValue(*node));
+        }
         const TECOMMANDRESULT result = TeExecuteContentCommand(te, node, position, command);
         if (startsInSecond && command.result == TE_CMD_PARAGRAPH) {
             start.node = node;
@@ -90,6 +100,7 @@ private:
     TESELECTION& selection;
     TECARET start;
     TENODE* firstChanged = nullptr;
+    bool hasJoined = false; // paragraphs, when the selection went
 };
 
 } // namespace
