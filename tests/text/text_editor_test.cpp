@@ -238,6 +238,9 @@ TEST_F(TextEditing, FollowsTheKeys)
         {"(one). \"two!\" ...", "{C-End}{C-Left}{C-Left}", "(|one). \"two!\" ..."},
         {"(one). \"two!\" ...", "{C-End}{C-Left}{S-C-Left}{S-C-Left}", "|(one). \"[two!\" ..."},
         {"one\r- two", "{C-End}{C-Back}{C-Back}", "one/|"}, // and no word of the line before
+        {"I don't know", "{C-End}{C-Left}{C-Back}", "I |know"},
+        {"I don\x92t know", "{C-Right}{C-Right}", "I don\x92t |know"},
+        {"the dogs' 'own'", "{C-End}{C-Left}{S-C-Left}", "the |dogs' '[own'"},
         {"ab\rcd\ref", "{C-Down}{Right}{C-Up}{C-Up}", "|ab/cd/ef"},
         {"ab\rcd", "{C-Down}{C-Down}", "ab/cd|"},
         {"abcd", "{Insert}xy{Back}{Insert}z", "xz|cd"},

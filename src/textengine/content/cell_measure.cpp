@@ -19,12 +19,23 @@ bool IsBlank(const TENODE& node, int32_t position)
 // Letters, and what else counts as a part of words.
 using ISPART = bool (*)(uint16_t code);
 
-bool IsInWord(TEINSTANCE& te, const TENODE& node, int32_t position, ISPART isPart)
+bool IsPart(TEINSTANCE& te, const TENODE& node, int32_t position, ISPART isPart)
 {
     const uint16_t code = node.cells[size_t(position)].code;
     if (isPart(code)) return true;
     TESTYLE* const style = code < 0x100 ? TeNodeRunValue(node, position + 1) : nullptr;
     return style && te.host.IsLetter(style, uint8_t(code));
+}
+
+// An apostrophe between two letters belongs to their word; a quotation mark beside one doesn't.
+bool IsInWord(TEINSTANCE& te, const TENODE& node, int32_t position, ISPART isPart)
+{
+    if (IsPart(te, node, position, isPart)) return true;
+    constexpr uint16_t kCurvedApostrophe = 0x92;
+    const uint16_t code = node.cells[size_t(position)].code;
+    return (code == '\'' || code == kCurvedApostrophe) && position > 0 &&
+           IsPart(te, node, position - 1, TeIsCharAlpha) &&
+           IsPart(te, node, position + 1, TeIsCharAlpha);
 }
 
 // The first and the last place of the word at a position.
