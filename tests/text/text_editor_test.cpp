@@ -600,6 +600,36 @@ TEST_F(TextEditing, GoesOnInLinkedFrames)
     EXPECT_TRUE(first->HasOverflow());
 }
 
+// Two frames on one page, the second moved and turned, and one on the next page, in the place of the
+// first.
+TEST_F(TextEditing, FindsTheLinkedFrameUnderTheMouse)
+{
+    std::vector<TextRef> frames;
+    std::vector<CRefHandle<CTextSymbol>> symbols;
+    for (const AFFINEMATRIX& place :
+         {AFFINEMATRIX(), AFFINEMATRIX(0, 1, -1, 0, 50000, 0), AFFINEMATRIX()}) {
+        frames.push_back(MakeText(frames.empty() ? "one\rtwo\rthree" : ""));
+        frames.back()->SetFrame(*new CRectShape({0, 0, 20000, 5000})); // one line
+        if (frames.size() > 1) frames[frames.size() - 2]->FlowInto(*frames.back());
+        symbols.push_back(MakeRef<CTextSymbol>(frames.back().Get()));
+        symbols.back()->SetTransform(place);
+    }
+    const POINT atFirst{100, 3000}, inSecond{47000, 100}, besideSecond{42000, -5000};
+    CTextEditor editor(*frames[0]);
+    const auto click = [&](POINT point) {
+        editor.OnMouseDown(point);
+        editor.OnMouseUp(point);
+        return Show(*frames[0], editor);
+    };
+    EXPECT_EQ(click(inSecond), "one/|two/three");
+    EXPECT_EQ(click(atFirst), "|one/two/three");
+    EXPECT_EQ(click(besideSecond), "one/|two/three");
+    Press(editor, "{C-End}");
+    EXPECT_EQ(click(atFirst), "one/two/|three");
+    CTextEditor onNextPage(*frames[2], nullptr, &atFirst);
+    EXPECT_EQ(Show(*frames[0], onNextPage), "one/two/|three");
+}
+
 // A host removes what its users edit. The text flows into the frames that are left, and whoever
 // edits one that is gone does so without a place on the page.
 TEST_F(TextEditing, GoesOnWhenAHostRemovesItsFrames)

@@ -1,35 +1,54 @@
 // Selecting with the mouse, and the caret that shows where a dragged object would land.
 #include "geometry/transforms/affine_matrix.h"
+#include "model/symbols/symbol.h"
 #include "text/editor/text_editor.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 namespace
 {
 
 void DrawNothing(const TERECT&, const TEBLOCK&) {}
 
+AFFINEMATRIX PlaceOnPage(const CDrawingText& text)
+{
+    return text.owner ? AFFINEMATRIX(text.owner->GetTransform()) : AFFINEMATRIX();
+}
+
+double DistanceTo(int32_t start, int32_t end, int32_t place) // with a sign
+{
+    return double(place) - std::max(start, std::min(place, end));
+}
+
 } // namespace
 
-// The last of the linked frames that holds the point, as its lines lie; else that of the text.
-CTextEditor::PLACEINBLOCK CTextEditor::FindBlock(POINT point) const
+// Of the linked frames the one under the point, else the nearest. Those of several pages may lie at
+// one place: then it's the closest along the text to where the caret stands.
+CTextEditor::PLACEINBLOCK CTextEditor::FindBlock(POINT point)
 {
-    const auto placeIn = [point](const CDrawingText& member) {
+    const std::vector<CDrawingText*>& members = host->members;
+    const auto caretAt = std::ranges::find(members, &GetCaretMember()) - members.begin();
+    const AFFINEMATRIX toPage = PlaceOnPage(*text);
+    PLACEINBLOCK found{};
+    std::pair least{HUGE_VAL, PTRDIFF_MAX};
+    for (size_t i = 0; i < members.size(); ++i) {
+        const AFFINEMATRIX ofLines = XformMultiply(members[i]->GetTurn(), PlaceOnPage(*members[i]));
         POINT place = point;
-        XformTransformPoints(XformInvert(member.GetTurn()), {&place, 1});
-        return place;
-    };
-    const auto holdsPoint = [&](const CDrawingText* member) {
-        const POINT place = placeIn(*member);
-        return GeoRectsTouch(member->frame->rect, RECT{place.x, place.y, place.x, place.y});
-    };
-    const auto found = std::find_if(host->members.rbegin(), host->members.rend(), holdsPoint);
-    const CDrawingText& member = found == host->members.rend() ? *text : **found;
-    const POINT place = placeIn(member);
-    const RECT& frame = member.frame->rect;
-    return {
-        member.frame->block,
-        {GeoSaturate(int64_t{place.x} - frame.left), GeoSaturate(int64_t{place.y} - frame.top)}};
+        XformTransformPoints(XformMultiply(toPage, XformInvert(ofLines)), {&place, 1});
+        const RECT& frame = members[i]->frame->rect;
+        DPOINT way{DistanceTo(frame.left, frame.right, place.x),
+                   DistanceTo(frame.top, frame.bottom, place.y)};
+        XformTransformDVectors(ofLines, {&way, 1});
+        const std::pair away{std::hypot(way.x, way.y), std::abs(ptrdiff_t(i) - caretAt)};
+        if (i > 0 && !(away < least)) continue;
+        least = away;
+        found = {members[i]->frame->block,
+                 {GeoSaturate(int64_t{place.x} - frame.left),
+                  GeoSaturate(int64_t{place.y} - frame.top)}};
+    }
+    return found;
 }
 
 bool CTextEditor::FindPosition(POINT point, TEPOSITION& found)

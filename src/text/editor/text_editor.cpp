@@ -47,6 +47,10 @@ CTextEditor::CTextEditor(CDrawingText& edited, CRenderContext* context, const PO
 {
     if (HasCaret()) SetSelectionPosition({});
     if (click) {
+        if (const TELINE* const line = text->frame->block->firstLine) { // not in another frame
+            const int32_t paragraph = line->node->nodeNumber, position = line->firstCell;
+            SetSelectionPosition({paragraph, position, paragraph, position});
+        }
         OnMouseDown(*click);
         OnMouseUp(*click);
     }

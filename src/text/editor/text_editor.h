@@ -185,7 +185,7 @@ private:
         TEBLOCK* block;
         POINT place;
     };
-    PLACEINBLOCK FindBlock(POINT point) const;
+    PLACEINBLOCK FindBlock(POINT point);
     bool FindPosition(POINT point, TEPOSITION& found); // the selection stays
     bool FindPosition(int32_t paragraph, int32_t position, TEPOSITION& found);
 
