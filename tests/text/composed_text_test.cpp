@@ -716,6 +716,39 @@ TEST_F(ComposedTexts, HaveRoomInCopiesOfSingleFrames)
     }
 }
 
+// A paragraph with a bullet goes on in the second frame, and has a picture there, which stands out
+// of it.
+TEST_F(ComposedTexts, KeepThePicturesAmongTheirWordsInCopies)
+{
+    const auto makeObject = [](int32_t size) {
+        CSymbolList objects;
+        objects.AddTail(new CShapeSymbol(new CRectShape({0, 0, size, size})));
+        return MakeRef<CGroupSymbol>(objects);
+    };
+    CSymbolList list;
+    const std::vector<TextRef> frames = MakeChain(list);
+    TEXTFORMAT bullet(frames[0]->format), picture(frames[0]->format);
+    bullet.paragraph.object = makeObject(6000);
+    picture.paragraph.object = makeObject(20000);
+    picture.paragraph.objectFlags = TXT_CH_OBJECT;
+    const TEXTRUN runs[] = {{"one two three four five six seven eight nine ten", bullet},
+                            {"\x0E", picture},
+                            {"end", frames[0]->format}};
+    frames[0]->SetRuns(runs);
+    ASSERT_GT(BoundsOf(*frames[1]).bottom, 20000);
+
+    TEXTCOPIES copies;
+    std::vector<CTextObjectRef> copied;
+    for (const TextRef& frame : frames) {
+        copied.push_back(frame->Duplicate());
+        copies.emplace(frame.Get(), copied.back().Get());
+        EXPECT_EQ(BoundsOf(*copied.back()), BoundsOf(*frame));
+    }
+    frames[0]->LinkCopies(copies);
+    for (size_t i = 0; i < frames.size(); ++i)
+        EXPECT_EQ(BoundsOf(*copied[i]), BoundsOf(*frames[i])) << i;
+}
+
 TEST_F(ComposedTexts, FillTheLastLineOfColumnsThatAreSavedAlone)
 {
     CSymbolList list;

@@ -161,7 +161,15 @@ TESTYLE* CTextEngineHost::WithParagraphOf(TESTYLE* style, TESTYLE* other)
         return style;
     }
     auto copy = std::make_unique<CTextStyle>(old);
-    copy->format.paragraph = from.format.paragraph;
+    PARAFORMATREC& paragraph = copy->format.paragraph;
+    paragraph = from.format.paragraph;
+    if (old.HasObjectInText()) { // which is no part of the paragraph's look
+        paragraph.object = old.format.paragraph.object;
+        paragraph.objectFlags = TXT_CH_OBJECT;
+        paragraph.objectGap = old.format.paragraph.objectGap;
+    } else if (from.HasObjectInText()) {
+        paragraph.object = {};
+    }
     return AddStyle(std::move(copy));
 }
 

@@ -122,7 +122,8 @@ private:
     std::vector<PATHLETTER> CollectPathLetters() const;    // without their places
     bool PlaceOnPath(std::span<PATHLETTER> letters) const; // false: there is no path
     void CopyRichText(const CDrawingText& other);
-    void ChangeParagraph(TENODE& paragraph, FunctionRef<void(TEXTFORMAT&)> change);
+    void ChangeParagraph(TENODE& paragraph,
+                         FunctionRef<void(TEXTFORMAT&, uint16_t firstLetter)> change); // run by run
     void GoOnWith(TENODE& paragraph, int32_t linesBefore);
     void EndLikeLine(const TELINE& line);
     void LeavePage() override; // an editor that is open on a linked frame goes on without its text

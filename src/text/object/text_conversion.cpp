@@ -58,23 +58,24 @@ void CDrawingText::LeaveEngine()
     frame.reset();
 }
 
-void CDrawingText::ChangeParagraph(TENODE& paragraph, FunctionRef<void(TEXTFORMAT&)> change)
+void CDrawingText::ChangeParagraph(TENODE& paragraph,
+                                   FunctionRef<void(TEXTFORMAT&, uint16_t firstLetter)> change)
 {
     for (TERUN& run : paragraph.runs) {
         if (!run.value) continue;
         TEXTFORMAT look(static_cast<const CTextStyle&>(*run.value).format);
-        change(look);
+        change(look, paragraph.cells[size_t(run.position)].code);
         run.value = host->AddStyle(look);
     }
 }
 
-// A paragraph that begins in the frame before has its large letter, its object and some of its
-// first lines there.
+// A paragraph that begins in the frame before has its large letter, the object beside it and some
+// of its first lines there.
 void CDrawingText::GoOnWith(TENODE& paragraph, int32_t linesBefore)
 {
-    ChangeParagraph(paragraph, [&](TEXTFORMAT& look) {
+    ChangeParagraph(paragraph, [&](TEXTFORMAT& look, uint16_t firstLetter) {
         look.character.font.reset();
-        look.paragraph.object = {};
+        if (firstLetter != TXT_CH_OBJECT) look.paragraph.object = {};
         look.paragraph.firstLines -= std::min(look.paragraph.firstLines, uint32_t(linesBefore));
     });
 }
@@ -89,7 +90,7 @@ void CDrawingText::EndLikeLine(const TELINE& line)
         last->cells.insert(last->cells.end() - 1, {TE_CH_MINUS});
         last->flags |= TE_NODE_MEASURE;
     }
-    ChangeParagraph(*last, [](TEXTFORMAT& look) {
+    ChangeParagraph(*last, [](TEXTFORMAT& look, uint16_t) {
         int32_t& alignment = look.paragraph.alignment;
         if (alignment == PARAALIGN_JUSTIFIED) alignment = PARAALIGN_ALL_JUSTIFIED;
     });
