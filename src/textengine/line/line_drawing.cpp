@@ -115,7 +115,7 @@ public:
 
     void DrawInitialLetter(const TEINITIALBOX& letter)
     {
-        const TEGLYPH glyph{letter.code, letter.right, letter.right}; // to the right or down
+        const TEGLYPH glyph{letter.code, letter.advance, letter.advance}; // to the right or down
         TEGLYPHRUN single = run;
         single.initialLetter = true;
         int32_t& along = run.mode.IsVertical() ? single.y : single.x;

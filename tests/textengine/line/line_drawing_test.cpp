@@ -174,5 +174,5 @@ TEST(LineDrawing, StandsALargeLetterBeforeTheText)
     Draw(paragraph, line);
     EXPECT_EQ(paragraph.host.drawn[0].run.x, 6000);
     EXPECT_EQ(paragraph.host.drawn[0].run.y, 0);
-    EXPECT_EQ(paragraph.host.drawn[0].glyphs[0].advanceY, 0); // it has no width, as before
+    EXPECT_EQ(paragraph.host.drawn[0].glyphs[0].advanceY, 5);
 }
