@@ -76,8 +76,9 @@ public:
     void SetFontRecord(const FONTREC& font) { requestedFont = font; }
 
     // ---- shapes ----
-    bool DrawShapes(SHAPELIST& shapes);       // uses the list up: it is mapped in place
-    bool DrawShapes(const SHAPELIST& shapes); // draws a copy
+    bool DrawShapes(SHAPELIST& shapes);        // uses the list up: it is mapped in place
+    bool DrawShapes(const SHAPELIST& shapes);  // draws a copy
+    bool ApplyEffect(const SHAPELIST& shapes); // without the shapes themselves
     void HandStylesToDevice(CFillStyle& with, CLineStyle& around); // before it draws by itself
     // The bounds of the shape list that is being drawn, in model units; kEmptyRect when there is
     // none, or when it came in device space.
@@ -152,7 +153,6 @@ private:
     OPENENDS FindOpenEnds(const SHAPELIST& shapes) const;
     bool OutputShapes(SHAPELIST& shapes, const OPENENDS& ends);
     bool ShortenAtEnds(SHAPEREC& shape, const LINEENDS& ends);
-    bool ApplyEffect(const SHAPELIST& shapes);
     bool DrawLineEnds(const OPENENDS& ends);
     void PrepareDraw(DRAWREC& record, SHAPELIST* shapes);
     bool FillAndStroke(DRAWREC& record, bool strokeFirst);

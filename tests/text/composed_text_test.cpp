@@ -14,6 +14,7 @@
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
 #include "platform/canvas.h"
+#include "styles/effects/transform_effect.h"
 #include "text/editor/text_editor.h"
 #include "text/format/whole_text_format.h"
 #include "textengine/content/character_codes.h"
@@ -458,6 +459,41 @@ TEST_F(ComposedTexts, ShowTheirUnderlineOnTheirBackground)
             longest = std::max(longest, length);
         }
         EXPECT_GT(longest, 25) << isFrontFirst;
+    }
+}
+
+// Lines that stand close have letters on their neighbour's ground, and shadows may fall anywhere.
+TEST_F(ComposedTexts, ShowAllOfTheirLettersOnGroundsAndShadows)
+{
+    constexpr int kSize = 100;
+    const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
+    enum KIND { GROUND, SHADOW, SHADOW_OF_LABEL };
+    for (const KIND kind : {GROUND, SHADOW, SHADOW_OF_LABEL}) {
+        const auto countInk = [&](const CFillStyle& behind) {
+            const TextRef text = MakeText("", {4000, 4000});
+            text->SetLineStyle(GreNoLine);
+            CTransformEffect shadow;
+            shadow.matrix.tx = -1500;
+            shadow.fill = behind.Clone();
+            if (kind != GROUND) text->SetEffectStyle(&shadow);
+            TEXTFORMAT format(text->format);
+            if (kind == GROUND) format.background.fill = behind.Clone();
+            format.paragraph.lineHeight = 2500;
+            format.character.flags = CHAR_SMALL_CAPITALS;
+            if (kind == SHADOW_OF_LABEL) {
+                text->SetText("gypsy");
+            } else {
+                text->SetRuns({{{"Qquay\rQquay", format}}});
+            }
+            CMemoryRenderContext context(screen, kSize, kSize);
+            context.SetResolution(kUnitsPerInch);
+            text->Layout(context, 0);
+            int ink = 0;
+            for (int i = 0; i < kSize * kSize; ++i)
+                ink += GetPixel(context.GetDC(), i % kSize, i / kSize) == RGB(0, 0, 255);
+            return ink;
+        };
+        EXPECT_EQ(countInk(CSolidFill(GreRed)), countInk(*GreNoFill)) << kind;
     }
 }
 

@@ -59,14 +59,14 @@ SHAPEREC GreGetCellFigure(const TEXTCELL& cell)
                                 : ShapeInitPoints(SHAPE_POLYLINE, cell, true);
 }
 
-bool GreDrawTextBar(CRenderContext& context, const TEXTCELL& bar)
+bool GreDrawTextBar(CRenderContext& context, const TEXTCELL& bar, uint32_t parts)
 {
     SHAPELIST figure = ShapeListInitSingle(GreGetCellFigure(RoundThickness(context, bar)));
+    if (!(parts & TEXT_LETTERS)) return context.ApplyEffect(figure);
+    const StyleGuard effect(context.effect,
+                            parts & TEXT_EFFECT ? context.effect.Get() : GreNoEffect);
     if (!NeedsLine(context, figure.shapes[0].kind != SHAPE_RECT)) return context.DrawShapes(figure);
-    if (!context.effect->IsNone()) { // a shadow is that of the figure
-        const StyleGuard<CFillStyle> noFill(context.fill, GreNoFill);
-        context.DrawShapes(figure);
-    }
+    context.ApplyEffect(figure);
     const POINT ends[] = {GeoMiddle(bar[0], bar[3]), GeoMiddle(bar[1], bar[2])};
     const int32_t thickness = GeoPointDistance(bar[0], bar[3]);
     CStrokedLine line;

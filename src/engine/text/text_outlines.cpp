@@ -97,13 +97,13 @@ public:
         const std::unique_ptr<CFillStyle> ground = background.Clone();
         const StyleGuard fill(context.fill, ground.get());
         const StyleGuard<CLineStyle> noLine(context.line, GreNoLine);
-        const StyleGuard<CEffectStyle> noEffect(context.effect, GreNoEffect);
         SHAPELIST cell = ShapeListInitSingle(GreGetCellFigure(GetPart({0, lines.cellHeight})));
         return context.DrawShapes(cell);
     }
-    bool DrawLine(bool isUnderline)
+    bool DrawLine(bool isUnderline, uint32_t part)
     {
-        return GreDrawTextBar(context, GetPart(isUnderline ? lines.underline : lines.strikeout));
+        return GreDrawTextBar(context, GetPart(isUnderline ? lines.underline : lines.strikeout),
+                              part);
     }
 
 private:
@@ -131,7 +131,7 @@ private:
     const AFFINEMATRIX turn;
 };
 
-bool DrawLetterOutlines(CRenderContext& context, COutlineWalk walk)
+bool DrawLetterOutlines(CRenderContext& context, COutlineWalk walk, uint32_t part)
 {
     RECT bounds = context.bounds;
     bool drawn = true;
@@ -139,7 +139,7 @@ bool DrawLetterOutlines(CRenderContext& context, COutlineWalk walk)
     for (; drawn && !walk.IsDone(); letter.shapes.clear()) {
         TEXTCELL cell = walk.TakeLetter(letter);
         if (!letter.shapes.empty()) {
-            drawn = context.DrawShapes(letter);
+            drawn = part == TEXT_EFFECT ? context.ApplyEffect(letter) : context.DrawShapes(letter);
             GeoUnionRect(RECT(bounds), context.bounds, bounds);
         } else if (context.outputFlags & OUTPUT_BOUNDS) {
             if (context.IsInputInModelSpace()) CoordMapModelToPage(context, cell);
@@ -152,28 +152,43 @@ bool DrawLetterOutlines(CRenderContext& context, COutlineWalk walk)
 
 } // namespace
 
-// From the ground to the lines, or back, where what is drawn first lies on top.
+// From the ground to the lines, or back, where what is drawn first lies on top. Shadows may fall on
+// the letters before their own.
 bool GreDrawTextOutlines(CRenderContext& context, POINT position, std::span<const char> text,
-                         const int32_t* advances, const CFillStyle* background, bool unrotated)
+                         const int32_t* advances, const CFillStyle* background, bool unrotated,
+                         uint32_t parts)
 {
-    enum PART { GROUND, LETTERS, UNDERLINE, STRIKEOUT };
+    enum FIGURE { GROUND, LETTERS, UNDERLINE, STRIKEOUT };
+    struct LAYER {
+        uint32_t part;
+        FIGURE figure;
+    };
     const uint16_t flags = context.requestedFont.flags;
-    std::vector<PART> parts;
-    if (background && background->kind == FILL_SOLID && !context.IsRecordingPath())
-        parts.push_back(GROUND);
-    parts.push_back(LETTERS);
-    if (flags & FONT_UNDERLINE) parts.push_back(UNDERLINE);
-    if (flags & FONT_STRIKEOUT) parts.push_back(STRIKEOUT);
-    if (context.DrawsFrontFirst()) std::ranges::reverse(parts);
+    const bool isRecording = context.IsRecordingPath();
+    std::vector<LAYER> layers;
+    if (parts & TEXT_GROUND && background && background->kind == FILL_SOLID && !isRecording)
+        layers.push_back({TEXT_GROUND, GROUND});
+    if (context.effect->IsNone() || isRecording) parts &= ~TEXT_EFFECT;
+    for (const uint32_t part : {TEXT_EFFECT, TEXT_LETTERS}) {
+        if (!(parts & part)) continue;
+        layers.push_back({part, LETTERS});
+        if (flags & FONT_UNDERLINE) layers.push_back({part, UNDERLINE});
+        if (flags & FONT_STRIKEOUT) layers.push_back({part, STRIKEOUT});
+    }
+    if (context.DrawsFrontFirst()) std::ranges::reverse(layers);
 
     const COutlineWalk letters(context, position, text, advances, true, unrotated);
-    if (parts.size() == 1) return DrawLetterOutlines(context, letters);
+    if (layers.size() == 1 && context.effect->IsNone() && layers[0].figure == LETTERS)
+        return DrawLetterOutlines(context, letters, TEXT_LETTERS);
     COutlineCell cell(context, position, text, advances, unrotated);
     RECT bounds = context.bounds;
-    const bool drawn = std::ranges::all_of(parts, [&](PART part) {
-        const bool drawn = part == GROUND    ? cell.DrawGround(*background)
-                           : part == LETTERS ? DrawLetterOutlines(context, letters)
-                                             : cell.DrawLine(part == UNDERLINE);
+    const bool drawn = std::ranges::all_of(layers, [&](const LAYER& layer) {
+        const StyleGuard effect(context.effect,
+                                layer.part == TEXT_EFFECT ? context.effect.Get() : GreNoEffect);
+        const bool drawn = layer.figure == GROUND ? cell.DrawGround(*background)
+                           : layer.figure == LETTERS
+                               ? DrawLetterOutlines(context, letters, layer.part)
+                               : cell.DrawLine(layer.figure == UNDERLINE, layer.part);
         GeoUnionRect(RECT(bounds), context.bounds, bounds);
         return drawn;
     });

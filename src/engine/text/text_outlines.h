@@ -8,10 +8,10 @@
 class CFillStyle;
 class CRenderContext;
 
-// One line in the font that was selected, with the ground behind it and the lines under and through
-// its letters.
+// TEXTPARTS of one line in the font that was selected.
 bool GreDrawTextOutlines(CRenderContext& context, POINT position, std::span<const char> text,
-                         const int32_t* advances, const CFillStyle* background, bool unrotated);
+                         const int32_t* advances, const CFillStyle* background, bool unrotated,
+                         uint32_t parts);
 // All lines of a text, in page units.
 bool GreTextToShapes(CRenderContext& context, SHAPELIST& out, POINT origin,
                      std::span<const char> text, const int32_t* advances, bool asBeziers,

@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -169,8 +170,15 @@ bool FailsOnPrinter(CRenderContext& context, POINT position, std::span<const cha
 // In a view that turns the text by the angle.
 bool DrawDeviceText(CRenderContext& context, POINT position, std::span<const char> text,
                     const int32_t* advances, const CFillStyle* background, POINT anchor,
-                    ANGLE10 angle)
+                    ANGLE10 angle, uint32_t parts)
 {
+    std::string blanks;
+    if (!(parts & TEXT_GROUND)) background = nullptr;
+    if (!(parts & TEXT_LETTERS)) {
+        if (!background) return true;
+        blanks.assign(text.size(), ' ');
+        text = blanks;
+    }
     const std::span given(advances, advances ? text.size() : 0);
     if (context.outputFlags & OUTPUT_BOUNDS) {
         const PLACEDLINE line = PlaceLine(context, position, given, {anchor.x, 0}, angle, 1);
@@ -202,7 +210,7 @@ bool DrawDeviceText(CRenderContext& context, POINT position, std::span<const cha
 
 bool GreDrawText(CRenderContext& context, POINT position, std::span<const char> text,
                  const int32_t* advances, const CFillStyle* background, bool unrotated,
-                 POINT anchor)
+                 POINT anchor, uint32_t parts)
 {
     context.bounds = kEmptyRect;
     FontSetVerticalPrefix(context.requestedFont.face, context.requestedFont.charSet,
@@ -222,9 +230,9 @@ bool GreDrawText(CRenderContext& context, POINT position, std::span<const char> 
     bool drawn = true;
     for (CTextLineWalk lines(context, position, text, advances); lines.Next();) {
         drawn = outlines ? GreDrawTextOutlines(context, lines.pen, lines.line, lines.advances,
-                                               background, unrotated)
+                                               background, unrotated, parts)
                          : DrawDeviceText(context, lines.pen, lines.line, lines.advances,
-                                          background, anchor, angle);
+                                          background, anchor, angle, parts);
     }
     return drawn;
 }

@@ -10,12 +10,20 @@
 class CFillStyle;
 class CRenderContext;
 
+// From back to front.
+enum TEXTPARTS : uint32_t {
+    TEXT_GROUND = 1,
+    TEXT_EFFECT = 2,
+    TEXT_LETTERS = 4, // and the lines under and through them
+    TEXT_WHOLE = 7
+};
+
 // `advances` has one number for each byte, or is null for the font's own. Pixels are counted from
 // the anchor, which lies so far along the line and below its top: lines that have it at their end
 // also end below each other on the screen, and letters of all sizes stand on one baseline.
 bool GreDrawText(CRenderContext& context, POINT position, std::span<const char> text,
                  const int32_t* advances, const CFillStyle* background, bool unrotated,
-                 POINT anchor = {0, 0});
+                 POINT anchor = {0, 0}, uint32_t parts = TEXT_WHOLE);
 
 SIZE GreMeasureText(CRenderContext& context, std::span<const char> text);
 // Without `select` of the font that was selected last.

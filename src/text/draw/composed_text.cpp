@@ -36,7 +36,17 @@ bool CDrawingText::LayoutRich(CRenderContext& context, uint32_t drawMask)
 {
     TEXTDRAWING drawing{context, drawMask};
     DrawBehind(context, drawMask, drawing.bounds);
-    DrawLetters(drawing);
+    const bool isPainted = context.outputFlags & OUTPUT_ON && !context.IsRecordingPath();
+    if (isPainted && !context.DrawsFrontFirst() &&
+        (host->PaintsBehindLetters() || !context.effect->IsNone())) {
+        // Else tight lines would cut the ones above, and shadows cover their neighbours.
+        drawing.parts = TEXT_GROUND;
+        DrawLetters(drawing);
+        drawing.parts = TEXT_EFFECT;
+        if (drawing.goesOn) DrawLetters(drawing);
+        drawing.parts = TEXT_LETTERS;
+    }
+    if (drawing.goesOn) DrawLetters(drawing);
     context.bounds = drawing.bounds; // of all runs
     return drawing.goesOn;
 }

@@ -61,7 +61,7 @@ public:
         const ValueGuard whole(drawing.context.abortCallback,
                                decltype(drawing.context.abortCallback){});
         const AppliedStyles applied(style.format.styles, &font, drawing.context, drawing.drawMask);
-        if (!drawing.measuresInk || IsSeen()) DrawLetters();
+        if (drawing.measuresInk ? IsSeen() : HasPart()) DrawLetters();
     }
 
 private:
@@ -95,7 +95,7 @@ private:
             place = {GeoSaturate(int64_t{top.x} + style.format.paragraph.objectGap), top.y};
             pen.x = GeoSaturate(int64_t{pen.x} + style.GetObjectAdvance());
         }
-        if (drawing.outlines) return;
+        if (drawing.outlines || !(drawing.parts & TEXT_LETTERS)) return;
         CRenderContext& context = drawing.context;
         const ValueGuard whole(context.abortCallback, decltype(context.abortCallback){});
         const SilentDrawing silent;
@@ -200,6 +200,7 @@ private:
         int32_t& along = Along();
         const int64_t end = std::accumulate(advances.begin(), advances.end(), int64_t{along});
         if (fillsCells || !IsRecorded()) TakeFromEnd(end - lineEnd);
+        if (drawing.parts == TEXT_GROUND) drawn.flags &= ~FONT_STRIKEOUT;
         if (end == along) { // an empty line has a place, but shows nothing
             drawn.flags &= ~FONT_STRIKEOUT;
             ground = nullptr;
@@ -214,7 +215,7 @@ private:
             MeasureInk(corner, drawn);
         } else {
             drawing.goesOn = GreDrawText(context, corner, bytes, advances.data(), ground, false,
-                                         {GeoSaturate(anchor - along), ascent});
+                                         {GeoSaturate(anchor - along), ascent}, drawing.parts);
             TxtAddInk(context, corner, bytes, advances, drawn);
             AddBounds();
         }
@@ -228,6 +229,13 @@ private:
     {
         const COutputDevice* const device = drawing.context.GetDevice();
         return device && device->info.kind == DEVKIND_METAFILE;
+    }
+
+    // That is being drawn.
+    bool HasPart() const
+    {
+        return drawing.parts & TEXT_LETTERS ||
+               (drawing.parts == TEXT_GROUND ? hasGround : !drawing.context.effect->IsNone());
     }
 
     bool IsSeen() const
@@ -263,6 +271,7 @@ private:
 
     void DrawUnderline(POINT start)
     {
+        if (drawing.parts == TEXT_GROUND) return;
         int64_t length = 0;
         for (const TEGLYPH& glyph : glyphs)
             length += isVertical ? glyph.advanceY : glyph.advanceX;

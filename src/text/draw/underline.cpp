@@ -51,8 +51,8 @@ bool TxtDrawUnderline(TEXTDRAWING& drawing, const FONTREC& font, POINT pen, int3
         AddOutline(drawing, dashes == 0 ? GreGetCellFigure(cell)
                                         : ShapeInitPoints(SHAPE_POLYLINE, ends, false));
     } else if (dashes == 0) {
-        GreDrawTextBar(drawing.context, cell);
-    } else {
+        GreDrawTextBar(drawing.context, cell, drawing.parts);
+    } else if (drawing.parts & TEXT_LETTERS) {
         CSolidLine thin(dashes);
         const StyleGuard<CLineStyle> line(drawing.context.line, &thin);
         drawing.context.DrawPolyline(ends, false);

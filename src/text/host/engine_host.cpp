@@ -122,6 +122,15 @@ bool CTextEngineHost::HasTurnedFont() const
         styles, [](const auto& style) { return style->format.GetFont().escapement != 0; });
 }
 
+bool CTextEngineHost::PaintsBehindLetters() const
+{
+    return std::ranges::any_of(styles, [](const auto& style) {
+        const auto& ground = style->format.background.fill;
+        const auto& effect = style->format.styles.effect;
+        return (ground && ground->kind == FILL_SOLID) || (effect && !effect->IsNone());
+    });
+}
+
 void CTextEngineHost::ChangeStyles(FunctionRef<void(TEXTFORMAT&)> change)
 {
     TEDAMAGES damage;

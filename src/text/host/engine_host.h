@@ -2,6 +2,7 @@
 // what the engine asks while it lays out, draws, reads and writes the text.
 #pragma once
 
+#include "engine/text/text_output.h"
 #include "geometry/points/function_ref.h"
 #include "storage/stream/ref_object.h"
 #include "text/format/run_style.h"
@@ -25,6 +26,7 @@ struct TEXTDRAWING { // in progress
     RECT bounds = kEmptyRect;    // of all that was drawn
     bool goesOn = true;
     AFFINEMATRIX turn = {}; // of all lines together
+    uint32_t parts = TEXT_WHOLE;
 };
 
 // The engine answers where memory ends; here that flies on.
@@ -86,7 +88,8 @@ public:
     }
     CTextStyle* GetFirstStyle(); // of the text; null without one
     int32_t GetReach() const; // how far objects of paragraphs and letters leave their lines at most
-    bool HasTurnedFont() const; // in any style
+    bool HasTurnedFont() const;       // in any style
+    bool PaintsBehindLetters() const; // likewise: grounds or effects
     void ChangeStyles(FunctionRef<void(TEXTFORMAT&)> change);
     void DropUnusedStyles();
 
