@@ -208,9 +208,12 @@ bool CRenderContext::ShortenAtEnds(SHAPEREC& shape, const LINEENDS& ends)
     return known;
 }
 
+// The line's shadow has them already; one of their own would lie on the line.
 bool CRenderContext::DrawLineEnds(const OPENENDS& ends)
 {
-    return !ends.drawn || lineEnd->Draw(*this, ends.ends, *line, ends.shortened);
+    if (!ends.drawn) return true;
+    const StyleGuard withoutEffect(effect, GreNoEffect);
+    return lineEnd->Draw(*this, ends.ends, *line, ends.shortened);
 }
 
 // In device space it would lie right under the shapes.

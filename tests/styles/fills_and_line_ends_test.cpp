@@ -328,6 +328,35 @@ TEST(FillsAndLineEnds, ArrowheadsPointAlongTheirLine)
     EXPECT_GE(heightAt(10), 6); // the bar
 }
 
+TEST(FillsAndLineEnds, ShadowsOfArrowheadsLieBehindTheirLine)
+{
+    CStrokedLine wide;
+    wide.penSize = {3, 3};
+    CTransformEffect effect;
+    effect.matrix.tx = 4;
+    effect.fill = CSolidFill(GreRed).Clone();
+    effect.line = wide.Clone();
+    effect.line->SetFill(*effect.fill);
+    const auto draw = [&](const CEffectStyle& shadow) {
+        const Canvas canvas(40, 20);
+        CDCRenderContext context(canvas.dc);
+        CArrowheads heads(2);
+        heads.sizing.minSize = 12;
+        context.lineEnd.Borrow(&heads);
+        context.line.Borrow(&wide);
+        context.effect.Own(shadow.Clone());
+        context.outputFlags |= OUTPUT_LINE_ENDS;
+        const POINT line[] = {{2, 10}, {35, 10}};
+        EXPECT_TRUE(context.DrawPolyline(line, false));
+        return canvas.Picture();
+    };
+    const std::string plain = draw(*GreNoEffect);
+    std::string shaded = draw(effect);
+    EXPECT_NE(shaded, plain);
+    std::ranges::replace(shaded, 'r', '.');
+    EXPECT_EQ(shaded, plain);
+}
+
 // A path of several pieces looks like one line, whatever paints it.
 TEST(FillsAndLineEnds, ArrowheadsStandAtBothEndsOfAPath)
 {
