@@ -467,4 +467,26 @@ TEST(FillsAndLineEnds, RoundArrowheadsAreAsWideAsTheyAreTold)
     }
 }
 
+// Heads on lines that only grow across their direction don't grow into each other.
+TEST(FillsAndLineEnds, ArrowheadsKeepTheirShapeOnLinesThatAreStretched)
+{
+    const struct {
+        double sx, sy;
+        ANGLE10 direction;
+        double size;
+    } cases[] = {{4, 1, 0, 2000}, {4, 1, 900, 1000}, {1, 4, 0, 1000}, {-1, 4, 900, 2000}};
+    for (const auto& known : cases) {
+        CRenderContext context(RC_DC);
+        context.outputFlags = OUTPUT_BOUNDS;
+        const TransformLevel level(context, AFFINEMATRIX(known.sx, 0, 0, known.sy, 0, 0));
+        CArrowheads dot(0, 12);
+        dot.sizing.minSize = 1000;
+        EXPECT_TRUE(
+            dot.Draw(context, {1800, known.direction, {0, 0}, {0, 0}}, CSolidLine(), false));
+        const SIZE extent = GeoRectExtent(context.bounds);
+        EXPECT_NEAR(extent.cx, known.size, 5) << known.sx << ' ' << known.direction;
+        EXPECT_NEAR(extent.cy, known.size, 5) << known.sx << ' ' << known.direction;
+    }
+}
+
 } // namespace

@@ -12,6 +12,7 @@
 #include "model/arrowheads/arrowhead_drawing.h"
 #include "model/arrowheads/custom_arrowheads.h"
 #include "model/symbols/silent_drawing.h"
+#include "styles/arrowheads/arrowhead_places.h"
 
 #include <algorithm>
 #include <array>
@@ -28,40 +29,6 @@ bool HasDirections(const LINEENDS& ends)
 const CStrokedLine* AsStroked(const CLineStyle& line)
 {
     return line.kind == LINE_STROKED ? static_cast<const CStrokedLine*>(&line) : nullptr;
-}
-
-// The line as heads are drawn with it: without dashes, and with a pen that is measured on the page.
-std::unique_ptr<CLineStyle> HeadLine(const CLineStyle& line, const CRenderContext& context)
-{
-    std::unique_ptr<CLineStyle> copy = line.Clone();
-    copy->RemoveDashes();
-    if (line.kind != LINE_STROKED) return copy;
-    auto& stroked = static_cast<CStrokedLine&>(*copy);
-    if (!stroked.ScalesWithObject()) return copy;
-
-    LINEARMATRIX toPage = context.GetStackComposite();
-    ANGLE10 turn = 0;
-    XformIsOrthogonal(toPage, turn);
-    XformLinearRotate(toPage, -GeoAngleToRadians(turn));
-    POINT pen{stroked.penSize.cx, stroked.penSize.cy};
-    XformTransformVectors(toPage, std::span(&pen, 1));
-    const auto size = [](int32_t side) { return GeoSaturate(std::abs(int64_t{side})); };
-    stroked.penSize = {size(pen.x), size(pen.y)}; // a mirrored page turns them round
-    stroked.options &= uint8_t(~CStrokedLine::kScalesWithObject);
-    return copy;
-}
-
-// The ends as they lie on the page, whatever turns and bends the line.
-LINEENDS MapToPage(const LINEENDS& ends, const CRenderContext& context)
-{
-    const auto behind = [](POINT end, ANGLE10 direction) {
-        return POINT{GeoSaturate(int64_t{end.x} - GeoCos(direction)),
-                     GeoSaturate(int64_t{end.y} - GeoSin(direction))};
-    };
-    POINT points[] = {ends.first, behind(ends.first, ANGLE10(ends.startDirection)),
-                      behind(ends.last, ends.endDirection), ends.last};
-    CoordMapModelToPage(context, points);
-    return GeoPolylineEnds(points);
 }
 
 // How far an arrow's outline reaches over its tip.
@@ -102,10 +69,7 @@ void DrawSymbol(CRenderContext& context, const OwnedGroup& symbol)
     if (context.outputFlags & OUTPUT_ON) symbol->Draw(context, DRAW_NO_LINE_END);
 }
 
-// One end of a line on the page.
-struct PLACE {
-    POINT point;
-    ANGLE10 direction;
+struct PLACE : ARROWPLACE {
     bool isStart;
     int32_t pulledBack; // the line, for this head
 };
@@ -242,7 +206,7 @@ bool CCustomArrowheads::GetShortening(CRenderContext& context, const LINEENDS& e
 {
     atStart = atEnd = 0;
     if (!HasDirections(ends) || line.kind != LINE_STROKED || sizeFactor == 0) return true;
-    const std::unique_ptr<CLineStyle> headLine = HeadLine(line, context);
+    const std::unique_ptr<CLineStyle> headLine = ArrowheadMakeLine(line, context);
     const double width = GetLineWidth(*headLine, context);
     atStart = GetPullBack(start, *headLine, width);
     atEnd = GetPullBack(end, *headLine, width);
@@ -257,9 +221,14 @@ bool CCustomArrowheads::Draw(CRenderContext& context, const LINEENDS& ends, cons
     if (shortened) GetShortening(context, ends, line, atStart, atEnd);
 
     const SilentDrawing silent;
-    const std::unique_ptr<CLineStyle> headLine = HeadLine(line, context);
+    const std::unique_ptr<CLineStyle> headLine = ArrowheadMakeLine(line, context);
     const double width = GetLineWidth(*headLine, context);
-    const LINEENDS onPage = MapToPage(ends, context);
+    const auto place = [&](const ARROWHEADEND& head, POINT point, uint16_t direction) {
+        return ArrowheadFindPlace(context, point, ANGLE10(direction),
+                                  GetHeadSize(width) * head.lengthPercent * 0.01);
+    };
+    const ARROWPLACE first = place(start, ends.first, ends.startDirection);
+    const ARROWPLACE last = place(end, ends.last, uint16_t(ends.endDirection));
     const StyleGuard noLine(context.line, GreNoLine);
     const StyleGuard noLineEnd(context.lineEnd, GreNoLineEnd);
     const StyleGuard noFill(context.fill, GreNoFill);
@@ -267,9 +236,9 @@ bool CCustomArrowheads::Draw(CRenderContext& context, const LINEENDS& ends, cons
     const ExchangedStack page(context);
     CHeadPainter painter(context, *headLine, width, *this, shortened);
     if (start.IsThere()) {
-        painter.Draw(start, {onPage.first, ANGLE10(onPage.startDirection), true, atStart});
+        painter.Draw(start, {first, true, atStart});
     }
-    if (end.IsThere()) painter.Draw(end, {onPage.last, onPage.endDirection, false, atEnd});
+    if (end.IsThere()) painter.Draw(end, {last, false, atEnd});
     return true;
 }
 

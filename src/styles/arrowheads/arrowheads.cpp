@@ -11,6 +11,7 @@
 #include "geometry/transforms/affine_matrix.h"
 #include "storage/stream/chunk_stream.h"
 #include "styles/arrowheads/arrowhead_figures.h"
+#include "styles/arrowheads/arrowhead_places.h"
 
 #include <algorithm>
 #include <array>
@@ -62,6 +63,43 @@ void DrawFigure(CRenderContext& context, const ARROWEND& end, const CLineStyle& 
     if (figure.hasBar) context.DrawPolyline(place({{0, -100}, {0, 100}}), false);
 }
 
+// From the figure to where it stands.
+AFFINEMATRIX Place(const ARROWEND& head, const ARROWPLACE& place, double size, double side)
+{
+    const double scale = size / 200;
+    const double along = head.mirror & 2 ? -1 : 1, across = head.mirror & 1 ? 1 : -1;
+    AFFINEMATRIX placed(along, 0, 0, across, 0, 0);
+    XformScaleAbout(placed, {0, 0}, head.lengthPercent * scale / 100,
+                    head.widthPercent * scale / 100);
+    std::array corners{POINT{kArrowheadBox.left, kArrowheadBox.top},
+                       POINT{kArrowheadBox.right, kArrowheadBox.bottom}};
+    XformTransformPoints(placed, corners);
+    const double width = double(corners[1].x) - corners[0].x;
+    const double height = double(corners[1].y) - corners[0].y;
+    const POINT at = place.point;
+    placed.tx += at.x + width * along * head.offsetX / 100;
+    placed.ty += at.y + side * height * across * head.offsetY / 100;
+    XformRotateAbout(placed, {double(at.x), double(at.y)}, GeoAngleToRadians(place.direction));
+    XformRotateAbout(placed, {placed.tx, placed.ty}, GeoAngleToRadians(ANGLE10(head.angle)));
+    return placed;
+}
+
+bool IsMirrored(const LINEARMATRIX& toPage)
+{
+    return toPage.a * toPage.d < toPage.b * toPage.c;
+}
+
+// Whether circles become ovals on the page.
+bool Distorts(const CRenderContext& context)
+{
+    constexpr double kSlight = 1e-4;
+    const LINEARMATRIX& toPage = context.GetStackComposite();
+    const double area = std::abs(toPage.a * toPage.d - toPage.b * toPage.c);
+    const double squares =
+        toPage.a * toPage.a + toPage.b * toPage.b + toPage.c * toPage.c + toPage.d * toPage.d;
+    return context.HasMeshes() || squares - 2 * area > kSlight * squares;
+}
+
 } // namespace
 
 std::unique_ptr<CFillStyle> ArrowheadMakeFill(const ARROWHEADFIGURE& figure, const CLineStyle* line)
@@ -96,22 +134,23 @@ bool CArrowheads::Draw(CRenderContext& context, const LINEENDS& ends, const CLin
 {
     if (sizing.sizeFactor == 0) return true;
     const StyleGuard noLineEnd(context.lineEnd, GreNoLineEnd);
-    const double scale = GetHeadSize(line, sizing) / 200;
+    const double size = GetHeadSize(line, sizing);
     const auto draw = [&](const ARROWEND& head, POINT at, ANGLE10 direction, double side) {
-        const double along = head.mirror & 2 ? -1 : 1, across = head.mirror & 1 ? 1 : -1;
-        AFFINEMATRIX placed(along, 0, 0, across, 0, 0);
-        XformScaleAbout(placed, {0, 0}, head.lengthPercent * scale / 100,
-                        head.widthPercent * scale / 100);
-        std::array corners{POINT{kArrowheadBox.left, kArrowheadBox.top},
-                           POINT{kArrowheadBox.right, kArrowheadBox.bottom}};
-        XformTransformPoints(placed, corners);
-        const double width = double(corners[1].x) - corners[0].x;
-        const double height = double(corners[1].y) - corners[0].y;
-        placed.tx += at.x + width * along * head.offsetX / 100;
-        placed.ty += at.y + side * height * across * head.offsetY / 100;
-        XformRotateAbout(placed, {double(at.x), double(at.y)}, GeoAngleToRadians(direction));
-        XformRotateAbout(placed, {placed.tx, placed.ty}, GeoAngleToRadians(ANGLE10(head.angle)));
-        DrawFigure(context, head, line, placed);
+        if (!Distorts(context)) {
+            DrawFigure(context, head, line, Place(head, {at, direction}, size, side));
+            return;
+        }
+        const double shown = size * ArrowheadGetScale(context, direction);
+        const ARROWPLACE place =
+            ArrowheadFindPlace(context, at, direction, shown * head.lengthPercent / 100);
+        const std::unique_ptr<CLineStyle> pageLine = ArrowheadMakeLine(line, context);
+        ARROWEND onPage = head;
+        if (IsMirrored(context.GetStackComposite())) {
+            onPage.mirror ^= 1;
+            onPage.angle = uint16_t(3600 - head.angle % 3600);
+        }
+        const ExchangedStack page(context);
+        DrawFigure(context, onPage, *pageLine, Place(onPage, place, shown, side));
     };
     if (start.type != 0 && ends.startDirection != LINEENDS::kNone) {
         draw(start, ends.first, ANGLE10(ends.startDirection), 1);

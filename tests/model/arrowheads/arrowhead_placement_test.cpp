@@ -6,6 +6,7 @@
 #include "engine/styles/stroked_line.h"
 #include "geometry/shapes/line_ends.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "geometry/transforms/mesh_list.h"
 #include "model/arrowheads/custom_arrowheads.h"
 #include "model/shapes/rect_shape.h"
 #include "model/symbols/shape_symbol.h"
@@ -19,7 +20,7 @@ namespace
 
 // The bounds of the heads of a line on the page.
 RECT BoundsOfHeads(CCustomArrowheads& heads, const CLineStyle& line, POINT from, POINT to,
-                   const AFFINEMATRIX& transform = {})
+                   const XFORMENTRY& transform = {})
 {
     CRenderContext context(RC_DC);
     context.outputFlags = OUTPUT_BOUNDS;
@@ -146,6 +147,19 @@ TEST(ArrowheadPlacement, LinesReachTheirHeadsUnderTransforms)
                             {500, 750}),
                   plain);
     }
+}
+
+// An envelope bends the line in its middle, farther from the head than that is long.
+TEST(ArrowheadPlacement, HeadsStandAlongLinesThatAreBent)
+{
+    XFORMENTRY bent;
+    MESHWARP& mesh = MeshListGetAt(bent.meshes, 0);
+    MeshInit(mesh, {0, 0, 20000, 10000}, 2, 1, false);
+    for (POINT& point : mesh.grid)
+        point.y += point.x == 20000 ? 5000 : 0;
+    CCustomArrowheads head(0, 2);
+    ExpectNear(BoundsOfHeads(head, CSolidLine(), {0, 5000}, {20000, 5000}, bent),
+               BoundsOfHeads(head, CSolidLine(), {10000, 5000}, {20000, 10000}), 5);
 }
 
 } // namespace
