@@ -1,7 +1,5 @@
 #include "scene3d/render/polygon_split.h"
 
-#include "scene3d/geometry/face_normal.h"
-
 #include <algorithm>
 
 namespace
@@ -80,11 +78,22 @@ void AppendSegmentSide(std::vector<VEC3F>& points, const S3DPOLYGON& segment, co
 
 } // namespace
 
+// By its largest triangle, or nearly so: three neighbours on a curve are almost on one line.
 S3DPLANE S3dPolygonPlane(const S3DPOLYGONS& list, S3DPOLYGON& polygon)
 {
     const std::span<const VEC3F> points = list.GetCamera(polygon);
     if (!(polygon.flags & S3DPOLY_HAS_PLANE)) {
-        polygon.plane = S3dFaceNormal(points.size(), [&](size_t i) { return points[i]; });
+        const auto getLength = [](const VEC3F& v) { return S3dVecDot(v, v); };
+        VEC3F longest, normal;
+        for (const VEC3F& point : points) {
+            const VEC3F way = S3dVecSubtract(point, points[0]);
+            if (getLength(way) > getLength(longest)) longest = way;
+        }
+        for (const VEC3F& point : points) {
+            const VEC3F other = S3dVecCross(longest, S3dVecSubtract(point, points[0]));
+            if (getLength(other) > getLength(normal)) normal = other;
+        }
+        polygon.plane = normal;
         S3dVecScaleToUnitMax(polygon.plane);
         polygon.flags |= S3DPOLY_HAS_PLANE;
     }

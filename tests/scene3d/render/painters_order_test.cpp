@@ -56,6 +56,15 @@ TEST(PaintersOrder, ComparesPlanesWhenItIsExact)
     EXPECT_EQ(Draw(faces, true).substr(0, 8), "gggggggg");
 }
 
+// Rounding has moved the second point off the line between its neighbours.
+TEST(PaintersOrder, FindsThePlaneOfOutlinesThatBeginOnALine)
+{
+    const std::vector<FACE> faces{
+        Panel(kRed, 0, 4, -2, 2, 0, 0),
+        {kGreen, {{-4, -2, -30}, {0, -2, 20.01f}, {4, -2, 70}, {0, 9, 20}}}};
+    EXPECT_EQ(Draw(faces, true).substr(27, 8), ".ggggggg");
+}
+
 TEST(PaintersOrder, CutsFacesThatReachThroughEachOther)
 {
     const std::vector<FACE> faces{Panel(kRed, -4, 4, -2, 2, -20, 20),
