@@ -40,7 +40,13 @@ public:
     const VEC3F& GetBackward() const { return GetDerived().w; }           // from target to eye
     // Whether the eye sees the side of a face that its normal rises from. Both in the world.
     bool SeesFront(const VEC3F& point, const VEC3F& normal) const;
-    // In camera space. What lies behind the eye of a perspective has no place on the screen.
+    // Both of these in camera space. The eye of a perspective is at its origin, any other one is
+    // infinitely far up the z axis.
+    bool SeesSide(const VEC3F& point, const VEC3F& normal) const
+    {
+        return projection == S3DPROJ_PERSPECTIVE ? S3dVecDot(point, normal) < 0 : normal.z > 0;
+    }
+    // What lies behind the eye of a perspective has no place on the screen.
     bool IsAhead(const VEC3F& point) const
     {
         return projection != S3DPROJ_PERSPECTIVE || point.z < 0;

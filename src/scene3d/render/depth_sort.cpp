@@ -120,7 +120,10 @@ private:
 
     S3DPOLYGON& GetPolygon(size_t place) { return list.polygons[places[place].polygon]; }
     bool IsSegment(size_t place) { return GetPolygon(place).flags & S3DPOLY_SEGMENT; }
-    S3DPLANE GetPlane(size_t place) { return S3dPolygonPlane(list, GetPolygon(place)); }
+    S3DPLANE GetPlane(size_t place)
+    {
+        return S3dPolygonPlane(list, GetPolygon(place), state.camera);
+    }
 
     // Whether some of a's points lie behind the plane of b, or before it.
     bool ReachesBehind(size_t a, size_t b)

@@ -5,14 +5,6 @@
 namespace
 {
 
-bool AnyBeyond(std::span<const VEC3F> points, const S3DPLANE& plane, double sign, double tolerance)
-{
-    for (const VEC3F& point : points) {
-        if (sign * plane.GetDistance(point) > tolerance) return true;
-    }
-    return false;
-}
-
 // The point where the way from a to b meets the plane.
 VEC3F GetCrossing(const VEC3F& a, const VEC3F& b, double fromA, double fromB)
 {
@@ -79,7 +71,7 @@ void AppendSegmentSide(std::vector<VEC3F>& points, const S3DPOLYGON& segment, co
 } // namespace
 
 // By its largest triangle, or nearly so: three neighbours on a curve are almost on one line.
-S3DPLANE S3dPolygonPlane(const S3DPOLYGONS& list, S3DPOLYGON& polygon)
+S3DPLANE S3dPolygonPlane(const S3DPOLYGONS& list, S3DPOLYGON& polygon, const CS3dSceneRoot& camera)
 {
     const std::span<const VEC3F> points = list.GetCamera(polygon);
     if (!(polygon.flags & S3DPOLY_HAS_PLANE)) {
@@ -93,23 +85,23 @@ S3DPLANE S3dPolygonPlane(const S3DPOLYGONS& list, S3DPOLYGON& polygon)
             const VEC3F other = S3dVecCross(longest, S3dVecSubtract(point, points[0]));
             if (getLength(other) > getLength(normal)) normal = other;
         }
-        polygon.plane = normal;
+        polygon.plane = S3dVecScale(camera.SeesSide(points[0], normal) ? 1 : -1, normal);
         S3dVecScaleToUnitMax(polygon.plane);
         polygon.flags |= S3DPOLY_HAS_PLANE;
     }
     return {polygon.plane, S3dVecDot(polygon.plane, points[0])};
 }
 
-// The eye is at the origin of camera space.
-
 bool S3dAnyInFrontOfPlane(std::span<const VEC3F> points, const S3DPLANE& plane, double tolerance)
 {
-    return AnyBeyond(points, plane, plane.GetDistance({}) < 0 ? -1 : 1, tolerance);
+    return std::ranges::any_of(
+        points, [&](const VEC3F& point) { return plane.GetDistance(point) > tolerance; });
 }
 
 bool S3dAnyBehindPlane(std::span<const VEC3F> points, const S3DPLANE& plane, double tolerance)
 {
-    return AnyBeyond(points, plane, plane.GetDistance({}) > 0 ? -1 : 1, tolerance);
+    return std::ranges::any_of(
+        points, [&](const VEC3F& point) { return plane.GetDistance(point) < -tolerance; });
 }
 
 bool S3dSplitPolygon(S3DPOLYGONS& list, const S3DRENDERSTATE& state, const S3DPOLYGON& polygon,

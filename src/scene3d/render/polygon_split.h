@@ -9,7 +9,8 @@ struct S3DPLANE {
 
     double GetDistance(const VEC3F& point) const { return S3dVecDot(normal, point) - offset; }
 };
-S3DPLANE S3dPolygonPlane(const S3DPOLYGONS& list, S3DPOLYGON& polygon);
+// Its normal rises toward the eye.
+S3DPLANE S3dPolygonPlane(const S3DPOLYGONS& list, S3DPOLYGON& polygon, const CS3dSceneRoot& camera);
 
 // Whether some of the points lie on that side of the plane which the eye is on, or on the other;
 // by more than the tolerance.

@@ -65,6 +65,14 @@ TEST(PaintersOrder, FindsThePlaneOfOutlinesThatBeginOnALine)
     EXPECT_EQ(Draw(faces, true).substr(27, 8), ".ggggggg");
 }
 
+// The eye is infinitely far away: from the middle of the page it would see the wall's other side.
+TEST(PaintersOrder, HidesWhatLiesBehindSteepWallsInParallelProjection)
+{
+    const std::vector<FACE> faces{Panel(kRed, 5, 9, -6, 6, 400, -400),
+                                  Panel(kGreen, 2, 7, -6, 6, -50, -50)};
+    EXPECT_EQ(Draw(faces, true, false, {20, 12}).substr(0, 20), "............gggrrrr.");
+}
+
 TEST(PaintersOrder, CutsFacesThatReachThroughEachOther)
 {
     const std::vector<FACE> faces{Panel(kRed, -4, 4, -2, 2, -20, 20),
