@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <limits>
 
 namespace
 {
@@ -90,29 +91,34 @@ public:
         : list(list), state(state), places(places),
           tolerance(state.camera.GetDepthRange() * 0.00001), cutsLeft(places.size() * 10 + 1000)
     {
-        farthestFrom.resize(places.size());
-        RenewFarthest(0, places.size());
+        farthestFrom.resize(places.size(), std::numeric_limits<float>::quiet_NaN());
+        if (!places.empty()) RenewFarthest(0, places.size() - 1);
     }
 
     S3DSORTRESULT Run()
     {
-        size_t i = 0;
+        S3DSORTRESULT result = S3DSORT_DONE;
+        size_t i = 0, next = 1;
         for (uint32_t step = 1; i + 1 < places.size(); ++step) {
             if (step % 100 == 0 && !state.context.ContinueDrawing()) return S3DSORT_STOPPED;
-            const size_t k = FindConflict(i);
-            if (comparisonsLeft < 0) return S3DSORT_PARTLY;
+            const size_t k = FindConflict(i, next);
+            if (workLeft < 0 || cutsLeft == 0) return S3DSORT_PARTLY;
             if (k == kNone) {
                 ++i;
                 ++round;
             } else if (places[k].movedAt != round && GivesWay(i, k)) {
                 places[i].movedAt = round;
                 std::swap(places[i], places[k]);
-                RenewFarthest(i, k + 1);
-            } else if (!Cut(i, k)) {
-                return S3DSORT_PARTLY;
+                RenewFarthest(i, k);
+                RenewFarthest(i, i);
+            } else if (!Cut(i, k)) { // all others still find their places
+                result = S3DSORT_PARTLY;
+                next = k + 1;
+                continue;
             }
+            next = i + 1;
         }
-        return S3DSORT_DONE;
+        return result;
     }
 
 private:
@@ -135,31 +141,46 @@ private:
         return S3dAnyInFrontOfPlane(list.GetCamera(GetPolygon(a)), GetPlane(b), tolerance);
     }
 
-    // The first later face that might have to be drawn before this one.
-    size_t FindConflict(size_t i)
+    // The first face from `next` on that might have to be drawn before this one.
+    size_t FindConflict(size_t i, size_t next)
     {
         const PLACE& p = places[i];
-        for (size_t j = i + 1; j < places.size(); ++j) {
-            if (!(p.nearest - farthestFrom[j] >= tolerance) || --comparisonsLeft < 0) break;
+        const auto reach = float(p.nearest - tolerance);
+        size_t found = kNone, j = next;
+        for (; found == kNone && j < places.size() && farthestFrom[j] <= reach; ++j) {
             const PLACE& q = places[j];
-            if (p.nearest - q.farthest >= tolerance && p.low.x < q.high.x && q.low.x < p.high.x &&
-                p.low.y < q.high.y && q.low.y < p.high.y && IsConflict(i, j))
-                return j;
+            // Without branches, which nobody could foretell.
+            const bool isNear = (q.farthest <= reach) & (p.low.x < q.high.x) &
+                                (q.low.x < p.high.x) & (p.low.y < q.high.y) & (q.low.y < p.high.y);
+            if (isNear && (workLeft < 0 || IsConflict(i, j))) found = j; // or it ends here
         }
-        return kNone;
+        workLeft -= int64_t(j - next);
+        return found;
     }
 
     bool IsConflict(size_t i, size_t j)
     {
         const bool isLineP = IsSegment(i), isLineQ = IsSegment(j);
         if (isLineP && isLineQ) return false;
+        workLeft -= kComparedPlanes;
         if (!isLineP && !ReachesBehind(j, i)) return false;
         if (!isLineQ && !ReachesBefore(i, j)) return false;
-        const std::span<const POINT2F> p = list.GetScreen(GetPolygon(i));
-        const std::span<const POINT2F> q = list.GetScreen(GetPolygon(j));
-        comparisonsLeft -= int64_t(p.size() * q.size());
+        Shrink(i, p);
+        Shrink(j, q);
+        workLeft -= kComparedSides * int64_t(p.size() * q.size());
         return OutlinesCross(p, q) || (!isLineP && AnyInside(q, p)) ||
                (!isLineQ && AnyInside(p, q));
+    }
+
+    // Outlines that only touch hide nothing of each other.
+    void Shrink(size_t place, std::vector<POINT2F>& outline)
+    {
+        constexpr float kLess = 0.001f;
+        const POINT2F &low = places[place].low, &high = places[place].high;
+        const POINT2F middle{(low.x + high.x) / 2, (low.y + high.y) / 2};
+        outline.clear();
+        for (const POINT2F& p : list.GetScreen(GetPolygon(place)))
+            outline.push_back({p.x + (middle.x - p.x) * kLess, p.y + (middle.y - p.y) * kLess});
     }
 
     // Whether drawing them the other way round is right.
@@ -174,7 +195,7 @@ private:
         const bool cutsFirst = IsSegment(i) || (!IsSegment(k) && places[k].movedAt != round);
         const size_t cut = cutsFirst ? i : k;
         S3DPOLYGON pieces[2];
-        if (cutsLeft-- == 0) return false;
+        --cutsLeft;
         const S3DPLANE plane = GetPlane(cutsFirst ? k : i);
         if (!S3dSplitPolygon(list, state, GetPolygon(cut), plane, tolerance, pieces)) return false;
         if (pieces[1].farthest <= pieces[0].farthest) std::swap(pieces[0], pieces[1]);
@@ -188,20 +209,22 @@ private:
         list.polygons.push_back(pieces[1]);
         places[cut] = MakePlace(list, number);
         const auto next = places.begin() + ptrdiff_t(cut) + 1;
-        comparisonsLeft -= places.end() - next; // they move
+        workLeft -= places.end() - next; // they move
         places.insert(next, MakePlace(list, uint32_t(list.polygons.size() - 1)));
         farthestFrom.insert(farthestFrom.begin() + ptrdiff_t(cut) + 1, 0.0f);
-        RenewFarthest(i, cut + 2);
+        RenewFarthest(i, cut + 1);
+        RenewFarthest(i, cut);
         return true;
     }
 
-    // Changed places are those before `end`; the others are right.
-    void RenewFarthest(size_t begin, size_t end)
+    // After a place has changed: up to the first one that it makes no difference to.
+    void RenewFarthest(size_t first, size_t changed)
     {
-        for (size_t j = end; j-- > begin;) {
-            farthestFrom[j] = places[j].farthest;
-            if (j + 1 < places.size())
-                farthestFrom[j] = std::min(farthestFrom[j], farthestFrom[j + 1]);
+        for (size_t j = changed + 1; j-- > first; --workLeft) {
+            float farthest = places[j].farthest;
+            if (j + 1 < places.size()) farthest = std::min(farthest, farthestFrom[j + 1]);
+            if (farthest == farthestFrom[j]) return;
+            farthestFrom[j] = farthest;
         }
     }
 
@@ -209,11 +232,14 @@ private:
     const S3DRENDERSTATE& state;
     std::vector<PLACE>& places;
     std::vector<float> farthestFrom; // the farthest point of each place and those after it
+    std::vector<POINT2F> p, q;       // the outlines that are compared
     const double tolerance;
     uint32_t round = 1; // moves count until a face has found its place
-    // Damaged scenes may never come to an end.
+    // Damaged scenes may never come to an end. Work is in nanoseconds, and looking at a place in the
+    // order takes one.
+    static constexpr int64_t kComparedPlanes = 30, kComparedSides = 8;
     size_t cutsLeft;
-    int64_t comparisonsLeft = 1'000'000'000;
+    int64_t workLeft = 500'000'000;
 };
 
 } // namespace

@@ -16,9 +16,10 @@ struct FACE {
 
 // The letters of the picture, row by row.
 std::string Draw(const std::vector<FACE>& faces, bool exact, bool backward = false,
-                 SIZE size = {8, 4})
+                 SIZE size = {8, 4}, uint32_t projection = S3DPROJ_PARALLEL)
 {
     Stage stage(size.cx, size.cy);
+    stage.camera.SetProjection(projection);
     S3DRENDERSTATE state = stage.MakeState(S3DMODE_FLAT);
     CS3dPolygonRenderer renderer;
     state.polygons = &renderer;
@@ -27,7 +28,7 @@ std::string Draw(const std::vector<FACE>& faces, bool exact, bool backward = fal
         state.place.material = &paint;
         EXPECT_TRUE(S3dEmitPrimitive(state, {face.points, {0, 0, 1}, true}));
     }
-    EXPECT_TRUE(renderer.Sort(state, exact, true));
+    renderer.Sort(state, exact, true);
     EXPECT_TRUE(renderer.Draw(state, backward));
     return stage.canvas.Picture();
 }
@@ -71,6 +72,27 @@ TEST(PaintersOrder, HidesWhatLiesBehindSteepWallsInParallelProjection)
     const std::vector<FACE> faces{Panel(kRed, 5, 9, -6, 6, 400, -400),
                                   Panel(kGreen, 2, 7, -6, 6, -50, -50)};
     EXPECT_EQ(Draw(faces, true, false, {20, 12}).substr(0, 20), "............gggrrrr.");
+}
+
+// The green face and the blue one, which lies farther away, share an edge.
+TEST(PaintersOrder, KnowsOutlinesThatOnlyTouch)
+{
+    const std::vector<FACE> faces{{kRed, {{-4, -1, -400}, {0, 0, 0}, {0, 6, -200}, {-4, 5, -600}}},
+                                  {kGreen, {{-4, -1, -400}, {0, 0, 0}, {4, -3, 600}, {0, -4, 200}}},
+                                  {kBlue, {{0, -6, 200}, {0, 0, 0}, {4, -3, 600}, {4, -9, 800}}}};
+    const std::string picture = Draw(faces, true, false, {24, 16}, S3DPROJ_PERSPECTIVE);
+    EXPECT_EQ(picture.substr(size_t{25} * 12, 24), "............ggggg.......");
+}
+
+// The blue ones lie over each other in a circle, by less than a cut leaves.
+TEST(PaintersOrder, GoesOnWhereFacesCantBeCut)
+{
+    const std::vector<FACE> faces{{kBlue, {{5, 0, -50}, {-3, -1, 50}, {1, 4, 40}}},
+                                  {kBlue, {{0, 0, 30}, {-1, 0, -30}, {1, 1, -10}}},
+                                  {kBlue, {{-6, -3, -20}, {3, -3, 10}, {-1, 2, 20}}},
+                                  Panel(kRed, 0, 4, -2, 2, 160, 160),
+                                  Panel(kGreen, -4, 4, -2, 2, 130, 230)};
+    EXPECT_EQ(Draw(faces, true).substr(0, 8), "gggggggg");
 }
 
 TEST(PaintersOrder, CutsFacesThatReachThroughEachOther)
