@@ -1,5 +1,5 @@
 // How scenes turn. The root node takes the turn, about an axis that points into the picture, and
-// the symbol's own transform keeps to places and sizes, unless these are out of proportion.
+// the symbol's own transform keeps to places and sizes, unless the picture is squashed or framed.
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/point_algebra.h"
 #include "geometry/points/rectangles.h"
@@ -30,13 +30,15 @@ bool IsUpright(const XFORMENTRY& transform)
            XformClassifyEx(transform, ignored) <= XFORM_SCALE_TRANSLATION;
 }
 
-// Whether a square of the scene looks like one.
-bool IsInProportion(const XFORMENTRY& transform, const S3DVIEWPORT& viewport)
+// Whether the scene can turn within its picture: this isn't squashed, nor cut by a frame.
+bool TurnsInside(CSceneContent& content, const XFORMENTRY& transform)
 {
     constexpr double kUnseen = 0.01;
+    const S3DVIEWPORT& viewport = content.view.GetViewport();
     const double width = transform.a * std::fabs(double(viewport.halfWidth));
     const double height = transform.d * std::fabs(double(viewport.halfHeight));
-    return std::fabs(width - height) <= kUnseen * width;
+    return IsUpright(transform) && std::fabs(width - height) <= kUnseen * width &&
+           GeoRectIsEmpty(content.GetFrame());
 }
 
 double GetRatio(int64_t length, int64_t before)
@@ -54,13 +56,11 @@ void MoveMatrix(MATRIX4X3D& matrix, const VEC3F& offset)
 } // namespace
 
 // About the middle of the picture, so that the eye sees the scene from the same side; the symbol
-// then moves to where the turn takes that middle. Pictures out of proportion turn as a whole: the
-// scene alone would be squashed.
+// then moves to where the turn takes that middle. Else it turns as a whole, light and all.
 void CSceneSymbol::Rotate(DPOINT centre, ANGLE10 angle)
 {
     if (!content || !content->view.GetRoot()) return;
-    if (!IsUpright(transform) || !IsInProportion(transform, content->view.GetViewport()))
-        return CSymbol::Rotate(centre, angle);
+    if (!TurnsInside(*content, transform)) return CSymbol::Rotate(centre, angle);
     CSceneContent& own = *content.MakeUnique();
     TurnOnPage(own, own.view.GetCamera().GetEye(), angle);
     AFFINEMATRIX turn;
