@@ -510,13 +510,21 @@ TEST_F(ConvertedMetafiles, ShowPicturesInImagesAndMetafiles)
 }
 
 // Turned, and recorded and then made smaller: a third of a pixel high, and 70 pixels long.
-TEST_F(ConvertedMetafiles, KeepLinesThatAreThinBoxes)
+TEST_F(ConvertedMetafiles, KeepLinesThatAreThinBoxesAndPolygons)
 {
     constexpr int kSide = 100, kUnits = 20000;
     constexpr double kScale = double(kSide) / kUnits;
-    for (int top = 8000; top < 8200; top += 20) { // by tenths of a pixel
-        const HMETAFILE lines = Record([](HDC dc) { PatBlt(dc, 0, 0, 700, 3, PATCOPY); });
-        CMetafilePicture picture(lines, {1000, 1000}, {0, top, kUnits, top + kUnits});
+    constexpr void (*kLines[])(HDC) = {[](HDC dc) { PatBlt(dc, 0, 0, 700, 3, PATCOPY); },
+                                       [](HDC dc) {
+                                           const POINT line[] = {
+                                               {0, 0}, {700, 60}, {700, 63}, {0, 3}};
+                                           SelectObject(dc, GetStockObject(NULL_PEN));
+                                           Polygon(dc, line, 4);
+                                       }};
+    for (int i = 0; i < 20; ++i) {
+        const int top = 8000 + 10 * i; // by twentieths of a pixel
+        CMetafilePicture picture(Record(kLines[i % 2]), {1000, 1000},
+                                 {0, top, kUnits, top + kUnits});
         const auto draw = [&picture](HDC dc, const AFFINEMATRIX& view) {
             CDCRenderContext context(dc);
             context.SetWorldMatrix(view);

@@ -518,6 +518,34 @@ TEST(MetafilePlayer, UnderstandsRecordsThatOnlyOthersWrite)
     EXPECT_EQ(HandleCount(), before);
 }
 
+// Wherever they lie between the pixels.
+TEST(MetafilePlayer, ShowsThinPolygonsAsLinesButAreasOfThemAsTheyAre)
+{
+    constexpr int kUnits = 1000, kSide = 50; // pixels of 20 units
+    const auto play = [](std::initializer_list<int> tops, int thickness) {
+        const OwnedMetafile metafile(Record([&](HDC dc) {
+            SelectObject(dc, GetStockObject(NULL_PEN));
+            SelectObject(dc, GetStockObject(BLACK_BRUSH));
+            for (const int top : tops) {
+                const int end = top + 300, below = top + thickness;
+                const POINT strip[] = {{0, top}, {1000, end}, {1000, end + thickness}, {0, below}};
+                Polygon(dc, strip, 4);
+            }
+        }));
+        return PlayScaled(metafile, kUnits, kSide, kSide);
+    };
+    for (const int thickness : {8, 16, 24}) {
+        for (int top = 300; top < 320; top += 3) {
+            SCOPED_TRACE(testing::Message() << thickness << ' ' << top);
+            const std::string line = play({top}, thickness);
+            EXPECT_EQ(std::count(line.begin(), line.end(), '#'), kSide) << line;
+            const int second = top + thickness, third = second + thickness;
+            EXPECT_EQ(play({second, third + thickness, third, top}, thickness),
+                      play({top}, 4 * thickness));
+        }
+    }
+}
+
 // Other programs would show a box.
 TEST(MetafilePlayer, RecordsNothingThatChangesNothing)
 {

@@ -3,6 +3,7 @@
 #include "import/metafile/icon_mask.h"
 #include "import/metafile/metafile_reader.h"
 #include "import/node_converter.h"
+#include "model/symbol_makers.h"
 #include "model/symbols/group_symbol.h"
 
 #include <algorithm>
@@ -20,13 +21,13 @@ void JoinMasks(std::vector<IMPNODE>& nodes)
 
 } // namespace
 
-CSymbolRef ImpConvertMetafile(HMETAFILE metafile, SIZE extents, SIZE size, bool inPieces)
+CSymbolRef ImpConvertMetafile(HMETAFILE metafile, SIZE extents, SIZE size, uint32_t use)
 {
     constexpr double kSize = 480.0 / 2540; // objects come as if a unit were 1/480 inch
     std::vector<LOGFONTA> fonts;
     std::vector<IMPNODE> nodes;
-    if (!ImpReadMetafile(metafile, extents, size, fonts, nodes)) return {};
-    if (inPieces) JoinMasks(nodes);
+    if (!ImpReadMetafile(metafile, extents, size, fonts, nodes, use)) return {};
+    if (use & METAFILE_IN_PIECES) JoinMasks(nodes);
     OLDERTABLES tables;
     for (const LOGFONTA& font : fonts) {
         const char* const face = font.lfFaceName;

@@ -4,6 +4,5 @@
 #include "model/symbols/symbol.h"
 
 // A new group in which the picture's extents are so large, or null. Sizes below 0 tell that its
-// left or top comes last where it is shown. Images that will be drawn in pieces take in their
-// masks.
-CSymbolRef ImpConvertMetafile(HMETAFILE metafile, SIZE extents, SIZE size, bool inPieces);
+// left or top comes last where it is shown. Use: METAFILEUSE.
+CSymbolRef ImpConvertMetafile(HMETAFILE metafile, SIZE extents, SIZE size, uint32_t use);

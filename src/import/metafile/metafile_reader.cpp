@@ -9,6 +9,8 @@
 #include "import/metafile/inverted_areas.h"
 #include "import/metafile/metafile_state.h"
 #include "import/older_tables.h"
+#include "model/symbol_makers.h"
+#include "platform/metafile/thin_polygons.h"
 #include "platform/pixels/ternary_operations.h"
 #include "raster/packed_dib.h"
 
@@ -171,10 +173,12 @@ bool HasFilledGaps(const IMPNODE& node)
 class CMetafileReader
 {
 public:
-    CMetafileReader(SIZE extents, SIZE units, uint16_t objectLimit, std::vector<LOGFONTA>& fonts,
-                    std::vector<IMPNODE>& nodes)
+    CMetafileReader(std::span<const uint8_t> records, SIZE extents, SIZE units,
+                    uint16_t objectLimit, std::vector<LOGFONTA>& fonts, std::vector<IMPNODE>& nodes,
+                    uint32_t use)
         : state(extents, units, objectLimit, fonts), dc(state.GetDC()), isLeftLast(units.cx < 0),
-          isTopLast(units.cy < 0), nodes(nodes),
+          isTopLast(units.cy < 0), keepsWidths((use & METAFILE_RECORDED) != 0), nodes(nodes),
+          thinPolygons(records),
           invertedAreas(units, [this](IMPNODE&& node, const CMetafileClip& clip) {
               PlaceNode(std::move(node), clip);
           })
@@ -214,12 +218,6 @@ private:
     }
     void PlaceNode(IMPNODE&& node, const CMetafileClip& clip);
     bool MakeNode(const MetafileRecord& record, IMPNODE& node);
-    bool IsPlainFill() const // of figures
-    {
-        const METAFILETOOLS& tools = state.GetTools();
-        return tools.pen.lopnStyle == PS_NULL && tools.brush.lbStyle == BS_SOLID &&
-               GetROP2(dc) == R2_COPYPEN;
-    }
     bool MakeCall(uint16_t function, const MetafileRecord::Arguments& a, IMPNODE& node);
     bool MakeCompound(const MetafileRecord& record, IMPNODE& node);
     bool MakeText(const MetafileRecord& record, IMPNODE& node);
@@ -227,6 +225,8 @@ private:
     void AddFill(const MetafileRecord& record, size_t words);
     void AddFilledBox(const RECT& box, const LOGBRUSH& brush);
     void AddLineOrBox(const RECT& box, LOGBRUSH brush);
+    bool AddPlainPolygon();
+    bool AddThinPolygon();
     bool MakeDib(const MetafileRecord& record, size_t words, IMPNODE& node) const;
     bool MakeBitmap(const MetafileRecord& record, size_t words, IMPNODE& node) const;
     void MixInBrush(IMPNODE& node);
@@ -238,8 +238,10 @@ private:
     CMetafileState state;
     const HDC dc;
     const bool isLeftLast, isTopLast; // where the picture is shown
+    const bool keepsWidths;           // of lines that are thin polygons
     std::vector<IMPNODE>& nodes;
     std::vector<RECT> groupClip; // of the last node; none: it is no clipped group
+    ThinPolygons thinPolygons;
     CInvertedAreas invertedAreas;
     FlatBoxes flatBoxes;
     size_t placedLetters = 0;
@@ -288,12 +290,8 @@ bool CMetafileReader::MakeNode(const MetafileRecord& record, IMPNODE& node)
     case META_POLYGON:
     case META_POLYLINE:
         if (!ReadFigureRecord(record, points)) return false;
-        if (const std::optional<RECT> box = GetPolygonBox(points);
-            box && function == META_POLYGON && IsPlainFill()) {
-            AddLineOrBox(state.MapBox({box->left, box->top, box->right, box->bottom}),
-                         state.GetTools().brush);
-            return false;
-        }
+        if (function == META_POLYLINE) thinPolygons.NoteHairline(points);
+        if (function == META_POLYGON && AddPlainPolygon()) return false;
         state.MapPoints(points);
         return MakeFigure(points, function == META_POLYGON ? NODE_POLYGON : NODE_POLYLINE, node);
     case META_POLYPOLYGON:
@@ -429,10 +427,48 @@ void CMetafileReader::AddLineOrBox(const RECT& box, LOGBRUSH brush)
     AddNode(std::move(edge), state.GetTools().clip);
 }
 
+// Many programs draw lines as polygons, too, and fill them alone. False: it is another polygon.
+bool CMetafileReader::AddPlainPolygon()
+{
+    const METAFILETOOLS& tools = state.GetTools();
+    if (tools.pen.lopnStyle != PS_NULL || tools.brush.lbStyle != BS_SOLID ||
+        GetROP2(dc) != R2_COPYPEN)
+        return false;
+    const std::optional<RECT> box = GetPolygonBox(points);
+    if (!box) return AddThinPolygon();
+    AddLineOrBox(state.MapBox({box->left, box->top, box->right, box->bottom}), tools.brush);
+    return true;
+}
+
+// As a line, where it is one and no dot.
+bool CMetafileReader::AddThinPolygon()
+{
+    constexpr double kMostThickness = 1.5 * kDeviceUnits / kScreenResolution;
+    constexpr int32_t kFar = 1 << 15;
+    POINT ends[] = {{0, 0}, {kFar, kFar}};
+    state.MapPoints(ends);
+    const double across = (double(ends[1].x) - ends[0].x) / kFar;
+    const double down = (double(ends[1].y) - ends[0].y) / kFar;
+    const ThinPolygons::LINE* const line =
+        thinPolygons.FindLine(points, {across, down}, kMostThickness);
+    if (!line || line->length <= line->thickness) return false;
+    std::vector<POINT> middle;
+    for (const ThinPolygons::PLACE& place : line->middle)
+        middle.push_back({GeoRound(place.x + ends[0].x), GeoRound(place.y + ends[0].y)});
+    IMPNODE node;
+    if (!MakeFigure(middle, NODE_POLYLINE, node)) return false;
+    node.lineColor = state.GetTools().brush.lbColor;
+    if (keepsWidths) node.lineWidth = GeoRound(line->thickness);
+    node.isLineScaled = true;
+    AddNode(std::move(node), state.GetTools().clip);
+    return true;
+}
+
 bool CMetafileReader::MakeCompound(const MetafileRecord& record, IMPNODE& node)
 {
     std::vector<int> counts;
     if (!ReadFiguresRecord(record, points, counts)) return false;
+    if (counts.size() == 1 && AddPlainPolygon()) return false;
     state.MapPoints(points);
     node.type = NODE_COMPOUND;
     std::span<const POINT> rest = points;
@@ -648,14 +684,14 @@ void CMetafileReader::MoveToFirstPixel(IMPNODE& node) const
 } // namespace
 
 bool ImpReadMetafile(HMETAFILE metafile, SIZE extents, SIZE units, std::vector<LOGFONTA>& fonts,
-                     std::vector<IMPNODE>& nodes)
+                     std::vector<IMPNODE>& nodes, uint32_t use)
 {
     std::vector<uint8_t> bytes(GetMetaFileBitsEx(metafile, 0, nullptr));
     GetMetaFileBitsEx(metafile, uint32_t(bytes.size()), bytes.data());
     const std::optional<METAHEADER> header = ReadMetafileHeader(bytes);
     if (!header) return false;
-    CMetafileReader reader(extents, units, header->mtNoObjects, fonts, nodes);
     std::span<const uint8_t> rest = std::span(bytes).subspan(sizeof *header);
+    CMetafileReader reader(rest, extents, units, header->mtNoObjects, fonts, nodes, use);
     // Where a record is damaged, players stop too.
     while (const std::optional<MetafileRecord> record = MetafileRecord::Take(rest)) {
         if (record->Function() == META_EOF) break;

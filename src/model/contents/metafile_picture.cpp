@@ -48,6 +48,12 @@ bool CanPlay(const CRenderContext& context)
     return device && device->info.caps & DEVCAPS_PLAYS_METAFILES && !IsTakenApart(context);
 }
 
+bool IsRecorded(const CRenderContext& context)
+{
+    const COutputDevice* const device = context.GetDevice();
+    return device && device->info.kind == DEVKIND_METAFILE;
+}
+
 // The window of metafiles that set none. Pictures may tell no extents, or only their proportions,
 // below 0.
 SIZE GetWindowExtents(SIZE extents, const RECT& bounds)
@@ -80,9 +86,8 @@ std::optional<SIZE> FindViewport(std::span<const uint8_t> metafile)
 SIZE GetShownExtents(const CRenderContext& context, const RECT& bounds)
 {
     constexpr double kMost = 1 << 16;
-    const COutputDevice* const device = context.GetDevice();
-    const bool isRecorded = device && device->info.kind == DEVKIND_METAFILE;
-    const double ofPixel = 2540.0 / (isRecorded ? device->info.logPixelsX : kScreenResolution);
+    const double ofPixel =
+        2540.0 / (IsRecorded(context) ? context.GetDevice()->info.logPixelsX : kScreenResolution);
     const AFFINEMATRIX& view = context.GetModelToDevice();
     const double across = std::hypot(view.a, view.b);
     if (across == 0) return {0, 0};
@@ -104,12 +109,12 @@ SIZE GetShownExtents(const CRenderContext& context, const RECT& bounds)
 
 // The metafile in the place of its picture. Null: it can't be read.
 CSymbolRef MakeSymbols(HMETAFILE metafile, SIZE extents, SIZE shown, const RECT& bounds,
-                       bool inPieces)
+                       uint32_t use)
 {
     const double width = double(kUnitsOfExtent) * std::abs(shown.cx);
     const double height = double(kUnitsOfExtent) * std::abs(shown.cy);
     if (!SymMakers.convertMetafile || width == 0 || height == 0) return {};
-    const CSymbolRef group = SymMakers.convertMetafile(metafile, extents, shown, inPieces);
+    const CSymbolRef group = SymMakers.convertMetafile(metafile, extents, shown, use);
     if (!group) return {};
     group->Scale({0, 0}, (double(bounds.right) - bounds.left) / width,
                  (double(bounds.bottom) - bounds.top) / height);
@@ -159,8 +164,9 @@ bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
     if (context.outputFlags & OUTPUT_BOUNDS) MeasureBox(context, bounds);
     if (context.outputFlags & OUTPUT_ON) {
         const SIZE shown = GetShownExtents(context, bounds);
-        const CSymbolRef group =
-            MakeSymbols(metafile.get(), window, shown, bounds, IsTakenApart(context));
+        const uint32_t use =
+            IsTakenApart(context) * METAFILE_IN_PIECES | IsRecorded(context) * METAFILE_RECORDED;
+        const CSymbolRef group = MakeSymbols(metafile.get(), window, shown, bounds, use);
         // Players know no styles of groups around the picture.
         if (group) group->Draw(context, drawMask & ~(DRAW_NO_STYLES | DRAW_NO_FONT));
     }

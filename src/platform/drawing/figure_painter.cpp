@@ -300,6 +300,19 @@ void PaintPolyline(DeviceContext& context, std::span<const POINT> points, Figure
     PaintFigures(context, points, {&count, 1}, {&ends, 1}, false);
 }
 
+void PaintBrushLine(DeviceContext& context, std::span<const POINT> points)
+{
+    Surface* surface = context.Pixels();
+    if (!surface || points.empty()) return;
+    std::optional<Ink> ink = BrushInk(context, *surface, *context.state.brush);
+    if (!ink) return;
+    InkPainter brush(context, *surface, std::move(*ink), nullptr);
+    for (size_t i = 0; i < points.size(); ++i) {
+        const Hairline line(points[i], points[std::min(i + 1, points.size() - 1)]);
+        line.ForEachSpan(line.Visible(brush.Bounds()), brush);
+    }
+}
+
 // The pen paints what the brush leaves of the figure: a border of one pixel, or of the width of the
 // pen.
 void PaintBox(DeviceContext& context, const RECT& box, int cornerWidth, int cornerHeight)

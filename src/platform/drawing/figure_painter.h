@@ -20,6 +20,8 @@ enum class FigureEnds : uint8_t {
 void PaintPolygons(DeviceContext& context, std::span<const POINT> points,
                    std::span<const int> counts, std::span<const FigureEnds> ends = {});
 void PaintPolyline(DeviceContext& context, std::span<const POINT> points, FigureEnds ends);
+// As wide as a pixel, with the brush and the last pixel.
+void PaintBrushLine(DeviceContext& context, std::span<const POINT> points);
 // A box whose corners are cut by an ellipse of this full size.
 void PaintBox(DeviceContext& context, const RECT& box, int cornerWidth, int cornerHeight);
 

@@ -1,8 +1,9 @@
 // Playing metafiles: each record makes the call that it was made by. Records come from anywhere, so
 // one that lacks something is skipped, and the first whose size can't be ends the metafile.
 #include "platform/device/device_context.h"
+#include "platform/drawing/figure_painter.h"
 #include "platform/metafile/metafile_recorder.h"
-#include "platform/metafile/record_arguments.h"
+#include "platform/metafile/thin_polygons.h"
 #include "platform/pixels/blits.h"
 #include "platform/pixels/dib_transfer.h"
 #include "platform/pixels/raster_operations.h"
@@ -213,9 +214,10 @@ private:
 class Player
 {
 public:
-    Player(DeviceContext& context, const METAHEADER& header)
+    Player(DeviceContext& context, std::span<const uint8_t> metafile)
         : context(context), dc(static_cast<HDC>(context.handle)), savedBefore(context.saved.size()),
-          slots(header.mtNoObjects), atStart(context)
+          slots(ReadMetafileHeader(metafile)->mtNoObjects), atStart(context),
+          thinPolygons(metafile.subspan(sizeof(METAHEADER)))
     {
     }
 
@@ -227,6 +229,8 @@ private:
     void CreateObject(const MetafileRecord& record);
     void ForgetObject(uint32_t slot);
     void PlayPoints(const MetafileRecord& record);
+    bool PlayPlainPolygon();
+    bool PlayThinPolygon();
     void PlayPolyPolygon(const MetafileRecord& record);
     void PlayComment(const MetafileRecord& record);
     void PlayText(const MetafileRecord& record);
@@ -250,6 +254,7 @@ private:
     std::vector<POINT> points;
     BoxSides across, down;
     FlatBoxes flatBoxes;
+    ThinPolygons thinPolygons;
 };
 
 void Player::Play(const MetafileRecord& record)
@@ -351,26 +356,70 @@ void Player::ForgetObject(uint32_t slot)
 
 // ---- figures ----
 
-// Many programs draw lines as polygons, too, and fill them alone.
 void Player::PlayPoints(const MetafileRecord& record)
 {
     if (!ReadFigureRecord(record, points)) return;
-    const ContextState& state = context.state;
-    const bool isPolygon = record.Function() == META_POLYGON;
-    const bool isFill = isPolygon && !context.Recorder() && state.rop2 == R2_COPYPEN &&
-                        state.pen->record.lopnStyle == PS_NULL;
-    if (const std::optional<RECT> box = GetPolygonBox(points); box && isFill) {
-        return PlayBox({box->left, box->top, box->right - box->left, box->bottom - box->top},
-                       *state.brush, PATCOPY);
-    }
     const int count = int(points.size());
-    isPolygon ? Polygon(dc, points.data(), count) : Polyline(dc, points.data(), count);
+    if (record.Function() == META_POLYLINE) {
+        thinPolygons.NoteHairline(points);
+        Polyline(dc, points.data(), count);
+    } else if (!PlayPlainPolygon()) {
+        Polygon(dc, points.data(), count);
+    }
+}
+
+// Many programs draw lines as polygons, too, and fill them alone. False: it is another polygon.
+bool Player::PlayPlainPolygon()
+{
+    const ContextState& state = context.state;
+    if (context.Recorder() || state.rop2 != R2_COPYPEN || state.pen->record.lopnStyle != PS_NULL)
+        return false;
+    const std::optional<RECT> box = GetPolygonBox(points);
+    if (!box) return state.brush->record.lbStyle == BS_SOLID && PlayThinPolygon();
+    PlayBox({box->left, box->top, box->right - box->left, box->bottom - box->top}, *state.brush,
+            PATCOPY);
+    return true;
+}
+
+// As a line of one pixel, where it is one.
+bool Player::PlayThinPolygon()
+{
+    constexpr double kMostThickness = 1.5;
+    using PLACE = ThinPolygons::PLACE;
+    const CoordinateMapping& mapping = context.state.mapping;
+    const PLACE scale{double(mapping.viewportExtent.cx) / mapping.windowExtent.cx,
+                      double(mapping.viewportExtent.cy) / mapping.windowExtent.cy};
+    const ThinPolygons::LINE* const line = thinPolygons.FindLine(points, scale, kMostThickness);
+    if (!line) return false;
+    // Like boxes, which begin at the pixel that is nearest to their side, and end before one.
+    const double toFirstSide = (1 - line->thickness) / 2;
+    const PLACE origin{toFirstSide - mapping.windowOrigin.x * scale.x,
+                       toFirstSide - mapping.windowOrigin.y * scale.y};
+    const auto toPixel = [&](PLACE at, PLACE next) {
+        const double x = next.x - at.x, y = next.y - at.y;
+        const double part = 0.5 / std::max({std::abs(x), std::abs(y), 1.0});
+        return POINT{ClampToDevice(int64_t(std::floor(at.x + part * x + origin.x)) +
+                                   mapping.viewportOrigin.x),
+                     ClampToDevice(int64_t(std::floor(at.y + part * y + origin.y)) +
+                                   mapping.viewportOrigin.y)};
+    };
+    const std::vector<PLACE>& middle = line->middle;
+    points.clear();
+    for (const PLACE& place : middle)
+        points.push_back(toPixel(place, place));
+    if (points.size() > 1) {
+        points.front() = toPixel(middle[0], middle[1]);
+        points.back() = toPixel(middle.back(), middle[middle.size() - 2]);
+    }
+    PaintBrushLine(context, points);
+    return true;
 }
 
 void Player::PlayPolyPolygon(const MetafileRecord& record)
 {
     std::vector<int> counts;
     if (!ReadFiguresRecord(record, points, counts)) return;
+    if (counts.size() == 1 && PlayPlainPolygon()) return;
     PolyPolygon(dc, points.data(), counts.data(), int(counts.size()));
 }
 
@@ -482,7 +531,7 @@ try {
     const auto* found = HandleFindAs<Metafile>(metafile);
     if (!context || !found) return 0;
     const std::shared_ptr<const Metafile::Bytes> bytes = found->bytes;
-    Player player(*context, *ReadMetafileHeader(*bytes));
+    Player player(*context, *bytes);
     return ForEachRecord(*bytes, [&player](const MetafileRecord& record) {
         player.Play(record);
         return true;
