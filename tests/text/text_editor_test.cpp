@@ -600,8 +600,8 @@ TEST_F(TextEditing, GoesOnInLinkedFrames)
     EXPECT_TRUE(first->HasOverflow());
 }
 
-// Two frames on one page, the second moved and turned, and one on the next page, in the place of the
-// first.
+// Two frames on one page, the second moved and turned, and one on the next page where the first is
+// on its own.
 TEST_F(TextEditing, FindsTheLinkedFrameUnderTheMouse)
 {
     std::vector<TextRef> frames;

@@ -24,15 +24,17 @@ TELINEBOX WholeBox(const TELINE& line)
     return {start, start + line.lineWidth, turnBack(line.topY), turnBack(line.bottomY)};
 }
 
-// The next line that doesn't lie beside this one, behind a hole in the frame. Null where it begins
-// below what this one covers.
+// The next line below or above, where the two cover the same room. In a frame with a hole others
+// lie beside this one.
 const TELINE* FindOverlap(const TELINE& line, TELINE* TELINE::* next)
 {
     const TELINEBOX box = WholeBox(line);
+    const int64_t height = box.bottom - box.top;
     for (const TELINE* other = line.*next; other; other = other->*next) {
         const TELINEBOX covered = WholeBox(*other);
-        if (covered.top >= box.bottom || covered.bottom <= box.top) return nullptr;
-        if (covered.start <= box.end && covered.end >= box.start) return other;
+        const int64_t gap = std::max(covered.top - box.bottom, box.top - covered.bottom);
+        if (covered.start <= box.end && covered.end >= box.start) return gap < 0 ? other : nullptr;
+        if (gap > height) return nullptr;
     }
     return nullptr;
 }
