@@ -254,6 +254,39 @@ LXRDeferTextPositioning = 0
     unsetenv("QVX_SETTINGS");
 }
 
+TEST_F(OlderTexts, StayAlignedWhenTheirWordsChange)
+{
+    const RECT box{0, 0, 480, 80}, below{0, 80, 480, 160};
+    const OlderRuns runs = OlderRuns().Font(0, 0, 70).Words("42.50");
+    for (const uint32_t across : {0u, 1u, 2u}) {
+        for (const uint32_t down : {0u, 4u, 8u}) {
+            const OlderBytes object = OlderObject(5, kBox).Word(39, 70).Byte(51, across | down);
+            const OlderEntry line{box, runs, across}, second{below, runs, across};
+            const OlderDrawing drawings[] = {
+                OlderDrawing().Add(7, OlderBytes(object).Word(37, 5)).Add(8, "42.50"),
+                OlderDrawing().Add(7, OlderBytes(object).Word(37, 11)).Add(8, "42.50\n42.50"),
+                OlderDrawing().AddTextBlock(Object(), {line}, LINES_FREE, down),
+                OlderDrawing().AddTextBlock(Object(), {line, second}, LINES_FREE, down)};
+            for (const OlderDrawing& drawing : drawings) {
+                ASSERT_TRUE(Convert(drawing.bytes));
+                CSymbol& symbol = *list.begin();
+                const RECT old = symbol.GetBounds();
+                for (const char* words : {"1,242.50 each", "three\rlines\rof words"}) {
+                    SCOPED_TRACE(testing::Message() << across << " " << down << " "
+                                                    << &drawing - drawings << " " << words);
+                    Text()->SetText(words);
+                    symbol.Changed();
+                    const RECT box = symbol.GetBounds();
+                    const int left = box.left - old.left, right = box.right - old.right;
+                    const int top = box.top - old.top, bottom = box.bottom - old.bottom;
+                    EXPECT_NEAR(across == 0 ? left : across == 1 ? left + right : right, 0, 600);
+                    EXPECT_NEAR(down == 0 ? top : down == 4 ? top + bottom : bottom, 0, 600);
+                }
+            }
+        }
+    }
+}
+
 TEST_F(OlderTexts, StandOnOneLineHoweverTheyAreAligned)
 {
     const OlderRuns words = OlderRuns().Words("words");

@@ -386,15 +386,23 @@ TEST_F(TextEditing, MeasuresLabelsAsTheyLookWhileItIsOpen)
     font.flags |= FONT_UNDERLINE;
     label->SetFontRecord(&font);
     CTextSymbol symbol(label.Get());
-    const RECT closed = symbol.GetBounds();
-    {
-        const CTextEditor editor(*label);
-        const RECT open = symbol.GetBounds();
-        symbol.Changed();
-        EXPECT_EQ(symbol.GetBounds(), open);
-        EXPECT_NE(open, closed);
+    for (const bool isAligned : {false, true}) {
+        if (isAligned) {
+            label->SetAlignment(TEXTALIGN_RIGHT);
+            label->SetFitMode(TEXTFIT_ABOVE);
+            symbol.Changed();
+        }
+        const RECT closed = symbol.GetBounds();
+        {
+            const CTextEditor editor(*label);
+            const RECT open = symbol.GetBounds();
+            symbol.Changed();
+            EXPECT_EQ(symbol.GetBounds(), open);
+            EXPECT_NE(open, closed);
+        }
+        EXPECT_EQ(symbol.GetBounds(), closed);
+        EXPECT_FALSE(label->frame);
     }
-    EXPECT_EQ(symbol.GetBounds(), closed);
 }
 
 TEST_F(TextEditing, LeavesTheWordsOfALabelInTheirPlace)

@@ -217,6 +217,7 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
     }
     if (IsLabel(node, pieces)) {
         text->SetText(pieces[0].words);
+        ImpKeepAligned(*text, node.block->entries[0].alignment | node.block->alignment);
         return MakeRef<CTextSymbol>(text.Get());
     }
     const bool isOnPath = node.type == NODE_PATH_TEXT && !node.points.empty();
@@ -231,6 +232,7 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
     if (node.block->flags & NODETEXTBLOCK::VERTICAL) text->SetVertical();
     text->SetRuns(MakeRuns(pieces));
     KeepInBox(*text, size, node);
+    if (text->IsFrameless() && ImpIsLevel(node)) ImpKeepAligned(*text, node.block->alignment);
     if (isOnPath) SetPath(*text, node, tables);
     return MakeRef<CTextSymbol>(text.Get());
 }

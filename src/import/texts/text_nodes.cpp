@@ -120,6 +120,12 @@ CSymbolRef MakeSpreadText(const NODETEXT& source, const OLDERTABLES& tables, CDr
     return group;
 }
 
+int64_t GetFirstBaseline(const CDrawingText& text)
+{
+    const TELINE* const line = text.frame->block->firstLine;
+    return line ? int64_t{text.frame->rect.top} + line->y + line->shift : 0;
+}
+
 } // namespace
 
 uint32_t ImpToParagraphAlignment(uint8_t alignment)
@@ -137,6 +143,33 @@ uint8_t ImpFromParagraphAlignment(uint32_t alignment)
 {
     if (alignment == TEXTALIGN_LEFT) return 0;
     return alignment == TEXTALIGN_RIGHT ? ALIGN_RIGHT : ALIGN_CENTRE;
+}
+
+void ImpKeepAligned(CDrawingText& text, uint8_t alignment)
+{
+    const FONTREC& font = text.format.GetFont();
+    if (alignment == 0 || font.escapement != 0) return;
+    const uint8_t down = alignment & ALIGN_DOWN;
+    const auto fit = [&] {
+        if (down == ALIGN_MIDDLE) text.SetFitMode(TEXTFIT_MIDDLE);
+        if (down == ALIGN_BOTTOM) text.SetFitMode(TEXTFIT_ABOVE);
+    };
+    if (text.frame) { // its lines are aligned across
+        const int64_t top = GetFirstBaseline(text);
+        fit();
+        text.anchor.y = GeoSaturate(text.anchor.y + top - GetFirstBaseline(text));
+        text.PlaceFrameless();
+        return;
+    }
+    fit();
+    text.SetAlignment(ImpToParagraphAlignment(alignment));
+    const SIZE size = TxtGetTextExtent(text.GetText(), font);
+    const auto share = [](int32_t side, bool isMiddle, bool isEnd) {
+        return isMiddle ? side / 2 : isEnd ? side : 0;
+    };
+    text.anchor = {share(size.cx, text.GetAlignment() == TEXTALIGN_CENTRE,
+                         text.GetAlignment() == TEXTALIGN_RIGHT),
+                   share(size.cy, down == ALIGN_MIDDLE, down == ALIGN_BOTTOM)};
 }
 
 CSymbolRef ImpMakeText(const IMPNODE& node, const OLDERTABLES& tables)
@@ -175,6 +208,7 @@ CSymbolRef ImpMakeText(const IMPNODE& node, const OLDERTABLES& tables)
         const TEXTRUN run{lines, text->format};
         text->SetRuns({&run, 1});
     }
+    ImpKeepAligned(*text, source.alignment);
     return MakeRef<CTextSymbol>(text.Get());
 }
 

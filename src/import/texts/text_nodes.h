@@ -5,6 +5,8 @@
 #include "import/older_tables.h"
 #include "model/symbols/symbol.h"
 
+class CDrawingText;
+
 CSymbolRef ImpMakeText(const IMPNODE& node, const OLDERTABLES& tables); // null without letters
 // From where the text begins to where its alignment wants it, before it is turned. It may be
 // measured by its font alone.
@@ -22,6 +24,9 @@ enum : uint8_t {
 
 uint32_t ImpToParagraphAlignment(uint8_t alignment);
 uint8_t ImpFromParagraphAlignment(uint32_t alignment);
+// Of a text without a frame. Its letters stay where they are, and so will the end or the middle of
+// others.
+void ImpKeepAligned(CDrawingText& text, uint8_t alignment);
 // The way to go. Upright lines stay as high as they are where they begin at the top: those that
 // begin at the left are never moved.
 POINT ImpAlign(const RECT& box, const RECT& room, uint8_t alignment, bool isUpright);

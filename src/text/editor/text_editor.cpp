@@ -60,7 +60,7 @@ CTextEditor::CTextEditor(CDrawingText& edited, CRenderContext* context, const PO
 CTextEditor::~CTextEditor()
 {
     HideSelection();
-    if (text->ConvertToLabel()) {
+    if (text->ConvertToLabel(label.Get())) {
         MeasureAgain(*text);
     } else if (text->host) {
         text->host->DropUnusedStyles();
@@ -74,6 +74,7 @@ CTextEditor::~CTextEditor()
 bool CTextEditor::HasCaret()
 {
     if (!text->host) { // labels have their underlines elsewhere
+        label.Assign(new CDrawingText(*text));
         text->ConvertToRich();
         MeasureAgain(*text);
     }

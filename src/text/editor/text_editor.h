@@ -194,6 +194,7 @@ private:
     std::vector<POINT> GetPathHighlight(); // an outline, or the line of a caret
 
     const CRefHandle<CDrawingText> text;
+    CRefHandle<CDrawingText> label; // the text as it was, where it was one
     CRenderContext* const context;
     CRefHandle<CTextEngineHost> host;         // to which the selection belongs
     TESELECTION* selection = nullptr;         // the engine's, which keeps it over all changes

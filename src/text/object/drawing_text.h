@@ -72,8 +72,10 @@ public:
     bool WriteRecord(CDocStream& stream) override;
 
     // ---- text in the engine ----
-    void ConvertToRich();                        // a label; its letters stay where they are
-    bool ConvertToLabel();                       // false: it needs the engine
+    void ConvertToRich(); // a label; its letters stay where they are
+    // False: it needs the engine. So do lines that are aligned or fitted, unless they say what the
+    // label did that they were before.
+    bool ConvertToLabel(const CDrawingText* before);
     void SetRuns(std::span<const TEXTRUN> runs); // in place of the whole text
     // Single fields, in every run of all linked frames (whole_text_format.h). False: a letter's own
     // font is higher than the frame, and was refused.

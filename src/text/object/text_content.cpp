@@ -92,28 +92,33 @@ bool CDrawingText::SetText(std::string_view characters)
 }
 
 // A single line in a single style that a label can have.
-bool CDrawingText::ConvertToLabel()
+bool CDrawingText::ConvertToLabel(const CDrawingText* before)
 {
     if (!host) return true;
-    if (frameShape || IsOnPath() || IsLinked() || (fitMode != TEXTFIT_BELOW && fitMode != 0) ||
-        frame->block->mode.IsVertical()) {
-        return false;
-    }
+    if (frameShape || IsOnPath() || IsLinked() || frame->block->mode.IsVertical()) return false;
     std::vector<TESTYLE*> styles;
     TxtCheckMemory(TeGetChainStyleSet(Engine(), frame->block->content, styles));
     std::string characters = GetText();
-    if (styles.size() != 1 || !styles[0] || !IsPlainLine(characters) ||
+    const bool isSame = before && before->text == characters;
+    const bool isFitted = fitMode != TEXTFIT_BELOW && fitMode != 0;
+    if ((isFitted && !isSame) || styles.size() != 1 || !styles[0] || !IsPlainLine(characters) ||
         HasMarkedChars(*frame->block->content)) {
         return false;
     }
     const TEXTFORMAT& look = static_cast<const CTextStyle*>(styles[0])->format;
+    PARAFORMATREC plain;
+    if (isSame) plain.alignment = look.paragraph.alignment;
     if (look.paragraph.object || !look.paragraph.tabs.empty() || look.character.font ||
-        !look.paragraph.IsEqual({}) || !look.character.IsEqual({})) {
+        !look.paragraph.IsEqual(plain) || !look.character.IsEqual({})) {
         return false;
     }
     format = TEXTFORMAT(look);
     text = std::move(characters);
     LeaveEngine();
+    if (isSame) {
+        anchor = before->anchor;
+        anchorMode = before->anchorMode;
+    }
     return true;
 }
 
