@@ -259,11 +259,9 @@ void CoordMapDeviceToModelVectorRect(const COORDMAP& map, RECT& sizes)
 
 bool CoordMapBendsLines(const COORDMAP& map)
 {
-    const std::vector<XFORMENTRY>& entries = map.GetStack().entries;
-    const auto first = std::find_if(entries.rbegin(), entries.rend(), [](const XFORMENTRY& entry) {
-        return !MeshListIsEmpty(entry.meshes);
+    return std::ranges::any_of(map.GetStack().entries, [](const XFORMENTRY& entry) {
+        return MeshListBendsLines(entry.meshes);
     });
-    return first != entries.rend() && MeshListBendsLines(first->meshes);
 }
 
 void CoordMapShapeToDevice(const COORDMAP& map, SHAPEREC& shape, AFFINEMATRIX* rest, bool force)
@@ -271,10 +269,10 @@ void CoordMapShapeToDevice(const COORDMAP& map, SHAPEREC& shape, AFFINEMATRIX* r
     const bool throughStack = force || map.HasMeshes();
     if (throughStack) {
         const std::vector<XFORMENTRY>& entries = map.GetStack().entries;
-        bool refit = true; // only until the first meshes have bent the shape
+        bool refit = true; // only until lines have bent
         for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry) {
             ShapeTransformByEntry(shape, *entry, refit);
-            if (!MeshListIsEmpty(entry->meshes)) refit = false;
+            if (MeshListBendsLines(entry->meshes)) refit = false;
         }
     }
     const AFFINEMATRIX& matrix = throughStack ? map.GetPageToDevice() : map.GetModelToDevice();

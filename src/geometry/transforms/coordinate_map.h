@@ -107,7 +107,7 @@ void CoordMapPageToModelVectorRect(const COORDMAP& map, RECT& sizes);
 void CoordMapLogicalToModelVectorRect(const COORDMAP& map, RECT& sizes);
 void CoordMapDeviceToModelVectorRect(const COORDMAP& map, RECT& sizes);
 
-// Whether straight lines of shapes bend on their way: where the first envelope has curved cells.
+// Whether straight lines of shapes bend on their way: where an envelope has curved cells.
 bool CoordMapBendsLines(const COORDMAP& map);
 // With `rest`, the shape may stay on the way: mapping it by `rest` afterwards takes it to the
 // device. It then stays in model space, or in page space when there are meshes or with `force`.

@@ -7,6 +7,16 @@
 
 #include <algorithm>
 
+namespace
+{
+
+bool BendsLines(const MESHWARP& mesh)
+{
+    return mesh.curved && !mesh.grid.empty();
+}
+
+} // namespace
+
 bool MeshListIsEmpty(const MESHLIST& list)
 {
     return std::all_of(list.meshes.begin(), list.meshes.end(),
@@ -15,8 +25,7 @@ bool MeshListIsEmpty(const MESHLIST& list)
 
 bool MeshListBendsLines(const MESHLIST& list)
 {
-    const MESHWARP* const first = list.meshes.empty() ? nullptr : &list.meshes.front();
-    return first && first->curved && !first->grid.empty();
+    return std::ranges::any_of(list.meshes, BendsLines);
 }
 
 void MeshListAppend(MESHLIST& list, const MESHWARP& mesh)
@@ -57,7 +66,7 @@ void MeshListApplyToShape(const MESHLIST& list, SHAPEREC& shape, const AFFINEMAT
     if (list.meshes.empty()) ShapeTransform(shape, matrix);
     for (const MESHWARP& mesh : list.meshes) {
         MeshWarpShape(mesh, shape, matrix, refit);
-        refit = false; // the shape is fine enough now
+        if (BendsLines(mesh)) refit = false; // the shape is fine enough now
     }
 }
 

@@ -5,7 +5,7 @@
 #include "geometry/transforms/mesh_warp.h"
 
 bool MeshListIsEmpty(const MESHLIST& list); // also when no mesh has a grid
-// Whether the first one has curved cells. Those behind it only move points.
+// Whether one of them has curved cells. Others only move points.
 bool MeshListBendsLines(const MESHLIST& list);
 void MeshListAppend(MESHLIST& list, const MESHWARP& mesh);
 MESHWARP& MeshListGetAt(MESHLIST& list, uint32_t index); // past the end: a new mesh

@@ -309,6 +309,24 @@ TEST(CoordinateMap, OnlyPointsAndShapesFollowMeshes)
     EXPECT_EQ(PointText(shape.points), "2200,200");
 }
 
+// Of one symbol, or of a group and one within it.
+TEST(CoordinateMap, LinesBendBehindAFlatEnvelope)
+{
+    MESHWARP arch = Lattice({0, 0, 300, 300}, 1, 1, true);
+    arch.grid[1].y = arch.grid[2].y = -150;
+    const XFORMENTRY curved = WithMesh(arch), flat = WithMesh(Lattice({0, 0, 300, 300}));
+    const std::vector<POINT> points{{0, 0}, {300, 0}};
+    for (const bool isOneSymbol : {true, false}) {
+        COORDMAP map;
+        map.PushTransform(isOneSymbol ? XformEntryCompose(flat, curved) : curved);
+        if (!isOneSymbol) map.PushTransform(flat);
+        SHAPEREC line = ShapeInitPoints(SHAPE_POLYLINE, points, false);
+        CoordMapShapeToDevice(map, line);
+        EXPECT_TRUE(CoordMapBendsLines(map));
+        EXPECT_NEAR(std::ranges::min(line.points, {}, &POINT::y).y, -112, 3);
+    }
+}
+
 // Every function maps as the matrix of its two spaces does, and the way back leads back.
 TEST(CoordinateMap, LeadsFromEachSpaceToEachOther)
 {
