@@ -13,6 +13,7 @@
 #include "storage/stream/document_stream.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <utility>
 
@@ -36,10 +37,11 @@ POINT LatticePoint(const MESHWARP& mesh, uint32_t column, uint32_t row)
             GeoSaturate(LatticePosition(mesh.top, mesh.height, row, mesh.rows))};
 }
 
-// A place along one axis: the first grid line of its cell, and 1024ths of the cell from there.
+// A place along one axis: the first grid line of its cell, and which part of the cell lies before
+// it. Whole 1024ths of a wide cell would show as teeth.
 struct CellPosition {
     uint32_t line;
-    uint32_t fraction;
+    double part;
 };
 
 CellPosition LocateInMesh(int32_t value, int32_t origin, int32_t size, uint32_t cells,
@@ -54,31 +56,15 @@ CellPosition LocateInMesh(int32_t value, int32_t origin, int32_t size, uint32_t 
     if (cellLength == 0) return {line, 0};
     const int64_t inCell =
         std::clamp<int64_t>(value - LatticePosition(origin, size, line, lines), 0, cellLength);
-    return {line, uint32_t((cellLength / 2 + inCell * 1024) / cellLength)};
+    return {line, double(inCell) / double(cellLength)};
 }
 
-int32_t Lerp(int32_t a, int32_t b, uint32_t t)
+// How much each of the cell's grid lines counts there.
+std::array<double, 4> GetWeights(double part, bool curved)
 {
-    return int32_t(a + ((int64_t(b) - a) * t + 512) / 1024);
-}
-
-POINT Lerp(POINT a, POINT b, uint32_t t)
-{
-    return {Lerp(a.x, b.x, t), Lerp(a.y, b.y, t)};
-}
-
-// `cell`: the cell's points, row by row.
-POINT WarpBilinear(const POINT cell[4], uint32_t fx, uint32_t fy)
-{
-    return Lerp(Lerp(cell[0], cell[2], fy), Lerp(cell[1], cell[3], fy), fx);
-}
-
-POINT WarpBicubic(const POINT cell[16], uint32_t fx, uint32_t fy)
-{
-    POINT across[4];
-    for (int i = 0; i < 4; ++i)
-        across[i] = GeoBezierPointAt(fy, cell[i], cell[4 + i], cell[8 + i], cell[12 + i]);
-    return GeoBezierPointAt(fx, across[0], across[1], across[2], across[3]);
+    if (!curved) return {1 - part, part};
+    const auto [b0, b1, b2, b3] = GeoBernsteinCubic(part);
+    return {b0, b1, b2, b3};
 }
 
 // How many more cells reach a place that lies so far beyond the edge, as long as they are few.
@@ -228,17 +214,23 @@ void MeshWarpPoints(const MESHWARP& mesh, std::span<POINT> points, const AFFINEM
     }
     const bool mapped = !XformIsIdentity(matrix);
     const uint32_t side = mesh.curved ? 4 : 2;
-    POINT cell[16];
+    POINT line[4];
     for (POINT& point : points) {
-        const auto [column, fx] =
+        const auto [column, right] =
             LocateInMesh(point.x, mesh.left, mesh.width, mesh.cellsX, mesh.columns);
-        const auto [row, fy] = LocateInMesh(point.y, mesh.top, mesh.height, mesh.cellsY, mesh.rows);
+        const auto [row, down] =
+            LocateInMesh(point.y, mesh.top, mesh.height, mesh.cellsY, mesh.rows);
+        const auto across = GetWeights(right, mesh.curved), along = GetWeights(down, mesh.curved);
+        DPOINT sum{0, 0};
         for (uint32_t y = 0; y < side; ++y) {
-            const POINT* from = &mesh.grid[size_t(row + y) * mesh.columns + column];
-            std::copy_n(from, side, cell + y * side);
+            std::copy_n(&mesh.grid[size_t(row + y) * mesh.columns + column], side, line);
+            if (mapped) XformTransformPoints(matrix, {line, side});
+            for (uint32_t x = 0; x < side; ++x) {
+                sum.x += across[x] * along[y] * line[x].x;
+                sum.y += across[x] * along[y] * line[x].y;
+            }
         }
-        if (mapped) XformTransformPoints(matrix, {cell, side * side});
-        point = mesh.curved ? WarpBicubic(cell, fx, fy) : WarpBilinear(cell, fx, fy);
+        point = {GeoRound(sum.x), GeoRound(sum.y)};
     }
 }
 

@@ -74,6 +74,11 @@ TEST(MeshWarp, DisplacedPointsCarryTheInsideAlong)
     EXPECT_EQ(Warp(mesh, {{50, 50}}), "75,75");
     EXPECT_EQ(Warp(mesh, {{50, 50}}, Moved(1000, 0)), "1075,75");
 
+    for (const bool isCurved : {false, true}) { // to a unit, however wide it is
+        const MESHWARP wide = Lattice({0, 0, 300000, 300000}, 1, 1, isCurved);
+        EXPECT_EQ(Warp(wide, {{123456, 234567}}), "123456,234567");
+    }
+
     const MESHWARP curved = Lattice({0, 0, 600, 300}, 2, 1, true);
     EXPECT_EQ(curved.columns, 7u);
     EXPECT_EQ(curved.rows, 4u);
