@@ -108,6 +108,8 @@ void CRenderContext::DrawRecordedPath(GREPATH& drawn, const OPENENDS& ends)
     if (DrawsFrontFirst()) DrawLineEnds(ends);
     DRAWREC record;
     PrepareDraw(record, nullptr);
+    if (record.line->IsWide() && device->KnowsPixels())
+        record.fineLines = GreFindFineLines(*this, drawn);
     PathBakeTransforms(drawn);
     if (!(drawn.mode & PATH_FILLED)) record.fill = GreNoFill;
     SHAPELIST figures;
@@ -116,15 +118,17 @@ void CRenderContext::DrawRecordedPath(GREPATH& drawn, const OPENENDS& ends)
     if (!asPath || record.native != NATIVE_BOTH)
         ::PathToOutlines(drawn, figures, *device, !record.line->IsNone());
     if (isBare) GreJoinStrokes(figures, {}, *device, record.fill->rule == FILLRULE_WINDING);
+    record.shapes = &figures;
     if (asPath) {
         record.path = &drawn;
-        record.shapes = &figures;
         FillAndStroke(record, record.line->LiesUnderFill());
     } else {
         const StyleGuard outlined(line, record.line);
         const StyleGuard filled(fill, record.fill);
         const ValueGuard flags(outputFlags, outputFlags | OUTPUT_DEVICE_SPACE);
-        DrawShapes(figures);
+        const BoundsLevel level(boundsStack, kEmptyRect);
+        record.native = device->CanDrawNatively(record.fill, record.line, false);
+        FillAndStroke(record, DrawsFrontFirst() != record.line->LiesUnderFill());
     }
     if (!DrawsFrontFirst()) DrawLineEnds(ends);
 }

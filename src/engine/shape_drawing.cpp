@@ -26,18 +26,6 @@
 namespace
 {
 
-class BoundsLevel
-{
-public:
-    BoundsLevel(std::vector<RECT>& stack, const RECT& box) : stack(stack) { stack.push_back(box); }
-    BoundsLevel(const BoundsLevel&) = delete;
-    BoundsLevel& operator=(const BoundsLevel&) = delete;
-    ~BoundsLevel() { stack.pop_back(); }
-
-private:
-    std::vector<RECT>& stack;
-};
-
 // Tiles, hatches and the like are laid out over the bounds of what they fill.
 bool LaysOutByBounds(const CFillStyle& fill)
 {
@@ -248,7 +236,13 @@ void CRenderContext::PrepareDraw(DRAWREC& record, SHAPELIST* shapes)
     if (isBare && (TraceLetter(*this, *shapes) || PlaceDot(*this, *shapes))) return;
     const bool mayHaveStrokes = isBare && MayHaveStrokes(*shapes, *device);
     const SHAPELIST exact = mayHaveStrokes ? *shapes : SHAPELIST();
-    CoordMapShapeListToDevice(*this, *shapes);
+    const bool onPixels =
+        asksDevice ? device->KnowsPixels() : bool(outputFlags & OUTPUT_PIXEL_BOUNDS);
+    if (onPixels && record.line->IsWide()) {
+        record.fineLines = GreMapWideLines(*this, *shapes);
+    } else {
+        CoordMapShapeListToDevice(*this, *shapes);
+    }
     if (mayHaveStrokes)
         GreJoinStrokes(*shapes, exact, *device, record.fill->rule == FILLRULE_WINDING);
     if (asksDevice && RecordsDashes(*device, record)) {
@@ -271,7 +265,7 @@ bool CRenderContext::Stroke(DRAWREC& record)
         return DrawNatively(record);
     }
     HandStylesToDevice(*record.fill, *record.line);
-    return record.line->StrokeShapes(*this, *record.shapes);
+    return record.StrokeShapes(*this);
 }
 
 bool CRenderContext::Fill(DRAWREC& record)

@@ -54,7 +54,7 @@ void CRenderContext::MeasureShapes(SHAPELIST& shapes, const OPENENDS& ends)
     DRAWREC record;
     PrepareDraw(record, &shapes);
     if (record.line->IsWide()) {
-        record.line->StrokeShapes(*this, shapes);
+        record.StrokeShapes(*this);
     } else {
         RECT box = kEmptyRect;
         ShapeListGetBounds(shapes, box);
@@ -93,7 +93,8 @@ bool CRenderContext::MeasurePath(const GREPATH& finished, const OPENENDS& ends)
     if (drawn->IsWide()) {
         const StyleGuard current(line, drawn);
         const ValueGuard flags(outputFlags, outputFlags | OUTPUT_DEVICE_SPACE);
-        isMeasured = drawn->StrokeShapes(*this, shapes);
+        isMeasured = static_cast<CStrokedLine*>(drawn)->StrokeShapes(
+            *this, shapes, onPixels ? GreFindFineLines(*this, finished) : FINELINES());
     } else {
         if (!isWhole) {
             shapes.shapes.clear();

@@ -12,6 +12,7 @@
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "geometry/transforms/mesh_list.h"
 #include "picture_device.h"
 #include "platform/canvas.h"
 
@@ -336,6 +337,46 @@ TEST_F(ShapeDrawing, FitsPensToTheDevice)
     EXPECT_TRUE(ColorIsEqual(fitted->GetColor1(), GreBlack));
     wide.SetFill(*GreNoFill);
     EXPECT_EQ(wide.FitToDevice(context, nullptr)->kind, LINE_NONE) << "paints nothing";
+}
+
+// Through an envelope that bends nothing yet, or hundreds of points, lines go by places between
+// pixels. Their sides stay straight there, and as far apart as those of others.
+TEST_F(ShapeDrawing, KeepsTheSidesOfWideLinesSmooth)
+{
+    constexpr double kPixel = 100;
+    constexpr int kSide = 120, kEnd = 11000, kPen = 8;
+    XFORMENTRY envelope;
+    MeshListAppend(envelope.meshes, {});
+    MeshInit(envelope.meshes.meshes[0], {0, 0, kSide * 100, kSide * 100}, 1, 1, true);
+    CStrokedLine line;
+    line.penSize = {kPen * 100, kPen * 100};
+    for (const int32_t rise : {0, 1700, 4300}) {
+        for (const int32_t start : {3000, 3025, 3050, 3075}) {
+            const std::vector<POINT> ends{{1000, start}, {kEnd, start + rise}};
+            std::vector<POINT> points;
+            for (int32_t x = 1000; x <= kEnd; x += 50)
+                points.push_back({x, start + rise * (x - 1000) / (kEnd - 1000)});
+            for (const bool isBent : {true, false}) {
+                SCOPED_TRACE(testing::Message() << rise << ' ' << start << ' ' << isBent);
+                const Canvas canvas(kSide, kSide);
+                CDCRenderContext screen(canvas.dc);
+                screen.SetDeviceMatrix({1 / kPixel, 0, 0, 1 / kPixel, 0, 0});
+                const StyleGuard<CLineStyle> drawn(screen.line, &line);
+                const TransformLevel level(screen, isBent ? envelope : XFORMENTRY());
+                EXPECT_TRUE(screen.DrawPolyline(isBent ? ends : points, false));
+                int least = kSide, most = 0;
+                for (int x = 20; x < 100; ++x) {
+                    int height = 0;
+                    for (int y = 0; y < kSide; ++y)
+                        height += GetPixel(canvas.dc, x, y) == RGB(0, 0, 0);
+                    least = std::min(least, height);
+                    most = std::max(most, height);
+                }
+                EXPECT_GE(least, kPen);
+                EXPECT_LE(most, least + (rise != 0));
+            }
+        }
+    }
 }
 
 TEST_F(ShapeDrawing, DrawsFineLinesOverTheFillEvenWhereTheyLieUnderIt)

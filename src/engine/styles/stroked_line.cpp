@@ -233,12 +233,18 @@ public:
     }
 
     // A shape without extent is a dot, one without points nothing. False: the drawing ends here.
-    bool StrokeShape(const SHAPEREC& shape)
+    bool StrokeShape(const SHAPEREC& shape, std::span<const POINT> fineLine)
     {
         centre = shape;
         // Metafiles may be enlarged, and the fill of a spline may leave but a rim of its line.
         const bool hasFractions = IsOnPixels() || recorded.isUsed || shape.kind == SHAPE_BSPLINE;
-        const int32_t units = hasFractions && !IsStraight(shape) ? Enlarge(centre) : 1;
+        int32_t units = 1;
+        if (IsOnPixels() && !fineLine.empty()) {
+            centre.points.assign(fineLine.begin(), fineLine.end());
+            units = kFineUnits;
+        } else if (hasFractions && !IsStraight(shape)) {
+            units = Enlarge(centre);
+        }
         // Flat ones have become curves.
         const bool isArc = centre.kind == SHAPE_ARC && !centre.closed && !centre.pie;
         const bool hasOutline = IsStraight(shape) ? ShapeFlatten(centre) : ShapeToBezier(centre);
@@ -405,7 +411,8 @@ bool CStrokedLine::IsEqual(const CLineStyle& other) const
 }
 
 // The shapes, and the pen's size, are in device pixels.
-bool CStrokedLine::StrokeShapes(CRenderContext& context, const SHAPELIST& shapes)
+bool CStrokedLine::StrokeShapes(CRenderContext& context, const SHAPELIST& shapes,
+                                const FINELINES& fineLines)
 {
     COutlinePainter painter(context, *this, shapes);
     const StyleGuard lineGuard(context.line, GreNoLine);
@@ -416,8 +423,11 @@ bool CStrokedLine::StrokeShapes(CRenderContext& context, const SHAPELIST& shapes
     const ValueGuard ruleGuard(paint->rule, uint32_t(FILLRULE_WINDING));
     const ValueGuard flagGuard(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
 
-    return std::ranges::all_of(
-        shapes.shapes, [&painter](const SHAPEREC& shape) { return painter.StrokeShape(shape); });
+    for (size_t i = 0; i < shapes.shapes.size(); ++i) {
+        const std::span fineLine = i < fineLines.size() ? fineLines[i] : std::span<const POINT>();
+        if (!painter.StrokeShape(shapes.shapes[i], fineLine)) return false;
+    }
+    return true;
 }
 
 // More than five times the pen, which can grow by half on the way to whole pixels.

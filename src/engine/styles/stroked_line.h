@@ -1,6 +1,7 @@
 // The wide line: its outline is built by the wide-line stroker and painted with a fill.
 #pragma once
 
+#include "engine/fine_lines.h"
 #include "engine/styles/fill_style.h"
 #include "engine/styles/line_style.h"
 
@@ -14,7 +15,11 @@ public:
     CStrokedLine(const CStrokedLine& other);
     std::unique_ptr<CLineStyle> Clone() const override;
     bool IsEqual(const CLineStyle& other) const override;
-    bool StrokeShapes(CRenderContext& context, const SHAPELIST& shapes) override;
+    bool StrokeShapes(CRenderContext& context, const SHAPELIST& shapes) override
+    {
+        return StrokeShapes(context, shapes, {});
+    }
+    bool StrokeShapes(CRenderContext& context, const SHAPELIST& shapes, const FINELINES& fineLines);
     bool LiesUnderFill() const override { return options & kLiesUnderFill; }
     int32_t GetTipReach() const override;
     void RemoveDashes() override { dashPattern = 0; }

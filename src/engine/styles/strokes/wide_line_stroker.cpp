@@ -208,6 +208,7 @@ bool CWideLineStroker::Stroke(std::span<const POINT> points, bool closed, bool b
     if (points.empty()) return true;
     BeginRuns();
     isStraight = hasFractions && !isCurve;
+    isFine = isStraight && !bezier && units > 1;
     isWhole = IsMeasuring() || ShowsWhole(box, reach);
     if (isCurve) {
         StrokeCurve(closed);
@@ -226,7 +227,7 @@ double CWideLineStroker::GetJoinReach() const
 
 STROKEEDGES CWideLineStroker::GetEdges(const STROKEDIRECTION& along) const
 {
-    if (!isStraight)
+    if (!isStraight || isFine)
         return {pen.GetRimPoint(pen.GetLeftRim(along)), pen.GetRimPoint(pen.GetRightRim(along))};
     return pen.FindEdges(along);
 }
@@ -402,6 +403,7 @@ void CWideLineStroker::DrawVertices(size_t first, size_t end, bool smooth)
 // follow.
 void CWideLineStroker::DrawCurveVertices(size_t first, size_t end)
 {
+    const uint8_t corner = isFine ? join : uint8_t(JOIN_ROUND);
     FindCurveRims(first, end);
     for (size_t i = first; i < end && !IsStopped(); ++i) {
         const CURVERIM& rim = rims[i - first];
@@ -410,7 +412,7 @@ void CWideLineStroker::DrawCurveVertices(size_t first, size_t end)
             AddBoth(part[i], rim.right);
         } else {
             DrawJoin(part[i], pen.Look(part[i - 1], part[i]), pen.Look(part[i], part[i + 1]),
-                     rim.isSharp ? JOIN_ROUND : JOIN_BEVEL);
+                     rim.isSharp ? corner : uint8_t(JOIN_BEVEL));
         }
     }
 }
@@ -440,7 +442,7 @@ void CWideLineStroker::StrokePolyline(bool closed)
     const bool hasLength = vertices.size() > 1;
     const bool isRing = closed && hasLength && !isDashed;
     if (isRing) partCap = GetSeamCap();
-    Follow(false);
+    Follow(isFine);
     if (isRing) {
         const size_t last = part.size() - 1;
         const auto drawSeam = [&](size_t before, size_t at, size_t after) {
@@ -448,11 +450,11 @@ void CWideLineStroker::StrokePolyline(bool closed)
                      join);
         };
         drawSeam(std::max<size_t>(last - 1, 1), 0, 1);
-        DrawPart(GetSeamCap(), false);
+        DrawPart(GetSeamCap(), isFine);
         if (last == 1) drawSeam(0, 1, 0); // two points: the line turns back at both
         return FinishRing();
     }
-    if (part.size() > 1 || !hasLength) DrawPart(cap, false);
+    if (part.size() > 1 || !hasLength) DrawPart(cap, isFine);
     FinishOpen();
 }
 

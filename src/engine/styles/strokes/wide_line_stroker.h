@@ -16,7 +16,8 @@ public:
 
     // The points of a closed line end with the first one. Beziers are cubic, each beginning where
     // the last one ended; two or three points at the end make a line or a quadratic. False:
-    // EmitPolygon has stopped it. A pixel has so many units.
+    // EmitPolygon has stopped it. A pixel has so many units; polylines with more than one may have
+    // corners, but else they are curves.
     bool Stroke(std::span<const POINT> points, bool closed, bool bezier, int32_t units = 1);
 
 protected:
@@ -78,6 +79,7 @@ private:
 
     const bool onPixels;
     bool isStraight = false;               // and on pixels: the pen finds its edges
+    bool isFine = false;                   // a polyline between pixels, drawn as a curve
     bool isDashed = false, isWhole = true; // all of it shows
     size_t run = 0;                        // even ones are drawn
     double runLeft = 0;
