@@ -60,6 +60,10 @@ TEST_F(TextOutlines, KeepTheColoursOfTheirRuns)
         colors.push_back(ColorToColorRef(letter.GetFillStyle()->GetColor1()));
     const COLORREF blue = ColorToColorRef(GreBlue);
     EXPECT_EQ(colors, (std::vector{blue, blue, ColorToColorRef(GreRed)}));
+
+    text->SetRuns({{{" ", text->format}, {"o", red}}}); // one shape
+    EXPECT_TRUE(
+        SymTextToSymbol(CTextSymbol(text.Get()))->GetFillStyle()->IsEqual(*red.styles.fill));
 }
 
 TEST_F(TextOutlines, StayWhereTheTextStands)

@@ -8,6 +8,8 @@
 #include "model/symbols/shape_symbol.h"
 #include "model/symbols/text_object.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -78,8 +80,10 @@ CSymbolRef SymTextToSymbol(const CSymbol& symbol)
     });
     if (!isDone || outlines.contours.shapes.empty()) return {};
     const CSymbolRef letters = JoinLetters(outlines);
-    letters->SetLineStyle(text->GetLineStyle(), 0);
-    letters->SetFillStyle(text->GetFillStyle(), 0);
+    const auto hasLetters = [](const TEXTOUTLINES::RUN& run) { return run.end > 0; };
+    const TEXTOUTLINES::RUN& first = *std::ranges::find_if(outlines.runs, hasLetters);
+    letters->SetLineStyle(first.line.get(), 0);
+    letters->SetFillStyle(first.fill.get(), 0);
     if (!isInFrame) letters->SetTransform(symbol.GetTransform());
     return letters;
 }
