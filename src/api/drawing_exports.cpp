@@ -6,6 +6,7 @@
 #include "engine/engine_start.h"
 #include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
+#include "model/symbols/text_object.h"
 
 namespace
 {
@@ -61,6 +62,23 @@ bool DrawCurrentLayer(HDRAWING drawing, HDC dc, const RECT& target, uint32_t opt
                                                VIEW_STORED_SCALE, 100));
     const ShownItem shown(*layer);
     return layer->Draw(*context, DrawFlagsOf(options));
+}
+
+// Small letters are whole pixels wide: where a label fills the target, they may need more room than
+// they did on the page, and another pixel in the size that they get then.
+void MeasureLetters(DRAWINGVIEW& view, CRenderContext& context, CSymbol& symbol, const RECT& target,
+                    RECT& bounds)
+{
+    const CTextObject* const text = symbol.GetTextObject();
+    if (!text || !text->IsFrameless() || GeoRectIsEmpty(bounds)) return;
+    ApiShowView(context, ApiComputeViewMatrix(view, context, bounds, target, {0, 0},
+                                              VIEW_FIT | VIEW_CENTRE | VIEW_KEEP_STORED, 0));
+    const GroupLevels levels(context, view, symbol);
+    RECT measured = kEmptyRect;
+    symbol.ComputeBounds(context, measured, 0);
+    if (GeoRectIsEmpty(measured)) return;
+    bounds = measured;
+    bounds.right = GeoSaturate(bounds.right + int64_t(1 / context.GetPageToDevice().a));
 }
 
 } // namespace
@@ -135,9 +153,10 @@ int32_t DrawSymbol(HDRAWING drawing, HSYMBOL handle, HDC dc, const RECT* target,
         const CSymbolRef held(symbol); // the host may remove it
         HostContext context(dc);
         if (!context) return false;
-        const RECT bounds = ApiGetPlaceAlone(*view, *symbol);
+        RECT bounds = ApiGetPlaceAlone(*view, *symbol);
         const uint32_t drawFlags = DrawFlagsOf(options);
         const bool isStored = placement == VIEW_STORED_SCALE;
+        if (!isStored) MeasureLetters(*view, *context, *symbol, *target, bounds);
         const auto addContent = [&](CEdgeLines& lines) {
             const GroupLevels levels(*context, *view, *symbol);
             lines.Add(*symbol, drawFlags);

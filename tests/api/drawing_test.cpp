@@ -7,12 +7,14 @@
 #include "model/shapes/line_shape.h"
 #include "model/symbols/picture_symbol.h"
 #include "model/symbols/shape_list_symbol.h"
+#include "model/symbols/text_symbol.h"
 #include "model/thumbnails/thumbnail_set.h"
 #include "raster/raster.h"
 #include "storage/stream/chunk_stream.h"
 #include "storage/test_drawings.h"
 
 #include <algorithm>
+#include <cstring>
 #include <functional>
 #include <sys/stat.h>
 #include <vector>
@@ -358,6 +360,31 @@ TEST_F(HostDraws, FittedFiguresWhole)
         }
         RemoveSymbol(drawing, 2, 1, figure);
     }
+}
+
+// Letters of a few pixels are wider on the page than where they fill the target.
+TEST_F(HostDraws, SmallLabelsWhole)
+{
+    const CTextObjectRef words = SymNewText();
+    FONTREC font;
+    font.height = kInch / 100;
+    font.weight = 700;
+    std::strcpy(font.face, "Liberation Serif");
+    words->SetFontRecord(&font);
+    words->SetText("Illinois");
+    const HSYMBOL label = reinterpret_cast<HSYMBOL>(new CTextSymbol(words.Get()));
+    AppendSymbol(drawing, 1, 1, label);
+    const RECT room{50, 0, 250, 100};
+    PatBlt(dc, 0, 0, kWidth, kHeight, WHITENESS);
+    DrawSymbol(drawing, label, dc, &room, DRAWOPTION_OWN_STYLES, VIEW_FIT, 0);
+    int32_t left = kWidth, right = 0;
+    for (int32_t i = 0; i < kWidth * room.bottom; ++i) {
+        if (GetPixel(dc, i % kWidth, i / kWidth) == kWhite) continue;
+        left = std::min(left, i % kWidth);
+        right = std::max(right, i % kWidth + 1);
+    }
+    EXPECT_GE(left, room.left);
+    EXPECT_LE(right, room.right);
 }
 
 TEST_F(HostDraws, SingleLayersAndSymbols)
