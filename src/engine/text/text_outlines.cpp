@@ -196,6 +196,19 @@ bool GreDrawTextOutlines(CRenderContext& context, POINT position, std::span<cons
     return drawn;
 }
 
+void GreDrawLetterLines(CRenderContext& context, POINT position, std::span<const char> text,
+                        const int32_t* advances, uint16_t fontFlags, bool unrotated)
+{
+    const ValueGuard realised(context.realisedFont), searched(context.searchedFont);
+    const ValueGuard fontClass(context.fontClass);
+    const ValueGuard route(context.textRoute);
+    const ValueGuard flags(context.outputFlags, context.outputFlags & ~OUTPUT_BOUNDS);
+    GreSelectFont(context, true, 0);
+    COutlineCell cell(context, position, text, advances, unrotated);
+    if (fontFlags & FONT_UNDERLINE) cell.DrawLine(true, TEXT_LETTERS);
+    if (fontFlags & FONT_STRIKEOUT) cell.DrawLine(false, TEXT_LETTERS);
+}
+
 bool GreTextToShapes(CRenderContext& context, SHAPELIST& out, POINT origin,
                      std::span<const char> text, const int32_t* advances, bool asBeziers,
                      bool unrotated)

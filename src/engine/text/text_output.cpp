@@ -223,6 +223,13 @@ bool GreDrawText(CRenderContext& context, POINT position, std::span<const char> 
     bool outlines = NeedsOutlines(context, angle) ||
                     IsCut(context, position, text, advances, background, unrotated) ||
                     FailsOnPrinter(context, position, text, advances);
+    // Some programs show the letters of a metafile in white boxes where the font has lines.
+    constexpr uint16_t kLines = FONT_UNDERLINE | FONT_STRIKEOUT;
+    FONTREC& font = context.requestedFont;
+    const ValueGuard fontFlags(font.flags);
+    const uint16_t ownLines =
+        !outlines && context.GetDevice()->info.kind == DEVKIND_METAFILE ? font.flags & kLines : 0;
+    font.flags &= ~ownLines;
     const TEXTROUTE route = GreSelectFont(context, outlines, angle);
     if (route == TEXT_NOTHING) return true;
     outlines |= route == TEXT_AS_OUTLINES;
@@ -233,6 +240,9 @@ bool GreDrawText(CRenderContext& context, POINT position, std::span<const char> 
                                                background, unrotated, parts)
                          : DrawDeviceText(context, lines.pen, lines.line, lines.advances,
                                           background, anchor, angle, parts);
+        if (ownLines != 0 && parts & TEXT_LETTERS && context.outputFlags & OUTPUT_ON) {
+            GreDrawLetterLines(context, lines.pen, lines.line, lines.advances, ownLines, unrotated);
+        }
     }
     return drawn;
 }

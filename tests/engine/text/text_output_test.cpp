@@ -36,18 +36,21 @@ bool IsNear(const RECT& a, const RECT& b)
            std::abs(a.right - b.right) <= 1 && std::abs(a.bottom - b.bottom) <= 1;
 }
 
-// The text record: y, x, length, no options, letters.
-std::vector<uint16_t> FindTextRecord(HMETAFILE metafile)
+// The parameters of the last record of a kind.
+std::vector<uint16_t> FindRecord(HMETAFILE metafile, uint16_t function)
 {
     std::vector<uint16_t> words(GetMetaFileBitsEx(metafile, 0, nullptr) / 2);
     GetMetaFileBitsEx(metafile, uint32_t(words.size() * 2), words.data());
     constexpr size_t kHeader = sizeof(METAHEADER) / 2;
-    constexpr uint16_t kText = 0x0A32;
+    std::vector<uint16_t> found;
     for (size_t at = kHeader; at + 2 < words.size() && words[at] != 0; at += words[at]) {
-        if (words[at + 2] == kText) return {&words[at + 3], &words[at] + words[at]};
+        if (words[at + 2] == function) found.assign(&words[at + 3], &words[at] + words[at]);
     }
-    return {};
+    return found;
 }
+
+constexpr uint16_t kTextRecord = 0x0A32; // y, x, length, no options, letters
+constexpr uint16_t kFontRecord = 0x02FB; // five numbers, italic and underline, strikeout and so on
 
 // Tells who drew a text.
 class CPrinterLog : public COutputDevice
@@ -344,11 +347,38 @@ TEST(TextOutput, GoesIntoMetafilesAsText)
     recording.SetFontRecord(MakeFont(kBoxFont, 4));
     GreDrawText(recording, {1, 0}, std::string_view("Ag"), nullptr, nullptr, false);
     const HMETAFILE metafile = recording.DetachMetafile();
-    EXPECT_EQ(FindTextRecord(metafile), (std::vector<uint16_t>{0, 1, 2, 0, 'A' | 'g' << 8}));
+    EXPECT_EQ(FindRecord(metafile, kTextRecord),
+              (std::vector<uint16_t>{0, 1, 2, 0, 'A' | 'g' << 8}));
     const Canvas canvas(7, 5);
     PlayMetaFile(canvas.dc, metafile);
     EXPECT_EQ(canvas.Picture(), ".......\n.##....\n.##.#..\n.##.#..\n....#..\n");
     DeleteMetaFile(metafile);
+}
+
+// Other programs show letters whose font has lines in white boxes.
+TEST(TextOutput, DrawsTheLinesOfLettersInMetafilesItself)
+{
+    FONTREC font = MakeFont(kBoxFont, 40);
+    font.flags = FONT_UNDERLINE | FONT_STRIKEOUT;
+    const auto draw = [&](CRenderContext& context) {
+        context.SetLineStyle(GreNoLine, false);
+        context.SetFillStyle(GreBlackFill, false);
+        context.SetFontRecord(font);
+        GreDrawText(context, {2, 2}, std::string_view("Ag"), nullptr, nullptr, false);
+    };
+    CMetafileRenderContext recording(nullptr);
+    draw(recording);
+    const HMETAFILE metafile = recording.DetachMetafile();
+    const std::vector<uint16_t> recorded = FindRecord(metafile, kFontRecord);
+    ASSERT_GT(recorded.size(), 6u);
+    EXPECT_EQ(recorded[5] >> 8, 0);
+    EXPECT_EQ(recorded[6] & 0xFF, 0);
+    const Canvas played(60, 50);
+    PlayMetaFile(played.dc, metafile);
+    DeleteMetaFile(metafile);
+    TextCanvas canvas(60, 50);
+    draw(canvas.context);
+    EXPECT_EQ(played.Picture(), canvas.canvas.Picture());
 }
 
 TEST(TextOutput, GivesOutlinesAsShapes)
