@@ -21,7 +21,9 @@ namespace
 uint32_t CountColors(const GRADIENTAREA& area)
 {
     const uint32_t wanted = area.bandWidth < 5 ? 128 : area.bandWidth < 13 ? 64 : 32;
-    return std::min(wanted, 2 * uint32_t(area.mostBands));
+    if (area.contrast == 0) return wanted;
+    const SIZE extent = GeoRectExtent(area.bounds);
+    return std::clamp(uint32_t(2 * area.CountBands(std::min(extent.cx, extent.cy))), 32u, wanted);
 }
 
 int32_t GetStartAngle(const GRADIENTDEF& definition)

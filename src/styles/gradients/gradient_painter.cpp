@@ -44,14 +44,6 @@ int32_t ChooseBandWidth(const GRADIENTDEF& definition, const DEVICEINFO& info)
     return width ? width : kUsual;
 }
 
-// Who plays a metafile may enlarge it, but its bands cost room: there are as many as look smooth.
-int32_t CountMostBands(const GRADIENTDEF& definition, const DEVICEINFO& info)
-{
-    constexpr int kLeast = 16, kStep = 8; // between the colours of neighbours, of 255
-    if (!(info.caps & DEVCAPS_METAFILE) || !GreSettings.wmfAutomaticGradient) return INT32_MAX;
-    return std::max(GradientDefGetContrast(definition) / kStep, kLeast);
-}
-
 // Small shapes would show their start colour only, which may be that of the paper.
 int32_t CountFewestBands(const GRADIENTDEF& definition, const DEVICEINFO& info)
 {
@@ -269,6 +261,7 @@ bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& contex
     device->line = GreNoLine;
     device->rop2 = R2_COPYPEN;
 
+    const bool costsRoom = info.caps & DEVCAPS_METAFILE && GreSettings.wmfAutomaticGradient;
     POLYLIST outlines, traced;
     ShapeListToPolygons(shapes, outlines);
     if (&covered != &shapes) ShapeListToPolygons(covered, traced);
@@ -282,7 +275,7 @@ bool GradientDefFillShapes(const GRADIENTDEF& definition, CRenderContext& contex
                       .aspectX = info.aspectX ? info.aspectX : 1,
                       .aspectY = info.aspectY ? info.aspectY : 1,
                       .bandWidth = ChooseBandWidth(definition, info),
-                      .mostBands = CountMostBands(definition, info),
+                      .contrast = costsRoom ? std::max(GradientDefGetContrast(definition), 1) : 0,
                       .fewestBands = CountFewestBands(definition, info),
                       .takesImages = TakesImages(context, info),
                       .average = GradientDefGetAverage(definition)};
@@ -332,6 +325,17 @@ bool GRADIENTAREA::IsWithinReach(const RECT& corners) const
     return corners.left >= int64_t{kLowestCoordinate} + std::max(clipBox.left, bounds.left) &&
            corners.top >= int64_t{kLowestCoordinate} + std::max(clipBox.top, bounds.top) &&
            std::max(corners.right, corners.bottom) <= kHighestCoordinate;
+}
+
+// As many as look smooth, also enlarged: small steps between their colours, and smaller ones where
+// the bands are wide.
+int64_t GRADIENTAREA::CountBands(int64_t length, int32_t percent) const
+{
+    constexpr int64_t kFewest = 16, kStep = 8, kSmallStep = 4, kWide = 16;
+    const int64_t wanted = (length + bandWidth - 1) / bandWidth;
+    if (contrast == 0) return wanted;
+    const int64_t whenWide = std::min(length * percent / 100 / kWide, contrast / kSmallStep);
+    return std::min(wanted, std::max({kFewest, contrast / kStep, whenWide}) * 100 / percent);
 }
 
 // ---- what renderers paint with ----

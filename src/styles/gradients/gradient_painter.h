@@ -29,7 +29,7 @@ struct GRADIENTAREA {
     ANGLE10 turn;             // of the drawing on the device
     int32_t aspectX, aspectY; // of a pixel, never 0
     int32_t bandWidth;        // that is wanted
-    int32_t mostBands;        // from the start colour to the end colour, however long the way is
+    int32_t contrast;         // of the colours, where bands cost room; else 0
     int32_t fewestBands;      // however narrow they get
     bool takesImages;         // the device does, and shows them in the colours of a fill
     COLORVALUE average;       // that stands for all
@@ -37,6 +37,9 @@ struct GRADIENTAREA {
     // Whether the device takes polygons with such bounds as they are. Their corners may count from
     // the box, when that is composed in memory.
     bool IsWithinReach(const RECT& corners) const;
+
+    // Over this length. The way from the start colour to the end colour is so much of it.
+    int64_t CountBands(int64_t length, int32_t percent = 100) const;
 
     // A length along the other side of pixels, which need not be square.
     int32_t ToRows(int64_t columns) const { return GeoRound(double(columns) * aspectX / aspectY); }

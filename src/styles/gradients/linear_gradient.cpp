@@ -63,9 +63,8 @@ void CLinearGradientRenderer::DivideIntoBands(const GRADIENTDEF& definition, int
 {
     int64_t height = int64_t(level.bottom) - level.top + 1;
     const int32_t longerSide = std::max(startPercent, 100 - startPercent);
-    const int64_t wanted = std::min((height + area.bandWidth - 1) / area.bandWidth,
-                                    int64_t{area.mostBands} * 100 / longerSide);
-    int32_t count = int32_t(std::clamp<int64_t>(wanted, 1, kMostBands));
+    int32_t count =
+        int32_t(std::clamp<int64_t>(area.CountBands(height, longerSide), 1, kMostBands));
     if (startPercent == 50) count |= 1; // one in the middle
     if (count < area.fewestBands) {
         count = area.fewestBands;

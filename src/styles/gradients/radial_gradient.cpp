@@ -104,9 +104,7 @@ CRadialGradientRenderer::CRadialGradientRenderer(CRenderContext& context,
         for (const POINT& point : outline.points)
             reach = std::max<int64_t>(reach, GetDistance(point));
     }
-    const int64_t wanted =
-        std::min<int64_t>((reach + area.bandWidth - 1) / area.bandWidth, area.mostBands);
-    const int64_t count = std::clamp<int64_t>(wanted, area.fewestBands, kMostSteps);
+    const int64_t count = std::clamp<int64_t>(area.CountBands(reach), area.fewestBands, kMostSteps);
     std::vector<COLORVALUE> ramp = GradientDefColorRamp(definition, uint32_t(count));
     if (reach < 2 && count > 1) // the rings lie on one another
         std::ranges::fill(ramp, GradientDefGetAverage(definition));

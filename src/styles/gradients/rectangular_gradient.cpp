@@ -51,8 +51,7 @@ CRectGradientRenderer::CRectGradientRenderer(CRenderContext& context, const GRAD
     const int64_t middle = std::max<int64_t>(reach / (2 * area.fewestBands - 1), 2);
     const int64_t way = reach + std::min<int64_t>(middle, area.bandWidth / 2);
     const auto divideUp = [](int64_t a, int64_t b) { return (a + b - 1) / b; };
-    const int64_t wanted =
-        std::min({divideUp(way, area.bandWidth), int64_t{area.mostBands}, kMostRings});
+    const int64_t wanted = std::min(area.CountBands(way), kMostRings);
     const bool isSmall = wanted < area.fewestBands;
     stepX = std::max<int64_t>(isSmall ? way / area.fewestBands : divideUp(way, wanted), 1);
     const int64_t count = std::max<int64_t>(divideUp(way, stepX), 1); // wider rings are fewer

@@ -494,7 +494,7 @@ TEST_F(GradientDrawing, HasAsManyBandsInMetafilesAsLookSmooth)
     const struct {
         COLORVALUE end;
         int bands;
-    } cases[] = {{GreBlue, 32}, {ColorRGB(205, 0, 0), 16}};
+    } cases[] = {{GreBlue, 64}, {ColorRGB(205, 0, 0), 16}};
     for (const uint32_t type : {GRADIENT_LINEAR, GRADIENT_RADIAL, GRADIENT_RECTANGULAR}) {
         for (const auto& [end, bands] : cases) {
             const CGradientFill fill({.type = type, .centreY = 100, .start = GreRed, .end = end});
