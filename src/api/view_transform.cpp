@@ -2,7 +2,7 @@
 #include "api/view_transform.h"
 
 #include "engine/device/dc_state.h"
-#include "engine/device/output_device.h"
+#include "engine/device/gdi_device.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
@@ -36,6 +36,16 @@ POINT OffsetToCentre(const RECT& shown, const RECT& room)
     };
     return {offset(room.left, ApiWidth(room), shown.left, ApiWidth(shown)),
             offset(room.top, ApiHeight(room), shown.top, ApiHeight(shown))};
+}
+
+// Hosts that print a page in bands get patterns without seams.
+void SetBrushesOnPage(CRenderContext& context)
+{
+    const auto* const printer = dynamic_cast<const CGdiDevice*>(context.GetDevice());
+    if (!printer) return;
+    POINT corner{0, 0};
+    CoordMapModelToDevicePoint(context, corner);
+    SetBrushOrgEx(printer->GetDC(), corner.x, corner.y, nullptr);
 }
 
 } // namespace
@@ -121,6 +131,7 @@ void ApiShowView(CRenderContext& context, AFFINEMATRIX world)
         place(world.ty, context.GetDeviceMapping().d);
     }
     context.SetWorldMatrix(world);
+    if (context.GetDevice()->info.kind == DEVKIND_PRINTER) SetBrushesOnPage(context);
 }
 
 // Whatever the offset, the view has the same scale. Metafiles have no pixels.

@@ -9,9 +9,11 @@
 #include "model/symbols/shape_list_symbol.h"
 #include "model/symbols/text_symbol.h"
 #include "model/thumbnails/thumbnail_set.h"
+#include "platform/described_device.h"
 #include "raster/raster.h"
 #include "storage/stream/chunk_stream.h"
 #include "storage/test_drawings.h"
+#include "styles/patterns/pattern_fill.h"
 
 #include <algorithm>
 #include <cstring>
@@ -185,6 +187,35 @@ TEST_F(HostDraws, ScrolledPagesInOnePiece)
             EXPECT_TRUE(std::equal(moved, before.end(), after.begin())) << start.x << ' ' << way;
         }
     }
+}
+
+TEST_F(HostDraws, PrintedPatternsWithoutSeamsBetweenBands)
+{
+    SetCurrentPage(drawing, 2);
+    CShapeSymbol* const symbol = NewSymbol(NewSquare(0, 0), kBlue, "pattern");
+    const CPatternFill pattern(RasterMakeHatch(1, GreBlack, GreWhite), 100, false, true);
+    symbol->SetFillStyle(&pattern, 0);
+    AppendSymbol(drawing, 2, 1, reinterpret_cast<HSYMBOL>(symbol));
+    constexpr int32_t kDotsPerInch = 300, kBand = 100;
+    const auto print = [&](int32_t top, int32_t height) {
+        const DEVICEDESCRIPTION printer =
+            DescribeDevice(DT_RASPRINTER, {kDotsPerInch, height}, kDotsPerInch, 24);
+        const HDC band = CreateDescribedDC(&printer);
+        const RECT page{0, -top, kDotsPerInch, kDotsPerInch - top};
+        EXPECT_EQ(DrawPage(drawing, band, &page, nullptr, nullptr, DRAWOPTION_OWN_STYLES,
+                           VIEW_FIT | VIEW_CENTRE, 0),
+                  1);
+        std::vector<COLORREF> column;
+        for (int32_t y = 0; y < height; ++y)
+            column.push_back(GetPixel(band, kDotsPerInch / 2, y));
+        DeleteDC(band);
+        return column;
+    };
+    std::vector<COLORREF> inBands;
+    for (int32_t top = 0; top < kDotsPerInch; top += kBand)
+        std::ranges::copy(print(top, kBand), std::back_inserter(inBands));
+    EXPECT_EQ(inBands, print(0, kDotsPerInch));
+    EXPECT_GT(std::ranges::count(inBands, kWhite), kBand);
 }
 
 // Symbols that can't show are passed over; the outline of one that only touches the surface shows.

@@ -1,5 +1,6 @@
 // Blits: which pixel lands where, in which colour, through which operation.
 #include "canvas.h"
+#include "described_device.h"
 
 #include <gtest/gtest.h>
 
@@ -184,6 +185,38 @@ TEST(Blit, HatchesAndPatternsLieOnTheSurface)
     FillRect(canvas.dc, &box, brush);
     EXPECT_EQ(canvas.Picture(), ".cmycmy\n.rgbrgb\n.cmycmy\n");
     DeleteObject(brush);
+}
+
+// On finer devices all patterns would look grey. A chequer is meant to.
+TEST(Blit, DotsOfBrushesAreAsLargeAsOnAUsualScreen)
+{
+    constexpr int kSide = 16, kFiner = 3;
+    const DEVICEDESCRIPTION description =
+        DescribeDevice(DT_RASPRINTER, {kFiner * kSide, kFiner * kSide}, 300, 24);
+    const HDC printer = CreateDescribedDC(&description);
+    const Canvas tile(3, 2), chequer(2, 2);
+    Draw(tile.dc, {"rgb", "cmy"});
+    Draw(chequer.dc, {"rb", "br"});
+    const LOGBRUSH hatch{BS_HATCHED, kBlack, 5};
+    const struct {
+        HBRUSH brush;
+        int dot;
+    } cases[] = {{CreateBrushIndirect(&hatch), kFiner},
+                 {PatternBrush(tile.bitmap), kFiner},
+                 {PatternBrush(chequer.bitmap), 1}};
+    for (const auto& [brush, dot] : cases) {
+        const Canvas screen(kFiner * kSide, kFiner * kSide);
+        for (const HDC dc : {screen.dc, printer}) {
+            const RECT all{0, 0, kFiner * kSide, kFiner * kSide};
+            FillRect(dc, &all, brush);
+        }
+        for (int y = 0; y < kFiner * kSide; ++y) {
+            for (int x = 0; x < kFiner * kSide; ++x)
+                ASSERT_EQ(GetPixel(printer, x, y), GetPixel(screen.dc, x / dot, y / dot)) << dot;
+        }
+        DeleteObject(brush);
+    }
+    DeleteDC(printer);
 }
 
 TEST(Blit, TransparentHatchesLeaveTheirGaps)

@@ -198,7 +198,10 @@ void CGdiDevice::PlayMetafile(HMETAFILE metafile, const RECT& box, const RECT* f
     SetViewportExtEx(dc, extent.cx, extent.cy, nullptr);
     SetWindowOrgEx(dc, window.left, window.top, nullptr);
     SetWindowExtEx(dc, windowExtent.cx, windowExtent.cy, nullptr);
+    POINT brushes{0, 0};
+    GetBrushOrgEx(dc, &brushes);
     DcResetSettings(dc);
+    SetBrushOrgEx(dc, brushes.x, brushes.y, nullptr);
     for (const int object : {WHITE_BRUSH, BLACK_PEN, SYSTEM_FONT})
         SelectObject(dc, GetStockObject(object));
     PlayMetaFile(dc, metafile);

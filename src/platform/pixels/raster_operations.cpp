@@ -6,11 +6,14 @@
 #include "platform/pixels/pixel_conversion.h"
 
 #include <array>
+#include <cmath>
 
 namespace
 {
 
-constexpr int kChunk = 256; // pixels of a pattern handled at a time
+constexpr int kChunk = 256;      // pixels of a pattern handled at a time
+constexpr int kMostDots = 8;     // along a side of a pattern that is made of dots
+constexpr int kUsualScreen = 96; // dots to the inch
 
 int Modulo(int64_t value, int size)
 {
@@ -90,11 +93,22 @@ void FillSolid(Surface& surface, int y, int left, int right, uint32_t keep, uint
     }
 }
 
-void ReadTiles(const Surface& tile, PixelConversion* conversion, POINT origin, int x, int y,
+void ReadTiles(const Surface& tile, PixelConversion* conversion, const Ink& ink, int x, int y,
                int count, uint32_t* pixels)
 {
-    const int row = Modulo(int64_t{y} - origin.y, tile.height);
-    int column = Modulo(int64_t{x} - origin.x, tile.width);
+    const SIZE dot = ink.dot;
+    const int row = Modulo(int64_t{y} - ink.origin.y, tile.height * dot.cy) / dot.cy;
+    int column = Modulo(int64_t{x} - ink.origin.x, tile.width * dot.cx);
+    if (dot.cx > 1) {
+        std::array<uint32_t, kMostDots> dots;
+        tile.ReadPixels(0, row, tile.width, dots.data());
+        if (conversion) conversion->Convert({dots.data(), size_t(tile.width)});
+        for (int i = 0; i < count; ++i) {
+            pixels[i] = dots[size_t(column / dot.cx)];
+            if (++column == tile.width * dot.cx) column = 0;
+        }
+        return;
+    }
     int done = 0;
     while (done < count && done < tile.width) {
         const int run = std::min(count - done, tile.width - column);
@@ -106,6 +120,31 @@ void ReadTiles(const Surface& tile, PixelConversion* conversion, POINT origin, i
     for (int i = tile.width; i < count; ++i) {
         pixels[i] = pixels[i - tile.width];
     }
+}
+
+// Greys are meant to look so.
+bool IsChequer(const Surface& pattern)
+{
+    for (int y = 0; y < pattern.height; ++y) {
+        for (int x = 0; x < pattern.width; ++x) {
+            if (pattern.GetPixel(x, y) != pattern.GetPixel((x + y) % 2, 0)) return false;
+        }
+    }
+    return true;
+}
+
+// As on a usual screen: the finer dots of printers would make a grey of every pattern. Large ones
+// are images.
+SIZE FindDotSize(const DeviceContext& context, const Surface& pattern)
+{
+    const auto find = [&](int resolution) {
+        const double screens = double(context.driver->Capability(resolution)) / kUsualScreen;
+        return std::max(int(std::lround(screens)), 1);
+    };
+    const SIZE dot{find(LOGPIXELSX), find(LOGPIXELSY)};
+    const bool isPlain = std::max(dot.cx, dot.cy) == 1 ||
+                         std::max(pattern.width, pattern.height) > kMostDots || IsChequer(pattern);
+    return isPlain ? SIZE{1, 1} : dot;
 }
 
 // Hatches stand 8 pixels apart: here the pixels of their lines.
@@ -141,7 +180,11 @@ Ink HatchInk(const DeviceContext& context, const Surface& target, const LOGBRUSH
             if (mask) mask->SetPixel(u, v, isLine);
         }
     }
-    return {.pattern = std::move(pattern), .mask = std::move(mask), .origin = state.brushOrigin};
+    const SIZE dot = FindDotSize(context, *pattern);
+    return {.pattern = std::move(pattern),
+            .mask = std::move(mask),
+            .origin = state.brushOrigin,
+            .dot = dot};
 }
 
 // Pattern pixels are converted as they are painted: patterns may be far larger than figures.
@@ -152,8 +195,10 @@ Ink PatternInk(const DeviceContext& context, const Surface& target, const Brush&
         *brush.pattern, target, ResolveColor(context, state.textColor),
         ResolveColor(context, state.backgroundColor));
     if (conversion->IsIdentity()) conversion = nullptr;
-    return {
-        .pattern = brush.pattern, .conversion = std::move(conversion), .origin = state.brushOrigin};
+    return {.pattern = brush.pattern,
+            .conversion = std::move(conversion),
+            .origin = state.brushOrigin,
+            .dot = FindDotSize(context, *brush.pattern)};
 }
 
 } // namespace
@@ -180,7 +225,7 @@ std::optional<Ink> BrushInk(const DeviceContext& context, const Surface& target,
 void ReadInk(const Ink& ink, int x, int y, int count, uint32_t* pixels)
 {
     if (ink.pattern) {
-        return ReadTiles(*ink.pattern, ink.conversion.get(), ink.origin, x, y, count, pixels);
+        return ReadTiles(*ink.pattern, ink.conversion.get(), ink, x, y, count, pixels);
     }
     std::fill_n(pixels, count, ink.pixel);
 }
@@ -257,7 +302,7 @@ void SpanPainter::PaintTiles(int y, int left, int right)
     }
     surface.ReadPixels(left, y, count, targets.data());
     if (ink.mask) {
-        ReadTiles(*ink.mask, nullptr, ink.origin, left, y, count, visible.data());
+        ReadTiles(*ink.mask, nullptr, ink, left, y, count, visible.data());
     } else {
         visible.fill(1);
     }

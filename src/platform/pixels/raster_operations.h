@@ -23,6 +23,7 @@ struct Ink {
     std::shared_ptr<PixelConversion> conversion{}; // null: the pattern has the target's format
     std::shared_ptr<const Surface> mask{};         // one bit: pixels with 0 stay unpainted
     POINT origin{0, 0};                            // where the tiles begin
+    SIZE dot{1, 1};                                // how large a pixel of the pattern is
 };
 Ink SolidInk(const DeviceContext& context, const Surface& target, COLORREF color);
 // Nothing for a hollow brush. Hatches and one-bit patterns take the context's colours.
