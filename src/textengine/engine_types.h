@@ -169,6 +169,12 @@ enum : uint32_t { // frame kinds
     TE_FRAME_AUTO_WIDTH = 32,  // the width follows the longest line
 };
 
+enum TECROWD : uint8_t { // how much of a text its blocks show
+    TE_CROWD_NONE,       // all of it: words stay whole, and lines keep off large first letters
+    TE_CROWD_FULL,       // all of it, but only without these niceties
+    TE_CROWD_OVERFULL,   // not even then: so the lines keep off the letters, at least
+};
+
 enum : int32_t { // fit modes
     TE_FIT_CENTRE = 1,
     TE_FIT_NONE = 2,
@@ -185,7 +191,9 @@ struct TEBLOCK : TELINKED<TEBLOCK> {
     int32_t width = 0, height = 0;
     uint32_t frameKind = TE_FRAME_FIXED;
     int32_t fitMode = 0;
-    bool isFitted = false;                  // some of its lines are moved to the fit mode
+    bool isFitted = false;  // some of its lines are moved to the fit mode
+    bool takesRoom = false; // for words that stay whole, or for lines beside a large first letter
+    TECROWD crowd = TE_CROWD_NONE;          // the same in the whole chain
     std::shared_ptr<const TEREGION> region; // of frame kind TE_FRAME_REGION; never changed
     TERECT textBounds;                      // of all lines, each at least 1 wide; see TeTextBounds
     bool hasTextBounds = true;              // false: they must be gathered anew

@@ -72,6 +72,7 @@ TESTATUS TeLinkChains(TEINSTANCE& te, TEBLOCK& first, TEBLOCK& second)
     for (TEBLOCK* block = &second; block; block = block->next) {
         TeMarkBlockNodes(*block);
         TeDropBlockLines(te, *block, true);
+        block->crowd = first.crowd;
     }
     TENODE* content = second.content;
     TeInsertListAfter(first, second);

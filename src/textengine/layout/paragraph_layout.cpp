@@ -12,6 +12,15 @@ namespace
 
 // So many places in a row may be too narrow for any text before a block counts as full.
 constexpr int kMostEmptyPlaces = 1000;
+constexpr int kMostPassedPlaces = 20; // by a word that they don't hold as a whole
+
+struct PLACE { // before a line is laid out
+    TEBLOCK* block;
+    TELINESLOT slot;
+    TEFLOWSTATE state;
+    TEPARAGRAPHFLOW flow;
+    int emptyPlaces;
+};
 
 struct PARAGRAPH {
     TEINSTANCE& te;
@@ -102,8 +111,8 @@ struct PARAGRAPH {
         last = &line;
     }
 
-    // Answers whether the line, or at least a place without text, was laid out.
-    bool LayoutLine()
+    // Breaks the next line in the next place of the block. False when there is none for it.
+    bool FillNextPlace(TELINERESULT& result)
     {
         TakeStartStyle();
         const bool isBehindOther = slot.y != TE_START + 1;
@@ -113,16 +122,68 @@ struct PARAGRAPH {
         const TELINESLOT wanted = slot;
         if (!TeNextLineSlot(te, *block, slot, flow.lastKind, false, state)) return false;
 
-        const TEPARAGRAPHFLOW before = flow;
-        TELINERESULT result = TeBreakLine(te, node, *block, flow, slot);
+        result = TeBreakLine(te, node, *block, flow, slot);
         const bool isEmpty = IsEmptyPlace(result);
         const bool isTaller = !isEmpty && slot.step > wanted.step && isBehindOther;
-        if ((isEmpty && (!MayGetWider() || ++emptyPlaces > kMostEmptyPlaces)) ||
-            (isTaller && !MakeRoom(wanted, result))) {
-            flow = before;
+        if (isEmpty) return MayGetWider() && ++emptyPlaces <= kMostEmptyPlaces;
+        return !isTaller || MakeRoom(wanted, result);
+    }
+
+    void GoBackTo(const PLACE& place)
+    {
+        if (block != place.block) TeSetOrientation(te, *place.block);
+        block = place.block;
+        slot = place.slot;
+        state = place.state;
+        flow = place.flow;
+        emptyPlaces = place.emptyPlaces;
+    }
+
+    // Looks for a place that holds the whole word: two lines below the first one at most, or as near
+    // to the top of the next block. Stays there.
+    bool PassNarrowPlaces(const PLACE& first, TELINERESULT& result)
+    {
+        int64_t lowest = slot.y + 2 * int64_t(slot.step);
+        for (int passed = 1; passed <= kMostPassedPlaces; ++passed) {
+            flow = first.flow;
+            flow.lineNumber += passed;
+            flow.lastKind = TE_BREAK_WORD;
+            if (!FillNextPlace(result)) {
+                if (block != first.block || !block->next) return false;
+                block = block->next;
+                TeBeginBlockLayout(te, *block, state);
+                slot = {};
+                lowest = TE_END;
+                passed = -1;
+                continue;
+            }
+            if (lowest == TE_END) lowest = slot.y + 2 * int64_t(slot.step);
+            if (slot.y > lowest) return false;
+            if (!IsEmptyPlace(result) && !result.tearsWord) return true;
+        }
+        return false;
+    }
+
+    // Answers whether the line, or at least a place without text, was laid out.
+    bool LayoutLine()
+    {
+        const PLACE first{block, slot, state, flow, emptyPlaces};
+        TELINERESULT result;
+        bool hasPlace = FillNextPlace(result);
+        const bool isInWord = first.flow.lastKind == TE_BREAK_HYPHENATE;
+        if (hasPlace && result.tearsWord && !isInWord && flow.crowd == TE_CROWD_NONE) {
+            const bool isWhole = PassNarrowPlaces(first, result);
+            const bool isHere = block == first.block;
+            first.block->takesRoom |= isWhole;
+            if (!isWhole || !isHere) GoBackTo(first);
+            hasPlace = isWhole ? isHere : FillNextPlace(result);
+        }
+        if (!hasPlace) {
+            flow = first.flow;
             return false;
         }
-        if (!isEmpty) {
+        block->takesRoom |= flow.initial.cells > 0;
+        if (!IsEmptyPlace(result)) {
             emptyPlaces = 0;
             StoreLine(result);
         }
@@ -170,6 +231,7 @@ void TeLayoutParagraph(TEINSTANCE& te, TENODE& node, TELINE* previous, TEBLOCK*&
         return;
     }
     PARAGRAPH paragraph{te, node, block, state};
+    paragraph.flow.crowd = block->crowd;
     if (previous) {
         paragraph.last = previous;
         state.lastBaseline = TeLineBaseline(*previous); // this may be the first paragraph laid out

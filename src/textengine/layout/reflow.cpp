@@ -11,6 +11,9 @@
 namespace
 {
 
+// Where more cells are hidden, no text is laid out tighter to show them all.
+constexpr int64_t kMostGained = 1000;
+
 // The block whose lines are laid out at the moment.
 struct OPENBLOCK {
     TEINSTANCE& te;
@@ -44,14 +47,8 @@ bool IsInPlace(TEINSTANCE& te, const TENODE& node, const TELINE* previous)
     return TeLineBaseline(*line) == TeParagraphTop(te, *previous, node) + growth;
 }
 
-} // namespace
-
-void TeReflow(TEINSTANCE& te, TEBLOCK& block, TENODE* start, const TENODE* lastChanged)
+void ReflowNodes(TEINSTANCE& te, TEBLOCK& block, TENODE* start, const TENODE* lastChanged = nullptr)
 {
-    if (!te.reflowEnabled) {
-        block.flags |= TE_BLOCK_LAYOUT;
-        return;
-    }
     TeSetOrientation(te, block);
     OPENBLOCK open{te};
     bool mayBeLast = false;
@@ -73,11 +70,68 @@ void TeReflow(TEINSTANCE& te, TEBLOCK& block, TENODE* start, const TENODE* lastC
         }
     }
     open.Close();
+}
+
+void ReflowAll(TEINSTANCE& te, TEBLOCK& first, TECROWD crowd)
+{
+    for (TEBLOCK* block = &first; block; block = block->next) {
+        block->crowd = crowd;
+        block->takesRoom = false;
+    }
+    for (TENODE* node = first.content; node; node = node->next)
+        node->flags |= TE_NODE_CHANGED;
+    ReflowNodes(te, first, first.content);
+}
+
+// The cells that the blocks don't show, ends of paragraphs included. Counts no further than needed.
+int64_t CountHiddenCells(const TEBLOCK& first)
+{
+    const TEBLOCK* last = TeListLast(&first);
+    if (!last->firstLine) last = TePrevBlockWithLines(*last);
+    const TELINE* line = last ? last->lastLine : nullptr;
+    int64_t hidden = line && !line->lastInParagraph ? 1 + line->node->Length() - line->endCell : 0;
+    const TENODE* node = line ? line->node->next : first.content;
+    for (; node && hidden <= kMostGained; node = node->next)
+        hidden += 1 + node->Length();
+    return hidden;
+}
+
+// Whether another way to lay out the text may show more of it, or show it nicer.
+bool MayFitOtherwise(const TEBLOCK& first)
+{
+    const int64_t hidden = CountHiddenCells(first);
+    if (first.crowd != TE_CROWD_NONE && hidden == 0) return true;
+    if (hidden == 0 || (first.crowd == TE_CROWD_OVERFULL && hidden > kMostGained)) return false;
+    const TEBLOCK* block = &first;
+    while (block && !block->takesRoom)
+        block = block->next;
+    return block;
+}
+
+} // namespace
+
+void TeReflow(TEINSTANCE& te, TEBLOCK& block, TENODE* start, const TENODE* lastChanged)
+{
+    if (!te.reflowEnabled) {
+        block.flags |= TE_BLOCK_LAYOUT;
+        return;
+    }
+    ReflowNodes(te, block, start, lastChanged);
+    TEBLOCK& first = *TeListFirst(&block);
+    if (MayFitOtherwise(first)) {
+        for (const TECROWD crowd : {TE_CROWD_NONE, TE_CROWD_FULL, TE_CROWD_OVERFULL}) {
+            ReflowAll(te, first, crowd);
+            if (CountHiddenCells(first) == 0) break;
+        }
+    }
     TeListDamagedBlocks(te, block);
 }
 
 void TeMarkBlockNodes(TEBLOCK& block)
 {
+    if (const TEBLOCK* before = TePrevBlockWithLines(block)) {
+        TeBlockLastNode(*before)->flags |= TE_NODE_CHANGED; // may go on to this block sooner
+    }
     TENODE* first = TeBlockFirstNode(block);
     if (!first) { // the text that may flow into it
         const TEBLOCK* before = TePrevBlockWithLines(block);

@@ -79,6 +79,7 @@ void BreakWord(TEBREAKSTATE& state, size_t from, size_t to, bool fitsToHyphen)
 {
     if (BreakAtHyphenationPoints(state, from, to)) return;
     if (from != 0 || state.candidates[0].cell != state.start || fitsToHyphen) return;
+    state.tearsWord = true;
     CWordBreaker word(state, from, to);
     while (!word.IsFull() && word.Step())
         word.Mark(TE_CELL_BREAKMARK);

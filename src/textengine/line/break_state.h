@@ -63,6 +63,7 @@ struct TEBREAKSTATE {
     int64_t leftIndent = 0;
     uint16_t alignment = 0;
     bool mayHyphenate = true;
+    bool tearsWord = false; // between any two letters
     bool sawIndentMark = false;
     int64_t inkStart = 0; // how far em spaces of negative width move text back
     int64_t smallWidth = 0, overhang = 0, overTop = 0; // of small letters over others

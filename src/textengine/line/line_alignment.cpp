@@ -22,14 +22,18 @@ bool IsLeftAnchored(uint16_t alignment) // left and justified
     return alignment & 1;
 }
 
-// Beside an initial letter lines start behind it, until they lie below its bottom.
+// Beside an initial letter lines start behind it, until they lie below its bottom. In a full block
+// they rather take the room that an indented letter leaves before it than push out the last words.
 void IndentBesideInitial(TEBREAKSTATE& state, const TEBLOCK& block, TEPARAGRAPHFLOW& flow)
 {
     if (flow.initial.cells == 0) return;
-    if (flow.initialBlock == &block && flow.initial.bottom >= state.slot.y) {
-        state.leftIndent = std::max(state.leftIndent, int64_t(flow.initial.textX) - state.slot.x);
-    } else {
+    const int64_t indent = int64_t(flow.initial.textX) - state.slot.x;
+    if (flow.initialBlock != &block || flow.initial.bottom < state.slot.y) {
         flow.initial.cells = 0;
+    } else if (flow.crowd != TE_CROWD_FULL) {
+        state.leftIndent = std::max(state.leftIndent, indent);
+    } else if (state.slot.y != flow.lastBaseline) {
+        state.leftIndent += indent;
     }
 }
 
@@ -151,7 +155,7 @@ void TeSetUpLine(TEBREAKSTATE& state, const TEBLOCK& block, TEPARAGRAPHFLOW& flo
         if (isAtLeft) {
             flow.initial = TeSetupInitialLetter(
                 state.te, std::span(state.node.cells).first(size_t(state.node.Length())),
-                TeSaturate(slot.x + state.leftIndent), slot.y);
+                TeSaturate(slot.x + (flow.crowd == TE_CROWD_FULL ? 0 : state.leftIndent)), slot.y);
             flow.initialBlock = &block;
         }
         state.start = flow.initial.cells;

@@ -421,6 +421,7 @@ TELINERESULT TeBreakLine(TEINSTANCE& te, TENODE& node, const TEBLOCK& block, TEP
     result.kind = state.now.kind;
     result.count = state.now.cell - state.first;
     result.letterSpacing = state.letterSpacing;
+    result.tearsWord = state.tearsWord && state.IsHyphenated();
     MeasureLineBox(state, result);
     if (state.first == 0 && flow.initial.cells > 0) {
         AddInitialLetter(slot, flow.initial, result.inkRect);

@@ -16,6 +16,7 @@ struct TEPARAGRAPHFLOW {
     int32_t hyphenatedLines = 0; // in a row
     int32_t hangingIndent = 0;
     int32_t lastBaseline = TE_START;
+    TECROWD crowd = TE_CROWD_NONE; // as the block
     TEINITIALBOX initial;
     const TEBLOCK* initialBlock = nullptr;
 };

@@ -226,6 +226,38 @@ TEST(Frames, SetNoLineOverAnotherWhereHighLettersStandBesideHoles)
     }
 }
 
+// They go on to a place that is wide enough, as long as that pushes out no other word.
+TEST(Frames, KeepWordsWhole)
+{
+    const struct {
+        const char* words;
+        SIZE next; // frame
+        const char* lines;
+    } cases[] = {
+        {"open now", {}, "open now|"},
+        {"open now and then", {}, "open now |and then|"},
+        {"open now and then too", {}, "op|en |now and |then too|"},
+        {"open now and then too", {9, 1000}, "open now |and then |/too|"},
+        {"our restaurant", {}, "our |re|staurant|"}, // nowhere wide enough
+        {"now and then restaurant", {10, 1000}, "now |and |then |/restaurant|"},
+        {"now and then restaurant", {9, 1000}, "now |and |then |restaura|/nt|"},
+    };
+    for (const auto& test : cases) {
+        CFlowingText text({"x"});
+        TEBLOCK& pointed = text.AddBlock(9, 5500);
+        PICTURE picture(4, "...###...");
+        picture.resize(11, "#########");
+        pointed.frameKind = TE_FRAME_REGION;
+        pointed.region = std::make_shared<TEREGION>(RegionOf(picture, 500, 1));
+        if (test.next.cx > 0) text.AddBlock(test.next.cx, test.next.cy);
+        EXPECT_EQ(text.Layout(), test.next.cx > 0 ? "x|/" : "x|");
+        text.SetText(0, test.words);
+        EXPECT_EQ(text.Layout(), test.lines) << test.words;
+        text.SetText(0, "open now");
+        EXPECT_EQ(text.Layout(), test.next.cx > 0 ? "open now|/" : "open now|");
+    }
+}
+
 TEST(Frames, FindRoomInRegions)
 {
     const TEREGION region = RegionOf({"..####....####", "..####....####", "..############",
