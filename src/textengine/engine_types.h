@@ -170,9 +170,10 @@ enum : uint32_t { // frame kinds
 };
 
 enum TECROWD : uint8_t { // how much of a text its blocks show
-    TE_CROWD_NONE,       // all of it: words stay whole, and lines keep off large first letters
-    TE_CROWD_FULL,       // all of it, but only without these niceties
-    TE_CROWD_OVERFULL,   // not even then: so the lines keep off the letters, at least
+    // All of it: words stay whole, lines keep off large first letters, upright ones keep to shapes.
+    TE_CROWD_NONE,
+    TE_CROWD_FULL,     // all of it, but only without that
+    TE_CROWD_OVERFULL, // not even then: only words are torn
 };
 
 enum : int32_t { // fit modes
@@ -183,6 +184,11 @@ enum : int32_t { // fit modes
     TE_FIT_SPREAD = 5,
 };
 
+struct TETURNEDREGION { // for the lines of vertical text
+    std::shared_ptr<const TEREGION> source, region;
+    int32_t blockWidth = 0;
+};
+
 struct TEBLOCK : TELINKED<TEBLOCK> {
     TEBLOCK() : TELINKED(TE_KIND_BLOCK) {}
 
@@ -191,14 +197,15 @@ struct TEBLOCK : TELINKED<TEBLOCK> {
     int32_t width = 0, height = 0;
     uint32_t frameKind = TE_FRAME_FIXED;
     int32_t fitMode = 0;
-    bool isFitted = false;  // some of its lines are moved to the fit mode
-    bool takesRoom = false; // for words that stay whole, or for lines beside a large first letter
+    bool isFitted = false;                  // some of its lines are moved to the fit mode
+    bool takesRoom = false;                 // for what TE_CROWD_FULL does without
     TECROWD crowd = TE_CROWD_NONE;          // the same in the whole chain
     std::shared_ptr<const TEREGION> region; // of frame kind TE_FRAME_REGION; never changed
-    TERECT textBounds;                      // of all lines, each at least 1 wide; see TeTextBounds
-    bool hasTextBounds = true;              // false: they must be gathered anew
-    TERECT damageRect;                      // changed since the last damage list
-    TERECT changedExtent;                   // of the lines marked since then
+    TETURNEDREGION turned;
+    TERECT textBounds;         // of all lines, each at least 1 wide; see TeTextBounds
+    bool hasTextBounds = true; // false: they must be gathered anew
+    TERECT damageRect;         // changed since the last damage list
+    TERECT changedExtent;      // of the lines marked since then
     TENODE* content = nullptr; // first node of the text, the same in every block of a chain
     TESTYLE* defaultStyle = nullptr;
     int32_t chainIndex = 0; // place in the chain, from 0

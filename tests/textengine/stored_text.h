@@ -13,13 +13,15 @@
 
 constexpr int32_t kRegionGrid = 10; // no line is narrower
 
-// 40 wide and 8000 high, with a hole in its middle.
-inline std::shared_ptr<const TEREGION> RegionWithHole()
+// 40 wide and 8000 high, with a hole in its middle; for vertical text the other way round.
+inline std::shared_ptr<const TEREGION> RegionWithHole(bool isVertical = false)
 {
     TEREGION hole{kRegionGrid, {}, {}};
     auto region = std::make_shared<TEREGION>(hole);
-    EXPECT_EQ(TeRegionFromRect(*region, {0, 0, 40, 8100}), TE_OK);
-    EXPECT_EQ(TeRegionFromRect(hole, {15, 2400, 10, 2400}), TE_OK);
+    const TERECT all = isVertical ? TERECT{0, 0, 8000, 40} : TERECT{0, 0, 40, 8100};
+    const TERECT middle = isVertical ? TERECT{3200, 15, 2400, 10} : TERECT{15, 2400, 10, 2400};
+    EXPECT_EQ(TeRegionFromRect(*region, all), TE_OK);
+    EXPECT_EQ(TeRegionFromRect(hole, middle), TE_OK);
     EXPECT_EQ(TeRegionSubtract(*region, hole, *region), TE_OK);
     return region;
 }

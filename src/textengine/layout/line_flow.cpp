@@ -76,6 +76,16 @@ bool PlaceInRegion(const TEINSTANCE& te, const TEREGION& region, TELINESLOT& slo
     return true;
 }
 
+// Once, and not at each key.
+void TurnRegion(TEBLOCK& block)
+{
+    TETURNEDREGION& turned = block.turned;
+    if (turned.source == block.region && turned.blockWidth == block.width) return;
+    turned.region = std::make_shared<TEREGION>(TeRegionTurned(*block.region, block.width));
+    turned.source = block.region;
+    turned.blockWidth = block.width;
+}
+
 // The frame kind as lines see it, which in vertical text run along the height.
 uint32_t KindAlongLines(const TEBLOCK& block)
 {
@@ -112,6 +122,10 @@ int32_t TeKeepOffLineAbove(const TEFLOWSTATE& state, int32_t baseline, const TEL
 void TeBeginBlockLayout(TEINSTANCE& te, TEBLOCK& block, TEFLOWSTATE& state)
 {
     TeSetOrientation(te, block);
+    if (block.region && block.mode.IsVertical()) {
+        TurnRegion(block);
+        block.takesRoom = true;
+    }
     state = {};
 }
 
@@ -127,7 +141,10 @@ bool TeNextLineSlot(TEINSTANCE& te, const TEBLOCK& block, TELINESLOT& slot, TEBR
             if (!state.IsBehindHole()) state.baselineAbove = state.lastBaseline;
             slot.y = TeKeepOffLineAbove(state, slot.y, slot);
         }
-        return PlaceInRegion(te, *block.region, slot, state);
+        // Rather than be hidden, the last upright words of a full block run out at its foot.
+        const bool followsShape = block.mode.IsVertical() && block.crowd != TE_CROWD_FULL;
+        const TEREGION& region = followsShape ? *block.turned.region : *block.region;
+        return PlaceInRegion(te, region, slot, state);
     }
 
     int32_t width = block.width, height = block.height;

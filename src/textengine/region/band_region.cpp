@@ -71,6 +71,42 @@ void TeRegionAddRows(TEREGION& region, int32_t top, int32_t bottom, std::span<co
     }
 }
 
+TEREGION TeRegionTurned(const TEREGION& region, int32_t blockWidth)
+{
+    constexpr size_t kMostBands = 4096; // each row looks at all of them
+    const TERECT& frame = region.frame;
+    TEREGION turned{region.grid, {}, {}};
+    turned.frame = {frame.y, TeSaturate(blockWidth - TeRight(frame)), frame.height, frame.width};
+    if (region.bands.size() > kMostBands) {
+        TeRegionFromRect(turned, TERECT(turned.frame));
+        return turned;
+    }
+    const auto topOf = [&](const TEBAND& band) { return int64_t(blockWidth) - band.right; };
+    const auto bottomOf = [&](const TEBAND& band) { return int64_t(blockWidth) - band.left; };
+    std::vector<int64_t> edges; // between two of them all rows look alike
+    for (const TEBAND& band : region.bands)
+        edges.insert(edges.end(), {topOf(band), bottomOf(band)});
+    std::ranges::sort(edges);
+
+    std::vector<TESPAN> spans;
+    for (size_t i = 1; i < edges.size(); ++i) {
+        const int32_t top = TeSaturate(TeRoundToGrid(edges[i - 1], region.grid, 1));
+        const int32_t bottom = TeSaturate(TeRoundToGrid(edges[i], region.grid, 1));
+        if (top == bottom) continue;
+        spans.clear();
+        for (const TEBAND& band : region.bands) {
+            if (top < topOf(band) || top >= bottomOf(band)) continue;
+            if (!spans.empty() && spans.back().right == band.top) {
+                spans.back().right = band.bottom;
+            } else {
+                spans.push_back({band.top, band.bottom});
+            }
+        }
+        TeRegionAddRows(turned, top, bottom, spans);
+    }
+    return turned;
+}
+
 std::span<const TEBAND> TeRegionRowAt(const TEREGION& region, int64_t y)
 {
     const auto row = std::partition_point(region.bands.begin(), region.bands.end(),

@@ -45,6 +45,9 @@ TESTATUS TeRegionFromRect(TEREGION& region, const TERECT& rect);
 void TeRegionOffset(TEREGION& region, int32_t dx, int32_t dy); // by whole rows
 // Adds the spans of further rows, which lie below all others.
 void TeRegionAddRows(TEREGION& region, int32_t top, int32_t bottom, std::span<const TESPAN> spans);
+// As the lines of vertical text see it, which run down, in a block of this width. One of very many
+// bands becomes its frame.
+TEREGION TeRegionTurned(const TEREGION& region, int32_t blockWidth);
 
 // ---- questions ----
 // The bands side by side in the first rows that end below y, and those of the rows after them.

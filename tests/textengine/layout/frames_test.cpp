@@ -258,6 +258,17 @@ TEST(Frames, KeepWordsWhole)
     }
 }
 
+TEST(Frames, LetUprightLinesFollowTheirShape)
+{
+    CFlowingText text({"aa bb cc dd ee ff gg hh ii"});
+    TEBLOCK& block = text.AddBlock(5000, 12);
+    block.mode = TE_VERTICAL;
+    block.frameKind = TE_FRAME_REGION;
+    block.region = std::make_shared<TEREGION>(
+        TEREGION{1, {0, 0, 5000, 12}, {{{0, 5000}, 0, 5}, {{0, 2500}, 5, 12}}});
+    EXPECT_EQ(text.Layout(), "aa bb |cc dd |ee ff gg hh |ii|"); // from right to left
+}
+
 TEST(Frames, FindRoomInRegions)
 {
     const TEREGION region = RegionOf({"..####....####", "..####....####", "..############",

@@ -53,6 +53,19 @@ TEST(BandRegion, RoundsToRowsOnBothSidesOfZero)
     EXPECT_EQ(TeRoundToNearestGrid(3, 1), 3);
 }
 
+TEST(BandRegion, TurnsForVerticalText)
+{
+    std::mt19937 random(5);
+    for (int round = 0; round < 100; ++round) {
+        const PICTURE picture = RandomPicture(random, 8, 12);
+        const PICTURE turned = PictureOf(TeRegionTurned(RegionOf(picture, 1), 9), 12, 9);
+        for (int x = 0; x < 9; ++x) {
+            for (int y = 0; y < 12; ++y)
+                ASSERT_EQ(At(turned, y, 8 - x), At(picture, x, y)) << round;
+        }
+    }
+}
+
 TEST(BandRegion, TakesAllRowsThatARectangleTouches)
 {
     const TEREGION region = Rectangle({3, -5, 7, 10}, 4);

@@ -141,7 +141,7 @@ struct LINKEDFRAMES {
                 TeSetBlockSize(*te, block, damage, block->height, block->width);
             TeSetBlockMode(*te, blocks[0], TE_VERTICAL);
         }
-        if (kind & 1) TeSetBlockRegion(*te, blocks[0], RegionWithHole(), damage);
+        if (kind & 1) TeSetBlockRegion(*te, blocks[0], RegionWithHole(kind & 2048), damage);
         if (kind & 2) TeSetBlockFitMode(*te, blocks[1], int32_t(kind / 8 % 6));
         TEBLOCK* const growing = blocks[kind & 256 ? 1 : 2];
         if (kind & 4) TeSetHeightFollowsText(*te, growing, damage);
