@@ -8,21 +8,6 @@
 namespace
 {
 
-// Calls `use` with both ends of each edge and the place of its start in the face, until it answers
-// false. Every outline closes itself.
-template <class Use> bool ForEachEdge(std::span<const int32_t> face, Use use)
-{
-    size_t start = 0;
-    for (size_t i = 0; i < face.size(); ++i) {
-        const bool isLast = face[i] < 0 || i + 1 == face.size();
-        const auto from = size_t(std::abs(face[i]));
-        const auto to = size_t(std::abs(face[isLast ? start : i + 1]));
-        if (!use(from, to, i)) return false;
-        if (isLast) start = i + 1;
-    }
-    return true;
-}
-
 bool HasContours(std::span<const int32_t> face)
 {
     return !face.empty() && face.back() < 0;
@@ -53,19 +38,14 @@ bool CS3dPolyMesh::Render(S3DRENDERSTATE& state)
 bool CS3dPolyMesh::DrawWireframe(S3DRENDERSTATE& state) const
 {
     const S3DMESHPOINTS points(state, vertices);
-    const auto draw = [&](size_t from, size_t to) {
-        return !state.camera.IsAhead(points.camera[from]) ||
-               !state.camera.IsAhead(points.camera[to]) ||
-               S3dDrawSegment(state, points.screen[from], points.screen[to]);
-    };
     for (size_t i = 0; i < faces.size(); ++i) {
         const std::span<const int32_t> face = GetFace(i);
         // The neighbours of a closed mesh walk their common edge in opposite directions; in a strip
         // of open ones, the edge at the third corner is that of the next face.
         const bool drawsAll = isClosed ? HasContours(face) : i + 1 == faces.size();
-        const bool isDrawn = ForEachEdge(face, [&](size_t from, size_t to, size_t place) {
+        const bool isDrawn = S3dForEachEdge(face, [&](size_t from, size_t to, size_t place) {
             const bool isOwn = drawsAll || (isClosed ? to > from : place != 2);
-            return !isOwn || draw(from, to);
+            return !isOwn || S3dDrawEdge(state, points, from, to);
         });
         if (!isDrawn) return false;
     }

@@ -32,11 +32,9 @@ bool S3dDrawBoxWireframe(S3DRENDERSTATE& state, const CS3dGeometry& geometry)
         for (int i = 0; i < 4; ++i) {
             uint8_t a = side[i], b = side[(i + 1) % 4];
             if ((a ^ farSide) < (b ^ farSide)) std::swap(a, b); // b's pixel is left out
-            if (isDrawn[a][b] || !state.camera.IsAhead(points.camera[a]) ||
-                !state.camera.IsAhead(points.camera[b]))
-                continue;
+            if (isDrawn[a][b]) continue;
             isDrawn[a][b] = true;
-            if (!S3dDrawSegment(state, points.screen[a], points.screen[b])) return false;
+            if (!S3dDrawEdge(state, points, a, b)) return false;
         }
     }
     return true;

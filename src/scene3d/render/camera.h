@@ -51,6 +51,8 @@ public:
     {
         return projection != S3DPROJ_PERSPECTIVE || point.z < 0;
     }
+    // What reaches behind the eye shows as far as this z: nothing can be projected right before it.
+    float GetCutDepth() const { return float(farDistance * -0.001); }
 
     // From camera space to the screen and its depth, 0 near and 1 far, in place. Points that aren't
     // ahead stay as they are.

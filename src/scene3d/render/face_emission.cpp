@@ -13,16 +13,12 @@ namespace
 
 constexpr double kFarthestDepth = 1 << 30;
 
-bool IsBehindEye(const S3DRENDERSTATE& state, const S3DMESHPOINTS& points, int32_t index)
+bool IsAhead(const S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
+             std::span<const int32_t> indices)
 {
-    return !state.camera.IsAhead(points.camera[size_t(std::abs(index))]);
-}
-
-bool CanBeShown(const S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
-                std::span<const int32_t> indices)
-{
-    return std::ranges::none_of(indices,
-                                [&](int32_t index) { return IsBehindEye(state, points, index); });
+    return std::ranges::all_of(indices, [&](int32_t index) {
+        return state.camera.IsAhead(points.camera[size_t(std::abs(index))]);
+    });
 }
 
 std::vector<S3DDEVICEPOINT> MapToDevice(const CRenderContext& context,
@@ -43,14 +39,66 @@ std::vector<S3DDEVICEPOINT> MapToDevice(const CRenderContext& context,
 
 bool DrawOutline(S3DRENDERSTATE& state, const S3DMESHPOINTS& points)
 {
-    const std::vector<POINT>& screen = points.screen;
-    if (screen.size() == 2 && state.mode != S3DMODE_OUTLINES) // else there and back
-        return S3dDrawSegment(state, screen[0], screen[1]);
-    for (size_t i = 0; i < screen.size(); ++i) {
-        if (!S3dDrawSegment(state, screen[i], screen[i + 1 < screen.size() ? i + 1 : 0]))
-            return false;
+    const size_t count = points.camera.size();
+    if (count == 2 && state.mode != S3DMODE_OUTLINES) // else there and back
+        return S3dDrawEdge(state, points, 0, 1);
+    for (size_t i = 0; i < count; ++i) {
+        if (!S3dDrawEdge(state, points, i, i + 1 < count ? i + 1 : 0)) return false;
     }
     return true;
+}
+
+// A face with points of its own.
+struct OWNFACE {
+    void Add(const VEC3F& camera, const VEC3F& world, const VEC3F& value)
+    {
+        outline.push_back(int32_t(outline.size()));
+        points.camera.push_back(camera);
+        points.world.push_back(world);
+        values.push_back(value);
+    }
+
+    S3DMESHPOINTS points; // in the camera and the world
+    std::vector<VEC3F> values;
+    std::vector<int32_t> outline;
+};
+
+// How far from one point to the other that depth is; all the way is 1.
+double GetWay(const VEC3F& from, const VEC3F& to, float depth)
+{
+    return (double(depth) - from.z) / (double(to.z) - from.z);
+}
+
+// The point there has exactly that depth, or it might have to be cut again.
+VEC3F CutEdge(const VEC3F& from, const VEC3F& to, float depth)
+{
+    const VEC3F point = S3dVecLerp(from, to, GetWay(from, to, depth));
+    return {point.x, point.y, depth};
+}
+
+// What lies before the eye.
+OWNFACE CutAtEye(const S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
+                 std::span<const int32_t> indices, std::span<const VEC3F> values)
+{
+    const float nearest = state.camera.GetCutDepth();
+    OWNFACE cut;
+    size_t start = 0;
+    S3dForEachEdge(indices, [&](size_t from, size_t to, size_t place) {
+        const VEC3F &a = points.camera[from], &b = points.camera[to];
+        if (a.z <= nearest) cut.Add(a, points.world[from], values[from]);
+        if ((a.z <= nearest) != (b.z <= nearest)) {
+            const double way = GetWay(a, b, nearest);
+            cut.Add(CutEdge(a, b, nearest), S3dVecLerp(points.world[from], points.world[to], way),
+                    S3dVecLerp(values[from], values[to], way));
+        }
+        if (indices[place] < 0 && cut.outline.size() > start) {
+            cut.outline.back() = -cut.outline.back();
+            start = cut.outline.size();
+        }
+        return true;
+    });
+    if (indices.size() == 2 && !cut.outline.empty()) cut.outline.resize(2); // there, not back
+    return cut;
 }
 
 // Curved envelopes bend the sides of faces, too: long ones get points for that. These are the same
@@ -60,13 +108,8 @@ void AddBentFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
 {
     constexpr int32_t kPixels = 8, kMostPieces = 32; // of a side
     constexpr double kBentPoint = 150;               // nanoseconds
-    S3DMESHPOINTS bent;
-    std::vector<VEC3F> bentValues;
-    std::vector<int32_t> outline;
-    for (size_t i = 0, first = 0; i < indices.size(); ++i) {
-        const bool isLast = indices[i] < 0 || i + 1 == indices.size();
-        const auto from = size_t(std::abs(indices[i]));
-        const auto to = size_t(std::abs(indices[isLast ? first : i + 1]));
+    OWNFACE bent;
+    S3dForEachEdge(indices, [&](size_t from, size_t to, size_t place) {
         const S3DDEVICEPOINT &a = points.device[from], &b = points.device[to];
         const double length = std::max(std::abs(double(a.x) - b.x), std::abs(double(a.y) - b.y));
         const int32_t pieces = std::clamp(GeoTruncate(length / kPixels), 1, kMostPieces);
@@ -75,19 +118,15 @@ void AddBentFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
                 return S3dVecAdd(S3dVecScale(double(pieces - piece) / pieces, ends[from]),
                                  S3dVecScale(double(piece) / pieces, ends[to]));
             };
-            outline.push_back(int32_t(outline.size()));
-            bent.camera.push_back(between(points.camera));
-            bent.world.push_back(between(points.world));
-            bentValues.push_back(between(values));
+            bent.Add(between(points.camera), between(points.world), between(values));
         }
-        if (!isLast) continue;
-        outline.back() = -outline.back();
-        first = i + 1;
-    }
-    if (!state.budget.TakeWork(kBentPoint * double(outline.size()))) return;
-    state.camera.Project(bent.camera, state.viewport);
-    bent.device = MapToDevice(state.context, bent.camera);
-    state.raster->AddFace(state, bent, outline, bentValues);
+        if (indices[place] < 0) bent.outline.back() = -bent.outline.back();
+        return true;
+    });
+    if (!state.budget.TakeWork(kBentPoint * double(bent.outline.size()))) return;
+    state.camera.Project(bent.points.camera, state.viewport);
+    bent.points.device = MapToDevice(state.context, bent.points.camera);
+    state.raster->AddFace(state, bent.points, bent.outline, bent.values);
 }
 
 } // namespace
@@ -125,18 +164,29 @@ VEC3F S3dShade(const S3DRENDERSTATE& state, const VEC3F& point, const VEC3F& nor
 void S3dAddFlatFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
                     std::span<const int32_t> indices, const VEC3F& normal)
 {
-    if (indices.size() < 2 || !CanBeShown(state, points, indices)) return;
+    if (indices.size() < 2) return;
     uint32_t flags = indices.size() == 2 ? S3DPOLY_SEGMENT : 0u;
     if (!state.place.HasOwnColour()) flags |= S3DPOLY_CONTEXT_STYLES;
     const VEC3F& lit = points.world[size_t(std::abs(indices[0]))];
-    state.polygons->AddPolygon(indices, points.camera, S3dShade(state, lit, normal), flags);
+    const VEC3F colour = S3dShade(state, lit, normal);
+    if (IsAhead(state, points, indices))
+        return state.polygons->AddPolygon(indices, points.camera, colour, flags);
+    const OWNFACE cut = CutAtEye(state, points, indices, points.world);
+    if (!cut.outline.empty())
+        state.polygons->AddPolygon(cut.outline, cut.points.camera, colour, flags);
 }
 
 void S3dAddRasterFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
                       std::span<const int32_t> indices, std::span<const VEC3F> values)
 {
-    if (indices.size() < 2 || !CanBeShown(state, points, indices)) return;
-    if (indices.size() > 2 && CoordMapBendsLines(state.context)) {
+    if (indices.size() < 2) return;
+    if (!IsAhead(state, points, indices)) {
+        OWNFACE cut = CutAtEye(state, points, indices, values);
+        std::vector<VEC3F> screen = cut.points.camera;
+        state.camera.Project(screen, state.viewport);
+        cut.points.device = MapToDevice(state.context, screen);
+        S3dAddRasterFace(state, cut.points, cut.outline, cut.values);
+    } else if (indices.size() > 2 && CoordMapBendsLines(state.context)) {
         AddBentFace(state, points, indices, values);
     } else {
         state.raster->AddFace(state, points, indices, values);
@@ -150,6 +200,21 @@ bool S3dDrawSegment(S3DRENDERSTATE& state, POINT from, POINT to)
            state.context.DrawPolyline(ends, false) && state.context.ContinueDrawing();
 }
 
+bool S3dDrawEdge(S3DRENDERSTATE& state, const S3DMESHPOINTS& points, size_t from, size_t to)
+{
+    const VEC3F &a = points.camera[from], &b = points.camera[to];
+    if (state.camera.IsAhead(a) && state.camera.IsAhead(b))
+        return S3dDrawSegment(state, points.screen[from], points.screen[to]);
+    const float nearest = state.camera.GetCutDepth();
+    const bool seesA = a.z <= nearest;
+    if (!seesA && !(b.z <= nearest)) return true;
+    std::array ends{a, b};
+    ends[seesA ? 1 : 0] = CutEdge(a, b, nearest);
+    state.camera.Project(ends, state.viewport);
+    return S3dDrawSegment(state, {GeoTruncate(ends[0].x), GeoTruncate(ends[0].y)},
+                          {GeoTruncate(ends[1].x), GeoTruncate(ends[1].y)});
+}
+
 bool S3dEmitPrimitive(S3DRENDERSTATE& state, const S3DPRIMITIVE& primitive)
 {
     static constexpr int32_t inOrder[4] = {0, 1, 2, 3};
@@ -157,7 +222,6 @@ bool S3dEmitPrimitive(S3DRENDERSTATE& state, const S3DPRIMITIVE& primitive)
     if (state.mode < S3DMODE_BOXES || state.mode > S3DMODE_PIXELS) return false;
 
     const S3DMESHPOINTS points(state, primitive.points);
-    if (!CanBeShown(state, points, indices)) return true;
     if (state.mode < S3DMODE_FLAT) return DrawOutline(state, points);
 
     VEC3F normal = S3dXformNormal(primitive.normal, points.normalMatrix);

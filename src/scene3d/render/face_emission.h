@@ -4,6 +4,7 @@
 
 #include "scene3d/render/render_state.h"
 
+#include <cstdlib>
 #include <span>
 #include <vector>
 
@@ -26,11 +27,26 @@ struct S3DMESHPOINTS {
     std::vector<S3DDEVICEPOINT> device; // modes with a depth buffer
 };
 
+// Calls `use` with both ends of each edge and the place of its start in the face, until it answers
+// false. Every outline closes itself.
+template <class Use> bool S3dForEachEdge(std::span<const int32_t> face, Use use)
+{
+    size_t start = 0;
+    for (size_t i = 0; i < face.size(); ++i) {
+        const bool isLast = face[i] < 0 || i + 1 == face.size();
+        const auto from = size_t(std::abs(face[i]));
+        const auto to = size_t(std::abs(face[isLast ? start : i + 1]));
+        if (!use(from, to, i)) return false;
+        if (isLast) start = i + 1;
+    }
+    return true;
+}
+
 // The colour of a point in the world, 0 to 1. Without a material, or with one that has no colour,
 // it is that of the context's fill.
 VEC3F S3dShade(const S3DRENDERSTATE& state, const VEC3F& point, const VEC3F& normal);
 
-// Faces with fewer than three vertices, and those that reach behind the eye, are left out. A
+// Faces with fewer than three vertices are left out, and what lies behind the eye is cut off. A
 // negative index ends a contour at the vertex -index.
 // S3DMODE_FLAT: a face that the eye sees, lit at its first vertex. The normal is one of the world
 // and rises toward the eye.
@@ -44,6 +60,8 @@ void S3dAddRasterFace(S3DRENDERSTATE& state, const S3DMESHPOINTS& points,
 // A line with the context's styles, in document units around the middle of the screen; false when
 // drawing should stop.
 bool S3dDrawSegment(S3DRENDERSTATE& state, POINT from, POINT to);
+// The same between two vertices, as far as it lies before the eye.
+bool S3dDrawEdge(S3DRENDERSTATE& state, const S3DMESHPOINTS& points, size_t from, size_t to);
 
 // A single face of up to four points, or a line of two, in the node's space and in any mode.
 struct S3DPRIMITIVE {

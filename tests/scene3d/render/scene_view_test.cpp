@@ -79,6 +79,17 @@ TEST(SceneView, ShowsTheNearestFaceLastOrFirst)
     }
 }
 
+TEST(SceneView, ShowsEdgesAsFarAsTheyLieBeforeTheEye)
+{
+    Stage stage(8, 2);
+    stage.camera.SetProjection(S3DPROJ_PERSPECTIVE);
+    stage.context.SetLineStyle(GreBlackHairline, false);
+    S3DRENDERSTATE state = stage.MakeState(S3DMODE_WIREFRAME);
+    const std::array edge{VEC3F{-2, 0, 0}, VEC3F{8, 0, 2000}}; // the eye is at 1000
+    EXPECT_TRUE(S3dEmitPrimitive(state, {edge, {0, 0, 1}, true}));
+    EXPECT_EQ(stage.canvas.Picture(), "........\n..######\n");
+}
+
 // Each of them would like to have half a million faces.
 TEST(SceneView, ShowsAllBallsHoweverFineTheyAre)
 {

@@ -303,14 +303,17 @@ TEST_F(SceneSymbol, HasRoomForTheLinesOfItsShapes)
     EXPECT_GE(size.cy, 6);
 }
 
-// A floor whose boards go on under the eye, or end right before it.
+// A floor that goes on under the eye, or ends right before it, in boards or in one piece.
 TEST_F(SceneSymbol, FillsItsBoundsWhereItReachesTheEye)
 {
-    constexpr float width = 4000, depth = 1000, board = 100, below = -80;
+    constexpr float width = 4000, depth = 1000, below = -80;
+    const struct {
+        float end, board;
+    } floors[] = {{width + 250, 100}, {width, 100}, {width - 0.01f, 100}, {width + 250, depth}};
     constexpr RECT box{10, 10, 29, 19};
     const std::string outside(40, '.'), inside = "..........rrrrrrrrrrrrrrrrrrr...........";
     for (const uint32_t mode : {SCENE_OWN_FILL, SCENE_FLAT, SCENE_GOURAUD, SCENE_PIXELS}) {
-        for (const float end : {width + 250, width, width - 0.01f}) { // the eye is at the width
+        for (const auto& [end, board] : floors) { // the eye is at the width
             const auto scene = MakeBox(1, 1, mode);
             auto* const floor = new CS3dGroupNode;
             for (float z = end; z > end - depth; z -= board) {
