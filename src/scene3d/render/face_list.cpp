@@ -37,6 +37,7 @@ void CS3dPolygonRenderer::Clear()
     list.wholes.clear();
     list.cameraPoints.clear();
     list.screenPoints.clear();
+    list.cutSides.clear();
     list.contourEnds.clear();
     list.lines.clear();
 }

@@ -53,18 +53,27 @@ struct S3DPOLYGONS {
     // The points since `firstPoint`, which the caller has appended, become the polygon's.
     void TakeNewPoints(S3DPOLYGON& polygon, size_t firstPoint) const;
     void ProjectNewPoints(const S3DRENDERSTATE& state);
+    // Of a piece: whether its side after that point lies where its face was cut.
+    bool IsCutSide(size_t point) const { return point < cutSides.size() && cutSides[point]; }
 
     std::vector<S3DPOLYGON> polygons;
     std::vector<S3DPOLYGON> wholes;  // faces that were cut, as they were before
     std::vector<VEC3F> cameraPoints; // only until the order is known
     std::vector<POINT2F> screenPoints;
+    std::vector<bool> cutSides;        // by their first points, of which the last ones may miss
     std::vector<uint32_t> contourEnds; // each the number of a polygon's point that ends a contour
     std::vector<CRefHandle<CS3dLineAttribute>> lines; // of line shapes; null: none
 };
 
+enum S3DPART {
+    S3DPART_ALL,
+    S3DPART_INSIDE, // without a line, for not all sides have one: these come next
+    S3DPART_SIDES
+};
 // A face's outlines in document units around the middle of the scene, or a line, which is open;
 // false stops.
-using S3dPolygonCallback = FunctionRef<bool(const SHAPELIST& outlines, const VEC3F& colour)>;
+using S3dPolygonCallback =
+    FunctionRef<bool(const SHAPELIST& outlines, const VEC3F& colour, S3DPART part)>;
 
 class CS3dPolygonRenderer
 {

@@ -36,6 +36,38 @@ template <class Use> bool ForEachContour(const S3DPOLYGONS& list, const S3DPOLYG
     return true;
 }
 
+// Calls `use` with the sides of a piece, those where its face was cut or the others, in lines that
+// are as long as possible, until it answers false.
+template <class Use> bool ForEachSide(const S3DPOLYGONS& list, const S3DPOLYGON& piece,
+                                      std::span<const POINT> points, bool areCut, Use use)
+{
+    return ForEachContour(list, piece, points, [&](std::span<const POINT> contour) {
+        const size_t first = piece.firstPoint + size_t(contour.data() - points.data());
+        const size_t count = contour.size();
+        const auto isWanted = [&](size_t i) { return list.IsCutSide(first + i % count) == areCut; };
+        size_t start = 0;
+        while (start < count && isWanted(start))
+            ++start;
+        if (start == count) return use(contour, true);
+        std::vector<POINT> line;
+        for (size_t i = start; i <= start + count; ++i) {
+            if (isWanted(i)) {
+                line.push_back(contour[i % count]);
+            } else if (!line.empty()) {
+                line.push_back(contour[i % count]);
+                if (!use(line, false)) return false;
+                line.clear();
+            }
+        }
+        return true;
+    });
+}
+
+bool HasCutSides(const S3DPOLYGON& polygon)
+{
+    return polygon.whole != S3DPOLYGON::kUncut && !(polygon.flags & S3DPOLY_SEGMENT);
+}
+
 // Sorted faces have their points anywhere in memory: while one is drawn, those of another are
 // fetched.
 void FetchAhead(const S3DPOLYGONS& list, size_t drawn)
@@ -71,6 +103,25 @@ bool DrawFigure(CRenderContext& context, const S3DPOLYGONS& list, const S3DPOLYG
             return context.DrawPolyline(contour, true);
         });
     return context.EndPath(false) && isComplete;
+}
+
+// Its cut sides in a line of the face's colour: rounding leaves gaps between it and the next piece.
+bool DrawPiece(CRenderContext& context, const S3DPOLYGONS& list, const S3DPOLYGON& piece,
+               std::span<const POINT> points, CLineStyle* seam)
+{
+    {
+        const StyleGuard withoutLine(context.line, GreNoLine);
+        if (!DrawFigure(context, list, piece, points)) return false;
+    }
+    const StyleGuard withoutFill(context.fill, GreNoFill);
+    const auto draw = [&](bool areCut, CLineStyle* line) {
+        const StyleGuard stroked(context.line, line);
+        return line->IsNone() || ForEachSide(list, piece, points, areCut,
+                                             [&](std::span<const POINT> side, bool isClosed) {
+                                                 return context.DrawPolyline(side, isClosed);
+                                             });
+    };
+    return draw(true, seam) && draw(false, context.line.Get());
 }
 
 } // namespace
@@ -110,8 +161,11 @@ bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, uint32_t flags) cons
         const double rows = rowsOfUnit * std::sqrt(covered);
         const double work = S3dWeighFill(context, *context.fill, pixelsOfUnit * covered, rows) +
                             S3dWeighLine(context, state.clip, points);
-        return !budget.TakeWork(work) ||
-               (DrawFigure(context, list, polygon, points) && context.ContinueDrawing());
+        if (!budget.TakeWork(work)) return true;
+        const bool isDrawn = HasCutSides(polygon) ? DrawPiece(context, list, polygon, points,
+                                                              hasContextStyles ? GreNoLine : &line)
+                                                  : DrawFigure(context, list, polygon, points);
+        return isDrawn && context.ContinueDrawing();
     });
 }
 
@@ -121,12 +175,18 @@ bool CS3dPolygonRenderer::HandOver(bool backward, S3dPolygonCallback callback) c
     return ForEachPolygon(list, backward, [&](const S3DPOLYGON& polygon) {
         RoundPoints(list.GetScreen(polygon), points);
         SHAPELIST outlines;
-        ForEachContour(list, polygon, points, [&](std::span<const POINT> contour) {
-            const bool isSegment = polygon.flags & S3DPOLY_SEGMENT;
-            outlines.shapes.push_back(ShapeInitPoints(SHAPE_POLYLINE, contour, !isSegment));
+        const auto add = [&](std::span<const POINT> outline, bool isClosed) {
+            outlines.shapes.push_back(ShapeInitPoints(SHAPE_POLYLINE, outline, isClosed));
             return true;
+        };
+        ForEachContour(list, polygon, points, [&](std::span<const POINT> contour) {
+            return add(contour, !(polygon.flags & S3DPOLY_SEGMENT));
         });
         if (outlines.shapes.size() > 1) outlines.shapes[0].groupStart = 1;
-        return callback(outlines, polygon.colour);
+        if (!HasCutSides(polygon)) return callback(outlines, polygon.colour, S3DPART_ALL);
+        if (!callback(outlines, polygon.colour, S3DPART_INSIDE)) return false;
+        outlines.shapes.clear();
+        ForEachSide(list, polygon, points, false, add);
+        return outlines.shapes.empty() || callback(outlines, polygon.colour, S3DPART_SIDES);
     });
 }

@@ -16,21 +16,40 @@ bool AreOpposite(double a, double b, double tolerance)
     return (a > tolerance && b < -tolerance) || (a < -tolerance && b > tolerance);
 }
 
-// The points on one side of the plane, with those where the outline crosses it.
-void AppendSide(std::vector<VEC3F>& points, size_t begin, size_t end, const S3DPLANE& plane,
-                double side, double tolerance)
+// The points on one side of the plane, with those where the outline crosses it. Where points are
+// left out, the side between their neighbours comes from the cut.
+void AppendSide(S3DPOLYGONS& list, size_t begin, size_t end, const S3DPLANE& plane, double side,
+                double tolerance)
 {
+    std::vector<VEC3F>& points = list.cameraPoints;
+    const size_t first = points.size();
+    const auto append = [&](const VEC3F& point, bool isCut) {
+        points.push_back(point);
+        list.cutSides.resize(points.size());
+        list.cutSides.back() = isCut;
+    };
+    bool isFirstOut = false;
     VEC3F before = points[end - 1];
     double fromBefore = plane.GetDistance(before);
+    bool isCutBefore = list.IsCutSide(end - 1);
     for (size_t i = begin; i < end; ++i) {
         const VEC3F point = points[i];
         const double distance = plane.GetDistance(point);
+        const bool isCut = list.IsCutSide(i);
         if (AreOpposite(fromBefore, distance, tolerance))
-            points.push_back(GetCrossing(before, point, fromBefore, distance));
-        if (side * distance >= -tolerance) points.push_back(point);
+            append(GetCrossing(before, point, fromBefore, distance), isCutBefore);
+        if (side * distance >= -tolerance) {
+            append(point, isCut);
+        } else if (points.size() > first) {
+            list.cutSides.back() = true;
+        } else {
+            isFirstOut = true;
+        }
         before = point;
         fromBefore = distance;
+        isCutBefore = isCut;
     }
+    if (isFirstOut && points.size() > first) list.cutSides.back() = true;
 }
 
 // Each contour for itself; those that are left with no area go.
@@ -47,7 +66,7 @@ void AppendFaceSide(S3DPOLYGONS& list, const S3DPOLYGON& polygon, const S3DPLANE
                                       ? list.contourEnds[polygon.firstContour + i] + 1
                                       : polygon.pointCount);
         const size_t firstOfContour = points.size();
-        AppendSide(points, begin, end, plane, side, tolerance);
+        AppendSide(list, begin, end, plane, side, tolerance);
         if (points.size() - firstOfContour < 3) {
             points.resize(firstOfContour);
         } else if (polygon.contourCount > 0) {

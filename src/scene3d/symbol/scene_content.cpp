@@ -48,8 +48,9 @@ std::unique_ptr<CSymbolList> CSceneContent::ToSymbolList(CRenderContext& context
                                                          const SCENESTYLES& styles)
 {
     auto list = std::make_unique<CSymbolList>();
-    const auto addPath = [&](const SHAPELIST& outlines, const VEC3F& colour) {
-        list->AddTail(S3dPolygonsToSymbol(outlines, colour, styles).Get());
+    const auto addPath = [&](const SHAPELIST& outlines, const VEC3F& colour, S3DPART part) {
+        if (part != S3DPART_SIDES || !styles.line->IsNone())
+            list->AddTail(S3dPolygonsToSymbol(outlines, colour, part, styles).Get());
         return true;
     };
     view.RenderToCallback(context, 0, S3DMODE_FLAT, addPath);

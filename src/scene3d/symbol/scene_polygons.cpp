@@ -1,5 +1,6 @@
 #include "scene3d/symbol/scene_polygons.h"
 
+#include "engine/engine_start.h"
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/solid_line.h"
 #include "model/paths/compound_shape.h"
@@ -7,7 +8,7 @@
 #include "model/symbols/shape_symbol.h"
 #include "scene3d/render/scene_colour.h"
 
-CSymbolRef S3dPolygonsToSymbol(const SHAPELIST& outlines, const VEC3F& colour,
+CSymbolRef S3dPolygonsToSymbol(const SHAPELIST& outlines, const VEC3F& colour, S3DPART part,
                                const SCENESTYLES& styles)
 {
     const auto makePath = [](const SHAPEREC& outline) {
@@ -25,9 +26,9 @@ CSymbolRef S3dPolygonsToSymbol(const SHAPELIST& outlines, const VEC3F& colour,
     const auto symbol = MakeRef<CShapeSymbol>(shape.Get());
     const CSolidFill solid(S3dToColorValue(colour));
     const CSolidLine hairline(0, solid.color);
-    const bool isLine = !outlines.shapes[0].closed;
+    const bool isLine = !outlines.shapes[0].closed && part == S3DPART_ALL;
     symbol->SetTransform(styles.transform);
-    symbol->SetFillStyle(styles.fill ? styles.fill : &solid, 0);
-    symbol->SetLineStyle(isLine ? &hairline : styles.line, 0);
+    symbol->SetFillStyle(part == S3DPART_SIDES ? GreNoFill : styles.fill ? styles.fill : &solid, 0);
+    symbol->SetLineStyle(part == S3DPART_INSIDE ? GreNoLine : isLine ? &hairline : styles.line, 0);
     return symbol;
 }

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "model/symbols/symbol.h"
-#include "scene3d/geometry/vectors.h"
+#include "scene3d/render/face_list.h"
 
 // What all faces of a scene have in common.
 struct SCENESTYLES {
@@ -13,5 +13,5 @@ struct SCENESTYLES {
 
 // One path for the outlines of a face, which are holes in one another; a line gets a hairline of
 // its colour.
-CSymbolRef S3dPolygonsToSymbol(const SHAPELIST& outlines, const VEC3F& colour,
+CSymbolRef S3dPolygonsToSymbol(const SHAPELIST& outlines, const VEC3F& colour, S3DPART part,
                                const SCENESTYLES& styles);

@@ -16,9 +16,11 @@ struct FACE {
 
 // The letters of the picture, row by row.
 std::string Draw(const std::vector<FACE>& faces, bool exact, bool backward = false,
-                 SIZE size = {8, 4}, uint32_t projection = S3DPROJ_PARALLEL)
+                 SIZE size = {8, 4}, uint32_t projection = S3DPROJ_PARALLEL,
+                 CLineStyle* line = GreNoLine)
 {
     Stage stage(size.cx, size.cy);
+    stage.context.SetLineStyle(line, false);
     stage.camera.SetProjection(projection);
     S3DRENDERSTATE state = stage.MakeState(S3DMODE_FLAT);
     CS3dPolygonRenderer renderer;
@@ -102,6 +104,15 @@ TEST(PaintersOrder, CutsFacesThatReachThroughEachOther)
     EXPECT_EQ(Draw(faces, true), "ggggrrrr\nggggrrrr\nggggrrrr\nggggrrrr\n");
 }
 
+// Their sides lie outside of the picture.
+TEST(PaintersOrder, DrawsNoLinesWhereItCuts)
+{
+    const std::vector<FACE> faces{Panel(kRed, -9, 9, -9, 9, -20, 20),
+                                  Panel(kGreen, -9, 9, -9, 9, 20, -20)};
+    EXPECT_EQ(Draw(faces, true, false, {8, 2}, S3DPROJ_PARALLEL, GreBlackHairline),
+              "ggggrrrr\nggggrrrr\n");
+}
+
 // Further cuts put points on the edge between two pieces, and rounding moves them off it.
 TEST(PaintersOrder, LeavesNoSeamsWhereItCuts)
 {
@@ -149,12 +160,32 @@ TEST(PolygonOutput, LeavesHolesOpen)
               "rrrrrrrr\nrrrrrrrr\nrr....rr\nrr....rr\nrrrrrrrr\nrrrrrrrr\n");
 
     size_t contours = 0;
-    EXPECT_FALSE(renderer.HandOver(false, [&](const SHAPELIST& outlines, const VEC3F& colour) {
-        contours = outlines.shapes.size();
-        EXPECT_EQ(colour, kRed);
-        return false;
-    }));
+    EXPECT_FALSE(
+        renderer.HandOver(false, [&](const SHAPELIST& outlines, const VEC3F& colour, S3DPART) {
+            contours = outlines.shapes.size();
+            EXPECT_EQ(colour, kRed);
+            return false;
+        }));
     EXPECT_EQ(contours, 2u);
+}
+
+TEST(PolygonOutput, HandsOverTheSidesThatPiecesHaveOfTheirFace)
+{
+    Stage stage(8, 4);
+    S3DRENDERSTATE state = stage.MakeState(S3DMODE_FLAT);
+    CS3dPolygonRenderer renderer;
+    for (const FACE& face :
+         {Panel(kRed, -4, 4, -2, 2, -20, 20), Panel(kGreen, -4, 4, -2, 2, 20, -20)})
+        renderer.AddPolygon(std::array{0, 1, 2, 3}, face.points, face.colour, 0);
+    renderer.Sort(state, true, true);
+    std::string parts;
+    renderer.HandOver(false, [&](const SHAPELIST& outlines, const VEC3F&, S3DPART part) {
+        const SHAPEREC& first = outlines.shapes[0];
+        parts += std::to_string(part) + (first.closed ? ':' : '-') +
+                 std::to_string(first.points.size()) + ' ';
+        return true;
+    });
+    EXPECT_EQ(parts, "0:4 0:4 1:4 2-4 ");
 }
 
 // The budget that ends endless scenes leaves ordinary ones whole, however many pixels they take.

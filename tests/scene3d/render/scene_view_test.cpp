@@ -71,7 +71,7 @@ TEST(SceneView, ShowsTheNearestFaceLastOrFirst)
         EXPECT_EQ(isDrawn ? stage.canvas.Picture().substr(0, 1) : "refused", test.drawn);
         std::string handedOver;
         view.RenderToCallback(stage.context, test.flags, test.mode,
-                              [&](const SHAPELIST&, const VEC3F& colour) {
+                              [&](const SHAPELIST&, const VEC3F& colour, S3DPART) {
                                   handedOver += colour.x > 0 ? 'r' : 'b';
                                   return true;
                               });
