@@ -1,4 +1,5 @@
 // Faces as plain polygons and lines: drawn one over the other, or handed to a caller.
+#include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/styles/solid_fill.h"
@@ -61,6 +62,63 @@ template <class Use> bool ForEachSide(const S3DPOLYGONS& list, const S3DPOLYGON&
         }
         return true;
     });
+}
+
+// Other programs smooth the sides of each face by itself, so that the ground shines through where
+// two meet. In metafiles faces therefore reach under each other, by half a pixel of a usual screen:
+// less in small pictures, which may be shown larger.
+double GetOverlap(const CRenderContext& context, const S3DPOLYGONS& list)
+{
+    constexpr int32_t kHalfPixel = 130; // document units
+    constexpr float kMostOfPicture = 1.0f / 64;
+    const COutputDevice* const device = context.GetDevice();
+    if (!device || device->info.kind != DEVKIND_METAFILE) return 0;
+    POINT way{kHalfPixel, 0};
+    CoordMapPageToModelVectors(context, {&way, 1});
+    float farthest = 0; // from the middle
+    for (const POINT2F& point : list.screenPoints)
+        farthest = std::max({farthest, std::fabs(point.x), std::fabs(point.y)});
+    return std::min(std::hypot(double(way.x), double(way.y)), double(farthest * kMostOfPicture));
+}
+
+bool TurnsRight(std::span<const POINT> contour) // with y up
+{
+    double area = 0;
+    DPOINT before{0, 0};
+    for (const POINT& point : contour) {
+        const DPOINT way{double(point.x) - contour[0].x, double(point.y) - contour[0].y};
+        area += before.x * way.y - before.y * way.x;
+        before = way;
+    }
+    return area < 0;
+}
+
+// Holes go round the other way than the contours around them, of which the first one is.
+void MoveSidesOutward(const S3DPOLYGONS& list, const S3DPOLYGON& polygon, double distance,
+                      std::vector<POINT>& points)
+{
+    constexpr double kLeast = 0.5; // so that the tips of corners below 60 degrees get blunt
+    std::vector<POINT> moved;
+    ForEachContour(list, polygon, points, [&](std::span<const POINT> contour) {
+        if (moved.empty() && TurnsRight(contour)) distance = -distance;
+        const auto getNormal = [&](size_t i) {
+            const POINT &from = contour[i], &to = contour[(i + 1) % contour.size()];
+            const double dx = double(to.x) - from.x, dy = double(to.y) - from.y;
+            const double length = std::max(std::hypot(dx, dy), 1.0);
+            return DPOINT{dy / length, -dx / length};
+        };
+        DPOINT before = getNormal(contour.size() - 1);
+        for (size_t i = 0; i < contour.size(); ++i) {
+            const DPOINT next = getNormal(i);
+            const double way =
+                distance / std::max(1 + before.x * next.x + before.y * next.y, kLeast);
+            moved.push_back({GeoRound(contour[i].x + (before.x + next.x) * way),
+                             GeoRound(contour[i].y + (before.y + next.y) * way)});
+            before = next;
+        }
+        return true;
+    });
+    points = std::move(moved);
 }
 
 bool HasCutSides(const S3DPOLYGON& polygon)
@@ -139,6 +197,7 @@ bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, uint32_t flags) cons
     RECT clip = GeoRectOf(state.clip);
     CoordMapDeviceToModelRect(context, clip);
     const double pixelsOfUnit = S3dGetPixelsOfUnit(context), rowsOfUnit = std::sqrt(pixelsOfUnit);
+    const double overlap = GetOverlap(context, list);
     const auto findLine = [&](const S3DPOLYGON& polygon) {
         if (polygon.line == S3DPOLYGON::kSceneLine || flags & S3DDRAW_ALL_ALIKE)
             return context.line.Get();
@@ -152,8 +211,10 @@ bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, uint32_t flags) cons
         fill.color = line.color =
             S3dToColorValue(hasContextStyles ? state.contextColour : polygon.colour);
         CLineStyle* stroke = findLine(polygon);
-        if (polygon.flags & S3DPOLY_SEGMENT && (!hasContextStyles || stroke->IsNone()))
-            stroke = &line;
+        const bool isSegment = polygon.flags & S3DPOLY_SEGMENT;
+        if (isSegment && (!hasContextStyles || stroke->IsNone())) stroke = &line;
+        if (!isSegment && overlap > 0 && stroke->IsNone())
+            MoveSidesOutward(list, polygon, overlap, points);
         const StyleGuard lit(context.fill, hasContextStyles ? context.fill.Get() : &fill);
         const StyleGuard stroked(context.line, stroke);
         const double covered =

@@ -486,6 +486,35 @@ TEST_F(SceneSymbol, HasTheSameDetailInTurnedGroups)
     }
 }
 
+std::string PlayRecorded(CSymbol& symbol, int width, int height, double scale = 1)
+{
+    CMetafileRenderContext recording(nullptr);
+    SetWindowExtEx(recording.GetDC(), width, height, nullptr);
+    recording.SetWorldMatrix({scale, 0, 0, scale, 0, 0});
+    symbol.Draw(recording, 0);
+    const HMETAFILE metafile = recording.DetachMetafile();
+    const Canvas played(width, height);
+    CDCRenderContext view(played.dc);
+    GreDrawMetafile(view, metafile, {0, 0, width, height}, 0);
+    DeleteMetaFile(metafile);
+    return played.Picture();
+}
+
+// Programs that smooth the sides of each face show what lies below where two meet.
+TEST_F(SceneSymbol, HasFacesThatReachUnderEachOtherInMetafiles)
+{
+    constexpr int width = 200;
+    const auto box = MakeBox(16000, 400);
+    box->MoveTo({10000, 200});
+    const auto countPainted = [&] {
+        return std::ranges::count_if(PlayRecorded(*box, width, 1, 0.01),
+                                     [](char pixel) { return pixel != '.' && pixel != '\n'; });
+    };
+    EXPECT_EQ(countPainted(), 162);
+    box->SetLineStyle(GreBlackHairline, 0);
+    EXPECT_EQ(countPainted(), 161);
+}
+
 // Smooth faces are flat there. Without a material they take the first colour of the fill, and so do
 // lines that have a style of their own.
 TEST_F(SceneSymbol, HasTheSameColoursInMetafiles)
@@ -513,15 +542,7 @@ TEST_F(SceneSymbol, HasTheSameColoursInMetafiles)
             group->AddChild(shape);
         }
         box->GetContent()->view.SetRoot(group.Get());
-        CMetafileRenderContext recording(nullptr);
-        SetWindowExtEx(recording.GetDC(), 20, 10, nullptr);
-        box->Draw(recording, 0);
-        const HMETAFILE metafile = recording.DetachMetafile();
-        const Canvas played(20, 10);
-        CDCRenderContext view(played.dc);
-        GreDrawMetafile(view, metafile, {0, 0, 20, 10}, 0);
-        DeleteMetaFile(metafile);
-        EXPECT_EQ(played.Picture(), Draw(*box)) << mode;
+        EXPECT_EQ(PlayRecorded(*box, 20, 10), Draw(*box)) << mode;
     }
 }
 
