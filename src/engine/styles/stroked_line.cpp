@@ -32,11 +32,15 @@ bool IsStraight(const SHAPEREC& shape)
     return shape.kind == SHAPE_POLYLINE || shape.kind == SHAPE_RECT;
 }
 
+bool IsHatchWithoutGround(const CFillStyle& fill)
+{
+    return fill.kind == FILL_HATCH && !fill.GetDeviceHatch().opaque;
+}
+
 // Through which one would see a pen that lies under the outline.
 bool HasGaps(const CFillStyle& fill)
 {
-    return fill.IsNone() || fill.kind == FILL_TILED ||
-           (fill.kind == FILL_HATCH && !fill.GetDeviceHatch().opaque);
+    return fill.IsNone() || fill.kind == FILL_TILED || IsHatchWithoutGround(fill);
 }
 
 // The colour of a line that is too fine to show more than one. Hatches are mostly background.
@@ -54,7 +58,8 @@ double GetPixelSize(const COutputDevice& metafile)
 // Whether it lies under a fill, so that only a rim of it shows.
 bool IsHalfCovered(const CRenderContext& context, const CStrokedLine& line, const SHAPELIST& shapes)
 {
-    return line.LiesUnderFill() && !context.fill->IsNone() && ShapeListIsFillable(shapes);
+    return line.LiesUnderFill() && !context.fill->IsNone() &&
+           !IsHatchWithoutGround(*context.fill) && ShapeListIsFillable(shapes);
 }
 
 // An outline may fall between the pixels where a metafile is played, but a pen always shows. So a

@@ -12,6 +12,7 @@
 #include "engine/picture_device.h"
 #include "platform/canvas.h"
 #include "styles/gradients/gradient_fill.h"
+#include "styles/hatches/hatch_fill.h"
 
 #include <gtest/gtest.h>
 
@@ -478,6 +479,23 @@ TEST_F(StyleDrawing, FramesUnderTheirFillShowAlikeOnAllSides)
     EXPECT_TRUE(screen.DrawRect({3, 3, 7, 5}));
     EXPECT_EQ(canvas.Picture(), "..........\n.########.\n.########.\n.##rrrr##.\n.##rrrr##.\n"
                                 ".########.\n.########.\n..........\n");
+}
+
+TEST_F(StyleDrawing, LinesUnderAFillWithoutGroundAreAsEvenAsAlone)
+{
+    CStrokedLine outline;
+    outline.penSize = {3, 3};
+    outline.options = CStrokedLine::kLiesUnderFill;
+    CHatchFill open; // without lines, too
+    const auto draw = [&](CFillStyle* with) {
+        const Canvas canvas(90, 50);
+        CDCRenderContext screen(canvas.dc);
+        const StyleGuard<CLineStyle> line(screen.line, &outline);
+        const StyleGuard fill(screen.fill, with);
+        EXPECT_TRUE(screen.DrawEllipse({10, 5, 80, 45}));
+        return canvas.Picture();
+    };
+    EXPECT_EQ(draw(&open), draw(GreNoFill));
 }
 
 TEST_F(StyleDrawing, SplinesUnderTheirFillKeepTheirLineAllAround)
