@@ -8,10 +8,12 @@
 #include "engine/image_ground.h"
 #include "engine/image_pieces.h"
 #include "engine/render_context.h"
+#include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "raster/device_bitmap.h"
 #include "raster/packed_dib.h"
+#include "raster/pixel_reader.h"
 #include "raster/raster_sampling.h"
 #include "raster/raster_shrinking.h"
 
@@ -113,6 +115,30 @@ bool DrawPieces(
     return !unpacked || draw(unpacked);
 }
 
+// Whether it is a photograph on a printer with black ink alone. Scans, bar codes, maps and
+// screenshots have hardly a colour between dark and light, and stay sharp.
+bool NeedsDots(const CRenderContext& context, const CRaster& image)
+{
+    constexpr int32_t kSamples = 64, kShare = 5; // of a side; one of so many
+    constexpr int kDark = 48, kLight = 176;
+    const DEVICEINFO& info = context.GetDevice()->info;
+    if (info.kind != DEVKIND_PRINTER || int64_t{info.bitsPixel} * info.planes != 1 ||
+        !image.HasPlainPixels()) {
+        return false;
+    }
+    const CPixelReader reader(image);
+    int32_t between = 0;
+    for (int32_t row = 0; row < kSamples; ++row) {
+        for (int32_t column = 0; column < kSamples; ++column) {
+            const BGR color = reader.Read({int32_t(int64_t{column} * image.width / kSamples),
+                                           int32_t(int64_t{row} * image.height / kSamples)});
+            const int light = (color.r * 3 + color.g * 6 + color.b) / 10;
+            between += light >= kDark && light < kLight;
+        }
+    }
+    return between >= kSamples * kSamples / kShare;
+}
+
 // Whether it can be read from the device, and is there already.
 bool KnowsBelow(const CRenderContext& context)
 {
@@ -200,6 +226,8 @@ bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>
         context.bounds = GeoPointsBounds(onPage);
     }
     if (!PrepareBlit(context)) return true;
+    const ValueGuard dots(context.GetDevice()->drawsDots,
+                          rop == SRCCOPY && NeedsDots(context, image));
     PIXELBOX whole = ClampPart(image, part);
     std::array<POINT, 4> place = corners;
     if (context.IsInputInModelSpace()) CoordMapModelToDevice(context, place);

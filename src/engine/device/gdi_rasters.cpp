@@ -189,7 +189,7 @@ bool CGdiDevice::StretchRaster(const PIXELBOX& box, uint32_t rop, const CRaster&
     if (!state || !image) return false;
     if (image.pixels.empty() || image.head.compression == BI_BITFIELDS) return true;
     const bool isFrame = image.kind == RASTER_FRAME && info.kind != DEVKIND_METAFILE;
-    if (isFrame) {
+    if (isFrame || drawsDots) {
         PIXELBOX shown; // its rows are counted up to the last one
         if (!GeoIntersectRect(piece, GetClipBox(), shown)) return true;
         ApplyClipAndMode();

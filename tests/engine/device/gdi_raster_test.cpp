@@ -518,3 +518,32 @@ TEST(FewColors, LetTheBackgroundShowThrough)
     }
     DeleteObject(palette);
 }
+
+// Scans and screenshots stay sharp: a few greys are no photograph.
+TEST(BlackInk, ShowsPhotographsInDots)
+{
+    constexpr int32_t kSide = 64;
+    const DEVICEDESCRIPTION description = DescribeDevice(DT_RASPRINTER, {kSide, kSide}, 300, 1);
+    const auto countBlack = [&](int32_t greyColumns, const std::array<POINT, 4>& corners) {
+        const COLORVALUE paper = GreWhite, grey = ColorRGB(100, 100, 100);
+        CRaster image = RasterMake(kSide, kSide, 24);
+        RasterFillRect(image, {0, 0, kSide - 1, kSide - 1}, paper);
+        RasterFillRect(image, {0, 0, greyColumns - 1, kSide - 1}, grey);
+        const UNIQUEDC printer(CreateDescribedDC(&description));
+        {
+            CDCRenderContext context(printer.get());
+            context.outputFlags |= OUTPUT_DEVICE_SPACE;
+            EXPECT_TRUE(GreDrawImageTransformed(context, corners, SRCCOPY, image, nullptr));
+        }
+        int black = 0;
+        for (int32_t i = 0; i < kSide * kSide; ++i)
+            black += GetPixel(printer.get(), i % kSide, i / kSide) == RGB(0, 0, 0);
+        return black * 100 / (kSide * kSide);
+    };
+    const std::array<POINT, 4> upright{{{0, 0}, {0, kSide}, {kSide, kSide}, {kSide, 0}}};
+    const std::array<POINT, 4> turned{
+        {{kSide / 2, 0}, {0, kSide / 2}, {kSide / 2, kSide}, {kSide, kSide / 2}}};
+    EXPECT_NEAR(countBlack(kSide, upright), 60, 5);
+    EXPECT_NEAR(countBlack(kSide, turned), 30, 5);
+    EXPECT_NEAR(countBlack(kSide / 8, upright), 12, 1);
+}
