@@ -12,6 +12,7 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "raster/device_bitmap.h"
+#include "raster/dithering.h"
 #include "raster/packed_dib.h"
 #include "raster/pixel_reader.h"
 #include "raster/raster_sampling.h"
@@ -153,7 +154,9 @@ CRaster ReadBelow(const CRenderContext& context, const PIXELBOX& box)
     CMemoryRenderContext memory(context, uint32_t(width), uint32_t(height));
     if (!memory.HasBitmap()) return {};
     memory.GetDevice()->BitBlt({0, 0, width, height}, SRCCOPY, context.GetDevice(), &corner);
-    return RasterFromBitmap(UNIQUEBITMAP(memory.DetachBitmap(false)).get());
+    CRaster below = RasterFromBitmap(UNIQUEBITMAP(memory.DetachBitmap(false)).get());
+    if (below.bitsPerPixel == 24) return below;
+    return DibConvertRows(below, {0, 0, width - 1, height - 1}, {width, height}, 24, {0, 0});
 }
 
 // The whole box is the image's place; the clip only hides. Only displays show images with holes
@@ -203,8 +206,10 @@ bool GreMergesPixels(const CRenderContext& context, uint32_t rop, const CRaster&
 {
     const SAMPLING columns{0, place.cx - 1, part.left, part.right};
     const SAMPLING rows{0, place.cy - 1, part.top, part.bottom};
+    const COutputDevice& device = *context.GetDevice();
     return (columns.IsShrunk() || rows.IsShrunk()) && rop == SRCCOPY &&
-           context.GetDevice()->HasManyColors() && (!image.IsMask() || KnowsBelow(context));
+           (device.HasManyColors() || (device.HasGreys() && image.IsMonochrome())) &&
+           (!image.IsMask() || KnowsBelow(context));
 }
 
 bool GreDrawImage(CRenderContext& context, const PIXELBOX& box, uint32_t rop, const CRaster& image,

@@ -27,6 +27,7 @@ public:
     bool IsValid() const override { return state != nullptr; }
     bool HasRoom() const override;
     bool HasManyColors() const override;
+    bool HasGreys() const override;
     uint32_t CanDrawNatively(const CFillStyle* fill, const CLineStyle* line,
                              bool combined) override;
     uint32_t RealizePalette() override;

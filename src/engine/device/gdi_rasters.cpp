@@ -109,6 +109,15 @@ CRaster Dither(const CRaster& image, const DEVICEINFO& info, POINT place)
     return dithered;
 }
 
+bool HasNear(HDC dc, COLORREF color, int step)
+{
+    const COLORREF shown = GetNearestColor(dc, color);
+    const auto isNear = [&](int shift) {
+        return std::abs(int(shown >> shift & 0xFF) - int(color >> shift & 0xFF)) <= step;
+    };
+    return isNear(0) && isNear(8) && isNear(16);
+}
+
 } // namespace
 
 // A context in memory tells the depth of the screen, whatever its bitmap has.
@@ -116,11 +125,14 @@ bool CGdiDevice::HasManyColors() const
 {
     constexpr COLORREF rare = RGB(107, 91, 121); // in palettes
     constexpr int step = 8;                      // between neighbours in 16 bits
-    const COLORREF shown = GetNearestColor(GetDC(), rare);
-    const auto isNear = [&](int shift) {
-        return std::abs(int(shown >> shift & 0xFF) - int(rare >> shift & 0xFF)) <= step;
-    };
-    return COutputDevice::HasManyColors() && isNear(0) && isNear(8) && isNear(16);
+    return COutputDevice::HasManyColors() && HasNear(GetDC(), rare, step);
+}
+
+bool CGdiDevice::HasGreys() const
+{
+    constexpr COLORREF rare = RGB(64, 64, 64); // among 16 colours
+    constexpr int step = 24;                   // about half of that between neighbours among 256
+    return COutputDevice::HasGreys() && HasNear(GetDC(), rare, step);
 }
 
 HBITMAP CGdiDevice::CreateBitmap(COutputDevice* like, int32_t width, int32_t height)

@@ -36,6 +36,7 @@ public:
     virtual bool HasRoom() const { return true; } // false: nobody will see what comes now
     // Whether a mixture of colours shows as such.
     virtual bool HasManyColors() const { return int64_t(info.bitsPixel) * info.planes > 8; }
+    virtual bool HasGreys() const { return int64_t(info.bitsPixel) * info.planes >= 8; }
     virtual void SetObjectTag(uint32_t) {}
     virtual void SetObjectSubTag(uint32_t) {}
     virtual void BeginTaggedGroup() {}

@@ -192,6 +192,42 @@ TEST(ShrunkImages, KeepTheirThinLines)
     }
 }
 
+// Else their letters fall to crumbs.
+TEST(ShrunkImages, ShowScansInGreysWhereThereAreNoColours)
+{
+    constexpr int32_t kSide = 30, kStep = 3;
+    const COLORVALUE colors[] = {GreWhite, GreBlack};
+    CRaster scan = RasterMake(kSide * kStep, kSide * kStep, 1, colors);
+    for (int32_t i = 0; i < scan.width; ++i)
+        RasterFillRect(scan, {i, i / 2, std::min(i + 1, scan.width - 1), i / 2}, GreBlack);
+    struct {
+        BITMAPINFOHEADER header{
+            sizeof(BITMAPINFOHEADER), kSide, kSide, 1, 8, BI_RGB, 0, 0, 0, 0, 0};
+        RGBQUAD greys[256];
+    } info;
+    for (int i = 0; i < 256; ++i)
+        info.greys[i] = {uint8_t(i), uint8_t(i), uint8_t(i), 0};
+    void* bits = nullptr;
+    const Canvas all(kSide, kSide), grey(1, 1);
+    const UNIQUEBITMAP bitmap(CreateDIBSection(grey.dc, reinterpret_cast<BITMAPINFO*>(&info),
+                                               DIB_RGB_COLORS, &bits, nullptr, 0));
+    SelectObject(grey.dc, bitmap.get());
+    for (const bool isClear : {false, true}) {
+        scan.onesAreClear = isClear;
+        for (const HDC dc : {all.dc, grey.dc}) {
+            PatBlt(dc, 0, 0, kSide, kSide, BLACKNESS);
+            CDCRenderContext context(dc);
+            context.outputFlags |= OUTPUT_DEVICE_SPACE;
+            EXPECT_TRUE(
+                GreDrawImage(context, {0, 0, kSide - 1, kSide - 1}, SRCCOPY, scan, nullptr));
+        }
+        for (int i = 0; i < kSide * kSide; ++i)
+            ASSERT_EQ(GetPixel(grey.dc, i % kSide, i / kSide),
+                      GetPixel(all.dc, i % kSide, i / kSide));
+    }
+    SelectObject(grey.dc, grey.bitmap);
+}
+
 // As if the ground had been part of them.
 TEST(ShrunkImages, MixTheirHolesWithWhatLiesBelow)
 {
