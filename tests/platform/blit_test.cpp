@@ -240,6 +240,25 @@ TEST(Blit, TransparentHatchesLeaveTheirGaps)
     DeleteObject(brush);
 }
 
+TEST(Blit, ClearsImagesInTheColoursOfTheirTable)
+{
+    struct {
+        BITMAPINFOHEADER header{sizeof(BITMAPINFOHEADER), 1, 1, 1, 8, BI_RGB, 0, 0, 0, 0, 0};
+        RGBQUAD colors[256] = {{0, 0, 255, 0}, {255, 255, 255, 0}}; // the rest is black
+    } info;
+    void* bits = nullptr;
+    const Canvas canvas(1, 1);
+    const HBITMAP image = CreateDIBSection(canvas.dc, reinterpret_cast<const BITMAPINFO*>(&info),
+                                           DIB_RGB_COLORS, &bits, nullptr, 0);
+    SelectObject(canvas.dc, image);
+    PatBlt(canvas.dc, 0, 0, 1, 1, WHITENESS);
+    EXPECT_EQ(GetPixel(canvas.dc, 0, 0), kWhite);
+    PatBlt(canvas.dc, 0, 0, 1, 1, BLACKNESS);
+    EXPECT_EQ(GetPixel(canvas.dc, 0, 0), kBlack);
+    SelectObject(canvas.dc, canvas.bitmap);
+    DeleteObject(image);
+}
+
 TEST(Blit, PaintsOnlyWithinTheClip)
 {
     Canvas source(6, 3), target(6, 3);

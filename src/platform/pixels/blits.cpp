@@ -44,6 +44,10 @@ int FillBox(DeviceContext& context, const RECT& box, const Brush& brush, uint32_
 try {
     Surface* pixels = context.Pixels();
     if (!pixels) return 1;
+    if (!pixels->colors.empty() && (operation == WHITENESS || operation == BLACKNESS)) {
+        const COLORREF color = operation == WHITENESS ? RGB(255, 255, 255) : RGB(0, 0, 0);
+        return FillBox(context, box, Brush({BS_SOLID, color, 0}), PATCOPY); // wherever that stands
+    }
     const std::optional<Ink> ink =
         UsesPattern(operation) ? BrushInk(context, *pixels, brush) : Ink{};
     if (!ink) return 1;
