@@ -266,7 +266,8 @@ TEST_F(OlderTexts, StayAlignedWhenTheirWordsChange)
                 OlderDrawing().Add(7, OlderBytes(object).Word(37, 5)).Add(8, "42.50"),
                 OlderDrawing().Add(7, OlderBytes(object).Word(37, 11)).Add(8, "42.50\n42.50"),
                 OlderDrawing().AddTextBlock(Object(), {line}, LINES_FREE, down),
-                OlderDrawing().AddTextBlock(Object(), {line, second}, LINES_FREE, down)};
+                OlderDrawing().AddTextBlock(Object(), {line, second}, LINES_FREE, down),
+                OlderDrawing().AddTextBlock(Object(), {line, second}, LINES_FRAMED, down)};
             for (const OlderDrawing& drawing : drawings) {
                 ASSERT_TRUE(Convert(drawing.bytes));
                 CSymbol& symbol = *list.begin();

@@ -725,6 +725,37 @@ TEST_F(ComposedTexts, FlowThroughLinkedFrames)
     EXPECT_EQ(frames[2]->GetText(), first + last);
 }
 
+TEST_F(ComposedTexts, TakeFramesAlongThatFollowThem)
+{
+    for (const uint32_t mode : {TEXTFIT_BELOW, TEXTFIT_MIDDLE, TEXTFIT_ABOVE}) {
+        SCOPED_TRACE(mode);
+        const TextRef text = MakeText("two\rlines"), next = MakeText("");
+        PutInFrame(*text, 0);
+        PutInFrame(*next, 40000);
+        text->LetFrameFollow();
+        text->SetFitMode(mode);
+        const RECT old = BoundsOf(*text);
+        CSymbolList list;
+        list.AddTail(new CTextSymbol(text.Get()));
+        ReadBack(list, [&](CSymbolList& read) {
+            CTextObject& stored = *(*read.begin()).GetTextObject();
+            stored.SetText(kLongText);
+            const RECT box = BoundsOf(stored);
+            const int above = old.top - box.top, below = box.bottom - old.bottom;
+            EXPECT_GT(above + below, 10000);
+            EXPECT_NEAR(mode == TEXTFIT_BELOW    ? above
+                        : mode == TEXTFIT_MIDDLE ? above - below
+                                                 : below,
+                        0, 1);
+            stored.SetText("two\rlines");
+            EXPECT_EQ(BoundsOf(stored), old);
+        });
+        ASSERT_TRUE(text->FlowInto(*next)); // there the rest has room now
+        Fill(*text, kLongText);
+        EXPECT_NE(Shown(*next), "");
+    }
+}
+
 // What a paragraph has at its start doesn't come again where it only goes on.
 TEST_F(ComposedTexts, HaveRoomInCopiesOfSingleFrames)
 {

@@ -232,7 +232,7 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
     if (node.block->flags & NODETEXTBLOCK::VERTICAL) text->SetVertical();
     text->SetRuns(MakeRuns(pieces));
     KeepInBox(*text, size, node);
-    if (text->IsFrameless() && ImpIsLevel(node)) ImpKeepAligned(*text, node.block->alignment);
+    if (ImpIsLevel(node)) ImpKeepAligned(*text, node.block->alignment);
     if (isOnPath) SetPath(*text, node, tables);
     return MakeRef<CTextSymbol>(text.Get());
 }

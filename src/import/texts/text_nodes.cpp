@@ -147,6 +147,10 @@ uint8_t ImpFromParagraphAlignment(uint32_t alignment)
 
 void ImpKeepAligned(CDrawingText& text, uint8_t alignment)
 {
+    if (!text.IsFrameless()) {
+        if (text.GetFitMode() != TEXTFIT_BELOW) return; // its lines are fitted into a ground
+        text.LetFrameFollow();
+    }
     const FONTREC& font = text.format.GetFont();
     if (alignment == 0 || font.escapement != 0) return;
     const uint8_t down = alignment & ALIGN_DOWN;

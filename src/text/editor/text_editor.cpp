@@ -286,16 +286,16 @@ bool CTextEditor::Change(FunctionRef<TESTATUS(TEDAMAGES& damage)> change)
     if (!HasCaret()) return false;
     const HighlightPause pause(*this);
     const bool isFree = text->IsPlacedFree();
-    // Texts without a frame may move as a whole, and so do those in envelopes. Turned letters stand
-    // beside their lines.
-    const bool paintsBoxes =
-        isFree || host->HasTurnedFont() || std::ranges::any_of(host->members, IsBent);
+    // Texts without a frame may move as a whole, and so do those in envelopes, and frames that
+    // follow their words. Turned letters stand beside their lines.
+    const bool paintsBoxes = isFree || text->DoesFrameFollow() || host->HasTurnedFont() ||
+                             std::ranges::any_of(host->members, IsBent);
     std::vector<SHOWNAREA> before;
     if (paintsBoxes && repaint) before = GetBoxes();
     TEDAMAGES damages;
     bool isDone = false;
     SymChangeInPlace(text->GetSymbols(), [&] {
-        isDone = change(damages) == TE_OK;
+        text->ChangeLines([&] { isDone = change(damages) == TE_OK; });
         if (isDone && isFree) text->PlaceFrameless();
     });
     if (!isDone) return false;

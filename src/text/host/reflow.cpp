@@ -72,6 +72,39 @@ void CDrawingText::SetFrame(CShape& shape, const XFORMENTRY& transform)
     FitFrame();
 }
 
+void CDrawingText::LetFrameFollow()
+{
+    TEDAMAGES damage;
+    TeSetHeightFollowsText(Engine(), frame->block, damage);
+    FitFrame();
+}
+
+bool CDrawingText::DoesFrameFollow() const
+{
+    return frame->block->frameKind == TE_FRAME_AUTO_HEIGHT && !IsPlacedFree() && !IsLinked() &&
+           !frame->block->mode.IsVertical();
+}
+
+void CDrawingText::ChangeLines(FunctionRef<void()> change)
+{
+    const auto getDepth = [&] {
+        const TELINE* const last = frame->block->lastLine;
+        return last ? int64_t{last->y} : 0;
+    };
+    const int64_t depth = getDepth();
+    change();
+    const int64_t more = getDepth() - depth;
+    if (!DoesFrameFollow() || more == 0) return;
+    const int64_t above = fitMode == TEXTFIT_MIDDLE  ? more / 2
+                          : fitMode == TEXTFIT_ABOVE ? more
+                                                     : 0;
+    RECT& box = frame->rect;
+    box.top = GeoSaturate(box.top - above);
+    box.bottom = GeoSaturate(box.bottom + more - above);
+    frameShape = MakeRef<CRectShape>(box);
+    frameTransform = {};
+}
+
 bool CDrawingText::PutFrameOnPage(const XFORMENTRY& ofSymbol)
 {
     const double x = ofSymbol.tx + frameTransform.tx, y = ofSymbol.ty + frameTransform.ty;
@@ -128,7 +161,7 @@ void CDrawingText::TakeFrameSize()
 void CDrawingText::FitFrame()
 {
     TEINSTANCE& engine = host->GetEngine();
-    const int32_t mode = MapFitMode(fitMode);
+    const int32_t mode = DoesFrameFollow() ? TE_FIT_NONE : MapFitMode(fitMode);
     if (mode != TE_FIT_NONE && frame->block->region && IsFrameUpright()) {
         SetPlainSize(engine, frame->block, GeoRectExtent(frame->rect));
     }

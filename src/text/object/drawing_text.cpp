@@ -36,7 +36,7 @@ void CDrawingText::ChangeFormat(FunctionRef<void(TEXTFORMAT&)> change)
     for (CDrawingText* member : host->members) {
         if (member != this) change(member->format);
     }
-    host->ChangeStyles(change);
+    ChangeLines([&] { host->ChangeStyles(change); });
     for (CDrawingText* member : host->members)
         member->PlaceFrameless();
 }

@@ -75,7 +75,7 @@ public:
     void ConvertToRich(); // a label; its letters stay where they are
     // False: it needs the engine. So do lines that are aligned or fitted, unless they say what the
     // label did that they were before.
-    bool ConvertToLabel(const CDrawingText* before);
+    bool ConvertToLabel(const CDrawingText* before = nullptr);
     void SetRuns(std::span<const TEXTRUN> runs); // in place of the whole text
     // Single fields, in every run of all linked frames (whole_text_format.h). False: a letter's own
     // font is higher than the frame, and was refused.
@@ -84,6 +84,8 @@ public:
     void ApplyFont(const FONTREC& font, uint32_t fields);
     // That the text flows in, or whose outline it goes on to run along.
     void SetFrame(CShape& shape, const XFORMENTRY& transform = {});
+    // From now on a rectangle grows and shrinks with its words: down, or as the fit mode says.
+    void LetFrameFollow();
     void LeaveFrame(); // or path; the text stands free where its outline began
     // Along an outline. False: the shape has none, and the text stands free; or it is linked, and
     // stays in its frame.
@@ -112,6 +114,8 @@ private:
     const CDrawingText& Head() const { return host ? *host->members.front() : *this; }
     TEINSTANCE& Engine() const; // with all that was read in it
     void ChangeFormat(FunctionRef<void(TEXTFORMAT&)> change);
+    bool DoesFrameFollow() const;
+    void ChangeLines(FunctionRef<void()> change); // with the frame, where it follows them
     bool IsPlacedFree() const { return !frameShape || IsOnPath(); }
     // The fields of a record that this text can take: without a frame there is no width to fill.
     uint32_t GetFittingFields(const PARAFORMATREC& record, uint32_t fields) const;

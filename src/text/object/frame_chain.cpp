@@ -7,6 +7,8 @@ bool CDrawingText::FlowInto(CDrawingText& next, bool endsInParagraph)
     if (IsPlacedFree() || next.IsPlacedFree()) return false;
     ConvertToRich();
     next.ConvertToRich();
+    for (CDrawingText* text : {this, &next}) // what has no room there goes on
+        if (text->DoesFrameFollow()) text->SetFrame(*text->frameShape, text->frameTransform);
     Engine();
     TEINSTANCE& engine = next.Engine();
     const TENODE* following = next.frame->block->content;

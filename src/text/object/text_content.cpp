@@ -146,11 +146,10 @@ void CDrawingText::FillFrame(const TETEXTREC& record)
     TEDAMAGES damage;
     frame->block->defaultStyle = record.runs.front().value;
     TeGetBlockContent(engine, frame->block, content);
-    if (content) {
-        TxtCheckMemory(TeReplaceContentText(engine, content, record, damage));
-    } else {
-        TxtCheckMemory(TeAppendContent(engine, frame->block, record, damage));
-    }
+    ChangeLines([&] {
+        TxtCheckMemory(content ? TeReplaceContentText(engine, content, record, damage)
+                               : TeAppendContent(engine, frame->block, record, damage));
+    });
     host->DropUnusedStyles();
     PlaceFrameless();
 }
