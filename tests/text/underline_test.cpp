@@ -3,9 +3,12 @@
 
 #include "engine/device/metafile_render_context.h"
 #include "engine/image_drawing.h"
+#include "geometry/transforms/mesh_list.h"
+#include "model/shapes/line_shape.h"
 #include "model/shapes/rect_shape.h"
 #include "platform/canvas.h"
 #include "styles/effects/transform_effect.h"
+#include "styles/gradients/gradient_fill.h"
 
 #include <algorithm>
 #include <set>
@@ -136,6 +139,53 @@ TEST_F(Underlines, StayInMetafilesThatArePlayedSmall)
             }
             EXPECT_GT(longest, 30);
         }
+    }
+}
+
+// However thin they are, between letters that stand apart, too.
+TEST_F(Underlines, StayWholeWhereTheySlant)
+{
+    constexpr int kSize = 100;
+    enum KIND { BENT, TURNED, ALONG_A_LINE };
+    for (const KIND kind : {BENT, TURNED, ALONG_A_LINE}) {
+        const TextRef text = MakeText("", {2000, 8000});
+        TEXTFORMAT format(text->format);
+        format.styles.font->height = 2000;
+        format.styles.font->flags |= FONT_UNDERLINE;
+        format.styles.line = GreNoLine->Clone();
+        if (kind == TURNED) format.styles.fill = std::make_unique<CGradientFill>();
+        text->SetRuns({{{"                    ", format}}});
+        TEXTPATHREC path;
+        path.mode = TEXTPATH_SPREAD | TEXTPATH_TURNED;
+        if (kind == ALONG_A_LINE)
+            text->SetPath(*new CLineShape({2000, 8000}, {22000, 14000}), path);
+        CTextSymbol symbol(text.Get());
+        if (kind == TURNED) symbol.Rotate({2000, 8000}, -200);
+        if (kind == BENT) {
+            MESHWARP mesh;
+            MeshInit(mesh, symbol.GetBounds(), 1, 1, false);
+            mesh.grid[1].y += 5000;
+            mesh.grid[3].y += 5000;
+            XFORMENTRY envelope;
+            MeshListAppend(envelope.meshes, mesh);
+            symbol.SetTransform(envelope);
+        }
+        const Canvas canvas(kSize, kSize);
+        CDCRenderContext context(canvas.dc);
+        context.SetResolution(kUnitsPerInch);
+        symbol.Draw(context, 0);
+        int first = kSize, last = 0, columns = 0;
+        for (int x = 0; x < kSize; ++x) {
+            bool hasInk = false;
+            for (int y = 0; y < kSize; ++y)
+                hasInk |= GetPixel(canvas.dc, x, y) != RGB(255, 255, 255);
+            if (!hasInk) continue;
+            first = std::min(first, x);
+            last = x;
+            ++columns;
+        }
+        EXPECT_GT(columns, 30) << kind;
+        EXPECT_EQ(columns, last + 1 - first) << kind;
     }
 }
 

@@ -10,21 +10,59 @@
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
 
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
 namespace
 {
 
 // Thin bars that slant have no pixels inside, and others may fall between the pixels where a
-// metafile is played small. Lines always show.
+// metafile is played small.
 bool NeedsLine(const CRenderContext& context, bool isSlanted)
 {
     const COutputDevice* const device = context.GetDevice();
     if (!(context.outputFlags & OUTPUT_ON) || !device || context.IsRecordingPath() ||
-        context.HasMeshes() || !context.fill->IsPlain() || !context.line->IsNone()) {
+        !context.line->IsNone()) {
         return false;
     }
     ANGLE10 angle;
-    return isSlanted || device->info.kind == DEVKIND_METAFILE ||
+    return isSlanted || context.HasMeshes() || device->info.kind == DEVKIND_METAFILE ||
            XformClassifyEx(context.GetModelToDevice(), angle) > XFORM_SCALE_TRANSLATION;
+}
+
+// The bar on the page, where nothing bends it any more, and at least one pixel thick. Empty where
+// it is so by itself.
+SHAPELIST MakeThinFigure(const CRenderContext& context, const TEXTCELL& bar)
+{
+    const int parts = CoordMapBendsLines(context) ? 32 : 1;
+    std::vector<POINT> top, bottom;
+    for (int i = 0; i <= parts; ++i) {
+        const auto between = [&](POINT from, POINT to) {
+            const double part = double(i) / parts;
+            return POINT{GeoRound(from.x + part * (double(to.x) - from.x)),
+                         GeoRound(from.y + part * (double(to.y) - from.y))};
+        };
+        top.push_back(between(bar[0], bar[1]));
+        bottom.push_back(between(bar[3], bar[2]));
+    }
+    CoordMapModelToDevice(context, top);
+    CoordMapModelToDevice(context, bottom);
+    const DPOINT along = GeoToDouble(GeoPointDifference(top.back(), top.front()));
+    const bool isFlat = std::abs(along.x) >= std::abs(along.y);
+    const POINT pixel = isFlat ? POINT{0, along.x < 0 ? -1 : 1} : POINT{along.y > 0 ? -1 : 1, 0};
+    bool isThin = false;
+    for (size_t i = 0; i < top.size(); ++i) {
+        const DPOINT down = GeoToDouble(GeoPointDifference(bottom[i], top[i]));
+        const double thickness = std::abs(along.x * down.y - along.y * down.x);
+        if (thickness >= std::max(std::abs(along.x), std::abs(along.y))) continue;
+        bottom[i] = GeoPointSum(top[i], pixel);
+        isThin = true;
+    }
+    if (!isThin) return {};
+    top.insert(top.end(), bottom.rbegin(), bottom.rend());
+    XformInverseTransformPoints(context.GetPageToDevice(), top);
+    return ShapeListInitSingle(ShapeInitPoints(SHAPE_POLYLINE, top, true));
 }
 
 // Lines of one text are equally thick on a screen: with both edges rounded by themselves, some
@@ -67,6 +105,13 @@ bool GreDrawTextBar(CRenderContext& context, const TEXTCELL& bar, uint32_t parts
                             parts & TEXT_EFFECT ? context.effect.Get() : GreNoEffect);
     if (!NeedsLine(context, figure.shapes[0].kind != SHAPE_RECT)) return context.DrawShapes(figure);
     context.ApplyEffect(figure);
+    const StyleGuard<CEffectStyle> noEffect(context.effect, GreNoEffect);
+    if (context.HasMeshes() || !context.fill->IsPlain()) {
+        SHAPELIST thin = MakeThinFigure(context, bar);
+        if (thin.shapes.empty()) return context.DrawShapes(figure);
+        const ExchangedStack onPage(context);
+        return context.DrawShapes(thin);
+    }
     const POINT ends[] = {GeoMiddle(bar[0], bar[3]), GeoMiddle(bar[1], bar[2])};
     const int32_t thickness = GeoPointDistance(bar[0], bar[3]);
     CStrokedLine line;
@@ -74,6 +119,5 @@ bool GreDrawTextBar(CRenderContext& context, const TEXTCELL& bar, uint32_t parts
     line.penSize = {thickness, thickness};
     line.options = CAP_FLAT | CStrokedLine::kScalesWithObject;
     const StyleGuard<CLineStyle> guard(context.line, &line);
-    const StyleGuard<CEffectStyle> noEffect(context.effect, GreNoEffect);
     return context.DrawPolyline(ends, false);
 }

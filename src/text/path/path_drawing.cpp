@@ -26,6 +26,14 @@ bool ShowsBlanks(const TEXTFORMAT& format)
            format.background.fill;
 }
 
+// From one letter to the next, along the first one's baseline.
+int32_t GetRoom(const PATHLETTER& letter, const PATHLETTER& next)
+{
+    const AFFINEMATRIX &from = letter.place, &to = next.place;
+    const double along = (to.tx - from.tx) * from.a + (to.ty - from.ty) * from.b;
+    return GeoRound(along / (from.a * from.a + from.b * from.b));
+}
+
 } // namespace
 
 // Paragraphs follow one another, with a space between them. Tabs and breaks are spaces, too: only
@@ -109,8 +117,13 @@ bool CDrawingText::DrawOnPath(TEXTDRAWING& drawing)
     TEGLYPHRUN run;
     run.block = frame->block;
     run.x = run.anchor = GeoSaturate(-int64_t{frame->rect.left});
-    for (const PATHLETTER& letter : letters) {
-        if (!drawing.goesOn) break;
+    for (size_t i = 0; i < letters.size() && drawing.goesOn; ++i) {
+        PATHLETTER& letter = letters[i];
+        // What lies under or behind letters goes on to the next one.
+        const bool isShown = ShowsBlanks(letter.style->format);
+        if (isShown && i + 1 < letters.size() && ShowsBlanks(letters[i + 1].style->format))
+            letter.glyph.advanceX =
+                std::max(letter.glyph.advanceX, GetRoom(letter, letters[i + 1]));
         drawing.joinsRun = run.style == letter.style;
         run.style = letter.style;
         run.y = GeoSaturate(int64_t{letter.baseline} - frame->rect.top);
@@ -119,7 +132,7 @@ bool CDrawingText::DrawOnPath(TEXTDRAWING& drawing)
         const TransformLevel level(drawing.context, letter.place);
         const RECT before = drawing.bounds;
         host->DrawGlyphs(run, startsParagraph);
-        if (letter.glyph.code == TE_CH_SPACE && !ShowsBlanks(letter.style->format)) {
+        if (letter.glyph.code == TE_CH_SPACE && !isShown) {
             drawing.bounds = before;
         }
     }

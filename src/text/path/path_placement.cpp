@@ -100,8 +100,8 @@ public:
         }
     }
 
-    // How far along the path each letter begins where they fill it: with equal gaps between them, or
-    // pressed together. On a closed path another gap follows the last one.
+    // How far along the path each letter begins where they fill it: with equal gaps between them,
+    // or pressed together. On a closed path another gap follows the last one.
     std::vector<double> Spread(std::span<const int32_t> lengths) const
     {
         const bool isClosed = points.front() == points.back();
