@@ -607,6 +607,28 @@ TEST(MetafilePlayer, SpacesSmallWordsEvenly)
     EXPECT_NE(played.Picture(), torn.Picture());
 }
 
+// Some programs give fonts a stretch for a width, as large as the height where there is none.
+TEST(MetafilePlayer, MakesLettersAsWideAsTheirPlacesTell)
+{
+    constexpr int32_t kAdvances[] = {300, 300, 300};
+    const auto play = [&](int bigWidth, int width, int canvasWidth) {
+        const OwnedMetafile metafile(Record([&](HDC dc) {
+            LOGFONTA big = FontRecord(kBoxFont, -800), small = FontRecord(kBoxFont, -400);
+            big.lfWidth = bigWidth;
+            small.lfWidth = width;
+            {
+                const SelectedFont font(dc, big);
+                ExtTextOutA(dc, 0, 0, 0, nullptr, "A", 1, nullptr);
+            }
+            const SelectedFont font(dc, small);
+            ExtTextOutA(dc, 0, 1000, 0, nullptr, "AAA", 3, kAdvances);
+        }));
+        return PlayScaled(metafile, 2000, canvasWidth, 100);
+    };
+    EXPECT_EQ(play(800, 400, 100), play(0, 0, 100));
+    EXPECT_EQ(play(400, 0, 50), play(400, 200, 50)) << "resized out of proportion";
+}
+
 TEST(MetafilePlayer, KeepsTheEdgesOfColumns)
 {
     constexpr int kSize = 100, kUnits = 1000, kAdvance = 57;

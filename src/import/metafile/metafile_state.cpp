@@ -24,13 +24,13 @@ SIZE Magnitude(SIZE size)
 
 } // namespace
 
-CMetafileState::CMetafileState(SIZE extents, SIZE units, uint16_t objectLimit,
-                               std::vector<LOGFONTA>& fonts)
+CMetafileState::CMetafileState(std::span<const uint8_t> records, SIZE extents, SIZE units,
+                               uint16_t objectLimit, std::vector<LOGFONTA>& fonts)
     : dc(CreateICA("display", nullptr, nullptr, nullptr)), extents(Magnitude(extents)),
       units(Magnitude(units)), fonts(fonts),
       tools{StockRecord<LOGPEN>(BLACK_PEN), StockRecord<LOGBRUSH>(WHITE_BRUSH),
             AddFont(StockRecord<LOGFONTA>(SYSTEM_FONT)).index},
-      slots(objectLimit)
+      letterWidths(records, objectLimit), slots(objectLimit)
 {
     SetMapMode(dc.get(), MM_ANISOTROPIC);
     SetWindowExtEx(dc.get(), this->extents.cx, this->extents.cy, nullptr);
@@ -181,8 +181,12 @@ CMetafileState::OBJECT CMetafileState::ReadObject(const MetafileRecord& record)
             if (isHatch || brush->lbStyle == BS_SOLID || brush->lbStyle == BS_NULL) return *brush;
         }
         break;
-    case META_CREATEFONTINDIRECT:
-        return AddFont(ReadFontRecord(record));
+    case META_CREATEFONTINDIRECT: {
+        constexpr int32_t kFar = 1 << 15;
+        const SIZE shown = MapSize({kFar, kFar});
+        const double proportion = double(shown.cx) / std::max(shown.cy, 1);
+        return AddFont(letterWidths.ReadFont(record, proportion));
+    }
     case META_CREATEPATTERNBRUSH:
         return AddPattern(ReadBitmap(record, 0, kPatternRowsWord));
     case META_DIBCREATEPATTERNBRUSH:

@@ -4,7 +4,7 @@
 
 #include "engine/dc_render_context.h"
 #include "import/metafile/metafile_clip.h"
-#include "platform/metafile/record_arguments.h"
+#include "platform/metafile/letter_widths.h"
 #include "raster/raster.h"
 
 #include <variant>
@@ -20,7 +20,8 @@ class CMetafileState
 {
 public:
     // The picture's extents fill so many device units until it sets a window of its own.
-    CMetafileState(SIZE extents, SIZE units, uint16_t objectLimit, std::vector<LOGFONTA>& fonts);
+    CMetafileState(std::span<const uint8_t> records, SIZE extents, SIZE units, uint16_t objectLimit,
+                   std::vector<LOGFONTA>& fonts);
 
     bool Change(const MetafileRecord& record); // whether it is a record that draws nothing
 
@@ -65,6 +66,7 @@ private:
     std::vector<CRaster> patterns;
     METAFILETOOLS tools;
     std::vector<METAFILETOOLS> saved; // with each saved state of the context
+    LetterWidths letterWidths;
     ObjectSlots slots;
     std::vector<OBJECT> objects; // by slot
 };

@@ -2,6 +2,7 @@
 // one that lacks something is skipped, and the first whose size can't be ends the metafile.
 #include "platform/device/device_context.h"
 #include "platform/drawing/figure_painter.h"
+#include "platform/metafile/letter_widths.h"
 #include "platform/metafile/metafile_recorder.h"
 #include "platform/metafile/thin_polygons.h"
 #include "platform/pixels/blits.h"
@@ -86,12 +87,6 @@ HGDIOBJ MakeBrush(const MetafileRecord& record)
     return brush ? CreateBrushIndirect(&*brush) : nullptr;
 }
 
-HGDIOBJ MakeFont(const MetafileRecord& record)
-{
-    const LOGFONTA font = ReadFontRecord(record);
-    return CreateFontIndirectA(&font);
-}
-
 HGDIOBJ MakeDibBrush(const MetafileRecord& record)
 {
     const std::span<const uint8_t> dib = record.From(kPatternHeadWords);
@@ -138,8 +133,6 @@ HGDIOBJ MakeObject(const MetafileRecord& record)
         return MakePen(record);
     case META_CREATEBRUSHINDIRECT:
         return MakeBrush(record);
-    case META_CREATEFONTINDIRECT:
-        return MakeFont(record);
     case META_DIBCREATEPATTERNBRUSH:
         return MakeDibBrush(record);
     case META_CREATEPATTERNBRUSH:
@@ -217,16 +210,27 @@ public:
     Player(DeviceContext& context, std::span<const uint8_t> metafile)
         : context(context), dc(static_cast<HDC>(context.handle)), savedBefore(context.saved.size()),
           slots(ReadMetafileHeader(metafile)->mtNoObjects), atStart(context),
-          thinPolygons(metafile.subspan(sizeof(METAHEADER)))
+          thinPolygons(metafile.subspan(sizeof(METAHEADER))),
+          letterWidths(metafile.subspan(sizeof(METAHEADER)),
+                       ReadMetafileHeader(metafile)->mtNoObjects)
     {
     }
 
     void Play(const MetafileRecord& record);
 
 private:
+    using PLACE = ThinPolygons::PLACE;
+
+    PLACE GetScale() const // in pixels of a unit
+    {
+        const SIZE& window = context.state.mapping.windowExtent;
+        const SIZE& viewport = context.state.mapping.viewportExtent;
+        return {double(viewport.cx) / window.cx, double(viewport.cy) / window.cy};
+    }
     void SaveState();
     void RestoreState(int level);
     void CreateObject(const MetafileRecord& record);
+    HGDIOBJ MakeFont(const MetafileRecord& record);
     void ForgetObject(uint32_t slot);
     void PlayPoints(const MetafileRecord& record);
     bool PlayPlainPolygon();
@@ -255,6 +259,7 @@ private:
     BoxSides across, down;
     FlatBoxes flatBoxes;
     ThinPolygons thinPolygons;
+    LetterWidths letterWidths;
 };
 
 void Player::Play(const MetafileRecord& record)
@@ -341,8 +346,17 @@ void Player::CreateObject(const MetafileRecord& record)
     if (!slots.HasFree()) return;
     const uint16_t slot = slots.Take();
     if (slot >= objects.handles.size()) objects.handles.resize(slot + size_t{1});
-    const HGDIOBJ made = MakeObject(record);
+    const bool isFont = record.Function() == META_CREATEFONTINDIRECT;
+    const HGDIOBJ made = isFont ? MakeFont(record) : MakeObject(record);
     objects.handles[slot] = made ? made : kNoObject;
+}
+
+HGDIOBJ Player::MakeFont(const MetafileRecord& record)
+{
+    const PLACE scale = GetScale();
+    const double proportion = context.Recorder() ? 1 : std::abs(scale.x / scale.y);
+    const LOGFONTA font = letterWidths.ReadFont(record, proportion);
+    return CreateFontIndirectA(&font);
 }
 
 void Player::ForgetObject(uint32_t slot)
@@ -385,10 +399,8 @@ bool Player::PlayPlainPolygon()
 bool Player::PlayThinPolygon()
 {
     constexpr double kMostThickness = 1.5;
-    using PLACE = ThinPolygons::PLACE;
     const CoordinateMapping& mapping = context.state.mapping;
-    const PLACE scale{double(mapping.viewportExtent.cx) / mapping.windowExtent.cx,
-                      double(mapping.viewportExtent.cy) / mapping.windowExtent.cy};
+    const PLACE scale = GetScale();
     const ThinPolygons::LINE* const line = thinPolygons.FindLine(points, scale, kMostThickness);
     if (!line) return false;
     // Like boxes, which begin at the pixel that is nearest to their side, and end before one.
