@@ -253,8 +253,14 @@ TEST(Fonts, AnotherFontStandsInForSymbols)
         ExtTextOutA(canvas.dc, 0, 0, 0, nullptr, text, 2, nullptr);
         return canvas.Picture();
     };
-    EXPECT_EQ(draw("Symbol", SYMBOL_CHARSET, "Wb"), draw("DejaVu Sans", 161, "\xD9\xE2"));
-    EXPECT_EQ(draw("Symbol", SYMBOL_CHARSET, "\xB0\xB1"), draw("DejaVu Sans", 0, "\xB0\xB1"));
+    constexpr char kTimes[] = "Times New Roman";
+    EXPECT_EQ(draw("Symbol", SYMBOL_CHARSET, "Wb"), draw(kTimes, 161, "\xD9\xE2"));
+    EXPECT_EQ(draw("Symbol", SYMBOL_CHARSET, "\xB0\xB1"), draw(kTimes, 0, "\xB0\xB1"));
+
+    const Canvas canvas(1, 1);
+    const SelectedFont font(canvas.dc, FontRecord("Symbol", -1000));
+    EXPECT_NE(WidthOf(canvas.dc, "\xCE"), WidthOf(canvas.dc, "\x7F")) << "a sign that it lacks";
+    EXPECT_EQ(WidthOf(canvas.dc, "\xF3"), WidthOf(canvas.dc, "\xF4")) << "pieces of an integral";
 }
 
 TEST(Fonts, SymbolFontsTakeBytesAsTheyAre)

@@ -175,18 +175,28 @@ void AddBaseFamily(FcConfig* configuration, std::vector<FontFamily>& families,
     families.push_back(std::move(family));
 }
 
-// Greek letters and mathematical signs are in other fonts too.
+// Greek letters and mathematical signs are in other fonts too: nearly as wide as its own in one, and
+// all of them in another.
 void AddSymbolFamily(FcConfig* configuration, std::vector<FontFamily>& families)
 {
     constexpr char kName[] = "Symbol";
-    constexpr std::array kStandIns{"DejaVu Sans", "Liberation Serif"};
+    constexpr const char *kNarrow = "Liberation Serif", *kWhole = "DejaVu Sans";
     if (FindByName(families, kName)) return;
+    const auto findStandIn = [&](const std::array<const char*, 2>& names) -> const FontFamily& {
+        return FindStandIn(configuration, families, kName, names, UnicodeOfSymbol);
+    };
+    const auto copy = [](const FontFace& face) {
+        const auto made = std::make_shared<FontFace>(face);
+        made->isSymbol = made->isUnicodeSymbol = true;
+        made->averageWidth = 0;
+        return made;
+    };
+    const FontFamily &narrow = findStandIn({kNarrow, kWhole}),
+                     &whole = findStandIn({kWhole, kWhole});
     FontFamily symbols{kName, {}};
-    const FontFamily& standIn =
-        FindStandIn(configuration, families, kName, kStandIns, UnicodeOfSymbol);
-    for (const auto& face : standIn.faces) {
-        const auto& copy = symbols.faces.emplace_back(std::make_shared<FontFace>(*face));
-        copy->isSymbol = copy->isUnicodeSymbol = true;
+    for (const auto& face : narrow.faces) {
+        symbols.faces.push_back(copy(*face));
+        symbols.faces.back()->otherSigns = copy(whole.Face(face->weight, face->isItalic));
     }
     families.push_back(std::move(symbols));
 }
@@ -321,6 +331,19 @@ int CountLetterWidth(FontFace& face)
         sum += int64_t{kLetters[i]} * face.FindLetter('a' + i, ANSI_CHARSET).advance;
     }
     return int(sum / 1000);
+}
+
+// Tall brackets and integrals are put together from pieces, which fit only those of the same font.
+void KeepPiecesTogether(std::array<FaceLetter, 256>& symbols)
+{
+    static constexpr std::array<size_t, 2> kPieces[] = {{0xE6, 0xF0}, {0xF3, 0xFF}}; // half open
+    const auto forEachPiece = [&symbols](auto&& visit) {
+        for (const auto& [first, end] : kPieces)
+            std::for_each(&symbols[first], &symbols[end], visit);
+    };
+    bool areThere = true;
+    forEachPiece([&](const FaceLetter& piece) { areThere &= piece.glyph != 0; });
+    if (!areThere) forEachPiece([](FaceLetter& piece) { piece.glyph = 0; });
 }
 
 // Answers false for files that are no plain OpenType fonts.
@@ -476,6 +499,7 @@ const std::array<FaceLetter, 256>& FontFace::SingleLetters(uint8_t characterSet)
     for (uint32_t byte = 0; byte < found.size(); ++byte) {
         found[byte] = FindLetter(byte, characterSet);
     }
+    if (otherSigns) KeepPiecesTogether(found);
     return singleLetters.emplace(key, found).first->second;
 }
 

@@ -55,6 +55,7 @@ public:
     bool isUnicodeSymbol = false; // or where Unicode has those of the font Symbol
     int averageWidth = 0;         // in 1/1000 em; 0: as its file counts it
     bool isStandIn = false;       // of a base family, which counts the average of small letters
+    std::shared_ptr<FontFace> otherSigns;                // has those that such a face lacks
     std::map<std::array<int, 3>, SmallHints> smallHints; // see glyph_shapes.cpp; needs FontLock
     std::optional<int> looseStem;                        // see stem_fitting.cpp; likewise
 

@@ -273,33 +273,36 @@ RealizedFont::RealizedFont(const LOGFONTA& record, int codePage, const FontFamil
       face(family.Face(WeightOf(record), record.lfItalic != 0)), measures(face.Measures()),
       sizes(record, measures), style(StyleOf(record, face, sizes)),
       hasPairs(!face.isSymbol && !HasOwnCodePage(record.lfCharSet)),
-      japaneseFace(hasPairs ? FindJapaneseFace(record, face) : face)
+      otherFace(hasPairs          ? FindJapaneseFace(record, face)
+                : face.otherSigns ? *face.otherSigns
+                                  : face)
 {
     constexpr size_t kFirstKatakana = 0xA1; // narrow ones have a single byte
+    const size_t first = hasPairs ? kFirstKatakana : 0;
     const std::array<FaceLetter, 256>& found = face.SingleLetters(record.lfCharSet);
-    const std::array<FaceLetter, 256>& japanese = japaneseFace.SingleLetters(record.lfCharSet);
+    const std::array<FaceLetter, 256>& others = otherFace.SingleLetters(record.lfCharSet);
     for (size_t byte = 0; byte < letters.size(); ++byte) {
-        letters[byte].isJapanese = byte >= kFirstKatakana && found[byte].glyph == 0;
-        SetLetter(letters[byte], (letters[byte].isJapanese ? japanese : found)[byte]);
+        letters[byte].isElsewhere = byte >= first && found[byte].glyph == 0;
+        SetLetter(letters[byte], (letters[byte].isElsewhere ? others : found)[byte]);
     }
 }
 
 RealizedFont::RealizedFont(const LOGFONTA& record, const RealizedFont& turned)
     : record(record), codePage(turned.codePage), family(turned.family), face(turned.face),
       measures(turned.measures), sizes(turned.sizes), style(StyleOf(record, face, sizes)),
-      hasPairs(turned.hasPairs), japaneseFace(turned.japaneseFace)
+      hasPairs(turned.hasPairs), otherFace(turned.otherFace)
 {
     for (size_t i = 0; i < letters.size(); ++i) {
         letters[i].glyph = turned.letters[i].glyph;
         letters[i].advance = turned.letters[i].advance;
         letters[i].code = turned.letters[i].code;
-        letters[i].isJapanese = turned.letters[i].isJapanese;
+        letters[i].isElsewhere = turned.letters[i].isElsewhere;
     }
 }
 
 GlyphStyle RealizedFont::LetterStyle(const FontLetter& letter) const
 {
-    GlyphStyle own = letter.isJapanese ? StyleOf(record, japaneseFace, sizes) : style;
+    GlyphStyle own = letter.isElsewhere ? StyleOf(record, otherFace, sizes) : style;
     own.code = letter.code;
     own.standsUp = letter.standsUp;
     return own;
@@ -318,8 +321,8 @@ FontLetter& RealizedFont::PairLetter(uint32_t character)
     std::lock_guard guard(FontLock());
     const auto [pair, isNew] = pairs.try_emplace(character);
     if (isNew) {
-        pair->second.isJapanese = true;
-        SetLetter(pair->second, japaneseFace.FindLetter(character, record.lfCharSet));
+        pair->second.isElsewhere = true;
+        SetLetter(pair->second, otherFace.FindLetter(character, record.lfCharSet));
         pair->second.standsUp = record.lfFaceName[0] == '@';
     }
     return pair->second;

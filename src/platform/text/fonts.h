@@ -29,8 +29,8 @@ struct FontLetter {
     uint32_t glyph = 0;
     int advance = 0;
     char32_t code = 0;
-    bool isJapanese = false; // from the font's japaneseFace
-    bool standsUp = false;   // a pair of a face with a leading "@"
+    bool isElsewhere = false; // in the font's otherFace
+    bool standsUp = false;    // a pair of a face with a leading "@"
     // Each is made when it is first drawn; from then on every thread reads it without a lock.
     std::atomic<const GlyphImage*> images = nullptr;
 
@@ -76,7 +76,7 @@ public:
 
     FontFace& FaceOf(const FontLetter& letter) const
     {
-        return letter.isJapanese ? japaneseFace : face;
+        return letter.isElsewhere ? otherFace : face;
     }
     GlyphStyle LetterStyle(const FontLetter& letter) const;
 
@@ -93,8 +93,8 @@ public:
     const FaceMeasures measures;
     const FontSizes sizes;
     const GlyphStyle style;
-    const bool hasPairs;    // letters of two bytes, where the system's code page does
-    FontFace& japaneseFace; // another one where the face has no such letters
+    const bool hasPairs; // letters of two bytes, where the system's code page does
+    FontFace& otherFace; // for Japanese letters and signs, where the face lacks them
 
 private:
     FontLetter& PairLetter(uint32_t character);
