@@ -7,7 +7,8 @@
 
 enum METAFILEUSE : uint32_t {
     METAFILE_IN_PIECES = 1, // images take in their masks
-    METAFILE_RECORDED = 2   // lines keep their widths, which others may enlarge
+    METAFILE_RECORDED = 2,  // lines keep their widths, which others may enlarge
+    METAFILE_SLANTED = 4    // what stood upright lies between the pixels
 };
 
 struct SYMBOLMAKERS {

@@ -541,6 +541,7 @@ TEST_F(ConvertedMetafiles, KeepLinesThatAreThinBoxesAndPolygons)
             return std::ranges::count(canvas.Picture(), '?');
         };
         EXPECT_GE(countInked(turned), 55) << top;
+        EXPECT_LE(countInked(turned), 62) << top;
         EXPECT_GE(countInked(small), 70) << top;
         EXPECT_LE(countInked(small), 71) << top;
     }

@@ -423,6 +423,15 @@ TEST(MetafilePlayer, UnderstandsRecordsThatOnlyOthersWrite)
              .Add(0x0324, {5, 12, 0, 14, 0, 14, 40, 12, 40, 12, 0})
              .Add(0x0324, {6, 0, 33, 0, 36, 60, 36, 60, 34, 60, 33, 20, 33}),
          ".#....\n.#....\n.#....\n######\n"},
+        {"lines as boxes without a pen",
+         BlackRecords()
+             .Add(0x02FA, {PS_NULL, 0, 0, 0, 0})
+             .Add(0x012D, {1})
+             .Add(0x0103, {MM_ANISOTROPIC})
+             .Add(0x020C, {10, 10})
+             .Add(0x041B, {41, 15, 0, 12})
+             .Add(0x041B, {36, 61, 33, 0}),
+         ".#....\n.#....\n.#....\n######\n"},
         {"a triangle that is drawn twice, and a box, which is empty then",
          BlackRecords()
              .Add(0x02FA, {PS_NULL, 0, 0, 0, 0})

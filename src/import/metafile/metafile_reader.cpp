@@ -18,12 +18,14 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 namespace
 {
 
 constexpr COLORREF kWhite = RGB(255, 255, 255);
-constexpr int kDeviceUnits = 2540; // to an inch
+constexpr int kDeviceUnits = 2540;                                        // to an inch
+constexpr double kMostThickness = 1.5 * kDeviceUnits / kScreenResolution; // of lines that are areas
 
 // What a raster operation does to the bits of the colours below: some stay, and then some flip.
 struct PAINTING {
@@ -163,6 +165,16 @@ void CutHoles(std::span<const RECT> holes, IMPNODE& node)
     RasterSetMaskRows(image, shown);
 }
 
+// As strips of gradients do, and no lines.
+bool LieSideBySide(const RECT& a, const RECT& b)
+{
+    RECT common;
+    if (!GeoIntersectRect(a, b, common)) return false;
+    const auto [width, height] = GeoRectExtent(b);
+    return width > height ? 2 * (common.right - common.left) > width
+                          : 2 * (common.bottom - common.top) > height;
+}
+
 // Whether players fill the gaps of its line, with the colour that lies behind texts.
 bool HasFilledGaps(const IMPNODE& node)
 {
@@ -177,8 +189,8 @@ public:
                     uint16_t objectLimit, std::vector<LOGFONTA>& fonts, std::vector<IMPNODE>& nodes,
                     uint32_t use)
         : state(records, extents, units, objectLimit, fonts), dc(state.GetDC()),
-          isLeftLast(units.cx < 0), isTopLast(units.cy < 0),
-          keepsWidths((use & METAFILE_RECORDED) != 0), nodes(nodes), thinPolygons(records),
+          isLeftLast(units.cx < 0), isTopLast(units.cy < 0), use(use), nodes(nodes),
+          thinPolygons(records),
           invertedAreas(units, [this](IMPNODE&& node, const CMetafileClip& clip) {
               PlaceNode(std::move(node), clip);
           })
@@ -218,6 +230,12 @@ private:
     }
     void PlaceNode(IMPNODE&& node, const CMetafileClip& clip);
     bool MakeNode(const MetafileRecord& record, IMPNODE& node);
+    bool IsPlainFill() const // of figures
+    {
+        const METAFILETOOLS& tools = state.GetTools();
+        return tools.pen.lopnStyle == PS_NULL && tools.brush.lbStyle == BS_SOLID &&
+               GetROP2(dc) == R2_COPYPEN;
+    }
     bool MakeCall(uint16_t function, const MetafileRecord::Arguments& a, IMPNODE& node);
     bool MakeCompound(const MetafileRecord& record, IMPNODE& node);
     bool MakeText(const MetafileRecord& record, IMPNODE& node);
@@ -225,6 +243,8 @@ private:
     void AddFill(const MetafileRecord& record, size_t words);
     void AddFilledBox(const RECT& box, const LOGBRUSH& brush);
     void AddLineOrBox(const RECT& box, LOGBRUSH brush);
+    void AddMiddle(const RECT& box, COLORREF color);
+    void AddLine(std::span<const POINT> points, double thickness, COLORREF color);
     bool AddPlainPolygon();
     bool AddThinPolygon();
     bool MakeDib(const MetafileRecord& record, size_t words, IMPNODE& node) const;
@@ -238,12 +258,17 @@ private:
     CMetafileState state;
     const HDC dc;
     const bool isLeftLast, isTopLast; // where the picture is shown
-    const bool keepsWidths;           // of lines that are thin polygons
+    const uint32_t use;               // METAFILEUSE
     std::vector<IMPNODE>& nodes;
     std::vector<RECT> groupClip; // of the last node; none: it is no clipped group
     ThinPolygons thinPolygons;
     CInvertedAreas invertedAreas;
     FlatBoxes flatBoxes;
+    struct {
+        RECT box = kEmptyRect;
+        LOGBRUSH brush{};
+        bool isLine = false;
+    } lastBox; // in a slanted picture
     size_t placedLetters = 0;
     // Of the record at hand:
     std::vector<POINT> points;
@@ -346,7 +371,9 @@ bool CMetafileReader::MakeCall(uint16_t function, const MetafileRecord::Argument
         node.type = NODE_RECT;
         --box.right;
         --box.bottom;
-        break;
+        if (!IsPlainFill()) break;
+        AddLineOrBox(box, state.GetTools().brush);
+        return false;
     case META_SETPIXEL:
         node = MakePixel(state.MapBox({a[0], a[1], a[0], a[1]}), JoinWords(a[2], a[3]));
         return true;
@@ -401,8 +428,9 @@ void CMetafileReader::AddFilledBox(const RECT& box, const LOGBRUSH& brush) // in
 
 // Many programs draw lines, and the corners between them, as boxes. Those thinner than a pixel have
 // gaps when they are turned, and vanish when they are recorded, but a hairline always shows. It
-// lies along the edge that comes first where the picture is shown: boxes own the pixels there. Of
-// patterns such lines have one colour.
+// lies along the edge that comes first where the picture is shown: boxes own the pixels there. In
+// slanted pictures it takes their place, but for strips of areas. Of patterns such lines have one
+// colour.
 void CMetafileReader::AddLineOrBox(const RECT& box, LOGBRUSH brush)
 {
     constexpr int32_t kPixel = kDeviceUnits / kScreenResolution + 1;
@@ -410,8 +438,15 @@ void CMetafileReader::AddLineOrBox(const RECT& box, LOGBRUSH brush)
     const auto [width, height] = GeoRectExtent(box);
     const int32_t thickness = std::min(width, height), length = std::max({width, height, kPixel});
     if (brush.lbStyle == BS_PATTERN && thickness <= kPixel) brush.lbStyle = BS_SOLID;
-    AddFilledBox(box, brush);
     const bool isCorner = length == kPixel, isLine = length >= kLeastLength * thickness;
+    if (use & METAFILE_SLANTED) {
+        const bool isStrip = LieSideBySide(lastBox.box, box);
+        if (isStrip && lastBox.isLine) AddFilledBox(lastBox.box, lastBox.brush);
+        const bool isThin = thickness <= kMostThickness && brush.lbStyle == BS_SOLID;
+        lastBox = {box, brush, isThin && isLine && !isStrip};
+        if (lastBox.isLine) return AddMiddle(box, brush.lbColor);
+    }
+    AddFilledBox(box, brush);
     if ((!isCorner && !isLine) || brush.lbStyle != BS_SOLID) return;
     const POINT start{isLeftLast ? box.right : box.left, isTopLast ? box.bottom : box.top};
     const int32_t toLastPixel = std::max(length - kPixel, 1);
@@ -430,20 +465,17 @@ void CMetafileReader::AddLineOrBox(const RECT& box, LOGBRUSH brush)
 // Many programs draw lines as polygons, too, and fill them alone. False: it is another polygon.
 bool CMetafileReader::AddPlainPolygon()
 {
-    const METAFILETOOLS& tools = state.GetTools();
-    if (tools.pen.lopnStyle != PS_NULL || tools.brush.lbStyle != BS_SOLID ||
-        GetROP2(dc) != R2_COPYPEN)
-        return false;
+    if (!IsPlainFill()) return false;
     const std::optional<RECT> box = GetPolygonBox(points);
     if (!box) return AddThinPolygon();
-    AddLineOrBox(state.MapBox({box->left, box->top, box->right, box->bottom}), tools.brush);
+    AddLineOrBox(state.MapBox({box->left, box->top, box->right, box->bottom}),
+                 state.GetTools().brush);
     return true;
 }
 
 // As a line, where it is one and no dot.
 bool CMetafileReader::AddThinPolygon()
 {
-    constexpr double kMostThickness = 1.5 * kDeviceUnits / kScreenResolution;
     constexpr int32_t kFar = 1 << 15;
     POINT ends[] = {{0, 0}, {kFar, kFar}};
     state.MapPoints(ends);
@@ -455,13 +487,30 @@ bool CMetafileReader::AddThinPolygon()
     std::vector<POINT> middle;
     for (const ThinPolygons::PLACE& place : line->middle)
         middle.push_back({GeoRound(place.x + ends[0].x), GeoRound(place.y + ends[0].y)});
+    AddLine(middle, line->thickness, state.GetTools().brush.lbColor);
+    return true;
+}
+
+void CMetafileReader::AddMiddle(const RECT& box, COLORREF color)
+{
+    const auto [width, height] = GeoRectExtent(box);
+    POINT ends[] = {{box.left, box.top}, {box.right, box.bottom}};
+    if (width > height) {
+        ends[0].y = ends[1].y = std::midpoint(box.top, box.bottom);
+    } else {
+        ends[0].x = ends[1].x = std::midpoint(box.left, box.right);
+    }
+    AddLine(ends, std::min(width, height), color);
+}
+
+void CMetafileReader::AddLine(std::span<const POINT> points, double thickness, COLORREF color)
+{
     IMPNODE node;
-    if (!MakeFigure(middle, NODE_POLYLINE, node)) return false;
-    node.lineColor = state.GetTools().brush.lbColor;
-    if (keepsWidths) node.lineWidth = GeoRound(line->thickness);
+    MakeFigure(points, NODE_POLYLINE, node);
+    node.lineColor = color;
+    if (use & METAFILE_RECORDED) node.lineWidth = GeoRound(thickness);
     node.isLineScaled = true;
     AddNode(std::move(node), state.GetTools().clip);
-    return true;
 }
 
 bool CMetafileReader::MakeCompound(const MetafileRecord& record, IMPNODE& node)

@@ -54,6 +54,14 @@ bool IsRecorded(const CRenderContext& context)
     return device && device->info.kind == DEVKIND_METAFILE;
 }
 
+bool IsSlanted(const CRenderContext& context)
+{
+    constexpr double kStraight = 0.001;
+    const AFFINEMATRIX& view = context.GetModelToDevice();
+    const auto [low, high] = std::minmax({std::abs(view.a), std::abs(view.b)});
+    return context.HasMeshes() || low > kStraight * high;
+}
+
 // The window of metafiles that set none. Pictures may tell no extents, or only their proportions,
 // below 0.
 SIZE GetWindowExtents(SIZE extents, const RECT& bounds)
@@ -164,8 +172,9 @@ bool CMetafilePicture::Draw(CRenderContext& context, uint32_t drawMask)
     if (context.outputFlags & OUTPUT_BOUNDS) MeasureBox(context, bounds);
     if (context.outputFlags & OUTPUT_ON) {
         const SIZE shown = GetShownExtents(context, bounds);
-        const uint32_t use =
-            IsTakenApart(context) * METAFILE_IN_PIECES | IsRecorded(context) * METAFILE_RECORDED;
+        const uint32_t use = IsTakenApart(context) * METAFILE_IN_PIECES |
+                             IsRecorded(context) * METAFILE_RECORDED |
+                             IsSlanted(context) * METAFILE_SLANTED;
         const CSymbolRef group = MakeSymbols(metafile.get(), window, shown, bounds, use);
         // Players know no styles of groups around the picture.
         if (group) group->Draw(context, drawMask & ~(DRAW_NO_STYLES | DRAW_NO_FONT));

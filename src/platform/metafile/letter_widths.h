@@ -1,7 +1,7 @@
 // How wide the letters of a metafile's fonts are. Programs mean different things by a font's width:
 // the average letter, or a stretch, which is none where it is as large as the font's height. And
-// letters without a width keep their own one, even where their picture is resized out of proportion.
-// Texts that tell the places of their letters show what fits.
+// letters without a width keep their own one, even where their picture is resized out of
+// proportion. Texts that tell the places of their letters show what fits.
 #pragma once
 
 #include "platform/metafile/record_arguments.h"

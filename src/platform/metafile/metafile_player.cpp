@@ -233,12 +233,19 @@ private:
     HGDIOBJ MakeFont(const MetafileRecord& record);
     void ForgetObject(uint32_t slot);
     void PlayPoints(const MetafileRecord& record);
+    bool IsPlainFill() // of figures
+    {
+        const ContextState& state = context.state;
+        return !context.Recorder() && state.rop2 == R2_COPYPEN &&
+               state.pen->record.lopnStyle == PS_NULL;
+    }
     bool PlayPlainPolygon();
     bool PlayThinPolygon();
     void PlayPolyPolygon(const MetafileRecord& record);
     void PlayComment(const MetafileRecord& record);
     void PlayText(const MetafileRecord& record);
     void PlayFill(Arguments a, uint32_t operation);
+    void PlayBareRectangle(const Arguments& a);
     void PlayBox(const Arguments& a, const Brush& brush, uint32_t operation);
     void PlayBlit(const MetafileRecord& record, size_t words);
     void PlayDib(const MetafileRecord& record);
@@ -314,6 +321,9 @@ void Player::Play(const MetafileRecord& record)
         return ForgetObject(slot);
     case META_PATBLT:
         return PlayFill(a, record.Long(0));
+    case META_RECTANGLE:
+        if (IsPlainFill()) return PlayBareRectangle(a);
+        break;
     case META_INTERSECTCLIPRECT:
     case META_EXCLUDECLIPRECT:
         return context.CutClip(context.state.mapping.ToDevice(RECT{a[0], a[1], a[2], a[3]}),
@@ -385,13 +395,11 @@ void Player::PlayPoints(const MetafileRecord& record)
 // Many programs draw lines as polygons, too, and fill them alone. False: it is another polygon.
 bool Player::PlayPlainPolygon()
 {
-    const ContextState& state = context.state;
-    if (context.Recorder() || state.rop2 != R2_COPYPEN || state.pen->record.lopnStyle != PS_NULL)
-        return false;
+    if (!IsPlainFill()) return false;
+    const Brush& brush = *context.state.brush;
     const std::optional<RECT> box = GetPolygonBox(points);
-    if (!box) return state.brush->record.lbStyle == BS_SOLID && PlayThinPolygon();
-    PlayBox({box->left, box->top, box->right - box->left, box->bottom - box->top}, *state.brush,
-            PATCOPY);
+    if (!box) return brush.record.lbStyle == BS_SOLID && PlayThinPolygon();
+    PlayBox({box->left, box->top, box->right - box->left, box->bottom - box->top}, brush, PATCOPY);
     return true;
 }
 
@@ -473,6 +481,15 @@ void Player::PlayFill(Arguments a, uint32_t operation)
     }
     if (operation == PATCOPY) flatBoxes.Widen(a[2], a[3]);
     if (!UsesSource(operation)) PlayBox(a, *context.state.brush, operation);
+}
+
+// Its last column and row of units belong to the pen, which it lacks.
+void Player::PlayBareRectangle(const Arguments& a)
+{
+    const auto [left, right] = std::minmax(a[0], a[2]);
+    const auto [top, bottom] = std::minmax(a[1], a[3]);
+    if (left == right || top == bottom) return;
+    PlayBox({left, top, right - left - 1, bottom - top - 1}, *context.state.brush, PATCOPY);
 }
 
 void Player::PlayBox(const Arguments& a, const Brush& brush, uint32_t operation)

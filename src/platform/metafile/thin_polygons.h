@@ -1,6 +1,6 @@
 // Lines that come as filled polygons, about a pixel thick: many programs draw slanted and curved
-// ones so. Filled, they fall to dashes. Strips of gradients and patches of surfaces are as thin, but
-// share their long sides with others and leave no gaps.
+// ones so. Filled, they fall to dashes. Strips of gradients and patches of surfaces are as thin,
+// but share their long sides with others and leave no gaps.
 #pragma once
 
 #include "platform/metafile/record_arguments.h"

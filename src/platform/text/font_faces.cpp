@@ -175,8 +175,8 @@ void AddBaseFamily(FcConfig* configuration, std::vector<FontFamily>& families,
     families.push_back(std::move(family));
 }
 
-// Greek letters and mathematical signs are in other fonts too: nearly as wide as its own in one, and
-// all of them in another.
+// Greek letters and mathematical signs are in other fonts too: nearly as wide as its own in one,
+// and all of them in another.
 void AddSymbolFamily(FcConfig* configuration, std::vector<FontFamily>& families)
 {
     constexpr char kName[] = "Symbol";
