@@ -194,8 +194,8 @@ TEST(Blit, DotsOfBrushesAreAsLargeAsOnAUsualScreen)
     const DEVICEDESCRIPTION description =
         DescribeDevice(DT_RASPRINTER, {kFiner * kSide, kFiner * kSide}, 300, 24);
     const HDC printer = CreateDescribedDC(&description);
-    const Canvas tile(3, 2), chequer(2, 2);
-    Draw(tile.dc, {"rgb", "cmy"});
+    const Canvas tile(11, 2), chequer(2, 2);
+    Draw(tile.dc, {"rgbrgrgrrbg", "cmycyymcmyc"});
     Draw(chequer.dc, {"rb", "br"});
     const LOGBRUSH hatch{BS_HATCHED, kBlack, 5};
     const struct {

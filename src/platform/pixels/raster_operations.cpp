@@ -11,9 +11,7 @@
 namespace
 {
 
-constexpr int kChunk = 256;      // pixels of a pattern handled at a time
-constexpr int kMostDots = 8;     // along a side of a pattern that is made of dots
-constexpr int kUsualScreen = 96; // dots to the inch
+constexpr int kChunk = 256; // pixels of a pattern handled at a time
 
 int Modulo(int64_t value, int size)
 {
@@ -93,22 +91,12 @@ void FillSolid(Surface& surface, int y, int left, int right, uint32_t keep, uint
     }
 }
 
-void ReadTiles(const Surface& tile, PixelConversion* conversion, const Ink& ink, int x, int y,
-               int count, uint32_t* pixels)
+// Counted in pixels of the tile, from the corner of one.
+void ReadTiles(const Surface& tile, PixelConversion* conversion, int64_t x, int64_t y, int count,
+               uint32_t* pixels)
 {
-    const SIZE dot = ink.dot;
-    const int row = Modulo(int64_t{y} - ink.origin.y, tile.height * dot.cy) / dot.cy;
-    int column = Modulo(int64_t{x} - ink.origin.x, tile.width * dot.cx);
-    if (dot.cx > 1) {
-        std::array<uint32_t, kMostDots> dots;
-        tile.ReadPixels(0, row, tile.width, dots.data());
-        if (conversion) conversion->Convert({dots.data(), size_t(tile.width)});
-        for (int i = 0; i < count; ++i) {
-            pixels[i] = dots[size_t(column / dot.cx)];
-            if (++column == tile.width * dot.cx) column = 0;
-        }
-        return;
-    }
+    const int row = Modulo(y, tile.height);
+    int column = Modulo(x, tile.width);
     int done = 0;
     while (done < count && done < tile.width) {
         const int run = std::min(count - done, tile.width - column);
@@ -122,9 +110,31 @@ void ReadTiles(const Surface& tile, PixelConversion* conversion, const Ink& ink,
     }
 }
 
+// Reads the dots and spreads them over their pixels, the last one first.
+void ReadDots(const Surface& tile, PixelConversion* conversion, const Ink& ink, int x, int y,
+              int count, uint32_t* pixels)
+{
+    const int64_t left = int64_t{x} - ink.origin.x, top = int64_t{y} - ink.origin.y;
+    const auto [width, height] = ink.dot;
+    const int64_t first = (left - Modulo(left, width)) / width;
+    const int64_t last = (left + count - 1 - Modulo(left + count - 1, width)) / width;
+    ReadTiles(tile, conversion, first, (top - Modulo(top, height)) / height, int(last - first) + 1,
+              pixels);
+    if (width == 1) return;
+    int dot = int(last - first), rest = int(left + count - last * width);
+    for (int i = count; i-- > 0;) {
+        pixels[i] = pixels[dot];
+        if (--rest > 0) continue;
+        --dot;
+        rest = width;
+    }
+}
+
 // Greys are meant to look so.
 bool IsChequer(const Surface& pattern)
 {
+    constexpr int kLargest = 8;
+    if (std::max(pattern.width, pattern.height) > kLargest) return false;
     for (int y = 0; y < pattern.height; ++y) {
         for (int x = 0; x < pattern.width; ++x) {
             if (pattern.GetPixel(x, y) != pattern.GetPixel((x + y) % 2, 0)) return false;
@@ -133,18 +143,16 @@ bool IsChequer(const Surface& pattern)
     return true;
 }
 
-// As on a usual screen: the finer dots of printers would make a grey of every pattern. Large ones
-// are images.
+// As on a usual screen: the finer dots of printers would make a grey of every pattern.
 SIZE FindDotSize(const DeviceContext& context, const Surface& pattern)
 {
+    constexpr double kUsualScreen = 96; // dots to the inch
     const auto find = [&](int resolution) {
-        const double screens = double(context.driver->Capability(resolution)) / kUsualScreen;
+        const double screens = context.driver->Capability(resolution) / kUsualScreen;
         return std::max(int(std::lround(screens)), 1);
     };
     const SIZE dot{find(LOGPIXELSX), find(LOGPIXELSY)};
-    const bool isPlain = std::max(dot.cx, dot.cy) == 1 ||
-                         std::max(pattern.width, pattern.height) > kMostDots || IsChequer(pattern);
-    return isPlain ? SIZE{1, 1} : dot;
+    return std::max(dot.cx, dot.cy) > 1 && !IsChequer(pattern) ? dot : SIZE{1, 1};
 }
 
 // Hatches stand 8 pixels apart: here the pixels of their lines.
@@ -225,7 +233,7 @@ std::optional<Ink> BrushInk(const DeviceContext& context, const Surface& target,
 void ReadInk(const Ink& ink, int x, int y, int count, uint32_t* pixels)
 {
     if (ink.pattern) {
-        return ReadTiles(*ink.pattern, ink.conversion.get(), ink, x, y, count, pixels);
+        return ReadDots(*ink.pattern, ink.conversion.get(), ink, x, y, count, pixels);
     }
     std::fill_n(pixels, count, ink.pixel);
 }
@@ -302,7 +310,7 @@ void SpanPainter::PaintTiles(int y, int left, int right)
     }
     surface.ReadPixels(left, y, count, targets.data());
     if (ink.mask) {
-        ReadTiles(*ink.mask, nullptr, ink, left, y, count, visible.data());
+        ReadDots(*ink.mask, nullptr, ink, left, y, count, visible.data());
     } else {
         visible.fill(1);
     }
