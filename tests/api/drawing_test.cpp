@@ -13,6 +13,7 @@
 #include "raster/raster.h"
 #include "storage/stream/chunk_stream.h"
 #include "storage/test_drawings.h"
+#include "styles/hatches/hatch_fill.h"
 #include "styles/patterns/pattern_fill.h"
 
 #include <algorithm>
@@ -193,8 +194,6 @@ TEST_F(HostDraws, PrintedPatternsWithoutSeamsBetweenBands)
 {
     SetCurrentPage(drawing, 2);
     CShapeSymbol* const symbol = NewSymbol(NewSquare(0, 0), kBlue, "pattern");
-    const CPatternFill pattern(RasterMakeHatch(1, GreBlack, GreWhite), 100, false, true);
-    symbol->SetFillStyle(&pattern, 0);
     AppendSymbol(drawing, 2, 1, reinterpret_cast<HSYMBOL>(symbol));
     constexpr int32_t kDotsPerInch = 300, kBand = 100;
     const auto print = [&](int32_t top, int32_t height) {
@@ -211,11 +210,18 @@ TEST_F(HostDraws, PrintedPatternsWithoutSeamsBetweenBands)
         DeleteDC(band);
         return column;
     };
-    std::vector<COLORREF> inBands;
-    for (int32_t top = 0; top < kDotsPerInch; top += kBand)
-        std::ranges::copy(print(top, kBand), std::back_inserter(inBands));
-    EXPECT_EQ(inBands, print(0, kDotsPerInch));
-    EXPECT_GT(std::ranges::count(inBands, kWhite), kBand);
+    const CPatternFill pattern(RasterMakeHatch(1, GreBlack, GreWhite), 100, false, true);
+    const CHatchFill hatch(0);
+    for (const CFillStyle* const fill :
+         {static_cast<const CFillStyle*>(&pattern), static_cast<const CFillStyle*>(&hatch)}) {
+        symbol->SetFillStyle(fill, 0);
+        std::vector<COLORREF> inBands;
+        for (int32_t top = 0; top < kDotsPerInch; top += kBand)
+            std::ranges::copy(print(top, kBand), std::back_inserter(inBands));
+        EXPECT_EQ(inBands, print(0, kDotsPerInch));
+        EXPECT_GT(std::ranges::count(inBands, kWhite), kBand);
+        EXPECT_GT(std::ranges::count(inBands, RGB(0, 0, 0)), kDotsPerInch / 25);
+    }
 }
 
 // Symbols that can't show are passed over; the outline of one that only touches the surface shows.

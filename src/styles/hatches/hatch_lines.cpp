@@ -28,11 +28,13 @@ namespace
 constexpr int64_t kOne = 1 << 16; // positions on the device are 16.16 fixed point
 constexpr int32_t kLinesPerInch = 12;
 
-// The first place behind an edge at an odd multiple of half a pitch.
-int64_t FindFirst(int32_t edge, int64_t pitch)
+// The first place behind an edge at an odd multiple of half a pitch from the origin.
+int64_t FindFirst(int32_t edge, int64_t pitch, double origin)
 {
-    const int64_t from = edge * kOne, grid = from + pitch - from % pitch;
-    return from + pitch / 2 >= grid ? grid + pitch / 2 : grid - pitch / 2;
+    const int64_t rest = GeoRound(origin) * kOne % pitch;
+    const int64_t shift = rest > 0 ? rest - pitch : rest; // so that edges on the device stay there
+    const int64_t from = edge * kOne - shift, grid = from + pitch - from % pitch;
+    return shift + (from + pitch / 2 >= grid ? grid + pitch / 2 : grid - pitch / 2);
 }
 
 // Draws some rows of shapes that were slanted, or laid on their side, until their lines are level.
@@ -96,7 +98,11 @@ public:
         CSolidLine hairline(0, hatch.lineColor);
         const StyleGuard<CLineStyle> pen(context.line, &hairline);
 
-        const int64_t x = FindFirst(box.left, pitchX), y = FindFirst(box.top, pitchY);
+        // Hosts may print a page in bands: the lines go on from one to the next.
+        const bool isPrinter = device->info.kind == DEVKIND_PRINTER;
+        const AFFINEMATRIX page = isPrinter ? context.GetPageToDevice() : AFFINEMATRIX();
+        const int64_t x = FindFirst(box.left, pitchX, page.tx);
+        const int64_t y = FindFirst(box.top, pitchY, page.ty);
         const int64_t height = int64_t{box.bottom} - box.top;
         const int64_t rest = height * kOne % pitchY;
         const int64_t slanted = x - height * kOne - (rest != 0 ? pitchY - rest : 0);
