@@ -283,6 +283,38 @@ TEST(FillsAndLineEnds, ShadowsLieBehindTheShapeAndKeepTheirAnchor)
     EXPECT_EQ(canvas.Picture(), "........\n.###....\n.###....\n.###rrr.\n.###rrr.\n........\n");
 }
 
+// These end at its edges. One that bends nothing shows what a matrix does.
+TEST(FillsAndLineEnds, ShadowsLieBesideTheEnvelopeOfTheirShape)
+{
+    constexpr int kUnits = 100; // in a pixel
+    const RECT bar{2020, 2010, 4020, 2610};
+    for (const AFFINEMATRIX& cast :
+         {AFFINEMATRIX(1, 0, 0, 1, 700, 400), AFFINEMATRIX(1, 0, 0, -2, 0, 0)}) {
+        for (const AFFINEMATRIX& turn : {AFFINEMATRIX(), AFFINEMATRIX(0, 1, -1, 0, 6000, 0)}) {
+            XFORMENTRY envelope;
+            MESHWARP mesh;
+            MeshInit(mesh, bar, 1, 1, true);
+            MeshTransformGrid(mesh, turn);
+            MeshListAppend(envelope.meshes, mesh);
+            const auto draw = [&](const XFORMENTRY& transform) {
+                const Canvas canvas(60, 60);
+                CDCRenderContext context(canvas.dc);
+                context.SetWorldMatrix({1.0 / kUnits, 0, 0, 1.0 / kUnits, 0, 0});
+                CTransformEffect effect;
+                effect.matrix = cast;
+                effect.fill = CSolidFill(GreRed).Clone();
+                const StyleGuard<CEffectStyle> shadow(context.effect, &effect);
+                const StyleGuard filled(context.fill, GreBlackFill);
+                const StyleGuard noLine(context.line, GreNoLine);
+                const TransformLevel level(context, transform);
+                EXPECT_TRUE(context.DrawRect(bar));
+                return canvas.Picture();
+            };
+            EXPECT_EQ(draw(envelope), draw(turn));
+        }
+    }
+}
+
 // Between all pixels, and also where the view makes less than a pixel of them.
 TEST(FillsAndLineEnds, EqualShadowsAreOfEqualWidth)
 {

@@ -1,11 +1,13 @@
 // The meshes of one transform: each acts on what the one before it left.
 #include "geometry/transforms/mesh_list.h"
 
+#include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
 #include "storage/stream/document_stream.h"
 
 #include <algorithm>
+#include <array>
 
 namespace
 {
@@ -58,6 +60,20 @@ void MeshListTrimEmpty(MESHLIST& list)
 {
     while (!list.meshes.empty() && list.meshes.back().grid.empty())
         list.meshes.pop_back();
+}
+
+RECT MeshListGrow(MESHLIST& list, const RECT& box)
+{
+    RECT bent = box;
+    for (MESHWARP& mesh : list.meshes) {
+        if (mesh.grid.empty()) continue;
+        MeshGrow(mesh, bent);
+        std::array corners{POINT{bent.left, bent.top}, POINT{bent.right, bent.top},
+                           POINT{bent.left, bent.bottom}, POINT{bent.right, bent.bottom}};
+        MeshWarpPoints(mesh, corners, {});
+        bent = GeoPointsBounds(corners);
+    }
+    return bent;
 }
 
 void MeshListApplyToShape(const MESHLIST& list, SHAPEREC& shape, const AFFINEMATRIX& matrix,

@@ -12,6 +12,8 @@ MESHWARP& MeshListGetAt(MESHLIST& list, uint32_t index); // past the end: a new 
 void MeshListReplaceLast(MESHLIST& list, const MESHWARP& mesh);
 bool MeshListRemoveLast(MESHLIST& list);
 void MeshListTrimEmpty(MESHLIST& list);
+// Until the box lies inside all of them. Answers what they make of it.
+RECT MeshListGrow(MESHLIST& list, const RECT& box);
 
 // The matrix acts after every mesh: it is the identity when there are several.
 void MeshListApplyToShape(const MESHLIST& list, SHAPEREC& shape, const AFFINEMATRIX& matrix,

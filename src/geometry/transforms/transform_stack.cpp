@@ -64,6 +64,26 @@ AFFINEMATRIX XformEntryGetMatrix(const XFORMENTRY& entry)
     return XformMultiply(entry, XformEntryGetAfter(entry));
 }
 
+LINEARMATRIX XformEntryGetTrend(const XFORMENTRY& entry)
+{
+    LINEARMATRIX trend = entry;
+    for (const MESHWARP& mesh : entry.meshes.meshes) {
+        if (mesh.grid.empty()) continue;
+        const DPOINT topLeft = GeoToDouble(mesh.grid.front());
+        const DPOINT topRight = GeoToDouble(mesh.grid[mesh.columns - 1]);
+        const DPOINT bottomLeft = GeoToDouble(mesh.grid[mesh.grid.size() - mesh.columns]);
+        const DPOINT bottomRight = GeoToDouble(mesh.grid.back());
+        const DPOINT falling{bottomRight.x - topLeft.x, bottomRight.y - topLeft.y};
+        const DPOINT rising{topRight.x - bottomLeft.x, topRight.y - bottomLeft.y};
+        const double width = 2.0 * std::max(mesh.width, 1), height = 2.0 * std::max(mesh.height, 1);
+        XformLinearConcat(trend,
+                          {(falling.x + rising.x) / width, (falling.y + rising.y) / width,
+                           (falling.x - rising.x) / height, (falling.y - rising.y) / height});
+    }
+    XformLinearConcat(trend, XformEntryGetAfter(entry));
+    return trend;
+}
+
 XFORMENTRY XformEntryCompose(const XFORMENTRY& first, const XFORMENTRY& second)
 {
     XFORMENTRY result = first;

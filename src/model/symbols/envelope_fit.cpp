@@ -9,7 +9,6 @@
 #include "model/symbols/text_object.h"
 
 #include <algorithm>
-#include <array>
 #include <vector>
 
 namespace
@@ -138,14 +137,7 @@ void GrowEnvelopes(CSymbol& member, std::span<CGroupSymbol* const> groups)
     GreMeasure(
         [&](CRenderContext& context) { AddMember(context, matrix, member, groups, 0, box); });
     if (GeoRectIsEmpty(box)) return;
-    for (MESHWARP& mesh : transform.meshes.meshes) {
-        if (mesh.grid.empty()) continue;
-        MeshGrow(mesh, box);
-        std::array corners{POINT{box.left, box.top}, POINT{box.right, box.top},
-                           POINT{box.left, box.bottom}, POINT{box.right, box.bottom}};
-        MeshWarpPoints(mesh, corners, {});
-        box = GeoPointsBounds(corners); // for the next one
-    }
+    MeshListGrow(transform.meshes, box);
     groups.back()->SetTransform(transform);
 }
 

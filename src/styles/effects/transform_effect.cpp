@@ -8,27 +8,27 @@
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "geometry/transforms/mesh_list.h"
+#include "geometry/transforms/transform_stack.h"
 #include "geometry/transforms/value_records.h"
 #include "storage/stream/chunk_stream.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <optional>
 
 namespace
 {
 
 // On screens, a shadow that is its shape moved lies whole pixels beside it, or equal ones would be
 // of unequal width. It vanishes only where nobody would see it.
-AFFINEMATRIX FitToPixels(const AFFINEMATRIX& matrix, const CRenderContext& context)
+AFFINEMATRIX FitToPixels(const AFFINEMATRIX& matrix, const LINEARMATRIX& view,
+                         const COutputDevice* device)
 {
     constexpr double kLeast = 1.0 / 8; // pixels
-    const COutputDevice* const device = context.GetDevice();
-    if (!device || device->info.kind != DEVKIND_DISPLAY || context.HasMeshes() ||
-        !XformLinearIsIdentity(matrix)) {
+    if (!device || device->info.kind != DEVKIND_DISPLAY || !XformLinearIsIdentity(matrix))
         return matrix;
-    }
-    const LINEARMATRIX& view = context.GetModelToDevice();
     DPOINT way{matrix.tx, matrix.ty};
     XformTransformDVectors(view, {&way, 1});
     const double longest = std::max(std::abs(way.x), std::abs(way.y));
@@ -37,6 +37,29 @@ AFFINEMATRIX FitToPixels(const AFFINEMATRIX& matrix, const CRenderContext& conte
     way = {std::round(way.x * scale), std::round(way.y * scale)};
     XformInverseTransformDVectors(view, {&way, 1});
     return {1, 0, 0, 1, way.x, way.y};
+}
+
+// Envelopes end where their shapes do, and press together what lies beyond. So a shadow that is
+// only moved is bent in the place of its shape, and for others the envelopes go on.
+XFORMSTACK MoveBehindEnvelopes(const CRenderContext& context, DPOINT way)
+{
+    XFORMSTACK stack = context.GetStack();
+    for (auto entry = stack.entries.rbegin(); entry != stack.entries.rend(); ++entry)
+        XformTransformDVectors(XformEntryGetTrend(*entry), {&way, 1});
+    const AFFINEMATRIX move(1, 0, 0, 1, way.x, way.y);
+    stack.entries.insert(stack.entries.begin(),
+                         FitToPixels(move, context.GetPageToDevice(), context.GetDevice()));
+    return stack;
+}
+XFORMSTACK MakeRoomInEnvelopes(const CRenderContext& context, RECT box)
+{
+    XFORMSTACK stack = context.GetStack();
+    for (auto entry = stack.entries.rbegin(); entry != stack.entries.rend(); ++entry) {
+        XformTransformRect(*entry, box);
+        box = MeshListGrow(entry->meshes, box);
+        XformTransformRect(XformEntryGetAfter(*entry), box);
+    }
+    return stack;
 }
 
 } // namespace
@@ -60,15 +83,24 @@ CLineStyle& CTransformEffect::GetLine() const
 
 bool CTransformEffect::DrawEffect(CRenderContext& context, SHAPELIST& shapes)
 {
+    const StyleGuard filled(context.fill, &GetFill());
+    const StyleGuard stroked(context.line, &GetLine());
+    if (context.HasMeshes() && XformLinearIsIdentity(matrix)) {
+        const ExchangedStack stack(context, MoveBehindEnvelopes(context, {matrix.tx, matrix.ty}));
+        return context.DrawShapes(shapes);
+    }
     RECT bounds = kEmptyRect;
     ShapeListGetBounds(shapes, bounds);
     const POINT fixed = GeoRectAnchorPoint(bounds, anchor);
     AFFINEMATRIX moved(1, 0, 0, 1, -double(fixed.x), -double(fixed.y));
-    XformConcat(moved, FitToPixels(matrix, context));
+    XformConcat(moved, FitToPixels(matrix, context.GetModelToDevice(), context.GetDevice()));
     moved.tx += fixed.x;
     moved.ty += fixed.y;
-    const StyleGuard filled(context.fill, &GetFill());
-    const StyleGuard stroked(context.line, &GetLine());
+    std::optional<ExchangedStack> stack;
+    if (context.HasMeshes()) {
+        XformTransformRect(moved, bounds);
+        stack.emplace(context, MakeRoomInEnvelopes(context, bounds));
+    }
     const TransformLevel level(context, moved);
     return context.DrawShapes(shapes);
 }
