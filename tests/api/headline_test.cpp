@@ -238,4 +238,27 @@ TEST_F(Headlines, LeaveLabelsInPlaceThatTheyCoverForAWhile)
     EXPECT_EQ(Show(), old);
 }
 
+// The arch only shifts up and down: what it doesn't cut off keeps its area.
+TEST_F(Headlines, GetLongerEnvelopesWhenTheirMembersMove)
+{
+    const POINT point{96, 144}; // on its left side
+    const std::pair<double, std::function<int32_t(HSYMBOL)>> changes[] = {
+        {1, [&](HSYMBOL member) { return MoveSymbol(drawing, member, &point); }},
+        {1, [&](HSYMBOL member) { return RotateSymbol(drawing, member, 450, &point); }},
+        {2, [&](HSYMBOL member) { return ScaleSymbol(drawing, member, &point, 2, 1); }}};
+    for (const auto& [growth, change] : changes) {
+        auto* const group = new CGroupSymbol;
+        for (const COLORREF color : {kRed, kBlue})
+            group->children.AddTail(NewSymbol(NewSquare(color == kBlue, 1), color, "square"));
+        Bend(*group);
+        Hang(group);
+        const std::vector<COLORREF> old = Show();
+        EXPECT_EQ(change(FindHeadline()), 1);
+        const std::vector<COLORREF> now = Show();
+        const auto area = double(std::ranges::count(old, kBlue));
+        EXPECT_NEAR(double(std::ranges::count(now, kBlue)), growth * area, growth * area / 20);
+        RemoveSymbol(drawing, 1, 1, Find("sign"));
+    }
+}
+
 } // namespace

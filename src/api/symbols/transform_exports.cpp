@@ -3,6 +3,7 @@
 #include "geometry/points/point_algebra.h"
 #include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
+#include "model/symbols/envelope_fit.h"
 
 #include <algorithm>
 #include <array>
@@ -31,6 +32,7 @@ int32_t ChangeSymbol(HDRAWING drawing, HSYMBOL handle, const Argument* argument,
         DRAWINGVIEW* view = ApiLookupView(drawing);
         CSymbol* symbol = ApiSymbolFromHandle(handle);
         if (!view || !symbol || !argument || !change(*symbol, *view)) return false;
+        SymMakeRoom(*symbol, ApiGroupsAround(*view, *symbol));
         ApiGroupsChanged(*view, *symbol);
         return true;
     });

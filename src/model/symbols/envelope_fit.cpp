@@ -129,7 +129,7 @@ bool HoldsHeadline(CGroupSymbol& group, CSymbol& text, std::span<CGroupSymbol* c
     });
 }
 
-void GrowEnvelopes(CSymbol& member, std::span<CGroupSymbol* const> groups)
+void GrowEnvelope(CSymbol& member, std::span<CGroupSymbol* const> groups)
 {
     XFORMENTRY transform = groups.back()->GetTransform();
     const AFFINEMATRIX& matrix = transform;
@@ -139,6 +139,15 @@ void GrowEnvelopes(CSymbol& member, std::span<CGroupSymbol* const> groups)
     if (GeoRectIsEmpty(box)) return;
     MeshListGrow(transform.meshes, box);
     groups.back()->SetTransform(transform);
+}
+
+// Of the groups from `first` on.
+void GrowEnvelopes(CSymbol& member, std::span<CGroupSymbol* const> groups, size_t first)
+{
+    for (size_t i = first; i < groups.size(); ++i) {
+        if (!MeshListIsEmpty(groups[i]->GetTransform().meshes))
+            GrowEnvelope(member, groups.first(i + 1));
+    }
 }
 
 } // namespace
@@ -165,8 +174,10 @@ void SymChangeInPlace(CSymbol& text, std::span<CGroupSymbol* const> groups,
     while (count < groups.size() && HoldsHeadline(*groups[count], text, groups.first(count)))
         headlines.push_back(groups[count++]);
     SymChangeInPlace(headlines, change);
-    for (; count < groups.size(); ++count) {
-        if (MeshListIsEmpty(groups[count]->GetTransform().meshes)) continue;
-        GrowEnvelopes(text, groups.first(count + 1));
-    }
+    GrowEnvelopes(text, groups, count);
+}
+
+void SymMakeRoom(CSymbol& member, std::span<CGroupSymbol* const> groups)
+{
+    GrowEnvelopes(member, groups, 0);
 }

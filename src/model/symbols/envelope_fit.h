@@ -15,3 +15,5 @@ void SymChangeInPlace(std::span<CSymbol* const> symbols, FunctionRef<void()> cha
 // their envelopes go on where the new words need more room.
 void SymChangeInPlace(CSymbol& text, std::span<CGroupSymbol* const> groups,
                       FunctionRef<void()> change);
+// After a member has moved or grown: the envelopes of the groups around it go on as far as it does.
+void SymMakeRoom(CSymbol& member, std::span<CGroupSymbol* const> groups);
