@@ -30,16 +30,19 @@ TEST(StemFitting, UprightStrokesAreEquallyWide)
 {
     for (const char* const face : kFaces) {
         for (int em = 10; em <= 32; ++em) {
-            SCOPED_TRACE(face + std::to_string(em));
-            const LOGFONTA record = FontRecord(face, -em);
-            for (const std::string letters : {"lhnmrik", "HPRKF"}) {
-                std::vector<int> widths;
-                for (const char letter : letters) {
-                    const std::vector<std::string> rows = DrawLetter(letter, record);
-                    widths.push_back(StrokesOf(rows[rows.size() - 1 - size_t(em) / 8])[0]);
+            for (const int stretched : {0, em * 3 / 5}) {
+                SCOPED_TRACE(testing::Message() << face << em << ' ' << stretched);
+                LOGFONTA record = FontRecord(face, -em);
+                record.lfWidth = stretched;
+                for (const std::string letters : {"lhnmrik", "HPRKF"}) {
+                    std::vector<int> widths;
+                    for (const char letter : letters) {
+                        const std::vector<std::string> rows = DrawLetter(letter, record);
+                        widths.push_back(StrokesOf(rows[rows.size() - 1 - size_t(em) / 8])[0]);
+                    }
+                    EXPECT_EQ(std::ranges::count(widths, widths[0]), letters.size())
+                        << testing::PrintToString(widths);
                 }
-                EXPECT_EQ(std::ranges::count(widths, widths[0]), letters.size())
-                    << testing::PrintToString(widths);
             }
         }
     }

@@ -10,6 +10,7 @@
 #include <climits>
 #include <cmath>
 #include <functional>
+#include <utility>
 
 #include FT_OUTLINE_H
 
@@ -212,7 +213,9 @@ FT_Fixed ToFixed(double value)
 
 bool IsHinted(const GlyphStyle& style)
 {
-    return style.turn == 0 && style.widthScale == 1 && !style.standsUp;
+    const int fewestColumns = style.IsBold() ? 12 : 10; // in narrower letters is no room for hints
+    return style.turn == 0 && !style.standsUp &&
+           (style.widthScale == 1 || style.Columns() >= fewestColumns);
 }
 
 // Small kana would lose the marks that make others of them.
@@ -248,14 +251,48 @@ FT_Error LoadGlyph(FT_Face face, uint32_t glyph, FT_Int32 flags)
     return FT_Load_Glyph(face, glyph, flags);
 }
 
+FT_Error LoadHinted(FT_Face face, const GlyphStyle& style, uint32_t glyph, FT_Int32 flags)
+{
+    return IsFitted(face, style) ? LoadFitted(style, face, glyph, flags)
+                                 : LoadGlyph(face, glyph, flags);
+}
+
+// With the columns of the letter that is as wide, and the rows of the one that is as high: hints
+// for both at once make other letters of bold ones.
+FT_Error LoadStretched(FT_Face face, GlyphStyle style, uint32_t glyph, FT_Int32 flags)
+{
+    const int em = std::exchange(style.em, style.Columns());
+    style.widthScale = 1;
+    const FT_GlyphSlot slot = face->glyph;
+    std::vector<FT_Vector> wide;
+    FT_Pos advance = 0, linearAdvance = 0;
+    {
+        const OtherSize size(face, style.em, style.em);
+        if (const FT_Error error = LoadHinted(face, style, glyph, flags)) return error;
+        wide.assign(slot->outline.points, slot->outline.points + slot->outline.n_points);
+        advance = slot->advance.x;
+        linearAdvance = slot->linearHoriAdvance;
+    }
+    style.em = em;
+    const FT_Error error = LoadHinted(face, style, glyph, flags);
+    if (error != 0 || size_t(slot->outline.n_points) != wide.size()) return error;
+    for (size_t i = 0; i < wide.size(); ++i) {
+        slot->outline.points[i].x = wide[i].x;
+    }
+    slot->advance.x = advance;
+    slot->linearHoriAdvance = linearAdvance;
+    return 0;
+}
+
 // Leaves the pixels in the face's slot.
 bool RenderGlyph(FT_Face face, const GlyphStyle& style, uint32_t glyph, int outlineFlags)
 {
     const bool isHinted = IsHinted(style);
     const FT_Int32 flags =
         FT_LOAD_TARGET_MONO | FT_LOAD_NO_BITMAP | (isHinted ? FT_LOAD_DEFAULT : FT_LOAD_NO_HINTING);
-    const FT_Error error = IsFitted(face, style) ? LoadFitted(style, face, glyph, flags)
-                                                 : LoadGlyph(face, glyph, flags);
+    const bool isStretched = isHinted && style.Columns() != style.em;
+    const FT_Error error = isStretched ? LoadStretched(face, style, glyph, flags)
+                                       : LoadHinted(face, style, glyph, flags);
     if (!Succeeds(error)) return false;
     FT_Outline& outline = face->glyph->outline;
     if (face->glyph->format != FT_GLYPH_FORMAT_OUTLINE || outline.n_contours == 0) return false;
@@ -270,7 +307,8 @@ bool RenderGlyph(FT_Face face, const GlyphStyle& style, uint32_t glyph, int outl
     }
     if (!isHinted || style.isSheared) {
         const double cosine = std::cos(style.turn), sine = std::sin(style.turn);
-        const double lean = style.isSheared ? kShearing : 0, width = style.widthScale;
+        const double lean = style.isSheared ? kShearing : 0;
+        const double width = isHinted ? 1 : style.widthScale;
         const FT_Matrix matrix{ToFixed(width * cosine), ToFixed(width * lean * cosine - sine),
                                ToFixed(width * sine), ToFixed(width * lean * sine + cosine)};
         FT_Outline_Transform(&outline, &matrix);
@@ -287,7 +325,8 @@ GlyphImage RenderImage(FT_Face face, const GlyphStyle& style, uint32_t glyph)
     // A dot between the middles of pixels covers none of them, but shows all the same. So do tips.
     for (const int flags : {0, FT_OUTLINE_INCLUDE_STUBS}) {
         const bool hasPixels = RenderGlyph(face, style, glyph, flags);
-        image.advance = RoundToPixel(double(face->glyph->advance.x) / 64 * style.widthScale);
+        const double scale = IsHinted(style) ? 1 : style.widthScale;
+        image.advance = RoundToPixel(double(face->glyph->advance.x) / 64 * scale);
         if (!hasPixels) break;
         CollectPixels(*face->glyph, image);
         const bool isBlank = std::ranges::none_of(image.strips, std::identity());
@@ -300,7 +339,7 @@ const SmallHints& FindHints(FT_Face face, GlyphStyle style)
 {
     constexpr FT_Fixed kTolerance = 0x1000;
     std::map<std::array<int, 3>, SmallHints>& known = style.face->smallHints;
-    const std::array key{style.em, int(style.isThickened), int(style.isSheared)};
+    const std::array key{style.em, style.Columns(), style.isThickened + 2 * style.isSheared};
     if (const auto found = known.find(key); found != known.end()) return found->second;
     style.code = 'l'; // whichever letter asks
     const GlyphImage stem = RenderImage(face, style, FT_Get_Char_Index(face, 'l'));
@@ -439,7 +478,8 @@ void AdjustHinted(FT_Face face, const GlyphStyle& style, uint32_t glyph, GlyphIm
     constexpr int kSmallestEm = 9, kLargestEm = 16; // below them there is no room for anything
     const int width = image.box.right - image.box.left;
     const bool isWide = width >= 64; // its strips have no column free
-    if (style.em < kSmallestEm || style.em > kLargestEm || isWide) return;
+    const int em = style.Columns();
+    if (em < kSmallestEm || em > kLargestEm || isWide) return;
     const bool isBold = style.IsBold();
     const bool isDigit = style.code >= '0' && style.code <= '9';
     const bool isSlash = style.code == '/' || style.code == '\\';
@@ -449,7 +489,7 @@ void AdjustHinted(FT_Face face, const GlyphStyle& style, uint32_t glyph, GlyphIm
     if (!hints.hasThinStems) {
         constexpr int kSmallestThick = 12; // smaller digits would lose what is open in them
         const bool isSlanted = style.face->isItalic || style.isSheared; // such may overlap
-        if (!isDigit || isSlanted || style.em < kSmallestThick) return;
+        if (!isDigit || isSlanted || em < kSmallestThick) return;
     }
     const bool isOwn = !isDigit || KeepDigitApart(style, hints, glyph, image);
     if (isBold && isOwn && hints.hasThinStems) {

@@ -34,6 +34,8 @@ struct GlyphStyle {
     GlyphShift shift = {};
 
     bool IsBold() const { return isThickened || ::IsBold(face->weight); }
+    // The em across.
+    int Columns() const { return int(std::floor(em * widthScale + 0.5)); }
 
     // To the left; nothing where it is turned by a part of one.
     std::optional<int> QuarterTurns() const

@@ -38,24 +38,6 @@ std::vector<FT_Pos> FindSides(const FT_Outline& outline, int sixths)
     return sides;
 }
 
-// Gives a face another size as long as it lives.
-class OtherSize
-{
-public:
-    OtherSize(FT_Face face, FT_Pos width, FT_Pos height)
-        : face(face), usual(face->size->metrics.y_ppem)
-    {
-        FT_Set_Pixel_Sizes(face, FT_UInt(width), FT_UInt(height));
-    }
-    OtherSize(const OtherSize&) = delete;
-    OtherSize& operator=(const OtherSize&) = delete;
-    ~OtherSize() { FT_Set_Pixel_Sizes(face, 0, usual); }
-
-private:
-    const FT_Face face;
-    const FT_UInt usual;
-};
-
 // The stroke of an l, halfway between its serifs; 0 where there is none.
 FT_Pos MeasureStem(FT_Face face, FT_Int32 flags)
 {
@@ -321,7 +303,8 @@ void MendFitted(const GlyphStyle& style, FT_Face face, GlyphImage& image)
     if (IsOneOf(letter, U"aàáâãäåāăа") && !style.IsBold()) {
         ShortenFoot(face->glyph->linearHoriAdvance >> 10, image);
     }
-    const bool isThin = !style.IsBold() && GetNaturalStem(style, face, style.em) < kThickStem;
+    const bool isThin =
+        !style.IsBold() && GetNaturalStem(style, face, style.Columns()) < kThickStem;
     if (IsOneOf(letter, U"NÑŃŇŅΝ") && isThin) ThinDiagonal(false, rows);
     if (IsOneOf(letter, U"ИЙий") && isThin) ThinDiagonal(true, rows);
     if (letter == '0') FreeRing(rows);

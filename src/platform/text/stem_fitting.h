@@ -8,6 +8,24 @@
 // Whether the hints of a face leave its upright strokes where they are.
 bool HasLooseStems(FontFace& font, FT_Face face);
 
+// Gives a face another size as long as it lives.
+class OtherSize
+{
+public:
+    OtherSize(FT_Face face, FT_Pos width, FT_Pos height)
+        : face(face), usual(face->size->metrics.y_ppem)
+    {
+        FT_Set_Pixel_Sizes(face, FT_UInt(width), FT_UInt(height));
+    }
+    OtherSize(const OtherSize&) = delete;
+    OtherSize& operator=(const OtherSize&) = delete;
+    ~OtherSize() { FT_Set_Pixel_Sizes(face, 0, usual); }
+
+private:
+    const FT_Face face;
+    const FT_UInt usual;
+};
+
 // Loads a glyph of such a face into its slot.
 FT_Error LoadFitted(const GlyphStyle& style, FT_Face face, uint32_t glyph, FT_Int32 flags);
 
