@@ -48,6 +48,11 @@ int64_t BorderBetween(const TELINE& upper, const TELINE& lower)
     return std::max(BaselineOf(upper), std::min(middle, capitals));
 }
 
+bool MayHaveInitial(const TELINE& line)
+{
+    return line.firstCell == 0 && line.node->cells[0].flags & TE_CELL_INITIAL;
+}
+
 } // namespace
 
 TERECT TELINEBOX::InBlock(const TEBLOCK& block) const
@@ -72,16 +77,18 @@ TELINEBOX TeLineBox(const TELINE& line)
 
 TELINEBOX TeInitialLetterBox(TEINSTANCE& te, const TELINE& line)
 {
-    const bool mayHaveLetter = line.firstCell == 0 && line.node->cells[0].flags & TE_CELL_INITIAL;
     const TEINITIALBOX letter =
-        mayHaveLetter ? CLineCells(te, line).InitialLetter() : TEINITIALBOX();
+        MayHaveInitial(line) ? CLineCells(te, line).InitialLetter() : TEINITIALBOX();
     if (letter.cells == 0) return {};
     TELINEBOX box{letter.left, letter.textX, TeLineBox(line).top, letter.bottom};
     for (const TELINE* below = line.next; below; below = below->next) {
         const TELINEBOX words = TeLineBox(*below);
-        const bool isBesideLetter = words.start >= box.end;
         if (words.top >= box.bottom) break;
-        box.bottom = isBesideLetter ? std::max(box.bottom, words.bottom) : words.top;
+        if (words.start < box.end || MayHaveInitial(*below)) { // it takes this room
+            box.bottom = words.top;
+            break;
+        }
+        box.bottom = std::max(box.bottom, words.bottom);
     }
     return box;
 }

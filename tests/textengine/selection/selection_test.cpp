@@ -239,3 +239,24 @@ TEST(Selection, ShowsEndsAndLettersOfAllSizes)
         EXPECT_EQ(pieces, expected) << place[0] << ' ' << place[1];
     }
 }
+
+// The first letter hangs down to the next paragraph, whose words begin behind a wider one.
+TEST(Selection, ShowsLargeFirstLettersBelowEachOther)
+{
+    CEditedText text("Quite/Many", 9);
+    UNITSTYLE initials[2];
+    for (const int32_t i : {0, 1}) {
+        initials[i].initial.advance = 3 + i;
+        initials[i].initial.drop = 1200;
+        text.Select(i, 0, i, 1);
+        TeSetSelectionValue(*text.te, text.selection, &initials[i], text.damage);
+    }
+    std::vector<TERECT> pieces;
+    text.Select(0, 0, 1, 1);
+    TeShowSelection(*text.te, text.selection,
+                    [&](const TERECT& piece, TEBLOCK&) { pieces.push_back(piece); });
+    EXPECT_EQ(pieces,
+              (std::vector<TERECT>{{0, 200, 3, 1200}, {3, 200, 5, 1000}, {0, 1400, 4, 2000}}));
+    TeSelectAtPoint(*text.te, text.block, {1, 1900}, TE_SELECT_CARET, text.selection);
+    EXPECT_EQ(text.Selected(), "Quite/|Many");
+}
