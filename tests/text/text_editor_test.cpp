@@ -636,6 +636,8 @@ TEST_F(TextEditing, FindsTheLinkedFrameUnderTheMouse)
     EXPECT_EQ(click(atFirst), "one/two/|three");
     CTextEditor onNextPage(*frames[2], nullptr, &atFirst);
     EXPECT_EQ(Show(*frames[0], onNextPage), "one/two/|three");
+    frames[0]->SetText("one");
+    EXPECT_EQ(click(inSecond), "one|");
 }
 
 // A host removes what its users edit. The text flows into the frames that are left, and whoever

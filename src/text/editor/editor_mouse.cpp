@@ -48,6 +48,9 @@ CTextEditor::PLACEINBLOCK CTextEditor::FindBlock(POINT point)
                  {GeoSaturate(int64_t{place.x} - frame.left),
                   GeoSaturate(int64_t{place.y} - frame.top)}};
     }
+    // A frame without lines stands for the end of the text before it.
+    for (; !found.block->firstLine && found.block->prev; found.block = found.block->prev)
+        found.place = {INT32_MIN, INT32_MAX};
     return found;
 }
 
