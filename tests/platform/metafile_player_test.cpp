@@ -468,6 +468,11 @@ TEST(MetafilePlayer, UnderstandsRecordsThatOnlyOthersWrite)
              .Add(0x020E, {4, 4})
              .Add(0x0D33, Words{0, 1, 2, 0, 0, 4, 2, 0, 1} + PackedDib(4)),
          "......\n....#r\n......\n......\n"},
+        {"black and red merged where they share a pixel, but not where they darken what is there",
+         Records(0)
+             .Add(0x0F43, Words{kCopyLow, kCopyHigh, 0, 1, 2, 0, 0, 1, 1, 1, 1} + PackedDib(1))
+             .Add(0x0F43, Words{0x00C6, 0x0088, 0, 1, 2, 0, 0, 1, 1, 1, 3} + PackedDib(1)),
+         "......\n.?.r..\n......\n......\n"},
         {"device bitmap",
          Records(0)
              .Add(0x0209, {0x00FF, 0})

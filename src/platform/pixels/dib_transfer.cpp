@@ -27,6 +27,85 @@ const Palette* PaletteFor(const DeviceContext& context, uint32_t usage)
     return usage == DIB_PAL_COLORS ? context.state.palette : nullptr;
 }
 
+// The columns or rows of an image that one of a smaller box stands for. Each belongs to one alone,
+// so that letters stay sharp; of many, a few stand for all.
+struct MERGED {
+    MERGED(int position, int from, int to, int sourceFrom, int sourceTo)
+    {
+        constexpr int64_t kMost = 16;
+        const int64_t extent = std::abs(int64_t{to} - from);
+        const int64_t sources = std::abs(int64_t{sourceTo} - sourceFrom);
+        const bool isMirrored = (from > to) != (sourceFrom > sourceTo);
+        const int64_t steps =
+            isMirrored ? std::max(from, to) - int64_t{1} - position : position - std::min(from, to);
+        const bool isShrunk = sources > extent;
+        const int64_t begin =
+            isShrunk ? steps * sources / extent : (2 * steps + 1) * sources / (2 * extent);
+        const int64_t all = isShrunk ? (steps + 1) * sources / extent - begin : 1;
+        first = int(std::min(sourceFrom, sourceTo) + begin);
+        step = int((all + kMost - 1) / kMost | 1); // odd, for patterns repeat after 2, 4 or 8
+        count = int((all + step - 1) / step);
+    }
+
+    int first, step, count;
+};
+
+// The means of the pixels that a part of an image has for those of a box, within some bounds.
+Surface MergePixels(const Surface& image, const RECT& part, const RECT& box, const RECT& bounds)
+{
+    constexpr size_t kChannels = 4;
+    Surface made(bounds.right - bounds.left, bounds.bottom - bounds.top, 1, 32);
+    PixelConversion conversion(image, made, RGB(0, 0, 0), RGB(255, 255, 255));
+    const RECT inner = InOrder(part);
+    std::vector<MERGED> columns;
+    for (int x = bounds.left; x < bounds.right; ++x)
+        columns.emplace_back(x, box.left, box.right, part.left - inner.left,
+                             part.right - inner.left);
+    std::vector<uint32_t> row(size_t(inner.right - inner.left));
+    std::vector<uint16_t> sums(kChannels * row.size());
+    for (int y = 0; y < made.height; ++y) {
+        const MERGED rows(bounds.top + y, box.top, box.bottom, part.top, part.bottom);
+        std::ranges::fill(sums, uint16_t{0});
+        for (int i = 0; i < rows.count; ++i) {
+            image.ReadPixels(inner.left, rows.first + i * rows.step, int(row.size()), row.data());
+            conversion.Convert(row);
+            const auto* const bytes = reinterpret_cast<const uint8_t*>(row.data());
+            for (size_t k = 0; k < sums.size(); ++k)
+                sums[k] = uint16_t(sums[k] + bytes[k]);
+        }
+        uint8_t* to = made.Row(y);
+        for (const MERGED& column : columns) {
+            const int count = column.count * rows.count;
+            for (size_t channel = 0; channel < kChannels; ++channel) {
+                int sum = count / 2;
+                for (int i = 0; i < column.count; ++i)
+                    sum += sums[kChannels * size_t(column.first + i * column.step) + channel];
+                *to++ = uint8_t(sum / count);
+            }
+        }
+    }
+    return made;
+}
+
+// Images that are shown smaller would lose columns and rows. False: this one isn't, or can't be
+// shown so.
+bool PaintShrunk(DeviceContext& context, const Surface& image, const RECT& part, const RECT& box)
+{
+    const RECT inner = InOrder(part), outer = InOrder(box);
+    const pixman_box32_t& clip = context.VisibleRegion().Bounds();
+    const RECT bounds = Intersect(outer, {clip.x1, clip.y1, clip.x2, clip.y2});
+    const bool isWithin = inner.left >= 0 && inner.top >= 0 && inner.right <= image.width &&
+                          inner.bottom <= image.height;
+    if (!isWithin || IsEmpty(inner) || IsEmpty(bounds) || context.Pixels()->bits <= 8) return false;
+    const bool isShrunk = inner.right - inner.left > int64_t{outer.right} - outer.left ||
+                          inner.bottom - inner.top > int64_t{outer.bottom} - outer.top;
+    if (!isShrunk) return false;
+    const Surface made = MergePixels(image, part, box, bounds);
+    TransferPixels(context, context.VisibleRegion(),
+                   {.source = made, .sourceBox = {0, 0, made.width, made.height}, .box = bounds});
+    return true;
+}
+
 // Paints the part of the image that the place names into a box in device pixels.
 bool PaintDib(DeviceContext& context, const DibPlace& place, const RECT& box,
               const DibFormat& format, std::span<const uint8_t> rows)
@@ -41,11 +120,14 @@ bool PaintDib(DeviceContext& context, const DibPlace& place, const RECT& box,
         source.top = format.height - source.bottom;
         source.bottom = format.height - top;
     }
-    if (context.Pixels()) {
-        TransferPixels(
-            context, context.VisibleRegion(),
-            {.source = *pixels, .sourceBox = source, .box = box, .operation = place.operation});
+    if (!context.Pixels()) return true;
+    if (place.isPlayed && place.operation == SRCCOPY &&
+        PaintShrunk(context, *pixels, source, box)) {
+        return true;
     }
+    TransferPixels(
+        context, context.VisibleRegion(),
+        {.source = *pixels, .sourceBox = source, .box = box, .operation = place.operation});
     return true;
 }
 
@@ -101,6 +183,7 @@ bool StretchPackedDib(DeviceContext& context, DibPlace place, std::span<const ui
 try {
     const std::optional<DibFormat> format = DibReadFormat(dib, PaletteFor(context, place.usage));
     if (!format) return false;
+    place.isPlayed = true;
     if (place.countsFromTop && !format->isTopDown) {
         place.sourceY = format->height - place.sourceY - place.sourceHeight;
     }

@@ -14,10 +14,11 @@ struct DibPlace {
     uint32_t usage = DIB_RGB_COLORS;
     uint32_t operation = SRCCOPY;
     bool countsFromTop = false; // in all images, as in device contexts
+    bool isPlayed = false;      // by a metafile: shown smaller, its pixels are merged
 };
 
-// Does what StretchDIBits does, with header, colours and rows in one piece. False when they are
-// damaged.
+// Does what StretchDIBits does, with header, colours and rows in one piece, for metafiles. False
+// when they are damaged.
 bool StretchPackedDib(DeviceContext& context, DibPlace place, std::span<const uint8_t> dib);
 
 // Pixel by pixel whatever the mapping; the size of the source counts. The bitmap holds only some
