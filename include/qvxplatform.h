@@ -141,8 +141,8 @@ typedef struct HANDLETABLE {
 
 /* A device made to order, for hosts without a printer driver and for tests. The first seven numbers
  * are needed, such as DT_RASPRINTER, 2480, 3508, 300, 300, 1, 24; the rest may be 0. With one bit,
- * each colour is black or white: hosts that want greys describe 24 bits, and make the dots of their
- * printer themselves. */
+ * each colour is black or white, and only photographs become dots: hosts that want greys describe
+ * 24 bits, and make the dots of their printer themselves. */
 typedef struct DEVICEDESCRIPTION {
     int32_t technology, width, height, dpiX, dpiY, planes, bitsPerPixel;
     int32_t paletteSize, reservedColors, deviceFonts; /* paletteSize > 0 adds the palette bit */
@@ -376,7 +376,8 @@ HGDIOBJ GetStockObject(int index) QVX_NAME(GetStockObject);
 int GetObjectA(HGDIOBJ object, int size, void* record) QVX_NAME(GetObjectA);
 /* Makes a pen. A width of 0 is one pixel in any unit; dashes need that. */
 HPEN CreatePenIndirect(const LOGPEN* pen) QVX_NAME(CreatePenIndirect);
-/* Makes a brush of one colour, a hatch or a pattern, whose pixels it copies. */
+/* Makes a brush of one colour, a hatch or a pattern, whose pixels it copies. Devices with more dots
+ * to the inch than a usual screen show them larger. */
 HBRUSH CreateBrushIndirect(const LOGBRUSH* brush) QVX_NAME(CreateBrushIndirect);
 /* Makes a brush of one colour, as RGB(255, 0, 0). */
 HBRUSH CreateSolidBrush(COLORREF color) QVX_NAME(CreateSolidBrush);
