@@ -198,7 +198,7 @@ struct TEBLOCK : TELINKED<TEBLOCK> {
     uint32_t frameKind = TE_FRAME_FIXED;
     int32_t fitMode = 0;
     bool isFitted = false;                  // some of its lines are moved to the fit mode
-    bool takesRoom = false;                 // for what TE_CROWD_FULL does without
+    bool heedsCrowd = false;                // some of its lines depend on the crowd
     TECROWD crowd = TE_CROWD_NONE;          // the same in the whole chain
     std::shared_ptr<const TEREGION> region; // of frame kind TE_FRAME_REGION; never changed
     TETURNEDREGION turned;

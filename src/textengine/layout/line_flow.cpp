@@ -10,7 +10,6 @@
 #include "textengine/region/band_region.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace
 {
@@ -110,7 +109,21 @@ void AlignLines(TEBLOCK& block)
     }
 }
 
+const TEREGION& RegionOfLines(const TEBLOCK& block)
+{
+    // Rather than be hidden, the last upright words of a full block run out at its foot.
+    const bool followsShape = block.mode.IsVertical() && block.crowd != TE_CROWD_FULL;
+    return followsShape ? *block.turned.region : *block.region;
+}
+
 } // namespace
+
+int32_t TeLowestBaseline(const TEBLOCK& block)
+{
+    if (block.region) return TeSaturate(TeBottom(RegionOfLines(block).frame));
+    if (KindAlongLines(block) & TE_FRAME_AUTO_HEIGHT) return TE_END;
+    return block.mode.IsVertical() ? block.width : block.height;
+}
 
 int32_t TeKeepOffLineAbove(const TEFLOWSTATE& state, int32_t baseline, const TELINESLOT& letters)
 {
@@ -124,7 +137,7 @@ void TeBeginBlockLayout(TEINSTANCE& te, TEBLOCK& block, TEFLOWSTATE& state)
     TeSetOrientation(te, block);
     if (block.region && block.mode.IsVertical()) {
         TurnRegion(block);
-        block.takesRoom = true;
+        block.heedsCrowd = true;
     }
     state = {};
 }
@@ -141,14 +154,10 @@ bool TeNextLineSlot(TEINSTANCE& te, const TEBLOCK& block, TELINESLOT& slot, TEBR
             if (!state.IsBehindHole()) state.baselineAbove = state.lastBaseline;
             slot.y = TeKeepOffLineAbove(state, slot.y, slot);
         }
-        // Rather than be hidden, the last upright words of a full block run out at its foot.
-        const bool followsShape = block.mode.IsVertical() && block.crowd != TE_CROWD_FULL;
-        const TEREGION& region = followsShape ? *block.turned.region : *block.region;
-        return PlaceInRegion(te, region, slot, state);
+        return PlaceInRegion(te, RegionOfLines(block), slot, state);
     }
 
-    int32_t width = block.width, height = block.height;
-    if (block.mode.IsVertical()) std::swap(width, height);
+    const int32_t width = block.mode.IsVertical() ? block.height : block.width;
     const TESTYLEFORMAT& format = te.measuring.format;
     if (slot.y == TE_START + 1) slot.y = format.fontSize;
     slot.x = format.leftIndent;
@@ -156,7 +165,7 @@ bool TeNextLineSlot(TEINSTANCE& te, const TEBLOCK& block, TELINESLOT& slot, TEBR
                      ? TE_UNBOUNDED
                      : TeSaturate(int64_t(width) - format.leftIndent);
     if (slot.frameKind == TE_FRAME_AUTO_HEIGHT) return slot.width >= 1;
-    return (slot.frameKind & TE_FRAME_AUTO_HEIGHT) || height >= slot.y;
+    return slot.y <= TeLowestBaseline(block);
 }
 
 void TeEndBlockLayout(TEINSTANCE& te, TEBLOCK& block)

@@ -15,6 +15,8 @@ struct TEFLOWSTATE { // of one block's layout
     bool IsBehindHole() const { return continueX != TE_START && continueX != TE_END; }
 };
 
+int32_t TeLowestBaseline(const TEBLOCK& block);
+
 // Behind a hole, letters that are higher than those before it have their baseline further down, off
 // the line above.
 int32_t TeKeepOffLineAbove(const TEFLOWSTATE& state, int32_t baseline, const TELINESLOT& letters);

@@ -75,7 +75,12 @@ struct PARAGRAPH {
             taller.y = TeKeepOffLineAbove(state, wanted.y, slot);
         }
         if (!TeNextLineSlot(te, *block, taller, TE_BREAK_WORD, true, state)) return false;
-        result.inkRect.y = TeSaturate(int64_t(result.inkRect.y) + taller.y - slot.y);
+        const int64_t down = int64_t(taller.y) - slot.y;
+        result.inkRect.y = TeSaturate(result.inkRect.y + down);
+        if (flow.firstCell == 0 && flow.crowd != TE_CROWD_FULL) {
+            flow.initial.bottom = TeSaturate(flow.initial.bottom + down);
+            flow.initial.baseline = TeSaturate(flow.initial.baseline + down);
+        }
         slot.y = flow.lastBaseline = taller.y;
         slot.width = taller.width;
         // Where a hole begins there, the words have taken the place behind it as well.
@@ -123,9 +128,8 @@ struct PARAGRAPH {
         if (!TeNextLineSlot(te, *block, slot, flow.lastKind, false, state)) return false;
 
         result = TeBreakLine(te, node, *block, flow, slot);
-        const bool isEmpty = IsEmptyPlace(result);
-        const bool isTaller = !isEmpty && slot.step > wanted.step && isBehindOther;
-        if (isEmpty) return MayGetWider() && ++emptyPlaces <= kMostEmptyPlaces;
+        if (IsEmptyPlace(result)) return MayGetWider() && ++emptyPlaces <= kMostEmptyPlaces;
+        const bool isTaller = slot.step > wanted.step && isBehindOther;
         return !isTaller || MakeRoom(wanted, result);
     }
 
@@ -139,16 +143,28 @@ struct PARAGRAPH {
         emptyPlaces = place.emptyPlaces;
     }
 
-    // Looks for a place that holds the whole word: two lines below the first one at most, or as near
-    // to the top of the next block. Stays there.
+    bool HasLetterBelowBlock() const // a large first letter that hangs out there
+    {
+        return flow.firstCell == 0 && flow.initial.cells > 0 &&
+               flow.initial.baseline > TeLowestBaseline(*block);
+    }
+
+    bool IsSpoilt(const TELINERESULT& result) const
+    {
+        return result.tearsWord || HasLetterBelowBlock();
+    }
+
+    // Looks for a place that holds the whole word and its large first letter: two lines below the
+    // first one at most, or as near to the top of the next block. Stays there.
     bool PassNarrowPlaces(const PLACE& first, TELINERESULT& result)
     {
         int64_t lowest = slot.y + 2 * int64_t(slot.step);
         for (int passed = 1; passed <= kMostPassedPlaces; ++passed) {
+            const bool isTooLow = HasLetterBelowBlock();
             flow = first.flow;
             flow.lineNumber += passed;
             flow.lastKind = TE_BREAK_WORD;
-            if (!FillNextPlace(result)) {
+            if (isTooLow || !FillNextPlace(result)) {
                 if (block != first.block || !block->next) return false;
                 block = block->next;
                 TeBeginBlockLayout(te, *block, state);
@@ -159,7 +175,7 @@ struct PARAGRAPH {
             }
             if (lowest == TE_END) lowest = slot.y + 2 * int64_t(slot.step);
             if (slot.y > lowest) return false;
-            if (!IsEmptyPlace(result) && !result.tearsWord) return true;
+            if (!IsEmptyPlace(result) && !IsSpoilt(result)) return true;
         }
         return false;
     }
@@ -170,11 +186,12 @@ struct PARAGRAPH {
         const PLACE first{block, slot, state, flow, emptyPlaces};
         TELINERESULT result;
         bool hasPlace = FillNextPlace(result);
+        const bool isSpoilt = hasPlace && IsSpoilt(result);
+        block->heedsCrowd |= isSpoilt || flow.initial.cells > 0;
         const bool isInWord = first.flow.lastKind == TE_BREAK_HYPHENATE;
-        if (hasPlace && result.tearsWord && !isInWord && flow.crowd == TE_CROWD_NONE) {
+        if (isSpoilt && !isInWord && flow.crowd == TE_CROWD_NONE) {
             const bool isWhole = PassNarrowPlaces(first, result);
             const bool isHere = block == first.block;
-            first.block->takesRoom |= isWhole;
             if (!isWhole || !isHere) GoBackTo(first);
             hasPlace = isWhole ? isHere : FillNextPlace(result);
         }
@@ -182,7 +199,6 @@ struct PARAGRAPH {
             flow = first.flow;
             return false;
         }
-        block->takesRoom |= flow.initial.cells > 0;
         if (!IsEmptyPlace(result)) {
             emptyPlaces = 0;
             StoreLine(result);

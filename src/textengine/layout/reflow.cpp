@@ -76,7 +76,7 @@ void ReflowAll(TEINSTANCE& te, TEBLOCK& first, TECROWD crowd)
 {
     for (TEBLOCK* block = &first; block; block = block->next) {
         block->crowd = crowd;
-        block->takesRoom = false;
+        block->heedsCrowd = false;
     }
     for (TENODE* node = first.content; node; node = node->next)
         node->flags |= TE_NODE_CHANGED;
@@ -103,7 +103,7 @@ bool MayFitOtherwise(const TEBLOCK& first)
     if (first.crowd != TE_CROWD_NONE && hidden == 0) return true;
     if (hidden == 0 || (first.crowd == TE_CROWD_OVERFULL && hidden > kMostGained)) return false;
     const TEBLOCK* block = &first;
-    while (block && !block->takesRoom)
+    while (block && !block->heedsCrowd)
         block = block->next;
     return block;
 }

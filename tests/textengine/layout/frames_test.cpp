@@ -258,6 +258,30 @@ TEST(Frames, KeepWordsWhole)
     }
 }
 
+TEST(Frames, HoldLargeFirstLettersAndTheLinesBesideThem)
+{
+    CFlowingText text({"aa bb", "Once upon a time", "cc"});
+    UNITSTYLE lettered, tall;
+    lettered.initial.advance = 5;
+    lettered.initial.drop = 1200;
+    tall.format.fontSize = 2000;
+    tall.format.lineHeight = 2400;
+    text.nodes[1]->runs = {{0, &lettered}, {5, &tall}, {9, &lettered}};
+    TEBLOCK& block = text.AddBlock(14, 9999);
+    EXPECT_EQ(text.Layout(), "aa bb|Once upon |a time|cc|");
+    EXPECT_EQ(text.Baselines(block), (BASELINES{1000, 3400, 4600, 5800}));
+    EXPECT_EQ(block.firstLine->next->next->x, 5);
+
+    // One that would hang out begins the next frame, unless that pushes out the last words.
+    TEDAMAGES damage;
+    text.nodes[1]->runs = {{0, &lettered}};
+    text.AddBlock(14, 4000);
+    TeSetBlockSize(text.te, &block, damage, 14, 2300);
+    EXPECT_EQ(text.Lines(), "aa bb|/Once upon |a time|cc|");
+    TeSetBlockSize(text.te, text.blocks[1], damage, 14, 3000);
+    EXPECT_EQ(text.Lines(), "aa bb|Once upon |/a time|cc|");
+}
+
 TEST(Frames, LetUprightLinesFollowTheirShape)
 {
     CFlowingText text({"aa bb cc dd ee ff gg hh ii"});
