@@ -108,7 +108,7 @@ void StandBesideObject(std::span<BLOCKPIECE> pieces, int32_t width, const OLDERT
     const TEBLOCK& block = *text->frame->block;
     const TELINE* const line = block.firstLine;
     const bool goesOn = line && line->endCell > 1 && !line->lastInParagraph && line->next;
-    if (!goesOn || object.cy <= line->next->y - line->y) return;
+    if (!goesOn || object.cy <= int64_t{line->next->y} - line->y) return;
     for (BLOCKPIECE& piece : pieces) {
         PARAFORMATREC& paragraph = piece.format.paragraph;
         paragraph.leftIndent = GeoSaturate(int64_t{paragraph.leftIndent} + object.cx);
