@@ -341,6 +341,15 @@ TEST_F(OlderTexts, HaveLinesThatAreAlignedInDifferentWays)
     }
 }
 
+TEST_F(OlderTexts, KeepTheirAlignmentInFramesThatBeginWithAnEmptyLine)
+{
+    const std::vector<OlderEntry> entries{{kLine, OlderRuns().EndParagraph()},
+                                          {kSecond, OlderRuns().Words("words"), 2}};
+    ASSERT_TRUE(Convert(OlderDrawing().AddTextBlock(Object(), entries, LINES_FRAMED).bytes));
+    Text()->SetText("New words");
+    EXPECT_EQ(CTextEditor(*Text()).GetFormat().format.paragraph.alignment, TEXTALIGN_RIGHT);
+}
+
 TEST_F(OlderTexts, MayHaveNoRoomBetweenTheirIndents)
 {
     tables.scale = kUnitsPerInch;

@@ -206,7 +206,11 @@ CSymbolRef ImpMakeBlockText(const IMPNODE& node, const OLDERTABLES& tables,
                             CNodeConverter& converter)
 {
     std::vector<BLOCKPIECE> pieces = ImpReadRuns(node, tables, converter);
-    if (std::ranges::none_of(pieces, &BLOCKPIECE::HasWords)) return {};
+    const auto first = std::ranges::find_if(pieces, &BLOCKPIECE::HasWords);
+    if (first == pieces.end()) return {};
+    // In empty lines before it, new words will begin.
+    for (auto piece = pieces.begin(); piece != first; ++piece)
+        piece->format.paragraph.alignment = first->format.paragraph.alignment;
 
     const auto text = MakeRef<CDrawingText>();
     const TEXTFORMAT& last = pieces.back().format;
