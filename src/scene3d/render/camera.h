@@ -6,6 +6,7 @@
 #include "scene3d/model/node_kinds.h"
 #include "scene3d/model/scene_node.h"
 
+#include <algorithm>
 #include <span>
 
 enum S3DPROJECTION : uint32_t { S3DPROJ_PARALLEL = 0, S3DPROJ_PERSPECTIVE = 1 };
@@ -52,7 +53,7 @@ public:
         return projection != S3DPROJ_PERSPECTIVE || point.z < 0;
     }
     // What reaches behind the eye shows as far as this z: nothing can be projected right before it.
-    float GetCutDepth() const { return float(farDistance * -0.001); }
+    float GetCutDepth() const { return float(std::max(farDistance, 1.0) * -0.001); }
 
     // From camera space to the screen and its depth, 0 near and 1 far, in place. Points that aren't
     // ahead stay as they are.

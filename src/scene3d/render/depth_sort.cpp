@@ -235,8 +235,7 @@ private:
     std::vector<POINT2F> p, q;       // the outlines that are compared
     const double tolerance;
     uint32_t round = 1; // moves count until a face has found its place
-    // Damaged scenes may never come to an end. Work is in nanoseconds: a look at a place in the order
-    // takes one.
+    // Damaged scenes may never come to an end. Work is in nanoseconds: a look at a place takes one.
     static constexpr int64_t kComparedPlanes = 30, kComparedSides = 8;
     size_t cutsLeft;
     int64_t workLeft = 500'000'000;

@@ -1,5 +1,5 @@
-// A 3D scene in a drawing. What would turn or mirror the flat picture turns the scene itself, so
-// that its light stays where it is (scene_transforms.cpp).
+// A 3D scene in a drawing. What would turn or mirror the flat picture turns the scene itself where
+// it can, so that its light stays where it is (scene_transforms.cpp).
 #pragma once
 
 #include "engine/engine_start.h"
