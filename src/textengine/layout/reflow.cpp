@@ -108,6 +108,13 @@ bool MayFitOtherwise(const TEBLOCK& first)
     return block;
 }
 
+void MarkShownNodes(const TEBLOCK& block)
+{
+    const TENODE* const end = TeBlockLastNode(block)->next;
+    for (TENODE* node = TeBlockFirstNode(block); node != end; node = node->next)
+        node->flags |= TE_NODE_CHANGED;
+}
+
 } // namespace
 
 void TeReflow(TEINSTANCE& te, TEBLOCK& block, TENODE* start, const TENODE* lastChanged)
@@ -129,22 +136,15 @@ void TeReflow(TEINSTANCE& te, TEBLOCK& block, TENODE* start, const TENODE* lastC
 
 void TeMarkBlockNodes(TEBLOCK& block)
 {
-    if (const TEBLOCK* before = TePrevBlockWithLines(block)) {
-        TeBlockLastNode(*before)->flags |= TE_NODE_CHANGED; // may go on to this block sooner
-    }
-    TENODE* first = TeBlockFirstNode(block);
-    if (!first) { // the text that may flow into it
-        const TEBLOCK* before = TePrevBlockWithLines(block);
-        const TEBLOCK* behind = TeNextBlockWithLines(block);
-        first = before   ? TeBlockLastNode(*before)
-                : behind ? TeBlockFirstNode(*behind)
-                         : block.content;
+    const TEBLOCK* const before = TePrevBlockWithLines(block);
+    if (before) MarkShownNodes(*before); // words that are torn there may be whole in this block
+    if (block.firstLine) {
+        MarkShownNodes(block);
+    } else if (!before) { // the text that may flow into it
+        const TEBLOCK* const behind = TeNextBlockWithLines(block);
+        TENODE* const first = behind ? TeBlockFirstNode(*behind) : block.content;
         if (first) first->flags |= TE_NODE_CHANGED;
-        return;
     }
-    const TENODE* end = TeBlockLastNode(block)->next;
-    for (TENODE* node = first; node != end; node = node->next)
-        node->flags |= TE_NODE_CHANGED;
 }
 
 void TeLayoutChain(TEINSTANCE& te, TEBLOCK& block)

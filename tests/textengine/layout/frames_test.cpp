@@ -293,6 +293,17 @@ TEST(Frames, LetUprightLinesFollowTheirShape)
     EXPECT_EQ(text.Layout(), "aa bb |cc dd |ee ff gg hh |ii|"); // from right to left
 }
 
+TEST(Frames, TakeWordsThatWereTornBefore)
+{
+    CFlowingText text({"restaurant", "now", "and then"});
+    text.AddBlock(9, 3400);
+    TEBLOCK& next = text.AddBlock(9, 3400);
+    EXPECT_EQ(text.Layout(), "restaura|nt|now|/and then|");
+    TEDAMAGES damage;
+    TeSetBlockSize(text.te, &next, damage, 10, 3400);
+    EXPECT_EQ(text.Lines(), "/restaurant|now|and then|");
+}
+
 TEST(Frames, FindRoomInRegions)
 {
     const TEREGION region = RegionOf({"..####....####", "..####....####", "..############",
