@@ -469,7 +469,7 @@ TEST_F(ComposedTexts, ShowAllOfTheirLettersOnGroundsAndShadows)
     const CDCRenderContext screen("display", nullptr, nullptr, nullptr);
     enum KIND { GROUND, SHADOW, SHADOW_OF_LABEL };
     for (const KIND kind : {GROUND, SHADOW, SHADOW_OF_LABEL}) {
-        const auto countInk = [&](const CFillStyle& behind) {
+        const auto countInk = [&](const CFillStyle& behind, bool isFrontFirst) {
             const TextRef text = MakeText("", {4000, 4000});
             text->SetLineStyle(GreNoLine);
             CTransformEffect shadow;
@@ -487,13 +487,18 @@ TEST_F(ComposedTexts, ShowAllOfTheirLettersOnGroundsAndShadows)
             }
             CMemoryRenderContext context(screen, kSize, kSize);
             context.SetResolution(kUnitsPerInch);
+            if (isFrontFirst) context.BeginSoftwareClip();
             text->Layout(context, 0);
             int ink = 0;
             for (int i = 0; i < kSize * kSize; ++i)
                 ink += GetPixel(context.GetDC(), i % kSize, i / kSize) == RGB(0, 0, 255);
             return ink;
         };
-        EXPECT_EQ(countInk(CSolidFill(GreRed)), countInk(*GreNoFill)) << kind;
+        for (const bool isFrontFirst : {false, true}) {
+            EXPECT_EQ(countInk(CSolidFill(GreRed), isFrontFirst),
+                      countInk(*GreNoFill, isFrontFirst))
+                << kind << isFrontFirst;
+        }
     }
 }
 

@@ -13,6 +13,9 @@
 #include "text/host/font_metrics_cache.h"
 #include "text/object/drawing_text.h"
 
+#include <algorithm>
+#include <vector>
+
 bool CDrawingText::Layout(CRenderContext& context, uint32_t drawMask)
 {
     return host ? LayoutRich(context, drawMask) : LayoutSimple(context, drawMask);
@@ -36,17 +39,17 @@ bool CDrawingText::LayoutRich(CRenderContext& context, uint32_t drawMask)
 {
     TEXTDRAWING drawing{context, drawMask};
     DrawBehind(context, drawMask, drawing.bounds);
+    std::vector<uint32_t> layers{TEXT_WHOLE};
     const bool isPainted = context.outputFlags & OUTPUT_ON && !context.IsRecordingPath();
-    if (isPainted && !context.DrawsFrontFirst() &&
-        (host->PaintsBehindLetters() || !context.effect->IsNone())) {
+    if (isPainted && (host->PaintsBehindLetters() || !context.effect->IsNone())) {
         // Else tight lines would cut the ones above, and shadows cover their neighbours.
-        drawing.parts = TEXT_GROUND;
-        DrawLetters(drawing);
-        drawing.parts = TEXT_EFFECT;
-        if (drawing.goesOn) DrawLetters(drawing);
-        drawing.parts = TEXT_LETTERS;
+        layers = {TEXT_GROUND, TEXT_EFFECT, TEXT_LETTERS};
+        if (context.DrawsFrontFirst()) std::ranges::reverse(layers);
     }
-    if (drawing.goesOn) DrawLetters(drawing);
+    for (const uint32_t parts : layers) {
+        drawing.parts = parts;
+        if (drawing.goesOn) DrawLetters(drawing);
+    }
     context.bounds = drawing.bounds; // of all runs
     return drawing.goesOn;
 }
