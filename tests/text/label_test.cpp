@@ -2,6 +2,7 @@
 #include "text_fixture.h"
 
 #include "platform/test_fonts.h"
+#include "styles/effects/transform_effect.h"
 
 namespace
 {
@@ -115,6 +116,22 @@ TEST_F(Labels, ReachToTheirUnderline)
     font.flags |= FONT_UNDERLINE;
     label->SetFontRecord(&font);
     EXPECT_EQ(label->GetTipReach(), plain + font.height * 3 / 4);
+}
+
+// Not to whole pixels: larger on a screen, the shadow would be cut off.
+TEST_F(Labels, ReachToTheirShadow)
+{
+    constexpr int32_t kAside = 650; // two and a half pixels
+    const TextRef text = MakeText("Ham");
+    CDCRenderContext context("display", nullptr, nullptr, nullptr);
+    context.SetResolution(kUnitsPerInch);
+    RECT letters, all;
+    text->GetBounds(context, letters, BOUNDS_DRAWING, 0);
+    CTransformEffect shadow;
+    shadow.matrix.tx = -kAside;
+    text->SetEffectStyle(&shadow);
+    text->GetBounds(context, all, BOUNDS_DRAWING, 0);
+    EXPECT_EQ(all.left, letters.left - kAside);
 }
 
 TEST_F(Labels, MeasureFontsOfAnyWidth)

@@ -169,11 +169,18 @@ bool GreDrawTextOutlines(CRenderContext& context, POINT position, std::span<cons
     if (parts & TEXT_GROUND && background && background->kind == FILL_SOLID && !isRecording)
         layers.push_back({TEXT_GROUND, GROUND});
     if (context.effect->IsNone() || isRecording) parts &= ~TEXT_EFFECT;
-    for (const uint32_t part : {TEXT_EFFECT, TEXT_LETTERS}) {
-        if (!(parts & part)) continue;
+    const auto addLetters = [&](uint32_t part) {
+        part &= parts;
+        if (part == 0) return;
         layers.push_back({part, LETTERS});
         if (flags & FONT_UNDERLINE) layers.push_back({part, UNDERLINE});
         if (flags & FONT_STRIKEOUT) layers.push_back({part, STRIKEOUT});
+    };
+    if (context.outputFlags & OUTPUT_ON) {
+        addLetters(TEXT_EFFECT);
+        addLetters(TEXT_LETTERS);
+    } else { // alone, shadows would be measured on whole pixels
+        addLetters(TEXT_EFFECT | TEXT_LETTERS);
     }
     if (context.DrawsFrontFirst()) std::ranges::reverse(layers);
 
@@ -184,7 +191,7 @@ bool GreDrawTextOutlines(CRenderContext& context, POINT position, std::span<cons
     RECT bounds = context.bounds;
     const bool drawn = std::ranges::all_of(layers, [&](const LAYER& layer) {
         const StyleGuard effect(context.effect,
-                                layer.part == TEXT_EFFECT ? context.effect.Get() : GreNoEffect);
+                                layer.part & TEXT_EFFECT ? context.effect.Get() : GreNoEffect);
         const bool drawn = layer.figure == GROUND ? cell.DrawGround(*background)
                            : layer.figure == LETTERS
                                ? DrawLetterOutlines(context, letters, layer.part)
