@@ -560,6 +560,37 @@ TEST(MetafilePlayer, ShowsThinPolygonsAsLinesButAreasOfThemAsTheyAre)
     }
 }
 
+TEST(MetafilePlayer, KeepsFramesAndDotsInSmallPictures)
+{
+    constexpr int kUnits = 100, kLast = kUnits - 1, kSize = 30;
+    constexpr void (*kFrames[])(HDC) = {
+        [](HDC dc) {
+            const POINT frame[] = {{0, 0}, {kLast, 0}, {kLast, kLast}, {0, kLast}, {0, 0}};
+            Polyline(dc, frame, 5);
+        },
+        [](HDC dc) {
+            for (const POINT& to : {POINT{kLast, 0}, {kLast, kLast}, {0, kLast}, {0, 0}})
+                LineTo(dc, to.x, to.y);
+        },
+        [](HDC dc) {
+            PatBlt(dc, 0, 0, kUnits, 1, BLACKNESS);
+            PatBlt(dc, 0, kLast, kUnits, 1, BLACKNESS);
+            PatBlt(dc, 0, 0, 1, kUnits, BLACKNESS);
+            PatBlt(dc, kLast, 0, 1, kUnits, BLACKNESS);
+        }};
+    for (const auto drawFrame : kFrames) {
+        const OwnedMetafile metafile(Record([&](HDC dc) {
+            drawFrame(dc);
+            for (int x = 10; x < 90; x += 10) { // dots, one in three pixels
+                const POINT dot[] = {{x, 50}, {x + 1, 50}};
+                Polyline(dc, dot, 2);
+            }
+        }));
+        const std::string picture = PlayScaled(metafile, kUnits, kSize, kSize);
+        EXPECT_EQ(std::count(picture.begin(), picture.end(), '#'), 4 * (kSize - 1) + 8) << picture;
+    }
+}
+
 // Other programs would show a box.
 TEST(MetafilePlayer, RecordsNothingThatChangesNothing)
 {

@@ -188,9 +188,10 @@ public:
     CMetafileReader(std::span<const uint8_t> records, SIZE extents, SIZE units,
                     uint16_t objectLimit, std::vector<LOGFONTA>& fonts, std::vector<IMPNODE>& nodes,
                     uint32_t use)
-        : state(records, extents, units, objectLimit, fonts), dc(state.GetDC()),
-          isLeftLast(units.cx < 0), isTopLast(units.cy < 0), use(use), nodes(nodes),
-          thinPolygons(records),
+        : state(records, extents, units, objectLimit, fonts,
+                use & METAFILE_RECORDED ? 0 : kDeviceUnits / kScreenResolution),
+          dc(state.GetDC()), isLeftLast(units.cx < 0), isTopLast(units.cy < 0), use(use),
+          nodes(nodes), thinPolygons(records),
           invertedAreas(units, [this](IMPNODE&& node, const CMetafileClip& clip) {
               PlaceNode(std::move(node), clip);
           })

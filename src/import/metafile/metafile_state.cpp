@@ -25,9 +25,9 @@ SIZE Magnitude(SIZE size)
 } // namespace
 
 CMetafileState::CMetafileState(std::span<const uint8_t> records, SIZE extents, SIZE units,
-                               uint16_t objectLimit, std::vector<LOGFONTA>& fonts)
+                               uint16_t objectLimit, std::vector<LOGFONTA>& fonts, int32_t edge)
     : dc(CreateICA("display", nullptr, nullptr, nullptr)), extents(Magnitude(extents)),
-      units(Magnitude(units)), fonts(fonts),
+      units(Magnitude(units)), edge(edge), fonts(fonts),
       tools{StockRecord<LOGPEN>(BLACK_PEN), StockRecord<LOGBRUSH>(WHITE_BRUSH),
             AddFont(StockRecord<LOGFONTA>(SYSTEM_FONT)).index},
       letterWidths(records, objectLimit), slots(objectLimit)
@@ -61,7 +61,8 @@ bool CMetafileState::Change(const MetafileRecord& record)
         if (isWhole) ForgetObject(record.Unsigned(0));
         return true;
     case META_INTERSECTCLIPRECT:
-        if (hasBox) tools.clip = tools.clip.Within(MapBox(record.ArgumentsOf(kBoxWords)));
+        if (hasBox)
+            tools.clip = tools.clip.Within(KeepEdges(MapBox(record.ArgumentsOf(kBoxWords))));
         return true;
     case META_EXCLUDECLIPRECT:
         if (hasBox) tools.clip.Exclude(MapBox(record.ArgumentsOf(kBoxWords)));
@@ -71,6 +72,16 @@ bool CMetafileState::Change(const MetafileRecord& record)
         return true;
     }
     return false;
+}
+
+// Lines along the picture's edges may fall on the pixel behind it.
+RECT CMetafileState::KeepEdges(RECT clip) const
+{
+    if (clip.left == 0) clip.left -= edge;
+    if (clip.top == 0) clip.top -= edge;
+    if (clip.right == units.cx) clip.right += edge;
+    if (clip.bottom == units.cy) clip.bottom += edge;
+    return clip;
 }
 
 // Viewports that a metafile sets are measured in the picture's extents, however large it is shown.

@@ -19,9 +19,10 @@ struct METAFILETOOLS {
 class CMetafileState
 {
 public:
-    // The picture's extents fill so many device units until it sets a window of its own.
+    // The picture's extents fill so many device units until it sets a window of its own. Clips
+    // along its edges end that far behind them.
     CMetafileState(std::span<const uint8_t> records, SIZE extents, SIZE units, uint16_t objectLimit,
-                   std::vector<LOGFONTA>& fonts);
+                   std::vector<LOGFONTA>& fonts, int32_t edge);
 
     bool Change(const MetafileRecord& record); // whether it is a record that draws nothing
 
@@ -57,11 +58,13 @@ private:
     void SelectObjectIn(size_t slot);
     void ForgetObject(size_t slot);
     bool ChangeViewport(const MetafileRecord& record);
+    RECT KeepEdges(RECT clip) const;
     void Save();
     void Restore(int level);
 
     const UNIQUEDC dc;
     const SIZE extents, units;
+    const int32_t edge;
     std::vector<LOGFONTA>& fonts;
     std::vector<CRaster> patterns;
     METAFILETOOLS tools;

@@ -180,8 +180,9 @@ constexpr uint16_t kOnlyPlayed[] = {
 class BoxSides
 {
 public:
-    // The ends on the device, which may have fallen on one pixel. The length is that of the box.
-    void Fit(int from, int extent, int length, int& begin, int& end)
+    // The ends on the device, which may have fallen on one pixel, even on a hidden one. The length
+    // is that of the box.
+    void Fit(int from, int extent, int length, int& begin, int& end, int hidden)
     {
         constexpr int kLeastLength = 8; // of lines, in widths
         const auto [low, high] = std::minmax({from, from + extent});
@@ -190,7 +191,7 @@ public:
         const bool turns =
             before.length <= before.high - before.low && length >= kLeastLength * (high - low);
         const bool isLine = !before.isThin || low > before.high || high < before.low || turns;
-        if (isLine && extent != 0 && begin == end) ++end;
+        if (isLine && extent != 0 && begin == end) begin == hidden ? --begin : ++end;
         row.isThin = std::abs(end - begin) <= 1;
         row.length = std::max(row.length, length);
     }
@@ -227,6 +228,7 @@ private:
         const SIZE& viewport = context.state.mapping.viewportExtent;
         return {double(viewport.cx) / window.cx, double(viewport.cy) / window.cy};
     }
+    POINT GetHiddenPixel();
     void SaveState();
     void RestoreState(int level);
     void CreateObject(const MetafileRecord& record);
@@ -239,6 +241,9 @@ private:
         return !context.Recorder() && state.rop2 == R2_COPYPEN &&
                state.pen->record.lopnStyle == PS_NULL;
     }
+    void PlayLine(POINT to);
+    void KeepSides();
+    bool PlayDot();
     bool PlayPlainPolygon();
     bool PlayThinPolygon();
     void PlayPolyPolygon(const MetafileRecord& record);
@@ -263,6 +268,7 @@ private:
     OwnedObjects deleted; // but selected at that time
     StateKeeper atStart;  // goes before them, so that none stays selected
     std::vector<POINT> points;
+    POINT lastPixel{INT32_MIN, INT32_MIN}; // where the last line ended
     BoxSides across, down;
     FlatBoxes flatBoxes;
     ThinPolygons thinPolygons;
@@ -321,6 +327,9 @@ void Player::Play(const MetafileRecord& record)
         return ForgetObject(slot);
     case META_PATBLT:
         return PlayFill(a, record.Long(0));
+    case META_LINETO:
+        if (!context.Recorder()) return PlayLine({a[0], a[1]});
+        break;
     case META_RECTANGLE:
         if (IsPlainFill()) return PlayBareRectangle(a);
         break;
@@ -383,13 +392,77 @@ void Player::ForgetObject(uint32_t slot)
 void Player::PlayPoints(const MetafileRecord& record)
 {
     if (!ReadFigureRecord(record, points)) return;
-    const int count = int(points.size());
-    if (record.Function() == META_POLYLINE) {
-        thinPolygons.NoteHairline(points);
-        Polyline(dc, points.data(), count);
-    } else if (!PlayPlainPolygon()) {
-        Polygon(dc, points.data(), count);
+    const bool isPolygon = record.Function() == META_POLYGON;
+    if (isPolygon && PlayPlainPolygon()) return;
+    if (!isPolygon) thinPolygons.NoteHairline(points);
+    if (!context.Recorder()) {
+        KeepSides();
+        if (!isPolygon && PlayDot()) return;
     }
+    const int count = int(points.size());
+    isPolygon ? Polygon(dc, points.data(), count) : Polyline(dc, points.data(), count);
+}
+
+void Player::PlayLine(POINT to)
+{
+    points = {context.state.position, to};
+    KeepSides();
+    if (!PlayDot()) {
+        MoveToEx(dc, points[0].x, points[0].y, nullptr);
+        LineTo(dc, points[1].x, points[1].y);
+    }
+    MoveToEx(dc, to.x, to.y, nullptr);
+}
+
+// The last units of a picture that is shown smaller fall on the pixel behind it. Where a clip hides
+// that, frames lose their sides.
+POINT Player::GetHiddenPixel()
+{
+    const CoordinateMapping& mapping = context.state.mapping;
+    const pixman_box32_t& clip = context.VisibleRegion().Bounds();
+    const auto find = [](int32_t end, int32_t origin, int32_t extent) {
+        return extent > 0 && end == origin + extent ? end : INT32_MAX;
+    };
+    return {find(clip.x2, mapping.viewportOrigin.x, mapping.viewportExtent.cx),
+            find(clip.y2, mapping.viewportOrigin.y, mapping.viewportExtent.cy)};
+}
+
+void Player::KeepSides()
+{
+    const CoordinateMapping& mapping = context.state.mapping;
+    const POINT hidden = GetHiddenPixel();
+    if (hidden.x == INT32_MAX && hidden.y == INT32_MAX) return;
+    const int64_t right = int64_t{mapping.windowOrigin.x} + mapping.windowExtent.cx;
+    const int64_t bottom = int64_t{mapping.windowOrigin.y} + mapping.windowExtent.cy;
+    const POINT last = mapping.ToLogical({hidden.x - 1, hidden.y - 1});
+    bool wasRight = false, wasBottom = false;
+    for (size_t i = 0; i < points.size(); ++i) {
+        const POINT shown = mapping.ToDevice(points[i]);
+        const bool isRight = shown.x == hidden.x && points[i].x < right;
+        const bool isBottom = shown.y == hidden.y && points[i].y < bottom;
+        if (isRight && wasRight) points[i - 1].x = points[i].x = last.x;
+        if (isBottom && wasBottom) points[i - 1].y = points[i].y = last.y;
+        wasRight = isRight;
+        wasBottom = isBottom;
+    }
+}
+
+// A line that falls on one pixel shows it, but not close to the line before: fine dashes would
+// become solid. False: it is longer, or a wide pen shows it.
+bool Player::PlayDot()
+{
+    if (points.empty()) return false;
+    const CoordinateMapping& mapping = context.state.mapping;
+    const auto areApart = [](POINT a, POINT b) { return a.x != b.x || a.y != b.y; };
+    const POINT from = mapping.ToDevice(points.front()), to = mapping.ToDevice(points.back());
+    const POINT before = std::exchange(lastPixel, to);
+    const bool isWide = std::abs(mapping.WidthToDevice(context.state.pen->record.lopnWidth.x)) > 1;
+    const bool isDot = std::ranges::all_of(
+        points, [&](POINT point) { return !areApart(mapping.ToDevice(point), from); });
+    if (isWide || !isDot || !areApart(points.front(), points.back())) return false;
+    if (std::abs(int64_t{from.x} - before.x) > 1 || std::abs(int64_t{from.y} - before.y) > 1)
+        PaintPolyline(context, {&from, 1}, FigureEnds::WithLastPixel);
+    return true;
 }
 
 // Many programs draw lines as polygons, too, and fill them alone. False: it is another polygon.
@@ -495,8 +568,9 @@ void Player::PlayBareRectangle(const Arguments& a)
 void Player::PlayBox(const Arguments& a, const Brush& brush, uint32_t operation)
 {
     RECT box = context.state.mapping.BoxToDevice(a[0], a[1], a[2], a[3]);
-    across.Fit(a[0], a[2], a[3], box.left, box.right);
-    down.Fit(a[1], a[3], a[2], box.top, box.bottom);
+    const POINT hidden = GetHiddenPixel();
+    across.Fit(a[0], a[2], a[3], box.left, box.right, hidden.x);
+    down.Fit(a[1], a[3], a[2], box.top, box.bottom, hidden.y);
     FillBox(context, box, brush, operation);
 }
 
