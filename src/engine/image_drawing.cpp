@@ -1,6 +1,7 @@
 // Boxes come in model units. Where a software clip is on, it draws in place of the device.
 #include "engine/image_drawing.h"
 
+#include "engine/bent_image.h"
 #include "engine/dc_render_context.h"
 #include "engine/device/device_clipper.h"
 #include "engine/device/output_device.h"
@@ -225,15 +226,26 @@ bool GreDrawImage(CRenderContext& context, const PIXELBOX& box, uint32_t rop, co
 bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>& corners,
                              uint32_t rop, const CRaster& image, const PIXELBOX* part)
 {
+    const bool isBent = context.IsInputInModelSpace() && CoordMapBendsLines(context);
     if (context.outputFlags & OUTPUT_BOUNDS) {
         std::array<POINT, 4> onPage = corners;
         if (context.IsInputInModelSpace()) CoordMapModelToPage(context, onPage);
-        context.bounds = GeoPointsBounds(onPage);
+        context.bounds = isBent ? GreMeasureBentImage(context, corners) : GeoPointsBounds(onPage);
     }
     if (!PrepareBlit(context)) return true;
+    PIXELBOX whole = ClampPart(image, part);
+    if (isBent) {
+        const CRaster unpacked = image.HasPlainPixels() ? CRaster() : RasterUnpack(image);
+        const CRaster& plain = unpacked ? unpacked : image;
+        const ValueGuard flags(context.outputFlags,
+                               (context.outputFlags | OUTPUT_DEVICE_SPACE) & ~OUTPUT_BOUNDS);
+        return GreBendImage(context, corners, whole, [&](const auto& place, const auto& piece) {
+            return GreDrawImageTransformed(context, place, rop, plain, &piece) &&
+                   context.ContinueDrawing();
+        });
+    }
     const ValueGuard dots(context.GetDevice()->drawsDots,
                           rop == SRCCOPY && NeedsDots(context, image));
-    PIXELBOX whole = ClampPart(image, part);
     std::array<POINT, 4> place = corners;
     if (context.IsInputInModelSpace()) CoordMapModelToDevice(context, place);
     if (StandUpright(place, whole))

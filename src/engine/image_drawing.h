@@ -23,7 +23,8 @@ bool GreDrawMetafile(CRenderContext& context, HMETAFILE metafile, const RECT& bo
                      uint32_t resolution);
 bool GreDrawMetafile(CRenderContext& context, HMETAFILE metafile, const RECT& box, SIZE extents);
 
-// Into a parallelogram: top left, bottom left, bottom right and top right corner.
+// Into a parallelogram, which envelopes bend: top left, bottom left, bottom right and top right
+// corner.
 bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>& corners,
                              uint32_t rop, const CRaster& image, const PIXELBOX* part);
 // The pixels of the box under which such an image lies, until the visitor answers false. False:

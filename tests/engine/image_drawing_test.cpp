@@ -4,6 +4,7 @@
 #include "engine/image_drawing.h"
 #include "engine/render_context.h"
 #include "engine/styles/solid_fill.h"
+#include "geometry/transforms/mesh_list.h"
 #include "raster/raster_sampling.h"
 
 #include <gtest/gtest.h>
@@ -327,4 +328,41 @@ TEST(TurnedImages, SurviveAnyCorners)
     };
     for (const CORNERS& corners : kCases)
         DrawTurned(corners, image, 0);
+}
+
+// As far up as its frame goes, and no farther.
+TEST(BentImages, ShowEachPixelWhereTheEnvelopePutsIt)
+{
+    constexpr int32_t kUnits = 100, kSide = 30; // of a pixel; pixels
+    constexpr RECT kBox{1000, 2500, 5000, 5500};
+    XFORMENTRY envelope;
+    MESHWARP mesh;
+    MeshInit(mesh, kBox, 1, 1, true);
+    for (const size_t middle : {1, 2, 5, 6, 9, 10, 13, 14})
+        mesh.grid[middle].y -= 2000;
+    MeshListAppend(envelope.meshes, mesh);
+    CRenderContext context(RC_DC);
+    auto* const device = new PaintDevice(0);
+    context.AttachDevice(device);
+    context.SetDeviceMatrix({1.0 / kUnits, 0, 0, 1.0 / kUnits, 0, 0});
+    context.outputFlags |= OUTPUT_BOUNDS;
+    const TransformLevel level(context, envelope);
+    const CORNERS corners{{{kBox.left, kBox.top},
+                           {kBox.left, kBox.bottom},
+                           {kBox.right, kBox.bottom},
+                           {kBox.right, kBox.top}}};
+    EXPECT_TRUE(GreDrawImageTransformed(context, corners, SRCCOPY, MakeChart(kSide, kSide, false),
+                                        nullptr));
+    for (int32_t row = 1; row < kSide - 1; ++row) {
+        for (int32_t column = 1; column < kSide - 1; ++column) {
+            POINT place{kBox.left + (kBox.right - kBox.left) * column / (kSide - 1),
+                        kBox.top + (kBox.bottom - kBox.top) * row / (kSide - 1)};
+            CoordMapModelToDevicePoint(context, place);
+            const COLORVALUE shown = RasterGetPixel(device->page, place);
+            EXPECT_NEAR(shown.rgb.r, column + 1, 1) << column << ' ' << row;
+            EXPECT_NEAR(shown.rgb.g, row + 1, 1) << column << ' ' << row;
+        }
+    }
+    EXPECT_NEAR(context.bounds.top, kBox.top - 1500, kUnits / 2);
+    EXPECT_EQ(context.bounds.bottom, kBox.bottom);
 }
