@@ -123,11 +123,7 @@ bool NeedsDots(const CRenderContext& context, const CRaster& image)
 {
     constexpr int32_t kSamples = 64, kShare = 5; // of a side; one of so many
     constexpr int kDark = 48, kLight = 176;
-    const DEVICEINFO& info = context.GetDevice()->info;
-    if (info.kind != DEVKIND_PRINTER || int64_t{info.bitsPixel} * info.planes != 1 ||
-        !image.HasPlainPixels()) {
-        return false;
-    }
+    if (!context.GetDevice()->HasBlackInkOnly() || !image.HasPlainPixels()) return false;
     const CPixelReader reader(image);
     int32_t between = 0;
     for (int32_t row = 0; row < kSamples; ++row) {

@@ -11,6 +11,7 @@
 #include "model/symbol_makers.h"
 #include "model/symbols/embedded_symbol.h"
 #include "platform/canvas.h"
+#include "platform/described_device.h"
 #include "platform/metafile/metafile_format.h"
 #include "platform/temporary_folder.h"
 #include "storage/damage.h"
@@ -730,6 +731,31 @@ TEST_F(ConvertedMetafiles, RecordTurnedIconsWithoutMasks)
         EXPECT_NE(hasMask, isIcon);
         DeleteMetaFile(recorded);
     }
+}
+
+TEST_F(ConvertedMetafiles, PrintPhotographsAsDotsWhereThereIsOnlyBlackInk)
+{
+    constexpr int kSide = 100;
+    CMetafilePicture picture(Record([](HDC dc) {
+                                 const BITMAPINFO info{{40, 1, 1, 1, 32, BI_RGB, 0, 0, 0, 0, 0},
+                                                       {}};
+                                 constexpr uint32_t kGrey = 0x646464;
+                                 StretchDIBits(dc, -100, -100, 1000, 1000, 0, 0, 1, 1, &kGrey,
+                                               &info, DIB_RGB_COLORS, SRCCOPY);
+                             }),
+                             {1000, 1000}, {0, 0, 10000, 10000});
+    const DEVICEDESCRIPTION description = DescribeDevice(DT_RASPRINTER, {kSide, kSide}, 300, 1);
+    const HDC printer = CreateDescribedDC(&description);
+    {
+        CDCRenderContext context(printer);
+        SetScale(context, 0.01);
+        EXPECT_TRUE(picture.Draw(context, 0));
+    }
+    int black = 0;
+    for (int i = 0; i < kSide * kSide; ++i)
+        black += GetPixel(printer, i % kSide, i / kSide) == RGB(0, 0, 0);
+    EXPECT_NEAR(black * 100 / (kSide * kSide), 60, 5);
+    DeleteDC(printer);
 }
 
 // Thin strokes, which fall to dots where a metafile is played, hold together.

@@ -37,6 +37,10 @@ public:
     // Whether a mixture of colours shows as such.
     virtual bool HasManyColors() const { return int64_t(info.bitsPixel) * info.planes > 8; }
     virtual bool HasGreys() const { return int64_t(info.bitsPixel) * info.planes >= 8; }
+    bool HasBlackInkOnly() const
+    {
+        return info.kind == DEVKIND_PRINTER && int64_t(info.bitsPixel) * info.planes == 1;
+    }
     virtual void SetObjectTag(uint32_t) {}
     virtual void SetObjectSubTag(uint32_t) {}
     virtual void BeginTaggedGroup() {}

@@ -42,10 +42,12 @@ bool IsTakenApart(const CRenderContext& context)
            XformClassifyEx(view, angle) > XFORM_SCALE_TRANSLATION;
 }
 
+// Players make black blots of photographs where there is only black ink.
 bool CanPlay(const CRenderContext& context)
 {
     const COutputDevice* const device = context.GetDevice();
-    return device && device->info.caps & DEVCAPS_PLAYS_METAFILES && !IsTakenApart(context);
+    return device && device->info.caps & DEVCAPS_PLAYS_METAFILES && !device->HasBlackInkOnly() &&
+           !IsTakenApart(context);
 }
 
 bool IsRecorded(const CRenderContext& context)
