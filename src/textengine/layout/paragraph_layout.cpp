@@ -187,7 +187,7 @@ struct PARAGRAPH {
         TELINERESULT result;
         bool hasPlace = FillNextPlace(result);
         const bool isSpoilt = hasPlace && IsSpoilt(result);
-        block->heedsCrowd |= isSpoilt || flow.initial.cells > 0;
+        block->heedsCrowd |= isSpoilt || result.heedsCrowd || flow.initial.cells > 0;
         const bool isInWord = first.flow.lastKind == TE_BREAK_HYPHENATE;
         if (isSpoilt && !isInWord && flow.crowd == TE_CROWD_NONE) {
             const bool isWhole = PassNarrowPlaces(first, result);

@@ -64,6 +64,8 @@ struct TEBREAKSTATE {
     uint16_t alignment = 0;
     bool mayHyphenate = true;
     bool tearsWord = false; // between any two letters
+    TECROWD crowd = TE_CROWD_NONE;
+    bool heedsCrowd = false;
     bool sawIndentMark = false;
     int64_t inkStart = 0; // how far em spaces of negative width move text back
     int64_t smallWidth = 0, overhang = 0, overTop = 0; // of small letters over others

@@ -70,7 +70,8 @@ bool TakeTab(TEBREAKSTATE& state, TECELL& cell)
     int64_t width = std::max<int64_t>(tab.position - x - shift, 0);
     const int64_t space = state.Style().space.normal;
     if (2 * width < space && used > 0 && text > 0 && StandsBetweenWords(state)) {
-        width = std::max(width, std::min(space, room - text));
+        state.heedsCrowd = true;
+        if (state.crowd != TE_CROWD_FULL) width = std::max(width, std::min(space, room - text));
     }
     if ((isAtLeft ? width : text) > room && used > 0) return false;
     if (!isAtLeft) width = std::clamp<int64_t>(room - text, 0, width);
@@ -405,6 +406,7 @@ TELINERESULT TeBreakLine(TEINSTANCE& te, TENODE& node, const TEBLOCK& block, TEP
     }
     TEBREAKSTATE state{te, node, slot, flow.firstCell, flow.run};
     state.start = flow.firstCell;
+    state.crowd = flow.crowd;
     state.now.run = flow.run;
     state.candidates.reserve(2 * kMostCandidates);
     TeSetUpLine(state, block, flow);
@@ -421,6 +423,7 @@ TELINERESULT TeBreakLine(TEINSTANCE& te, TENODE& node, const TEBLOCK& block, TEP
     result.kind = state.now.kind;
     result.count = state.now.cell - state.first;
     result.letterSpacing = state.letterSpacing;
+    result.heedsCrowd = state.heedsCrowd;
     result.tearsWord = state.tearsWord && state.IsHyphenated();
     MeasureLineBox(state, result);
     if (state.first == 0 && flow.initial.cells > 0) {

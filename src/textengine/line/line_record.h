@@ -20,7 +20,8 @@ struct TELINERESULT { // what the breaker made of a line
     int32_t count = 0; // of cells
     int32_t letterSpacing = 0;
     TERECT inkRect;
-    bool tearsWord = false; // its only word is too wide, and breaks between any two letters
+    bool tearsWord = false;  // its only word is too wide, and breaks between any two letters
+    bool heedsCrowd = false; // it is shorter in a full block
 };
 // Stores a line that was laid out, and answers whether it looks different now.
 bool TeCheckLine(TELINE& line, TELINESLOT& slot, const TELINERESULT& result, int32_t firstCell,

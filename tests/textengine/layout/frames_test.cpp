@@ -282,6 +282,15 @@ TEST(Frames, HoldLargeFirstLettersAndTheLinesBesideThem)
     EXPECT_EQ(text.Lines(), "aa bb|Once upon |/a time|cc|");
 }
 
+TEST(Frames, KeepWordsApartAtTabsWhileThereIsRoom)
+{
+    for (const auto& [height, lines] : {std::pair(2200, "ab\tcd\t|ef|"), {1000, "ab\tcd\tef|"}}) {
+        CFlowingText text({"ab\tcd\tef"}); // without stops
+        text.AddBlock(6, height);
+        EXPECT_EQ(text.Layout(), lines);
+    }
+}
+
 TEST(Frames, LetUprightLinesFollowTheirShape)
 {
     CFlowingText text({"aa bb cc dd ee ff gg hh ii"});
