@@ -476,8 +476,8 @@ TEST_F(ComposedTexts, ShowAllOfTheirLettersOnGroundsAndShadows)
             shadow.matrix.tx = -1500;
             shadow.fill = behind.Clone();
             if (kind != GROUND) text->SetEffectStyle(&shadow);
+            if (kind == GROUND) text->format.background.fill = behind.Clone();
             TEXTFORMAT format(text->format);
-            if (kind == GROUND) format.background.fill = behind.Clone();
             format.paragraph.lineHeight = 2500;
             format.character.flags = CHAR_SMALL_CAPITALS;
             if (kind == SHADOW_OF_LABEL) {

@@ -38,7 +38,7 @@ int32_t CDrawingText::GetTipReach()
 bool CDrawingText::LayoutRich(CRenderContext& context, uint32_t drawMask)
 {
     TEXTDRAWING drawing{context, drawMask};
-    DrawBehind(context, drawMask, drawing.bounds);
+    if (!context.DrawsFrontFirst()) DrawBehind(context, drawMask, drawing.bounds);
     std::vector<uint32_t> layers{TEXT_WHOLE};
     const bool isPainted = context.outputFlags & OUTPUT_ON && !context.IsRecordingPath();
     if (isPainted && (host->PaintsBehindLetters() || !context.effect->IsNone())) {
@@ -50,6 +50,7 @@ bool CDrawingText::LayoutRich(CRenderContext& context, uint32_t drawMask)
         drawing.parts = parts;
         if (drawing.goesOn) DrawLetters(drawing);
     }
+    if (context.DrawsFrontFirst()) DrawBehind(context, drawMask, drawing.bounds);
     context.bounds = drawing.bounds; // of all runs
     return drawing.goesOn;
 }
@@ -87,7 +88,7 @@ void CDrawingText::DrawBehind(CRenderContext& context, uint32_t drawMask, RECT& 
     const StyleGuard noLine(context.line, GreNoLine);
     const StyleGuard noEffect(context.effect, GreNoEffect);
     context.DrawShapes(ground);
-    box = context.bounds;
+    GeoUnionRect(box, context.bounds, box);
 }
 
 // A box around all letters, which turns with them.
