@@ -123,14 +123,16 @@ void Clip(HDC dc, uint16_t function, const RECT& box)
 }
 
 // Some of an image of four columns and three rows, the lowest one first.
-void Stretch(HDC dc, const RECT& to, const RECT& part, uint32_t operation, bool isMask = false)
+void Stretch(HDC dc, const RECT& to, const RECT& part, uint32_t operation, bool isMask = false,
+             bool isNegative = false)
 {
     constexpr COLORREF kImage[] = {0x0000FF, 0x00FF00, 0xFF0000, 0, 0, 0xFF00FF,
                                    0x808080, 0,        0,        0, 0, 0x00FFFF};
     BITMAPINFO info{{40, 4, 3, 1, 32, BI_RGB, 0, 0, 0, 0, 0}, {}};
     COLORREF pixels[12];
-    std::ranges::transform(kImage, pixels, [isMask](COLORREF color) {
-        return !isMask ? color : color == 0 ? 0xFFFFFF : 0;
+    std::ranges::transform(kImage, pixels, [=](COLORREF color) {
+        const COLORREF shown = !isMask ? color : color == 0 ? 0xFFFFFF : 0;
+        return isNegative ? shown ^ 0xFFFFFF : shown;
     });
     StretchDIBits(dc, to.left, to.top, to.right - to.left, to.bottom - to.top, part.left, part.top,
                   part.right - part.left, part.bottom - part.top, pixels, &info, DIB_RGB_COLORS,
@@ -688,19 +690,20 @@ TEST_F(ConvertedMetafiles, RecordTurnedIconsWithoutMasks)
     constexpr int kSide = 100, kPixel = 20; // of the images
     constexpr RECT kPlace{0, 0, 10000, 10000}, kWhole{0, 0, 4, 3}, kBox{0, 0, 800, 600};
     constexpr struct {
-        RECT mask, image; // the parts that are shown
-        bool hasHole, isIcon;
+        RECT mask, image;                         // the parts that are shown
+        bool hasHole, isIcon, isNegative = false; // clear in white
     } cases[] = {{kWhole, kWhole, false, true},
+                 {kWhole, kWhole, false, true, true},
                  {kWhole, kWhole, true, true},
                  {{2, 1, 4, 2}, {2, 0, 4, 1}, false, true},
                  {{2, 1, 4, 2}, {0, 0, 2, 1}, false, false}}; // inverts what lies below
-    for (const auto& [mask, image, hasHole, isIcon] : cases) {
+    for (const auto& [mask, image, hasHole, isIcon, isNegative] : cases) {
         const HDC recorder = CreateMetaFileA(nullptr);
         SetWindowExtEx(recorder, 1000, 1000, nullptr);
         PatBlt(recorder, 0, 0, 400, 1000, BLACKNESS);
         if (hasHole) Clip(recorder, META_EXCLUDECLIPRECT, {200, 200, 400, 400});
-        Stretch(recorder, kBox, mask, SRCAND, true);
-        Stretch(recorder, kBox, image, SRCINVERT);
+        Stretch(recorder, kBox, mask, isNegative ? SRCPAINT : SRCAND, true, isNegative);
+        Stretch(recorder, kBox, image, isNegative ? SRCAND : SRCINVERT, false, isNegative);
         const HMETAFILE icon = CloseMetaFile(recorder);
         const Canvas upright(kSide, kSide), turned(kSide, kSide), played(kSide, kSide);
         Play(upright.dc, icon, {1000, 1000}, {kSide, kSide});

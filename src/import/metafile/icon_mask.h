@@ -3,6 +3,6 @@
 
 #include "import/nodes/import_node.h"
 
-// Whether the mask blackens what lies below the icon's colours, and nothing else. The icon has its
-// own clear pixels then.
+// Whether the mask blackens or whitens what lies below the icon's colours, and nothing else. The
+// icon has its own clear pixels then.
 bool ImpTakeMask(const IMPNODE& mask, IMPNODE& icon);
