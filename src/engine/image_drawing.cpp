@@ -164,6 +164,7 @@ bool StretchRaster(CRenderContext& context, const PIXELBOX& box, uint32_t rop, c
     PIXELBOX visible;
     if (!GeoIntersectRect(box, context.GetDeviceClipRect(), visible)) return true;
     const bool isShrunk = GreMergesPixels(context, rop, image, part, GeoCountPixels(box));
+    const ValueGuard nearest(context.GetDevice()->drawsNearest, isShrunk);
     if (isShrunk || (hasHoles && !(context.GetDevice()->info.caps & DEVCAPS_DISPLAY))) {
         const CTurnedPlace place({{{box.left, box.top},
                                    {box.left, box.bottom},
@@ -249,6 +250,7 @@ bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>
                              image.IsMask());
     const CTurnedPlace turned(place, whole);
     const bool isShrunk = GreMergesPixels(context, rop, image, whole, turned.GetSize());
+    const ValueGuard nearest(context.GetDevice()->drawsNearest, isShrunk);
     const bool keepsMask = rop == SRCCOPY && context.GetDevice()->info.caps & DEVCAPS_DISPLAY;
     return DrawPieces(
         context, turned, rop, image,

@@ -226,7 +226,8 @@ bool CGdiDevice::TakesWhole(const PIXELBOX& box, const CRaster& image, const PIX
 // On displays with few colours. Clear pixels wouldn't survive it.
 bool CGdiDevice::NeedsDithering(const CRaster& image) const
 {
-    return info.kind == DEVKIND_DISPLAY && int64_t(info.bitsPixel) * info.planes <= 8 &&
+    return !drawsNearest && info.kind == DEVKIND_DISPLAY &&
+           int64_t(info.bitsPixel) * info.planes <= 8 &&
            !(image.onesAreClear && image.IsMonochrome());
 }
 

@@ -135,6 +135,7 @@ public:
     CRenderContext* context = nullptr; // the one that is drawing; null in a clone
     bool silhouette = false;           // draws shapes without their own colours
     bool drawsDots = false;            // images as dots of black ink, in all of their pieces
+    bool drawsNearest = false;         // images in the nearest colours, without patterns of them
     // A metafile has as many pixels as coordinates. Whoever clips more rows of it than these, some
     // seconds of work, gives it up.
     int64_t rowsToClip = 100'000'000;

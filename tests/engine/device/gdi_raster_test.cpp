@@ -228,6 +228,28 @@ TEST(ShrunkImages, ShowScansInGreysWhereThereAreNoColours)
     SelectObject(grey.dc, grey.bitmap);
 }
 
+// Else a box of dots would show around scanned letters.
+TEST(ShrunkImages, LeaveTheGroundAsItIsWhereThereAre256Colours)
+{
+    constexpr int32_t kSide = 8;
+    const COLORVALUE colors[] = {GreBlack, GreWhite};
+    CRaster scan = RasterMake(2 * kSide, 2 * kSide, 1, colors);
+    RasterFillRect(scan, {0, 0, scan.width - 1, scan.height - 1}, GreWhite);
+    scan.onesAreClear = true;
+    const DEVICEDESCRIPTION screen = DescribeDevice(DT_RASDISPLAY, {kSide, kSide}, 96, 8);
+    const UNIQUEDC dc(CreateDescribedDC(&screen));
+    constexpr COLORREF kGround = RGB(255, 255, 204);
+    for (int i = 0; i < kSide * kSide; ++i)
+        SetPixel(dc.get(), i % kSide, i / kSide, kGround);
+    {
+        CDCRenderContext context(dc.get());
+        context.outputFlags |= OUTPUT_DEVICE_SPACE;
+        EXPECT_TRUE(GreDrawImage(context, {0, 0, kSide - 1, kSide - 1}, SRCCOPY, scan, nullptr));
+    }
+    for (int i = 0; i < kSide * kSide; ++i)
+        EXPECT_EQ(GetPixel(dc.get(), i % kSide, i / kSide), kGround);
+}
+
 // As if the ground had been part of them.
 TEST(ShrunkImages, MixTheirHolesWithWhatLiesBelow)
 {
