@@ -25,6 +25,7 @@ public:
 
     CS3dShapeBase* GetRoot() const { return root.Get(); } // may be null
     const CS3dSceneRoot& GetCamera() const { return *camera; }
+    bool HasLights() const { return !lights.empty(); }
     // For those who change what they get.
     CS3dShapeBase* ChangeRoot();
     CS3dSceneRoot& ChangeCamera();

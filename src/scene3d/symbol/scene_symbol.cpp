@@ -271,8 +271,8 @@ void CSceneSymbol::SetFillStyle(const CFillStyle* style, uint32_t mask)
     if (PaintsFaces(fill.get())) {
         if (!wasPainted) litMode = renderMode;
         SetRenderMode(SCENE_OWN_FILL, false);
-    } else if (wasPainted && renderMode == SCENE_OWN_FILL) {
-        SetRenderMode(litMode, false);
+    } else if (wasPainted && renderMode == SCENE_OWN_FILL && content && content->view.HasLights()) {
+        SetRenderMode(litMode, false); // without lights it would be black
     }
 }
 

@@ -104,12 +104,17 @@ TEST_F(SceneSymbol, IsDrawnAsFarAsItShows)
 TEST_F(SceneSymbol, IsLitAgainAfterAHatch)
 {
     const CHatchFill hatch;
-    for (const uint32_t mode : {SCENE_OWN_FILL, SCENE_FLAT, SCENE_GOURAUD}) {
-        const auto box = MakeBox(8, 4, mode);
-        box->SetFillStyle(&hatch, 0);
-        box->SetFillStyle(&kRed, 0);
-        EXPECT_EQ(box->GetRenderMode(), mode);
-    }
+    const auto change = [&](CSceneSymbolEx& box) {
+        box.SetFillStyle(&hatch, 0);
+        box.SetFillStyle(&kRed, 0);
+        return box.GetRenderMode();
+    };
+    for (const uint32_t mode : {SCENE_OWN_FILL, SCENE_FLAT, SCENE_GOURAUD})
+        EXPECT_EQ(change(*MakeBox(8, 4, mode)), mode);
+
+    const auto unlit = MakeBox(8, 4, SCENE_FLAT);
+    unlit->GetContent()->view.ChangeLights().clear();
+    EXPECT_EQ(change(*unlit), SCENE_OWN_FILL); // else it would be black
 }
 
 TEST_F(SceneSymbol, LiesOnItsWholeShadow)
