@@ -236,9 +236,9 @@ private:
     const double tolerance;
     uint32_t round = 1; // moves count until a face has found its place
     // Damaged scenes may never come to an end. Work is in nanoseconds: a look at a place takes one.
-    static constexpr int64_t kComparedPlanes = 30, kComparedSides = 8;
+    static constexpr int64_t kComparedPlanes = 30, kComparedSides = 2;
     size_t cutsLeft;
-    int64_t workLeft = 500'000'000;
+    int64_t workLeft = 300'000'000;
 };
 
 } // namespace
