@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <limits>
 
 namespace
@@ -172,15 +173,20 @@ private:
                (!isLineQ && AnyInside(p, q));
     }
 
-    // Outlines that only touch hide nothing of each other.
+    // Outlines that only touch hide nothing of each other. Floors that go on behind the eye are
+    // very large: they lose no more than a face as large as the picture.
     void Shrink(size_t place, std::vector<POINT2F>& outline)
     {
         constexpr float kLess = 0.001f;
         const POINT2F &low = places[place].low, &high = places[place].high;
         const POINT2F middle{(low.x + high.x) / 2, (low.y + high.y) / 2};
+        const float most = std::fabs(float(state.viewport.halfWidth));
+        const auto move = [&](float from, float to) {
+            return from + std::clamp(to - from, -most, most) * kLess;
+        };
         outline.clear();
         for (const POINT2F& p : list.GetScreen(GetPolygon(place)))
-            outline.push_back({p.x + (middle.x - p.x) * kLess, p.y + (middle.y - p.y) * kLess});
+            outline.push_back({move(p.x, middle.x), move(p.y, middle.y)});
     }
 
     // Whether drawing them the other way round is right.

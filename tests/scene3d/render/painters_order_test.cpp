@@ -86,6 +86,16 @@ TEST(PaintersOrder, KnowsOutlinesThatOnlyTouch)
     EXPECT_EQ(picture.substr(size_t{25} * 12, 24), "............ggggg.......");
 }
 
+// A post that leans away, at the far end of a floor that goes on behind the eye.
+TEST(PaintersOrder, KnowsWhatStandsOnTheEdgeOfAVeryLargeFace)
+{
+    const std::vector<FACE> faces{
+        {kRed, {{-12, -6, 0}, {12, -6, 0}, {12, -6, 1100}, {-12, -6, 1100}}},
+        {kGreen, {{-2, -6, 150}, {2, -6, 150}, {2, 0, -20}, {-2, 0, -20}}}};
+    const std::string picture = Draw(faces, true, false, {24, 16}, S3DPROJ_PERSPECTIVE);
+    EXPECT_EQ(picture.substr(size_t{25} * 14, 24), "rrrrrrrrrrggggrrrrrrrrrr");
+}
+
 // The blue ones lie over each other in a circle, by less than a cut leaves.
 TEST(PaintersOrder, GoesOnWhereFacesCantBeCut)
 {
