@@ -182,6 +182,60 @@ bool StretchRaster(CRenderContext& context, const PIXELBOX& box, uint32_t rop, c
     return StretchPiece(context, rop, box, image, part, visible);
 }
 
+// The corners are those of the part, on the device.
+bool DrawPlaced(CRenderContext& context, const std::array<POINT, 4>& corners, uint32_t rop,
+                const CRaster& image, const PIXELBOX& part)
+{
+    const PIXELBOX box = GeoPixelsUnder(GeoPointsBounds(corners));
+    PIXELBOX upright = part;
+    if (StandUpright(corners, upright))
+        return StretchRaster(context, box, rop, image, upright, image.IsMask());
+    const CTurnedPlace place(corners, part);
+    const bool isShrunk = GreMergesPixels(context, rop, image, part, place.GetSize());
+    const ValueGuard nearest(context.GetDevice()->drawsNearest, isShrunk);
+    const bool keepsMask = rop == SRCCOPY && context.GetDevice()->info.caps & DEVCAPS_DISPLAY;
+    return DrawPieces(
+        context, place, rop, image,
+        [&](const CRaster& plain, const PIXELBOX& visible, ImagePieceSink draw) {
+            const auto below = [&](const PIXELBOX& piece) { return ReadBelow(context, piece); };
+            return isShrunk ? GreCutShrunkTurnedImage(corners, plain, part, visible, below, draw)
+                            : GreCutTurnedImage(place, plain, visible, keepsMask, draw);
+        });
+}
+
+// Neighbouring parts share pixels, which a raster operation must change only once.
+bool CombineBentImage(CRenderContext& context, const std::array<POINT, 4>& corners, uint32_t rop,
+                      const CRaster& image, const PIXELBOX& part)
+{
+    RECT bounds = kEmptyRect;
+    GreBendImage(context, corners, part, [&](const auto& place, const auto&) {
+        GeoBoundsAddPoints(bounds, place);
+        return true;
+    });
+    PIXELBOX box;
+    if (!image.HasPlainPixels() ||
+        !GeoIntersectRect(GeoPixelsUnder(bounds), context.GetVisiblePixels(), box))
+        return true;
+    const SIZE size = GeoCountPixels(box);
+    CRaster bent = RasterMake(size.cx, size.cy, 24);
+    if (!bent) return true;
+    RasterInitMask(bent, true);
+    const ValueGuard flags(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
+    GreBendImage(context, corners, part, [&](const auto& place, const auto& piece) {
+        GreWalkTransformedImage(context, place, image, &piece, box, [&](POINT source, POINT at) {
+            if (RasterIsMaskPixel(image, source)) return true;
+            const POINT pixel{at.x - box.left, at.y - box.top};
+            RasterSetPixel(bent, pixel, RasterGetPixel(image, source));
+            RasterSetMaskBit(bent, pixel, true);
+            return true;
+        });
+        return context.ContinueDrawing();
+    });
+    return GreCutUprightImage(
+        box, bent, {0, 0, size.cx - 1, size.cy - 1}, box,
+        [&](const auto&... piece) { return StretchPiece(context, rop, piece...); });
+}
+
 } // namespace
 
 // ---- from what another context draws on ----
@@ -230,35 +284,20 @@ bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>
         context.bounds = isBent ? GreMeasureBentImage(context, corners) : GeoPointsBounds(onPage);
     }
     if (!PrepareBlit(context)) return true;
-    PIXELBOX whole = ClampPart(image, part);
+    const CRaster unpacked = isBent && !image.HasPlainPixels() ? RasterUnpack(image) : CRaster();
+    const CRaster& plain = unpacked ? unpacked : image;
+    const PIXELBOX whole = ClampPart(image, part);
+    const ValueGuard dots(context.GetDevice()->drawsDots,
+                          rop == SRCCOPY && NeedsDots(context, plain));
+    if (isBent && rop != SRCCOPY) return CombineBentImage(context, corners, rop, plain, whole);
     if (isBent) {
-        const CRaster unpacked = image.HasPlainPixels() ? CRaster() : RasterUnpack(image);
-        const CRaster& plain = unpacked ? unpacked : image;
-        const ValueGuard flags(context.outputFlags,
-                               (context.outputFlags | OUTPUT_DEVICE_SPACE) & ~OUTPUT_BOUNDS);
         return GreBendImage(context, corners, whole, [&](const auto& place, const auto& piece) {
-            return GreDrawImageTransformed(context, place, rop, plain, &piece) &&
-                   context.ContinueDrawing();
+            return DrawPlaced(context, place, rop, plain, piece) && context.ContinueDrawing();
         });
     }
-    const ValueGuard dots(context.GetDevice()->drawsDots,
-                          rop == SRCCOPY && NeedsDots(context, image));
     std::array<POINT, 4> place = corners;
     if (context.IsInputInModelSpace()) CoordMapModelToDevice(context, place);
-    if (StandUpright(place, whole))
-        return StretchRaster(context, GeoPixelsUnder(GeoPointsBounds(place)), rop, image, whole,
-                             image.IsMask());
-    const CTurnedPlace turned(place, whole);
-    const bool isShrunk = GreMergesPixels(context, rop, image, whole, turned.GetSize());
-    const ValueGuard nearest(context.GetDevice()->drawsNearest, isShrunk);
-    const bool keepsMask = rop == SRCCOPY && context.GetDevice()->info.caps & DEVCAPS_DISPLAY;
-    return DrawPieces(
-        context, turned, rop, image,
-        [&](const CRaster& plain, const PIXELBOX& visible, ImagePieceSink draw) {
-            const auto below = [&](const PIXELBOX& piece) { return ReadBelow(context, piece); };
-            return isShrunk ? GreCutShrunkTurnedImage(place, plain, whole, visible, below, draw)
-                            : GreCutTurnedImage(turned, plain, visible, keepsMask, draw);
-        });
+    return DrawPlaced(context, place, rop, image, whole);
 }
 
 bool GreWalkTransformedImage(const CRenderContext& context, const std::array<POINT, 4>& corners,

@@ -1,10 +1,12 @@
 // Which part of an image reaches which pixels of the device.
+#include "engine/dc_render_context.h"
 #include "engine/device/output_device.h"
 #include "engine/engine_start.h"
 #include "engine/image_drawing.h"
 #include "engine/render_context.h"
 #include "engine/styles/solid_fill.h"
 #include "geometry/transforms/mesh_list.h"
+#include "platform/canvas.h"
 #include "raster/raster_sampling.h"
 
 #include <gtest/gtest.h>
@@ -132,6 +134,24 @@ protected:
     BlitDevice* device = new BlitDevice;
     CRenderContext context{RC_DC};
 };
+
+constexpr int32_t kArchUnits = 100; // of a pixel
+constexpr RECT kArchBox{1000, 2500, 5000, 5500};
+constexpr CORNERS kArchCorners{{{kArchBox.left, kArchBox.top},
+                                {kArchBox.left, kArchBox.bottom},
+                                {kArchBox.right, kArchBox.bottom},
+                                {kArchBox.right, kArchBox.top}}};
+
+XFORMENTRY MakeArch()
+{
+    XFORMENTRY envelope;
+    MESHWARP mesh;
+    MeshInit(mesh, kArchBox, 1, 1, true);
+    for (const size_t middle : {1, 2, 5, 6, 9, 10, 13, 14})
+        mesh.grid[middle].y -= 2000;
+    MeshListAppend(envelope.meshes, mesh);
+    return envelope;
+}
 
 } // namespace
 
@@ -333,36 +353,41 @@ TEST(TurnedImages, SurviveAnyCorners)
 // As far up as its frame goes, and no farther.
 TEST(BentImages, ShowEachPixelWhereTheEnvelopePutsIt)
 {
-    constexpr int32_t kUnits = 100, kSide = 30; // of a pixel; pixels
-    constexpr RECT kBox{1000, 2500, 5000, 5500};
-    XFORMENTRY envelope;
-    MESHWARP mesh;
-    MeshInit(mesh, kBox, 1, 1, true);
-    for (const size_t middle : {1, 2, 5, 6, 9, 10, 13, 14})
-        mesh.grid[middle].y -= 2000;
-    MeshListAppend(envelope.meshes, mesh);
+    constexpr int32_t kSide = 30;
     CRenderContext context(RC_DC);
     auto* const device = new PaintDevice(0);
     context.AttachDevice(device);
-    context.SetDeviceMatrix({1.0 / kUnits, 0, 0, 1.0 / kUnits, 0, 0});
+    context.SetDeviceMatrix({1.0 / kArchUnits, 0, 0, 1.0 / kArchUnits, 0, 0});
     context.outputFlags |= OUTPUT_BOUNDS;
-    const TransformLevel level(context, envelope);
-    const CORNERS corners{{{kBox.left, kBox.top},
-                           {kBox.left, kBox.bottom},
-                           {kBox.right, kBox.bottom},
-                           {kBox.right, kBox.top}}};
-    EXPECT_TRUE(GreDrawImageTransformed(context, corners, SRCCOPY, MakeChart(kSide, kSide, false),
-                                        nullptr));
+    const TransformLevel level(context, MakeArch());
+    EXPECT_TRUE(GreDrawImageTransformed(context, kArchCorners, SRCCOPY,
+                                        MakeChart(kSide, kSide, false), nullptr));
     for (int32_t row = 1; row < kSide - 1; ++row) {
         for (int32_t column = 1; column < kSide - 1; ++column) {
-            POINT place{kBox.left + (kBox.right - kBox.left) * column / (kSide - 1),
-                        kBox.top + (kBox.bottom - kBox.top) * row / (kSide - 1)};
+            POINT place{kArchBox.left + (kArchBox.right - kArchBox.left) * column / (kSide - 1),
+                        kArchBox.top + (kArchBox.bottom - kArchBox.top) * row / (kSide - 1)};
             CoordMapModelToDevicePoint(context, place);
             const COLORVALUE shown = RasterGetPixel(device->page, place);
             EXPECT_NEAR(shown.rgb.r, column + 1, 1) << column << ' ' << row;
             EXPECT_NEAR(shown.rgb.g, row + 1, 1) << column << ' ' << row;
         }
     }
-    EXPECT_NEAR(context.bounds.top, kBox.top - 1500, kUnits / 2);
-    EXPECT_EQ(context.bounds.bottom, kBox.bottom);
+    EXPECT_NEAR(context.bounds.top, kArchBox.top - 1500, kArchUnits / 2);
+    EXPECT_EQ(context.bounds.bottom, kArchBox.bottom);
+}
+
+// They are drawn in parts, which overlap.
+TEST(BentImages, ChangeEachPixelOnce)
+{
+    const auto draw = [](uint32_t rop, const COLORVALUE& color) {
+        const Canvas canvas(64, 64);
+        CDCRenderContext context(canvas.dc);
+        context.SetDeviceMatrix({1.0 / kArchUnits, 0, 0, 1.0 / kArchUnits, 0, 0});
+        const TransformLevel level(context, MakeArch());
+        CRaster image = RasterMake(1, 1, 24);
+        RasterSetPixel(image, {0, 0}, color);
+        EXPECT_TRUE(GreDrawImageTransformed(context, kArchCorners, rop, image, nullptr));
+        return canvas.Picture();
+    };
+    EXPECT_EQ(draw(SRCINVERT, GreWhite), draw(SRCCOPY, GreBlack));
 }
