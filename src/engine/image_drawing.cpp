@@ -184,11 +184,12 @@ bool StretchRaster(CRenderContext& context, const PIXELBOX& box, uint32_t rop, c
 
 // The corners are those of the part, on the device.
 bool DrawPlaced(CRenderContext& context, const std::array<POINT, 4>& corners, uint32_t rop,
-                const CRaster& image, const PIXELBOX& part)
+                const CRaster& image, const PIXELBOX& part, bool hasTurnedNeighbours = false)
 {
     const PIXELBOX box = GeoPixelsUnder(GeoPointsBounds(corners));
     PIXELBOX upright = part;
-    if (StandUpright(corners, upright))
+    // Large pixels would end elsewhere than those of the neighbours. A single row has to, though.
+    if ((!hasTurnedNeighbours || box.top == box.bottom) && StandUpright(corners, upright))
         return StretchRaster(context, box, rop, image, upright, image.IsMask());
     const CTurnedPlace place(corners, part);
     const bool isShrunk = GreMergesPixels(context, rop, image, part, place.GetSize());
@@ -292,7 +293,8 @@ bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>
     if (isBent && rop != SRCCOPY) return CombineBentImage(context, corners, rop, plain, whole);
     if (isBent) {
         return GreBendImage(context, corners, whole, [&](const auto& place, const auto& piece) {
-            return DrawPlaced(context, place, rop, plain, piece) && context.ContinueDrawing();
+            return DrawPlaced(context, place, rop, plain, piece, piece != whole) &&
+                   context.ContinueDrawing();
         });
     }
     std::array<POINT, 4> place = corners;
