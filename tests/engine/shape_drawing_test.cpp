@@ -379,6 +379,35 @@ TEST_F(ShapeDrawing, KeepsTheSidesOfWideLinesSmooth)
     }
 }
 
+TEST_F(ShapeDrawing, MeasuresTheTipsOfDashedLinesThatAreBent)
+{
+    constexpr int kSide = 160;
+    XFORMENTRY envelope;
+    MeshListAppend(envelope.meshes, {});
+    MESHWARP& arch = envelope.meshes.meshes[0];
+    MeshInit(arch, {0, 0, kSide * 100, kSide * 100}, 1, 1, true);
+    for (const size_t middle : {1, 2, 5, 6, 9, 10, 13, 14})
+        arch.grid[middle].y -= 2000;
+    CStrokedLine line;
+    line.penSize = {1000, 1000};
+    line.dashPattern = 1;
+    line.options = JOIN_MITER << 3;
+    for (int32_t across = 6000; across < 10000; across += 250) {
+        SCOPED_TRACE(across);
+        const Canvas canvas(kSide, kSide);
+        CDCRenderContext screen(canvas.dc);
+        screen.SetDeviceMatrix({0.01, 0, 0, 0.01, 0, 0});
+        const StyleGuard<CLineStyle> drawn(screen.line, &line);
+        const TransformLevel level(screen, envelope);
+        const std::array wedge{POINT{6000, 13000}, POINT{across, 7000}, POINT{10000, 13000}};
+        EXPECT_TRUE(screen.DrawPolyline(wedge, true));
+        const auto top = int32_t(canvas.Picture().find('#') / (kSide + 1));
+        screen.outputFlags = OUTPUT_BOUNDS | OUTPUT_PIXEL_BOUNDS;
+        screen.DrawPolyline(wedge, true);
+        EXPECT_LE(screen.GetBoundsInDevice().top, top);
+    }
+}
+
 TEST_F(ShapeDrawing, DrawsFineLinesOverTheFillEvenWhereTheyLieUnderIt)
 {
     CStrokedLine line;

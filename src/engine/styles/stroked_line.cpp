@@ -229,7 +229,9 @@ public:
                            line.GetJoin(), line.dashPattern, NeedsOutline(context, line),
                            FitsPixels(context, line, shapes)),
           context(context), recorded(context, line, shapes),
-          isDashed(!DashGetWideRuns(line.dashPattern).empty())
+          isDashed(!DashGetWideRuns(line.dashPattern).empty()),
+          usesFineLines(IsOnPixels() ||
+                        (IsMeasuring() && HasRoundPen() && !IsHalfCovered(context, line, shapes)))
     {
         if (!MayBeCut(context, line)) return;
         FitIntoRecords();
@@ -244,7 +246,7 @@ public:
         // Metafiles may be enlarged, and the fill of a spline may leave but a rim of its line.
         const bool hasFractions = IsOnPixels() || recorded.isUsed || shape.kind == SHAPE_BSPLINE;
         int32_t units = 1;
-        if (IsOnPixels() && !fineLine.empty()) {
+        if (usesFineLines && !fineLine.empty()) {
             centre.points.assign(fineLine.begin(), fineLine.end());
             units = kFineUnits;
         } else if (hasFractions && !IsStraight(shape)) {
@@ -362,6 +364,7 @@ private:
     CRenderContext& context;
     RECORDEDPEN recorded;
     const bool isDashed;
+    const bool usesFineLines; // for bounds too, or the tips of dashed lines would reach out of them
     bool isAroundFill = false;
     SHAPEREC centre;           // the line of one shape after the other
     std::array<POINT, 2> ends; // of that line

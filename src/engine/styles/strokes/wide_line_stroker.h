@@ -24,6 +24,7 @@ protected:
     static constexpr uint8_t kNoCap = 0xFF; // the line goes on there
 
     bool IsOnPixels() const { return onPixels; }
+    bool HasRoundPen() const { return pen.IsRound(); }
 
     // The centre of what gets an outline: a line, a dash or a part of one.
     virtual void FollowCentre(std::span<const DPOINT> /*centre*/, uint8_t /*startCap*/,
