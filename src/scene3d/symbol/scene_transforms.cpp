@@ -97,11 +97,14 @@ void CSceneSymbol::Scale(DPOINT centre, double sx, double sy)
     InvalidateScene();
 }
 
+// What turns as a whole does so here, too: given its own transform, it stays as it is.
 void CSceneSymbol::SetTransform(const XFORMENTRY& other)
 {
     ANGLE10 ignored = 0;
     if (!MeshListIsEmpty(other.meshes)) return;
-    if (XformClassifyEx(other, ignored) != XFORMEX_ROTATION) return CSymbol::SetTransform(other);
+    if (XformClassifyEx(other, ignored) != XFORMEX_ROTATION ||
+        (content && !TurnsInside(*content, transform)))
+        return CSymbol::SetTransform(other);
 
     ClearTransform();
     CSymbol::ClearTransform(); // extended scenes have gone back to their place

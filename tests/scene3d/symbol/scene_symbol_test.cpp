@@ -456,6 +456,16 @@ TEST_F(SceneSymbol, TurnsAsOtherSymbolsDo)
     }
 }
 
+TEST_F(SceneSymbol, StaysAsItIsWhenItIsGivenItsOwnTransform)
+{
+    const auto box = MakeBox(400, 200);
+    box->Scale({0, 0}, 2, 0.5);
+    box->Rotate({100, 0}, 300);
+    const AFFINEMATRIX turned = box->GetMatrix();
+    box->SetMatrix(turned);
+    EXPECT_EQ(box->GetMatrix().b, turned.b);
+}
+
 // However far away the middle of the page is.
 TEST_F(SceneSymbol, IsSeenFromTheSameSideOnATurnedPage)
 {
