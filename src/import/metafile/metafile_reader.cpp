@@ -474,10 +474,11 @@ bool CMetafileReader::AddPlainPolygon()
     return true;
 }
 
-// As a line, where it is one and no dot.
+// As a line, where it is one and no dot; with the winding rule it is part of an area.
 bool CMetafileReader::AddThinPolygon()
 {
     constexpr int32_t kFar = 1 << 15;
+    if (GetPolyFillMode(dc) == WINDING) return false;
     POINT ends[] = {{0, 0}, {kFar, kFar}};
     state.MapPoints(ends);
     const double across = (double(ends[1].x) - ends[0].x) / kFar;

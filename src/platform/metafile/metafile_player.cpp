@@ -476,10 +476,12 @@ bool Player::PlayPlainPolygon()
     return true;
 }
 
-// As a line of one pixel, where it is one.
+// As a line of one pixel, where it is one. Parts of areas that reach under each other share no
+// sides, but have the winding rule.
 bool Player::PlayThinPolygon()
 {
     constexpr double kMostThickness = 1.5;
+    if (context.state.fillMode == WINDING) return false;
     const CoordinateMapping& mapping = context.state.mapping;
     const PLACE scale = GetScale();
     const ThinPolygons::LINE* const line = thinPolygons.FindLine(points, scale, kMostThickness);

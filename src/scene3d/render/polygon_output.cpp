@@ -213,8 +213,10 @@ bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, uint32_t flags) cons
         CLineStyle* stroke = findLine(polygon);
         const bool isSegment = polygon.flags & S3DPOLY_SEGMENT;
         if (isSegment && (!hasContextStyles || stroke->IsNone())) stroke = &line;
-        if (!isSegment && overlap > 0 && stroke->IsNone())
-            MoveSidesOutward(list, polygon, overlap, points);
+        const bool isWidened = !isSegment && overlap > 0 && stroke->IsNone();
+        if (isWidened) MoveSidesOutward(list, polygon, overlap, points);
+        // Who plays thin polygons as lines would leave gaps: those of this rule are areas.
+        fill.rule = isWidened && polygon.contourCount < 2 ? FILLRULE_WINDING : FILLRULE_ALTERNATE;
         const StyleGuard lit(context.fill, hasContextStyles ? context.fill.Get() : &fill);
         const StyleGuard stroked(context.line, stroke);
         const double covered =

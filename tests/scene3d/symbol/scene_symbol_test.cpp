@@ -25,6 +25,7 @@
 #include <gtest/gtest.h>
 
 #include <numbers>
+#include <sstream>
 
 namespace
 {
@@ -501,16 +502,16 @@ TEST_F(SceneSymbol, HasTheSameDetailInTurnedGroups)
     }
 }
 
-std::string PlayRecorded(CSymbol& symbol, int width, int height, double scale = 1)
+std::string PlayRecorded(CSymbol& symbol, int width, int height, double scale = 1, int smaller = 1)
 {
     CMetafileRenderContext recording(nullptr);
     SetWindowExtEx(recording.GetDC(), width, height, nullptr);
     recording.SetWorldMatrix({scale, 0, 0, scale, 0, 0});
     symbol.Draw(recording, 0);
     const HMETAFILE metafile = recording.DetachMetafile();
-    const Canvas played(width, height);
+    const Canvas played(width / smaller, height / smaller);
     CDCRenderContext view(played.dc);
-    GreDrawMetafile(view, metafile, {0, 0, width, height}, 0);
+    GreDrawMetafile(view, metafile, {0, 0, played.width, played.height}, 0);
     DeleteMetaFile(metafile);
     return played.Picture();
 }
@@ -528,6 +529,25 @@ TEST_F(SceneSymbol, HasFacesThatReachUnderEachOtherInMetafiles)
     EXPECT_EQ(countPainted(), 162);
     box->SetLineStyle(GreBlackHairline, 0);
     EXPECT_EQ(countPainted(), 161);
+}
+
+// Where the picture is shown small, faces are as thin as lines.
+TEST_F(SceneSymbol, HasNoGapsInSmallMetafiles)
+{
+    constexpr double size = 16000;
+    const CRefHandle<CS3dSolidShape> pillar(new CS3dSolidShape(S3DKIND_CYLINDER_SHAPE));
+    S3dMatScale(pillar->matrix, size, size, size, true);
+    S3dMatRotateAboutAxis(pillar->matrix, {}, {1, 1, 0}, 0.5);
+    const auto symbol = MakeBox(size, size, SCENE_FLAT);
+    auto* const content = static_cast<CSceneContentEx*>(symbol->GetContent());
+    content->view.SetRoot(pillar.Get());
+    content->SetUseAppearance(true, true);
+    symbol->MoveTo({10000, 10000});
+    std::istringstream rows(PlayRecorded(*symbol, 400, 400, 0.02, 10));
+    for (std::string row; std::getline(rows, row);) {
+        const size_t first = row.find_first_not_of('.'), last = row.find_last_not_of('.');
+        EXPECT_TRUE(first == last || row.find('.', first) > last) << row;
+    }
 }
 
 // Smooth faces are flat there. Without a material they take the first colour of the fill, and so do
