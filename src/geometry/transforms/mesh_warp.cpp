@@ -151,6 +151,7 @@ void MeshGrow(MESHWARP& mesh, const RECT& box)
     const uint32_t after = CountCellsTo(box.right - right, width, old.cellsX);
     const uint32_t above = CountCellsTo(int64_t{old.top} - box.top, height, old.cellsY);
     const uint32_t below = CountCellsTo(box.bottom - bottom, height, old.cellsY);
+    if (before + after + above + below == 0) return;
     MeshInit(mesh,
              {GeoSaturate(old.left - width * before / old.cellsX),
               GeoSaturate(old.top - height * above / old.cellsY),
