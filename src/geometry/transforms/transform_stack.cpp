@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <utility>
 
 namespace
@@ -49,6 +50,30 @@ AFFINEMATRIX FindMatrix(const MESHWARP& straight)
                           origin.y});
 }
 
+// The mean of all grid lines: corners alone may come together. Where something flat gets many times
+// as high, what lies beside it goes only a little farther away.
+LINEARMATRIX FindTrend(const MESHWARP& mesh)
+{
+    constexpr double kFarthest = 1.5;
+    const auto findStep = [&](size_t lines, size_t next, size_t way, int32_t length) {
+        DPOINT sum{0, 0};
+        for (size_t i = 0; i < lines; ++i) {
+            const POINT from = mesh.grid[i * next], to = mesh.grid[i * next + way];
+            sum.x += double(to.x) - from.x;
+            sum.y += double(to.y) - from.y;
+        }
+        const double parts = double(lines) * std::max(length, 1);
+        return DPOINT{sum.x / parts, sum.y / parts};
+    };
+    const size_t columns = mesh.columns, rows = mesh.rows;
+    const DPOINT right = findStep(rows, columns, columns - 1, mesh.width);
+    const DPOINT down = findStep(columns, 1, (rows - 1) * columns, mesh.height);
+    const double across = std::hypot(right.x, right.y), along = std::hypot(down.x, down.y);
+    const double x = std::min(1.0, kFarthest * std::max(along, 1.0) / across);
+    const double y = std::min(1.0, kFarthest * std::max(across, 1.0) / along);
+    return {right.x * x, right.y * x, down.x * y, down.y * y};
+}
+
 } // namespace
 
 const AFFINEMATRIX& XformEntryGetAfter(const XFORMENTRY& entry)
@@ -68,17 +93,7 @@ LINEARMATRIX XformEntryGetTrend(const XFORMENTRY& entry)
 {
     LINEARMATRIX trend = entry;
     for (const MESHWARP& mesh : entry.meshes.meshes) {
-        if (mesh.grid.empty()) continue;
-        const DPOINT topLeft = GeoToDouble(mesh.grid.front());
-        const DPOINT topRight = GeoToDouble(mesh.grid[mesh.columns - 1]);
-        const DPOINT bottomLeft = GeoToDouble(mesh.grid[mesh.grid.size() - mesh.columns]);
-        const DPOINT bottomRight = GeoToDouble(mesh.grid.back());
-        const DPOINT falling{bottomRight.x - topLeft.x, bottomRight.y - topLeft.y};
-        const DPOINT rising{topRight.x - bottomLeft.x, topRight.y - bottomLeft.y};
-        const double width = 2.0 * std::max(mesh.width, 1), height = 2.0 * std::max(mesh.height, 1);
-        XformLinearConcat(trend,
-                          {(falling.x + rising.x) / width, (falling.y + rising.y) / width,
-                           (falling.x - rising.x) / height, (falling.y - rising.y) / height});
+        if (!mesh.grid.empty()) XformLinearConcat(trend, FindTrend(mesh));
     }
     XformLinearConcat(trend, XformEntryGetAfter(entry));
     return trend;

@@ -11,7 +11,7 @@ void XformEntryConcat(XFORMENTRY& entry, const XFORMENTRY& next);
 const AFFINEMATRIX& XformEntryGetAfter(const XFORMENTRY& entry); // the envelopes
 // All that moves and turns, in one matrix. Envelopes keep their shape when it is another one.
 AFFINEMATRIX XformEntryGetMatrix(const XFORMENTRY& entry);
-// The same with what the envelopes do on the whole, as their corners tell.
+// The same with what the envelopes do on the whole.
 LINEARMATRIX XformEntryGetTrend(const XFORMENTRY& entry);
 void XformEntrySetMatrix(XFORMENTRY& entry, const AFFINEMATRIX& matrix);
 // Files have no place for a matrix after the envelopes: these hold it there.

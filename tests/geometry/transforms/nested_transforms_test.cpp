@@ -237,6 +237,21 @@ TEST(TransformStack, StoredEnvelopesRememberHowTheyWereTurned)
     }
 }
 
+// What lies beside a shape neither flies away when that gets much higher nor sticks to it when the
+// corners come together.
+TEST(TransformStack, KnowsWhatAnEnvelopeDoesOnTheWhole)
+{
+    const MESHWARP flat = Lattice({0, 0, 900, 100}, 1, 1, true);
+    MESHWARP high = flat, lens = flat, large = flat;
+    MeshTransformGrid(high, {1, 0, 0, 10, 0, 0});
+    MeshTransformGrid(large, {3, 0, 0, 3, 0, 0});
+    for (const size_t corner : {0, 3, 12, 15})
+        lens.grid[corner].y = 50;
+    EXPECT_EQ(XformEntryGetTrend(WithMesh(high)), LINEARMATRIX(1, 0, 0, 1.5));
+    EXPECT_EQ(XformEntryGetTrend(WithMesh(large)), LINEARMATRIX(3, 0, 0, 3));
+    EXPECT_EQ(XformEntryGetTrend(WithMesh(lens)), LINEARMATRIX(1, 0, 0, 0.5));
+}
+
 TEST(TransformStack, CountsItsMeshesAndActsFromTheTop)
 {
     XFORMSTACK stack;
