@@ -506,18 +506,28 @@ TEST(FillsAndLineEnds, ArrowheadsKeepTheirShapeOnLinesThatAreStretched)
         double sx, sy;
         ANGLE10 direction;
         double size;
-    } cases[] = {{4, 1, 0, 2000}, {4, 1, 900, 1000}, {1, 4, 0, 1000}, {-1, 4, 900, 2000}};
+    } cases[] = {{4, 1, 0, 2000}, {4, 1, 900, 1000}, {1, 4, 0, 1000}, {1, 4, 900, 2000}};
+    CStrokedLine line;
+    line.penSize = {100, 100};
+    line.options = CStrokedLine::kScalesWithObject;
     for (const auto& known : cases) {
-        CRenderContext context(RC_DC);
-        context.outputFlags = OUTPUT_BOUNDS;
-        const TransformLevel level(context, AFFINEMATRIX(known.sx, 0, 0, known.sy, 0, 0));
-        CArrowheads dot(0, 12);
-        dot.sizing.minSize = 1000;
-        EXPECT_TRUE(
-            dot.Draw(context, {1800, known.direction, {0, 0}, {0, 0}}, CSolidLine(), false));
-        const SIZE extent = GeoRectExtent(context.bounds);
-        EXPECT_NEAR(extent.cx, known.size, 5) << known.sx << ' ' << known.direction;
-        EXPECT_NEAR(extent.cy, known.size, 5) << known.sx << ' ' << known.direction;
+        SCOPED_TRACE(testing::Message() << known.sx << ' ' << known.direction);
+        const auto draw = [&](double sx) {
+            CRenderContext context(RC_DC);
+            context.outputFlags = OUTPUT_BOUNDS;
+            const TransformLevel level(context, AFFINEMATRIX(sx, 0, 0, known.sy, 0, 0));
+            CArrowheads dot(0, 12);
+            dot.sizing.minSize = 1000;
+            dot.end.offsetY = 50;
+            EXPECT_TRUE(dot.Draw(context, {1800, known.direction, {0, 0}, {0, 0}}, line, false));
+            return context.bounds;
+        };
+        const RECT box = draw(known.sx), mirrored = draw(-known.sx);
+        const SIZE extent = GeoRectExtent(box);
+        EXPECT_NEAR(extent.cx, known.size * 1.1, 9); // with its outline
+        EXPECT_NEAR(extent.cy, known.size * 1.1, 9);
+        EXPECT_NEAR(mirrored.left, -box.right, 9);
+        EXPECT_NEAR(mirrored.top, box.top, 9);
     }
 }
 

@@ -31,6 +31,27 @@ const CStrokedLine* AsStroked(const CLineStyle& line)
     return line.kind == LINE_STROKED ? static_cast<const CStrokedLine*>(&line) : nullptr;
 }
 
+// The line as heads are drawn with it: without dashes, and with a pen that is measured on the page.
+std::unique_ptr<CLineStyle> HeadLine(const CLineStyle& line, const CRenderContext& context)
+{
+    std::unique_ptr<CLineStyle> copy = line.Clone();
+    copy->RemoveDashes();
+    if (line.kind != LINE_STROKED) return copy;
+    auto& stroked = static_cast<CStrokedLine&>(*copy);
+    if (!stroked.ScalesWithObject()) return copy;
+
+    LINEARMATRIX toPage = context.GetStackComposite();
+    ANGLE10 turn = 0;
+    XformIsOrthogonal(toPage, turn);
+    XformLinearRotate(toPage, -GeoAngleToRadians(turn));
+    POINT pen{stroked.penSize.cx, stroked.penSize.cy};
+    XformTransformVectors(toPage, std::span(&pen, 1));
+    const auto size = [](int32_t side) { return GeoSaturate(std::abs(int64_t{side})); };
+    stroked.penSize = {size(pen.x), size(pen.y)}; // a mirrored page turns them round
+    stroked.options &= uint8_t(~CStrokedLine::kScalesWithObject);
+    return copy;
+}
+
 // How far an arrow's outline reaches over its tip.
 double GetExtension(uint32_t type, double width, const CLineStyle& line)
 {
@@ -206,7 +227,7 @@ bool CCustomArrowheads::GetShortening(CRenderContext& context, const LINEENDS& e
 {
     atStart = atEnd = 0;
     if (!HasDirections(ends) || line.kind != LINE_STROKED || sizeFactor == 0) return true;
-    const std::unique_ptr<CLineStyle> headLine = ArrowheadMakeLine(line, context);
+    const std::unique_ptr<CLineStyle> headLine = HeadLine(line, context);
     const double width = GetLineWidth(*headLine, context);
     atStart = GetPullBack(start, *headLine, width);
     atEnd = GetPullBack(end, *headLine, width);
@@ -221,7 +242,7 @@ bool CCustomArrowheads::Draw(CRenderContext& context, const LINEENDS& ends, cons
     if (shortened) GetShortening(context, ends, line, atStart, atEnd);
 
     const SilentDrawing silent;
-    const std::unique_ptr<CLineStyle> headLine = ArrowheadMakeLine(line, context);
+    const std::unique_ptr<CLineStyle> headLine = HeadLine(line, context);
     const double width = GetLineWidth(*headLine, context);
     const auto place = [&](const ARROWHEADEND& head, POINT point, uint16_t direction) {
         return ArrowheadFindPlace(context, point, ANGLE10(direction),

@@ -1,7 +1,6 @@
 #include "styles/arrowheads/arrowhead_places.h"
 
 #include "engine/render_context.h"
-#include "engine/styles/stroked_line.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/transforms/affine_matrix.h"
@@ -45,24 +44,4 @@ ARROWPLACE ArrowheadFindPlace(const CRenderContext& context, POINT end, ANGLE10 
     POINT points[] = {end, {behind(end.x, GeoCos(direction)), behind(end.y, GeoSin(direction))}};
     CoordMapModelToPage(context, points);
     return {points[0], GeoDirection(points[1], points[0])};
-}
-
-std::unique_ptr<CLineStyle> ArrowheadMakeLine(const CLineStyle& line, const CRenderContext& context)
-{
-    std::unique_ptr<CLineStyle> copy = line.Clone();
-    copy->RemoveDashes();
-    if (line.kind != LINE_STROKED) return copy;
-    auto& stroked = static_cast<CStrokedLine&>(*copy);
-    if (!stroked.ScalesWithObject()) return copy;
-
-    LINEARMATRIX toPage = context.GetStackComposite();
-    ANGLE10 turn = 0;
-    XformIsOrthogonal(toPage, turn);
-    XformLinearRotate(toPage, -GeoAngleToRadians(turn));
-    POINT pen{stroked.penSize.cx, stroked.penSize.cy};
-    XformTransformVectors(toPage, std::span(&pen, 1));
-    const auto size = [](int32_t side) { return GeoSaturate(std::abs(int64_t{side})); };
-    stroked.penSize = {size(pen.x), size(pen.y)}; // a mirrored page turns them round
-    stroked.options &= uint8_t(~CStrokedLine::kScalesWithObject);
-    return copy;
 }

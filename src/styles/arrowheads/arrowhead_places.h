@@ -3,9 +3,6 @@
 
 #include "geometry/geometry_types.h"
 
-#include <memory>
-
-class CLineStyle;
 class CRenderContext;
 
 // How large a head is on the page, for each unit of its size at this end of a line.
@@ -18,8 +15,3 @@ struct ARROWPLACE {
 // An end of a line on the page. A bent line runs there as it does between both ends of the head.
 ARROWPLACE ArrowheadFindPlace(const CRenderContext& context, POINT end, ANGLE10 direction,
                               double headLength);
-
-// The line as heads on the page are drawn with it: without dashes, and with a pen that is measured
-// there.
-std::unique_ptr<CLineStyle> ArrowheadMakeLine(const CLineStyle& line,
-                                              const CRenderContext& context);

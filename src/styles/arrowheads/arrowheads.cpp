@@ -6,6 +6,7 @@
 #include "engine/styles/solid_fill.h"
 #include "engine/styles/stroked_line.h"
 #include "geometry/points/fixed_angles.h"
+#include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
@@ -84,6 +85,19 @@ AFFINEMATRIX Place(const ARROWEND& head, const ARROWPLACE& place, double size, d
     return placed;
 }
 
+// A pen that grows with the line does so evenly here, as the figure.
+std::unique_ptr<CLineStyle> MakePageLine(const CLineStyle& line, double scale)
+{
+    std::unique_ptr<CLineStyle> copy = line.Clone();
+    if (line.kind != LINE_STROKED) return copy;
+    auto& stroked = static_cast<CStrokedLine&>(*copy);
+    if (!stroked.ScalesWithObject()) return copy;
+    SIZE& pen = stroked.penSize;
+    pen = {GeoRound(pen.cx * scale), GeoRound(pen.cy * scale)};
+    stroked.options &= uint8_t(~CStrokedLine::kScalesWithObject);
+    return copy;
+}
+
 bool IsMirrored(const LINEARMATRIX& toPage)
 {
     return toPage.a * toPage.d < toPage.b * toPage.c;
@@ -140,13 +154,14 @@ bool CArrowheads::Draw(CRenderContext& context, const LINEENDS& ends, const CLin
             DrawFigure(context, head, line, Place(head, {at, direction}, size, side));
             return;
         }
-        const double shown = size * ArrowheadGetScale(context, direction);
+        const double scale = ArrowheadGetScale(context, direction), shown = size * scale;
         const ARROWPLACE place =
             ArrowheadFindPlace(context, at, direction, shown * head.lengthPercent / 100);
-        const std::unique_ptr<CLineStyle> pageLine = ArrowheadMakeLine(line, context);
+        const std::unique_ptr<CLineStyle> pageLine = MakePageLine(line, scale);
         ARROWEND onPage = head;
         if (IsMirrored(context.GetStackComposite())) {
             onPage.mirror ^= 1;
+            onPage.offsetY = -head.offsetY;
             onPage.angle = uint16_t(3600 - head.angle % 3600);
         }
         const ExchangedStack page(context);
