@@ -403,6 +403,13 @@ TEST_F(TextEditing, MeasuresLabelsAsTheyLookWhileItIsOpen)
         EXPECT_EQ(symbol.GetBounds(), closed);
         EXPECT_FALSE(label->frame);
     }
+    std::optional<CTextEditor> editor(*label);
+    editor->SetSelectionPosition({0, 0, 0, 5});
+    font.height *= 2;
+    EXPECT_TRUE(editor->ApplyFont(font, FONTFIELD_HEIGHT));
+    const RECT larger = symbol.GetBounds();
+    editor.reset();
+    EXPECT_EQ(symbol.GetBounds(), larger);
 }
 
 TEST_F(TextEditing, LeavesTheWordsOfALabelInTheirPlace)

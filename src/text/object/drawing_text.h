@@ -73,9 +73,9 @@ public:
 
     // ---- text in the engine ----
     void ConvertToRich(); // a label; its letters stay where they are
-    // False: it needs the engine. So do lines that are aligned or fitted, unless they say what the
-    // label did that they were before.
-    bool ConvertToLabel(const CDrawingText* before = nullptr);
+    // False: it needs the engine. So do lines that are aligned or fitted, unless words and font are
+    // those of the label that they were before.
+    bool ConvertToLabel(const CDrawingText* before);
     void SetRuns(std::span<const TEXTRUN> runs); // in place of the whole text
     // Single fields, in every run of all linked frames (whole_text_format.h). False: a letter's own
     // font is higher than the frame, and was refused.

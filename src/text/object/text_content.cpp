@@ -99,17 +99,18 @@ bool CDrawingText::ConvertToLabel(const CDrawingText* before)
     std::vector<TESTYLE*> styles;
     TxtCheckMemory(TeGetChainStyleSet(Engine(), frame->block->content, styles));
     std::string characters = GetText();
-    const bool isSame = before && before->text == characters;
-    const bool isFitted = fitMode != TEXTFIT_BELOW && fitMode != 0;
-    if ((isFitted && !isSame) || styles.size() != 1 || !styles[0] || !IsPlainLine(characters) ||
+    if (styles.size() != 1 || !styles[0] || !IsPlainLine(characters) ||
         HasMarkedChars(*frame->block->content)) {
         return false;
     }
     const TEXTFORMAT& look = static_cast<const CTextStyle*>(styles[0])->format;
+    const bool isSame =
+        before && before->text == characters && before->format.GetFont() == look.GetFont();
+    const bool isFitted = fitMode != TEXTFIT_BELOW && fitMode != 0;
     PARAFORMATREC plain;
     if (isSame) plain.alignment = look.paragraph.alignment;
-    if (look.paragraph.object || !look.paragraph.tabs.empty() || look.character.font ||
-        !look.paragraph.IsEqual(plain) || !look.character.IsEqual({})) {
+    if ((isFitted && !isSame) || look.paragraph.object || !look.paragraph.tabs.empty() ||
+        look.character.font || !look.paragraph.IsEqual(plain) || !look.character.IsEqual({})) {
         return false;
     }
     format = TEXTFORMAT(look);
