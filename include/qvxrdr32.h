@@ -162,7 +162,7 @@ int32_t DrawThumbnail(HDRAWING drawing, HDC dc, const RECT* target, intptr_t unu
  *
  * DrawPage can record into a context of CreateMetaFileA as well, and keeps fill, lines and texts.
  * There the context's own units count. They have to grow downwards: in MM_HIMETRIC the page stands
- * on its head. The target should be thousands of them wide: each step of a gradient takes 30. */
+ * on its head. The target should be thousands of them wide: each step of a gradient takes 4. */
 HGLOBAL DrawPageAsMetafile(HDRAWING drawing, HSYMBOL symbol);
 /* For hosts that exchange symbols with other programs: makes a copy of such a block of symbols, in
  * which flat outlines stand for the 3D scenes, but for those in groups. The caller frees both. No
