@@ -169,11 +169,11 @@ enum : uint32_t { // frame kinds
     TE_FRAME_AUTO_WIDTH = 32,  // the width follows the longest line
 };
 
-enum TECROWD : uint8_t { // how much of a text its blocks show
-    // All of it: words stay whole, lines keep off large first letters, upright ones keep to shapes.
+enum TECROWD : uint8_t { // what a text does without to be shown as a whole
+    // Nothing: words stay whole, lines keep off large first letters, upright ones keep to shapes.
     TE_CROWD_NONE,
-    TE_CROWD_FULL,     // all of it, but only without that
-    TE_CROWD_OVERFULL, // not even then: only words are torn
+    TE_CROWD_TORN, // whole words; so are texts laid out that can't be shown as a whole at all
+    TE_CROWD_FULL, // all of that
 };
 
 enum : int32_t { // fit modes

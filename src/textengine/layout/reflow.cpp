@@ -101,7 +101,7 @@ bool MayFitOtherwise(const TEBLOCK& first)
 {
     const int64_t hidden = CountHiddenCells(first);
     if (first.crowd != TE_CROWD_NONE && hidden == 0) return true;
-    if (hidden == 0 || (first.crowd == TE_CROWD_OVERFULL && hidden > kMostGained)) return false;
+    if (hidden == 0 || (first.crowd == TE_CROWD_TORN && hidden > kMostGained)) return false;
     const TEBLOCK* block = &first;
     while (block && !block->heedsCrowd)
         block = block->next;
@@ -126,7 +126,7 @@ void TeReflow(TEINSTANCE& te, TEBLOCK& block, TENODE* start, const TENODE* lastC
     ReflowNodes(te, block, start, lastChanged);
     TEBLOCK& first = *TeListFirst(&block);
     if (MayFitOtherwise(first)) {
-        for (const TECROWD crowd : {TE_CROWD_NONE, TE_CROWD_FULL, TE_CROWD_OVERFULL}) {
+        for (const TECROWD crowd : {TE_CROWD_NONE, TE_CROWD_TORN, TE_CROWD_FULL, TE_CROWD_TORN}) {
             ReflowAll(te, first, crowd);
             if (CountHiddenCells(first) == 0) break;
         }

@@ -237,6 +237,7 @@ TEST(Frames, KeepWordsWhole)
         {"open now", {}, "open now|"},
         {"open now and then", {}, "open now |and then|"},
         {"open now and then too", {}, "op|en |now and |then too|"},
+        {"open abc\tde\tfg\thi jkl", {}, "op|en |abc\tde\tfg\t|hi jkl|"}, // tabs keep their blanks
         {"open now and then too", {9, 1000}, "open now |and then |/too|"},
         {"our restaurant", {}, "our |re|staurant|"}, // nowhere wide enough
         {"now and then restaurant", {10, 1000}, "now |and |then |/restaurant|"},
