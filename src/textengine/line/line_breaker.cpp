@@ -48,7 +48,8 @@ bool StandsBetweenWords(const TEBREAKSTATE& state)
 }
 
 // The text behind a tab that doesn't stand at its left ends where the line does, at the latest.
-// False when the tab and its text don't fit any more and go to the next line.
+// False when the tab and its text don't fit any more, with a blank before it, and go to the next
+// line.
 bool TakeTab(TEBREAKSTATE& state, TECELL& cell)
 {
     TEBREAK& now = state.now;
@@ -68,13 +69,16 @@ bool TakeTab(TEBREAKSTATE& state, TECELL& cell)
         if (text > room) text = MeasureTabText(state, TE_CH_SPACE); // the number
     }
     int64_t width = std::max<int64_t>(tab.position - x - shift, 0);
+    if ((isAtLeft ? width : text) > room && used > 0) return false;
+    if (!isAtLeft) width = std::clamp<int64_t>(room - text, 0, width);
     const int64_t space = state.Style().space.normal;
     if (2 * width < space && used > 0 && text > 0 && StandsBetweenWords(state)) {
         state.heedsCrowd = true;
-        if (state.crowd != TE_CROWD_FULL) width = std::max(width, std::min(space, room - text));
+        if (state.crowd != TE_CROWD_FULL) {
+            if (!isAtLeft && 2 * (room - text) < space) return false;
+            width = std::max(width, std::min(space, room - text));
+        }
     }
-    if ((isAtLeft ? width : text) > room && used > 0) return false;
-    if (!isAtLeft) width = std::clamp<int64_t>(room - text, 0, width);
 
     cell.width = TeSaturate(width);
     now.glyphWidth = used + width;

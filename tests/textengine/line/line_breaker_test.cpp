@@ -206,6 +206,7 @@ TEST(LineBreaker, EndsTheTextBehindTabsWithItsLine)
         {{3, 0}, "abcd \tef", 0, "abcd \tef|", 0},
         {{3, 0}, "abcd\t", 0, "abcd\t|", 0},
         {{3, 0}, "abcdefghijklmnopqrst\tuvwxy", 0, "abcdefghijklmnopqrst\tuvwxy|", 0},
+        {{24, 1}, "abcdefghijklmnopqrst\tuvwxy", 0, "abcdefghijklmnopqrst|\tuvwxy|", 19},
     };
     for (const uint16_t alignment : {TE_ALIGN_LEFT, TE_ALIGN_JUSTIFY}) {
         for (const auto& test : cases) {
