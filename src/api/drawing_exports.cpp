@@ -60,6 +60,7 @@ bool DrawCurrentLayer(HDRAWING drawing, HDC dc, const RECT& target, uint32_t opt
     if (!context) return false;
     ApiShowView(*context, ApiComputeViewMatrix(*view, *context, kEmptyRect, target, view->offset,
                                                VIEW_STORED_SCALE, 100));
+    context->GetDevice()->info.pageScale = view->scale;
     const ShownItem shown(*layer);
     return layer->Draw(*context, DrawFlagsOf(options));
 }
@@ -118,7 +119,8 @@ int32_t DrawPage(HDRAWING drawing, HDC dc, const RECT* target, const RECT* clip,
             *view, *context, bounds, room,
             offset && !(viewFlags & VIEW_CENTRE) ? *offset : view->offset, viewFlags, percentage);
         ApiShowView(*context, world);
-        if (viewFlags & VIEW_FIT) context->GetDevice()->info.pageScale = world.a;
+        if (viewFlags & (VIEW_FIT | VIEW_STORED_SCALE))
+            context->GetDevice()->info.pageScale = world.a;
         if (!(viewFlags & VIEW_KEEP_STORED)) view->context.SetWorldMatrix(world);
         // Symbols that lie outside are passed over, but not their hairlines.
         constexpr int32_t kHairlines = 2;
@@ -167,7 +169,7 @@ int32_t DrawSymbol(HDRAWING drawing, HSYMBOL handle, HDC dc, const RECT* target,
             *view, *context, bounds, room, isStored ? view->offset : POINT{0, 0},
             isStored ? uint32_t{VIEW_STORED_SCALE} : VIEW_FIT | VIEW_CENTRE, 100);
         ApiShowView(*context, world);
-        if (!isStored) context->GetDevice()->info.pageScale = world.a;
+        context->GetDevice()->info.pageScale = world.a;
         const GroupLevels levels(*context, *view, *symbol);
         const ShownItem shown(*symbol);
         return symbol->Draw(*context, drawFlags);

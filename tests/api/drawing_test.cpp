@@ -224,6 +224,39 @@ TEST_F(HostDraws, PrintedPatternsWithoutSeamsBetweenBands)
     }
 }
 
+// Whose units are far smaller than pixels: hosts may record a page at once, or what lies on it.
+TEST_F(HostDraws, HatchesInMetafilesAsFarApartWhateverItRecords)
+{
+    SetCurrentPage(drawing, 2);
+    CShapeSymbol* const symbol = NewSymbol(NewSquare(0, 0), kBlue, "hatch");
+    const CHatchFill hatch(0);
+    symbol->SetFillStyle(&hatch, 0);
+    const HSYMBOL handle = reinterpret_cast<HSYMBOL>(symbol);
+    AppendSymbol(drawing, 2, 1, handle);
+    constexpr RECT kRoom{0, 0, 6000, 6000};
+    const auto countBytes = [](auto draw) {
+        const HDC recorder = CreateMetaFileA(nullptr);
+        EXPECT_EQ(draw(recorder), 1);
+        const HMETAFILE metafile = CloseMetaFile(recorder);
+        const uint32_t size = GetMetaFileBitsEx(metafile, 0, nullptr);
+        DeleteMetaFile(metafile);
+        return int(size);
+    };
+    const auto drawPage = [&](uint32_t view) {
+        return countBytes(
+            [&](HDC to) { return DrawPage(drawing, to, &kRoom, nullptr, nullptr, 0, view, 0); });
+    };
+    constexpr int kFewLines = 200;
+    const int fitted = drawPage(VIEW_FIT);
+    EXPECT_NEAR(drawPage(VIEW_STORED_SCALE), fitted, kFewLines);
+    EXPECT_NEAR(countBytes([&](HDC to) { return DrawLayer(drawing, to, 1, &kRoom, 0, 0); }), fitted,
+                kFewLines);
+    EXPECT_NEAR(countBytes([&](HDC to) {
+                    return DrawSymbol(drawing, handle, to, &kRoom, 0, VIEW_STORED_SCALE, 0);
+                }),
+                fitted, kFewLines);
+}
+
 // Symbols that can't show are passed over; the outline of one that only touches the surface shows.
 TEST_F(HostDraws, WhatTouchesTheSurface)
 {
