@@ -234,6 +234,7 @@ TEST_F(HostDraws, HatchesInMetafilesAsFarApartWhateverItRecords)
     const HSYMBOL handle = reinterpret_cast<HSYMBOL>(symbol);
     AppendSymbol(drawing, 2, 1, handle);
     constexpr RECT kRoom{0, 0, 6000, 6000};
+    constexpr uint32_t kOptions = DRAWOPTION_OWN_STYLES;
     const auto countBytes = [](auto draw) {
         const HDC recorder = CreateMetaFileA(nullptr);
         EXPECT_EQ(draw(recorder), 1);
@@ -243,16 +244,17 @@ TEST_F(HostDraws, HatchesInMetafilesAsFarApartWhateverItRecords)
         return int(size);
     };
     const auto drawPage = [&](uint32_t view) {
-        return countBytes(
-            [&](HDC to) { return DrawPage(drawing, to, &kRoom, nullptr, nullptr, 0, view, 0); });
+        return countBytes([&](HDC to) {
+            return DrawPage(drawing, to, &kRoom, nullptr, nullptr, kOptions, view, 0);
+        });
     };
     constexpr int kFewLines = 200;
     const int fitted = drawPage(VIEW_FIT);
     EXPECT_NEAR(drawPage(VIEW_STORED_SCALE), fitted, kFewLines);
-    EXPECT_NEAR(countBytes([&](HDC to) { return DrawLayer(drawing, to, 1, &kRoom, 0, 0); }), fitted,
-                kFewLines);
+    EXPECT_NEAR(countBytes([&](HDC to) { return DrawLayer(drawing, to, 1, &kRoom, kOptions, 0); }),
+                fitted, kFewLines);
     EXPECT_NEAR(countBytes([&](HDC to) {
-                    return DrawSymbol(drawing, handle, to, &kRoom, 0, VIEW_STORED_SCALE, 0);
+                    return DrawSymbol(drawing, handle, to, &kRoom, kOptions, VIEW_STORED_SCALE, 0);
                 }),
                 fitted, kFewLines);
 }
