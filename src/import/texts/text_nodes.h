@@ -24,8 +24,7 @@ enum : uint8_t {
 
 uint32_t ImpToParagraphAlignment(uint8_t alignment);
 uint8_t ImpFromParagraphAlignment(uint32_t alignment);
-// Of a text without a frame. Its letters stay where they are, and so will the end or the middle of
-// others.
+// The letters stay where they are, and so will the end or the middle of others. Frames follow them.
 void ImpKeepAligned(CDrawingText& text, uint8_t alignment);
 // The way to go. Upright lines stay as high as they are where they begin at the top: those that
 // begin at the left are never moved.
