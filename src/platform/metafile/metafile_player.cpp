@@ -420,7 +420,7 @@ POINT Player::GetHiddenPixel()
 {
     const CoordinateMapping& mapping = context.state.mapping;
     const pixman_box32_t& clip = context.VisibleRegion().Bounds();
-    const auto find = [](int32_t end, int32_t origin, int32_t extent) {
+    const auto find = [](int32_t end, int64_t origin, int32_t extent) {
         return extent > 0 && end == origin + extent ? end : INT32_MAX;
     };
     return {find(clip.x2, mapping.viewportOrigin.x, mapping.viewportExtent.cx),

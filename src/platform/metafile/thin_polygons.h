@@ -88,6 +88,8 @@ inline bool ThinPolygons::FollowMiddle(std::span<const POINT> polygon, PLACE sca
         const double x = b.x - a.x, y = b.y - a.y;
         return std::sqrt(x * x + y * y);
     };
+    constexpr size_t kCurve = 16; // points at least: only curves may swell, as resized ones do
+    const double swollen = polygon.size() < kCurve ? mostThickness : mostThickness * 4 / 3;
     if (polygon.size() < 3) return false;
     PLACE there = placeOf(0), back = there;
     line.middle.assign(1, there);
@@ -100,7 +102,7 @@ inline bool ThinPolygons::FollowMiddle(std::span<const POINT> polygon, PLACE sca
         const STEP backwards = makeStep(nextBack, there, nextThere);
         const bool isForwards = forwards.distance <= backwards.distance;
         const STEP& step = isForwards ? forwards : backwards;
-        if (step.distance > mostThickness * mostThickness) return false;
+        if (step.distance > swollen * swollen) return false;
         thickest = std::max(thickest, step.distance);
 
         // Across an end, the middle goes half as far as the side, and to its last corner.
@@ -118,7 +120,18 @@ inline bool ThinPolygons::FollowMiddle(std::span<const POINT> polygon, PLACE sca
         from = step.to;
     }
     line.thickness = std::sqrt(thickest);
-    return true;
+    if (line.thickness <= mostThickness) return true;
+    double area = 0; // twice
+    PLACE before = placeOf(polygon.size() - 1);
+    for (size_t i = 0; i < polygon.size(); ++i) {
+        const PLACE at = placeOf(i);
+        area += before.x * at.y - at.x * before.y;
+        before = at;
+    }
+    constexpr double kLeastLength = 16; // in thicknesses: letters are shorter
+    constexpr double kMean = 0.8;       // of the thickness, against the most
+    return line.length >= kLeastLength * line.thickness &&
+           std::abs(area) / 2 <= kMean * mostThickness * line.length;
 }
 
 inline bool ThinPolygons::IsAroundHairline(PLACE scale) const
