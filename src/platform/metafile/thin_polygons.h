@@ -26,7 +26,7 @@ public:
     void NoteHairline(std::span<const POINT> points)
     {
         if (points.empty()) return;
-        std::ranges::rotate(hairlines, hairlines.end() - 1);
+        std::rotate(hairlines.begin(), hairlines.end() - 1, hairlines.end());
         hairlines[0] = {points.front(), points.back()};
     }
 
