@@ -28,8 +28,9 @@ enum OUTPUTFLAG : uint32_t {
     OUTPUT_BOUNDS = 0x2,        // gather the bounds of what is drawn, in page space
     OUTPUT_SOFTWARE_CLIP = 0x8, // set by BeginSoftwareClip only
     OUTPUT_LINE_ENDS = 0x10,
-    OUTPUT_DEVICE_SPACE = 0x20, // what comes in is in device pixels already
-    OUTPUT_PIXEL_BOUNDS = 0x40  // gather the bounds of the pixels that show lines and fills
+    OUTPUT_DEVICE_SPACE = 0x20,  // what comes in is in device pixels already
+    OUTPUT_PIXEL_BOUNDS = 0x40,  // gather the bounds of the pixels that show lines and fills
+    OUTPUT_SLANTED_SHADOW = 0x80 // distorts line ends as it does their line
 };
 
 class CRenderContext : public COORDMAP

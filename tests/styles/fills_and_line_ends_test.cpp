@@ -389,6 +389,23 @@ TEST(FillsAndLineEnds, ShadowsOfArrowheadsLieBehindTheirLine)
     EXPECT_EQ(shaded, plain);
 }
 
+TEST(FillsAndLineEnds, SlantedShadowsOfArrowheadsLieFlat)
+{
+    CTransformEffect shadow;
+    shadow.matrix.d = 0.25;
+    shadow.line = CSolidLine().Clone();
+    CRenderContext context(RC_DC);
+    context.outputFlags = OUTPUT_BOUNDS | OUTPUT_LINE_ENDS;
+    CArrowheads dot(0, 12);
+    dot.sizing.minSize = 1000;
+    context.lineEnd.Borrow(&dot);
+    context.effect.Borrow(&shadow);
+    const POINT ends[] = {{0, 0}, {5000, 0}};
+    const SHAPELIST line = ShapeListInitSingle(ShapeInitPoints(SHAPE_POLYLINE, ends, false));
+    EXPECT_TRUE(context.ApplyEffect(line));
+    EXPECT_NEAR(GeoRectExtent(context.bounds).cy, 250, 5);
+}
+
 // A path of several pieces looks like one line, whatever paints it.
 TEST(FillsAndLineEnds, ArrowheadsStandAtBothEndsOfAPath)
 {

@@ -103,15 +103,17 @@ bool IsMirrored(const LINEARMATRIX& toPage)
     return toPage.a * toPage.d < toPage.b * toPage.c;
 }
 
-// Whether circles become ovals on the page.
+// Whether circles would become ovals on the page, and should not.
 bool Distorts(const CRenderContext& context)
 {
+    if (context.HasMeshes()) return true;
+    if (context.outputFlags & OUTPUT_SLANTED_SHADOW) return false;
     constexpr double kSlight = 1e-4;
     const LINEARMATRIX& toPage = context.GetStackComposite();
     const double area = std::abs(toPage.a * toPage.d - toPage.b * toPage.c);
     const double squares =
         toPage.a * toPage.a + toPage.b * toPage.b + toPage.c * toPage.c + toPage.d * toPage.d;
-    return context.HasMeshes() || squares - 2 * area > kSlight * squares;
+    return squares - 2 * area > kSlight * squares;
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "engine/engine_start.h"
 #include "engine/render_context.h"
 #include "engine/styles/style_factory.h"
+#include "engine/value_guard.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_list.h"
 #include "geometry/transforms/affine_matrix.h"
@@ -101,6 +102,8 @@ bool CTransformEffect::DrawEffect(CRenderContext& context, SHAPELIST& shapes)
         XformTransformRect(moved, bounds);
         stack.emplace(context, MakeRoomInEnvelopes(context, bounds));
     }
+    const uint32_t slanted = XformLinearIsIdentity(matrix) ? 0 : uint32_t{OUTPUT_SLANTED_SHADOW};
+    const ValueGuard flags(context.outputFlags, context.outputFlags | slanted);
     const TransformLevel level(context, moved);
     return context.DrawShapes(shapes);
 }
