@@ -155,7 +155,8 @@ struct PARAGRAPH {
     }
 
     // Looks for a place that holds the whole word and its large first letter: two lines below the
-    // first one at most, or as near to the top of the next block. Stays there.
+    // first one at most, or as near to the top of the next block, where this one isn't left empty.
+    // Stays there.
     bool PassNarrowPlaces(const PLACE& first, TELINERESULT& result)
     {
         int64_t lowest = slot.y + 2 * int64_t(slot.step);
@@ -165,7 +166,7 @@ struct PARAGRAPH {
             flow.lineNumber += passed;
             flow.lastKind = TE_BREAK_WORD;
             if (isTooLow || !FillNextPlace(result)) {
-                if (block != first.block || !block->next) return false;
+                if (block != first.block || !block->next || !last) return false;
                 block = block->next;
                 TeBeginBlockLayout(te, *block, state);
                 slot = {};

@@ -239,7 +239,8 @@ TEST(Frames, KeepWordsWhole)
         {"open now and then too", {}, "op|en |now and |then too|"},
         {"open abc\tde\tfg\thi jkl", {}, "op|en |abc\tde\tfg\t|hi jkl|"}, // tabs keep their blanks
         {"open now and then too", {9, 1000}, "open now |and then |/too|"},
-        {"our restaurant", {}, "our |re|staurant|"}, // nowhere wide enough
+        {"our restaurant", {}, "our |re|staurant|"},  // nowhere wide enough
+        {"restaurant", {10, 1000}, "re|st|aurant|/"}, // rather than leave the frame empty
         {"now and then restaurant", {10, 1000}, "now |and |then |/restaurant|"},
         {"now and then restaurant", {9, 1000}, "now |and |then |restaura|/nt|"},
     };
@@ -305,13 +306,13 @@ TEST(Frames, LetUprightLinesFollowTheirShape)
 
 TEST(Frames, TakeWordsThatWereTornBefore)
 {
-    CFlowingText text({"restaurant", "now", "and then"});
+    CFlowingText text({"now", "restaurant", "and then"});
     text.AddBlock(9, 3400);
     TEBLOCK& next = text.AddBlock(9, 3400);
-    EXPECT_EQ(text.Layout(), "restaura|nt|now|/and then|");
+    EXPECT_EQ(text.Layout(), "now|restaura|nt|/and then|");
     TEDAMAGES damage;
     TeSetBlockSize(text.te, &next, damage, 10, 3400);
-    EXPECT_EQ(text.Lines(), "/restaurant|now|and then|");
+    EXPECT_EQ(text.Lines(), "now|/restaurant|and then|");
 }
 
 TEST(Frames, FindRoomInRegions)
