@@ -437,9 +437,9 @@ void Player::KeepSides()
     const POINT last = mapping.ToLogical({hidden.x - 1, hidden.y - 1});
     bool wasRight = false, wasBottom = false;
     for (size_t i = 0; i < points.size(); ++i) {
-        const POINT shown = mapping.ToDevice(points[i]);
-        const bool isRight = shown.x == hidden.x && points[i].x < right;
-        const bool isBottom = shown.y == hidden.y && points[i].y < bottom;
+        const auto [x, y] = points[i];
+        const bool isRight = x > last.x && x < right && mapping.ToDevice(points[i]).x == hidden.x;
+        const bool isBottom = y > last.y && y < bottom && mapping.ToDevice(points[i]).y == hidden.y;
         if (isRight && wasRight) points[i - 1].x = points[i].x = last.x;
         if (isBottom && wasBottom) points[i - 1].y = points[i].y = last.y;
         wasRight = isRight;

@@ -52,15 +52,22 @@ private:
         value *= 0x9E3779B97F4A7C15;
         return value ^ value >> 32;
     }
+    static uint64_t NameSide(POINT from, POINT to)
+    {
+        const auto [low, high] = std::minmax({JoinWords(from.x, from.y), JoinWords(to.x, to.y)});
+        return MixBits(uint64_t{high} << 32 | low);
+    }
     bool FollowMiddle(std::span<const POINT> polygon, PLACE scale, double mostThickness);
     bool IsAroundHairline(PLACE scale) const;
     bool IsPartOfArea(std::span<const POINT> polygon, PLACE scale);
     void CollectSides();
-    SIDE& FindSide(POINT from, POINT to);
+    size_t FirstPlace(uint64_t name) const { return size_t(name >> 32) & (sides.size() - 1); }
+    SIDE& FindSide(uint64_t name);
 
     const std::span<const uint8_t> records;
     std::array<std::array<POINT, 2>, 3> hairlines{}; // the ends of the last ones
     std::vector<SIDE> sides;                         // of all polygons, once one is thin
+    std::vector<bool> areShared; // by the first place of a side: few are, and bits are quick to ask
     LINE line;
     std::vector<double> progress; // along the line, of each point
 };
@@ -158,16 +165,16 @@ inline bool ThinPolygons::IsPartOfArea(std::span<const POINT> polygon, PLACE sca
         const double x = (to.x - from.x) * scale.x, y = (to.y - from.y) * scale.y;
         const double way = 2 * (progress[next] - progress[i]);
         const bool isEnd = !isDot && way * way <= x * x + y * y;
-        if (!isEnd && FindSide(from, to).polygon == kSeveral) return true;
+        if (isEnd) continue;
+        const uint64_t name = NameSide(from, to);
+        if (areShared[FirstPlace(name)] && FindSide(name).polygon == kSeveral) return true;
     }
     return false;
 }
 
-inline ThinPolygons::SIDE& ThinPolygons::FindSide(POINT from, POINT to)
+inline ThinPolygons::SIDE& ThinPolygons::FindSide(uint64_t name)
 {
-    const auto [low, high] = std::minmax({JoinWords(from.x, from.y), JoinWords(to.x, to.y)});
-    const uint64_t name = MixBits(uint64_t{high} << 32 | low);
-    for (size_t at = size_t(name >> 32);; ++at) {
+    for (size_t at = FirstPlace(name);; ++at) {
         SIDE& side = sides[at & (sides.size() - 1)];
         if (side.polygon == 0) side.name = uint32_t(name);
         if (side.name == uint32_t(name)) return side;
@@ -188,6 +195,7 @@ inline void ThinPolygons::CollectSides()
     forEachPolygon([&](const MetafileRecord& record) { count += record.Words() / 2; });
     size_t room = std::min(count, kMostSides);
     sides.resize(std::bit_ceil(room + room / 4 + 1));
+    areShared.resize(sides.size());
     std::vector<POINT> polygon;
     forEachPolygon([&](const MetafileRecord& record) {
         if (!ReadFigureRecord(record, polygon) || polygon.size() > room) return;
@@ -197,9 +205,11 @@ inline void ThinPolygons::CollectSides()
             sum += MixBits(JoinWords(point.x, point.y));
         const uint32_t name = uint32_t(sum) | (kSeveral + 1);
         for (size_t i = 0; i < polygon.size(); ++i) {
-            uint32_t& owner =
-                FindSide(polygon[i], polygon[i + 1 < polygon.size() ? i + 1 : 0]).polygon;
-            owner = owner == 0 || owner == name ? name : kSeveral;
+            const uint64_t side = NameSide(polygon[i], polygon[i + 1 < polygon.size() ? i + 1 : 0]);
+            uint32_t& owner = FindSide(side).polygon;
+            const bool isShared = owner != 0 && owner != name;
+            owner = isShared ? kSeveral : name;
+            if (isShared) areShared[FirstPlace(side)] = true;
         }
     });
 }
