@@ -560,7 +560,7 @@ TEST(MetafilePlayer, ShowsThinPolygonsAsLinesButAreasOfThemAsTheyAre)
     }
 }
 
-TEST(MetafilePlayer, KeepsFramesAndDotsInSmallPictures)
+TEST(MetafilePlayer, KeepsFramesDotsAndFillsInSmallPictures)
 {
     constexpr int kUnits = 100, kLast = kUnits - 1, kSize = 30;
     constexpr void (*kFrames[])(HDC) = {
@@ -589,6 +589,14 @@ TEST(MetafilePlayer, KeepsFramesAndDotsInSmallPictures)
         const std::string picture = PlayScaled(metafile, kUnits, kSize, kSize);
         EXPECT_EQ(std::count(picture.begin(), picture.end(), '#'), 4 * (kSize - 1) + 8) << picture;
     }
+    const OwnedMetafile fill(Record([](HDC dc) {
+        SelectObject(dc, GetStockObject(NULL_PEN));
+        SelectObject(dc, GetStockObject(BLACK_BRUSH));
+        const POINT corner[] = {{kLast, 0}, {kLast, kLast}, {0, kLast}};
+        Polygon(dc, corner, 3);
+    }));
+    const std::string picture = PlayScaled(fill, kUnits, kSize, kSize);
+    EXPECT_TRUE(picture.ends_with("##\n")) << picture;
 }
 
 // Other programs would show a box.

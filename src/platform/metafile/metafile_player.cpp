@@ -415,7 +415,7 @@ void Player::PlayLine(POINT to)
 }
 
 // The last units of a picture that is shown smaller fall on the pixel behind it. Where a clip hides
-// that, frames lose their sides.
+// that, frames lose their sides. Fills end before it, and lose nothing.
 POINT Player::GetHiddenPixel()
 {
     const CoordinateMapping& mapping = context.state.mapping;
@@ -431,7 +431,8 @@ void Player::KeepSides()
 {
     const CoordinateMapping& mapping = context.state.mapping;
     const POINT hidden = GetHiddenPixel();
-    if (hidden.x == INT32_MAX && hidden.y == INT32_MAX) return;
+    const bool isBare = context.state.pen->record.lopnStyle == PS_NULL;
+    if (isBare || (hidden.x == INT32_MAX && hidden.y == INT32_MAX)) return;
     const int64_t right = int64_t{mapping.windowOrigin.x} + mapping.windowExtent.cx;
     const int64_t bottom = int64_t{mapping.windowOrigin.y} + mapping.windowExtent.cy;
     const POINT last = mapping.ToLogical({hidden.x - 1, hidden.y - 1});
