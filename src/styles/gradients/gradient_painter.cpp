@@ -331,7 +331,7 @@ bool GRADIENTAREA::IsWithinReach(const RECT& corners) const
 // the bands are wide.
 int64_t GRADIENTAREA::CountBands(int64_t length, int32_t percent) const
 {
-    constexpr int64_t kFewest = 16, kStep = 8, kSmallStep = 4, kWide = 16;
+    constexpr int64_t kFewest = 16, kStep = 8, kSmallStep = 2, kWide = 16;
     const int64_t wanted = (length + bandWidth - 1) / bandWidth;
     if (contrast == 0) return wanted;
     const int64_t whenWide = std::min(length * percent / 100 / kWide, contrast / kSmallStep);

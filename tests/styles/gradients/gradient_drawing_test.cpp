@@ -490,11 +490,11 @@ TEST_F(GradientDrawing, LooksTheSameOnPrinters)
 // Their pixels are larger where they are played.
 TEST_F(GradientDrawing, HasAsManyBandsInMetafilesAsLookSmooth)
 {
-    constexpr int32_t kLarge = 2000;
+    constexpr int32_t kLarge = 4000;
     const struct {
         COLORVALUE end;
         int bands;
-    } cases[] = {{GreBlue, 64}, {ColorRGB(205, 0, 0), 16}};
+    } cases[] = {{GreBlue, 127}, {ColorRGB(205, 0, 0), 25}};
     for (const uint32_t type : {GRADIENT_LINEAR, GRADIENT_RADIAL, GRADIENT_RECTANGULAR}) {
         for (const auto& [end, bands] : cases) {
             const CGradientFill fill({.type = type, .centreY = 100, .start = GreRed, .end = end});
