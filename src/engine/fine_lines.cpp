@@ -2,6 +2,7 @@
 
 #include "engine/recorded_path.h"
 #include "geometry/points/point_arrays.h"
+#include "geometry/points/polyline_simplification.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/shapes/shape_record.h"
 #include "geometry/transforms/affine_matrix.h"
@@ -43,6 +44,13 @@ void AppendFinely(std::vector<POINT>& line, std::span<const POINT> points,
                          std::span(line).subspan(start));
 }
 
+// Bent sides have more points than show, and each costs a corner.
+void Simplify(std::vector<POINT>& line)
+{
+    constexpr uint32_t kTolerance = kFineUnits / 16;
+    line.resize(GeoSimplifyPolyline(line, false, kTolerance));
+}
+
 // Drops lines that whole pixels show as well, and those that reach too far for fractions.
 void KeepIfNeeded(std::vector<POINT>& line, bool isBent)
 {
@@ -67,6 +75,7 @@ FINELINES GreMapWideLines(const COORDMAP& map, SHAPELIST& shapes)
         CoordMapShapeToDevice(map, shape, &toDevice);
         if (shape.kind == SHAPE_POLYLINE && (isBent || shape.points.size() >= kFewest)) {
             AppendFinely(lines[i], shape.points, toDevice);
+            if (isBent) Simplify(lines[i]);
             KeepIfNeeded(lines[i], isBent);
         }
         ShapeTransform(shape, toDevice);

@@ -11,6 +11,7 @@
 #include "engine/value_guard.h"
 #include "geometry/points/fixed_angles.h"
 #include "geometry/points/polygon_list.h"
+#include "geometry/points/polyline_simplification.h"
 #include "geometry/points/rectangles.h"
 #include "geometry/points/rounding.h"
 #include "geometry/shapes/shape_conversion.h"
@@ -242,6 +243,13 @@ void CRenderContext::PrepareDraw(DRAWREC& record, SHAPELIST* shapes)
         record.fineLines = GreMapWideLines(*this, *shapes);
     } else {
         CoordMapShapeListToDevice(*this, *shapes);
+    }
+    const bool isOneColour = record.fill->IsPlain() || record.fill->IsNone();
+    if (asksDevice && device->info.kind == DEVKIND_METAFILE && isOneColour &&
+        CoordMapBendsLines(*this)) {
+        for (SHAPEREC& shape : shapes->shapes) { // bent sides have more points than show
+            if (shape.kind == SHAPE_POLYLINE) GeoSimplifyPolyline(shape, false, 1);
+        }
     }
     if (mayHaveStrokes)
         GreJoinStrokes(*shapes, exact, *device, record.fill->rule == FILLRULE_WINDING);

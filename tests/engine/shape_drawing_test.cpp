@@ -379,6 +379,28 @@ TEST_F(ShapeDrawing, KeepsTheSidesOfWideLinesSmooth)
     }
 }
 
+// Solids have thousands of faces.
+TEST_F(ShapeDrawing, RecordsSmallBentFiguresWithFewPoints)
+{
+    XFORMENTRY envelope;
+    MeshListAppend(envelope.meshes, {});
+    MESHWARP& arch = envelope.meshes.meshes[0];
+    MeshInit(arch, {0, 0, 10000, 10000}, 1, 1, true);
+    for (const size_t middle : {1, 2, 5, 6, 9, 10, 13, 14})
+        arch.grid[middle].y -= 2000;
+    const HDC recorder = CreateMetaFileA(nullptr);
+    {
+        CDCRenderContext recording(recorder);
+        const TransformLevel level(recording, envelope);
+        const POINT face[] = {{2000, 5000}, {2060, 5010}, {2030, 5060}};
+        for (int i = 0; i < 100; ++i)
+            EXPECT_TRUE(recording.DrawPolyline(face, true));
+    }
+    const HMETAFILE recorded = CloseMetaFile(recorder);
+    EXPECT_LT(GetMetaFileBitsEx(recorded, 0, nullptr), 100 * 150u);
+    DeleteMetaFile(recorded);
+}
+
 TEST_F(ShapeDrawing, MeasuresTheTipsOfDashedLinesThatAreBent)
 {
     constexpr int kSide = 160;
