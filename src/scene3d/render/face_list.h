@@ -15,10 +15,11 @@ struct POINT2F {
 };
 
 enum S3DDRAWFLAGS : uint32_t {
-    S3DDRAW_BACKWARD = 0x1,  // the nearest faces first
-    S3DDRAW_ORDER = 0xF,     // that, or 0: others are refused
-    S3DDRAW_QUICK = 0x10,    // faces are sorted by their distance alone
-    S3DDRAW_ALL_ALIKE = 0x20 // lines have no styles of their own, as in smooth pictures
+    S3DDRAW_BACKWARD = 0x1,   // the nearest faces first
+    S3DDRAW_ORDER = 0xF,      // that, or 0: others are refused
+    S3DDRAW_QUICK = 0x10,     // faces are sorted by their distance alone
+    S3DDRAW_ALL_ALIKE = 0x20, // lines have no styles of their own, as in smooth pictures
+    S3DDRAW_SHADOWS = 0x40    // those of the faces, which stay out themselves
 };
 
 enum S3DPOLYFLAG : uint32_t {

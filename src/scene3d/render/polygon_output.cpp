@@ -217,17 +217,21 @@ bool CS3dPolygonRenderer::Draw(const S3DRENDERSTATE& state, uint32_t flags) cons
         if (isWidened) MoveSidesOutward(list, polygon, overlap, points);
         // Who plays thin polygons as lines would leave gaps: those of this rule are areas.
         fill.rule = isWidened && polygon.contourCount < 2 ? FILLRULE_WINDING : FILLRULE_ALTERNATE;
-        const StyleGuard lit(context.fill, hasContextStyles ? context.fill.Get() : &fill);
-        const StyleGuard stroked(context.line, stroke);
+        const bool isHidden = flags & S3DDRAW_SHADOWS;
+        const StyleGuard lit(context.fill, isHidden           ? GreNoFill
+                                           : hasContextStyles ? context.fill.Get()
+                                                              : &fill);
+        const StyleGuard stroked(context.line, isHidden ? GreNoLine : stroke);
         const double covered =
             S3dCountPixels(points.size(), clip, [&](size_t i) { return points[i]; });
         const double rows = rowsOfUnit * std::sqrt(covered);
         const double work = S3dWeighFill(context, *context.fill, pixelsOfUnit * covered, rows) +
                             S3dWeighLine(context, state.clip, points);
         if (!budget.TakeWork(work)) return true;
-        const bool isDrawn = HasCutSides(polygon) ? DrawPiece(context, list, polygon, points,
-                                                              hasContextStyles ? GreNoLine : &line)
-                                                  : DrawFigure(context, list, polygon, points);
+        const bool isDrawn =
+            HasCutSides(polygon) && !isHidden
+                ? DrawPiece(context, list, polygon, points, hasContextStyles ? GreNoLine : &line)
+                : DrawFigure(context, list, polygon, points);
         return isDrawn && context.ContinueDrawing();
     });
 }

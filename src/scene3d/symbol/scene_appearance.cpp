@@ -83,7 +83,7 @@ void CSceneContentEx::SetUseAppearance(bool use, bool force)
 }
 
 bool CSceneContentEx::Draw(CRenderContext& context, uint32_t drawFlags, S3DRENDERMODE mode,
-                           bool isFlattened)
+                           uint32_t sceneFlags)
 {
     GetExtent(); // the lights stand where it puts them
     const CS3dPhongMaterial* const phong = GetPhong(appearance);
@@ -94,7 +94,7 @@ bool CSceneContentEx::Draw(CRenderContext& context, uint32_t drawFlags, S3DRENDE
         if (wanted.r != present.r || wanted.g != present.g || wanted.b != present.b)
             FollowFill(fill);
     }
-    return CSceneContent::Draw(context, drawFlags, mode, isFlattened);
+    return CSceneContent::Draw(context, drawFlags, mode, sceneFlags);
 }
 
 std::unique_ptr<CSymbolList> CSceneContentEx::ToSymbolList(CRenderContext& context,

@@ -36,12 +36,12 @@ uint32_t CSceneContent::GetDrawWeight() const
 // ---- drawing and measuring ----
 
 bool CSceneContent::Draw(CRenderContext& context, uint32_t drawFlags, S3DRENDERMODE mode,
-                         bool isFlattened)
+                         uint32_t sceneFlags)
 {
     const COutputDevice* const device = context.GetDevice();
     if (device && device->info.kind == DEVKIND_PLOTTER) mode = std::min(mode, S3DMODE_FLAT);
     const uint32_t order = drawFlags & DRAW_REVERSE ? S3DDRAW_BACKWARD : 0u;
-    return view.Draw(context, order | (isFlattened ? S3DDRAW_ALL_ALIKE : 0u), mode);
+    return view.Draw(context, order | sceneFlags, mode);
 }
 
 std::unique_ptr<CSymbolList> CSceneContent::ToSymbolList(CRenderContext& context,

@@ -19,9 +19,9 @@ public:
     virtual bool IsExtended() const { return false; }
     virtual uint32_t GetBeginTag() const { return kBeginTag; }
 
-    // `isFlattened`: it stands for a smooth picture.
+    // S3DDRAWFLAGS but for the order, which the other flags tell.
     virtual bool Draw(CRenderContext& context, uint32_t drawFlags, S3DRENDERMODE mode,
-                      bool isFlattened);
+                      uint32_t sceneFlags);
     virtual void FollowFill(const CFillStyle&) {} // of the symbol
     // The flat picture as path symbols; null when nothing is there.
     virtual std::unique_ptr<CSymbolList> ToSymbolList(CRenderContext& context,
@@ -63,7 +63,7 @@ public:
     uint32_t GetBeginTag() const override { return kBeginTag; }
 
     bool Draw(CRenderContext& context, uint32_t drawFlags, S3DRENDERMODE mode,
-              bool isFlattened) override;
+              uint32_t sceneFlags) override;
     void FollowFill(const CFillStyle& fill) override;
     std::unique_ptr<CSymbolList> ToSymbolList(CRenderContext& context,
                                               const SCENESTYLES& styles) override;

@@ -196,12 +196,19 @@ bool CSceneSymbol::DrawContent(CRenderContext& context, uint32_t drawMask)
                                              isFlattened ? &plain : context.fill.Get());
     const ValueGuard rop(context.rop2);
     if (level == S3DMODE_GOURAUD) context.rop2 = R2_COPYPEN;
-    const auto draw = [&] { return content->Draw(context, drawMask, level, isFlattened); };
+    const uint32_t flags = isFlattened ? S3DDRAW_ALL_ALIKE : 0u;
+    const auto draw = [&](uint32_t more = 0) {
+        return content->Draw(context, drawMask, level, flags | more);
+    };
     if (isMeasured || level > S3DMODE_FLAT || context.effect->IsNone()) return draw();
-    // Each face throws its shadow on those before it. So all of them come once more, without.
-    if (!draw()) return false;
-    const StyleGuard withoutEffect(context.effect, GreNoEffect);
-    return draw();
+    // Each face would throw its shadow on those before it. So all shadows lie behind all faces.
+    const bool isFrontFirst = context.DrawsFrontFirst();
+    if (!isFrontFirst && !draw(S3DDRAW_SHADOWS)) return false;
+    {
+        const StyleGuard withoutEffect(context.effect, GreNoEffect);
+        if (!draw()) return false;
+    }
+    return !isFrontFirst || draw(S3DDRAW_SHADOWS);
 }
 
 std::unique_ptr<CSymbolList> CSceneSymbol::ConvertToSymbols(CRenderContext& context)
