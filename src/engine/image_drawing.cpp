@@ -204,37 +204,58 @@ bool DrawPlaced(CRenderContext& context, const std::array<POINT, 4>& corners, ui
         });
 }
 
-// Neighbouring parts share pixels, which a raster operation must change only once.
-bool CombineBentImage(CRenderContext& context, const std::array<POINT, 4>& corners, uint32_t rop,
-                      const CRaster& image, const PIXELBOX& part)
+PIXELBOX FindBentPixels(CRenderContext& context, const std::array<POINT, 4>& corners,
+                        const PIXELBOX& part)
 {
     RECT bounds = kEmptyRect;
     GreBendImage(context, corners, part, [&](const auto& place, const auto&) {
         GeoBoundsAddPoints(bounds, place);
         return true;
     });
-    PIXELBOX box;
-    if (!image.HasPlainPixels() ||
-        !GeoIntersectRect(GeoPixelsUnder(bounds), context.GetVisiblePixels(), box))
-        return true;
+    return GeoPixelsUnder(bounds);
+}
+
+// Metafiles may be tens of thousands of units wide, and would not hold a pixel for each. So many
+// have one together, across and down.
+int32_t CountUnitsOfPixel(const CRenderContext& context, const PIXELBOX& box)
+{
+    constexpr int32_t kMostPixels = 2048; // of a side
+    if (context.GetDevice()->info.kind != DEVKIND_METAFILE) return 1;
     const SIZE size = GeoCountPixels(box);
+    return (std::max(size.cx, size.cy) - 1) / kMostPixels + 1;
+}
+
+// Neighbouring parts share pixels, which a raster operation must change only once.
+bool CombineBentImage(CRenderContext& context, const std::array<POINT, 4>& corners, uint32_t rop,
+                      const CRaster& image, const PIXELBOX& part, const PIXELBOX& visible,
+                      int32_t units)
+{
+    const SIZE pixels = GeoCountPixels(visible);
+    const SIZE size{(pixels.cx - 1) / units + 1, (pixels.cy - 1) / units + 1};
+    const PIXELBOX whole{0, 0, size.cx - 1, size.cy - 1};
     CRaster bent = RasterMake(size.cx, size.cy, 24);
     if (!bent) return true;
     RasterInitMask(bent, true);
     const ValueGuard flags(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
-    GreBendImage(context, corners, part, [&](const auto& place, const auto& piece) {
-        GreWalkTransformedImage(context, place, image, &piece, box, [&](POINT source, POINT at) {
+    GreBendImage(context, corners, part, [&](std::array<POINT, 4> place, const auto& piece) {
+        for (POINT& corner : place) {
+            corner = {GeoSaturate((int64_t{corner.x} - visible.left) / units),
+                      GeoSaturate((int64_t{corner.y} - visible.top) / units)};
+        }
+        GreWalkTransformedImage(context, place, image, &piece, whole, [&](POINT source, POINT at) {
             if (RasterIsMaskPixel(image, source)) return true;
-            const POINT pixel{at.x - box.left, at.y - box.top};
-            RasterSetPixel(bent, pixel, RasterGetPixel(image, source));
-            RasterSetMaskBit(bent, pixel, true);
+            RasterSetPixel(bent, at, RasterGetPixel(image, source));
+            RasterSetMaskBit(bent, at, true);
             return true;
         });
         return context.ContinueDrawing();
     });
-    return GreCutUprightImage(
-        box, bent, {0, 0, size.cx - 1, size.cy - 1}, box,
-        [&](const auto&... piece) { return StretchPiece(context, rop, piece...); });
+    const PIXELBOX box{visible.left, visible.top,
+                       GeoSaturate(visible.left + int64_t{size.cx} * units - 1),
+                       GeoSaturate(visible.top + int64_t{size.cy} * units - 1)};
+    return GreCutUprightImage(box, bent, whole, visible, [&](const auto&... piece) {
+        return StretchPiece(context, rop, piece...);
+    });
 }
 
 } // namespace
@@ -290,7 +311,14 @@ bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>
     const PIXELBOX whole = ClampPart(image, part);
     const ValueGuard dots(context.GetDevice()->drawsDots,
                           rop == SRCCOPY && NeedsDots(context, plain));
-    if (isBent && rop != SRCCOPY) return CombineBentImage(context, corners, rop, plain, whole);
+    if (isBent && (rop != SRCCOPY || context.GetDevice()->info.kind == DEVKIND_METAFILE)) {
+        PIXELBOX box = FindBentPixels(context, corners, whole);
+        if (!plain.HasPlainPixels() || !GeoIntersectRect(box, context.GetVisiblePixels(), box))
+            return true;
+        const int32_t units = CountUnitsOfPixel(context, box);
+        if (rop != SRCCOPY || units > 1)
+            return CombineBentImage(context, corners, rop, plain, whole, box, units);
+    }
     if (isBent) {
         return GreBendImage(context, corners, whole, [&](const auto& place, const auto& piece) {
             return DrawPlaced(context, place, rop, plain, piece, piece != whole) &&

@@ -391,3 +391,23 @@ TEST(BentImages, ChangeEachPixelOnce)
     };
     EXPECT_EQ(draw(SRCINVERT, GreWhite), draw(SRCCOPY, GreBlack));
 }
+
+// However fine its units are.
+TEST(BentImages, LeaveRoomInMetafiles)
+{
+    constexpr uint32_t kMostBytes = 8 << 20;
+    for (const uint32_t rop : {SRCCOPY, SRCAND}) {
+        const HDC recording = CreateMetaFileA(nullptr);
+        {
+            CDCRenderContext context(recording);
+            context.SetDeviceMatrix({1, 0, 0, 1, 0, 0});
+            const TransformLevel level(context, MakeArch());
+            EXPECT_TRUE(GreDrawImageTransformed(context, kArchCorners, rop,
+                                                MakeChart(100, 100, false), nullptr));
+        }
+        const HMETAFILE metafile = CloseMetaFile(recording);
+        const uint32_t size = GetMetaFileBitsEx(metafile, 0, nullptr);
+        EXPECT_TRUE(size > 0 && size < kMostBytes) << size;
+        DeleteMetaFile(metafile);
+    }
+}
