@@ -204,16 +204,10 @@ bool DrawPlaced(CRenderContext& context, const std::array<POINT, 4>& corners, ui
         });
 }
 
-PIXELBOX FindBentPixels(CRenderContext& context, const std::array<POINT, 4>& corners,
-                        const PIXELBOX& part)
-{
-    RECT bounds = kEmptyRect;
-    GreBendImage(context, corners, part, [&](const auto& place, const auto&) {
-        GeoBoundsAddPoints(bounds, place);
-        return true;
-    });
-    return GeoPixelsUnder(bounds);
-}
+struct BENTPART {
+    std::array<POINT, 4> place; // on the device
+    PIXELBOX part;              // of the image
+};
 
 // Metafiles may be tens of thousands of units wide, and would not hold a pixel for each. So many
 // have one together, across and down.
@@ -226,9 +220,8 @@ int32_t CountUnitsOfPixel(const CRenderContext& context, const PIXELBOX& box)
 }
 
 // Neighbouring parts share pixels, which a raster operation must change only once.
-bool CombineBentImage(CRenderContext& context, const std::array<POINT, 4>& corners, uint32_t rop,
-                      const CRaster& image, const PIXELBOX& part, const PIXELBOX& visible,
-                      int32_t units)
+bool CombineBentImage(CRenderContext& context, std::span<const BENTPART> parts, uint32_t rop,
+                      const CRaster& image, const PIXELBOX& visible, int32_t units)
 {
     const SIZE pixels = GeoCountPixels(visible);
     const SIZE size{(pixels.cx - 1) / units + 1, (pixels.cy - 1) / units + 1};
@@ -237,24 +230,48 @@ bool CombineBentImage(CRenderContext& context, const std::array<POINT, 4>& corne
     if (!bent) return true;
     RasterInitMask(bent, true);
     const ValueGuard flags(context.outputFlags, context.outputFlags | OUTPUT_DEVICE_SPACE);
-    GreBendImage(context, corners, part, [&](std::array<POINT, 4> place, const auto& piece) {
+    const auto copyPixel = [&](POINT source, POINT at) {
+        if (RasterIsMaskPixel(image, source)) return true;
+        RasterSetPixel(bent, at, RasterGetPixel(image, source));
+        RasterSetMaskBit(bent, at, true);
+        return true;
+    };
+    for (auto [place, part] : parts) {
         for (POINT& corner : place) {
             corner = {GeoSaturate((int64_t{corner.x} - visible.left) / units),
                       GeoSaturate((int64_t{corner.y} - visible.top) / units)};
         }
-        GreWalkTransformedImage(context, place, image, &piece, whole, [&](POINT source, POINT at) {
-            if (RasterIsMaskPixel(image, source)) return true;
-            RasterSetPixel(bent, at, RasterGetPixel(image, source));
-            RasterSetMaskBit(bent, at, true);
-            return true;
-        });
-        return context.ContinueDrawing();
-    });
+        GreWalkTransformedImage(context, place, image, &part, whole, copyPixel);
+        if (!context.ContinueDrawing()) return false;
+    }
     const PIXELBOX box{visible.left, visible.top,
                        GeoSaturate(visible.left + int64_t{size.cx} * units - 1),
                        GeoSaturate(visible.top + int64_t{size.cy} * units - 1)};
     return GreCutUprightImage(box, bent, whole, visible, [&](const auto&... piece) {
         return StretchPiece(context, rop, piece...);
+    });
+}
+
+bool DrawBentImage(CRenderContext& context, const std::array<POINT, 4>& corners, uint32_t rop,
+                   const CRaster& image, const PIXELBOX& whole)
+{
+    std::vector<BENTPART> parts;
+    RECT bounds = kEmptyRect;
+    GreBendImage(context, corners, whole, [&](const auto& place, const auto& part) {
+        parts.push_back({place, part});
+        GeoBoundsAddPoints(bounds, place);
+        return true;
+    });
+    PIXELBOX visible;
+    if (!image.HasPlainPixels() ||
+        !GeoIntersectRect(GeoPixelsUnder(bounds), context.GetVisiblePixels(), visible))
+        return true;
+    const int32_t units = CountUnitsOfPixel(context, visible);
+    if (rop != SRCCOPY || units > 1)
+        return CombineBentImage(context, parts, rop, image, visible, units);
+    return std::ranges::all_of(parts, [&](const BENTPART& bent) {
+        return DrawPlaced(context, bent.place, rop, image, bent.part, parts.size() > 1) &&
+               context.ContinueDrawing();
     });
 }
 
@@ -311,20 +328,7 @@ bool GreDrawImageTransformed(CRenderContext& context, const std::array<POINT, 4>
     const PIXELBOX whole = ClampPart(image, part);
     const ValueGuard dots(context.GetDevice()->drawsDots,
                           rop == SRCCOPY && NeedsDots(context, plain));
-    if (isBent && (rop != SRCCOPY || context.GetDevice()->info.kind == DEVKIND_METAFILE)) {
-        PIXELBOX box = FindBentPixels(context, corners, whole);
-        if (!plain.HasPlainPixels() || !GeoIntersectRect(box, context.GetVisiblePixels(), box))
-            return true;
-        const int32_t units = CountUnitsOfPixel(context, box);
-        if (rop != SRCCOPY || units > 1)
-            return CombineBentImage(context, corners, rop, plain, whole, box, units);
-    }
-    if (isBent) {
-        return GreBendImage(context, corners, whole, [&](const auto& place, const auto& piece) {
-            return DrawPlaced(context, place, rop, plain, piece, piece != whole) &&
-                   context.ContinueDrawing();
-        });
-    }
+    if (isBent) return DrawBentImage(context, corners, rop, plain, whole);
     std::array<POINT, 4> place = corners;
     if (context.IsInputInModelSpace()) CoordMapModelToDevice(context, place);
     return DrawPlaced(context, place, rop, image, whole);
