@@ -43,8 +43,8 @@ void FlatWithCairo(benchmark::State& state)
     };
     std::vector<FACE> faces;
     solids.view.RenderToCallback(drawing.context, 0, S3DMODE_FLAT,
-                                 [&](const SHAPELIST& outlines, const VEC3F& colour) {
-                                     faces.push_back({outlines, colour});
+                                 [&](const SHAPELIST& outlines, const VEC3F& colour, S3DPART part) {
+                                     if (part != S3DPART_SIDES) faces.push_back({outlines, colour});
                                      return true;
                                  });
     const CCairoPage cairo(kSceneSize, kSceneSize);
