@@ -9,6 +9,7 @@
 #include "platform/pixels/raster_operations.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <new>
 #include <ranges>
@@ -30,9 +31,10 @@ const Palette* PaletteFor(const DeviceContext& context, uint32_t usage)
 // The columns or rows of an image that one of a smaller box stands for. Each belongs to one alone,
 // so that letters stay sharp; of many, a few stand for all.
 struct MERGED {
+    static constexpr int64_t kMost = 16;
+
     MERGED(int position, int from, int to, int sourceFrom, int sourceTo)
     {
-        constexpr int64_t kMost = 16;
         const int64_t extent = std::abs(int64_t{to} - from);
         const int64_t sources = std::abs(int64_t{sourceTo} - sourceFrom);
         const bool isMirrored = (from > to) != (sourceFrom > sourceTo);
@@ -49,6 +51,15 @@ struct MERGED {
 
     int first, step, count;
 };
+
+// Divide the sum of so many bytes, exactly and sooner than a division.
+constexpr int kQuotientBits = 24;
+constexpr auto kQuotients = [] {
+    std::array<uint64_t, MERGED::kMost * MERGED::kMost + 1> quotients{};
+    for (size_t count = 1; count < quotients.size(); ++count)
+        quotients[count] = (1 << kQuotientBits) / count + 1;
+    return quotients;
+}();
 
 // The means of the pixels that a part of an image has for those of a box, within some bounds.
 Surface MergePixels(const Surface& image, const RECT& part, const RECT& box, const RECT& bounds)
@@ -75,12 +86,12 @@ Surface MergePixels(const Surface& image, const RECT& part, const RECT& box, con
         }
         uint8_t* to = made.Row(y);
         for (const MERGED& column : columns) {
-            const int count = column.count * rows.count;
+            const size_t count = size_t(column.count) * size_t(rows.count);
             for (size_t channel = 0; channel < kChannels; ++channel) {
-                int sum = count / 2;
+                uint64_t sum = count / 2;
                 for (int i = 0; i < column.count; ++i)
                     sum += sums[kChannels * size_t(column.first + i * column.step) + channel];
-                *to++ = uint8_t(sum / count);
+                *to++ = uint8_t(sum * kQuotients[count] >> kQuotientBits);
             }
         }
     }
