@@ -330,7 +330,7 @@ TEST(TextOutput, EvenTextsMoveOnlyWhatMay)
         int escapement = 0, em = 11, width = 0;
     } kCases[] = {
         {"words", "received in the middle", "Liberation Sans", true},
-        {"stretched", "We measure", "Liberation Sans", true, 0, 10, 7},
+        {"stretched", "We measure the width of windows", "Liberation Sans", true, 0, 10, 7},
         {"behind others", " to", "Liberation Sans", true, 0, 12},
         {"digits", "98 134050 1275 100", "Liberation Sans", false},
         {"leaders", ". . . . . . . . . . . . . . .", "Liberation Sans", false},
