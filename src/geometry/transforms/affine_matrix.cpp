@@ -26,11 +26,6 @@ bool IsZero(double value, double tolerance)
     return value >= -tolerance && value <= tolerance;
 }
 
-double GetDeterminant(const LINEARMATRIX& matrix)
-{
-    return matrix.a * matrix.d - matrix.b * matrix.c;
-}
-
 uint32_t WithTranslation(const AFFINEMATRIX& matrix, uint32_t linearClass)
 {
     const bool moves = linearClass <= XFORM_SCALE && XformHasTranslation(matrix);
@@ -179,14 +174,19 @@ bool XformIsOrthogonalLoose(const LINEARMATRIX& matrix, ANGLE10& angle)
     return IsOrthogonal(matrix, angle, 2);
 }
 
+double XformGetDeterminant(const LINEARMATRIX& matrix)
+{
+    return matrix.a * matrix.d - matrix.b * matrix.c;
+}
+
 bool XformIsSingular(const LINEARMATRIX& matrix)
 {
-    return IsZero(GetDeterminant(matrix), kTiny);
+    return IsZero(XformGetDeterminant(matrix), kTiny);
 }
 
 LINEARMATRIX XformLinearInvert(const LINEARMATRIX& matrix)
 {
-    const double determinant = GetDeterminant(matrix);
+    const double determinant = XformGetDeterminant(matrix);
     if (IsZero(determinant, kTiny)) return matrix;
     const double scale = 1 / determinant;
     return {matrix.d * scale, -matrix.b * scale, -matrix.c * scale, matrix.a * scale};

@@ -39,7 +39,8 @@ uint32_t XformLinearClassifyEx(const LINEARMATRIX& matrix, ANGLE10& angle);
 uint32_t XformLinearClassifyMirror(const LINEARMATRIX& matrix, ANGLE10& angle); // half turn: mirror
 bool XformIsOrthogonal(const LINEARMATRIX& matrix, ANGLE10& angle);
 bool XformIsOrthogonalLoose(const LINEARMATRIX& matrix, ANGLE10& angle);
-bool XformIsSingular(const LINEARMATRIX& matrix);           // nothing leads back
+double XformGetDeterminant(const LINEARMATRIX& matrix); // areas grow by so much; below 0: mirrored
+bool XformIsSingular(const LINEARMATRIX& matrix);       // nothing leads back
 LINEARMATRIX XformLinearInvert(const LINEARMATRIX& matrix); // a singular one comes back unchanged
 void XformLinearRotate(LINEARMATRIX& matrix, double radians);
 void XformLinearScale(LINEARMATRIX& matrix, double sx, double sy);

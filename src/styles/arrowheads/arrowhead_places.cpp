@@ -25,8 +25,8 @@ double GetStretch(const LINEARMATRIX& toPage, ANGLE10 direction)
 double ArrowheadGetScale(const CRenderContext& context, ANGLE10 direction)
 {
     const LINEARMATRIX& toPage = context.GetStackComposite();
-    const double area = std::abs(toPage.a * toPage.d - toPage.b * toPage.c);
-    return std::min(std::sqrt(area), GetStretch(toPage, direction));
+    return std::min(std::sqrt(std::abs(XformGetDeterminant(toPage))),
+                    GetStretch(toPage, direction));
 }
 
 ARROWPLACE ArrowheadFindPlace(const CRenderContext& context, POINT end, ANGLE10 direction,

@@ -98,11 +98,6 @@ std::unique_ptr<CLineStyle> MakePageLine(const CLineStyle& line, double scale)
     return copy;
 }
 
-bool IsMirrored(const LINEARMATRIX& toPage)
-{
-    return toPage.a * toPage.d < toPage.b * toPage.c;
-}
-
 // Whether circles would become ovals on the page, and should not.
 bool Distorts(const CRenderContext& context)
 {
@@ -110,7 +105,7 @@ bool Distorts(const CRenderContext& context)
     if (context.outputFlags & OUTPUT_SLANTED_SHADOW) return false;
     constexpr double kSlight = 1e-4;
     const LINEARMATRIX& toPage = context.GetStackComposite();
-    const double area = std::abs(toPage.a * toPage.d - toPage.b * toPage.c);
+    const double area = std::abs(XformGetDeterminant(toPage));
     const double squares =
         toPage.a * toPage.a + toPage.b * toPage.b + toPage.c * toPage.c + toPage.d * toPage.d;
     return squares - 2 * area > kSlight * squares;
@@ -161,7 +156,7 @@ bool CArrowheads::Draw(CRenderContext& context, const LINEENDS& ends, const CLin
             ArrowheadFindPlace(context, at, direction, shown * head.lengthPercent / 100);
         const std::unique_ptr<CLineStyle> pageLine = MakePageLine(line, scale);
         ARROWEND onPage = head;
-        if (IsMirrored(context.GetStackComposite())) {
+        if (XformGetDeterminant(context.GetStackComposite()) < 0) {
             onPage.mirror ^= 1;
             onPage.offsetY = -head.offsetY;
             onPage.angle = uint16_t(3600 - head.angle % 3600);
